@@ -1,0 +1,72 @@
+import { describe, expect, test } from 'vitest';
+import { z } from 'zod';
+import { json_bounds_violation } from './json-bounds.ts';
+import { closed, stripping, with_rules } from './object-modes.ts';
+import { text, trimmed_text, within_char_limit } from './text-limits.ts';
+import { DATE, LocationRecord } from './text-patterns.ts';
+
+const issues_of = (schema: z.ZodType, value: unknown) => schema.safeParse(value).error?.issues ?? [];
+
+describe('objects', () => {
+  test('a closed object refuses an undeclared key, a stripping one drops it', () => {
+    expect(issues_of(closed({ a: z.number() }), { a: 1, b: 2 })).toMatchObject([
+      { code: 'unrecognized_keys', keys: ['b'] },
+    ]);
+    expect(stripping({ a: z.number() }).parse({ a: 1, b: 2 })).toEqual({ a: 1 });
+  });
+
+  test('one undeclared key can have its own message', () => {
+    const schema = closed({ a: z.number() }, { b: 'B n’existe plus' });
+    expect(issues_of(schema, { a: 1, c: 1, b: 2 })[0]?.message).toBe('B n’existe plus');
+    expect(issues_of(schema, { a: 1, c: 2 })[0]?.message).not.toBe('B n’existe plus');
+  });
+
+  test('rules over the whole value wait for every field, then each one speaks', () => {
+    const schema = with_rules(closed({ a: text({ max: 2 }), b: z.number() }), [
+      { holds: (value) => value.b > 1, message: 'B_TROP_PETIT', code: 'B_TROP_PETIT' },
+      { holds: (value) => value.a !== 'x', message: 'PAS_X', path: ['a'] },
+    ]);
+    expect(issues_of(schema, { a: 'xxx', b: 0 }).map((issue) => issue.code)).toEqual(['too_big']);
+    expect(issues_of(schema, { a: 'x', b: 0 })).toMatchObject([
+      { message: 'B_TROP_PETIT', params: { code: 'B_TROP_PETIT' }, path: [] },
+      { message: 'PAS_X', path: ['a'] },
+    ]);
+  });
+});
+
+test('a text reports one issue, counts in the unit asked for and gives back the normalised value', () => {
+  expect(issues_of(text({ max: 3, pattern: /^a+$/ }), 'bbbb')).toHaveLength(1);
+  expect(issues_of(trimmed_text(1, 10), '   ')).toMatchObject([{ code: 'too_small' }]);
+  expect(text({ trim: true, lower: true, min: 2 }).parse('  AB ')).toBe('ab');
+  expect(text({ max: 2 }).safeParse('😀😀').success).toBe(false);
+  expect(text({ max: 2, unit: 'characters' }).safeParse('😀😀').success).toBe(true);
+  expect(text({ max: 7, unit: 'bytes' }).safeParse('😀😀').success).toBe(false);
+  expect(within_char_limit('😀'.repeat(3), 2)).toBe(false);
+});
+
+test('a location has no city, and dates exist in the calendar', () => {
+  const location = {
+    country: 'fr',
+    subdivision: null,
+    city: null,
+    zone: 'eu_eea',
+    source: null,
+    verified_at: null,
+    scope: 'provider_inference',
+    status: 'established',
+  };
+  expect(LocationRecord.safeParse(location).success).toBe(true);
+  expect(LocationRecord.safeParse({ ...location, city: 'Paris' }).success).toBe(false);
+  expect([DATE.safeParse('2025-02-29').success, DATE.safeParse('2024-02-29').success]).toEqual([false, true]);
+});
+
+test.each([
+  [{ a: [[1]] }, undefined],
+  [{ a: [[[1]]] }, 'profondeur'],
+  [{ a: 'x'.repeat(2001) }, 'longueur_valeur'],
+  [{ a: Array.from({ length: 51 }, () => 0) }, 'cardinalite_tableau'],
+  [Object.fromEntries(Array.from({ length: 61 }, (_, index) => [`${index}`.repeat(70), 0])), 'cardinalite_cles'],
+  [{ ['k'.repeat(65)]: 0 }, 'longueur_cle'],
+])('the bounds of a free JSON value, case %#', (value, violation) => {
+  expect(json_bounds_violation(value)).toBe(violation);
+});

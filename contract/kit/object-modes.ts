@@ -1,0 +1,56 @@
+import { z } from 'zod';
+import { params_of } from './text-limits.ts';
+
+export type Fields = z.core.$ZodLooseShape;
+
+/** Undeclared keys are refused. `key_messages` replaces the message of the refusal for single keys. */
+export function closed<const T extends Fields>(fields: T, key_messages: Record<string, string> = {}) {
+  return z.strictObject(fields, {
+    error: (issue) => {
+      if (issue.code !== 'unrecognized_keys') return undefined;
+      const key = issue.keys.find((name) => Object.hasOwn(key_messages, name));
+      return key === undefined ? undefined : key_messages[key];
+    },
+  });
+}
+
+/** Undeclared keys are dropped. */
+export function stripping<const T extends Fields>(fields: T) {
+  return z.object(fields);
+}
+
+/** Undeclared keys are kept as they are. */
+export function open<const T extends Fields>(fields: T) {
+  return z.looseObject(fields);
+}
+
+/** A condition over a whole value. */
+export type ValueRule<T> = {
+  holds: (value: T) => boolean;
+  message?: string;
+  code?: string;
+  path?: PropertyKey[];
+};
+
+/**
+ * Adds conditions over a whole value. They run only when every field has passed, and each one that fails adds its own
+ * issue. All conditions of a contract go into one call: chained calls would silence each other. Derive the object
+ * (`pick`, `extend`) before adding them.
+ */
+export function with_rules<S extends z.ZodType>(schema: S, rules: ValueRule<z.output<S>>[]): S {
+  return schema.superRefine(
+    (value, context) => {
+      for (const rule of rules) {
+        if (rule.holds(value)) continue;
+        context.addIssue({
+          code: 'custom',
+          message: rule.message,
+          path: rule.path ?? [],
+          params: params_of(rule.code),
+          input: value,
+        });
+      }
+    },
+    { when: (payload) => payload.issues.length === 0 },
+  );
+}

@@ -1,0 +1,90 @@
+import { z } from 'zod';
+
+/** How a length is counted: UTF-16 units, code points ("characters"), or bytes of the UTF-8 text. */
+export type LengthUnit = 'units' | 'characters' | 'bytes';
+
+export type TextRule = {
+  holds: (value: string) => boolean;
+  /** Without one, the issue carries the generic message of an unmet condition. */
+  message?: string;
+  /** Reported as `params.code`, for callers that compare codes and not sentences. */
+  code?: string;
+};
+
+export type TextOptions = {
+  min?: number;
+  max?: number;
+  unit?: LengthUnit;
+  pattern?: RegExp;
+  /** `trim` removes white space around the text before anything is tested; `lower` lower-cases it after that. */
+  trim?: boolean;
+  lower?: boolean;
+  normalise?: (value: string) => string;
+  rules?: TextRule[];
+};
+
+const UTF8 = new TextEncoder();
+
+/** At most `max` code points. The test on units first keeps a huge text from being walked. */
+export function within_char_limit(value: string, max: number): boolean {
+  if (value.length > 2 * max) return false;
+  if (value.length <= max) return true;
+  return count_characters(value) <= max;
+}
+
+export function count_characters(value: string): number {
+  let count = 0;
+  for (const _ of value) count += 1;
+  return count;
+}
+
+export function utf8_length(value: string): number {
+  return UTF8.encode(value).length;
+}
+
+function length_in(value: string, unit: LengthUnit): number {
+  if (unit === 'units') return value.length;
+  return unit === 'bytes' ? utf8_length(value) : count_characters(value);
+}
+
+/** Longer than `max`, told without counting more of the text than needed. */
+function is_too_long(value: string, max: number, unit: LengthUnit): boolean {
+  if (unit === 'units') return value.length > max;
+  if (unit === 'characters') return !within_char_limit(value, max);
+  return value.length > max || (value.length * 3 > max && utf8_length(value) > max);
+}
+
+/**
+ * A text field. Its checks run in a fixed order (normalisation, lengths, pattern, own rules) and stop at the first
+ * one that fails, so a refused field always reports one issue.
+ */
+export function text(options: TextOptions = {}) {
+  const { min = 0, max, unit = 'units', pattern, rules = [] } = options;
+  let base = z.string();
+  if (options.trim) base = base.trim();
+  if (options.lower) base = base.toLowerCase();
+  if (options.normalise) base = base.overwrite(options.normalise);
+
+  return base.check(({ value, issues }) => {
+    const common = { input: value, continue: false } as const;
+    if (max !== undefined && is_too_long(value, max, unit)) {
+      issues.push({ ...common, code: 'too_big', origin: 'string', maximum: max, inclusive: true });
+    } else if (min > 0 && value.length < min * 2 && length_in(value, unit) < min) {
+      issues.push({ ...common, code: 'too_small', origin: 'string', minimum: min, inclusive: true });
+    } else if (pattern && !pattern.test(value)) {
+      issues.push({ ...common, code: 'invalid_format', format: 'regex', pattern: String(pattern) });
+    } else {
+      const broken = rules.find((rule) => !rule.holds(value));
+      if (broken) issues.push({ ...common, code: 'custom', message: broken.message, params: params_of(broken.code) });
+    }
+  });
+}
+
+/** White space around the text is removed first; the bounds apply to what remains, which is also the parsed value. */
+export function trimmed_text(min: number, max: number, options: TextOptions = {}) {
+  return text({ ...options, min, max, trim: true });
+}
+
+export function params_of(code: string | undefined): { code: string } | undefined {
+  return code === undefined ? undefined : { code };
+}

@@ -1,0 +1,41 @@
+export const CATALOG_EN_CONVERSATION = {
+  conversation_view: {
+    new_conversation: 'New conversation',
+    untitled: 'Untitled',
+    choose_conversation: 'Choose the conversation',
+    thread_truncated: 'Long thread: only the first {count} messages are shown.',
+    no_saved_conversations: 'No saved conversations',
+    actions: 'Conversation actions',
+    rename_menu: 'Rename…',
+    archive_menu: 'Archive…',
+    usage: 'Conversation: {input} input tokens + {output} output · ~{cost}',
+    usage_partial: 'Conversation: {input} input tokens + {output} output · ~{cost} (partial)',
+    empty_title: 'Ask the AI — an answer written and sourced from your library.',
+    empty_description:
+      'Ask a legal question: the AI answers by citing passages from your library. Estimated cost in tokens and €.',
+    thinking: 'The AI is thinking…',
+    your_question: 'Your question',
+    question_placeholder: 'Ask your question…',
+    stop_generation: 'Stop generating',
+    send: 'Send',
+    send_enter: 'Send (Enter)',
+    rename_title: 'Rename the conversation',
+    rename_description: 'The title appears in the conversation history.',
+    conversation_title: 'Conversation title',
+    thread_title: 'Conversation title',
+    cancel: 'Cancel',
+    rename: 'Rename',
+    archive_title: 'Archive the conversation?',
+    archive_description:
+      '“{title}” will leave the conversation history. Nothing is deleted: the exchanges are retained.',
+    archive: 'Archive',
+  },
+  message_bubble: {
+    interrupted: 'Answer interrupted — generation could not be completed.',
+    stale_source: 'A cited source has an expired validity date — check whether it is current.',
+    sources: 'Sources',
+  },
+  source_item: {
+    document: 'Document',
+  },
+} as const;

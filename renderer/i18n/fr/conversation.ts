@@ -1,0 +1,41 @@
+export const CATALOG_FR_CONVERSATION = {
+  conversation_view: {
+    new_conversation: 'Nouvelle conversation',
+    untitled: 'Sans titre',
+    choose_conversation: 'Choisir la conversation',
+    thread_truncated: 'Fil long : seuls les {count} premiers messages sont affichés.',
+    no_saved_conversations: 'Aucune conversation enregistrée',
+    actions: 'Actions de la conversation',
+    rename_menu: 'Renommer…',
+    archive_menu: 'Archiver…',
+    usage: 'Discussion : {input} tokens entrée + {output} sortie · ~{cost}',
+    usage_partial: 'Discussion : {input} tokens entrée + {output} sortie · ~{cost} (partiel)',
+    empty_title: "Sollicite l'IA — réponse rédigée et sourcée à partir de votre fonds.",
+    empty_description:
+      "Posez une question juridique : l'IA répond en citant les passages de votre fonds. Coût estimé en tokens et €.",
+    thinking: "L'IA réfléchit…",
+    your_question: 'Votre question',
+    question_placeholder: 'Posez votre question…',
+    stop_generation: 'Arrêter la génération',
+    send: 'Envoyer',
+    send_enter: 'Envoyer (Entrée)',
+    rename_title: 'Renommer la conversation',
+    rename_description: "Le titre apparaît dans l'historique des fils.",
+    conversation_title: 'Titre de la conversation',
+    thread_title: 'Titre de la conversation',
+    cancel: 'Annuler',
+    rename: 'Renommer',
+    archive_title: 'Archiver la conversation ?',
+    archive_description:
+      "«\u00A0{title}\u00A0» quittera l'historique des fils. Rien n'est détruit : les échanges restent conservés.",
+    archive: 'Archiver',
+  },
+  message_bubble: {
+    interrupted: "Réponse interrompue — la génération n'a pas pu aller à son terme.",
+    stale_source: 'Une source citée a une date de validité dépassée — vérifiez son actualité.',
+    sources: 'Sources',
+  },
+  source_item: {
+    document: 'Document',
+  },
+} as const;

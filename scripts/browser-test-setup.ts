@@ -1,0 +1,4 @@
+import { config } from 'zod';
+import '#renderer/ui/tokens.css';
+
+config({ jitless: true });

@@ -1,0 +1,45 @@
+import tailwindcss from '@tailwindcss/vite';
+import react from '@vitejs/plugin-react';
+import { playwright } from '@vitest/browser-playwright';
+import { defineConfig } from 'vitest/config';
+import { find_chromium } from './scripts/chromium.mjs';
+
+const build_settings = {
+  __API_ORIGIN__: JSON.stringify(''),
+  __PUBLIC_KEY__: JSON.stringify('zelu-local'),
+  __MCP_ADDRESS__: JSON.stringify(''),
+  __APP_VERSION__: JSON.stringify('0.1.0'),
+};
+
+export default defineConfig({
+  test: {
+    projects: [
+      {
+        define: build_settings,
+        test: {
+          name: 'node',
+          include: ['**/*.test.ts'],
+          exclude: ['**/node_modules/**', 'dist/**', 'e2e/journeys/**'],
+          pool: 'threads',
+        },
+      },
+      {
+        plugins: [react(), tailwindcss()],
+        define: build_settings,
+        test: {
+          name: 'browser',
+          include: ['renderer/**/*.test.tsx'],
+          setupFiles: ['./scripts/browser-test-setup.ts'],
+          browser: {
+            enabled: true,
+            headless: true,
+            screenshotFailures: false,
+            provider: playwright({ launchOptions: { executablePath: find_chromium() } }),
+            instances: [{ browser: 'chromium' }],
+            viewport: { width: 1280, height: 800 },
+          },
+        },
+      },
+    ],
+  },
+});
