@@ -1,3 +1,4 @@
+import { fileURLToPath } from 'node:url';
 import tailwindcss from '@tailwindcss/vite';
 import react from '@vitejs/plugin-react';
 import { defineConfig, type Plugin } from 'vite';
@@ -8,6 +9,8 @@ const api_origin = process.env.ZELU_API_ORIGIN ?? '';
 const public_key = process.env.ZELU_PUBLIC_KEY ?? 'zelu-local';
 const mcp_address = process.env.ZELU_MCP_ADDRESS ?? '';
 
+const unused_client_parts = fileURLToPath(new URL('./renderer/app/backend/unused-client-parts.ts', import.meta.url));
+
 export default defineConfig({
   root: 'renderer',
   base: './',
@@ -17,6 +20,13 @@ export default defineConfig({
     __PUBLIC_KEY__: JSON.stringify(public_key),
     __MCP_ADDRESS__: JSON.stringify(mcp_address),
     __APP_VERSION__: JSON.stringify(metadata.version),
+  },
+  resolve: {
+    alias: {
+      // The page calls neither; together they would be 22 kB of every start.
+      '@supabase/realtime-js': unused_client_parts,
+      '@supabase/storage-js': unused_client_parts,
+    },
   },
   build: {
     outDir: '../dist/page',

@@ -4,18 +4,19 @@ import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
 import { find_chromium } from './scripts/chromium.mjs';
 
-const build_settings = {
+// A function, because each project empties the object that it is given.
+const build_settings = () => ({
   __API_ORIGIN__: JSON.stringify(''),
   __PUBLIC_KEY__: JSON.stringify('zelu-local'),
   __MCP_ADDRESS__: JSON.stringify(''),
   __APP_VERSION__: JSON.stringify('0.1.0'),
-};
+});
 
 export default defineConfig({
   test: {
     projects: [
       {
-        define: build_settings,
+        define: build_settings(),
         test: {
           name: 'node',
           include: ['**/*.test.ts'],
@@ -25,7 +26,7 @@ export default defineConfig({
       },
       {
         plugins: [react(), tailwindcss()],
-        define: build_settings,
+        define: build_settings(),
         test: {
           name: 'browser',
           include: ['renderer/**/*.test.tsx'],
@@ -38,6 +39,15 @@ export default defineConfig({
             instances: [{ browser: 'chromium' }],
             viewport: { width: 1280, height: 800 },
           },
+        },
+      },
+      {
+        define: build_settings(),
+        test: {
+          name: 'journeys',
+          include: ['e2e/journeys/**/*.test.ts'],
+          testTimeout: 60_000,
+          hookTimeout: 60_000,
         },
       },
     ],

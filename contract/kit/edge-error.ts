@@ -1,4 +1,5 @@
+/** What a refused call of a back-end function says of its refusal. */
+export type EdgeError = { code?: string; message?: string; details?: unknown };
+
 /** The body of a refused call of a back-end function: one of these two forms. */
-export type EdgeErrorBody =
-  | { error: { code?: string; message?: string; details?: unknown } }
-  | { error: string; message?: string; details?: unknown };
+export type EdgeErrorBody = { error: EdgeError } | { error: string; message?: string; details?: unknown };

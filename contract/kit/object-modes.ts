@@ -24,13 +24,14 @@ export function open<const T extends Fields>(fields: T) {
   return z.looseObject(fields);
 }
 
+export type Fault = { message?: string; code?: string };
+
 /** A condition over a whole value. */
-export type ValueRule<T> = {
-  holds: (value: T) => boolean;
-  message?: string;
-  code?: string;
-  path?: PropertyKey[];
-};
+export type ValueRule<T> = { path?: PropertyKey[] } & (
+  | ({ holds: (value: T) => boolean } & Fault)
+  /** For a check that chooses its message itself. */
+  | { fault_of: (value: T) => Fault | undefined }
+);
 
 /**
  * Adds conditions over a whole value. They run only when every field has passed, and each one that fails adds its own
@@ -41,12 +42,13 @@ export function with_rules<S extends z.ZodType>(schema: S, rules: ValueRule<z.ou
   return schema.superRefine(
     (value, context) => {
       for (const rule of rules) {
-        if (rule.holds(value)) continue;
+        const fault = 'fault_of' in rule ? rule.fault_of(value) : rule.holds(value) ? undefined : rule;
+        if (!fault) continue;
         context.addIssue({
           code: 'custom',
-          message: rule.message,
+          message: fault.message,
           path: rule.path ?? [],
-          params: params_of(rule.code),
+          params: params_of(fault.code),
           input: value,
         });
       }

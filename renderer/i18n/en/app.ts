@@ -7,6 +7,9 @@ export const CATALOG_EN_APP = {
   },
   session: {
     loading: 'Loading the session…',
+    link_expired: 'This link has expired or was already used. Ask your firm for a new invitation, or sign in.',
+    unreachable_title: 'The server is not responding',
+    unreachable: 'zelu will resume as soon as it can be reached again. There is nothing you need to do.',
   },
   auth: {
     common: {

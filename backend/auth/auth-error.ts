@@ -1,0 +1,39 @@
+/**
+ * Refusals in the words that the client library and the sign-in screens look for. Always below 500: anything above
+ * counts as an absent back end.
+ */
+const AUTH_ERRORS = {
+  validation_failed: { status: 400, message: 'Unable to validate the request: invalid format' },
+  invalid_credentials: { status: 400, message: 'Invalid login credentials' },
+  email_not_confirmed: { status: 400, message: 'Email not confirmed' },
+  refresh_token_not_found: { status: 400, message: 'Invalid Refresh Token: Refresh Token Not Found' },
+  no_authorization: { status: 401, message: 'This endpoint requires a valid Bearer token' },
+  bad_jwt: { status: 403, message: 'Invalid JWT: the token is expired or unreadable' },
+  session_not_found: { status: 403, message: 'The session of this token does not exist any more' },
+  otp_expired: { status: 403, message: 'Token has expired or is invalid' },
+  user_already_exists: { status: 422, message: 'User already registered' },
+  weak_password: { status: 422, message: 'Password is too weak' },
+  over_email_send_rate_limit: {
+    status: 429,
+    message: 'Email rate limit exceeded: you can only request this after a minute',
+  },
+  not_found: { status: 404, message: 'No such operation' },
+} as const;
+
+export type AuthErrorCode = keyof typeof AUTH_ERRORS;
+
+export class AuthError extends Error {
+  readonly code: AuthErrorCode;
+  readonly details: Record<string, unknown>;
+  constructor(code: AuthErrorCode, message: string = AUTH_ERRORS[code].message, details = {}) {
+    super(message);
+    this.code = code;
+    this.details = details;
+  }
+  get status() {
+    return AUTH_ERRORS[this.code].status;
+  }
+  get body() {
+    return { code: this.status, error_code: this.code, msg: this.message, ...this.details };
+  }
+}

@@ -1,0 +1,142 @@
+import { Hono } from 'hono';
+import { z } from 'zod';
+import { hash_password } from '../database/secrets.ts';
+import type { Member } from '../database/transaction.ts';
+import type { Backend } from '../http/backend.ts';
+import { read_json } from '../http/json-body.ts';
+import { refusal_of } from '../http/refusals.ts';
+import { AuthError } from './auth-error.ts';
+import { accept_invitation, end_invitation_links } from './invitations.ts';
+import { FOR_INVITED, require_strong_password } from './password-rules.ts';
+import { end_sessions, read_user, refresh_session } from './sessions.ts';
+import { confirm_address, resend_code, sign_in, sign_up } from './sign-up.ts';
+
+const EMAIL = z
+  .string()
+  .trim()
+  .toLowerCase()
+  .max(254)
+  .regex(/^[^@\s]+@[^@\s]+\.[^@\s]+$/);
+/** Hashing takes longer for longer texts. */
+const PASSWORD = z.string().max(1000);
+
+const SignUpBody = z.object({
+  email: EMAIL,
+  password: PASSWORD,
+  data: z.object({ firm_name: z.string().trim().min(1).max(200) }),
+});
+const PasswordBody = z.object({ email: EMAIL, password: PASSWORD });
+const RefreshBody = z.object({ refresh_token: z.string() });
+const CodeBody = z.object({ email: EMAIL, token: z.string(), type: z.enum(['signup', 'email']) });
+const ResendBody = z.object({ email: EMAIL });
+const UserBody = z.object({ password: PASSWORD.optional() });
+const SCOPE = z.enum(['global', 'local', 'others']).catch('global');
+
+/** `/auth/v1`: signing up, in and out, in the form that the client library expects. */
+export function auth_route(backend: Backend): Hono {
+  const { database } = backend;
+  const app = new Hono();
+
+  async function body_of<S extends z.ZodType>(request: Request, schema: S): Promise<z.output<S>> {
+    const parsed = schema.safeParse(await read_json(request));
+    if (!parsed.success) throw new AuthError('validation_failed');
+    return parsed.data;
+  }
+  async function signed_in(request: Request): Promise<Member & { session_id: string }> {
+    const access = await backend.read_access(request.headers);
+    if ('problem' in access) throw new AuthError(access.problem === 'missing' ? 'no_authorization' : 'bad_jwt');
+    const { member } = access;
+    const session = await database.as_owner((tx) =>
+      tx.row<{ session_id: string }>('select session_id from auth.sessions where session_id = $1 limit 1', [
+        member.session_id,
+      ]),
+    );
+    if (!session) throw new AuthError('session_not_found');
+    return { ...member, ...session };
+  }
+
+  app.get('/health', (context) => context.json({ name: 'zelu' }));
+
+  app.post('/signup', async (context) => {
+    const { email, password, data } = await body_of(context.req.raw, SignUpBody);
+    return context.json(await sign_up(backend, { email, password, firm_name: data.firm_name }));
+  });
+
+  app.post('/token', async (context) => {
+    if (context.req.query('grant_type') === 'refresh_token') {
+      const { refresh_token } = await body_of(context.req.raw, RefreshBody);
+      return context.json(await database.as_owner((tx) => refresh_session(backend, tx, refresh_token)));
+    }
+    const { email, password } = await body_of(context.req.raw, PasswordBody);
+    return context.json(await sign_in(backend, email, password));
+  });
+
+  app.post('/verify', async (context) => {
+    const { email, token } = await body_of(context.req.raw, CodeBody);
+    return context.json(await confirm_address(backend, email, token));
+  });
+
+  app.post('/resend', async (context) => {
+    const { email } = await body_of(context.req.raw, ResendBody);
+    await resend_code(backend, email);
+    return context.json({});
+  });
+
+  app.get('/user', async (context) => {
+    const { user_id } = await signed_in(context.req.raw);
+    return context.json(await database.as_owner((tx) => read_user(tx, user_id)));
+  });
+
+  app.put('/user', async (context) => {
+    const { user_id } = await signed_in(context.req.raw);
+    const { password } = await body_of(context.req.raw, UserBody);
+    if (password !== undefined) require_strong_password(password, FOR_INVITED);
+    const password_hash = password === undefined ? undefined : await hash_password(password);
+    const user = await database.as_owner(async (tx) => {
+      if (password_hash) {
+        await tx.run('update auth.users set password_hash = $2 where id = $1', [user_id, password_hash]);
+        await end_invitation_links(tx, user_id);
+      }
+      return read_user(tx, user_id);
+    });
+    return context.json(user);
+  });
+
+  app.post('/logout', async (context) => {
+    const { user_id, session_id } = await signed_in(context.req.raw);
+    const scope = SCOPE.parse(context.req.query('scope'));
+    await database.as_owner((tx) => end_sessions(tx, scope, user_id, session_id));
+    return context.body(null, 204);
+  });
+
+  /** The link of an invitation leads into the page, with a session or with the reason why there is none. */
+  app.get('/verify', async (context) => {
+    const session = await accept_invitation(backend, context.req.query('token') ?? '');
+    context.header('Cache-Control', 'no-store');
+    return context.redirect(`/app/#${new URLSearchParams(session ? arrival_of(session) : REFUSED_LINK)}`, 303);
+  });
+
+  app.all('/*', () => {
+    throw new AuthError('not_found');
+  });
+  app.onError((error, context) => {
+    if (error instanceof AuthError) return context.json(error.body, error.status);
+    const refusal = refusal_of(error, context.req.path);
+    return context.json({ code: refusal.status, error_code: refusal.code, msg: refusal.message }, refusal.status);
+  });
+  return app;
+}
+
+type Session = Awaited<ReturnType<typeof sign_in>>;
+
+function arrival_of(session: Session): Record<string, string> {
+  const { access_token, refresh_token, expires_in, expires_at, token_type } = session;
+  const times = { expires_in: String(expires_in), expires_at: String(expires_at) };
+  return { access_token, refresh_token, ...times, token_type, type: 'invite' };
+}
+
+const REFUSED_LINK = {
+  error: 'access_denied',
+  error_code: 'otp_expired',
+  error_description: 'Ce lien d’invitation a expiré ou a déjà servi. Demandez-en un nouveau à votre cabinet.',
+};

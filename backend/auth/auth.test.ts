@@ -1,0 +1,248 @@
+import type { Session, SupabaseClient } from '@supabase/supabase-js';
+import { beforeAll, describe, expect, test } from 'vitest';
+import {
+  last_letter,
+  make_client,
+  open_firm,
+  open_test_backend,
+  PASSWORD,
+  type TestBackend,
+} from '#e2e/test-backend.ts';
+
+let backend: TestBackend;
+beforeAll(async () => {
+  backend = await open_test_backend();
+  await open_firm(backend, 'Cabinet Paul', 'paul@centre.fr');
+});
+
+const sign_up = (client: SupabaseClient, email: string, firm_name = 'Cabinet') =>
+  client.auth.signUp({ email, password: PASSWORD, options: { data: { firm_name } } });
+const code_of = (email: string) => last_letter(backend, email).code ?? '';
+const wrong = (code: string) => (code === '000000' ? '111111' : '000000');
+const session_of = async (client: SupabaseClient): Promise<Session> => {
+  const { data } = await client.auth.getSession();
+  if (!data.session) throw new Error('nobody is signed in');
+  return data.session;
+};
+/** Minutes go by for what the database knows about an address. */
+const let_pass = (interval: string) =>
+  backend.database.as_owner((tx) =>
+    tx.run(`update auth.codes set created_at = created_at - $1::interval, expires_at = expires_at - $1::interval`, [
+      interval,
+    ]),
+  );
+
+test('from sign-up to sign-out', async () => {
+  const client = make_client(backend.origin);
+  const signed_up = await sign_up(client, ' Anne@Centre.fr', 'Cabinet du centre');
+  expect([signed_up.data.session, signed_up.data.user?.email]).toEqual([null, 'anne@centre.fr']);
+
+  const early = await client.auth.signInWithPassword({ email: 'anne@centre.fr', password: PASSWORD });
+  expect(early.error?.message).toMatch(/email not confirmed/i);
+
+  const token = code_of('anne@centre.fr');
+  const confirmed = await client.auth.verifyOtp({ email: 'anne@centre.fr', token, type: 'signup' });
+  expect(confirmed.error).toBeNull();
+  const { app_metadata } = (await session_of(client)).user;
+  expect(app_metadata).toMatchObject({ role: 'admin', company_id: expect.any(String) });
+  expect((await client.from('companies').select('id, name')).data).toEqual([
+    { id: app_metadata['company_id'], name: 'Cabinet du centre' },
+  ]);
+  const plan = await backend.database.as_owner((tx) =>
+    tx.row(`select count(*) as categories from taxonomie_categories where company_id = $1 and source = 'cnb'`, [
+      app_metadata['company_id'],
+    ]),
+  );
+  expect(plan).toEqual({ categories: 28 });
+
+  const { access_token } = await session_of(client);
+  expect((await client.auth.signOut({ scope: 'local' })).error).toBeNull();
+  const after = await fetch(`${backend.origin}/rest/v1/companies`, {
+    headers: { authorization: `Bearer ${access_token}` },
+  });
+  expect(after.status).toBe(401);
+
+  const back = await client.auth.signInWithPassword({ email: 'ANNE@centre.fr', password: PASSWORD });
+  expect(back.data.user?.email).toBe('anne@centre.fr');
+});
+
+test.each([
+  [
+    'a wrong password',
+    (client: SupabaseClient) => client.auth.signInWithPassword({ email: 'paul@centre.fr', password: 'x' }),
+    /invalid login credentials/i,
+  ],
+  [
+    'an unknown address',
+    (client: SupabaseClient) => client.auth.signInWithPassword({ email: 'qui@centre.fr', password: PASSWORD }),
+    /invalid login credentials/i,
+  ],
+  ['an address in use', (client: SupabaseClient) => sign_up(client, 'paul@centre.fr'), /already registered/i],
+  [
+    'a short password',
+    (client: SupabaseClient) =>
+      client.auth.signUp({ email: 'n@centre.fr', password: 'Court-1', options: { data: { firm_name: 'N' } } }),
+    /password.*at least/i,
+  ],
+  [
+    'a password without digits',
+    (client: SupabaseClient) =>
+      client.auth.signUp({ email: 'n@centre.fr', password: 'SansAucunChiffre', options: { data: { firm_name: 'N' } } }),
+    /one character of each/i,
+  ],
+])('%s is refused in the words that the screens look for', async (_name, attempt, words) => {
+  expect((await attempt(make_client(backend.origin))).error?.message).toMatch(words);
+});
+
+describe('codes', () => {
+  const confirm = (client: SupabaseClient, email: string, token: string) =>
+    client.auth.verifyOtp({ email, token, type: 'signup' });
+
+  test('the right code no longer helps after five wrong ones; a new one does, a minute later', async () => {
+    const email = 'essais@centre.fr';
+    const client = make_client(backend.origin);
+    await sign_up(client, email);
+    const code = code_of(email);
+    for (let attempt = 0; attempt < 5; attempt += 1) {
+      expect((await confirm(client, email, wrong(code))).error?.message).toMatch(/expired/i);
+    }
+    expect((await confirm(client, email, code)).error?.message).toMatch(/expired/i);
+    expect((await client.auth.resend({ email, type: 'signup' })).error?.message).toMatch(/rate limit/i);
+    expect((await sign_up(client, email)).error?.message).toMatch(/rate limit/i);
+
+    await let_pass('61 seconds');
+    expect((await client.auth.resend({ email, type: 'signup' })).error).toBeNull();
+    expect((await confirm(client, email, code_of(email))).error).toBeNull();
+    expect((await confirm(client, email, code_of(email))).error?.message).toMatch(/expired/i);
+  });
+
+  test('a code ends after 15 minutes', async () => {
+    const email = 'tard@centre.fr';
+    const client = make_client(backend.origin);
+    await sign_up(client, email);
+    await let_pass('15 minutes');
+    expect((await confirm(client, email, code_of(email))).error?.message).toMatch(/expired/i);
+  });
+
+  test('signing up again before confirming corrects the firm’s name and keeps the code', async () => {
+    const email = 'correction@centre.fr';
+    const client = make_client(backend.origin);
+    await sign_up(client, email, 'Cabient Lenoir');
+    const code = code_of(email);
+    expect((await sign_up(client, email, 'Cabinet Lenoir')).error).toBeNull();
+    expect((await confirm(client, email, code)).error).toBeNull();
+    expect((await client.from('companies').select('name')).data).toEqual([{ name: 'Cabinet Lenoir' }]);
+  });
+});
+
+test('two windows that refresh at once both go on; later the old token is worth nothing', async () => {
+  const client = await open_firm(backend, 'Cabinet Double', 'double@centre.fr');
+  const { refresh_token } = await session_of(client);
+  const refresh = () => make_client(backend.origin).auth.refreshSession({ refresh_token });
+  const windows = await Promise.all([refresh(), refresh()]);
+  expect(windows.map(({ error }) => error)).toEqual([null, null]);
+
+  await backend.database.as_owner((tx) =>
+    tx.run(`update auth.sessions set rotated_at = rotated_at - interval '11 seconds'`),
+  );
+  expect((await refresh()).error?.code).toBe('refresh_token_not_found');
+  const next = windows[0].data.session?.refresh_token ?? '';
+  expect((await make_client(backend.origin).auth.refreshSession({ refresh_token: next })).error).toBeNull();
+});
+
+test('a damaged token opens nothing', async () => {
+  const client = await open_firm(backend, 'Cabinet Jeton', 'jeton@centre.fr');
+  const { access_token } = await session_of(client);
+  const [header, , signature] = access_token.split('.');
+  const payload = Buffer.from(JSON.stringify({ sub: 'autre', session_id: 'autre', aud: 'authenticated', exp: 4e9 }));
+  const tokens = [
+    `${access_token.slice(0, -4)}AAAA`,
+    `${header}.${payload.toString('base64url')}.${signature}`,
+    `${Buffer.from('{"alg":"none"}').toString('base64url')}.${payload.toString('base64url')}.`,
+  ];
+  for (const token of tokens) {
+    const headers = { authorization: `Bearer ${token}` };
+    const user = await fetch(`${backend.origin}/auth/v1/user`, { headers });
+    const rows = await fetch(`${backend.origin}/rest/v1/companies`, { headers });
+    const team = await fetch(`${backend.origin}/functions/v1/settings-read/team`, {
+      headers,
+      method: 'POST',
+      body: '{}',
+    });
+    expect([user.status, rows.status, team.status]).toEqual([403, 401, 401]);
+  }
+});
+
+describe('invitations', () => {
+  const invite = (admin: SupabaseClient, body: object) => admin.functions.invoke('invite-user', { body });
+  /** Follows the link as a browser would, up to the page's address. */
+  async function open_link(email: string) {
+    const answer = await fetch(last_letter(backend, email).link ?? '', { redirect: 'manual' });
+    const arrival = new URL(answer.headers.get('location') ?? '', backend.origin);
+    return { path: arrival.pathname, fragment: new URLSearchParams(arrival.hash.slice(1)) };
+  }
+
+  test('an invited person joins the firm, and the link ends with the choice of a password', async () => {
+    const admin = await open_firm(backend, 'Cabinet Hôte', 'hote@centre.fr');
+    const email = 'invite@centre.fr';
+    const { data } = await invite(admin, { email: ` ${email}`, role: 'membre' });
+    expect(data).toMatchObject({ invitation: { email, status: 'pending' }, email_sent: false, revoked: false });
+
+    const first = await open_link(email);
+    expect([first.path, first.fragment.get('type')]).toEqual(['/app/', 'invite']);
+    const second = await open_link(email); // The page was closed too early.
+    const guest = make_client(backend.origin);
+    const access_token = second.fragment.get('access_token') ?? '';
+    await guest.auth.setSession({ access_token, refresh_token: second.fragment.get('refresh_token') ?? '' });
+    expect((await guest.from('companies').select('name')).data).toEqual([{ name: 'Cabinet Hôte' }]);
+
+    expect((await guest.auth.updateUser({ password: 'court' })).error?.message).toMatch(/au moins 12 caractères/);
+    expect((await guest.auth.updateUser({ password: PASSWORD })).error).toBeNull();
+    expect((await open_link(email)).fragment.get('error_code')).toBe('otp_expired');
+    expect((await guest.auth.signInWithPassword({ email, password: PASSWORD })).data.user?.app_metadata['role']).toBe(
+      'membre',
+    );
+
+    const team = await admin.functions.invoke('settings-read/team', { body: {} });
+    expect(team.data.members).toMatchObject([{ email: 'hote@centre.fr' }, { email, role: 'membre' }]);
+    expect(team.data.invitations).toEqual([]);
+    expect((await guest.functions.invoke('settings-read/team', { body: {} })).data).toEqual({
+      members: [],
+      invitations: [],
+    });
+    expect((await invite(guest, { email: 'autre@centre.fr', role: 'admin' })).error.context.status).toBe(403);
+    expect((await invite(admin, { email, role: 'membre' })).error.context.status).toBe(422);
+  });
+
+  test('a password chosen by someone who never confirmed the address doesn’t survive the invitation', async () => {
+    const email = 'usurpe@centre.fr';
+    await sign_up(make_client(backend.origin), email);
+    const admin = await open_firm(backend, 'Cabinet Prudent', 'prudent@centre.fr');
+    await invite(admin, { email, role: 'admin' });
+    await open_link(email);
+    const intruder = await make_client(backend.origin).auth.signInWithPassword({ email, password: PASSWORD });
+    expect(intruder.error?.message).toMatch(/invalid login credentials/i);
+  });
+
+  test('resending replaces the link, revoking ends it', async () => {
+    const admin = await open_firm(backend, 'Cabinet Renvoi', 'renvoi@centre.fr');
+    const email = 'renvoye@centre.fr';
+    const { id } = (await invite(admin, { email, role: 'membre' })).data.invitation;
+    const old_link = last_letter(backend, email).link ?? '';
+    await invite(admin, { resend_invitation_id: id });
+    expect(last_letter(backend, email).link).not.toBe(old_link);
+    const old = await fetch(old_link, { redirect: 'manual' });
+    expect(old.headers.get('location')).toContain('otp_expired');
+    expect((await invite(admin, { revoke_invitation_id: id })).data.revoked).toBe(true);
+    expect((await open_link(email)).fragment.get('error_code')).toBe('otp_expired');
+  });
+});
+
+test('the mail box shows letters to this machine only', async () => {
+  await open_firm(backend, 'Cabinet <b>Lettres</b>', 'lettres@centre.fr');
+  const code = code_of('lettres@centre.fr');
+  const answer = await fetch(`${backend.origin}/courrier`, { headers: { origin: 'https://ailleurs.fr' } });
+  expect(answer.headers.get('access-control-allow-origin')).toBeNull();
+  expect(answer.headers.get('content-security-policy')).toContain("frame-ancestors 'none'");
+  expect(await answer.text()).toContain(code);
+});

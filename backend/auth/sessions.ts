@@ -1,0 +1,76 @@
+import { createHash, randomBytes, randomUUID } from 'node:crypto';
+import type { Transaction } from '../database/transaction.ts';
+import type { Backend } from '../http/backend.ts';
+import { ACCESS_TOKEN_SECONDS, make_access_token } from '../http/request-identity.ts';
+import { AuthError } from './auth-error.ts';
+
+type StoredUser = {
+  id: string;
+  email: string;
+  email_confirmed_at: string | null;
+  user_metadata: Record<string, unknown>;
+  last_sign_in_at: string | null;
+  created_at: string;
+  updated_at: string;
+  company_id: string | null;
+  role: string | null;
+};
+
+const hash_token = (token: string) => createHash('sha256').update(token).digest('base64url');
+
+/** A user in the form that the client library keeps. `app_metadata` says which firm the session is for. */
+export async function read_user(tx: Transaction, user_id: string) {
+  const stored = await tx.row<StoredUser>(
+    `select id, email, email_confirmed_at, user_metadata, last_sign_in_at, users.created_at, updated_at, company_id, role
+     from auth.users left join companies_roles on user_id = id where id = $1`,
+    [user_id],
+  );
+  if (!stored) throw new AuthError('session_not_found');
+  const { company_id, role, ...user } = stored;
+  const app_metadata = { provider: 'email', providers: ['email'], company_id, role };
+  return { ...user, aud: 'authenticated', role: 'authenticated', app_metadata, identities: [] };
+}
+
+/** Opens a session, or continues one with its next refresh token. */
+export async function give_session(backend: Backend, tx: Transaction, user_id: string, session_id?: string) {
+  const id = session_id ?? randomUUID();
+  const refresh_token = randomBytes(32).toString('base64url');
+  await tx.run(
+    `insert into auth.sessions (session_id, user_id, refresh_hash, expires_at)
+     values ($1, $2, $3, now() + interval '30 days')`,
+    [id, user_id, hash_token(refresh_token)],
+  );
+  if (!session_id) await tx.run('update auth.users set last_sign_in_at = now() where id = $1', [user_id]);
+
+  const user = await read_user(tx, user_id);
+  const expires_at = Math.floor(Date.now() / 1000) + ACCESS_TOKEN_SECONDS;
+  const person = { user_id, session_id: id, email: user.email, app_metadata: user.app_metadata };
+  const access_token = await make_access_token(backend.secrets, person, expires_at);
+  return { access_token, token_type: 'bearer', expires_in: ACCESS_TOKEN_SECONDS, expires_at, refresh_token, user };
+}
+
+/** A refresh token works once, and for ten seconds more: two windows that wake up together both send it. */
+export async function refresh_session(backend: Backend, tx: Transaction, refresh_token: string) {
+  await tx.run(`delete from auth.sessions where expires_at < now() or rotated_at < now() - interval '10 seconds'`);
+  const found = await tx.row<{ user_id: string; session_id: string }>(
+    `update auth.sessions set rotated_at = coalesce(rotated_at, now()) where refresh_hash = $1
+     returning user_id, session_id`,
+    [hash_token(refresh_token)],
+  );
+  if (!found) throw new AuthError('refresh_token_not_found');
+  return give_session(backend, tx, found.user_id, found.session_id);
+}
+
+export type SignOutScope = 'global' | 'local' | 'others';
+
+export async function end_sessions(tx: Transaction, scope: SignOutScope, user_id: string, session_id: string) {
+  const which = {
+    global: 'true',
+    local: 'session_id = $2',
+    others: 'session_id <> $2',
+  } satisfies Record<SignOutScope, string>;
+  await tx.run(`delete from auth.sessions where user_id = $1 and $2::uuid is not null and ${which[scope]}`, [
+    user_id,
+    session_id,
+  ]);
+}

@@ -1,0 +1,30 @@
+import { fsyncSync } from 'node:fs';
+import { PGlite } from '@electric-sql/pglite';
+import { NodeFS } from '@electric-sql/pglite/nodefs';
+
+type Stream = { nfd?: number };
+
+/**
+ * A database folder whose commits reach the disk. By itself PGlite leaves them to the system's cache, and a machine
+ * that loses power loses them, or the whole database.
+ */
+export class DurableFolder extends NodeFS {
+  override async init(...parameters: Parameters<NodeFS['init']>) {
+    const { emscriptenOpts } = await super.init(...parameters);
+    const preRun = [...(emscriptenOpts.preRun ?? [])];
+    preRun.push((module) => {
+      const operations: { fsync?: (stream: Stream) => number } = Reflect.get(module.NODEFS, 'stream_ops');
+      operations.fsync = ({ nfd }) => {
+        if (nfd !== undefined) fsyncSync(nfd);
+        return 0;
+      };
+    });
+    return { emscriptenOpts: { ...emscriptenOpts, preRun } };
+  }
+}
+
+/** PGlite's own settings, without the one that skips writing to the disk. */
+export const DURABLE_START = [
+  ...PGlite.defaultStartParams.filter((parameter) => parameter !== '-F'),
+  ...['-c', 'wal_sync_method=fsync'],
+];

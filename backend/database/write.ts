@@ -1,0 +1,137 @@
+import type { CellField } from './declarations.ts';
+import type { FirmTransaction } from './transaction.ts';
+
+/** Tables whose rows are changed through `ecrire` and `inserer` only, so that no value changes without a trace. */
+export type TracedTable =
+  'documents' | 'documents_chunks' | 'noeuds' | 'classement_categories' | 'classement_etiquettes';
+
+type Values = Record<string, unknown>;
+
+const TEXT_KEPT = 4096;
+const ITEMS_KEPT = 200;
+
+/**
+ * Changes columns of one row and keeps the trace of each declared field. Values that already stand there are left
+ * alone. Answers the columns that have changed: none as well when there is no such row.
+ */
+export async function ecrire(tx: FirmTransaction, table: TracedTable, id: string, valeurs: Values): Promise<string[]> {
+  const { names, values } = written_columns(tx, valeurs);
+  if (names.length === 0) return [];
+  const assignments = names.map((name, index) => `${name} = $${index + 2}`);
+  const differences = names.map((name, index) => `${table}.${name} is distinct from $${index + 2}`);
+  const row = await tx.row(
+    `update ${table} set ${assignments.join(', ')} where id = $1 and (${differences.join(' or ')})
+     returning id, ${changes_of(tx, table, names)}`,
+    [id, ...values],
+  );
+  if (!row) return [];
+  await keep_trace(tx, table, row);
+  return names.filter((_, index) => row[`column_${index}`] === true);
+}
+
+/** Adds a row, with the first trace of each declared field that has a value. Answers its id. */
+export async function inserer(tx: FirmTransaction, table: TracedTable, valeurs: Values): Promise<string> {
+  const { names, values } = written_columns(tx, { ...valeurs, company_id: tx.identity.company_id });
+  const places = names.map((_, index) => `$${index + 1}`);
+  const row = await tx.row(
+    `insert into ${table} (${names.join(', ')}) values (${places.join(', ')}) returning id, ${changes_of(tx, table, names)}`,
+    values,
+  );
+  if (!row) throw new Error(`${table}: nothing was inserted`);
+  await keep_trace(tx, table, row);
+  return String(row['id']);
+}
+
+/** What an assistant writes from outside never counts as typed by hand. */
+function written_columns(tx: FirmTransaction, valeurs: Values) {
+  const entries = Object.entries(valeurs).filter(([, value]) => value !== undefined);
+  const is_assistant = tx.identity.channel === 'mcp';
+  const values = entries.map(([name, value]) =>
+    is_assistant && name === 'provenance' && value === 'manuelle' ? 'inferee' : value,
+  );
+  return { names: entries.map(([name]) => identifier(name)), values };
+}
+
+function identifier(name: string): string {
+  if (!/^[a-z_]+$/.test(name)) throw new Error(`${name} is no column`);
+  return name;
+}
+
+const fields_of = (tx: FirmTransaction, table: string, names: string[] = []) =>
+  (tx.declarations.cells.get(table)?.fields ?? []).filter(({ path }) => names.includes(path[0] ?? ''));
+
+/** For each written column whether it has changed; for each declared field in one of them the same, and its value. */
+function changes_of(tx: FirmTransaction, table: string, names: string[]): string {
+  const columns = names.map((name, index) => `old.${name} is distinct from new.${name} as column_${index}`);
+  const fields = fields_of(tx, table, names).flatMap((field) => {
+    const key = field.id.replaceAll('-', '');
+    const [before, after] = [place_of('old', field), place_of('new', field)];
+    const value = field.keeps_value ? `to_jsonb(${after})` : 'null::jsonb';
+    return [`${before} is distinct from ${after} as changed_${key}`, `${value} as value_${key}`];
+  });
+  return [...columns, ...fields].join(', ');
+}
+
+function place_of(side: 'old' | 'new', { path: [column = '', ...keys] }: CellField): string {
+  const inside = keys.length === 0 ? '' : ` #> '{${keys.map(identifier).join(',')}}'`;
+  return `(${side}.${identifier(column)}${inside})`;
+}
+
+async function keep_trace(tx: FirmTransaction, table: string, row: Values) {
+  const cells = tx.declarations.cells.get(table);
+  const changed = (cells?.fields ?? []).filter(({ id }) => row[`changed_${id.replaceAll('-', '')}`] === true);
+  if (!cells || changed.length === 0) return;
+
+  const { company_id, user_id, channel, credential, run_id } = tx.identity;
+  const events = changed.map(({ id, keeps_value }) => ({
+    field_id: id,
+    ...(keeps_value
+      ? kept_value(row[`value_${id.replaceAll('-', '')}`])
+      : { value: null, value_state: 'not_included' }),
+  }));
+  await tx.run(
+    `with event as (select * from jsonb_to_recordset($1) as event (field_id uuid, value jsonb, value_state text)),
+     former as (
+       update cell_value_provenance set current = false
+       where company_id = $2 and row_id = $4 and current and field_id in (select field_id from event)
+       returning field_id, version
+     )
+     insert into cell_value_provenance
+       (company_id, table_id, row_id, field_id, version, value, value_state, canal, actor_id, credential, run_id, audit_id, human)
+     select $2, $3, $4, event.field_id, coalesce(former.version, 0) + 1, event.value, event.value_state, $5, $6, $7, $8, $9, $10
+     from event left join former using (field_id)`,
+    [
+      events,
+      ...[company_id, cells.id, row['id'], channel, user_id, credential, run_id, tx.audit_id],
+      user_id !== null && (channel === 'app' || channel === 'api'),
+    ],
+  );
+}
+
+/** Long texts and lists are cut: the trace tells what a value was, it is no copy of the library. */
+function kept_value(value: unknown): { value: unknown; value_state: 'included' | 'truncated' } {
+  if (typeof value === 'string' && value.length > TEXT_KEPT) {
+    const whole_characters = value.slice(0, TEXT_KEPT).replace(/[\uD800-\uDBFF]$/, '');
+    return { value: whole_characters, value_state: 'truncated' };
+  }
+  if (Array.isArray(value) && value.length > ITEMS_KEPT) {
+    return { value: value.slice(0, ITEMS_KEPT), value_state: 'truncated' };
+  }
+  return { value: value ?? null, value_state: 'included' };
+}
+
+type JournalLine = { id?: string; lecture?: boolean; nombre?: number };
+
+/** Writes one line of the firm's journal: who did what to which records. */
+export async function journaliser(tx: FirmTransaction, action: string, cible: Values, line: JournalLine = {}) {
+  const { company_id, user_id, channel, credential } = tx.identity;
+  await tx.run(
+    `insert into action_audit_log (id, company_id, user_id, canal, credential, action_code, lecture, target, nombre)
+     values (coalesce($1, gen_random_uuid()), $2, $3, $4, $5, $6, $7, $8, $9)`,
+    [
+      line.id ?? null,
+      ...[company_id, user_id, channel, credential, action, line.lecture ?? false, cible],
+      line.nombre ?? 1,
+    ],
+  );
+}

@@ -1,0 +1,72 @@
+import {
+  InvitationCreateRequest,
+  InvitationResendRequest,
+  InvitationRevokeRequest,
+  InviteResult,
+  type TeamInvitation,
+} from '#contract/firm/team-and-mcp.ts';
+import { send_invitation } from '../../auth/invitations.ts';
+import type { FirmTransaction } from '../../database/transaction.ts';
+import { define_operation, type Operation } from '../../http/operation.ts';
+import { refuse } from '../../http/refusals.ts';
+
+const path = 'invite-user';
+
+async function read_invitation(tx: FirmTransaction, id: string): Promise<TeamInvitation> {
+  const invitation = await tx.row<TeamInvitation>('select * from companies_invitations where id = $1', [id]);
+  if (!invitation) throw refuse('not_found', 'Cette invitation n’existe plus.');
+  return invitation;
+}
+
+const create = define_operation({
+  path,
+  when: (body) => 'email' in body,
+  request: InvitationCreateRequest,
+  response: InviteResult,
+  rights: 'admin',
+  action: 'invitation_create',
+}).run(async ({ request, identity, backend, tx }) => {
+  const member = await tx.row<{ is_taken: boolean }>('select adresse_deja_membre($1) as is_taken', [request.email]);
+  if (member?.is_taken) throw refuse('refus_metier', 'Cette adresse appartient déjà au membre d’un cabinet.');
+  const added = await tx.row<{ id: string }>(
+    `insert into companies_invitations (company_id, email, role, invited_by, expires_at)
+     values ($1, $2, $3, $4, now())
+     on conflict (company_id, email) where status = 'pending' do update
+       set role = excluded.role, invited_by = excluded.invited_by
+     returning id`,
+    [identity.company_id, request.email, request.role, identity.user_id],
+  );
+  if (!added) throw new Error('the invitation was not stored');
+  await send_invitation(backend, tx, added.id);
+  return { invitation: await read_invitation(tx, added.id), email_sent: false, revoked: false };
+});
+
+const resend = define_operation({
+  path,
+  when: (body) => 'resend_invitation_id' in body,
+  request: InvitationResendRequest,
+  response: InviteResult,
+  rights: 'admin',
+  action: 'invitation_replace',
+}).run(async ({ request, backend, tx }) => {
+  const { id, status } = await read_invitation(tx, request.resend_invitation_id);
+  if (status !== 'pending') throw refuse('refus_metier', 'Cette invitation n’est plus ouverte.');
+  await send_invitation(backend, tx, id);
+  return { invitation: await read_invitation(tx, id), email_sent: false, revoked: false };
+});
+
+const revoke = define_operation({
+  path,
+  when: (body) => 'revoke_invitation_id' in body,
+  request: InvitationRevokeRequest,
+  response: InviteResult,
+  rights: 'admin',
+  action: 'invitation_revoke',
+}).run(async ({ request, tx }) => {
+  const { id, status } = await read_invitation(tx, request.revoke_invitation_id);
+  if (status === 'accepted') throw refuse('refus_metier', 'Cette personne a déjà rejoint le cabinet.');
+  await tx.run(`update companies_invitations set status = 'revoked', code_hash = null where id = $1`, [id]);
+  return { invitation: await read_invitation(tx, id), email_sent: false, revoked: true };
+});
+
+export const INVITE_USER: Operation[] = [create, resend, revoke];

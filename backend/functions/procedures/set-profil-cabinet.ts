@@ -1,0 +1,35 @@
+import { FirmProfile, SetFirmProfileRequest } from '#contract/firm/firm-profile.ts';
+import type { FirmTransaction } from '../../database/transaction.ts';
+import { define_operation } from '../../http/operation.ts';
+
+/** Columns that hold a list in any case: emptying them leaves an empty one. */
+const NEVER_NULL = { identifiants: [] };
+
+export const set_profil_cabinet = define_operation({
+  path: 'set_profil_cabinet',
+  request: SetFirmProfileRequest,
+  response: FirmProfile,
+  rights: 'admin',
+  action: 'set_profil_cabinet',
+}).run(async ({ request, identity, tx }) => {
+  const fields = Object.entries(request.p_champs).filter(([, value]) => value !== undefined);
+  if (fields.length > 0) {
+    const assignments = fields.map(([name], index) => `${name} = $${index + 2}`);
+    const values = fields.map(([name, value]) => value ?? Reflect.get(NEVER_NULL, name) ?? null);
+    await tx.run(`update company_settings set ${assignments.join(', ')} where company_id = $1`, [
+      identity.company_id,
+      ...values,
+    ]);
+  }
+  return read_profile(tx);
+});
+
+async function read_profile(tx: FirmTransaction): Promise<FirmProfile> {
+  const profile = await tx.row<FirmProfile>(
+    `select *, coalesce(langues_travail, '{}') as langues_travail,
+       coalesce(domaines_specialite, '{}') as domaines_specialite
+     from company_settings`,
+  );
+  if (!profile) throw new Error('the firm has no settings');
+  return profile;
+}

@@ -1,0 +1,5 @@
+import type { Operation } from '../../http/operation.ts';
+import { rename_company } from './company-rename.ts';
+import { declare_installation } from './installation-declare.ts';
+
+export const SETTINGS_WRITE: Operation[] = [declare_installation, rename_company];

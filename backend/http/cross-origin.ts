@@ -1,0 +1,32 @@
+import type { MiddlewareHandler } from 'hono';
+
+/** How long a browser may keep the permission, in seconds; Chromium keeps none longer. */
+const PERMISSION_SECONDS = '7200';
+
+/**
+ * Refuses requests that reached this machine under another name: a web page could otherwise point a name of its own at
+ * the loopback address and read all answers.
+ */
+export function only_for_this_machine(port: number): MiddlewareHandler {
+  return async (context, next) => {
+    const host = context.req.header('host');
+    if (host !== `127.0.0.1:${port}` && host !== `localhost:${port}`) return context.text('Hôte refusé.', 421);
+    await next();
+  };
+}
+
+/** The desktop page is a local file and so of another origin. There are no cookies: what counts is the token. */
+export const allow_other_origins: MiddlewareHandler = async (context, next) => {
+  const asked_headers = context.req.header('access-control-request-headers');
+  if (context.req.method === 'OPTIONS') {
+    return context.body(null, 204, {
+      'Access-Control-Allow-Origin': '*',
+      'Access-Control-Allow-Methods': 'GET, HEAD, POST, PUT, PATCH, DELETE',
+      'Access-Control-Allow-Headers': asked_headers ?? 'authorization, apikey, content-type',
+      'Access-Control-Max-Age': PERMISSION_SECONDS,
+    });
+  }
+  await next();
+  context.header('Access-Control-Allow-Origin', '*');
+  context.header('Access-Control-Expose-Headers', 'content-range');
+};

@@ -1,0 +1,64 @@
+import { Hono } from 'hono';
+import { streamSSE } from 'hono/streaming';
+import type { Member } from '../database/transaction.ts';
+import type { Backend } from './backend.ts';
+import { read_json } from './json-body.ts';
+import { type Answer, find_operation, type Operation } from './operation.ts';
+import { refusal_of, refuse } from './refusals.ts';
+import type { AccessProblem } from './request-identity.ts';
+
+const ACCESS_REFUSALS = {
+  missing: () => refuse('auth_missing', 'Connectez-vous pour continuer.'),
+  expired: () => refuse('auth_missing', 'Votre session a expiré. Reconnectez-vous.'),
+  malformed: () => refuse('auth_malformed', 'Votre session est illisible. Reconnectez-vous.'),
+} satisfies Record<AccessProblem, () => Error>;
+
+/** `POST /functions/v1/<path>`: every function of the back end. */
+export function functions_route(backend: Backend, operations: Operation[]): Hono {
+  const by_path = operations_by_path(operations);
+  return new Hono().post('/*', async (context) => {
+    const path = context.req.path.replace('/functions/v1/', '');
+    try {
+      const member = await require_member(backend, context.req.raw.headers);
+      const candidates = by_path.get(path);
+      if (!candidates) throw refuse('not_found', `La fonction « ${path} » n’existe pas.`);
+      const found = find_operation(candidates, await read_json(context.req.raw));
+      const answer = await found.operation.perform(backend, member, found.body, context.req.raw.headers);
+      return 'events' in answer ? send_events(context, path, answer) : context.json(answer.value);
+    } catch (error) {
+      const { code, message, details, status } = refusal_of(error, path);
+      return context.json({ error: { code, message, details } }, status);
+    }
+  });
+}
+
+export function operations_by_path(operations: Operation[]): Map<string, Operation[]> {
+  const by_path = new Map<string, Operation[]>();
+  for (const operation of operations) {
+    by_path.set(operation.path, [...(by_path.get(operation.path) ?? []), operation]);
+  }
+  return by_path;
+}
+
+async function require_member(backend: Backend, headers: Headers): Promise<Member> {
+  const access = await backend.read_access(headers);
+  if ('problem' in access) throw ACCESS_REFUSALS[access.problem]();
+  return access.member;
+}
+
+type EventAnswer = Extract<Answer, { events: unknown }>;
+
+/** A failure after the first event can't change the status any more: it becomes the last event. */
+function send_events(context: Parameters<typeof streamSSE>[0], path: string, { events }: EventAnswer) {
+  return streamSSE(context, async (stream) => {
+    try {
+      for await (const event of events) {
+        if (stream.aborted) return;
+        await stream.writeSSE({ data: JSON.stringify(event) });
+      }
+    } catch (error) {
+      const { code, message } = refusal_of(error, path);
+      await stream.writeSSE({ data: JSON.stringify({ type: 'error', code, message }) });
+    }
+  });
+}

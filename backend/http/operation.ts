@@ -1,0 +1,139 @@
+import type { z } from 'zod';
+import type { Work } from '../database/open.ts';
+import type { FirmTransaction, Identity, Member } from '../database/transaction.ts';
+import { journaliser } from '../database/write.ts';
+import type { Backend } from './backend.ts';
+import { refuse } from './refusals.ts';
+
+type Definition<Q extends z.ZodType, A extends z.ZodType> = {
+  /** "settings-read/team", or the name of a procedure. */
+  path: string;
+  /** Where one path serves several operations: the body's `action`, which the contract doesn't declare… */
+  body_action?: string;
+  /** …or what tells its body apart. The first operation of the list that accepts a body gets it. */
+  when?: (body: object) => boolean;
+  request: Q;
+  /** Of the answer; for a stream, of each event. */
+  response: A;
+  rights: 'member' | 'admin';
+  /** The action's code in the manifest, under which the journal keeps the call. */
+  action?: string;
+};
+
+/** What an operation is given. The request is already checked against its contract. */
+export type Call<Request> = { request: Request; identity: Identity; backend: Backend; headers: Headers };
+
+type InTransaction = { tx: FirmTransaction };
+/** Runs a short transaction of its own. */
+type WithTransactions = { transact: <T>(work: Work<FirmTransaction, T>) => Promise<T> };
+
+export type Answer = { value: unknown } | { events: AsyncIterable<unknown> };
+
+export type Operation = Definition<z.ZodType, z.ZodType> & {
+  perform(backend: Backend, member: Member, body: unknown, headers?: Headers): Promise<Answer>;
+};
+
+/**
+ * One operation of the back end: functions, procedures and outside assistants all come through here. It ends with
+ * `run`, which reads and writes in one short transaction; before it, `prepare` does what takes time (models, the
+ * network, files). `stream` answers piece by piece instead.
+ */
+export function define_operation<Q extends z.ZodType, A extends z.ZodType>(definition: Definition<Q, A>) {
+  type Asked = Call<z.output<Q>>;
+
+  /** Who may do this, found out before anything that takes time. */
+  async function open(backend: Backend, member: Member, body: unknown, headers = new Headers()) {
+    const request = checked_request(definition.request, body);
+    const transact: WithTransactions['transact'] = (work) => backend.database.as_member(member, work);
+    const identity = await transact(async (tx) => check_rights(definition, tx.identity));
+    return { request, identity, backend, headers, transact };
+  }
+  /** An answer against its contract is found while the transaction can still be undone. */
+  async function finish(backend: Backend, tx: FirmTransaction, request: unknown, answer: unknown): Promise<Answer> {
+    if (definition.action) await journal(backend, tx, definition.action, request, answer);
+    return { value: checked_answer(definition, answer) };
+  }
+
+  return {
+    run: (run: (call: Asked & InTransaction) => Promise<z.input<A>>): Operation => ({
+      ...definition,
+      async perform(backend, member, body, headers = new Headers()) {
+        const request = checked_request(definition.request, body);
+        return backend.database.as_member(member, async (tx) => {
+          const identity = check_rights(definition, tx.identity);
+          return finish(backend, tx, request, await run({ request, identity, backend, headers, tx }));
+        });
+      },
+    }),
+
+    prepare: <P>(prepare: (call: Asked & WithTransactions) => Promise<P>) => ({
+      run: (run: (call: Asked & InTransaction & { prepared: P }) => Promise<z.input<A>>): Operation => ({
+        ...definition,
+        async perform(backend, member, body, headers) {
+          const call = await open(backend, member, body, headers);
+          const prepared = await prepare(call);
+          return call.transact(async (tx) => {
+            const identity = check_rights(definition, tx.identity);
+            return finish(backend, tx, call.request, await run({ ...call, identity, tx, prepared }));
+          });
+        },
+      }),
+    }),
+
+    stream: (stream: (call: Asked & WithTransactions) => AsyncIterable<z.input<A>>): Operation => ({
+      ...definition,
+      async perform(backend, member, body, headers) {
+        const call = await open(backend, member, body, headers);
+        const { action } = definition;
+        if (action) await call.transact((tx) => journal(backend, tx, action, call.request, undefined));
+        return { events: checked_events(definition, stream(call)) };
+      },
+    }),
+  };
+}
+
+/** The operation that a body is meant for, and the body without what only served to find it. */
+export function find_operation(candidates: Operation[], body: unknown): { operation: Operation; body: unknown } {
+  const given = typeof body === 'object' && body !== null && !Array.isArray(body) ? body : {};
+  const { action, ...fields } = { action: undefined, ...given };
+  const operation = candidates.find(
+    ({ body_action, when }) => (body_action === undefined || body_action === action) && (!when || when(given)),
+  );
+  if (!operation) throw refuse('invalid_input', 'Input validation failed', { action });
+  return { operation, body: operation.body_action === undefined ? body : fields };
+}
+
+function checked_request<Q extends z.ZodType>(contract: Q, body: unknown): z.output<Q> {
+  const parsed = contract.safeParse(body);
+  if (!parsed.success) throw refuse('invalid_input', 'Input validation failed', { issues: parsed.error.issues });
+  return parsed.data;
+}
+
+function check_rights(definition: Definition<z.ZodType, z.ZodType>, identity: Identity): Identity {
+  if (definition.rights === 'admin' && identity.role !== 'admin') {
+    throw refuse('forbidden', 'Cette action est réservée aux administrateurs du cabinet.');
+  }
+  return identity;
+}
+
+function checked_answer({ path, response }: Definition<z.ZodType, z.ZodType>, answer: unknown): unknown {
+  const parsed = response.safeParse(answer);
+  if (parsed.success) return parsed.data;
+  const issues = parsed.error.issues.slice(0, 5).map((issue) => `${issue.path.join('.')}: ${issue.message}`);
+  throw new Error(`${path} answers against its contract: ${issues.join('; ')}`);
+}
+
+async function* checked_events(definition: Definition<z.ZodType, z.ZodType>, events: AsyncIterable<unknown>) {
+  for await (const event of events) yield checked_answer(definition, event);
+}
+
+async function journal(backend: Backend, tx: FirmTransaction, action: string, request: unknown, answer: unknown) {
+  if (await backend.reads.note(tx, action, request, answer)) return;
+  await journaliser(tx, action, { ...ids_of(answer), ...ids_of(request) }, { id: tx.audit_id });
+}
+
+/** The ids at the top of a request or an answer name the records that it is about. */
+function ids_of(value: unknown): Record<string, unknown> {
+  if (typeof value !== 'object' || value === null) return {};
+  return Object.fromEntries(Object.entries(value).filter(([key]) => /^id$|_ids?$/.test(key)));
+}

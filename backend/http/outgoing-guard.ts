@@ -1,0 +1,126 @@
+import { lookup } from 'node:dns/promises';
+import { request as http_request, type IncomingMessage } from 'node:http';
+import { request as https_request } from 'node:https';
+import { isIP } from 'node:net';
+import { Transform } from 'node:stream';
+import { parse } from 'ipaddr.js';
+import { web_stream } from './web-stream.ts';
+
+const TIMEOUT_MS = 20_000;
+const ANSWER_MAX_BYTES = 10_000_000;
+
+export type OutgoingRequest = {
+  method?: string;
+  headers?: Record<string, string>;
+  body?: string | Uint8Array;
+  signal?: AbortSignal;
+  timeout_ms?: number;
+  max_bytes?: number;
+  /** Only for services that a firm runs in its own house. */
+  may_be_private?: boolean;
+};
+
+/** "blocked": the destination isn't allowed. "unreachable": it didn't answer, or not in time, or too much. */
+export class OutgoingError extends Error {
+  readonly kind: 'blocked' | 'unreachable';
+  constructor(kind: OutgoingError['kind'], message: string) {
+    super(message);
+    this.kind = kind;
+  }
+}
+
+const blocked = (message: string) => new OutgoingError('blocked', message);
+const unreachable = (message: string) => new OutgoingError('unreachable', message);
+
+/**
+ * The one way out to other machines. It speaks https to public addresses only, connects to the very address it has
+ * checked, and follows no redirect: otherwise an address typed by a user could reach into the firm's own network.
+ */
+export async function outgoing_fetch(address: string, options: OutgoingRequest = {}): Promise<Response> {
+  const url = parse_address(address);
+  const may_be_private = options.may_be_private === true || process.env['ZELU_SORTANT_LOCAL'] === '1';
+  if (url.protocol !== 'https:' && !(url.protocol === 'http:' && may_be_private)) throw blocked('https only');
+  if (url.username || url.password) throw blocked('an address must not hold a password');
+
+  const addresses = await resolve(url.hostname.replace(/^\[|\]$/g, ''));
+  if (!may_be_private && !addresses.every(({ address }) => is_public_address(address))) {
+    throw blocked(`${url.hostname} is no public address`);
+  }
+  const signal = AbortSignal.any([
+    AbortSignal.timeout(options.timeout_ms ?? TIMEOUT_MS),
+    ...(options.signal ? [options.signal] : []),
+  ]);
+  const answer = await send(url, addresses, options, signal);
+  return to_response(answer, options.max_bytes ?? ANSWER_MAX_BYTES);
+}
+
+function parse_address(address: string): URL {
+  try {
+    return new URL(address);
+  } catch {
+    throw blocked('no address');
+  }
+}
+
+type ResolvedAddress = { address: string; family: number };
+
+async function resolve(host: string): Promise<ResolvedAddress[]> {
+  const family = isIP(host);
+  if (family) return [{ address: host, family }];
+  const found = await lookup(host, { all: true }).catch(() => []);
+  if (found.length === 0) throw unreachable(`${host} has no address`);
+  return found;
+}
+
+/** Neither this machine, nor a private network, nor an IPv6 form that leads to one of them. */
+export function is_public_address(address: string): boolean {
+  const parsed = parse(address);
+  const is_wrapped = 'isIPv4MappedAddress' in parsed && parsed.isIPv4MappedAddress();
+  return (is_wrapped ? parsed.toIPv4Address() : parsed).range() === 'unicast';
+}
+
+function send(url: URL, addresses: ResolvedAddress[], options: OutgoingRequest, signal: AbortSignal) {
+  const start = url.protocol === 'https:' ? https_request : http_request;
+  return new Promise<IncomingMessage>((done, fail) => {
+    const request = start(
+      url,
+      {
+        method: options.method ?? 'GET',
+        headers: { 'accept-encoding': 'identity', ...options.headers },
+        signal,
+        lookup: (_host, { all }, give) => {
+          const [first] = addresses;
+          if (all) give(null, addresses);
+          else give(null, first?.address ?? '', first?.family);
+        },
+      },
+      done,
+    );
+    request.on('error', (error) => fail(options.signal?.aborted ? error : unreachable(error.message)));
+    request.end(options.body);
+  });
+}
+
+const WITHOUT_BODY = [204, 205, 304];
+
+function to_response(answer: IncomingMessage, max_bytes: number): Response {
+  const status = answer.statusCode ?? 502;
+  const headers = new Headers();
+  for (const [name, value] of Object.entries(answer.headers)) {
+    if (value !== undefined) headers.set(name, String(value));
+  }
+  if (WITHOUT_BODY.includes(status)) {
+    answer.resume();
+    return new Response(null, { status, headers });
+  }
+  let size = 0;
+  const limited = new Transform({
+    transform(chunk: Uint8Array, _encoding, next) {
+      size += chunk.byteLength;
+      if (size > max_bytes) next(unreachable(`more than ${max_bytes} bytes`));
+      else next(null, chunk);
+    },
+  });
+  answer.on('error', (error) => limited.destroy(unreachable(error.message)));
+  return new Response(web_stream(answer.pipe(limited)), { status, headers });
+}

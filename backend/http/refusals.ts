@@ -1,0 +1,121 @@
+import { randomUUID } from 'node:crypto';
+import { AccessError } from '../database/open.ts';
+
+/** The codes that callers tell apart, and the HTTP status that goes with each. A new code starts here. */
+export const REFUSAL_STATUS = {
+  // The request itself
+  invalid_json: 400,
+  invalid_input: 400,
+  payload_too_large: 413,
+  auth_missing: 401,
+  auth_malformed: 401,
+  auth_invalid: 401,
+  no_tenant: 403,
+  forbidden: 403,
+  not_found: 404,
+  content_conflict: 409,
+  conflit_unicite: 409,
+  refus_metier: 422,
+  // Waiting helps
+  timeout: 504,
+  service_busy: 503,
+  rate_limited: 429,
+  extraction_busy: 503,
+  extraction_transient: 503,
+  provider_unavailable: 503,
+  provider_blocked: 422,
+  // Documents
+  source_not_routed: 415,
+  source_mismatch: 415,
+  document_doublon: 409,
+  lot_annule: 409,
+  restore_empty: 422,
+  reservation_consommee: 409,
+  reservation_limit: 429,
+  pdf_invalid: 422,
+  pdf_no_text_layer: 422,
+  pdf_too_large: 413,
+  html_invalid: 422,
+  html_too_large: 413,
+  docx_invalid: 422,
+  docx_too_large: 413,
+  doc_invalid: 422,
+  doc_too_large: 413,
+  INGEST_PLAFOND_ETIQUETTES_DEPASSE: 422,
+  INGEST_PLAFOND_CATEGORIES_DEPASSE: 422,
+  // Processes
+  PROCESSUS_NON_DECLARE: 422,
+  // biome-ignore lint/style/useNamingConvention: callers compare the code with its accent.
+  PROCESSUS_NON_RELANÇABLE: 422,
+  RELANCE_ENFANT_DOCUMENT_NON_TRAITE: 422,
+  RELANCE_SELECTEURS_EXCLUSIFS: 400,
+  RELANCE_RUN_CONCURRENT: 409,
+  RELANCE_MODELE_RESERVEE_MEMBRE: 403,
+  RELANCE_ENVOI_REQUIS: 422,
+  // Directory and relations
+  attribut_non_applicable: 422,
+  nature_inconnue: 422,
+  nature_hors_perimetre: 422,
+  doublon_signale: 409,
+  hors_contrat: 422,
+  cible_introuvable: 404,
+  mode_invalide: 400,
+  sans_type: 422,
+  relation_arretee: 409,
+  entite_en_corbeille: 409,
+  dossier_sans_arete: 422,
+  ontology_relation_type_invalid: 422,
+  ontology_relation_type_unavailable: 422,
+  // Classification
+  RETRAIT_RESERVE_AUX_PERSONNES: 403,
+  PLAFOND_CLASSEMENT_DEPASSE: 422,
+  CLASSEMENT_QUOTA_DEPASSE: 422,
+  CLASSEMENT_ASSIGNATION_INTROUVABLE: 404,
+  RESSOURCE_EN_CORBEILLE: 409,
+  CLASSEMENT_CONFLIT_REESSAYER: 409,
+  // Errors as a database names them, for callers that read them so
+  '22023': 400,
+  '23505': 409,
+  '23514': 400,
+  '42501': 403,
+  P0002: 400,
+  PGRST301: 401,
+  // Ours
+  internal_error: 500,
+} as const;
+
+export type RefusalCode = keyof typeof REFUSAL_STATUS;
+
+export class Refusal extends Error {
+  readonly code: RefusalCode;
+  readonly details: unknown;
+  constructor(code: RefusalCode, message: string, details?: unknown) {
+    super(message);
+    this.code = code;
+    this.details = details;
+  }
+  get status() {
+    return REFUSAL_STATUS[this.code];
+  }
+}
+
+/** `throw refuse('not_found', 'Ce document n’existe plus.')`: the sentence is shown to the user as it stands. */
+export const refuse = (code: RefusalCode, message: string, details?: unknown) => new Refusal(code, message, details);
+
+/** What a caller is told about any error. Texts of the database and of our own faults stay here, under an id. */
+export function refusal_of(error: unknown, where: string): Refusal {
+  if (error instanceof Refusal) return error;
+  if (error instanceof AccessError) {
+    return error.reason === 'no_firm'
+      ? refuse('no_tenant', 'Votre compte n’est rattaché à aucun cabinet.')
+      : refuse('auth_missing', 'Votre session est terminée. Reconnectez-vous.');
+  }
+  const database_code = error instanceof Error && 'code' in error ? error.code : undefined;
+  if (database_code === '23505') return refuse('conflit_unicite', 'Cet élément existe déjà.');
+  if (database_code === '23503') return refuse('not_found', 'Un élément nommé dans la demande n’existe pas.');
+
+  const id = randomUUID();
+  const text = error instanceof Error ? (error.stack ?? error.message) : String(error);
+  console.error(`${where} (${id}) ${database_code ?? ''} ${text}`);
+  return refuse('internal_error', `Le traitement a échoué côté serveur (correlation_id=${id}).`);
+}

@@ -1,0 +1,16 @@
+import type { Readable } from 'node:stream';
+
+/** A Node stream as the body of an answer; reading it stops when nobody wants the rest. */
+export function web_stream(readable: Readable): ReadableStream<Uint8Array<ArrayBuffer>> {
+  const chunks = readable[Symbol.asyncIterator]();
+  return new ReadableStream({
+    async pull(controller) {
+      const { done, value } = await chunks.next();
+      if (done) controller.close();
+      else controller.enqueue(value);
+    },
+    async cancel() {
+      await chunks.return?.();
+    },
+  });
+}

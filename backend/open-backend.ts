@@ -1,0 +1,112 @@
+import { createServer, type Server } from 'node:http';
+import { fileURLToPath } from 'node:url';
+import { getRequestListener } from '@hono/node-server';
+import { Hono } from 'hono';
+import { auth_route } from './auth/auth-route.ts';
+import { mailbox_page } from './auth/mailbox-page.ts';
+import { open_data_folder } from './database/data-folder.ts';
+import type { Database } from './database/open.ts';
+import { StartError } from './database/start-error.ts';
+import { FUNCTIONS } from './functions/all-operations.ts';
+import { PROCEDURES } from './functions/procedures/operations.ts';
+import type { Backend } from './http/backend.ts';
+import { allow_other_origins, only_for_this_machine } from './http/cross-origin.ts';
+import { functions_route } from './http/functions-route.ts';
+import { open_read_journal } from './http/read-journal.ts';
+import { make_access_reader } from './http/request-identity.ts';
+import { manifest_declarations } from './manifest-declarations.ts';
+import { page_route } from './page-route.ts';
+import { rest_route } from './rest/rest-route.ts';
+import { storage_route } from './storage/storage-route.ts';
+
+const BUILT_PAGE = fileURLToPath(new URL('../dist/page/', import.meta.url));
+const LAST_REQUESTS_MS = 3000;
+
+export type BackendOptions = {
+  data_folder: string;
+  /** 0 takes any free one. */
+  port: number;
+  /** False for data that no one will miss: faster, but a machine that loses power may lose it. */
+  durable?: boolean;
+};
+
+export type RunningBackend = {
+  origin: string;
+  /** For tests that set up what no operation makes, or look at what one has written. */
+  database: Database;
+  close(): Promise<void>;
+};
+
+/** The whole back end on one data folder, for this machine only. */
+export async function open_backend({ data_folder, port, durable }: BackendOptions): Promise<RunningBackend> {
+  const data = await open_data_folder(data_folder, { durable, declarations: manifest_declarations() });
+  const server = createServer();
+  try {
+    const own_port = await listen(server, port);
+    const reads = open_read_journal(data.database);
+    const read_access = make_access_reader(data.secrets);
+    const backend: Backend = { ...data, reads, read_access, origin: `http://127.0.0.1:${own_port}` };
+    const app = await make_app(backend, own_port);
+    server.on('request', getRequestListener(app.fetch));
+    return {
+      origin: backend.origin,
+      database: data.database,
+      async close() {
+        await stop(server);
+        await reads.close();
+        await data.close();
+      },
+    };
+  } catch (error) {
+    server.close();
+    await data.close();
+    throw error;
+  }
+}
+
+async function make_app(backend: Backend, port: number): Promise<Hono> {
+  const app = new Hono();
+  app.use(only_for_this_machine(port));
+  for (const service of ['auth', 'rest', 'functions', 'storage']) app.use(`/${service}/v1/*`, allow_other_origins);
+  app.route('/auth/v1', auth_route(backend));
+  app.route('/rest/v1', await rest_route(backend, PROCEDURES));
+  app.route('/functions/v1', functions_route(backend, FUNCTIONS));
+  app.route('/storage/v1', storage_route(backend));
+  app.route('/courrier', mailbox_page(backend));
+  app.route('/app', page_route(BUILT_PAGE));
+  app.get('/', (context) => context.redirect('/app/'));
+  // A window opens here while its connection to the main process is being made.
+  app.get('/vide', (context) => context.html('<!doctype html><title>zelu</title>'));
+  return app;
+}
+
+function listen(server: Server, port: number): Promise<number> {
+  return new Promise((resolve, reject) => {
+    server.once('error', (error) => {
+      const is_taken = 'code' in error && error.code === 'EADDRINUSE';
+      reject(
+        is_taken
+          ? new StartError(
+              `Le port ${port} est déjà pris par un autre programme : choisissez-en un autre avec ZELU_PORT.`,
+            )
+          : error,
+      );
+    });
+    server.listen(port, '127.0.0.1', () => {
+      const address = server.address();
+      resolve(typeof address === 'object' && address ? address.port : port);
+    });
+  });
+}
+
+/** Lets the requests that are being answered end, but not for ever. */
+function stop(server: Server): Promise<void> {
+  return new Promise((resolve) => {
+    const deadline = setTimeout(() => server.closeAllConnections(), LAST_REQUESTS_MS);
+    server.close(() => {
+      clearTimeout(deadline);
+      resolve();
+    });
+    server.closeIdleConnections();
+  });
+}

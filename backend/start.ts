@@ -1,0 +1,28 @@
+import { StartError } from './database/start-error.ts';
+import { open_backend } from './open-backend.ts';
+
+const data_folder = process.env['ZELU_DATA'];
+const port = Number(process.env['ZELU_PORT'] ?? 54321);
+
+try {
+  if (!data_folder) throw new StartError('Indiquez dans ZELU_DATA le dossier des données.');
+  if (!Number.isInteger(port) || port < 0 || port > 65535)
+    throw new StartError('ZELU_PORT n’est pas un numéro de port.');
+  const { origin, close } = await open_backend({ data_folder, port });
+  console.log(`zelu est prêt : ${origin}`);
+  process.send?.({ origin });
+
+  let is_closing = false;
+  const end = async () => {
+    if (is_closing) return;
+    is_closing = true;
+    await close();
+    process.exit(0);
+  };
+  process.on('SIGINT', end);
+  process.on('SIGTERM', end);
+  process.on('disconnect', end);
+} catch (error) {
+  console.error(error instanceof StartError ? error.message : error);
+  process.exit(1);
+}

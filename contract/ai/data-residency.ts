@@ -1,0 +1,64 @@
+import { z } from 'zod';
+import { closed } from '../kit/object-modes.ts';
+import { text } from '../kit/text-limits.ts';
+import { LocationRecord } from '../kit/text-patterns.ts';
+
+/** How registries write the country of a provider or model; location records write it in lower case. */
+export const COUNTRY_CODE = text({ pattern: /^[A-Z]{2}$/ });
+
+/** The countries that the registries name, and the Union where the country is not known. */
+export const COUNTRY_NAMES_FR: Readonly<Record<string, string>> = {
+  AT: 'Autriche',
+  BE: 'Belgique',
+  CH: 'Suisse',
+  CN: 'Chine',
+  DE: 'Allemagne',
+  DK: 'Danemark',
+  ES: 'Espagne',
+  EU: 'Union européenne (pays non précisé)',
+  FI: 'Finlande',
+  FR: 'France',
+  GB: 'Royaume-Uni',
+  IE: 'Irlande',
+  IT: 'Italie',
+  NL: 'Pays-Bas',
+  NO: 'Norvège',
+  PL: 'Pologne',
+  SE: 'Suède',
+  US: 'États-Unis',
+};
+
+/** The French name of a country; a code without one stays as it is. */
+export function country_name_fr(code: string): string {
+  return (Object.hasOwn(COUNTRY_NAMES_FR, code) && COUNTRY_NAMES_FR[code]) || code;
+}
+
+/** One place where the firm's data goes. */
+export const DataLocationDestination = closed({
+  category: z.enum(['storage', 'inference', 'platform']),
+  destination: text({ min: 1, max: 120 }),
+  process_id: text().nullable(),
+  usage: text().nullable(),
+  provider: text().nullable(),
+  model: text().nullable(),
+  origin: text().nullable(),
+  state: text({ min: 1 }),
+  reason: text().nullable(),
+  file_count: z.int().min(0),
+  locations: z.array(LocationRecord),
+});
+export type DataLocationDestination = z.infer<typeof DataLocationDestination>;
+
+export const DataLocationsRequest = closed({});
+export type DataLocationsRequest = z.infer<typeof DataLocationsRequest>;
+
+export const DataLocationsResponse = closed({
+  destinations: z.array(DataLocationDestination),
+  /** Where the firm's documents are stored. */
+  stored_in: z.array(LocationRecord),
+  /** Where models process its data. */
+  inference_in: z.array(LocationRecord),
+  /** Whether every location lies in the European Union or the European Economic Area. */
+  eu_eea: z.enum(['yes', 'no', 'unknown']),
+});
+export type DataLocationsResponse = z.infer<typeof DataLocationsResponse>;

@@ -1,0 +1,75 @@
+import { z } from 'zod';
+import { COUNT } from '#contract/kit/numbers.ts';
+import { closed, stripping, with_rules } from '#contract/kit/object-modes.ts';
+import { UUID } from '#contract/kit/text-patterns.ts';
+import { AI_PROVIDER_IDS } from '#renderer/manifest/registries/ai-providers.ts';
+import { MODEL_TEXT_REFUSED, ModelName, model_text_allowed } from '#renderer/manifest/registries/model-names.ts';
+import { SEARCH_LIMIT_MAX, SEARCH_QUERY, SearchHit } from './search.ts';
+
+/** The passages looked for when a question doesn't say how many. */
+export const CONVERSE_LIMIT_DEFAULT = 12;
+
+const PROVIDER_AND_MODEL_MESSAGE =
+  'le fournisseur et le modèle du chat vont ENSEMBLE : un modèle se nomme chez un fournisseur, et un fournisseur sans modèle ne dit pas quoi appeler.';
+
+export const ConverseRequest = with_rules(
+  closed({
+    query: SEARCH_QUERY,
+    /** Goes on with this conversation. */
+    conversation_id: UUID.nullish(),
+    limit: z.int().min(1).max(SEARCH_LIMIT_MAX).default(CONVERSE_LIMIT_DEFAULT),
+    provider: z.enum(AI_PROVIDER_IDS).nullish(),
+    model: ModelName.nullish(),
+  }),
+  [
+    {
+      path: ['model'],
+      holds: ({ model, provider }) => !model || model_text_allowed(model, provider ?? ''),
+      message: MODEL_TEXT_REFUSED,
+    },
+    {
+      path: ['provider'],
+      holds: ({ model, provider }) => !model || Boolean(provider),
+      message: PROVIDER_AND_MODEL_MESSAGE,
+    },
+    {
+      path: ['model'],
+      holds: ({ model, provider }) => !provider || Boolean(model),
+      message: PROVIDER_AND_MODEL_MESSAGE,
+    },
+  ],
+);
+export type ConverseRequest = z.infer<typeof ConverseRequest>;
+
+/** A cited passage. */
+export const ConverseSource = SearchHit.partial({ chunk_id: true, title: true }).extend({
+  /** The number by which the answer cites it. */
+  marker: z.int().min(1),
+  /** The sentence quoted from it. */
+  quote: z.string().nullable(),
+});
+export type ConverseSource = z.infer<typeof ConverseSource>;
+
+export const ConverseMeta = stripping({
+  conversation_id: UUID,
+  model: z.string(),
+  prompt_tokens: COUNT.optional(),
+  completion_tokens: COUNT.optional(),
+  total_tokens: COUNT.optional(),
+  cost_eur: z.number().min(0).nullish(),
+  /** A cited source is past its validity date. */
+  stale_sources: z.boolean(),
+  /** No passage was found to answer with. */
+  not_found: z.boolean(),
+});
+export type ConverseMeta = z.infer<typeof ConverseMeta>;
+
+/** The answer while it is written. It ends with one "meta", or with one "error" when it failed. */
+export const ConverseStreamEvent = z.discriminatedUnion('type', [
+  /** The next piece of the text. */
+  stripping({ type: z.literal('delta'), text: z.string() }),
+  stripping({ type: z.literal('sources'), sources: z.array(ConverseSource) }),
+  stripping({ type: z.literal('meta'), meta: ConverseMeta }),
+  stripping({ type: z.literal('error'), code: z.string(), message: z.string() }),
+]);
+export type ConverseStreamEvent = z.infer<typeof ConverseStreamEvent>;

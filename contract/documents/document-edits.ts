@@ -1,0 +1,42 @@
+import { z } from 'zod';
+import { closed, stripping, with_rules } from '#contract/kit/object-modes.ts';
+import { text } from '#contract/kit/text-limits.ts';
+import { DATE, UUID } from '#contract/kit/text-patterns.ts';
+import { DOCUMENT_TITLE } from './document-fields.ts';
+
+export const DOCUMENT_MODULES_MAX = 16;
+export const DOCUMENT_MODULE_CODE_MAX = 64;
+
+/** Writes what is present; a null date clears the date. */
+export const DocumentMetadataEditRequest = with_rules(
+  closed({
+    document_id: UUID,
+    title: DOCUMENT_TITLE.optional(),
+    document_date: DATE.nullish(),
+    document_date_precision: z.enum(['jour', 'mois', 'annee']).nullish(),
+  }),
+  [
+    { holds: ({ title, document_date }) => title !== undefined || document_date !== undefined },
+    {
+      holds: ({ document_date, document_date_precision }) =>
+        document_date_precision === undefined || document_date !== undefined,
+    },
+  ],
+);
+export type DocumentMetadataEditRequest = z.infer<typeof DocumentMetadataEditRequest>;
+
+export const DocumentMetadataEditResponse = closed({ modifie: z.literal(true) });
+export type DocumentMetadataEditResponse = z.infer<typeof DocumentMetadataEditResponse>;
+
+/** Replaces the set of modules that a document belongs to. */
+export const DocumentModulesSetRequest = closed({
+  document_id: UUID,
+  modules: z
+    .array(text({ trim: true, lower: true, min: 1, max: DOCUMENT_MODULE_CODE_MAX }))
+    .min(1)
+    .max(DOCUMENT_MODULES_MAX),
+});
+export type DocumentModulesSetRequest = z.infer<typeof DocumentModulesSetRequest>;
+
+export const DocumentModulesSetResponse = stripping({ document_id: UUID, modules: z.array(z.string()) });
+export type DocumentModulesSetResponse = z.infer<typeof DocumentModulesSetResponse>;

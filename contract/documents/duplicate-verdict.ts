@@ -1,0 +1,51 @@
+import { z } from 'zod';
+import { COUNT } from '#contract/kit/numbers.ts';
+import { stripping } from '#contract/kit/object-modes.ts';
+import { UUID } from '#contract/kit/text-patterns.ts';
+
+/** No duplicate; identical to an active document, to one still being processed, to one in the trash; nearly the same. */
+export const DUPLICATE_VERDICTS = ['aucun', 'exact_actif', 'exact_en_cours', 'exact_en_corbeille', 'quasi'] as const;
+
+/** Why the likeness of the texts could not be measured. */
+export const DUPLICATE_UNAVAILABLE_REASONS = [
+  'texte_indisponible',
+  'texte_trop_court',
+  'relance_de_document_existant',
+] as const;
+
+/** A document of the firm that is like the one compared. */
+export const DuplicateNeighbour = stripping({
+  document_id: UUID,
+  titre: z.string(),
+  statut: z.string(),
+  en_corbeille: z.boolean(),
+  cree_le: z.string(),
+  document_date: z.string().nullable(),
+  similarite: z.number().nullable(),
+});
+export type DuplicateNeighbour = z.infer<typeof DuplicateNeighbour>;
+
+export const DuplicateMeasure = stripping({
+  disponible: z.boolean(),
+  motif: z.enum(DUPLICATE_UNAVAILABLE_REASONS).nullable(),
+  candidats_examines: COUNT,
+  /** The scan stopped at its cap, so there may be more. */
+  scan_plafonne: z.boolean(),
+});
+export type DuplicateMeasure = z.infer<typeof DuplicateMeasure>;
+
+export const DuplicateVerdict = stripping({
+  verdict: z.enum(DUPLICATE_VERDICTS),
+  /** The similarity from which two texts count as nearly the same. */
+  seuil: z.number(),
+  mesure: DuplicateMeasure,
+  voisins: z.array(DuplicateNeighbour),
+});
+export type DuplicateVerdict = z.infer<typeof DuplicateVerdict>;
+
+/** The details of a deposit refused with the code "document_doublon". */
+export const DuplicateVerdictDetails = DuplicateVerdict.extend({
+  /** What became of the uploaded source file. */
+  fichier_origine: z.enum(['non_applicable', 'attache', 'deja_present', 'echec']).default('non_applicable'),
+});
+export type DuplicateVerdictDetails = z.infer<typeof DuplicateVerdictDetails>;

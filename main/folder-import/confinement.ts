@@ -1,0 +1,45 @@
+/** Whether a real path is one of the chosen folders or lies inside one. */
+export function chemin_autorise(chemin_resolu: string, racines: Iterable<string>, separateur: string): boolean {
+  if (!chemin_resolu || chemin_resolu.split(/[\\/]/).includes('..')) return false;
+  for (const racine of racines) {
+    if (!racine) continue;
+    const dossier = racine.endsWith(separateur) ? racine : `${racine}${separateur}`;
+    if (chemin_resolu === racine || chemin_resolu.startsWith(dossier)) return true;
+  }
+  return false;
+}
+
+export type ReadOperations = {
+  /** The real path, or null. */
+  resoudre: (chemin: string) => Promise<string | null>;
+  /** What stands at a path; null for what isn't a folder or a regular file. */
+  sonder: (chemin: string) => Promise<{ repertoire: boolean; taille: number } | null>;
+};
+export type ReadDecision = { ok: true; chemin: string; taille: number } | { ok: false; motif: string };
+
+/** Whether a page may read a path that it names. */
+export async function decider_lecture(
+  chemin: unknown,
+  racines: Iterable<string>,
+  separateur: string,
+  operations: ReadOperations,
+  borne_octets: number,
+): Promise<ReadDecision> {
+  if (typeof chemin !== 'string' || !chemin) return refused('chemin invalide (texte attendu)');
+  const resolu = await operations.resoudre(chemin);
+  if (resolu === null) return refused('fichier introuvable');
+  if (!chemin_autorise(resolu, racines, separateur)) {
+    return refused('chemin HORS des dossiers choisis dans cette session (refus de confinement)');
+  }
+  const found = await operations.sonder(resolu);
+  if (!found) return refused('fichier illisible');
+  if (found.repertoire) return refused('un dossier ne se lit pas');
+  if (found.taille > borne_octets) {
+    return refused(`fichier hors borne (${found.taille} octets, maximum ${borne_octets})`);
+  }
+  return { ok: true, chemin: resolu, taille: found.taille };
+}
+
+function refused(motif: string): ReadDecision {
+  return { ok: false, motif };
+}

@@ -1,0 +1,20 @@
+// Bundles the main process and its bridge into `dist/main`, from where Electron starts them.
+import { fileURLToPath } from 'node:url';
+import { build } from 'rolldown';
+
+const from_root = (path: string) => fileURLToPath(new URL(`../../../${path}`, import.meta.url));
+
+await Promise.all([
+  build({
+    input: from_root('main/host/electron/start.ts'),
+    platform: 'node',
+    external: ['electron'],
+    output: { dir: from_root('dist/main'), format: 'esm' },
+  }),
+  // A sandboxed window takes one script without modules.
+  build({
+    input: from_root('bridge/electron.ts'),
+    external: ['electron'],
+    output: { file: from_root('dist/main/bridge.cjs'), format: 'cjs' },
+  }),
+]);

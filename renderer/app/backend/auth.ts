@@ -1,0 +1,86 @@
+import { type AuthError, isAuthRetryableFetchError, type Session } from '@supabase/supabase-js';
+import { translate } from '#renderer/i18n/translate.ts';
+import { backend_client } from './client.ts';
+import { SESSION_KEY, session_storage } from './session-storage.ts';
+
+export type FirmRole = 'admin' | 'membre';
+
+/** Answers at once: it is asked inside authentication events, where the client must not be called. */
+export function session_company_id(session: Session | null): string | null {
+  const company_id: unknown = session?.user.app_metadata.company_id;
+  return typeof company_id === 'string' && company_id !== '' ? company_id : null;
+}
+
+export async function sign_in_with_password(email: string, password: string): Promise<void> {
+  const { error } = await backend_client.auth.signInWithPassword({ email, password });
+  if (error) throw screen_error(error);
+}
+
+export async function verify_email_code(email: string, code: string): Promise<void> {
+  const { error } = await backend_client.auth.verifyOtp({ email, token: code, type: 'signup' });
+  if (error) throw screen_error(error);
+}
+
+export async function resend_email_code(email: string): Promise<void> {
+  const { error } = await backend_client.auth.resend({ email, type: 'signup' });
+  if (error) throw screen_error(error);
+}
+
+/** Opens a firm. Without a session in the answer, the address has to be confirmed by a code first. */
+export async function sign_up_firm(
+  email: string,
+  password: string,
+  firm_name: string,
+): Promise<{ needs_confirmation: boolean }> {
+  const { data, error } = await backend_client.auth.signUp({ email, password, options: { data: { firm_name } } });
+  if (error) throw screen_error(error);
+  return { needs_confirmation: data.session === null };
+}
+
+/** The message of its error is shown as it is. */
+export async function set_invited_password(password: string): Promise<void> {
+  const { error } = await backend_client.auth.updateUser({ password });
+  if (!error) return;
+  throw isAuthRetryableFetchError(error) ? new Error(translate('app.invoke_errors.network_default')) : error;
+}
+
+/**
+ * Signs out on this machine only, and at once: the session is forgotten before the back end is told, so that nobody
+ * stays signed in because it is away. Fails when the back end could not be told.
+ */
+export async function auth_sign_out(): Promise<void> {
+  const access_token = stored_access_token();
+  session_storage.removeItem(SESSION_KEY);
+  await backend_client.auth.signOut({ scope: 'local' });
+  if (!access_token) return;
+  const { error } = await backend_client.auth.admin.signOut(access_token, 'local');
+  if (error) throw error;
+}
+
+/** The member's role now, and not at the time of the sign-in; null for a user without a role. */
+export async function get_role(): Promise<FirmRole | null> {
+  const { data, error } = await backend_client.auth.getUser();
+  if (error) throw error;
+  const role: unknown = data.user.app_metadata.role;
+  return role === 'admin' || role === 'membre' ? role : null;
+}
+
+export async function current_user_id(): Promise<string | null> {
+  return (await read_current_session())?.user.id ?? null;
+}
+
+export async function read_current_session(): Promise<Session | null> {
+  const { data } = await backend_client.auth.getSession();
+  return data.session;
+}
+
+/** The screens tell failures apart by their text, which the client leaves empty when the service gave no answer. */
+function screen_error(error: AuthError): Error {
+  return isAuthRetryableFetchError(error) ? new Error('network failure', { cause: error }) : error;
+}
+
+function stored_access_token(): string | undefined {
+  const session: unknown = JSON.parse(session_storage.getItem(SESSION_KEY) ?? 'null');
+  if (typeof session !== 'object' || session === null || !('access_token' in session)) return undefined;
+  return typeof session.access_token === 'string' ? session.access_token : undefined;
+}

@@ -1,0 +1,66 @@
+import type { DehydratedState, Query, QueryClient } from '@tanstack/react-query';
+import { QUERY_CACHE_MAX_AGE } from './freshness.ts';
+
+/** Plain text holds nothing confidential; the encrypted copy needs the desktop's secure storage. */
+export type PersistMode = 'web' | 'encrypted';
+
+/** Reads are kept by their family, the second element of their key. */
+export const PERSIST_ALLOWLIST_WEB = ['role', 'taxonomie', 'structure-regex-captures'];
+
+export const PERSIST_ALLOWLIST_ENCRYPTED = [
+  ...PERSIST_ALLOWLIST_WEB,
+  'search-facets',
+  'auth-identity',
+  'dossiers',
+  'documents',
+  'conversations',
+  'ui_views',
+  'ui_view_pins',
+  'ui_dashboard',
+  'consultations_recentes',
+  'seo-sites',
+  'seo-articles',
+  'ai-usage-log',
+];
+
+/** Never stored, even if one of them came into a list above. */
+export const PERSIST_DENYLIST = [
+  'provider-credentials',
+  'document-status',
+  'process-states',
+  'document-structure',
+  'document-structure-hn',
+  'operations',
+  'team',
+  'annuaire-cabinet',
+  'mcp',
+  'utilisateur-courant-id',
+  'pipeline-plan',
+];
+
+const ALLOWLISTS: Record<PersistMode, readonly string[]> = {
+  web: PERSIST_ALLOWLIST_WEB,
+  encrypted: PERSIST_ALLOWLIST_ENCRYPTED,
+};
+
+export function may_persist({ queryKey, state }: Pick<Query, 'queryKey' | 'state'>, mode: PersistMode): boolean {
+  const family = queryKey[1];
+  return (
+    state.status === 'success' &&
+    typeof family === 'string' &&
+    !PERSIST_DENYLIST.includes(family) &&
+    ALLOWLISTS[mode].includes(family)
+  );
+}
+
+/** What a mode may store of a state that was gathered in another one. */
+export function persisted_part(state: DehydratedState, mode: PersistMode): DehydratedState {
+  return { ...state, queries: state.queries.filter((query) => may_persist(query, mode)) };
+}
+
+/** Keeps stored families in memory as long as in the copy, which is written from memory. */
+export function keep_persisted_families(query_client: QueryClient, company_id: string | null, mode: PersistMode): void {
+  for (const family of ALLOWLISTS[mode]) {
+    query_client.setQueryDefaults([company_id, family], { gcTime: QUERY_CACHE_MAX_AGE });
+  }
+}

@@ -1,0 +1,72 @@
+import { APP_VERSION } from './build-settings.ts';
+import type { TextStorage } from './session-storage.ts';
+
+/** Whose data the query cache holds. */
+export type CacheIdentity = { user_id: string | null; company_id: string | null };
+
+export const CACHE_IDENTITY_KEY = 'zelu-rq-identity';
+
+/** The identity last written by this page, which holds even when the storage refused it. */
+let current: CacheIdentity | undefined;
+
+/** Nothing before the first sign-in on this machine. */
+export function read_cache_identity(storage = page_storage()): CacheIdentity | null {
+  try {
+    const stored: unknown = JSON.parse(storage?.getItem(CACHE_IDENTITY_KEY) ?? 'null');
+    if (typeof stored !== 'object' || stored === null || Array.isArray(stored)) return null;
+    return { user_id: text_member(stored, 'user_id'), company_id: text_member(stored, 'company_id') };
+  } catch {
+    return null;
+  }
+}
+
+/** A storage that refuses the identity must not stop a change of user: the old one is removed, so that it vouches for nothing. */
+export function write_cache_identity({ user_id, company_id }: CacheIdentity, storage = page_storage()): void {
+  current = { user_id, company_id };
+  try {
+    storage?.setItem(CACHE_IDENTITY_KEY, JSON.stringify(current));
+  } catch (error) {
+    console.warn('query-persist: identité du cache non enregistrée.', error);
+    remove_quietly(storage);
+  }
+}
+
+/** The identity that a copy written now belongs to. */
+export function current_cache_identity(): CacheIdentity | null {
+  return current ?? read_cache_identity();
+}
+
+/** A stored copy is restored only under the version, the user and the firm that wrote it. */
+export function cache_buster(identity: CacheIdentity | null | undefined): string {
+  return fnv1a_hex(`${APP_VERSION}|${identity?.user_id ?? ''}|${identity?.company_id ?? ''}`);
+}
+
+/** The 32-bit FNV-1a hash over the text's UTF-16 units. */
+export function fnv1a_hex(text: string): string {
+  let hash = 2166136261;
+  for (let index = 0; index < text.length; index += 1) {
+    hash = Math.imul(hash ^ text.charCodeAt(index), 16777619);
+  }
+  return (hash >>> 0).toString(16).padStart(8, '0');
+}
+
+function page_storage(): TextStorage | undefined {
+  try {
+    return globalThis.localStorage;
+  } catch {
+    return undefined;
+  }
+}
+
+function remove_quietly(storage: TextStorage | undefined): void {
+  try {
+    storage?.removeItem(CACHE_IDENTITY_KEY);
+  } catch {
+    // A storage that is forbidden altogether gives nothing back at the next start either.
+  }
+}
+
+function text_member(value: object, name: keyof CacheIdentity): string | null {
+  const member: unknown = Reflect.get(value, name);
+  return typeof member === 'string' ? member : null;
+}

@@ -1,0 +1,146 @@
+import type { EdgeError } from '#contract/kit/edge-error.ts';
+import { get_locale } from '#renderer/i18n/locale.ts';
+import { describe_message, format_message, type MessageDescriptor, translate } from '#renderer/i18n/translate.ts';
+import {
+  BUSINESS_REFUSAL_CODES,
+  canonical_error_code,
+  invoke_error_message_key,
+  is_technical_message,
+  RETRYABLE_CODES,
+} from './error-codes.ts';
+
+/**
+ * A failed call of the back end. `message` may be a getter that follows the current language: keep the record itself,
+ * a copy freezes the text and drops the last three members, which are not enumerable.
+ */
+export type CapabilityErrorInfo = {
+  code: string;
+  readonly message: string;
+  message_key?: string;
+  message_ref?: MessageDescriptor;
+  /** What the back end added to its refusal, or the issues of an answer that broke its contract. */
+  details?: unknown;
+  readonly retryable?: boolean;
+  /** The text that a generic message replaced. */
+  readonly technical_message?: string;
+  /** Its message is shown even when it looks technical. */
+  readonly is_business_refusal?: boolean;
+};
+
+/** A refusal as it arrived, before anything is known about its members. */
+export type UntrustedEdgeError = Partial<Record<keyof EdgeError, unknown>>;
+
+/** The result of a client that does not throw. */
+export type CallResult<T> = { ok: true; value: T } | { ok: false; error: CapabilityErrorInfo };
+
+/** Carries a record where an exception is needed. */
+export class CapabilityError extends Error {
+  readonly capability_error: CapabilityErrorInfo;
+
+  constructor(capability_error: CapabilityErrorInfo) {
+    super(capability_error.code);
+    this.name = 'CapabilityError';
+    this.capability_error = capability_error;
+    Object.defineProperty(this, 'message', { get: () => capability_error_text(capability_error) });
+  }
+}
+
+/** The message is the descriptor, else the key, else the text; the first two are read in the current language. */
+export function new_capability_error(
+  code: string,
+  text: string,
+  message_key?: string,
+  message_ref?: MessageDescriptor,
+): CapabilityErrorInfo {
+  return {
+    code,
+    get message() {
+      if (message_ref) return format_message(message_ref, get_locale());
+      return message_key ? translate(message_key) : text;
+    },
+    ...(message_key && { message_key }),
+    ...(message_ref && { message_ref }),
+  };
+}
+
+export function make_capability_error(code: string, message_ref: MessageDescriptor): CapabilityErrorInfo {
+  const error = {
+    code,
+    get message() {
+      return format_message(message_ref, get_locale());
+    },
+  };
+  return with_hidden(error, { message_ref });
+}
+
+/** A text of unknown origin: shown when it was written for people, else replaced by the message of its code. */
+export function capability_error_from_message(code: string, text: string): CapabilityErrorInfo {
+  if (!is_technical_message(text)) return { code, message: text };
+  return with_hidden(new_capability_error(code, text, invoke_error_message_key(code)), { technical_message: text });
+}
+
+/** The refusal that the back end wrote into its answer. */
+export function capability_error_from_body(body: UntrustedEdgeError): CapabilityErrorInfo {
+  const raw_code = typeof body.code === 'string' ? body.code : '';
+  const text = typeof body.message === 'string' ? body.message : '';
+  const code = canonical_error_code(raw_code);
+  const retryable = declared_retryable(body.details) ?? RETRYABLE_CODES.includes(raw_code);
+  const details = body.details === undefined ? {} : { details: body.details };
+
+  const may_speak = raw_code !== 'internal_error' && raw_code !== 'service_busy' && text.trim() !== '';
+  const is_business_refusal = BUSINESS_REFUSAL_CODES.includes(raw_code);
+  if (may_speak && (is_business_refusal || !is_technical_message(text))) {
+    return with_hidden({ code, message: text, ...details }, { retryable, is_business_refusal });
+  }
+  const is_unknown = code === 'internal_error' && raw_code !== 'internal_error';
+  const key = is_unknown ? 'app.invoke_errors.server_refused' : invoke_error_message_key(code);
+  return with_hidden(Object.assign(new_capability_error(code, text, key), details), {
+    retryable,
+    technical_message: text,
+  });
+}
+
+/** The message to show, in the form that follows the language where there is one. */
+export function capability_error_message(error: CapabilityErrorInfo): string | MessageDescriptor {
+  if (error.message_ref) return error.message_ref;
+  if (error.message_key) return describe_message(error.message_key);
+  const text = error.message;
+  if (error.is_business_refusal || (text.trim() !== '' && !is_technical_message(text))) return text;
+  return describe_message(invoke_error_message_key(error.code));
+}
+
+export function capability_error_text(error: CapabilityErrorInfo): string {
+  const message = capability_error_message(error);
+  return typeof message === 'string' ? message : format_message(message, get_locale());
+}
+
+export function error_user_message(error: Error): string | MessageDescriptor;
+export function error_user_message(error: Error | null | undefined): string | MessageDescriptor | undefined;
+export function error_user_message(error: Error | null | undefined): string | MessageDescriptor | undefined {
+  if (!error) return undefined;
+  return error instanceof CapabilityError ? capability_error_message(error.capability_error) : error.message;
+}
+
+/** For values that may be an error or already a message. */
+export function user_message_of<T>(value: T): Exclude<T, Error> | string | MessageDescriptor;
+export function user_message_of(value: unknown): unknown {
+  return value instanceof Error ? error_user_message(value) : value;
+}
+
+export function is_retryable(error: CapabilityErrorInfo): boolean {
+  return declared_retryable(error.details) ?? error.retryable ?? RETRYABLE_CODES.includes(error.code);
+}
+
+function declared_retryable(details: unknown): boolean | undefined {
+  if (typeof details !== 'object' || details === null || !('retryable' in details)) return undefined;
+  return typeof details.retryable === 'boolean' ? details.retryable : undefined;
+}
+
+/** Adds members that copies and JSON leave behind. */
+export function with_hidden(
+  error: CapabilityErrorInfo,
+  members: Pick<CapabilityErrorInfo, 'message_ref' | 'retryable' | 'technical_message' | 'is_business_refusal'>,
+): CapabilityErrorInfo {
+  for (const [name, value] of Object.entries(members)) Object.defineProperty(error, name, { value });
+  return error;
+}

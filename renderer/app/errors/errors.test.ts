@@ -1,0 +1,161 @@
+import { afterEach, describe, expect, test } from 'vitest';
+import { set_locale } from '#renderer/i18n/locale.ts';
+import { describe_message } from '#renderer/i18n/translate.ts';
+import {
+  CapabilityError,
+  capability_error_from_body,
+  capability_error_from_message,
+  capability_error_text,
+  error_user_message,
+  is_retryable,
+  make_capability_error,
+} from './capability-error.ts';
+import { is_technical_message, NON_2XX_GENERIC_MESSAGE } from './error-codes.ts';
+import { capability_error_from_invoke } from './invoke-errors.ts';
+
+afterEach(() => set_locale('fr'));
+
+const SERVER_FAILED = 'Le traitement a échoué côté serveur. Réessayez.';
+const SERVER_REFUSED = 'Le serveur a refusé cette opération.';
+
+/** A failed call as the client library reports it. */
+function refused_call(status: number, body: unknown, message = NON_2XX_GENERIC_MESSAGE) {
+  const text = typeof body === 'string' ? body : JSON.stringify(body);
+  return Object.assign(new Error(message), { name: 'FunctionsHttpError', context: new Response(text, { status }) });
+}
+
+describe('the refusal of the back end', () => {
+  test.each([
+    ['refus_metier', 'RELANCE_IMPOSSIBLE: le lot est clos.', 'invalid_input', 'RELANCE_IMPOSSIBLE: le lot est clos.'],
+    ['internal_error', 'La base est pleine.', 'internal_error', SERVER_FAILED],
+    ['service_busy', 'La base est pleine.', 'service_busy', 'Service occupé, réessayez'],
+    ['quota_atteint', 'duplicate key value violates unique constraint "x"', 'internal_error', SERVER_REFUSED],
+    ['quota_atteint', 'Le quota du cabinet est atteint.', 'internal_error', 'Le quota du cabinet est atteint.'],
+    ['forbidden', ' ', 'no_tenant', 'Accès refusé : vos droits ne permettent pas cette opération.'],
+    [undefined, undefined, 'internal_error', SERVER_REFUSED],
+  ])('%s with %j is %s: %s', (code, message, canonical, shown) => {
+    const error = capability_error_from_body({ code, message });
+    expect([error.code, capability_error_text(error)]).toEqual([canonical, shown]);
+  });
+
+  test('says whether trying again makes sense, and keeps that and the technical text out of copies', () => {
+    const busy = capability_error_from_body({ code: 'service_busy', message: 'Plus tard.' });
+    expect([is_retryable(busy), busy.technical_message]).toEqual([true, 'Plus tard.']);
+    expect(Object.keys({ ...busy })).toEqual(['code', 'message', 'message_key']);
+    expect(is_retryable(capability_error_from_body({ code: 'service_busy', details: { retryable: false } }))).toBe(
+      false,
+    );
+    expect(is_retryable(capability_error_from_body({ code: 'quota_atteint', message: 'Non.' }))).toBe(false);
+  });
+});
+
+describe('a failed call', () => {
+  const fallback = describe_message('app.process_models.network_error');
+
+  test.each([
+    [
+      'envelope',
+      refused_call(422, { error: { code: 'not_found', message: 'Ce dossier est clos.' } }),
+      'not_found',
+      'Ce dossier est clos.',
+    ],
+    ['flat body', refused_call(422, { error: 'lot_annule', message: 'Lot annulé.' }), 'lot_annule', 'Lot annulé.'],
+    ['status alone', refused_call(403, 'x'), 'no_tenant', 'Accès refusé à ce document.'],
+    [
+      'status with a sentence',
+      refused_call(403, '{}', 'Ce document est réservé.'),
+      'no_tenant',
+      'Ce document est réservé.',
+    ],
+    [
+      'busy service',
+      refused_call(503, ''),
+      'provider_unavailable',
+      "Service d'extraction occupé — réessayez dans quelques minutes.",
+    ],
+    ['status line', refused_call(500, '', 'HTTP 500'), 'internal_error', SERVER_FAILED],
+    [
+      'HTML too large',
+      refused_call(413, {
+        error: { code: 'html_too_large', message: 'x', details: { markdown_chars: 12, limit_chars: 10 } },
+      }),
+      'payload_too_large',
+      'Le Markdown extrait du HTML (12 caractères) dépasse la limite de 10 caractères par document. Découpez le document.',
+    ],
+    [
+      'HTML too large without figures',
+      refused_call(413, {
+        error: {
+          code: 'html_too_large',
+          message: 'Fichier trop long.',
+          details: { markdown_chars: 12, limit_chars: 0 },
+        },
+      }),
+      'payload_too_large',
+      'Fichier trop long.',
+    ],
+    [
+      'unrouted source named in the message',
+      refused_call(422, { error: 'source_not_routed', message: 'INGEST_SOURCE_NOT_ROUTED: email; aucun extracteur' }),
+      'source_not_routed',
+      'Source non routée : Courriel',
+    ],
+    [
+      'routed source',
+      refused_call(422, { error: { code: 'source_not_routed', message: 'x', details: { route: 'docx' } } }),
+      'source_not_routed',
+      "Cette source n'est pas encore routée pour l'extraction.",
+    ],
+  ])('%s', async (_name, call, code, shown) => {
+    const error = await capability_error_from_invoke(call, fallback, 'document');
+    expect([error.code, capability_error_text(error)]).toEqual([code, shown]);
+    expect(call.context.bodyUsed).toBe(false);
+  });
+
+  test('without an answer shows what the caller says of it, in the language of the moment', async () => {
+    const call = Object.assign(new Error('Failed to send a request to the Edge Function'), {
+      name: 'FunctionsFetchError',
+      context: new TypeError('Failed to fetch'),
+    });
+    const error = await capability_error_from_invoke(call, fallback);
+    const french = capability_error_text(error);
+    set_locale('en');
+    expect([error.code, is_retryable(error)]).toEqual(['network_error', true]);
+    expect([french, error.message]).toEqual([
+      "Erreur réseau lors de l'appel process-models",
+      expect.not.stringContaining('Erreur'),
+    ]);
+    set_locale('fr');
+    expect((await capability_error_from_invoke(call)).message).toBe("Erreur réseau lors de l'appel à l'edge function");
+    expect((await capability_error_from_invoke(undefined)).code).toBe('network_error');
+  });
+});
+
+test('an exception follows the language too', () => {
+  const error = new CapabilityError(
+    make_capability_error('not_found', describe_message('app.invoke_errors.server_refused')),
+  );
+  expect([error.message, error_user_message(error)]).toEqual([
+    SERVER_REFUSED,
+    { cle: 'app.invoke_errors.server_refused', parametres: undefined },
+  ]);
+  set_locale('en');
+  expect(error.message).not.toBe(SERVER_REFUSED);
+});
+
+test.each([
+  ['DOCUMENT_VERROUILLE: non', true],
+  ['DOCUMENT_VERROUILLE : le document est ouvert ailleurs.', false],
+  ['write_failed: x', true],
+  ['note: à relire', false],
+  ['Échec correlation_id=42', true],
+  ['HTTP/1.1 502 Bad Gateway', true],
+  ['La requête a échoué (status 500) ', true],
+  ['Gateway time-out.', true],
+  ['relation "noeuds" does not exist', true],
+  ['La relation "bail" does not exist', false],
+  ['Le document compte 503 pages.', false],
+])('%j is technical: %s', (text, technical) => {
+  expect(is_technical_message(text)).toBe(technical);
+  expect(capability_error_from_message('not_found', text).technical_message).toBe(technical ? text : undefined);
+});

@@ -1,0 +1,28 @@
+import { QueryClient } from '@tanstack/react-query';
+import type { PersistQueryClientOptions } from '@tanstack/react-query-persist-client';
+import { cache_buster, read_cache_identity } from '#renderer/app/backend/cache-identity.ts';
+import {
+  CACHE_DEHYDRATE_OPTIONS,
+  CACHE_HYDRATE_OPTIONS,
+  detect_persist_mode,
+  make_query_cache_persister,
+} from '#renderer/app/backend/cache-persister.ts';
+import { QUERY_CACHE_MAX_AGE, QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
+
+/** The page's only query cache. */
+export const QUERY_CLIENT = new QueryClient({
+  defaultOptions: { queries: { retry: 1, refetchOnWindowFocus: false, staleTime: QUERY_FRESHNESS.liste } },
+});
+
+export const QUERY_PERSISTER = make_query_cache_persister();
+
+/** A copy is restored only for the user and the firm that this machine knew last. */
+export const PERSIST_OPTIONS: Omit<PersistQueryClientOptions, 'queryClient'> = {
+  persister: QUERY_PERSISTER,
+  maxAge: QUERY_CACHE_MAX_AGE,
+  buster: cache_buster(read_cache_identity()),
+  dehydrateOptions: CACHE_DEHYDRATE_OPTIONS,
+  hydrateOptions: CACHE_HYDRATE_OPTIONS,
+};
+
+void detect_persist_mode();

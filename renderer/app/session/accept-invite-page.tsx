@@ -1,0 +1,111 @@
+import { useQuery } from '@tanstack/react-query';
+import { useCallback, useState } from 'react';
+import { useNavigate } from 'react-router';
+import { get_role, set_invited_password } from '#renderer/app/backend/auth.ts';
+import { backend_client } from '#renderer/app/backend/client.ts';
+import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
+import { type Translate, useTranslate } from '#renderer/i18n/use-translate.ts';
+import { FALLBACK_MODULE_PATH } from '#renderer/manifest/runtime/module-entries.ts';
+import { useAnnounceOnChange } from '#renderer/ui/announcer.ts';
+import { Button } from '#renderer/ui/button.tsx';
+import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
+import { AuthField } from './auth-card.tsx';
+import { password_is_valid } from './password-checks.ts';
+import { PasswordRulesList } from './password-rules.tsx';
+import { useOperation } from './use-operation.ts';
+
+const ROLE_LABELS: Record<string, string | undefined> = {
+  admin: 'app.auth.accept_invite.role_admin',
+  membre: 'app.auth.accept_invite.role_member',
+};
+
+/** The name of the member's own firm, the only one that they can see. */
+export async function read_invite_firm_name(): Promise<string | null> {
+  const { data, error } = await backend_client.from('companies').select('name').limit(1).retry(false);
+  const name: unknown = data?.[0]?.name;
+  return error || typeof name !== 'string' ? null : name;
+}
+
+/** Where an invited member chooses a password and so finishes joining the firm. */
+export function AcceptInvitePage() {
+  const t = useTranslate();
+  const navigate = useNavigate();
+  const [password, set_password] = useState('');
+  const [confirmation, set_confirmation] = useState('');
+  const staleTime = QUERY_FRESHNESS.referentiel;
+  const firm = useQuery({ queryKey: ['tenant-name'], queryFn: read_invite_firm_name, staleTime }).data;
+  const role = useQuery({ queryKey: ['accept-invite-role'], queryFn: get_role, staleTime }).data;
+  const welcome = welcome_text(role, t);
+  useAnnounceOnChange(welcome, 'polite');
+
+  const save = useOperation(
+    useCallback(async () => {
+      await set_invited_password(password);
+      await navigate(FALLBACK_MODULE_PATH, { replace: true });
+    }, [password, navigate]),
+  );
+
+  const is_valid = password_is_valid(password);
+  const differs = confirmation !== '' && confirmation !== password;
+  const can_submit = is_valid && confirmation === password && !save.is_running;
+  return (
+    <main data-slot="accept-invite" className="mx-auto flex w-full max-w-[32rem] flex-col gap-5 p-5">
+      <header className="flex flex-col gap-2">
+        <h1 className="wrap-anywhere font-semibold font-serif text-h2 leading-heading">
+          {firm ? t('app.auth.accept_invite.title_firm', { firm }) : t('app.auth.accept_invite.title')}
+        </h1>
+        <p className="text-text-secondary">{welcome}</p>
+      </header>
+      <form
+        className="flex flex-col gap-4"
+        onSubmit={(event) => {
+          event.preventDefault();
+          if (can_submit) void save.start();
+        }}
+      >
+        <AuthField
+          id="accept-password"
+          label={t('app.auth.common.password')}
+          required_mark
+          type="password"
+          autoComplete="new-password"
+          aria-invalid={password !== '' && !is_valid}
+          aria-describedby="accept-password-hint"
+          value={password}
+          onChange={(event) => set_password(event.target.value)}
+          help={<PasswordRulesList id="accept-password-hint" value={password} />}
+        />
+        <AuthField
+          id="accept-confirm"
+          label={t('app.auth.common.confirm_password')}
+          required_mark
+          type="password"
+          autoComplete="new-password"
+          aria-invalid={differs}
+          value={confirmation}
+          onChange={(event) => set_confirmation(event.target.value)}
+          help={
+            differs && (
+              <InlineAlert tone="error" slot="accept-invite-mismatch">
+                {t('app.auth.accept_invite.mismatch')}
+              </InlineAlert>
+            )
+          }
+        />
+        {save.error !== undefined && (
+          <InlineAlert tone="error" slot="accept-invite-error">
+            {t('app.auth.accept_invite.failed', { message: save.error instanceof Error ? save.error.message : '' })}
+          </InlineAlert>
+        )}
+        <Button type="submit" variant="primary" disabled={!can_submit}>
+          {t(save.is_running ? 'app.auth.accept_invite.pending' : 'app.auth.accept_invite.submit')}
+        </Button>
+      </form>
+    </main>
+  );
+}
+
+function welcome_text(role: string | null | undefined, t: Translate): string {
+  const label = role ? ROLE_LABELS[role] : undefined;
+  return label ? t('app.auth.accept_invite.welcome_role', { role: t(label) }) : t('app.auth.accept_invite.welcome');
+}

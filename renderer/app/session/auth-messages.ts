@@ -1,0 +1,60 @@
+import { describe_message, type MessageDescriptor } from '#renderer/i18n/translate.ts';
+import { PASSWORD_MIN_LENGTH } from './password-checks.ts';
+
+type MessageRule = readonly [pattern: RegExp, key: string];
+
+const UNREACHABLE = /network|fetch/i;
+const EMAIL_NOT_CONFIRMED = /email not confirmed/i;
+
+const LOGIN_RULES: readonly MessageRule[] = [
+  [/invalid login credentials/i, 'app.auth.login.invalid_credentials'],
+  [EMAIL_NOT_CONFIRMED, 'app.auth.login.email_not_confirmed'],
+  [UNREACHABLE, 'app.auth.login.server_unreachable'],
+];
+
+const VERIFY_RULES: readonly MessageRule[] = [
+  [/expired|invalid/i, 'app.auth.verify_code.invalid'],
+  [/rate limit|too many|only request this after/i, 'app.auth.verify_code.rate_limited'],
+  [UNREACHABLE, 'app.auth.verify_code.server_unreachable'],
+];
+
+const SIGNUP_RULES: readonly MessageRule[] = [
+  [/signup.?disabled|signups not allowed/i, 'app.auth.signup.disabled'],
+  [/already registered|already been registered|user already exists/i, 'app.auth.signup.email_taken'],
+  [/one character of each|weak.?password/i, 'app.auth.signup.weak_password'],
+  [
+    /password.*(short|length|weak|characters|at least)|(short|length|weak|characters|at least).*password/is,
+    'app.auth.signup.too_short',
+  ],
+  [/rate limit|too many/i, 'app.auth.signup.rate_limited'],
+  [UNREACHABLE, 'app.auth.signup.server_unreachable'],
+];
+
+function error_text(error: unknown): string {
+  if (!(error instanceof Error)) return String(error);
+  // A server that is away or broken leaves no usable message, only this name.
+  return error.name === 'AuthRetryableFetchError' ? 'network' : error.message;
+}
+
+export function is_email_not_confirmed(error: unknown): boolean {
+  return EMAIL_NOT_CONFIRMED.test(error_text(error));
+}
+
+export function login_error_message(error: unknown): MessageDescriptor {
+  return first_match(LOGIN_RULES, error, 'app.auth.login.failed');
+}
+
+export function verify_code_error_message(error: unknown): MessageDescriptor {
+  return first_match(VERIFY_RULES, error, 'app.auth.verify_code.failed');
+}
+
+export function signup_error_message(error: unknown): MessageDescriptor {
+  return first_match(SIGNUP_RULES, error, 'app.auth.signup.failed');
+}
+
+/** The server's own wording never reaches the user: the first rule that knows it chooses ours. */
+function first_match(rules: readonly MessageRule[], error: unknown, otherwise: string): MessageDescriptor {
+  const text = error_text(error);
+  const key = rules.find(([pattern]) => pattern.test(text))?.[1] ?? otherwise;
+  return describe_message(key, { count: String(PASSWORD_MIN_LENGTH) });
+}

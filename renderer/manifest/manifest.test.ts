@@ -1,0 +1,293 @@
+import { expect, test } from 'vitest';
+import { lookup_message } from '#renderer/i18n/translate.ts';
+import { Icon } from '#renderer/ui/icons/icon.tsx';
+import { MANIFEST_TABLES, type ManifestTable, table_has_natures } from './module-lookups.ts';
+import { MODULE_MANIFEST } from './modules/index.ts';
+import { MCP_TOOL_REGISTRY } from './registries/mcp-tools.ts';
+import { PROCESS_REGISTRY } from './registries/processes.ts';
+import { is_renderable_widget_kind, resolveSlot, slot_placements } from './slots.ts';
+import { universal_classification_code } from './types/classification-kinds.ts';
+import type { ModuleManifestEntry } from './types/module-entry.ts';
+import type { DeclaredLayoutItem } from './types/table.ts';
+
+const PROJECTIONS = MODULE_MANIFEST.flatMap(({ projections = [] }) => projections);
+const PROCESSES = PROJECTIONS.flatMap(({ confirmed_process }) => confirmed_process ?? []);
+const PANELS = [...MANIFEST_TABLES, ...PROJECTIONS].flatMap(({ record_panels = [] }) => record_panels);
+const ENTITY_TABLES = MANIFEST_TABLES.filter(table_has_natures);
+
+const ids = (entries: readonly { id: string }[]) => entries.map(({ id }) => id);
+const repeated = (values: readonly unknown[]) => values.filter((value, index) => values.indexOf(value) !== index);
+const unknown_in = (known: readonly string[], named: readonly string[]) =>
+  named.filter((name) => !known.includes(name));
+
+/** The fields that a table's declarations name, wherever they do. */
+function fields_named_by(table: ManifestTable): string[] {
+  const layout = table.disposition_colonnes;
+  const in_layout = (items: readonly DeclaredLayoutItem[] = []) =>
+    items.flatMap((item) => ('column' in item ? item.column : item.columns));
+  return [
+    ...(table.vue_par_defaut?.colonnes ?? []),
+    ...in_layout(layout?.layout),
+    ...(layout?.variants.flatMap((variant) => in_layout(variant.layout)) ?? []),
+    ...Object.keys(table.sources_association ?? {}),
+    ...(table.soft_delete ? [table.soft_delete.column] : []),
+    ...(table.view_stats?.fields.map(({ field }) => field) ?? []),
+    ...(table.system_views ?? []).flatMap(({ pivot_field, chart_category_field, filters = [], sorts = [] }) =>
+      [pivot_field, chart_category_field, ...[...filters, ...sorts].map(({ field }) => field)].filter((name) => !!name),
+    ),
+  ] as string[];
+}
+
+function view_ids_of({ id, system_views = [] }: ManifestTable): string[] {
+  return system_views.map(({ slug }) => `system:${id}:${slug}`);
+}
+
+/** Shown from `labels`, or by nobody: the catalogs hold no text for them. */
+const KEYS_WITHOUT_TEXT = [
+  'dashboard.slot.grid.description',
+  'documentation.slot.navigation.description',
+  'documentation.document_fields.group_classification_relations',
+  'documentation.record_panel.structure',
+  'documentation.record_panel.actions',
+  'documentation.record_panel.preview',
+];
+
+/** The message keys below a declaration, but for labels that it carries itself. */
+function message_keys(declaration: unknown): string[] {
+  if (typeof declaration !== 'object' || declaration === null) return [];
+  return Object.entries(declaration).flatMap(([name, value]) => {
+    if (typeof value !== 'string') return message_keys(value);
+    const is_key = name.endsWith('_key') && value.split('.').length > 2;
+    return is_key && !(name === 'label_key' && 'labels' in declaration) ? value : [];
+  });
+}
+
+function icon_names({ icone, parametres, tables = [] }: ModuleManifestEntry): string[] {
+  return [icone, ...parametres.map(({ icon }) => icon), ...tables.map((table) => table.icone)];
+}
+
+const OWNER_PAGES = [
+  'display',
+  'catalog',
+  'firm',
+  'classification',
+  'search',
+  'processes',
+  'ai',
+  'storage',
+  'external_access',
+  'graph',
+];
+
+/** Each rule lists what breaks it. Most faults would otherwise show only once a certain screen is opened. */
+test.each<[rule: string, breaches: () => readonly unknown[]]>([
+  ['an id names one module', () => repeated(ids(MODULE_MANIFEST))],
+  ['an id names one table', () => repeated(ids(MANIFEST_TABLES))],
+  ['an id names one projection', () => repeated(ids(PROJECTIONS))],
+  ['an id names one confirmed process', () => repeated(ids(PROCESSES))],
+  [
+    'what a module needs is there, in the major version asked for',
+    () =>
+      MODULE_MANIFEST.flatMap(({ dependencies }) => dependencies).filter(
+        (needed) =>
+          !MODULE_MANIFEST.some(
+            ({ id, version }) => id === needed.module && `^${version.split('.')[0]}` === needed.version,
+          ),
+      ),
+  ],
+  [
+    'a widget stands in a slot that takes and draws its kind',
+    () =>
+      MODULE_MANIFEST.flatMap(({ slots_used }) => slots_used).filter(({ slot, widget }) => {
+        const kind = slot_placements(slot).find(({ id }) => id === widget)?.kind;
+        return !kind || !is_renderable_widget_kind(kind) || !resolveSlot(slot)?.declaration.accepts.includes(kind);
+      }),
+  ],
+  [
+    'a widget of a view names a system view',
+    () =>
+      MODULE_MANIFEST.flatMap(({ widgets }) => widgets).filter(({ source, view }) => {
+        const table = MANIFEST_TABLES.find(({ module_id, id }) => `${module_id}.${id}` === source);
+        return !table || (view !== undefined && !table.system_views?.some(({ slug }) => slug === view));
+      }),
+  ],
+  [
+    'one menu serves a kind of object, and one module a surface',
+    () => [
+      ...repeated(MODULE_MANIFEST.flatMap(({ object_menus }) => object_menus.map(({ kind }) => kind))),
+      ...repeated(
+        MODULE_MANIFEST.flatMap(({ contextual_actions = [] }) => contextual_actions.map(({ surface }) => surface)),
+      ),
+    ],
+  ],
+  [
+    'a table creates records through a capability of its module',
+    () =>
+      MODULE_MANIFEST.flatMap(({ actions, tables = [] }) =>
+        tables.filter(({ creation_action }) => {
+          const action = actions.find(({ code }) => code === creation_action);
+          return creation_action !== undefined && action?.capacite === undefined;
+        }),
+      ),
+  ],
+  ['a nature belongs to one table', () => repeated(MANIFEST_TABLES.flatMap(({ natures }) => natures))],
+  ['relations are read for sixteen tables at most', () => ENTITY_TABLES.slice(16)],
+  [
+    'a table names its own fields, views and layouts',
+    () =>
+      MANIFEST_TABLES.filter(({ colonnes }) => colonnes === 'sql').flatMap((table) => {
+        const variants = table.disposition_colonnes?.variants ?? [];
+        const chosen = (table.system_views ?? []).flatMap(({ columns }) =>
+          typeof columns === 'object' ? columns.variant : [],
+        );
+        return [
+          ...unknown_in(table.champs_sql?.map(({ key }) => key) ?? [], fields_named_by(table)),
+          ...unknown_in(view_ids_of(table), table.default_pinned_views ?? []),
+          ...unknown_in(ids(variants), chosen),
+        ];
+      }),
+  ],
+  [
+    'a record panel has one content, that exists',
+    () =>
+      PANELS.filter(({ slot, component, view, projection }) => {
+        const table = MANIFEST_TABLES.find(({ id }) => id === view?.table);
+        const is_view = table?.champs_sql?.some(({ key }) => key === view?.filtre_sur) ?? false;
+        const is_linked = component === 'linked_projection';
+        const has_content = view
+          ? is_view && !component
+          : component && is_linked === ids(PROJECTIONS).includes(projection ?? '');
+        return slot !== 'shell.record_panel@1' || !has_content;
+      }),
+  ],
+  [
+    'a field is written by a projection that has its column',
+    () =>
+      MODULE_MANIFEST.flatMap(({ projections = [] }) =>
+        projections.flatMap(({ columns = [], field_writers = {}, record_context }) =>
+          Object.entries(field_writers).filter(([key, writer_id]) => {
+            const writing = projections.find(({ id }) => id === writer_id);
+            const is_complete =
+              columns.some((column) => column.key === key) &&
+              writing?.columns?.some((column) => column.key === key) &&
+              writing.writer?.inputs.some((input) => input.from === 'field' && input.key === key) &&
+              writing.record_context?.table === record_context?.table;
+            return !is_complete;
+          }),
+        ),
+      ),
+  ],
+  [
+    'a writer takes the columns of its projection, and every editable one',
+    () =>
+      PROJECTIONS.flatMap(({ id, columns = [], writer }) => {
+        if (!writer) return [];
+        const inputs = writer.inputs.filter(({ from }) => from === 'field');
+        const written = inputs.flatMap(({ key, patch_fields }) => patch_fields?.map((field) => field.key) ?? key);
+        const editable = columns.filter((column) => column.editable).map(({ key }) => key);
+        const keys = columns.map(({ key }) => key);
+        return [...unknown_in(keys, written), ...unknown_in(written, editable)].map((key) => `${id}.${key}`);
+      }),
+  ],
+  [
+    'a secret reaches capabilities only, and never stands in a row',
+    () =>
+      PROCESSES.filter(({ fields, rows_input, steps }) => {
+        const has_secret = fields.some((field) => field.write_only_secret);
+        const leaks = has_secret && steps.some(({ source }) => source.kind !== 'capacity');
+        return leaks || rows_input?.fields.some((field) => field.write_only_secret);
+      }),
+  ],
+  [
+    'a process names its own steps and fields',
+    () =>
+      PROCESSES.flatMap(({ steps, fields, unique_field, row_writers, rows_input }) => [
+        ...unknown_in(
+          steps.flatMap(({ id }) => id ?? []),
+          row_writers ? [row_writers.create, row_writers.republish] : [],
+        ),
+        ...unknown_in(
+          fields.map(({ key }) => key),
+          [unique_field, ...steps.map(({ when_field }) => when_field)].filter((key) => key !== undefined),
+        ),
+        ...unknown_in(
+          ids(MANIFEST_TABLES),
+          rows_input?.fields.flatMap(({ relation }) => relation?.picker.tables ?? []) ?? [],
+        ),
+      ]),
+  ],
+  [
+    'a settings section has its own name and a page that may own it',
+    () => {
+      const sections = MODULE_MANIFEST.flatMap((module) =>
+        module.parametres.map((section) => ({ module, ...section })),
+      );
+      const names = sections.map(({ section }) => section);
+      return [
+        ...repeated(['classification', 'taxonomie', 'etiquettes', ...names]),
+        ...sections
+          .filter(({ module, tier, owner_page }) => {
+            const is_own = owner_page === module.id && module.group === 'primary';
+            return tier === 'modules' ? !is_own && owner_page !== 'catalog' : !OWNER_PAGES.includes(owner_page);
+          })
+          .map(({ section }) => section),
+      ];
+    },
+  ],
+  [
+    'a table has the same caps where it is classified and where its module says so',
+    () =>
+      MODULE_MANIFEST.flatMap(({ classification_types, tables = [] }) => {
+        const by_type = classification_types.flatMap((type) =>
+          type.tables.map((cap) => [cap.id, type.persisted_code, cap.cap_default, cap.cap_max, cap.is_required].join()),
+        );
+        const by_table = tables.flatMap(({ id, classification }) =>
+          classification.map((cap) => [id, cap.code, cap.plafond_defaut, cap.plafond_max, cap.obligatoire].join()),
+        );
+        return [...unknown_in(by_type, by_table), ...unknown_in(by_table, by_type)];
+      }),
+  ],
+  [
+    'every tool for agents and every process belongs to one module',
+    () => {
+      const tools = MODULE_MANIFEST.flatMap(({ mcp_tools }) => mcp_tools);
+      const declared = MODULE_MANIFEST.flatMap(({ processus }) => processus.declares);
+      const used = MODULE_MANIFEST.flatMap(({ processus }) => [...processus.consomme, ...processus.lance]);
+      return [
+        ...repeated([...tools, ...declared]),
+        ...unknown_in(ids(MCP_TOOL_REGISTRY), tools),
+        ...unknown_in(tools, ids(MCP_TOOL_REGISTRY)),
+        ...unknown_in(ids(PROCESS_REGISTRY), [...declared, ...used]),
+        ...unknown_in(declared, ids(PROCESS_REGISTRY)),
+      ];
+    },
+  ],
+  [
+    'a provenance id names one table or field',
+    () =>
+      repeated(
+        MODULE_MANIFEST.flatMap(({ cell_provenance = [] }) => cell_provenance).flatMap(({ id, fields }) => [
+          id,
+          ...ids(fields),
+        ]),
+      ),
+  ],
+  [
+    'an icon is in the set',
+    () => unknown_in(Object.keys(Icon), [...MODULE_MANIFEST.flatMap(icon_names), ...PANELS.map(({ icon }) => icon)]),
+  ],
+  [
+    'a label has a text',
+    () =>
+      message_keys(MODULE_MANIFEST).filter(
+        (key) => !KEYS_WITHOUT_TEXT.includes(key) && lookup_message({ cle: key }, 'fr') === key,
+      ),
+  ],
+])('%s', (_, breaches) => {
+  expect(breaches()).toEqual([]);
+});
+
+test('categories and tags have one stored code each', () => {
+  expect(universal_classification_code('hierarchique', MODULE_MANIFEST)).toBe('categories');
+  expect(universal_classification_code('entree_libre', MODULE_MANIFEST)).toBe('etiquettes');
+});

@@ -1,0 +1,195 @@
+import type { ObjectMenuItem } from '../../types/module-entry.ts';
+import { CATEGORIES_TYPE, TAGS_TYPE } from '../classification-types.ts';
+import { declare_module } from '../declare-module.ts';
+import { DOCUMENTATION_ACTIONS, DOCUMENTATION_READ_ACTIONS } from './actions.ts';
+import { RELATIONSHIP_TYPES } from './document-layout.ts';
+import { DOCUMENTATION_PROJECTIONS } from './projections.ts';
+import { DOCUMENTATION_CELL_PROVENANCE } from './provenance.ts';
+import { DOCUMENTATION_TABLES } from './tables.ts';
+import { DOCUMENTATION_WIDGETS } from './widgets.ts';
+
+const THREAD_ACTIONS = [
+  { id: 'thread-open', code: 'documentation.thread.open', write: false },
+  { id: 'thread-rename', code: 'documentation.thread.rename', write: true },
+  { id: 'thread-archive', code: 'documentation.thread.archive', write: true },
+];
+
+/** The documents of the firm: deposit, processing, search and conversation. */
+export const DOCUMENTATION_MODULE = declare_module({
+  id: 'documentation',
+  icone: 'Book',
+  resume: "Fonds documentaire, recherche, ingestion et pipeline d'analyse. Socle du produit.",
+  path: '/documentation',
+  group: 'primary',
+  core: true,
+  label_key: 'documentation.module.label',
+  labels: { en: 'Documentation', fr: 'Documentation' },
+  search_terms_keys: ['documentation.module.search_terms'],
+  search_terms: { en: ['documents library files search'], fr: ['documents fonds fichiers recherche'] },
+  is_fallback: true,
+  has_graph_view: true,
+  version: '1.0.0',
+  data_origin: 'both',
+  dependencies: [
+    { module: 'dashboard', version: '^1' },
+    { module: 'annuaire', version: '^6' },
+  ],
+  server_routes: [
+    { edge: 'converse', module: 'documentation', kind: 'user', methods: ['POST'], capabilities: ['converse'] },
+    {
+      edge: 'document-modules-set',
+      module: 'documentation',
+      kind: 'user',
+      methods: ['POST'],
+      capabilities: ['document_modules_set'],
+    },
+    {
+      edge: 'purge-file-keys',
+      module: 'documentation',
+      kind: 'system',
+      methods: ['POST'],
+      invocation: 'cron',
+      work_source: 'queue',
+      identity: 'service_role',
+    },
+  ],
+  slots_opened: [
+    {
+      id: 'documentation.navigation',
+      version: 1,
+      accepts: ['view'],
+      accepts_firm_layout: false,
+      context: [],
+      description_key: 'documentation.slot.navigation.description',
+    },
+  ],
+  slots_used: DOCUMENTATION_WIDGETS.map(({ id }) => ({ slot: 'dashboard.grid@1', widget: `documentation:${id}` })),
+  contextual_actions: [
+    {
+      id: 'conversation_source',
+      surface: 'conversation_source',
+      gestures: ['citation', 'open_anchor', 'delete_document'],
+    },
+  ],
+  projections: DOCUMENTATION_PROJECTIONS,
+  cell_provenance: DOCUMENTATION_CELL_PROVENANCE,
+  declared_natures: [
+    { code: 'document', open_data_allowed: true },
+    { code: 'dossier', open_data_allowed: true, is_graph_pivot: true },
+    { code: 'entite', open_data_allowed: true },
+    { code: 'procedure', open_data_allowed: true, is_graph_pivot: true },
+  ],
+  declared_relationship_types: RELATIONSHIP_TYPES,
+  processus: {
+    declares: [
+      'process_knowledge',
+      'hash',
+      'source_extraction',
+      'structure',
+      'semantic',
+      'datation_auteurs',
+      'date_par_modele',
+      'classement_categories_etiquettes',
+      'themes_resume',
+      'chunking',
+      'embeddings',
+      'graph',
+      'recherche',
+      'converse',
+    ],
+    consomme: [],
+    lance: [],
+  },
+  actions: DOCUMENTATION_ACTIONS,
+  read_actions: DOCUMENTATION_READ_ACTIONS,
+  object_menus: [
+    {
+      kind: 'thread',
+      slot: 'shell.action_menu@1',
+      menu_actions: THREAD_ACTIONS.map(
+        ({ id, code, write }): ObjectMenuItem => ({
+          id,
+          capability: code,
+          action_code: code,
+          write,
+          destructive: false,
+          agent_invocable: true,
+        }),
+      ),
+    },
+  ],
+  object_menu_actions: THREAD_ACTIONS.map(({ code }) => ({ code, capability: code })),
+  mcp_tools: [
+    'jur_zelu_date_search',
+    'jur_zelu_doc_get',
+    'jur_zelu_documents_duplicates_precheck',
+    'jur_zelu_document_comparison',
+    'jur_zelu_fts_search',
+    'jur_zelu_ingest_documents',
+    'jur_zelu_lots_import',
+    'jur_zelu_passage_get',
+    'jur_zelu_passages_du_fonds',
+    'jur_zelu_rag_chunks',
+    'jur_zelu_rag_search',
+    'jur_zelu_redetect_document_date',
+    'jur_zelu_reprocess_document',
+    'jur_zelu_reprocess_documents_bulk',
+    'jur_zelu_reprocess_estimate',
+    'jur_zelu_thread_archive',
+    'jur_zelu_thread_open',
+    'jur_zelu_thread_rename',
+    'jur_zelu_interrupt_document_runs',
+  ],
+  widgets: DOCUMENTATION_WIDGETS,
+  parametres: [
+    {
+      tier: 'modules',
+      section: 'documentation_columns',
+      source: 'settings.module_columns_documentation',
+      owner_page: 'documentation',
+      label_key: 'settings.module_columns.label',
+      description_key: 'settings.module_columns.description',
+      icon: 'Columns',
+      admin: false,
+      order: 4,
+    },
+    {
+      tier: 'modules',
+      section: 'extraction',
+      source: 'settings.extraction',
+      owner_page: 'documentation',
+      label_key: 'settings.settings_overlay.extraction',
+      icon: 'ListTree',
+      admin: true,
+      order: 1,
+    },
+    {
+      tier: 'modules',
+      section: 'duplicates',
+      source: 'settings.duplicates',
+      owner_page: 'documentation',
+      label_key: 'settings.settings_overlay.duplicates',
+      title_key: 'settings.settings_overlay.duplicates_management',
+      description_key: 'settings.settings_overlay.duplicates_description',
+      icon: 'Copy',
+      admin: true,
+      order: 2,
+    },
+    {
+      tier: 'modules',
+      section: 'import_batches',
+      source: 'settings.import_batches',
+      owner_page: 'documentation',
+      label_key: 'settings.settings_overlay.import_batches',
+      description_key: 'settings.settings_overlay.import_batches_description',
+      icon: 'Layers',
+      admin: false,
+      order: 3,
+    },
+  ],
+  classification_types: [
+    { ...CATEGORIES_TYPE, tables: [{ id: 'documents', cap_default: 2, cap_max: 10, is_required: true }] },
+    { ...TAGS_TYPE, tables: [{ id: 'documents', cap_default: 5, cap_max: 10, is_required: false }] },
+  ],
+  tables: DOCUMENTATION_TABLES,
+});

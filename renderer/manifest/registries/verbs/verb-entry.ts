@@ -1,0 +1,36 @@
+import { z } from 'zod';
+import { closed } from '#contract/kit/object-modes.ts';
+import { text } from '#contract/kit/text-limits.ts';
+
+/** Where a verb can be asked for: the application's screens, the back end's API, the agents' tool server. */
+export const VERB_FACADES = ['ui', 'api', 'mcp'] as const;
+export type VerbFacade = (typeof VERB_FACADES)[number];
+
+export const VERB_NAME = text({ pattern: /^[a-z0-9_]+$/ });
+const FIELD_NAME = text({ pattern: /^[a-z][a-z0-9_]*$/ });
+
+export const VerbRecordExecution = closed({
+  /** What the user confirms before the run. */
+  confirmation: z.enum(['none', 'cost', 'destructive']),
+  /** The request field that receives the record's id. */
+  row_argument: FIELD_NAME,
+  record_table: FIELD_NAME,
+  fixed_inputs: z.record(z.string(), z.union([z.string(), z.boolean(), z.number()])).optional(),
+});
+export type VerbRecordExecution = z.infer<typeof VerbRecordExecution>;
+
+export const VerbEntry = closed({
+  verbe: VERB_NAME,
+  /** The code under which the back end knows the operation. */
+  capacite: text({ min: 1 }),
+  /** Changes something, fills a screen, answers a gesture, or is read by agents. */
+  classe: z.enum(['ecriture', 'affichage', 'geste', 'observee']),
+  /** The client function that performs it; null when no screen offers it. */
+  ui: text({ min: 1 }).nullable(),
+  /** The edge function and its operation; null when a procedure of the database carries it out. */
+  api: text({ pattern: /^[a-z0-9-]+(\/[a-z0-9-]+)?$/ }).nullable(),
+  /** The tool that offers it to agents. */
+  mcp: text({ min: 1 }).nullable(),
+  record_execution: VerbRecordExecution.optional(),
+});
+export type VerbEntry = z.infer<typeof VerbEntry>;

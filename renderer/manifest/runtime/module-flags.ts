@@ -1,0 +1,126 @@
+import { useQuery } from '@tanstack/react-query';
+import { useMemo } from 'react';
+import { backend_client } from '#renderer/app/backend/client.ts';
+import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
+import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
+import { type CallResult, make_capability_error } from '#renderer/app/errors/capability-error.ts';
+import { describe_message, type MessageParameters } from '#renderer/i18n/translate.ts';
+import { is_module_active, type ModuleFlags, OPTIONAL_MODULE_IDS } from '../module-lookups.ts';
+import { MODULE_MANIFEST } from '../modules/index.ts';
+import { MODULE_ENTRIES, type ModuleEntry } from './module-entries.ts';
+
+/** The only version of the module graph that this application understands. */
+export const CORE_CONTRACT_VERSION = '3.0.0';
+
+/** Before anything is read every module counts as active. */
+export const NO_MODULE_FLAGS: ModuleFlags = {};
+
+/** Only core modules count as active. */
+export const EMPTY_MODULE_FLAGS: ModuleFlags = Object.fromEntries(MODULE_MANIFEST.map(({ id }) => [id, false]));
+
+const MISSING_PROCEDURE = 'PGRST202';
+const NOT_ALLOWED = '42501';
+
+export function is_missing_table_code(code: string | undefined): boolean {
+  return code === '42P01' || code === 'PGRST205';
+}
+
+/** The boolean members of an answer; none when it is not a plain object. */
+export function boolean_flags(value: unknown): ModuleFlags {
+  if (!is_record(value)) return {};
+  return Object.fromEntries(
+    Object.entries(value).filter((entry): entry is [string, boolean] => typeof entry[1] === 'boolean'),
+  );
+}
+
+export async function read_module_graph(): Promise<CallResult<ModuleFlags>> {
+  const { data, error } = await backend_client.rpc('resolve_module_graph', {});
+  if (error) {
+    const is_absent = is_missing_table_code(error.code) || error.code === MISSING_PROCEDURE;
+    return refused(
+      error.code === NOT_ALLOWED ? 'no_tenant' : 'internal_error',
+      is_absent ? 'app.module_settings.server_unavailable' : 'app.module_settings.read_failed',
+    );
+  }
+  if (!is_record(data) || data.core_contract !== CORE_CONTRACT_VERSION) {
+    return refused('internal_error', 'app.module_settings.core_contract_incompatible');
+  }
+  const flags = flags_of_graph(data.modules);
+  return flags ? { ok: true, value: flags } : refused('internal_error', 'app.module_settings.graph_invalid');
+}
+
+/** Nothing when the list is not sound: each module of the manifest stands in it once, and is valid. */
+export function flags_of_graph(modules: unknown): ModuleFlags | undefined {
+  if (!Array.isArray(modules)) return undefined;
+  const known = new Set(MODULE_MANIFEST.map(({ id }) => id));
+  const flags = new Map<string, boolean>();
+
+  for (const module of modules) {
+    if (!is_record(module)) return undefined;
+    const { id, is_active, is_valid } = module;
+    if (typeof id !== 'string' || typeof is_active !== 'boolean') return undefined;
+    if (flags.has(id) || (known.has(id) && is_valid !== true)) return undefined;
+    flags.set(id, is_active);
+  }
+  return [...known].every((id) => flags.has(id)) ? Object.fromEntries(flags) : undefined;
+}
+
+/** Switches an optional module on or off for the firm; gives the flags after the change. */
+export async function write_module_active(module_id: string, active: boolean): Promise<CallResult<ModuleFlags>> {
+  if (!OPTIONAL_MODULE_IDS.includes(module_id)) {
+    return refused('invalid_input', 'app.module_settings.core_module', { module: module_id });
+  }
+  const { data, error } = await backend_client.rpc('set_module_active', { p_module: module_id, p_active: active });
+  if (!error) return { ok: true, value: boolean_flags(data) };
+
+  if (is_missing_table_code(error.code) || error.code === MISSING_PROCEDURE) {
+    return refused('internal_error', 'app.errors.setting_unavailable');
+  }
+  if (error.code === NOT_ALLOWED) return refused('no_tenant', 'app.errors.admin_only_firm');
+  console.error('SET_MODULE_ACTIVE_ERROR', error);
+  return refused('internal_error', 'app.errors.save_setting');
+}
+
+export async function module_flags_query_fn(): Promise<ModuleFlags> {
+  const result = await read_module_graph();
+  if (!result.ok) throw new Error(result.error.message);
+  return result.value;
+}
+
+export type ModulesState = {
+  flags: ModuleFlags;
+  /** The active modules, in the order of the manifest. */
+  modules: readonly ModuleEntry[];
+  isActive: (id: string) => boolean;
+  isLoading: boolean;
+  error: string | null;
+  retry: () => void;
+};
+
+export function useModules(): ModulesState {
+  const { data, isPending, error, refetch } = useQuery({
+    queryKey: useQueryKeys().moduleFlags,
+    queryFn: module_flags_query_fn,
+    staleTime: QUERY_FRESHNESS.referentiel,
+  });
+  const flags = data ?? NO_MODULE_FLAGS;
+  return useMemo(() => {
+    const isActive = (id: string) => is_module_active(flags, id);
+    return {
+      flags,
+      modules: MODULE_ENTRIES.filter(({ id }) => isActive(id)),
+      isActive,
+      isLoading: isPending,
+      error: error?.message ?? null,
+      retry: () => void refetch(),
+    };
+  }, [flags, isPending, error, refetch]);
+}
+
+function refused(code: string, message_key: string, parameters?: MessageParameters): CallResult<never> {
+  return { ok: false, error: make_capability_error(code, describe_message(message_key, parameters)) };
+}
+
+function is_record(value: unknown): value is Record<string, unknown> {
+  return typeof value === 'object' && value !== null && !Array.isArray(value);
+}

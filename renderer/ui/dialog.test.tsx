@@ -1,0 +1,162 @@
+import { useState } from 'react';
+import { expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { set_locale } from '#renderer/i18n/locale.ts';
+import { DestructiveConfirmDialog, type DestructiveConfirmDialogProps } from './destructive-confirm-dialog.tsx';
+import { Dialog } from './dialog.tsx';
+import { DropdownMenu } from './dropdown-menu.tsx';
+
+test('Escape closes a dialog, except where the focused field handles the key itself', async () => {
+  const on_escape = vi.fn();
+  const screen = await render(
+    <Dialog.Root>
+      <Dialog.Trigger>Ouvrir</Dialog.Trigger>
+      <Dialog.Content aria-describedby={undefined} onEscapeKeyDown={on_escape}>
+        <Dialog.Title>Titre</Dialog.Title>
+        <input aria-label="Nom" data-captures-escape="true" />
+        <input aria-label="Ville" />
+      </Dialog.Content>
+    </Dialog.Root>,
+  );
+  await screen.getByText('Ouvrir').click();
+  await expect.element(screen.getByLabelText('Nom')).toHaveFocus();
+  await userEvent.keyboard('{Escape}');
+  await expect.element(screen.getByRole('dialog', { name: 'Titre' })).toBeVisible();
+
+  await screen.getByLabelText('Ville').click();
+  await userEvent.keyboard('{Escape}');
+  await expect.element(screen.getByRole('dialog')).not.toBeInTheDocument();
+  await expect.element(screen.getByText('Ouvrir')).toHaveFocus();
+  expect(on_escape).toHaveBeenCalledTimes(2);
+});
+
+test('a framed dialog keeps to the window, between header and footer only its body scrolls', async () => {
+  const screen = await render(
+    <Dialog.Root open>
+      <Dialog.Content frame aria-describedby={undefined}>
+        <Dialog.Header>
+          <Dialog.Title band>Titre</Dialog.Title>
+        </Dialog.Header>
+        <Dialog.Body data-testid="body">
+          <p style={{ height: 3000, flexShrink: 0 }}>Texte</p>
+        </Dialog.Body>
+        <Dialog.Footer data-testid="footer">Pied</Dialog.Footer>
+      </Dialog.Content>
+    </Dialog.Root>,
+  );
+  const panel = screen.getByRole('dialog').element();
+  const body = screen.getByTestId('body').element();
+  await Promise.all(panel.getAnimations().map((animation) => animation.finished));
+  const box = panel.getBoundingClientRect();
+  expect(box.height).toBe(Math.round(window.innerHeight * 0.85));
+  expect([box.top, box.left].map((side) => side % 1)).toEqual([0, 0]);
+  expect(panel.scrollHeight).toBe(panel.clientHeight);
+  expect(body.scrollHeight).toBeGreaterThan(body.clientHeight);
+  expect(screen.getByTestId('footer').element().getBoundingClientRect().bottom).toBe(box.bottom - 1);
+});
+
+/** Opened from a menu as rows do it; the caller closes it when the action has ended. */
+function Deletion(props: Partial<DestructiveConfirmDialogProps>) {
+  const [open, set_open] = useState(false);
+  return (
+    <>
+      <DropdownMenu.Root>
+        <DropdownMenu.Trigger>Actions</DropdownMenu.Trigger>
+        <DropdownMenu.Content>
+          <DropdownMenu.Item onSelect={() => set_open(true)}>Supprimer</DropdownMenu.Item>
+        </DropdownMenu.Content>
+      </DropdownMenu.Root>
+      <DestructiveConfirmDialog
+        open={open}
+        onOpenChange={set_open}
+        title="Supprimer ?"
+        description="Rien ne revient."
+        confirmLabel="Supprimer tout"
+        onConfirm={() => set_open(false)}
+        {...props}
+      />
+    </>
+  );
+}
+
+test('the phrase must be typed to the letter, and again at the next opening', async () => {
+  const screen = await render(<Deletion confirmPhrase="" details="Trois dossiers." />);
+  const confirm = screen.getByRole('button', { name: 'Supprimer tout' });
+  async function open_by_keyboard() {
+    await expect.element(screen.getByText('Actions')).toHaveFocus();
+    await userEvent.keyboard('{Enter}');
+    await expect.element(screen.getByRole('menuitem')).toHaveFocus();
+    await userEvent.keyboard('{Enter}');
+    await expect.element(screen.getByLabelText('Pour confirmer, saisissez SUPPRIMER')).toHaveFocus();
+  }
+  screen.getByText('Actions').element().focus();
+  await open_by_keyboard();
+  await expect
+    .element(screen.getByRole('dialog', { name: 'Supprimer ?' }))
+    .toHaveAccessibleDescription('Rien ne revient. Trois dossiers.');
+
+  const field = screen.getByRole('textbox');
+  for (const wrong of ['', 'supprimer', 'SUPPRIMER ', ' SUPPRIMER']) {
+    await field.fill(wrong);
+    await expect.element(confirm).toBeDisabled();
+  }
+  await field.fill('SUPPRIMER');
+  await expect.element(confirm).toBeEnabled();
+
+  await userEvent.keyboard('{Escape}');
+  await expect.element(screen.getByRole('dialog')).not.toBeInTheDocument();
+  await open_by_keyboard();
+  await expect.element(field).toHaveValue('');
+  await field.fill('SUPPRIMER');
+  await confirm.click();
+  await expect.element(screen.getByRole('dialog')).not.toBeInTheDocument();
+  await expect.element(screen.getByText('Actions')).toHaveFocus();
+});
+
+test('without a phrase the action waits for nothing but a state that forbids it', async () => {
+  const on_confirm = vi.fn();
+  const question = {
+    open: true,
+    onOpenChange: () => {},
+    title: 'Relancer ?',
+    description: 'Tout le fonds.',
+    confirmLabel: 'Relancer',
+    onConfirm: on_confirm,
+  };
+  const screen = await render(<DestructiveConfirmDialog {...question} />);
+  const cancel = screen.getByRole('button', { name: 'Annuler' });
+  await expect.element(cancel).toHaveFocus();
+  await userEvent.keyboard('{Tab}{Enter}');
+  expect(on_confirm).toHaveBeenCalledTimes(1);
+
+  await screen.rerender(<DestructiveConfirmDialog {...question} pending />);
+  await expect.element(cancel).toBeDisabled();
+  await expect.element(screen.getByRole('button', { name: '…' })).toBeDisabled();
+
+  // The action has failed: the keyboard finds its way back into the dialog.
+  await screen.rerender(<DestructiveConfirmDialog {...question} />);
+  await userEvent.keyboard('{Tab}');
+  await expect.element(cancel).toHaveFocus();
+
+  await screen.rerender(<DestructiveConfirmDialog {...question} blocked />);
+  await expect.element(screen.getByRole('button', { name: 'Relancer' })).toBeDisabled();
+});
+
+test('the fallback phrase follows the language', async () => {
+  set_locale('en');
+  const screen = await render(
+    <DestructiveConfirmDialog
+      open
+      onOpenChange={() => {}}
+      title="?"
+      description="."
+      confirmLabel="OK"
+      confirmPhrase=""
+      onConfirm={() => {}}
+    />,
+  );
+  await screen.getByRole('textbox').fill('DELETE');
+  await expect.element(screen.getByRole('button', { name: 'OK' })).toBeEnabled();
+  set_locale('fr');
+});

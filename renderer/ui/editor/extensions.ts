@@ -1,0 +1,37 @@
+import Image from '@tiptap/extension-image';
+import Link from '@tiptap/extension-link';
+import { TableKit } from '@tiptap/extension-table';
+import StarterKit from '@tiptap/starter-kit';
+import { translate } from '#renderer/i18n/translate.ts';
+import { MarkdownText } from './markdown.ts';
+
+/** Shows that a text is a link; the address stays in the document and never reaches the page. */
+export const InertLink = Link.extend({
+  renderHTML() {
+    return [
+      'span',
+      { 'data-slot': 'editor-link', class: 'text-text-secondary underline decoration-dotted underline-offset-2' },
+      0,
+    ];
+  },
+}).configure({ openOnClick: false, autolink: false, linkOnPaste: false, HTMLAttributes: {} });
+
+/** Names an image; its file is never fetched. */
+export const EditorImage = Image.extend({
+  renderHTML({ node }) {
+    const alt: unknown = node.attrs.alt;
+    const text =
+      typeof alt === 'string' && alt !== ''
+        ? translate('core.editor.image_with_alt', { alt })
+        : translate('core.editor.image_without_alt');
+    return ['span', { 'data-slot': 'editor-image', class: 'text-text-secondary italic' }, text];
+  },
+}).configure({ inline: true, allowBase64: true });
+
+export const EDITOR_EXTENSIONS = [
+  StarterKit.configure({ link: false, underline: false }),
+  InertLink,
+  EditorImage,
+  TableKit,
+  MarkdownText,
+];

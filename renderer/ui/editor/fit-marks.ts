@@ -1,0 +1,85 @@
+import type { Mark, MarkType, Node } from '@tiptap/pm/model';
+import { Transform } from '@tiptap/pm/transform';
+
+/** The marks that Markdown writes as signs on both sides of the text, the rarest first. */
+export const SIGNED_MARKS = ['strike', 'italic', 'bold'];
+
+export function without_marks(textblock: Node, names: readonly string[]): Node {
+  const change = new Transform(textblock);
+  for (const name of names) {
+    const type = textblock.type.schema.marks[name];
+    if (type) change.removeMark(0, textblock.content.size, type);
+  }
+  return change.doc;
+}
+
+/** Markdown keeps neither spaces nor line breaks at the start and the end of a text. */
+export function trim_blanks(textblock: Node): Node {
+  const text = text_by_position(textblock);
+  const from = /^(?:\s*\n)?[ \t]*/.exec(text)?.[0].length ?? 0;
+  const to = Math.max(from, text.replace(/\s*\n\s*$|[ \t]+$/, '').length);
+  return textblock.cut(from, to);
+}
+
+/**
+ * A signed mark can't start or end at a space, nor at a sign that touches a word outside it, as in "(a)bc".
+ * There it gives up that space or sign, which looks the same or nearly so.
+ */
+export function fit_marks(textblock: Node): Node {
+  const change = new Transform(textblock);
+  const text = text_by_position(textblock);
+  const link_edges = find_link_edges(textblock);
+  // The brackets of a link count as signs.
+  const outside = (edge: number, position: number) => (link_edges.has(edge) ? ']' : text[position]);
+
+  for (const name of SIGNED_MARKS) {
+    const type = textblock.type.schema.marks[name];
+    if (!type) continue;
+    for (const { from, to } of marked_ranges(textblock, type, link_edges)) {
+      let start = from;
+      let end = to;
+      while (start < end && !can_border(text[start], outside(start, start - 1))) start++;
+      while (end > start && !can_border(text[end - 1], outside(end, end))) end--;
+      if (start > from) change.removeMark(from, start, type);
+      if (end < to) change.removeMark(end, to, type);
+    }
+  }
+  return change.doc;
+}
+
+function can_border(inside: string | undefined, outside: string | undefined): boolean {
+  if (inside === undefined || /\s/.test(inside)) return false;
+  return !is_sign(inside) || outside === undefined || /\s/.test(outside) || is_sign(outside);
+}
+
+function is_sign(character: string): boolean {
+  return /[\p{P}\p{S}]/u.test(character);
+}
+
+/** One character for each position: a line break counts as a blank, an image as a sign. */
+function text_by_position(textblock: Node): string {
+  return textblock.textBetween(0, textblock.content.size, '', (leaf) => (leaf.type.name === 'hardBreak' ? '\n' : '!'));
+}
+
+function find_link_edges(textblock: Node): Set<number> {
+  const edges = new Set<number>();
+  let last_link: Mark | undefined;
+  textblock.forEach((node, offset) => {
+    const link = node.marks.find((mark) => mark.type.name === 'link');
+    if (link !== last_link) edges.add(offset);
+    last_link = link;
+  });
+  if (last_link) edges.add(textblock.content.size);
+  return edges;
+}
+
+function marked_ranges(textblock: Node, type: MarkType, borders: Set<number>): { from: number; to: number }[] {
+  const ranges: { from: number; to: number }[] = [];
+  textblock.forEach((node, offset) => {
+    if (!type.isInSet(node.marks)) return;
+    const last = ranges.at(-1);
+    if (last?.to === offset && !borders.has(offset)) last.to += node.nodeSize;
+    else ranges.push({ from: offset, to: offset + node.nodeSize });
+  });
+  return ranges;
+}

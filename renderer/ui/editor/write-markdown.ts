@@ -1,0 +1,126 @@
+import type { Node } from '@tiptap/pm/model';
+import { TableMap } from '@tiptap/pm/tables';
+import { type InlineRules, write_inline } from './write-inline.ts';
+
+const ALIGNMENTS: Record<string, string> = { left: ':--', center: ':-:', right: '--:' };
+
+/** Blocks as Markdown, without a line break at the end. An empty paragraph has no Markdown and is left out. */
+export function write_markdown(blocks: readonly Node[], rules: InlineRules): string {
+  return write_blocks(blocks, rules)
+    .map((block) => block.text)
+    .join('\n\n');
+}
+
+type WrittenBlock = { node: Node; text: string };
+
+function write_blocks(blocks: readonly Node[], rules: InlineRules): WrittenBlock[] {
+  const written: WrittenBlock[] = [];
+  let lists_in_a_row = 0;
+  for (const node of blocks) {
+    const is_next_list = is_list(node) && written.at(-1)?.node.type === node.type;
+    lists_in_a_row = is_next_list ? lists_in_a_row + 1 : 0;
+    const text = write_block(node, rules, lists_in_a_row % 2 === 1);
+    if (text !== '') written.push({ node, text });
+  }
+  return written;
+}
+
+/** `other_sign`: two lists in a row with the same signs would read as one. */
+function write_block(block: Node, rules: InlineRules, other_sign: boolean): string {
+  switch (block.type.name) {
+    case 'heading':
+      return write_heading(block, rules);
+    case 'blockquote':
+      return prefix_lines(write_markdown(block.children, rules), '> ');
+    case 'codeBlock':
+      return write_code_block(block);
+    case 'horizontalRule':
+      return '---';
+    case 'bulletList':
+      return write_list(block, rules, () => (other_sign ? '*' : '-'));
+    case 'orderedList':
+      return write_list(block, rules, (index) => `${block.attrs.start + index}${other_sign ? ')' : '.'}`);
+    case 'table':
+      return write_table(block, rules);
+    default:
+      return write_inline(block, rules);
+  }
+}
+
+function write_heading(heading: Node, rules: InlineRules): string {
+  const text = write_inline(heading, { ...rules, one_line: true });
+  // Number signs at the end would count as part of the heading's own sign.
+  return `${'#'.repeat(heading.attrs.level)} ${text.replace(/(^|\s)(#+\s*)$/, '$1\\$2')}`.trimEnd();
+}
+
+function write_list(list: Node, rules: InlineRules, sign_at: (index: number) => string): string {
+  const is_tight = list.children.every((item) => item.children.slice(1).every(is_list));
+  const items = list.children.map((item, index) => {
+    const sign = `${sign_at(index)} `;
+    const text = join_item(write_blocks(item.children, rules), is_tight);
+    return (sign + prefix_lines(text, ' '.repeat(sign.length)).slice(sign.length)).trimEnd();
+  });
+  return items.join(is_tight ? '\n' : '\n\n');
+}
+
+function join_item(blocks: WrittenBlock[], is_tight: boolean): string {
+  return blocks.reduce((text, block, index) => {
+    // After the sign of an item, dashes would make one rule out of both.
+    if (index === 0) return block.text.replace(/^---$/, '___');
+    return text + (is_tight && can_follow_text(block.node) ? '\n' : '\n\n') + block.text;
+  }, '');
+}
+
+/** Without a blank line before it, a list that starts empty or not at 1 would continue the text. */
+function can_follow_text(list: Node): boolean {
+  return list.firstChild?.textContent.trim() !== '' && (list.attrs.start ?? 1) === 1;
+}
+
+function is_list(node: Node): boolean {
+  return node.type.name === 'bulletList' || node.type.name === 'orderedList';
+}
+
+function write_code_block(block: Node): string {
+  const text = block.textContent;
+  const longest_run = Math.max(2, ...[...text.matchAll(/`+/g)].map((run) => run[0].length));
+  const fence = '`'.repeat(longest_run + 1);
+  return `${fence}${block.attrs.language ?? ''}\n${text}${text && '\n'}${fence}`;
+}
+
+/** The first row becomes the header, as Markdown wants one; joined cells keep their text in the first of them. */
+function write_table(table: Node, rules: InlineRules): string {
+  const { width, height, map } = TableMap.get(table);
+  const written = new Set<number>();
+  const cell_at = (row: number, column: number) => {
+    const position = map[row * width + column] ?? 0;
+    const cell = table.nodeAt(position);
+    if (!cell || written.has(position)) return '';
+    written.add(position);
+    return write_cell(cell, rules);
+  };
+  const columns = Array.from({ length: width }, (_, column) => column);
+  const rows = Array.from({ length: height }, (_, row) => write_row(columns.map((column) => cell_at(row, column))));
+  const alignments = columns.map((column) => ALIGNMENTS[table.nodeAt(map[column] ?? 0)?.attrs.align] ?? '---');
+  return [rows[0], write_row(alignments), ...rows.slice(1)].join('\n');
+}
+
+function write_row(cells: string[]): string {
+  return `| ${cells.join(' | ')} |`;
+}
+
+/** A cell is one line of text: its paragraphs and line breaks become spaces. */
+function write_cell(cell: Node, rules: InlineRules): string {
+  const texts: string[] = [];
+  cell.descendants((node) => {
+    if (node.isTextblock) texts.push(write_inline(node, { ...rules, one_line: true }));
+    return !node.isTextblock;
+  });
+  return texts.filter(Boolean).join(' ').replaceAll('|', '\\|');
+}
+
+function prefix_lines(text: string, prefix: string): string {
+  return text
+    .split('\n')
+    .map((line) => (line === '' ? prefix.trimEnd() : prefix + line))
+    .join('\n');
+}

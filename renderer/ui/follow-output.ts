@@ -1,0 +1,75 @@
+import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
+
+/** How near the end, in pixels, a list still counts as "at the bottom". */
+export const FOLLOW_OUTPUT_THRESHOLD = 80;
+
+/** What the reader does in the list; from then on only new output may move it. */
+const READER_ACTIONS = ['wheel', 'pointerdown', 'keydown', 'touchmove'] as const;
+
+type FollowOutput = {
+  follow: boolean;
+  /** Any of these changing says that there is new output. */
+  items: unknown;
+  output_key: unknown;
+  /** Its change says that this is another list, which starts at its bottom. */
+  reset_key: unknown;
+  /** Height of all rows: grows once more when new rows are measured. */
+  rows_height: number;
+};
+
+/** Keeps a scrolling list at its bottom while new output arrives, unless the reader has scrolled up. */
+export function useFollowOutput(
+  scroller: RefObject<HTMLElement | null>,
+  { follow, items, output_key, reset_key, rows_height }: FollowOutput,
+): void {
+  // Noted before the output comes: afterwards its own height would count as distance to the bottom.
+  const at_bottom = useRef(true);
+  const settling = useRef(false);
+
+  useEffect(() => {
+    const element = scroller.current;
+    if (!follow || !element) return;
+
+    const note_position = () => {
+      at_bottom.current = distance_to_bottom(element) <= FOLLOW_OUTPUT_THRESHOLD;
+      if (!at_bottom.current) settling.current = false;
+    };
+    const stop_settling = () => {
+      settling.current = false;
+    };
+    element.addEventListener('scroll', note_position, { passive: true });
+    for (const action of READER_ACTIONS) element.addEventListener(action, stop_settling, { passive: true });
+    return () => {
+      element.removeEventListener('scroll', note_position);
+      for (const action of READER_ACTIONS) element.removeEventListener(action, stop_settling);
+    };
+  }, [scroller, follow]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs when another list is shown
+  useLayoutEffect(() => {
+    if (follow) at_bottom.current = true;
+  }, [reset_key, follow]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs when there is new output
+  useLayoutEffect(() => {
+    if (!follow || !at_bottom.current) return;
+    settling.current = true;
+    scroll_to_bottom(scroller.current);
+  }, [scroller, follow, items, output_key, reset_key]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs when rows turn out higher than estimated
+  useLayoutEffect(() => {
+    const element = scroller.current;
+    if (!follow || !element) return;
+    if (settling.current) scroll_to_bottom(element);
+    else at_bottom.current = distance_to_bottom(element) <= FOLLOW_OUTPUT_THRESHOLD;
+  }, [scroller, follow, rows_height]);
+}
+
+function distance_to_bottom(element: HTMLElement): number {
+  return element.scrollHeight - element.scrollTop - element.clientHeight;
+}
+
+function scroll_to_bottom(element: HTMLElement | null): void {
+  if (element) element.scrollTop = element.scrollHeight;
+}

@@ -1,0 +1,22 @@
+/** The floating panel of menus and submenus. */
+export const MENU_SURFACE_CLASSES =
+  'z-popover rounded-md border border-border-strong bg-surface-elevated p-1 shadow-md outline-none';
+
+/**
+ * A menu ends at the window's edge and scrolls there; at its end the page behind stays where it is. The padding keeps
+ * an item reached by keyboard from hiding under a sticky header or search field.
+ */
+export const MENU_CONTENT_SCROLL_CLASSES =
+  'max-h-(--radix-dropdown-menu-content-available-height) scroll-pt-[calc(var(--row-h)+16px)] overflow-y-auto overscroll-contain';
+
+/** Between a menu and the edge of the window. */
+export const MENU_COLLISION_PADDING = 4;
+
+/** The highlight is the sign of focus: menu items have no outline. */
+export const MENU_ITEM_CLASSES =
+  'relative flex min-h-(--row-h) cursor-default select-none items-center gap-2 rounded-sm px-2 text-small transition-colors duration-fast data-highlighted:bg-accent-subtle';
+
+export const MENU_ITEM_DISABLED_CLASSES =
+  'data-disabled:cursor-not-allowed data-disabled:text-text-secondary data-disabled:opacity-60';
+
+export const MENU_SEPARATOR_CLASSES = 'my-1 h-px bg-border-subtle';

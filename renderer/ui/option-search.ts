@@ -1,0 +1,19 @@
+export type SearchSelectOption = { value: string; label: string };
+
+/** The form in which texts are compared: without accents and in lower case. */
+export function normalise_search_text(text: string): string {
+  return text
+    .normalize('NFD')
+    .replace(/[\u0300-\u036f]/g, '')
+    .toLowerCase();
+}
+
+/** The options whose label or value contains the query; all of them for a blank query. */
+export function filter_options(options: readonly SearchSelectOption[], query: string): readonly SearchSelectOption[] {
+  const wanted = normalise_search_text(query.trim());
+  if (wanted === '') return options;
+  return options.filter(
+    ({ label, value }) =>
+      normalise_search_text(label).includes(wanted) || normalise_search_text(value).includes(wanted),
+  );
+}

@@ -1,0 +1,46 @@
+import { useEffect, useRef } from 'react';
+
+/**
+ * Gives the focus back to the element that had it when an overlay opened. The primitives know only their own trigger,
+ * and most dialogs are opened by a state instead. For a component that is mounted only while the overlay is there.
+ */
+export function useFocusReturn(on_close?: (event: Event) => void): {
+  return_focus: (event: Event) => void;
+  forget_opener: () => void;
+} {
+  const opener = useRef<HTMLElement | null>(undefined);
+  if (opener.current === undefined) opener.current = lasting_element(document.activeElement);
+  return {
+    return_focus: (event) => {
+      on_close?.(event);
+      if (event.defaultPrevented || !opener.current?.isConnected) return;
+      event.preventDefault();
+      // A focus that was placed elsewhere meanwhile stays there.
+      if (document.activeElement === document.body) opener.current.focus();
+    },
+    forget_opener: () => {
+      opener.current = null;
+    },
+  };
+}
+
+/** A menu item is gone when the overlay that it opened closes: the button of its menu stands for it. */
+function lasting_element(element: Element | null): HTMLElement | null {
+  const menu = element?.closest('[role="menu"]');
+  const menu_trigger = menu && document.getElementById(menu.getAttribute('aria-labelledby') ?? '');
+  if (menu_trigger) return lasting_element(menu_trigger);
+  return element instanceof HTMLElement && element !== document.body ? element : null;
+}
+
+/** A focused button that is disabled while its action runs drops the focus out of the dialog: Tab takes it back in. */
+export function useFocusRecovery(): void {
+  useEffect(() => {
+    function recover(event: KeyboardEvent) {
+      if (event.key !== 'Tab' || document.activeElement !== document.body) return;
+      const open_dialogs = document.querySelectorAll<HTMLElement>('[role="dialog"][data-state="open"]');
+      open_dialogs[open_dialogs.length - 1]?.focus();
+    }
+    document.addEventListener('keydown', recover);
+    return () => document.removeEventListener('keydown', recover);
+  }, []);
+}

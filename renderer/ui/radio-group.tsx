@@ -1,0 +1,24 @@
+import { RadioGroup as RadioGroupPrimitive } from 'radix-ui';
+import type { ComponentProps } from 'react';
+import { merge_classes } from './merge-classes.ts';
+
+function RadioGroupItem({ className, children, ...props }: ComponentProps<typeof RadioGroupPrimitive.Item>) {
+  return (
+    <RadioGroupPrimitive.Item
+      data-slot="item"
+      {...props}
+      className={merge_classes(
+        'inline-flex size-4 shrink-0 cursor-default items-center justify-center rounded-full border border-border-strong bg-surface-raised transition-colors duration-fast',
+        'hover:border-accent data-[state=checked]:border-accent',
+        'disabled:cursor-not-allowed disabled:opacity-60 disabled:hover:border-border-strong',
+        className,
+      )}
+    >
+      {children ?? (
+        <RadioGroupPrimitive.Indicator data-slot="indicator" className="block size-2 rounded-full bg-accent" />
+      )}
+    </RadioGroupPrimitive.Item>
+  );
+}
+
+export const RadioGroup = { Root: RadioGroupPrimitive.Root, Item: RadioGroupItem };

@@ -1,0 +1,76 @@
+import { expect, test } from 'vitest';
+import { render, renderHook } from 'vitest-browser-react';
+import { useNotice } from './notices.tsx';
+import { Toast } from './toast.tsx';
+
+function SavingScreen() {
+  const { notice, show, toastProps } = useNotice<string>();
+  return (
+    <Toast.Provider>
+      <button type="button" onClick={() => show('enregistré')}>
+        Enregistrer
+      </button>
+      <button type="button" onClick={() => show(null)}>
+        Effacer
+      </button>
+      {notice && (
+        <Toast.Root {...toastProps} tone="success" data-slot="save-notice">
+          <Toast.Title>{notice.value}</Toast.Title>
+          <Toast.Close>Fermer</Toast.Close>
+        </Toast.Root>
+      )}
+      <Toast.Viewport />
+    </Toast.Provider>
+  );
+}
+
+test('the same notice twice is two toasts, closed by hand or at once', async () => {
+  const screen = await render(<SavingScreen />);
+  const toast = () => document.querySelector('[data-slot="save-notice"]');
+  const save = screen.getByRole('button', { name: 'Enregistrer' });
+
+  await save.click();
+  await expect.poll(toast).not.toBeNull();
+  const first = toast();
+  await save.click();
+  await expect.poll(() => toast() !== null && toast() !== first).toBe(true);
+
+  await screen.getByRole('button', { name: 'Fermer' }).click();
+  await expect.poll(toast).toBeNull();
+  await save.click();
+  await expect.poll(toast).not.toBeNull();
+  await screen.getByRole('button', { name: 'Effacer' }).click();
+  await expect.poll(toast).toBeNull();
+});
+
+test('a toast that closes late leaves the newer notice alone', async () => {
+  const { result, act } = await renderHook(() => useNotice<string>());
+  await act(() => result.current.show('un'));
+  const first = result.current.toastProps;
+  await act(() => result.current.show('un'));
+  await act(() => first.onOpenChange(false));
+  expect(result.current.notice).toEqual({ id: 2, value: 'un' });
+  await act(() => result.current.toastProps.onOpenChange(false));
+  expect(result.current.notice).toBeNull();
+});
+
+const NUMBERS = Array.from({ length: 30 }, (_, index) => index + 1);
+
+test('the viewport keeps the newest toasts in sight, above everything, inside the window', async () => {
+  await render(
+    <Toast.Provider duration={60_000}>
+      {NUMBERS.map((number) => (
+        <Toast.Root key={number} tone={number === 30 ? 'neutral' : 'warning'} data-testid={`toast-${number}`}>
+          <Toast.Title>Titre</Toast.Title>
+          <Toast.Description>{'texte-sans-blanc'.repeat(10)}</Toast.Description>
+        </Toast.Root>
+      ))}
+      <Toast.Viewport />
+    </Toast.Provider>,
+  );
+  const viewport = () => document.querySelector('[data-slot="viewport"]')?.getBoundingClientRect();
+  const last = () => document.querySelector('[data-testid="toast-30"]');
+  await expect.poll(() => last()?.getBoundingClientRect().bottom).toBe(window.innerHeight - 24);
+  expect(viewport()).toMatchObject({ width: 336, right: window.innerWidth - 24, height: window.innerHeight - 48 });
+  expect(last()?.querySelector('svg')).toBeNull();
+});

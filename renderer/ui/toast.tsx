@@ -1,0 +1,121 @@
+import { Toast as Primitive } from 'radix-ui';
+import type { ComponentProps } from 'react';
+import { type GlyphComponent, Icon } from './icons/icon.tsx';
+import { merge_classes } from './merge-classes.ts';
+import './toast.css';
+
+export type ToastTone = 'success' | 'warning' | 'error' | 'info' | 'neutral';
+
+type ToneLook = { box: string; glyph?: { Glyph: GlyphComponent; className: string } };
+
+const TONES: Record<ToastTone, ToneLook> = {
+  success: {
+    box: 'border-(--badge-border-success) bg-(--badge-bg-success)',
+    glyph: { Glyph: Icon.Check, className: 'text-(--badge-text-success)' },
+  },
+  warning: {
+    box: 'border-(--badge-border-warning) bg-(--badge-bg-warning)',
+    glyph: { Glyph: Icon.AlertTriangle, className: 'text-(--badge-text-warning)' },
+  },
+  error: {
+    box: 'border-(--badge-border-error) bg-(--badge-bg-error)',
+    glyph: { Glyph: Icon.AlertTriangle, className: 'text-(--badge-text-error)' },
+  },
+  info: {
+    box: 'border-(--badge-border-info) bg-(--badge-bg-info)',
+    glyph: { Glyph: Icon.Dot, className: 'text-(--badge-text-info)' },
+  },
+  neutral: { box: 'border-border-strong bg-surface-elevated' },
+};
+
+/** The region at the bottom right of the window; what it can't hold is cut off, the oldest toast first. */
+function Viewport({ className, ...props }: ComponentProps<typeof Primitive.Viewport>) {
+  return (
+    <Primitive.Viewport
+      data-slot="viewport"
+      className={merge_classes(
+        'fixed right-5 bottom-5 z-toast flex list-none flex-col justify-end gap-2 overflow-clip outline-none',
+        'max-h-[calc(100vh-var(--spacing-7))] w-[24rem] max-w-[calc(100vw-var(--spacing-7))]',
+        '[overflow-clip-margin:var(--spacing-4)]',
+        className,
+      )}
+      {...props}
+    />
+  );
+}
+
+export type ToastRootProps = ComponentProps<typeof Primitive.Root> & {
+  tone?: ToastTone;
+  /** A new number mounts a new toast, which is timed and announced afresh. */
+  noticeId?: number;
+};
+
+/** Title and description share the content column; what else the caller gives (an action, a cross) stands beside. */
+function Root({ tone = 'neutral', noticeId, className, children, ...props }: ToastRootProps) {
+  const { box, glyph } = TONES[tone];
+  return (
+    <Primitive.Root
+      key={noticeId}
+      data-slot="root"
+      data-tone={tone}
+      className={merge_classes(
+        'grid shrink-0 grid-flow-col-dense grid-rows-[auto_auto] items-start *:row-span-2 gap-x-3 rounded-md border p-3 text-body text-text-primary shadow-md',
+        'transition duration-base data-[state=closed]:animate-[toast-leave_var(--duration-base)_forwards]',
+        'data-[state=open]:animate-[toast-enter_var(--duration-base)_var(--ease-standard)]',
+        'data-[swipe=move]:translate-x-(--radix-toast-swipe-move-x) data-[swipe=move]:transition-none',
+        'data-[swipe=end]:translate-x-(--radix-toast-swipe-end-x)',
+        glyph
+          ? 'grid-cols-[auto_minmax(0,1fr)_auto] [--toast-content-column:2]'
+          : 'grid-cols-[minmax(0,1fr)_auto] [--toast-content-column:1]',
+        box,
+        className,
+      )}
+      {...props}
+    >
+      {glyph && (
+        <glyph.Glyph data-slot="tone-icon" className={merge_classes('mt-0.5 size-4 shrink-0', glyph.className)} />
+      )}
+      {children}
+    </Primitive.Root>
+  );
+}
+
+function Title({ className, ...props }: ComponentProps<typeof Primitive.Title>) {
+  return (
+    <Primitive.Title
+      data-slot="title"
+      className={merge_classes(
+        'col-start-(--toast-content-column) row-span-1! mb-0.5 wrap-anywhere font-semibold text-text-primary',
+        className,
+      )}
+      {...props}
+    />
+  );
+}
+
+function Description({ className, ...props }: ComponentProps<typeof Primitive.Description>) {
+  return (
+    <Primitive.Description
+      data-slot="description"
+      className={merge_classes(
+        'col-start-(--toast-content-column) row-span-1! wrap-anywhere text-small leading-chrome text-text-secondary',
+        className,
+      )}
+      {...props}
+    />
+  );
+}
+
+/**
+ * A short notification. Failures and answers to a gesture have the type "foreground", what happened by itself has
+ * "background".
+ */
+export const Toast = {
+  Provider: Primitive.Provider,
+  Viewport,
+  Root,
+  Title,
+  Description,
+  Action: Primitive.Action,
+  Close: Primitive.Close,
+};

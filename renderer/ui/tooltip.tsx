@@ -1,0 +1,46 @@
+import { Tooltip as Primitive } from 'radix-ui';
+import { type ComponentProps, isValidElement } from 'react';
+import { merge_classes } from './merge-classes.ts';
+
+/** Names or explains a control on hover and on keyboard focus. It needs a `Provider` somewhere above. */
+export const Tooltip = { Provider, Root: Primitive.Root, Trigger, Content };
+
+function Provider({ delayDuration = 300, ...settings }: ComponentProps<typeof Primitive.Provider>) {
+  return <Primitive.Provider delayDuration={delayDuration} {...settings} />;
+}
+
+/** The child itself, but a disabled one gets a wrapper that sees the pointer come and go in its place. */
+function Trigger({ children, ...attributes }: Omit<ComponentProps<typeof Primitive.Trigger>, 'asChild'>) {
+  return (
+    <Primitive.Trigger asChild {...attributes}>
+      {is_disabled(children) ? (
+        <span data-slot="tooltip-trigger-wrap" className="inline-flex">
+          {children}
+        </span>
+      ) : (
+        children
+      )}
+    </Primitive.Trigger>
+  );
+}
+
+function is_disabled(child: unknown): boolean {
+  return isValidElement<{ disabled?: unknown }>(child) && child.props.disabled === true;
+}
+
+function Content({ className, sideOffset = 6, ...attributes }: ComponentProps<typeof Primitive.Content>) {
+  return (
+    <Primitive.Portal>
+      <Primitive.Content
+        data-slot="content"
+        sideOffset={sideOffset}
+        collisionPadding={8}
+        className={merge_classes(
+          'z-popover max-w-[320px] select-none rounded-sm bg-tooltip-bg px-2 py-1 text-small text-text-inverse leading-chrome shadow-sm wrap-break-word',
+          className,
+        )}
+        {...attributes}
+      />
+    </Primitive.Portal>
+  );
+}

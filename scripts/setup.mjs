@@ -1,0 +1,77 @@
+// What must stand before anything else runs. Plain JavaScript without packages: none may be installed yet.
+import { spawn } from 'node:child_process';
+import { createHash } from 'node:crypto';
+import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { find_chromium } from './chromium.mjs';
+
+export const ROOT = fileURLToPath(new URL('..', import.meta.url));
+
+/** A failure that the user can mend; shown as one sentence, without a trace. */
+export class PlainError extends Error {}
+
+/** Runs a command; its output is shown only when it fails, or as it comes with `visible`. */
+export function run(command, options, { visible = false, limit_ms = 0, environment = {} } = {}) {
+  return new Promise((resolve, reject) => {
+    const child = spawn(command, options, {
+      cwd: ROOT,
+      env: { ...process.env, ...environment },
+      shell: process.platform === 'win32',
+      stdio: visible ? 'inherit' : ['ignore', 'pipe', 'pipe'],
+      timeout: limit_ms || undefined,
+    });
+    let output = '';
+    child.stdout?.on('data', (text) => (output += text));
+    child.stderr?.on('data', (text) => (output += text));
+    child.on('error', reject);
+    child.on('close', (code) => resolve({ ok: code === 0, code: code ?? 1, output }));
+  });
+}
+
+export function require_node() {
+  const [major] = process.versions.node.split('.');
+  if (Number(major) < 20)
+    throw new PlainError(`zelu demande Node 20 ou plus récent ; cette machine a ${process.version}.`);
+}
+
+/** Installs the packages of the lock file, unless they already are. */
+export async function install_packages() {
+  const stamp = join(ROOT, 'node_modules', '.installed-lock');
+  const wanted = createHash('sha256')
+    .update(readFileSync(join(ROOT, 'package-lock.json')))
+    .digest('hex');
+  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === wanted) return;
+
+  console.log('Installation des bibliothèques…');
+  // `ci` would first empty the folder, also under a running application.
+  const command = existsSync(join(ROOT, 'node_modules')) ? 'install' : 'ci';
+  const { ok, output } = await run('npm', [command, '--no-audit', '--no-fund', '--loglevel=error']);
+  if (!ok) throw new PlainError(`Les bibliothèques n’ont pas pu être installées.\n${output.trim()}`);
+  writeFileSync(stamp, wanted);
+}
+
+/** Tests need a browser: the system's own one when there is one, else that of the system's packages. */
+export async function require_chromium() {
+  if (find_chromium()) return;
+  if (process.getuid?.() === 0 && existsSync('/usr/bin/apt-get')) {
+    console.log('Installation de Chromium…');
+    await run('apt-get', ['update']);
+    const { output } = await run('apt-get', ['install', '-y', '--no-install-recommends', 'chromium'], {
+      environment: { DEBIAN_FRONTEND: 'noninteractive' },
+    });
+    if (find_chromium()) return;
+    console.error(output.trim().split('\n').slice(-5).join('\n'));
+  }
+  throw new PlainError('Les tests demandent Chromium : installez-le, ou donnez son chemin dans CHROMIUM_PATH.');
+}
+
+/** Runs a script's work and turns what goes wrong into one sentence and the exit code 1. */
+export async function main(work) {
+  try {
+    process.exitCode = (await work()) ?? 0;
+  } catch (error) {
+    console.error(error instanceof PlainError ? error.message : error);
+    process.exitCode = 1;
+  }
+}
