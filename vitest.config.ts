@@ -22,6 +22,7 @@ export default defineConfig({
           include: ['**/*.test.ts'],
           exclude: ['**/node_modules/**', 'dist/**', 'e2e/journeys/**'],
           pool: 'threads',
+          globalSetup: './e2e/database-template.ts',
         },
       },
       {
@@ -48,6 +49,7 @@ export default defineConfig({
           include: ['e2e/journeys/**/*.test.ts'],
           testTimeout: 60_000,
           hookTimeout: 60_000,
+          globalSetup: './e2e/database-template.ts',
         },
       },
     ],

@@ -19,7 +19,7 @@ type Room = {
 const ROOT = dirname(dirname(fileURLToPath(import.meta.url)));
 const PAGE: Room[] = layers.page;
 const ROOMS: Room[] = [...PAGE, ...layers.beside];
-const IMPORT = /(?:\bfrom\s*|\bimport\s*\(?\s*)'([^']+)'/g;
+const IMPORT = /(?:\bfrom\s*|\bimport\s*\(?\s*)'([^'\s]+)'/g;
 
 function source_files(): string[] {
   return ['bridge', 'contract', 'renderer', 'main', 'backend', 'e2e'].flatMap((folder) =>

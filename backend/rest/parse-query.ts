@@ -41,7 +41,8 @@ export function parse_query(parameters: URLSearchParams): RestQuery {
 }
 
 function parse_select(text: string): Selected[] {
-  return split_list(text).map((part) => {
+  const parts = text.split(/,(?![^(]*\))/); // Commas inside brackets belong to the embedded row.
+  return parts.map((part) => {
     const [, embed, inner, columns] = /^([a-z_]+)(!inner)?\((.*)\)$/.exec(part) ?? [];
     if (embed !== undefined && columns !== undefined) {
       const names = columns.split(',').map((name) => require_name(name.trim()));
@@ -49,12 +50,6 @@ function parse_select(text: string): Selected[] {
     }
     return { column: require_name(part) };
   });
-}
-
-/** Cuts at the commas that stand outside brackets and quotes. */
-function split_list(text: string): string[] {
-  const parts = text.match(/(?:[^,("]|\([^)]*\)|"[^"]*")+/g) ?? [];
-  return parts.map((part) => part.trim());
 }
 
 function require_name(text: string): string {

@@ -7,7 +7,7 @@ import { object_path } from './buckets.ts';
 import { read_permit } from './signed-addresses.ts';
 
 /** `/storage/v1/object/sign/fichiers/<key>?token=…`: the originals, to those who were given their address. */
-export function storage_route(backend: Backend): Hono {
+export function storage_route(backend: Pick<Backend, 'path' | 'secrets'>): Hono {
   return new Hono().get('/object/sign/fichiers/:firm/:file', async (context) => {
     const { firm, file } = context.req.param();
     const key = `${firm}/${file}`;

@@ -12,7 +12,9 @@ export const DOUBLON_ACQUITTE_MAX = 5;
 export const LOT_LABEL_MAX = 120;
 
 /** Types whose route is known but not routed pass here; the back end refuses them with "source_not_routed". */
-export const INGEST_MEDIA_TYPES = [...new Set(SOURCE_ROUTES.flatMap(({ media_types }) => media_types))];
+export const INGEST_MEDIA_TYPES: readonly string[] = [
+  ...new Set(SOURCE_ROUTES.flatMap(({ media_types }) => media_types)),
+];
 
 /** Callers recognise this refusal by the message of its issue, and show it as it is. */
 export const CATEGORIES_SECONDAIRES_ABANDONNEES_MESSAGE =

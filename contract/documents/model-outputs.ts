@@ -2,25 +2,23 @@ import { z } from 'zod';
 import { stripping } from '#contract/kit/object-modes.ts';
 import { SEARCH_QUERY_MAX } from './search.ts';
 
-/*
- * What the back end accepts from language models around a search and a conversation. They don't keep to bounds, so
- * their texts and lists are cut instead of refused.
- */
-
 export const EXPANSION_SYNONYMS_MAX = 12;
 export const EXPANSION_SYNONYM_LENGTH_MAX = 120;
 export const EXPANSION_HYPOTHESIS_LENGTH_MAX = 1200;
 export const CONVERSE_QUOTES_MAX = 20;
 export const CONVERSE_QUOTE_LENGTH_MAX = 600;
 
-/** A character of two units that the cut would halve is left out: no database stores the half. */
+/**
+ * Language models keep to no bounds, so what they write is cut instead of refused. A character of two units that the
+ * cut would halve is left out: no database stores the half.
+ */
 const cut_text = (max: number) =>
   z
     .string()
     .trim()
     .overwrite((value) => value.slice(0, max).replace(/[\uD800-\uDBFF]$/, ''));
 
-/** Of the model that expands a query. */
+/** From the model that expands a query. */
 export const QueryExpansionOutput = stripping({
   hypothetical_document: cut_text(EXPANSION_HYPOTHESIS_LENGTH_MAX).default(''),
   synonyms: z
@@ -30,11 +28,11 @@ export const QueryExpansionOutput = stripping({
 });
 export type QueryExpansionOutput = z.infer<typeof QueryExpansionOutput>;
 
-/** Of the model that rewrites a follow-up question into one that stands alone. */
+/** From the model that rewrites a follow-up question into one that stands alone. */
 export const ConverseCondenseOutput = stripping({ query: cut_text(SEARCH_QUERY_MAX).default('') });
 export type ConverseCondenseOutput = z.infer<typeof ConverseCondenseOutput>;
 
-/** Of the model that extracts the sentences quoted from the cited passages. */
+/** From the model that extracts the sentences quoted from the cited passages. */
 export const ConverseQuotesOutput = stripping({
   quotes: z
     .array(stripping({ marker: z.int().min(1), quote: cut_text(CONVERSE_QUOTE_LENGTH_MAX).default('') }))

@@ -85,9 +85,9 @@ function selection_fault(items: ReprocessItem[], documents_max: number): string 
 const ESTIMATE_ITEMS = z.array(ReprocessItem).min(1).max(ESTIMATE_ITEMS_MAX);
 const PROCESS_IDS = z.array(PROCESS_ID_TEXT).min(1).max(PROCESSES_PER_DOCUMENT_MAX);
 
-/** What several answers say of one document: the processes asked for it… */
+/** A document and the processes asked for it. */
 const DOCUMENT_PART = { document_id: UUID, requested: PROCESS_IDS };
-/** …what will run, and why more than was asked… */
+/** What will run. The three flags tell why it may be more than was asked. */
 const PLAN_PART = {
   selector: ReprocessSelector,
   processes: PROCESS_IDS,
@@ -95,13 +95,11 @@ const PLAN_PART = {
   extended_by_data: z.boolean(),
   plan_uncertain: z.boolean(),
 };
-/** …or why nothing will… */
 const REFUSAL_PART = {
   status: z.literal('refused'),
   reason_code: z.enum(REPROCESS_REFUSAL_CODES),
   process_id: PROCESS_ID_TEXT.optional(),
 };
-/** …and what it costs. */
 const COST_PART = {
   cost_eur: z.number().min(0).nullish(),
   cost_status: z.enum(COST_STATUSES).optional(),

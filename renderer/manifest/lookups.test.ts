@@ -11,6 +11,7 @@ import {
 } from './module-lookups.ts';
 import { CATEGORIES_TYPE } from './modules/classification-types.ts';
 import { capability_action, journal_actions } from './modules/declare-actions.ts';
+import { nature_icon_name } from './nature-icons.ts';
 import { confirmed_process_by_id, get_projection, projection_owner } from './projection-lookups.ts';
 import { sample_module as module } from './sample-module.ts';
 import { module_table, sql_table_by_regime } from './table-lookups.ts';
@@ -173,4 +174,13 @@ test('modules with tables of the vocabulary are generated; a page lists the acti
       actions: [{ code: 'notebook.create_table' }, { code: 'x', available: false }],
     },
   ]);
+});
+
+test.each([
+  ['document', 'FileText'],
+  ['acte', 'Book'],
+  ['toString', null],
+  [null, null],
+])('the nature %j has the icon %j', (code, icon) => {
+  expect(nature_icon_name(code, [{ natures: ['document', 'acte'], icone: 'Book' }])).toBe(icon);
 });

@@ -32,10 +32,11 @@ function fields_named_by(table: ManifestTable): string[] {
     ...Object.keys(table.sources_association ?? {}),
     ...(table.soft_delete ? [table.soft_delete.column] : []),
     ...(table.view_stats?.fields.map(({ field }) => field) ?? []),
-    ...(table.system_views ?? []).flatMap(({ pivot_field, chart_category_field, filters = [], sorts = [] }) =>
-      [pivot_field, chart_category_field, ...[...filters, ...sorts].map(({ field }) => field)].filter((name) => !!name),
-    ),
-  ] as string[];
+    ...(table.system_views ?? []).flatMap(({ pivot_field, chart_category_field, filters = [], sorts = [] }) => [
+      ...[...filters, ...sorts].map(({ field }) => field),
+      ...[pivot_field, chart_category_field].filter((name) => name !== undefined),
+    ]),
+  ];
 }
 
 function view_ids_of({ id, system_views = [] }: ManifestTable): string[] {

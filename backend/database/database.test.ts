@@ -1,0 +1,119 @@
+import { beforeAll, expect, test } from 'vitest';
+import { open_firm, open_test_backend, type TestBackend } from '#e2e/test-backend.ts';
+import type { Declarations } from './declarations.ts';
+import type { FirmTransaction } from './transaction.ts';
+import { ecrire, inserer } from './write.ts';
+
+let backend: TestBackend;
+let company_id: string;
+let user_id: string;
+
+beforeAll(async () => {
+  backend = await open_test_backend();
+  const { data } = await (await open_firm(backend, 'Cabinet', 'anne@cabinet.fr')).auth.getUser();
+  user_id = data.user?.id ?? '';
+  company_id = data.user?.app_metadata['company_id'];
+});
+
+test.each([
+  ['loyer', 'Les loyers impayés'],
+  ['LOYERS IMPAYES', 'Un loyer impayé'],
+  ['bail', 'des baux commerciaux'],
+  ['travaux', 'un travail dissimulé'],
+  ['bureaux', 'le bureau du greffe'],
+  ['tribunal', 'les tribunaux judiciaires'],
+  ['époux', 'l’epoux défendeur'],
+])('a search for %j finds %j', async (question, text) => {
+  const sql = `select to_tsvector('french', mots($2)) @@ websearch_to_tsquery('french', mots($1)) as is_found`;
+  expect(await backend.database.as_owner((tx) => tx.row(sql, [question, text]))).toEqual({ is_found: true });
+});
+
+test('values come back as they were given', async () => {
+  const sql = `select $1::timestamptz as time, $2::date as day, $3::jsonb as json, $4::text[] as list, $5::numeric as number`;
+  const given = ['2026-03-01T10:00:00.123456+00:00', '2026-03-01', '{"a":1}', ['a,"b', 'c d'], 0.1];
+  const row = await backend.database.as_owner((tx) => tx.row(sql, given));
+  expect(Object.values(row ?? {})).toEqual(given);
+});
+
+test('a transaction inside a transaction is an error, not an endless wait', async () => {
+  const { database } = backend;
+  const nested = database.as_owner(() => database.as_owner(async () => 1));
+  await expect(nested).rejects.toThrow('inside another one');
+  expect(await database.as_owner(async () => 2)).toBe(2);
+});
+
+const declarations: Declarations = {
+  reads: new Map(),
+  cells: new Map([
+    [
+      'documents',
+      {
+        id: '00000000-0000-4000-8000-000000000001',
+        fields: [
+          { id: '00000000-0000-4000-8000-00000000000a', path: ['title'], keeps_value: true },
+          { id: '00000000-0000-4000-8000-00000000000b', path: ['metadata', 'summary'], keeps_value: true },
+          { id: '00000000-0000-4000-8000-00000000000c', path: ['content_markdown'], keeps_value: false },
+        ],
+      },
+    ],
+  ]),
+};
+
+/** Writes as a person in the application, or as an assistant from outside. */
+const write = <T>(channel: 'app' | 'mcp', work: (tx: FirmTransaction) => Promise<T>) =>
+  backend.database.as_member({ user_id, channel, session_id: null, credential: null }, (tx) =>
+    work({ ...tx, declarations }),
+  );
+
+test('each change of a declared field leaves one trace, and only a change does', async () => {
+  const id = await write('app', (tx) =>
+    inserer(tx, 'documents', { title: 'Bail', content_markdown: 'x'.repeat(9000) }),
+  );
+  expect(await write('app', (tx) => ecrire(tx, 'documents', id, { title: 'Bail', status: 'processed' }))).toEqual([
+    'status',
+  ]);
+  expect(await write('app', (tx) => ecrire(tx, 'documents', id, { title: 'Bail' }))).toEqual([]);
+  await write('mcp', (tx) =>
+    ecrire(tx, 'documents', id, { title: `${'é'.repeat(4095)}😀`, metadata: { model: 'm', summary: 'Un bail.' } }),
+  );
+
+  const traces = await write('app', (tx) =>
+    tx.rows<{ value: unknown }>(
+      `select right(field_id::text, 1) as field, version, value, value_state, canal, human, current
+       from cell_value_provenance where row_id = $1 order by field_id, version`,
+      [id],
+    ),
+  );
+  expect(traces).toEqual([
+    { field: 'a', version: 1, value: 'Bail', value_state: 'included', canal: 'app', human: true, current: false },
+    {
+      field: 'a',
+      version: 2,
+      value: 'é'.repeat(4095),
+      value_state: 'truncated',
+      canal: 'mcp',
+      human: false,
+      current: true,
+    },
+    { field: 'b', version: 1, value: 'Un bail.', value_state: 'included', canal: 'mcp', human: false, current: true },
+    { field: 'c', version: 1, value: null, value_state: 'not_included', canal: 'app', human: true, current: true },
+  ]);
+});
+
+test('what an assistant classifies never counts as done by hand', async () => {
+  const provenance = await write('mcp', async (tx) => {
+    const category = await tx.row<{ id: string }>('select id from taxonomie_categories limit 1');
+    const table = await tx.row<{ id: string }>(
+      `insert into declared_tables (company_id, code, label, owner_module) values ($1, 't', 'T', 'notebook') returning id`,
+      [company_id],
+    );
+    const line = await tx.row<{ id: string }>(
+      'insert into table_rows (company_id, table_id) values ($1, $2) returning id',
+      [company_id, table?.id],
+    );
+    const values = { ligne_id: line?.id, categorie_id: category?.id, libelle: 'Droit pénal', provenance: 'manuelle' };
+    const id = await inserer(tx, 'classement_categories', values);
+    return tx.row('select provenance from classement_categories where id = $1', [id]);
+  });
+  expect(provenance).toEqual({ provenance: 'inferee' });
+});

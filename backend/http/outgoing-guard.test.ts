@@ -1,0 +1,51 @@
+import { createServer } from 'node:http';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { is_public_address, outgoing_fetch } from './outgoing-guard.ts';
+
+test.each([
+  ['93.184.216.34', true],
+  ['2606:4700::1111', true],
+  ['127.0.0.1', false],
+  ['10.1.2.3', false],
+  ['169.254.169.254', false],
+  ['100.64.0.1', false],
+  ['0.0.0.0', false],
+  ['::1', false],
+  ['::ffff:192.168.1.1', false],
+  ['64:ff9b::7f00:1', false],
+  ['fd00::1', false],
+])('%s is public: %s', (address, is_public) => expect(is_public_address(address)).toBe(is_public));
+
+const server = createServer((request, answer) => {
+  if (request.url === '/ailleurs') answer.writeHead(302, { location: '/secret' }).end();
+  else if (request.url === '/long') answer.end('x'.repeat(5000));
+  else if (request.url !== '/muet') answer.end('secret');
+});
+let origin = '';
+beforeAll(async () => {
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+  const address = server.address();
+  origin = `http://localhost:${typeof address === 'object' ? address?.port : 0}`;
+});
+afterAll(() => {
+  vi.unstubAllEnvs();
+  server.closeAllConnections();
+  server.close();
+});
+
+test('an address inside the house is refused before anything is sent, unless it may be private', async () => {
+  const secure = origin.replace('http:', 'https:');
+  await expect(outgoing_fetch(origin)).rejects.toMatchObject({ kind: 'blocked' });
+  await expect(outgoing_fetch(secure)).rejects.toMatchObject({ kind: 'blocked' });
+  await expect(outgoing_fetch('https://2130706433/')).rejects.toMatchObject({ kind: 'blocked' });
+  await expect(outgoing_fetch('file:///etc/passwd')).rejects.toMatchObject({ kind: 'blocked' });
+  expect(await (await outgoing_fetch(origin, { may_be_private: true })).text()).toBe('secret');
+});
+
+test('no redirect is followed, no answer is waited for or read for ever', async () => {
+  vi.stubEnv('ZELU_SORTANT_LOCAL', '1');
+  expect((await outgoing_fetch(`${origin}/ailleurs`)).status).toBe(302);
+  await expect(outgoing_fetch(`${origin}/muet`, { timeout_ms: 50 })).rejects.toMatchObject({ kind: 'unreachable' });
+  const long = await outgoing_fetch(`${origin}/long`, { max_bytes: 1000 });
+  await expect(long.text()).rejects.toThrow();
+});

@@ -1,0 +1,59 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { make_secrets } from '../database/secrets.ts';
+import { object_key, object_path, store_object } from './buckets.ts';
+import { sign_address } from './signed-addresses.ts';
+import { storage_route } from './storage-route.ts';
+
+const backend = { path: mkdtempSync(join(tmpdir(), 'zelu-fichiers-')), secrets: make_secrets(new Uint8Array(32)) };
+const route = storage_route(backend);
+const FIRM = '11111111-1111-1111-1111-111111111111';
+const KEY = object_key(FIRM, 'bail', 'pdf');
+
+const sign = (mime_type = 'application/pdf', options: { ttl_seconds?: number; download?: string } = {}) =>
+  sign_address(backend.secrets, { object_key: KEY, mime_type, ttl_seconds: 60, ...options });
+
+beforeAll(() => store_object(backend, KEY, Buffer.from('0123456789')));
+afterAll(() => rmSync(backend.path, { recursive: true }));
+
+test.each([
+  [undefined, 200, '0123456789', null],
+  ['bytes=2-4', 206, '234', 'bytes 2-4/10'],
+  ['bytes=7-', 206, '789', 'bytes 7-9/10'],
+  ['bytes=-3', 206, '789', 'bytes 7-9/10'],
+  ['bytes=8-99', 206, '89', 'bytes 8-9/10'],
+  ['bytes=10-', 416, '', 'bytes */10'],
+  ['bytes=0-1,4-5', 200, '0123456789', null],
+])('the range %s answers %i', async (range, status, text, content_range) => {
+  const answer = await route.request(sign(), { headers: range ? { range } : {} });
+  expect([answer.status, await answer.text(), answer.headers.get('content-range')]).toEqual([
+    status,
+    text,
+    content_range,
+  ]);
+});
+
+test('an address is good for its file, its name and its time only', async () => {
+  const status = async (address: string) => (await route.request(address)).status;
+  const named = sign(undefined, { download: 'Bail été.pdf' });
+  const saved = await route.request(named);
+  expect(saved.headers.get('content-disposition')).toBe("attachment; filename*=UTF-8''Bail%20%C3%A9t%C3%A9.pdf");
+  expect(await status(named.replace(/&download=.*/, ''))).toBe(400);
+  expect(await status(sign().replace('bail.pdf', 'autre.pdf'))).toBe(400);
+  expect(await status(sign(undefined, { ttl_seconds: -1 }))).toBe(400);
+  expect(await status(sign().replace('token=', 'token=A'))).toBe(400);
+});
+
+test('a deposited page opens in a sandbox; a PDF keeps its viewer', async () => {
+  const policy = async (mime_type: string) =>
+    (await route.request(sign(mime_type))).headers.get('content-security-policy');
+  expect(await policy('text/html')).toMatch(/^sandbox;/);
+  expect(await policy('application/pdf')).toBeNull();
+});
+
+test.each([`${FIRM}/../../cle-maitresse`, '../cle-maitresse', `${FIRM}/a/b.pdf`, `${FIRM}/.pdf`])(
+  'the key %s leads nowhere',
+  (key) => expect(() => object_path(backend, key)).toThrow(),
+);

@@ -1,0 +1,41 @@
+import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core';
+import { afterAll } from 'vitest';
+import { find_chromium } from '../scripts/chromium.mjs';
+
+let browser: Promise<Browser> | undefined;
+
+/** A person's own browser: nothing in it is shared with another one. */
+export async function open_browser(): Promise<BrowserContext> {
+  browser ??= launch();
+  const context = await (await browser).newContext({ locale: 'fr-FR', viewport: { width: 1280, height: 800 } });
+  context.setDefaultTimeout(10_000);
+  return context;
+}
+
+function launch(): Promise<Browser> {
+  const launched = chromium.launch({ executablePath: find_chromium() });
+  afterAll(async () => (await launched).close());
+  return launched;
+}
+
+/** All that the page keeps on this machine, as one text. */
+export function stored_in_page(page: Page): Promise<string> {
+  return page.evaluate(async () => {
+    const stored: unknown[] = [{ ...localStorage }, { ...sessionStorage }];
+    for (const { name = '' } of await indexedDB.databases()) {
+      const database = await settled(indexedDB.open(name));
+      for (const store of database.objectStoreNames) {
+        stored.push(await settled(database.transaction(store).objectStore(store).getAll()));
+      }
+      database.close();
+    }
+    return JSON.stringify(stored);
+
+    function settled<T>(request: IDBRequest<T>): Promise<T> {
+      return new Promise((resolve, reject) => {
+        request.onsuccess = () => resolve(request.result);
+        request.onerror = () => reject(request.error);
+      });
+    }
+  });
+}

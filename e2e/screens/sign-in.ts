@@ -1,0 +1,29 @@
+import { expect as see } from '@playwright/test';
+import type { Page } from 'playwright-core';
+
+export type Person = { email: string; password: string };
+
+export async function sign_up(page: Page, firm: string, { email, password }: Person): Promise<void> {
+  await page.getByRole('button', { name: 'Créer un compte' }).click();
+  await page.getByLabel('Nom du cabinet').fill(firm);
+  await page.getByLabel('Adresse e-mail').fill(email);
+  await page.getByLabel('Mot de passe', { exact: true }).fill(password);
+  await page.getByLabel('Confirmer le mot de passe').fill(password);
+  await page.getByRole('button', { name: 'Créer le compte' }).click();
+}
+
+export async function sign_in(page: Page, { email, password }: Person): Promise<void> {
+  await page.getByLabel('Adresse e-mail', { exact: true }).fill(email);
+  await page.getByLabel('Mot de passe', { exact: true }).fill(password);
+  await page.getByRole('button', { name: 'Se connecter' }).click();
+}
+
+export async function sign_out(page: Page): Promise<void> {
+  await page.getByRole('button', { name: 'Se déconnecter' }).click();
+  await see(page.getByRole('button', { name: 'Se connecter' })).toBeVisible();
+}
+
+/** The address of a signed-in page's firm, in its title bar. */
+export async function see_firm(page: Page, firm: string): Promise<void> {
+  await see(page.locator('[data-slot="firm-name"]')).toHaveText(firm);
+}
