@@ -1,5 +1,22 @@
-import type { Declarations } from './database/declarations.ts';
+import { MODULE_MANIFEST } from '#renderer/manifest/modules/index.ts';
+import type { CellTable, Declarations, ReadAudit } from './database/declarations.ts';
 
+/** Which traces the modules want kept: of the values in their tables, and of what people look at. */
 export function manifest_declarations(): Declarations {
-  return { cells: new Map(), reads: new Map([['team_read', { mode: 'request_only' }]]) };
+  const cells = new Map<string, CellTable>();
+  const reads = new Map<string, ReadAudit>();
+  for (const { cell_provenance = [], actions, read_actions } of MODULE_MANIFEST) {
+    for (const { table, id, fields } of cell_provenance) {
+      const kept = fields.map((field) => ({
+        id: field.id,
+        path: [...field.path],
+        keeps_value: field.read?.exposure !== 'excluded',
+      }));
+      cells.set(table, { id, fields: kept });
+    }
+    for (const { code, read_audit } of [...actions, ...read_actions]) {
+      if (read_audit) reads.set(code, read_audit.resource);
+    }
+  }
+  return { cells, reads };
 }

@@ -20,6 +20,8 @@ import { rest_route } from './rest/rest-route.ts';
 import { storage_route } from './storage/storage-route.ts';
 
 const BUILT_PAGE = fileURLToPath(new URL('../dist/page/', import.meta.url));
+/** Longer than the pauses between the page's own polls, so that they need no new connection. */
+const KEEP_ALIVE_MS = 75_000;
 const LAST_REQUESTS_MS = 3000;
 
 export type BackendOptions = {
@@ -40,7 +42,7 @@ export type RunningBackend = {
 /** The whole back end on one data folder, for this machine only. */
 export async function open_backend({ data_folder, port, durable }: BackendOptions): Promise<RunningBackend> {
   const data = await open_data_folder(data_folder, { durable, declarations: manifest_declarations() });
-  const server = createServer();
+  const server = createServer({ keepAliveTimeout: KEEP_ALIVE_MS });
   try {
     const own_port = await listen(server, port);
     const reads = open_read_journal(data.database);

@@ -42,10 +42,9 @@ export function page_route(folder: string): Hono {
   }
 
   return new Hono().get('/*', async (context) => {
-    const asked = decodeURIComponent(context.req.path.replace(/^\/app\/?/, ''));
-    const name = normalize(asked === '' ? 'index.html' : asked).replaceAll('\\', '/');
-    const file = name.startsWith('../') ? undefined : await read_file(name);
-    if (!file) return context.text('La page n’est pas construite, ou ce fichier n’en fait pas partie.', 404);
+    const name = file_name(context.req.path);
+    const file = name === undefined ? undefined : await read_file(name);
+    if (!name || !file) return context.text('La page n’est pas construite, ou ce fichier n’en fait pas partie.', 404);
 
     context.header('Content-Type', MEDIA_TYPES[extname(name)] ?? 'application/octet-stream');
     context.header('X-Content-Type-Options', 'nosniff');
@@ -57,6 +56,17 @@ export function page_route(folder: string): Hono {
     context.header('Content-Encoding', 'br');
     return context.body(file.packed);
   });
+}
+
+/** Nothing for an address that leads out of the folder. */
+function file_name(path: string): string | undefined {
+  try {
+    const asked = decodeURIComponent(path.replace(/^\/app\/?/, ''));
+    const name = normalize(asked === '' ? 'index.html' : asked).replaceAll('\\', '/');
+    return name.startsWith('../') ? undefined : name;
+  } catch {
+    return undefined;
+  }
 }
 
 async function pack_file(path: string, tag: string): Promise<PageFile> {

@@ -85,8 +85,10 @@ function keep_page(): void {
     });
   }
 
-  // These keys would open a browser's window, file or list instead of doing something in the application.
+  // With Ctrl or Cmd, these keys would open a browser's window, file or list instead of serving the application.
+  const is_mac = navigator.userAgent.includes('Macintosh');
   window.addEventListener('keydown', (event) => {
-    if ((event.ctrlKey || event.metaKey) && 'dhjnotu'.includes(event.key.toLowerCase())) event.preventDefault();
+    const is_command = is_mac ? event.metaKey : event.ctrlKey;
+    if (is_command && 'dhjnotu'.includes(event.key.toLowerCase())) event.preventDefault();
   });
 }

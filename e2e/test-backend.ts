@@ -32,15 +32,18 @@ export function make_client(origin: string): SupabaseClient {
   });
 }
 
+/** Where a back end answers and keeps its data, in this process or another. */
+type Reachable = Pick<TestBackend, 'origin' | 'data_folder'>;
+
 /** The newest letter to an address. */
-export function last_letter(backend: TestBackend, email: string) {
+export function last_letter(backend: Reachable, email: string) {
   const letter = read_letters(backend.data_folder).find(({ to }) => to === email);
   if (!letter) throw new Error(`no letter for ${email}`);
   return letter;
 }
 
 /** Opens a firm and answers its administrator's client, signed in. */
-export async function open_firm(backend: TestBackend, firm_name: string, email: string): Promise<SupabaseClient> {
+export async function open_firm(backend: Reachable, firm_name: string, email: string): Promise<SupabaseClient> {
   const client = make_client(backend.origin);
   const signed_up = await client.auth.signUp({ email, password: PASSWORD, options: { data: { firm_name } } });
   if (signed_up.error) throw signed_up.error;

@@ -3,6 +3,7 @@ import type { DesktopHost } from './host/types.ts';
 import { register_notifications } from './notifications.ts';
 import { register_search_console } from './search-console/channels.ts';
 import { register_secure_cache } from './secure-cache.ts';
+import { demarrer_mises_a_jour } from './updates/service.ts';
 import { register_window_channels } from './window-channels.ts';
 import { createWindow } from './windows.ts';
 
@@ -22,7 +23,8 @@ export function start(host: DesktopHost): void {
   });
 }
 
-async function initialiser_application(host: DesktopHost): Promise<void> {
+/** The start-up steps, once the platform is ready. */
+export async function initialiser_application(host: DesktopHost): Promise<void> {
   host.app.set_user_model_id('com.zelu.app');
   register_secure_cache(host);
   register_import_fichiers(host);
@@ -30,6 +32,7 @@ async function initialiser_application(host: DesktopHost): Promise<void> {
   register_notifications(host);
   register_search_console(host);
   await createWindow(host);
+  demarrer_mises_a_jour(host);
   host.app.on_activate(() => {
     if (host.windows.all().length > 0) return;
     createWindow(host).catch((error) => console.error('Échec de l’ouverture d’une fenêtre :', error));

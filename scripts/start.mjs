@@ -74,6 +74,7 @@ async function open_window(environment) {
 
   const electron = await find_electron();
   if (electron) {
+    await ended(start_node('main/host/electron/build.ts', environment));
     const child = spawn(electron, [join(ROOT, 'dist', 'main', 'start.js')], { env: environment, stdio: 'inherit' });
     children.push(child);
     return child;

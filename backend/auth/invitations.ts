@@ -8,7 +8,7 @@ const hash_secret = (secret: string) => createHash('sha256').update(secret).dige
 
 /** Gives an open invitation a new link, valid for seven days, and sends it. Former links end with that. */
 export async function send_invitation(backend: Backend, tx: FirmTransaction, invitation_id: string): Promise<void> {
-  const secret = randomBytes(24).toString('base64url');
+  const secret = randomBytes(24).toString('hex');
   const invitation = await tx.row<{ email: string; firm: string }>(
     `update companies_invitations as invitation
      set code_hash = $2, expires_at = now() + interval '7 days' from companies

@@ -4,17 +4,27 @@ import { html, raw } from 'hono/html';
 import type { Backend } from '../http/backend.ts';
 import { type Letter, read_letters } from './mailbox.ts';
 
+/** The application's own colours: this page loads nothing from it. */
 const STYLE = `
-  :root { color-scheme: light dark; font: 16px/1.5 system-ui, sans-serif; }
-  body { max-width: 42rem; margin: 3rem auto; padding: 0 1.5rem; }
-  h1 { font-size: 1.5rem; }
-  article { margin: 1rem 0; padding: 1rem 1.25rem; border: 1px solid color-mix(in srgb, currentColor 20%, transparent); border-radius: 0.75rem; }
-  h2 { margin: 0; font-size: 1rem; }
-  small { opacity: 0.7; }
-  .copy { display: flex; gap: 0.75rem; align-items: center; }
+  :root {
+    --surface: #fafaf9; --card: #ffffff; --rule: #dedcd5; --text: #262521; --quiet: #5b5951; --accent: #2d5986;
+    color-scheme: light dark; font: 15px/1.5 "Inter Variable", system-ui, sans-serif; color: var(--text); background: var(--surface);
+  }
+  @media (prefers-color-scheme: dark) {
+    :root { --surface: #1d1c19; --card: #262521; --rule: #45433d; --text: #f2f1ec; --quiet: #b5b2a8; --accent: #8fb8e0; }
+  }
+  body { max-width: 40rem; margin: 3rem auto; padding: 0 1.5rem; }
+  h1 { margin: 0; font: 600 1.6rem/1.2 "Source Serif 4 Variable", Georgia, serif; }
+  h2 { margin: 0; font-size: 1rem; font-weight: 600; }
+  p { margin: 0.75rem 0; }
+  small, .quiet { color: var(--quiet); }
+  article { margin: 1rem 0; padding: 1rem 1.25rem; background: var(--card); border: 1px solid var(--rule); border-radius: 8px; }
+  .actions { display: flex; flex-wrap: wrap; gap: 0.75rem; align-items: center; }
   output { font: 600 1.5rem/1.5 ui-monospace, monospace; letter-spacing: 0.2em; user-select: all; }
-  a { overflow-wrap: anywhere; }
-  button { font: inherit; padding: 0.25rem 0.75rem; cursor: pointer; }
+  .link { font: 0.8rem/1.5 ui-monospace, monospace; color: var(--quiet); overflow-wrap: anywhere; user-select: all; }
+  button, .open { font: inherit; padding: 0.3rem 0.9rem; border: 1px solid var(--accent); border-radius: 6px; color: var(--accent); background: none; cursor: pointer; text-decoration: none; }
+  .open { background: var(--accent); color: var(--card); }
+  :focus-visible { outline: 2px solid var(--accent); outline-offset: 2px; }
 `;
 
 const SCRIPT = `
@@ -50,7 +60,7 @@ export function mailbox_page(backend: Backend): Hono {
   </head>
   <body>
     <h1>Courrier</h1>
-    <p>Les messages que zelu enverrait par e-mail arrivent ici, sur cette machine.</p>
+    <p class="quiet">Les messages que zelu enverrait par e-mail arrivent ici, sur cette machine.</p>
     ${letters.length === 0 ? html`<p>Aucun message pour l’instant.</p>` : letters.map(draw_letter)}
     <script nonce="${nonce}">${raw(SCRIPT)}</script>
   </body>
@@ -65,7 +75,12 @@ function draw_letter({ subject, to, sent_at, text, code, link }: Letter) {
       <h2>${subject}</h2>
       <small>À ${to}, le <time datetime="${sent_at}">${DATE_FORMAT.format(new Date(sent_at))}</time></small>
       <p>${text}</p>
-      ${code ? html`<p class="copy"><output>${code}</output><button value="${code}">Copier le code</button></p>` : ''}
-      ${link ? html`<p><a href="${link}">${link}</a></p><button value="${link}">Copier le lien</button>` : ''}
+      ${code ? html`<p class="actions"><output>${code}</output><button value="${code}">Copier le code</button></p>` : ''}
+      ${link ? draw_link(link) : ''}
     </article>`;
 }
+
+const draw_link = (link: string) => html`<p class="actions">
+        <a class="open" href="${link}">Ouvrir le lien</a><button value="${link}">Copier le lien</button>
+      </p>
+      <p class="link">${link}</p>`;

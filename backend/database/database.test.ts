@@ -73,6 +73,7 @@ test('each change of a declared field leaves one trace, and only a change does',
     'status',
   ]);
   expect(await write('app', (tx) => ecrire(tx, 'documents', id, { title: 'Bail' }))).toEqual([]);
+  expect(await write('app', (tx) => ecrire(tx, 'documents', user_id, { title: 'Bail' }))).toBeUndefined();
   await write('mcp', (tx) =>
     ecrire(tx, 'documents', id, { title: `${'é'.repeat(4095)}😀`, metadata: { model: 'm', summary: 'Un bail.' } }),
   );

@@ -12,19 +12,25 @@ const ITEMS_KEPT = 200;
 
 /**
  * Changes columns of one row and keeps the trace of each declared field. Values that already stand there are left
- * alone. Answers the columns that have changed: none as well when there is no such row.
+ * alone. Answers the columns that have changed, or nothing when there is no such row.
  */
-export async function ecrire(tx: FirmTransaction, table: TracedTable, id: string, valeurs: Values): Promise<string[]> {
+export async function ecrire(
+  tx: FirmTransaction,
+  table: TracedTable,
+  id: string,
+  valeurs: Values,
+): Promise<string[] | undefined> {
   const { names, values } = written_columns(tx, valeurs);
-  if (names.length === 0) return [];
   const assignments = names.map((name, index) => `${name} = $${index + 2}`);
   const differences = names.map((name, index) => `${table}.${name} is distinct from $${index + 2}`);
-  const row = await tx.row(
-    `update ${table} set ${assignments.join(', ')} where id = $1 and (${differences.join(' or ')})
-     returning id, ${changes_of(tx, table, names)}`,
-    [id, ...values],
-  );
-  if (!row) return [];
+  const row =
+    names.length > 0 &&
+    (await tx.row(
+      `update ${table} set ${assignments.join(', ')} where id = $1 and (${differences.join(' or ')})
+       returning id, ${changes_of(tx, table, names)}`,
+      [id, ...values],
+    ));
+  if (!row) return (await tx.row(`select id from ${table} where id = $1`, [id])) && [];
   await keep_trace(tx, table, row);
   return names.filter((_, index) => row[`column_${index}`] === true);
 }

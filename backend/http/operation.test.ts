@@ -7,6 +7,7 @@ import { closed } from '#contract/kit/object-modes.ts';
 import { make_data_template } from '#e2e/database-template.ts';
 import { open_firm } from '../auth/firms.ts';
 import { type DataFolder, open_data_folder } from '../database/data-folder.ts';
+import type { ReadAudit } from '../database/declarations.ts';
 import type { Role } from '../database/transaction.ts';
 import type { Backend } from './backend.ts';
 import { functions_route } from './functions-route.ts';
@@ -26,6 +27,8 @@ const OPERATIONS = [
     if (request.name === 'faute') await tx.row('select * from table_absente');
     return request.name === 'muet' ? JSON.parse('{}') : { said: request.name };
   }),
+  define_operation({ ...common, path: 'voir', action: 'voir' }).run(async ({ request }) => ({ said: request.name })),
+  define_operation({ ...common, path: 'compter', action: 'compter' }).run(async () => ({ said: '' })),
   define_operation({ ...common, path: 'diriger', rights: 'admin' }).run(async () => ({ said: 'fait' })),
   define_operation({ ...common, path: 'choisir', body_action: 'haut' }).run(async () => ({ said: 'haut' })),
   define_operation({ ...common, path: 'choisir', when: (body) => 'name' in body }).run(async () => ({ said: 'nom' })),
@@ -42,15 +45,19 @@ const OPERATIONS = [
 
 const folder = mkdtempSync(join(tmpdir(), 'zelu-operations-'));
 let data: DataFolder;
+let backend: Backend;
 let route: ReturnType<typeof functions_route>;
 const tokens: Partial<Record<Role, string>> = {};
 
 beforeAll(async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   cpSync(await make_data_template(), folder, { recursive: true, mode: constants.COPYFILE_FICLONE });
-  const reads = new Map([['lire', { mode: 'request_only' } as const]]);
+  const reads = new Map<string, ReadAudit>([
+    ['voir', { mode: 'ids', path: 'said' }],
+    ['compter', { mode: 'request_only' }],
+  ]);
   data = await open_data_folder(folder, { durable: false, declarations: { cells: new Map(), reads } });
-  const backend: Backend = {
+  backend = {
     ...data,
     origin: '',
     reads: open_read_journal(data.database),
@@ -125,6 +132,22 @@ test('what was done stands in the journal with its author', async () => {
   expect([line, await firm_name()]).toEqual([
     { action_code: 'dire', canal: 'app', email: 'membre' },
     { name: 'Lenoir' },
+  ]);
+});
+
+test('reads are journaled once for each record, or counted', async () => {
+  for (const name of ['bail', 'bail', 'acte']) await call('voir', { name });
+  for (let poll = 0; poll < 3; poll += 1) await call('compter', { name: '' });
+  await backend.reads.close();
+  const lines = await data.database.as_owner((tx) =>
+    tx.rows(
+      `select action_code, nombre, target ->> 'ids' as ids from action_audit_log where lecture order by created_at`,
+    ),
+  );
+  expect(lines).toEqual([
+    { action_code: 'voir', nombre: 1, ids: '["bail"]' },
+    { action_code: 'voir', nombre: 1, ids: '["acte"]' },
+    { action_code: 'compter', nombre: 3, ids: null },
   ]);
 });
 

@@ -1,7 +1,7 @@
 import { z } from 'zod';
-import { closed, stripping } from '../kit/object-modes.ts';
-import { text, trimmed_text } from '../kit/text-limits.ts';
-import { UUID } from '../kit/text-patterns.ts';
+import { closed, stripping } from '#contract/kit/object-modes.ts';
+import { text, trimmed_text } from '#contract/kit/text-limits.ts';
+import { UUID } from '#contract/kit/text-patterns.ts';
 
 export const FIRM_PROFILE_LIMITS = {
   denomination: 200,

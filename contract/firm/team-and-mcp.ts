@@ -1,7 +1,7 @@
 import { z } from 'zod';
-import { closed, open, stripping } from '../kit/object-modes.ts';
-import { text } from '../kit/text-limits.ts';
-import { UUID } from '../kit/text-patterns.ts';
+import { closed, open, stripping } from '#contract/kit/object-modes.ts';
+import { text } from '#contract/kit/text-limits.ts';
+import { UUID } from '#contract/kit/text-patterns.ts';
 
 /** The most members, and the most invitations, in one answer. */
 export const TEAM_LIST_MAX = 1000;

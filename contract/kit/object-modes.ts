@@ -31,6 +31,8 @@ export type ValueRule<T> = { path?: PropertyKey[] } & (
   | ({ holds: (value: T) => boolean } & Fault)
   /** For a check that chooses its message itself. */
   | { fault_of: (value: T) => Fault | undefined }
+  /** For one that can find several faults. */
+  | { faults_of: (value: T) => Fault[] }
 );
 
 /**
@@ -42,17 +44,18 @@ export function with_rules<S extends z.ZodType>(schema: S, rules: ValueRule<z.ou
   return schema.superRefine(
     (value, context) => {
       for (const rule of rules) {
-        const fault = 'fault_of' in rule ? rule.fault_of(value) : rule.holds(value) ? undefined : rule;
-        if (!fault) continue;
-        context.addIssue({
-          code: 'custom',
-          message: fault.message,
-          path: rule.path ?? [],
-          params: params_of(fault.code),
-          input: value,
-        });
+        for (const { message, code } of faults_found(rule, value)) {
+          context.addIssue({ code: 'custom', message, path: rule.path ?? [], params: params_of(code), input: value });
+        }
       }
     },
     { when: (payload) => payload.issues.length === 0 },
   );
+}
+
+function faults_found<T>(rule: ValueRule<T>, value: T): Fault[] {
+  if ('faults_of' in rule) return rule.faults_of(value);
+  if ('holds' in rule) return rule.holds(value) ? [] : [rule];
+  const fault = rule.fault_of(value);
+  return fault ? [fault] : [];
 }

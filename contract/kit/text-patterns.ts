@@ -9,6 +9,8 @@ export const ISO_TIMESTAMP_PATTERN = /^\d{4}-\d{2}-\d{2}T\d{2}:\d{2}:\d{2}(\.\d+
 
 export const RELATION_TYPE_CODE = text({ max: 64, pattern: RELATION_TYPE_CODE_PATTERN });
 export const RESOURCE_CODE = text({ pattern: RESOURCE_CODE_PATTERN });
+/** Of a nature, an attribute or a column. The reads of lists know no code with a digit. */
+export const FIELD_CODE = text({ pattern: /^[a-z_]{1,64}$/ });
 export const ISO_TIMESTAMP = text({ pattern: ISO_TIMESTAMP_PATTERN });
 /** A process id as requests name it. */
 export const PROCESS_ID_TEXT = text({ min: 1, max: 100, pattern: /^[a-z][a-z0-9_]*$/ });
@@ -17,6 +19,8 @@ export const PROCESS_ID_TEXT = text({ min: 1, max: 100, pattern: /^[a-z][a-z0-9_
 export const UUID = z.guid();
 export const DATE = z.iso.date();
 export const TIMESTAMP_WITH_OFFSET = z.iso.datetime({ offset: true });
+/** Of a state that the back end describes: another one means that the state has changed. */
+export const FINGERPRINT = text({ pattern: /^[0-9a-f]{32}$/ });
 
 /** The two classification vocabularies: categories and tags. */
 export const CLASSIFICATION_KINDS = ['categories', 'etiquettes'] as const;

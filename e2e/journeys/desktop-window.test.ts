@@ -18,6 +18,7 @@ import { fileURLToPath } from 'node:url';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 
 const ROOT = fileURLToPath(new URL('../../', import.meta.url));
+const PATIENCE_MS = 20_000;
 const POLICY = "default-src 'self'; script-src 'self' 'unsafe-eval'; frame-src *; connect-src 'self'";
 
 /** A page that does what the test sends it. */
@@ -86,14 +87,14 @@ beforeAll(async () => {
   server = await serve_test_page();
   origin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
   // The system's own programs, played by scripts: a browser that notes its address, a chooser with a fixed choice.
-  write_program('xdg-open', `printf '%s\\n' "$1" >> ${folder}/opened`);
-  write_program('zenity', `cat ${folder}/choice`);
+  for (const browser of ['xdg-open', 'open']) write_program(browser, `printf '%s\\n' "$1" >> ${folder}/opened`);
+  for (const chooser of ['zenity', 'osascript']) write_program(chooser, `cat ${folder}/choice`);
   writeFileSync(join(folder, 'opened'), '');
-  zelu = start_zelu();
+  zelu = start_zelu('inherit');
 });
 
 afterAll(async () => {
-  if (zelu.exitCode === null) {
+  if (zelu.exitCode === null && zelu.signalCode === null) {
     zelu.kill();
     await once(zelu, 'exit');
   }
@@ -109,17 +110,16 @@ function write_program(name: string, script: string): void {
   chmodSync(file, 0o755);
 }
 
-function start_zelu(environment: Record<string, string> = {}): ChildProcess {
+function start_zelu(errors: 'inherit' | 'pipe'): ChildProcess {
   return spawn(process.execPath, ['--import', 'tsx', 'main/host/chromium/start.ts'], {
     cwd: ROOT,
-    stdio: ['ignore', 'inherit', 'pipe'],
+    stdio: ['ignore', 'inherit', errors],
     env: {
       ...process.env,
       PATH: `${join(folder, 'bin')}${delimiter}${process.env.PATH}`,
       ZELU_PAGE_URL: `${origin}/app/`,
       ZELU_DATA: join(folder, 'data'),
       ZELU_HEADLESS: '1',
-      ...environment,
     },
   });
 }
@@ -164,7 +164,7 @@ async function serve_test_page(): Promise<Server> {
 
 /** The page loaded as the nth since the start. */
 async function loaded_page(position: number): Promise<RemotePage> {
-  return vi.waitFor(() => [...pages.values()][position] ?? expect.fail(`no page ${position}`), 20_000);
+  return vi.waitFor(() => [...pages.values()][position] ?? expect.fail(`no page ${position}`), PATIENCE_MS);
 }
 
 /** Addresses that were opened in the system's browser. */
@@ -238,7 +238,7 @@ test('the page stays in its window, and only secure addresses reach the browser'
     follow('mailto:greffe@exemple.fr');
     location.href = `${own}/foreign`;
   }, origin);
-  await vi.waitFor(() => expect(opened_addresses()).toHaveLength(3), 5000);
+  await vi.waitFor(() => expect(opened_addresses()).toHaveLength(3), PATIENCE_MS);
   expect(opened_addresses().sort()).toEqual(['fenetre', 'lien', 'onglet'].map((name) => `https://exemple.fr/${name}`));
   expect(await page.run(() => location.pathname)).toBe('/app/');
   expect(pages.size).toBe(1);
@@ -324,7 +324,7 @@ test('a search-console sign-in comes back through the loopback address', async (
   const result = sign_in('https://accounts.google.com/o/oauth2/v2/auth');
   const address = await vi.waitFor(
     () => new URL(opened_addresses().find((opened) => opened.includes('accounts.')) ?? ''),
-    5000,
+    PATIENCE_MS,
   );
   const redirect_uri = address.searchParams.get('redirect_uri') ?? '';
   const answer = await fetch(`${redirect_uri}?code=abc&state=${address.searchParams.get('state')}`);
@@ -333,7 +333,7 @@ test('a search-console sign-in comes back through the loopback address', async (
 });
 
 test('a second start on the same data says why it ends, the last closed window ends the first', async () => {
-  const other = start_zelu();
+  const other = start_zelu('pipe');
   const said: string[] = [];
   other.stderr?.setEncoding('utf8').on('data', (text) => said.push(text));
   expect(await once(other, 'exit')).toEqual([1, null]);

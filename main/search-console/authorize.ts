@@ -78,5 +78,5 @@ export function authorize_gsc(
 /** Anyone on this machine may send anything here, also what is no address. */
 function read_target(target: string | undefined): URL | undefined {
   const base = 'http://127.0.0.1';
-  return new URL(target || '/', base);
+  return URL.canParse(target || '/', base) ? new URL(target || '/', base) : undefined;
 }

@@ -1,12 +1,25 @@
 import { expect, test } from 'vitest';
+import { FIRM_PROFILE_FIELDS } from '#contract/firm/firm-profile.ts';
 import { lookup_message } from '#renderer/i18n/translate.ts';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
-import { MANIFEST_TABLES, type ManifestTable, table_has_natures } from './module-lookups.ts';
+import { primary_modules_without_tables, ui_action_capabilities } from './declared-modules.ts';
+import {
+  deduplicatable_nature_codes,
+  MANIFEST_TABLES,
+  type ManifestTable,
+  seo_nature_codes,
+  single_flagged_module,
+  table_has_natures,
+} from './module-lookups.ts';
 import { MODULE_MANIFEST } from './modules/index.ts';
+import { get_projection } from './projection-lookups.ts';
 import { MCP_TOOL_REGISTRY } from './registries/mcp-tools.ts';
 import { PROCESS_REGISTRY } from './registries/processes.ts';
+import { VERB_REGISTRY } from './registries/verbs/verb-registry.ts';
 import { is_renderable_widget_kind, resolveSlot, slot_placements } from './slots.ts';
+import { sql_table_by_regime } from './table-lookups.ts';
 import { universal_classification_code } from './types/classification-kinds.ts';
+import { CAPABILITY_SETTINGS_PAGES } from './types/module-constants.ts';
 import type { ModuleManifestEntry } from './types/module-entry.ts';
 import type { DeclaredLayoutItem } from './types/table.ts';
 
@@ -19,6 +32,15 @@ const ids = (entries: readonly { id: string }[]) => entries.map(({ id }) => id);
 const repeated = (values: readonly unknown[]) => values.filter((value, index) => values.indexOf(value) !== index);
 const unknown_in = (known: readonly string[], named: readonly string[]) =>
   named.filter((name) => !known.includes(name));
+
+function failure_of(look_up: () => unknown): string[] {
+  try {
+    look_up();
+    return [];
+  } catch (error) {
+    return [String(error)];
+  }
+}
 
 /** The fields that a table's declarations name, wherever they do. */
 function fields_named_by(table: ManifestTable): string[] {
@@ -43,22 +65,24 @@ function view_ids_of({ id, system_views = [] }: ManifestTable): string[] {
   return system_views.map(({ slug }) => `system:${id}:${slug}`);
 }
 
-/** Shown from `labels`, or by nobody: the catalogs hold no text for them. */
+/** Shown from `labels` or `search_terms`, or by nobody: the catalogs hold no text for them. */
 const KEYS_WITHOUT_TEXT = [
   'dashboard.slot.grid.description',
   'documentation.slot.navigation.description',
+  'documentation.module.search_terms',
   'documentation.document_fields.group_classification_relations',
   'documentation.record_panel.structure',
   'documentation.record_panel.actions',
   'documentation.record_panel.preview',
 ];
 
-/** The message keys below a declaration, but for labels that it carries itself. */
-function message_keys(declaration: unknown): string[] {
+/** The message keys below a declaration, but for labels that it carries itself. `holder` is the declaration's name. */
+function message_keys(declaration: unknown, holder = ''): string[] {
   if (typeof declaration !== 'object' || declaration === null) return [];
   return Object.entries(declaration).flatMap(([name, value]) => {
-    if (typeof value !== 'string') return message_keys(value);
-    const is_key = name.endsWith('_key') && value.split('.').length > 2;
+    if (typeof value !== 'string') return message_keys(value, name);
+    const is_named_key = /(^|_)key$/.test(name) || /_(keys|params)$/.test(holder);
+    const is_key = is_named_key && value.split('.').length > 2;
     return is_key && !(name === 'label_key' && 'labels' in declaration) ? value : [];
   });
 }
@@ -97,6 +121,45 @@ test.each<[rule: string, breaches: () => readonly unknown[]]>([
       ),
   ],
   [
+    'what the application looks up while it loads is declared',
+    () =>
+      [
+        () => single_flagged_module('is_fallback'),
+        () => single_flagged_module('has_graph_view'),
+        () => deduplicatable_nature_codes(),
+        () => seo_nature_codes(),
+        () => sql_table_by_regime('documents'),
+        () => sql_table_by_regime('dossiers'),
+      ].flatMap(failure_of),
+  ],
+  [
+    'every verb belongs to a module, and every read and menu item is a verb',
+    () => {
+      const verbs = VERB_REGISTRY.map(({ capacite }) => capacite);
+      const written = MODULE_MANIFEST.flatMap(({ actions }) => actions.flatMap(({ capacite }) => capacite ?? []));
+      const others = [
+        ...MODULE_MANIFEST.flatMap(({ read_actions }) => read_actions),
+        ...MODULE_MANIFEST.flatMap(({ object_menus }) => object_menus.flatMap(({ menu_actions }) => menu_actions)),
+        ...MANIFEST_TABLES.flatMap(({ menu_actions = [] }) => menu_actions),
+      ].map(({ capability }) => capability);
+      return [...unknown_in([...written, ...others], verbs), ...unknown_in(verbs, others)];
+    },
+  ],
+  [
+    'a widget has an id of its own, now and in older layouts',
+    () =>
+      repeated(
+        MODULE_MANIFEST.flatMap((module) =>
+          module.widgets.flatMap(({ id, former_ids = [] }) => [`${module.id}:${id}`, ...former_ids]),
+        ),
+      ),
+  ],
+  [
+    'a slot is named after the module that opens it',
+    () =>
+      MODULE_MANIFEST.flatMap(({ id, slots_opened }) => slots_opened.filter((slot) => !slot.id.startsWith(`${id}.`))),
+  ],
+  [
     'a widget stands in a slot that takes and draws its kind',
     () =>
       MODULE_MANIFEST.flatMap(({ slots_used }) => slots_used).filter(({ slot, widget }) => {
@@ -131,8 +194,41 @@ test.each<[rule: string, breaches: () => readonly unknown[]]>([
         }),
       ),
   ],
-  ['a nature belongs to one table', () => repeated(MANIFEST_TABLES.flatMap(({ natures }) => natures))],
+  [
+    'a nature belongs to one table, and that table to one nature',
+    () => [
+      ...repeated(MANIFEST_TABLES.flatMap(({ natures }) => natures)),
+      ...ENTITY_TABLES.filter(({ natures }) => natures.length > 1),
+    ],
+  ],
+  [
+    'a table has an id and a nature that requests can carry, and its module declares the nature',
+    () =>
+      MODULE_MANIFEST.flatMap(({ tables = [], declared_natures }) => {
+        const natures = tables.flatMap((table) => table.natures);
+        return [
+          ...ids(tables).filter((id) => !/^[a-z][a-z0-9_]{0,31}$/.test(id)),
+          ...natures.filter((nature) => !/^[a-z_]{1,64}$/.test(nature)),
+          ...unknown_in(
+            declared_natures.map(({ code }) => code),
+            natures,
+          ),
+        ];
+      }),
+  ],
   ['relations are read for sixteen tables at most', () => ENTITY_TABLES.slice(16)],
+  [
+    'a table groups its relations once, and labels no two fields alike',
+    () =>
+      MANIFEST_TABLES.flatMap(({ id, disposition_colonnes, champs_sql = [] }) => {
+        const layout = disposition_colonnes?.layout ?? [];
+        const groups = layout.filter((item) => 'group' in item && item.source === 'applicable_relations');
+        return [
+          ...(layout.length > 0 && groups.length !== 1 ? [id] : []),
+          ...repeated(champs_sql.map(({ label_key }) => label_key)),
+        ];
+      }),
+  ],
   [
     'a table names its own fields, views and layouts',
     () =>
@@ -162,6 +258,23 @@ test.each<[rule: string, breaches: () => readonly unknown[]]>([
       }),
   ],
   [
+    'panels stand on rows that are records, label variants on concepts, and one linked list on each',
+    () =>
+      PROJECTIONS.filter(({ record_panels = [], record_context }) => {
+        const having = (component: string) => record_panels.filter((panel) => panel.component === component).length;
+        const is_shown = record_panels.length === 0 || record_context !== undefined;
+        const is_concept = having('concept_label_variants') === 0 || record_context?.concept_kind !== undefined;
+        return !is_shown || !is_concept || having('linked_projection') > 1;
+      }).map(({ id }) => id),
+  ],
+  [
+    'a projection has columns, unless it only carries a process on the rows of a table',
+    () =>
+      PROJECTIONS.filter(({ source, columns = [], confirmed_process }) =>
+        source.kind === 'table' ? columns.length > 0 || !confirmed_process : columns.length === 0,
+      ).map(({ id }) => id),
+  ],
+  [
     'a field is written by a projection that has its column',
     () =>
       MODULE_MANIFEST.flatMap(({ projections = [] }) =>
@@ -189,6 +302,28 @@ test.each<[rule: string, breaches: () => readonly unknown[]]>([
         const keys = columns.map(({ key }) => key);
         return [...unknown_in(keys, written), ...unknown_in(written, editable)].map((key) => `${id}.${key}`);
       }),
+  ],
+  [
+    'an edge function is called by writers for its own capability only',
+    () =>
+      PROJECTIONS.flatMap(({ writer }) => (writer?.source.kind === 'edge' ? writer.source : [])).filter(
+        ({ name, action }) => CAPABILITY_SETTINGS_PAGES[action] !== name,
+      ),
+  ],
+  [
+    "the firm's profile has a column for each field, and one heading for each section",
+    () => {
+      const { columns = [] } = get_projection('settings', 'firm_profile');
+      const shown = columns.map(({ key }) => key);
+      const fields = FIRM_PROFILE_FIELDS.map(({ key }) => key);
+      const group_of = (key: string) => columns.find((column) => column.key === key)?.group_key;
+      const headings = new Map(FIRM_PROFILE_FIELDS.map(({ key, section }) => [section, group_of(key)]));
+      return [
+        ...unknown_in(shown, fields),
+        ...unknown_in(fields, shown),
+        ...FIRM_PROFILE_FIELDS.filter(({ key, section }) => !group_of(key) || group_of(key) !== headings.get(section)),
+      ];
+    },
   ],
   [
     'a secret reaches capabilities only, and never stands in a row',
@@ -234,6 +369,16 @@ test.each<[rule: string, breaches: () => readonly unknown[]]>([
           .map(({ section }) => section),
       ];
     },
+  ],
+  [
+    'a settings section shows projections of its module',
+    () =>
+      MODULE_MANIFEST.flatMap(({ parametres, projections = [] }) =>
+        unknown_in(
+          ids(projections),
+          parametres.flatMap((section) => section.projections ?? []),
+        ),
+      ),
   ],
   [
     'a table has the same caps where it is classified and where its module says so',
@@ -291,4 +436,18 @@ test.each<[rule: string, breaches: () => readonly unknown[]]>([
 test('categories and tags have one stored code each', () => {
   expect(universal_classification_code('hierarchique', MODULE_MANIFEST)).toBe('categories');
   expect(universal_classification_code('entree_libre', MODULE_MANIFEST)).toBe('etiquettes');
+});
+
+test('the notebook hosts the tables of the firm; approvals have a page and a count', () => {
+  const pages = primary_modules_without_tables(MODULE_MANIFEST, ui_action_capabilities(VERB_REGISTRY));
+  expect(ids(pages.filter(({ create_table }) => create_table?.available))).toEqual(['notebook']);
+  expect(ids(pages.filter(({ actions }) => actions.some(({ code }) => code === 'approvals.list')))).toEqual([
+    'approvals',
+  ]);
+});
+
+test('the maps of the SEO module have a kind for their domain and one for their clusters', () => {
+  const kinds = MODULE_MANIFEST.find(({ id }) => id === 'seo')?.declared_value_lists ?? [];
+  expect(kinds.length).toBeGreaterThanOrEqual(2);
+  expect(seo_nature_codes()).toEqual(expect.arrayContaining([...kinds]));
 });

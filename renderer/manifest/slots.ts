@@ -99,16 +99,18 @@ export function resolveSlot(
   const versions = declarations.filter(({ id }) => id === parsed.id);
   const chain: SlotReference[] = [];
   let version: number | undefined = parsed.major;
-  let declaration: SlotDeclaration | undefined;
   while (version !== undefined) {
-    const reference = `${parsed.id}@${version}`;
-    if (chain.includes(reference)) throw new SlotResolutionCycleError([...chain, reference]);
-    chain.push(reference);
-    const reached = version;
-    declaration = versions.findLast((slot) => slot.version === reached);
-    version = newest_replacement(versions, reached);
+    const reached = `${parsed.id}@${version}`;
+    if (chain.includes(reached)) throw new SlotResolutionCycleError([...chain, reached]);
+    chain.push(reached);
+    version = newest_replacement(versions, version);
   }
-  return declaration && { requested, reference: `${declaration.id}@${declaration.version}`, declaration, chain };
+  const declaration = versions.findLast((slot) => reference_of(slot) === chain.at(-1));
+  return declaration && { requested, reference: reference_of(declaration), declaration, chain };
+}
+
+function reference_of({ id, version }: SlotDeclaration): SlotReference {
+  return `${id}@${version}`;
 }
 
 function newest_replacement(versions: readonly SlotDeclaration[], replaced: number): number | undefined {

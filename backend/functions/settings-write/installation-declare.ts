@@ -7,6 +7,7 @@ export const declare_installation = define_operation({
   request: InstallationDeclaration,
   response: InstallationDeclarationResponse,
   rights: 'member',
+  action: 'installation_declare',
 }).run(async ({ request, identity, tx }) => {
   await tx.run(
     `insert into app_installations

@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process';
+import { homedir } from 'node:os';
 
 type Command = [program: string, ...options: string[]];
 type Platform = 'linux' | 'darwin' | 'win32';
@@ -17,14 +18,14 @@ const BROWSER_OPENERS: Record<Platform, (address: string) => Command> = {
 const FOLDER_CHOOSERS: Record<Platform, (title: string) => Command[]> = {
   linux: (title) => [
     ['zenity', '--file-selection', '--directory', '--multiple', '--separator=\n', `--title=${title}`],
-    ['kdialog', '--title', title, '--getexistingdirectory', '.'],
+    ['kdialog', '--title', title, '--getexistingdirectory', homedir()],
   ],
   darwin: (title) => [
     [
       'osascript',
       ...['-e', `set chosen to choose folder with prompt ${JSON.stringify(title)} with multiple selections allowed`],
-      ...['-e', 'set paths to ""', '-e', 'repeat with one in chosen'],
-      ...['-e', 'set paths to paths & POSIX path of one & linefeed', '-e', 'end repeat', '-e', 'paths'],
+      ...['-e', 'set listed to ""', '-e', 'repeat with folder_chosen in chosen'],
+      ...['-e', 'set listed to listed & (POSIX path of folder_chosen) & linefeed', '-e', 'end repeat', '-e', 'listed'],
     ],
   ],
   win32: (title) => [

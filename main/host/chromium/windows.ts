@@ -83,7 +83,11 @@ async function control_window(page: Page, page_id: number, options: WindowOption
     page_id,
     leave,
     is_open: () => !page.isClosed(),
-    load: (address) => load_page(page, address),
+    load: async (address) => {
+      await load_page(page, address);
+      // Or the browser's "back" would return to the empty page.
+      await session.send('Page.resetNavigationHistory').catch(() => {});
+    },
     focus: () => {
       page.bringToFront().catch(() => {});
     },

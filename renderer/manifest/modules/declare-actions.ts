@@ -8,6 +8,13 @@ export function capability_action(code: string, description: string, options: Ac
   return { code, nature: 'action', capacite, description, ...others };
 }
 
+export type LabelledActionRow = [code: string, en: string, fr: string];
+
+/** Actions that the module's settings page lists; the label says all that they do. */
+export function labelled_actions(rows: readonly LabelledActionRow[]): ManifestAction[] {
+  return rows.map(([code, en, fr]) => capability_action(code, fr, { labels: { en, fr } }));
+}
+
 /** A change of a table that the back end writes down in the firm's journal. */
 export function journal_action(code: string, table: string, description: string): ManifestAction {
   return { code, nature: 'action', table, description };

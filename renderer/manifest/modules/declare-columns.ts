@@ -1,27 +1,39 @@
 import type { FieldType } from '../types/field-type.ts';
 import type { DeclaredEnumValue, ProjectionColumn } from '../types/projection.ts';
 
-type ColumnOptions = Partial<Omit<ProjectionColumn, 'key' | 'field_type'>>;
+/** The values of an enumeration, one a row. */
+export type EnumValueRow = [value: string, label: string, tone?: DeclaredEnumValue['tone']];
 
-/** `label` is the end of the label's message key; an own `label_key` among the options replaces the whole key. */
+type ColumnOptions = Partial<Omit<ProjectionColumn, 'key' | 'label_key' | 'field_type' | 'enum_values'>> & {
+  values?: EnumValueRow[];
+};
+
+/** `label` is the end of the label's message key, or another whole key. */
 export type ColumnRow = [key: string, field_type: FieldType, label: string, options?: ColumnOptions];
 
 export const READ_ONLY: ColumnOptions = { editable: false };
+export const EDITABLE: ColumnOptions = { editable: true };
+export const ALWAYS_SHOWN: ColumnOptions = { non_masquable: true };
 
 /** The columns of a projection, one a row. `common` holds for all of them. */
 export function columns(label_prefix: string, rows: ColumnRow[], common: ColumnOptions = {}): ProjectionColumn[] {
-  return rows.map(([key, field_type, label, options]) => ({
-    key,
-    label_key: `${label_prefix}.${label}`,
-    field_type,
-    ...common,
-    ...options,
-  }));
+  return rows.map(([key, field_type, label, row_options]) => {
+    const { values, ...options } = { ...common, ...row_options };
+    return {
+      key,
+      label_key: label.includes('.') ? label : `${label_prefix}.${label}`,
+      field_type,
+      ...options,
+      ...(values && { enum_values: enum_values(label_prefix, values) }),
+    };
+  });
 }
 
-export type EnumValueRow = [value: string, label: string, tone?: DeclaredEnumValue['tone']];
+/** A column whose values are declared with it; `label` and the values' labels share the prefix. */
+export function enum_column(key: string, label: string, values: EnumValueRow[], options?: ColumnOptions): ColumnRow {
+  return [key, 'enum', label, { ...options, values }];
+}
 
-/** The values of an enumeration, one a row. */
 export function enum_values(label_prefix: string, rows: EnumValueRow[]): DeclaredEnumValue[] {
   return rows.map(([value, label, tone]) => ({ value, label_key: `${label_prefix}.${label}`, ...(tone && { tone }) }));
 }

@@ -1,8 +1,9 @@
-import { get_locale } from '#renderer/i18n/locale.ts';
-import { type GlyphComponent, Icon } from '#renderer/ui/icons/icon.tsx';
+import type { GlyphComponent } from '#renderer/ui/icons/icon.tsx';
 import { single_flagged_module } from '../module-lookups.ts';
 import { MODULE_MANIFEST } from '../modules/index.ts';
 import type { ModuleManifestEntry } from '../types/module-entry.ts';
+import { declared_icon } from './declared-icon.ts';
+import { localized } from './localized-text.ts';
 
 /** A module as navigation shows it; its texts follow the current language. */
 export type ModuleEntry = {
@@ -37,24 +38,19 @@ export function module_by_path(path: string): ModuleEntry | undefined {
 }
 
 function module_entry({ id, labels, resume, search_terms, icone, path, group }: ModuleManifestEntry): ModuleEntry {
+  const icon = declared_icon(icone);
+  if (!icon) throw new Error(`Icône inconnue : ${icone}`);
   return {
     id,
     get label() {
-      return get_locale() === 'en' ? labels.en : labels.fr;
+      return localized(labels);
     },
     resume,
     get search_terms() {
-      return (get_locale() === 'en' ? search_terms?.en : search_terms?.fr) ?? [];
+      return search_terms ? localized(search_terms) : [];
     },
-    icon: named_icon(icone),
+    icon,
     path,
     group,
   };
-}
-
-function named_icon(name: string): GlyphComponent {
-  const icons: Readonly<Record<string, GlyphComponent | undefined>> = Icon;
-  const icon = icons[name];
-  if (!icon) throw new Error(`Icône inconnue : ${name}`);
-  return icon;
 }

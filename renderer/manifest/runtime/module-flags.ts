@@ -3,9 +3,9 @@ import { useMemo } from 'react';
 import { backend_client } from '#renderer/app/backend/client.ts';
 import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
-import { type CallResult, make_capability_error } from '#renderer/app/errors/capability-error.ts';
+import { type CallResult, CapabilityError, make_capability_error } from '#renderer/app/errors/capability-error.ts';
 import { describe_message, type MessageParameters } from '#renderer/i18n/translate.ts';
-import { is_module_active, type ModuleFlags, OPTIONAL_MODULE_IDS } from '../module-lookups.ts';
+import { CORE_MODULE_IDS, is_module_active, type ModuleFlags, OPTIONAL_MODULE_IDS } from '../module-lookups.ts';
 import { MODULE_MANIFEST } from '../modules/index.ts';
 import { MODULE_ENTRIES, type ModuleEntry } from './module-entries.ts';
 
@@ -20,6 +20,10 @@ export const EMPTY_MODULE_FLAGS: ModuleFlags = Object.fromEntries(MODULE_MANIFES
 
 const MISSING_PROCEDURE = 'PGRST202';
 const NOT_ALLOWED = '42501';
+
+export function is_core_module(id: string): boolean {
+  return CORE_MODULE_IDS.includes(id);
+}
 
 export function is_missing_table_code(code: string | undefined): boolean {
   return code === '42P01' || code === 'PGRST205';
@@ -87,12 +91,20 @@ export async function module_flags_query_fn(): Promise<ModuleFlags> {
   return result.value;
 }
 
+/** The same read for the settings, which show the failure in the current language. */
+export async function fetch_module_flags(): Promise<ModuleFlags> {
+  const result = await read_module_graph();
+  if (!result.ok) throw new CapabilityError(result.error);
+  return result.value;
+}
+
 export type ModulesState = {
   flags: ModuleFlags;
   /** The active modules, in the order of the manifest. */
   modules: readonly ModuleEntry[];
   isActive: (id: string) => boolean;
   isLoading: boolean;
+  /** Only while nothing could be read: flags that are known stay in force when a later read fails. */
   error: string | null;
   retry: () => void;
 };
@@ -104,6 +116,7 @@ export function useModules(): ModulesState {
     staleTime: QUERY_FRESHNESS.referentiel,
   });
   const flags = data ?? NO_MODULE_FLAGS;
+  const failure = data ? null : (error?.message ?? null);
   return useMemo(() => {
     const isActive = (id: string) => is_module_active(flags, id);
     return {
@@ -111,10 +124,10 @@ export function useModules(): ModulesState {
       modules: MODULE_ENTRIES.filter(({ id }) => isActive(id)),
       isActive,
       isLoading: isPending,
-      error: error?.message ?? null,
+      error: failure,
       retry: () => void refetch(),
     };
-  }, [flags, isPending, error, refetch]);
+  }, [flags, isPending, failure, refetch]);
 }
 
 function refused(code: string, message_key: string, parameters?: MessageParameters): CallResult<never> {

@@ -25,9 +25,9 @@ export function WindowControls() {
           type="button"
           aria-label={t(label)}
           onClick={act}
-          className={merge_classes(icon_button_classes(), className)}
+          className={merge_classes(icon_button_classes(), '[&_svg]:size-4', className)}
         >
-          <Glyph strokeWidth={1.25} />
+          <Glyph strokeWidth={1.2} />
         </button>
       ))}
     </div>

@@ -24,37 +24,51 @@ export function edit_source(source: string, before: string, after: string): stri
 /** A word that both writings have, or what stands between two of them. */
 type Stretch = { from: number; to: number; source_from: number; source_to: number; is_same: boolean };
 
+const NO_STRETCH: Stretch = { from: 0, to: 0, source_from: 0, source_to: 0, is_same: true };
+
 function matching_stretches(source: string, before: string): Stretch[] {
-  const words = [...before.matchAll(WORDS)];
-  const source_words = [...source.matchAll(WORDS)];
-  const is_same_word = (a: number, b: number) => words[a]?.[0] === source_words[b]?.[0];
-  const differences = list_differences(words.length, source_words.length, is_same_word);
+  const words = split_words(before);
+  const source_words = split_words(source);
+  const is_same_word = (a: number, b: number) => words.texts[a] === source_words.texts[b];
+  const differences = list_differences(words.texts.length, source_words.texts.length, is_same_word);
 
   const stretches: Stretch[] = [];
-  let at = 0;
-  let source_at = 0;
+  let last = NO_STRETCH;
   const add_up_to = (to: number, source_to: number) => {
-    const is_same = before.slice(at, to) === source.slice(source_at, source_to);
-    stretches.push({ from: at, to, source_from: source_at, source_to, is_same });
-    at = to;
-    source_at = source_to;
+    const is_same = before.slice(last.to, to) === source.slice(last.source_to, source_to);
+    last = { from: last.to, to, source_from: last.source_to, source_to, is_same };
+    stretches.push(last);
   };
 
   let index = 0;
   let source_index = 0;
   for (const difference of [...differences, undefined]) {
-    for (; index < (difference?.from_a ?? words.length); index++, source_index++) {
-      const word = words[index];
-      const source_word = source_words[source_index];
-      if (!word || !source_word) continue;
-      add_up_to(word.index, source_word.index);
-      add_up_to(word.index + word[0].length, source_word.index + word[0].length);
+    for (; index < (difference?.from_a ?? words.texts.length); index++, source_index++) {
+      const start = words.starts[index] ?? 0;
+      const source_start = source_words.starts[source_index] ?? 0;
+      const length = words.texts[index]?.length ?? 0;
+      add_up_to(start, source_start);
+      add_up_to(start + length, source_start + length);
     }
-    index = difference?.to_a ?? words.length;
-    source_index = difference?.to_b ?? source_words.length;
+    index = difference?.to_a ?? index;
+    source_index = difference?.to_b ?? source_index;
   }
   add_up_to(before.length, source.length);
   return stretches;
+}
+
+function split_words(text: string): { texts: string[]; starts: number[] } {
+  const texts: string[] = [];
+  const starts: number[] = [];
+  let start = 0;
+  text.split(/([\p{L}\p{N}]+)/u).forEach((part, index) => {
+    if (index % 2 === 1) {
+      texts.push(part);
+      starts.push(start);
+    }
+    start += part.length;
+  });
+  return { texts, starts };
 }
 
 /** The stretch that goes on after a position; at the edge of two, the second one. */
@@ -66,9 +80,6 @@ function stretch_from(stretches: Stretch[], position: number): Stretch {
 function stretch_up_to(stretches: Stretch[], position: number): Stretch {
   return stretches.find((stretch) => stretch.to >= position) ?? NO_STRETCH;
 }
-
-const WORDS = /[\p{L}\p{N}]+/gu;
-const NO_STRETCH: Stretch = { from: 0, to: 0, source_from: 0, source_to: 0, is_same: true };
 
 /** Where the writings differ there is no telling which character is which: the whole stretch is replaced. */
 function widen_to_stretches(change: Difference, stretches: Stretch[]): Difference {
@@ -100,19 +111,29 @@ function merge_overlaps(changes: Difference[]): Difference[] {
 
 /** The changes between two texts in whole words, runs of blanks and single signs, as positions in them. */
 function text_differences(a: string, b: string): Difference[] {
-  const parts_a = split_text(a);
-  const parts_b = split_text(b);
-  const start_of = (parts: RegExpExecArray[], index: number, text: string) => parts[index]?.index ?? text.length;
-  return list_differences(parts_a.length, parts_b.length, (i, j) => parts_a[i]?.[0] === parts_b[j]?.[0]).map(
-    ({ from_a, to_a, from_b, to_b }) => ({
-      from_a: start_of(parts_a, from_a, a),
-      to_a: start_of(parts_a, to_a, a),
-      from_b: start_of(parts_b, from_b, b),
-      to_b: start_of(parts_b, to_b, b),
-    }),
-  );
+  const shorter = Math.min(a.length, b.length);
+  let start = 0;
+  while (start < shorter && a[start] === b[start]) start++;
+  while (start > 0 && /[\p{L}\p{N}]/u.test(a[start - 1] ?? '')) start--;
+  let tail = 0;
+  while (tail < shorter - start && a.at(-1 - tail) === b.at(-1 - tail)) tail++;
+  while (tail > 0 && /[\p{L}\p{N}]/u.test(a.at(-tail) ?? '')) tail--;
+
+  const parts_a = split_parts(a, start, a.length - tail);
+  const parts_b = split_parts(b, start, b.length - tail);
+  const is_same_part = (i: number, j: number) => parts_a.texts[i] === parts_b.texts[j];
+  return list_differences(parts_a.texts.length, parts_b.texts.length, is_same_part).map((change) => ({
+    from_a: parts_a.starts[change.from_a] ?? a.length,
+    to_a: parts_a.starts[change.to_a] ?? a.length,
+    from_b: parts_b.starts[change.from_b] ?? b.length,
+    to_b: parts_b.starts[change.to_b] ?? b.length,
+  }));
 }
 
-function split_text(text: string): RegExpExecArray[] {
-  return [...text.matchAll(/[\p{L}\p{N}]+|\s+|[^\p{L}\p{N}\s]/gu)];
+/** The last start is the end of the last part. */
+function split_parts(text: string, from: number, to: number): { texts: string[]; starts: number[] } {
+  const texts = text.slice(from, to).match(/[\p{L}\p{N}]+|\s+|[^\p{L}\p{N}\s]/gu) ?? [];
+  const starts = [from];
+  for (const part of texts) starts.push((starts.at(-1) ?? 0) + part.length);
+  return { texts, starts };
 }

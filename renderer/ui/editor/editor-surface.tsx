@@ -1,4 +1,16 @@
-import type { ReactNode } from 'react';
+import './editor-text.css';
+import type { Node } from '@tiptap/pm/model';
+import { EditorContent, useEditor, useEditorState } from '@tiptap/react';
+import { useEffect, useState } from 'react';
+import { error_user_message } from '#renderer/app/errors/capability-error.ts';
+import { describe_message, type MessageDescriptor, translate } from '#renderer/i18n/translate.ts';
+import { useResolveMessage, useTranslate } from '#renderer/i18n/use-translate.ts';
+import { Button } from '../button.tsx';
+import { InlineAlert } from '../inline-alert.tsx';
+import { Skeleton } from '../skeleton.tsx';
+import { EditorToolbar } from './editor-toolbar.tsx';
+import { EDITOR_EXTENSIONS } from './extensions.ts';
+import { editor_markdown } from './markdown.ts';
 
 export type EditorSurfaceProps = {
   /** The Markdown to edit, read once when the editor is created. */
@@ -10,6 +22,100 @@ export type EditorSurfaceProps = {
   onSaved: () => void;
 };
 
-export function EditorSurface(_props: EditorSurfaceProps): ReactNode {
-  throw new Error('not written yet');
+/** Edits a Markdown text as formatted text. Load it on demand: the editor's libraries come with it. */
+export function EditorSurface({ value, onSave, onCancel, onSaved }: EditorSurfaceProps) {
+  const t = useTranslate();
+  const resolve_message = useResolveMessage();
+  const [baseline, set_baseline] = useState<Node | null>(null);
+  const [saving, set_saving] = useState(false);
+  const [save_error, set_save_error] = useState<string | MessageDescriptor | null>(null);
+
+  const editor = useEditor({
+    extensions: EDITOR_EXTENSIONS,
+    content: value,
+    // The placeholder shows first: a long document takes a moment.
+    immediatelyRender: false,
+    editorProps: { attributes: editing_area_attributes },
+    onCreate: ({ editor: created }) => {
+      // Any first transaction adds an empty line below a closing table; that is no change of the user's.
+      created.view.dispatch(created.state.tr.setMeta('addToHistory', false));
+      set_baseline(created.state.doc);
+    },
+  });
+  const dirty = useEditorState({
+    editor,
+    selector: ({ editor: current }) => !!current && !!baseline && !baseline.eq(current.state.doc),
+  });
+
+  // What is typed during a save would be lost when the host leaves.
+  useEffect(() => {
+    editor?.setEditable(!saving, false);
+  }, [editor, saving]);
+
+  if (!editor) return <EditorPlaceholder />;
+
+  const save = async () => {
+    if (!dirty || saving) return;
+    set_saving(true);
+    set_save_error(null);
+    try {
+      await onSave(editor_markdown(editor));
+      onSaved();
+    } catch (error) {
+      set_save_error(save_error_message(error));
+    } finally {
+      set_saving(false);
+    }
+  };
+
+  return (
+    <div data-slot="markdown-editor-surface" className="flex flex-col gap-2">
+      {/* A failure must show where the reader is, however far down the text. */}
+      <div className="sticky top-0 z-band flex flex-col gap-2 bg-surface-core">
+        <div className="flex flex-wrap items-center gap-2 border-border-subtle border-b pb-2">
+          <EditorToolbar editor={editor} disabled={saving} />
+          <div className="ml-auto flex gap-2">
+            <Button variant="tertiary" size="sm" disabled={saving} onClick={onCancel}>
+              {t('core.common.cancel')}
+            </Button>
+            <Button variant="primary" size="sm" disabled={!dirty || saving} onClick={save}>
+              {t(saving ? 'core.common.saving' : 'core.common.save')}
+            </Button>
+          </div>
+        </div>
+        {save_error !== null && (
+          <InlineAlert tone="error" slot="editor-error">
+            {resolve_message(save_error)}
+          </InlineAlert>
+        )}
+      </div>
+      <EditorContent editor={editor} />
+    </div>
+  );
+}
+
+function editing_area_attributes(): Record<string, string> {
+  return {
+    role: 'textbox',
+    'aria-multiline': 'true',
+    'aria-label': translate('core.editor.body_label'),
+    class: 'editor-text font-serif text-reading text-text-primary leading-reading outline-none',
+  };
+}
+
+function save_error_message(error: unknown): string | MessageDescriptor {
+  const has_message = error instanceof Error && error.message !== '';
+  return has_message ? error_user_message(error) : describe_message('core.editor.save_failed');
+}
+
+function EditorPlaceholder() {
+  const t = useTranslate();
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: an output element stands for the result of a form
+    <div role="status" aria-label={t('core.editor.preparing')} className="flex flex-col gap-2">
+      <Skeleton className="h-8 w-1/2" />
+      <Skeleton className="h-4 w-full" />
+      <Skeleton className="h-4 w-5/6" />
+    </div>
+  );
 }

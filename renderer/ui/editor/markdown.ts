@@ -1,4 +1,6 @@
 import { type Editor, Extension } from '@tiptap/core';
+import { DOMSerializer } from '@tiptap/pm/model';
+import { Plugin } from '@tiptap/pm/state';
 import { type MarkdownDocument, read_markdown } from './read-markdown.ts';
 import { write_over_source } from './write-over-source.ts';
 
@@ -10,7 +12,10 @@ declare module '@tiptap/core' {
   }
 }
 
-/** Lets the editor start from a Markdown text, and remembers it: what isn't edited is written back as it was. */
+/**
+ * Starts the editor from a Markdown text and remembers it, so that what nobody edits is written back as it was.
+ * HTML in the text stays text, bare addresses don't become links, single line breaks are spaces.
+ */
 export const MarkdownText = Extension.create<object, MarkdownStorage>({
   name: 'markdownText',
 
@@ -21,8 +26,20 @@ export const MarkdownText = Extension.create<object, MarkdownStorage>({
   onBeforeCreate() {
     const { content } = this.editor.options;
     const original = read_markdown(this.editor.schema, typeof content === 'string' ? content : '');
-    this.storage.original = original;
+    this.editor.storage.markdownText.original = original;
     this.editor.options.content = original.doc.toJSON();
+  },
+
+  addProseMirrorPlugins() {
+    const { schema } = this.editor;
+    // The page shows links and images without their address: a copied clause must take it along all the same.
+    const nodes = DOMSerializer.nodesFromSchema(schema);
+    const marks = DOMSerializer.marksFromSchema(schema);
+    const clipboardSerializer = new DOMSerializer(
+      { ...nodes, image: ({ attrs }) => ['img', { src: attrs.src, alt: attrs.alt, title: attrs.title }] },
+      { ...marks, link: ({ attrs }) => ['a', { href: attrs.href, title: attrs.title }, 0] },
+    );
+    return [new Plugin({ props: { clipboardSerializer } })];
   },
 });
 

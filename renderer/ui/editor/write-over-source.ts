@@ -81,6 +81,8 @@ function write_anew(original: MarkdownDocument, nodes: readonly Node[]): Piece {
 }
 
 function write_edited(original: MarkdownDocument, block: SourceBlock | undefined, node: Node, old: number): Piece {
+  const moved = original.blocks.find((other) => other.node.eq(node));
+  if (moved) return { text: source_of(original, moved), meaning: [node] };
   const anew = write_anew(original, [node]);
   if (!block?.node.sameMarkup(node)) return anew;
 

@@ -87,24 +87,26 @@ const DOCUMENT_PROJECTIONS: ProjectionDeclaration[] = [
   ]),
 ];
 
+export const IMPORT_BATCH_COLUMNS = columns('settings.batch_import_fields', [
+  ['libelle', 'text', 'batch'],
+  ['ouvert_le', 'timestamp', 'opened_on'],
+  ['ouvert_par', 'text', 'opened_by'],
+  ['canal', 'enum', 'channel'],
+  ['taille_annoncee', 'number', 'announced'],
+  ['documents_total', 'number', 'documents'],
+  ['documents_actifs', 'number', 'in_library'],
+  ['etat', 'enum', 'status'],
+  ['annule_le', 'timestamp', 'canceled_on'],
+  ['annule_par', 'text', 'canceled_by'],
+  ['id', 'uuid', 'batch_id'],
+]);
+
 /** What the settings pages list: import batches, the vectorised library, the detection of structure. */
 const SETTINGS_PROJECTIONS: ProjectionDeclaration[] = [
   {
     id: 'import_batches',
     source: { kind: 'capacity', name: 'lots_import_list' },
-    columns: columns('settings.batch_import_fields', [
-      ['libelle', 'text', 'batch'],
-      ['ouvert_le', 'timestamp', 'opened_on'],
-      ['ouvert_par', 'text', 'opened_by'],
-      ['canal', 'enum', 'channel'],
-      ['taille_annoncee', 'number', 'announced'],
-      ['documents_total', 'number', 'documents'],
-      ['documents_actifs', 'number', 'in_library'],
-      ['etat', 'enum', 'status'],
-      ['annule_le', 'timestamp', 'canceled_on'],
-      ['annule_par', 'text', 'canceled_by'],
-      ['id', 'uuid', 'batch_id'],
-    ]),
+    columns: IMPORT_BATCH_COLUMNS,
   },
   {
     id: 'rag_documents',

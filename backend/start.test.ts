@@ -1,0 +1,124 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { constants, cpSync, mkdtempSync, readdirSync, rmSync, truncateSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { afterEach, expect, test } from 'vitest';
+import { make_data_template } from '#e2e/database-template.ts';
+import { open_firm } from '#e2e/test-backend.ts';
+import { open_data_folder } from './database/data-folder.ts';
+
+const START = fileURLToPath(new URL('./start.ts', import.meta.url));
+const folders: string[] = [];
+const processes: ChildProcess[] = [];
+
+afterEach(() => {
+  for (const child of processes.splice(0)) child.kill('SIGKILL');
+  for (const folder of folders.splice(0)) rmSync(folder, { recursive: true, force: true });
+});
+
+async function copy_of_data(): Promise<string> {
+  const folder = mkdtempSync(join(tmpdir(), 'zelu-depart-'));
+  folders.push(folder);
+  cpSync(await make_data_template(), folder, { recursive: true, mode: constants.COPYFILE_FICLONE });
+  return folder;
+}
+
+/** The real command, as `npm start` runs it. */
+function start(data_folder: string, port = '0') {
+  const child = spawn(process.execPath, ['--import', 'tsx', START], {
+    env: { ...process.env, ZELU_DATA: data_folder, ZELU_PORT: port },
+    stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
+  });
+  processes.push(child);
+  const run = { child, output: '', errors: '', ended: once(child, 'exit') };
+  child.stdout?.on('data', (text) => {
+    run.output += text;
+  });
+  child.stderr?.on('data', (text) => {
+    run.errors += text;
+  });
+  return run;
+}
+
+async function start_until_ready(data_folder: string) {
+  const run = start(data_folder);
+  const [message] = await Promise.race([once(run.child, 'message'), run.ended.then(() => [undefined])]);
+  if (!message) throw new Error(run.errors);
+  return { ...run, run, origin: String(message.origin) };
+}
+
+test('kill -9 in the middle of writes loses nothing that was answered, and the next start goes on', async () => {
+  const data_folder = await copy_of_data();
+  const first = await start_until_ready(data_folder);
+  expect(first.run.output).toBe(`zelu est prêt : ${first.origin}\n`);
+  const client = await open_firm({ ...first, data_folder }, 'Cabinet', 'anne@cabinet.fr');
+
+  const answered: string[] = [];
+  let is_alive = true;
+  const write_on = async () => {
+    while (is_alive) {
+      const installation_id = crypto.randomUUID();
+      const body = { installation_id, app_version: '1.0.0', platform: 'web' };
+      const { error } = await client.functions.invoke('settings-write/installation-declare', { body });
+      if (!error) answered.push(installation_id);
+    }
+  };
+  const writers = [write_on(), write_on(), write_on()];
+  while (answered.length < 200) await new Promise((resolve) => setTimeout(resolve, 5));
+  first.child.kill('SIGKILL');
+  await first.ended;
+  is_alive = false;
+  await Promise.all(writers);
+
+  const data = await open(data_folder);
+  const kept = await data.database.as_owner((tx) =>
+    tx.rows<{ id: string }>('select installation_id as id from app_installations'),
+  );
+  await data.close();
+  const ids = new Set(kept.map(({ id }) => id));
+  expect(answered.filter((id) => !ids.has(id))).toEqual([]);
+}, 60_000);
+
+test('a second start on the same data, or on a port in use, ends with one sentence', async () => {
+  const data_folder = await copy_of_data();
+  const running = await start_until_ready(data_folder);
+  const port = new URL(running.origin).port;
+  for (const [run, sentence] of [
+    [start(data_folder), /déjà ouvert/],
+    [start(await copy_of_data(), port), /port \d+ est déjà pris/],
+  ] as const) {
+    expect(await run.ended).toEqual([1, null]);
+    expect(run.errors).toMatch(sentence);
+    expect(run.errors.trim().split('\n')).toHaveLength(1);
+  }
+  expect((await fetch(`${running.origin}/auth/v1/health`)).status).toBe(200);
+
+  running.child.kill('SIGTERM');
+  expect(await running.ended).toEqual([0, null]);
+  expect(readdirSync(data_folder).sort()).toEqual(['base', 'cle-maitresse']);
+}, 60_000);
+
+test('it ends with the process that started it', async () => {
+  const { child, ended } = await start_until_ready(await copy_of_data());
+  child.disconnect();
+  expect(await ended).toEqual([0, null]);
+}, 60_000);
+
+const open = (folder: string) => open_data_folder(folder, { declarations: { cells: new Map(), reads: new Map() } });
+
+test('data that can’t be used is left as it is, with a sentence that says why', async () => {
+  const [damaged, incomplete, newer] = [await copy_of_data(), await copy_of_data(), await copy_of_data()];
+  truncateSync(join(damaged, 'base', 'global', 'pg_control'), 0);
+  rmSync(join(incomplete, 'base'), { recursive: true });
+  const data = await open(newer);
+  await data.database.as_owner((tx) => tx.run(`insert into schema_files values ('migrations/99-demain.sql', 'x')`));
+  await data.close();
+
+  await expect(open(damaged)).rejects.toThrow(/endommagées/);
+  await expect(open(incomplete)).rejects.toThrow(/incomplètes/);
+  await expect(open(newer)).rejects.toThrow(/autre version de zelu/);
+  await expect(open(join(damaged, 'cle-maitresse', 'dedans'))).rejects.toThrow(/ne peut pas écrire/);
+  expect(readdirSync(incomplete)).toEqual(['cle-maitresse']);
+}, 60_000);

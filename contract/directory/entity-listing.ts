@@ -1,0 +1,47 @@
+import { z } from 'zod';
+import { closed, open } from '#contract/kit/object-modes.ts';
+import { text } from '#contract/kit/text-limits.ts';
+import { UUID } from '#contract/kit/text-patterns.ts';
+
+/** The most rows of one answer; callers read window after window. */
+const WINDOW_MAX = 1000;
+
+/** Of a nature, an attribute or a column. */
+const FIELD_CODE = text({ pattern: /^[a-z_]{1,64}$/ });
+const FIELD_CODES = z.array(FIELD_CODE).max(200);
+
+/** The entities of some natures, after the last one of the window before; the first window has no such row. */
+export const GeneratedEntitiesRequest = closed({
+  natures: z.array(FIELD_CODE).min(1).max(50),
+  /** The attributes whose values are wanted. */
+  codes: FIELD_CODES,
+  limit: z.int().min(1).max(WINDOW_MAX),
+  after_updated_at: text({ max: 64 }).nullable(),
+  after_noeud_id: UUID.nullable(),
+});
+export type GeneratedEntitiesRequest = z.infer<typeof GeneratedEntitiesRequest>;
+
+export const GeneratedEntityRow = closed({
+  noeud_id: UUID,
+  nature: z.string(),
+  statut: z.string(),
+  created_at: z.string(),
+  updated_at: z.string(),
+  /** Values by attribute code; an attribute of several values holds `{ valeurs, total }`. */
+  attributs: open({}),
+});
+export type GeneratedEntityRow = z.infer<typeof GeneratedEntityRow>;
+
+export const GeneratedEntitiesResponse = z.array(GeneratedEntityRow).max(WINDOW_MAX);
+export type GeneratedEntitiesResponse = z.infer<typeof GeneratedEntitiesResponse>;
+
+export const FirmTableRowsRequest = closed({
+  table_id: UUID,
+  field_codes: FIELD_CODES,
+  offset: z.int().min(0).max(1_000_000),
+});
+export type FirmTableRowsRequest = z.infer<typeof FirmTableRowsRequest>;
+
+/** Each row has `id`, `created_at`, `updated_at` and a key for each field asked for. */
+export const FirmTableRowsResponse = z.array(open({})).max(WINDOW_MAX);
+export type FirmTableRowsResponse = z.infer<typeof FirmTableRowsResponse>;

@@ -1,0 +1,179 @@
+import { execFileSync } from 'node:child_process';
+import { createHash } from 'node:crypto';
+import {
+  appendFileSync,
+  existsSync,
+  lstatSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { open_desktop } from './desktop-for-tests.ts';
+import { demarrer_mises_a_jour } from './service.ts';
+import { lancer_installation, type UpdateSystem } from './system.ts';
+
+const SCRIPT = fileURLToPath(new URL('../../resources/installer-mise-a-jour', import.meta.url));
+const DPKG = '/usr/bin/dpkg';
+const PATIENCE = { timeout: 10_000 };
+
+let folder: string;
+const at = (...path: string[]) => join(folder, ...path);
+
+/** An installed application in a folder of the test, with a root of its own for the package manager. */
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'zelu-installation-'));
+  for (const path of ['resources', 'temporaire', 'paquet/DEBIAN', 'paquet/opt/zelu', 'racine/var/lib/dpkg/info']) {
+    mkdirSync(at(path), { recursive: true });
+  }
+  mkdirSync(at('racine/var/lib/dpkg/updates'));
+  writeFileSync(at('racine/var/lib/dpkg/status'), '');
+  // Whatever becomes of the user's copy once the package manager runs must not matter.
+  const spoil_private_copy = `truncate --size=0 ${at('temporaire')}/*/zelu.deb`;
+  const dpkg_settings = [
+    `root=${at('racine')}`,
+    `log=${at('dpkg.log')}`,
+    'force-not-root',
+    `pre-invoke=${spoil_private_copy}`,
+  ];
+  writeFileSync(at('.dpkg.cfg'), dpkg_settings.join('\n'));
+  writeFileSync(at('resources/package-type'), 'deb');
+  writeFileSync(at('resources/installer-mise-a-jour'), readFileSync(SCRIPT), { mode: 0o755 });
+});
+afterEach(() => rmSync(folder, { recursive: true }));
+
+/** A real package that holds one file. */
+function build_package(): string {
+  const control = [
+    'Package: zelu',
+    'Version: 2.0.0',
+    'Architecture: all',
+    'Maintainer: zelu',
+    'Description: essai',
+    '',
+  ];
+  writeFileSync(at('paquet/DEBIAN/control'), control.join('\n'));
+  writeFileSync(at('paquet/opt/zelu/version'), '2.0.0');
+  execFileSync('dpkg-deb', ['--build', '--root-owner-group', at('paquet'), at('zelu.deb')]);
+  return at('zelu.deb');
+}
+
+const sha512 = (file: string) => createHash('sha512').update(readFileSync(file)).digest('base64');
+const installed_version = () =>
+  existsSync(at('racine/opt/zelu/version')) ? readFileSync(at('racine/opt/zelu/version'), 'utf8') : undefined;
+
+/** The machine, but for the elevation tool: a shell line that gets its arguments, the script first. */
+function system_with(elevation: string): UpdateSystem {
+  return {
+    plateforme: 'linux',
+    existe: (path) => path === '/usr/bin/pkexec' || (path !== '/usr/bin/apt-get' && existsSync(path)),
+    inspecter: (path) => {
+      const status = lstatSync(path);
+      // As a package leaves it when it is installed.
+      return Object.assign(status, { uid: 0, mode: status.mode & ~0o022 });
+    },
+    lancer: (_program, [, ...command]) =>
+      lancer_installation('/usr/bin/env', ['-i', `HOME=${folder}`, '/bin/sh', '-c', elevation, 'pkexec', ...command]),
+  };
+}
+
+const AGREES = 'exec "$@"';
+const PACKAGE_IN_ARGUMENTS = '"$2"';
+
+/** An application that has downloaded its next version, and what is still to be done to that file. */
+async function open_updated(elevation: string, spoil: (file: string) => string = (file) => file) {
+  const desktop = open_desktop({ logs: folder, resources: at('resources'), temporary: at('temporaire') });
+  await demarrer_mises_a_jour(desktop.host, system_with(elevation));
+  const file = build_package();
+  const files = [{ url: 'zelu.deb', sha512: sha512(file) }];
+  desktop.publish({ version: '2.0.0', files, downloaded_file: spoil(file) });
+  const states = () =>
+    desktop.first_page.told.filter(([channel]) => channel === 'updates:state').map(([, state]) => state);
+  return { ...desktop, states };
+}
+const journal = () => readFileSync(at('mises-a-jour.log'), 'utf8');
+
+describe.skipIf(process.platform !== 'linux' || !existsSync(DPKG))('with the package manager of Debian', { timeout: 20_000 }, () => {
+  test('a checked package is installed and the application starts again', async () => {
+    const { click_install, done, states, open_window } = await open_updated(AGREES);
+    click_install();
+    const later_page = open_window();
+    later_page.load_again();
+    expect(later_page.told.at(-1)).toEqual(['updates:state', { etat: 'installation' }]);
+
+    await vi.waitFor(() => expect(done).toEqual(['relaunch', 'quit']), PATIENCE);
+    expect(installed_version()).toBe('2.0.0');
+    expect(states()).toEqual([{ etat: 'installation' }]);
+    expect(lstatSync(at('zelu.deb')).mode & 0o777).toBe(0o600);
+    expect(readdirSync(at('temporaire'))).toEqual([]);
+    expect(journal()).toMatch(/installation Linux réussie : zelu se relance\n$/);
+  });
+
+  const changed = (file: string) => {
+    appendFileSync(file, 'x');
+    return file;
+  };
+  const linked = (file: string) => {
+    renameSync(file, at('ailleurs.deb'));
+    symlinkSync(at('ailleurs.deb'), file);
+    return file;
+  };
+  const deep = (file: string) => {
+    const long = at(...Array(5).fill('d'.repeat(200)));
+    mkdirSync(long, { recursive: true });
+    renameSync(file, join(long, 'zelu.deb'));
+    return join(long, 'zelu.deb');
+  };
+  test.each([
+    ['changed after its download', AGREES, changed, 'paquet Linux invalide : empreinte'],
+    ['replaced by a link', AGREES, linked, 'paquet Linux invalide : type'],
+    ['under a path that is too long', AGREES, deep, "commande d'installation non construite"],
+    [
+      'changed after its check',
+      `echo x >>${PACKAGE_IN_ARGUMENTS}; ${AGREES}`,
+      undefined,
+      "code 3 ; fin de stderr : Le paquet n'est pas",
+    ],
+    [
+      'replaced by a link after its check',
+      `ln -sf /etc/passwd ${PACKAGE_IN_ARGUMENTS}; ${AGREES}`,
+      undefined,
+      'code 3 ;',
+    ],
+  ])('a package %s is not installed', async (_case, elevation, spoil, detail) => {
+    const { click_install, done, states } = await open_updated(elevation, spoil);
+    click_install();
+    await vi.waitFor(() => expect(states().at(-1)).toEqual({ etat: 'echec', motif: 'echec' }), PATIENCE);
+    await vi.waitFor(() => expect(journal()).toContain(`installation Linux échouée (echec) : ${detail}`));
+    expect(installed_version()).toBeUndefined();
+    expect(readdirSync(at('temporaire'))).toEqual([]);
+    expect(done).toEqual([]);
+  });
+
+  test('the user may refuse the administrator’s dialog and ask again', async () => {
+    const { click_install, done, states } = await open_updated(
+      `[ -e "$HOME/refus" ] || { : >"$HOME/refus"; exit 126; }; ${AGREES}`,
+    );
+    click_install();
+    await vi.waitFor(() => expect(states().at(-1)).toEqual({ etat: 'echec', motif: 'annulee' }), PATIENCE);
+    click_install();
+    await vi.waitFor(() => expect(done).toEqual(['relaunch', 'quit']), PATIENCE);
+  });
+
+  test('the journal keeps the end of a long error output', async () => {
+    const { click_install, states } = await open_updated(
+      "head -c 10000 /dev/zero | tr '\\0' a >&2; printf 'la raison' >&2; exit 1",
+    );
+    click_install();
+    await vi.waitFor(() => expect(states()).toHaveLength(2), PATIENCE);
+    await vi.waitFor(() => expect(journal()).toMatch(/fin de stderr : a{4087}la raison\n$/));
+  });
+});

@@ -1,0 +1,60 @@
+import { labelled_actions, read_action, request_only } from './declare-actions.ts';
+import { declare_module } from './declare-module.ts';
+
+const OWN_TABLES = request_only('La lecture porte sur une table que le cabinet a créée, hors des fiches du graphe.');
+
+/** The tables that a firm creates itself. They are rows of the back end: the module declares none. */
+export const NOTEBOOK_MODULE = declare_module({
+  id: 'notebook',
+  icone: 'Table',
+  resume: 'Les tables que le cabinet crée lui-même, avec leurs colonnes, leurs listes et leurs lignes.',
+  path: '/bloc-notes',
+  group: 'primary',
+  core: false,
+  label_key: 'settings.mcp_fields.notebook',
+  labels: { en: 'Notebook', fr: 'Bloc-notes' },
+  version: '1.0.0',
+  data_origin: 'own',
+  dependencies: [{ module: 'dashboard', version: '^1' }],
+  actions: labelled_actions([
+    ['notebook.create_table', 'Create a table', 'Créer une table'],
+    ['notebook.rename_table', 'Rename a table', 'Renommer une table'],
+    ['notebook.trash_table', 'Move a table to Trash', 'Mettre une table à la corbeille'],
+    ['notebook.restore_table', 'Restore a table', 'Restaurer une table'],
+    ['notebook.add_column', 'Add a column', 'Ajouter une colonne'],
+    ['notebook.rename_column', 'Rename a column', 'Renommer une colonne'],
+    ['notebook.deprecate_column', 'Retire a column', 'Retirer une colonne'],
+    ['notebook.create_value_list', 'Create a value list', 'Créer une liste de valeurs'],
+    ['notebook.add_list_value', 'Add a list value', 'Ajouter une valeur de liste'],
+    ['table_rows.create', 'Add a row', 'Ajouter une ligne'],
+    ['table_rows.update', 'Edit a row', 'Modifier une ligne'],
+    ['table_rows.trash', 'Move a row to Trash', 'Mettre une ligne à la corbeille'],
+    ['table_rows.restore', 'Restore a row', 'Restaurer une ligne'],
+  ]),
+  read_actions: [
+    'notebook.describe_schema',
+    'notebook.check_duplicates',
+    'table_rows.list',
+    'table_rows.get',
+    'firm_table_rows_read',
+  ].map((code) => read_action(code, 'firm_setting', OWN_TABLES)),
+  mcp_tools: [
+    'notebook_zelu_check_duplicates',
+    'notebook_zelu_describe_schema',
+    'notebook_zelu_get_row',
+    'notebook_zelu_list_rows',
+    'notebook_zelu_restore_row',
+    'notebook_zelu_add_column',
+    'notebook_zelu_add_list_value',
+    'notebook_zelu_create_row',
+    'notebook_zelu_create_table',
+    'notebook_zelu_create_value_list',
+    'notebook_zelu_rename_column',
+    'notebook_zelu_rename_table',
+    'notebook_zelu_restore_table',
+    'notebook_zelu_update_row',
+    'notebook_zelu_trash_row',
+    'notebook_zelu_deprecate_column',
+    'notebook_zelu_trash_table',
+  ],
+});

@@ -1,0 +1,121 @@
+import type { ChainedCommands, Editor } from '@tiptap/core';
+import { useEditorState } from '@tiptap/react';
+import { useTranslate } from '#renderer/i18n/use-translate.ts';
+import { Button } from '../button.tsx';
+import { merge_classes } from '../merge-classes.ts';
+
+type Tool = {
+  label: string;
+  aria_label: string;
+  /** What shows the button as pressed; without it the button only acts. */
+  active?: [name: string, attributes?: { level: number }];
+  run: (commands: ChainedCommands) => ChainedCommands;
+};
+
+const TOOLS: Tool[] = [
+  {
+    label: 'core.editor.bold',
+    aria_label: 'core.editor.bold',
+    active: ['bold'],
+    run: (commands) => commands.toggleBold(),
+  },
+  {
+    label: 'core.editor.italic',
+    aria_label: 'core.editor.italic',
+    active: ['italic'],
+    run: (commands) => commands.toggleItalic(),
+  },
+  ...([1, 2, 3] as const).map(
+    (level): Tool => ({
+      label: `core.editor.heading_${level}`,
+      aria_label: `core.editor.heading_${level}_label`,
+      active: ['heading', { level }],
+      run: (commands) => commands.toggleHeading({ level }),
+    }),
+  ),
+  {
+    label: 'core.editor.list',
+    aria_label: 'core.editor.bullet_list',
+    active: ['bulletList'],
+    run: (commands) => commands.toggleBulletList(),
+  },
+  {
+    label: 'core.editor.ordered_list',
+    aria_label: 'core.editor.ordered_list',
+    active: ['orderedList'],
+    run: (commands) => commands.toggleOrderedList(),
+  },
+  {
+    label: 'core.editor.quote',
+    aria_label: 'core.editor.quote',
+    active: ['blockquote'],
+    run: (commands) => commands.toggleBlockquote(),
+  },
+  {
+    label: 'core.editor.table',
+    aria_label: 'core.editor.insert_table',
+    run: (commands) => commands.insertTable({ rows: 3, cols: 3, withHeaderRow: true }),
+  },
+];
+
+export function EditorToolbar({ editor, disabled }: { editor: Editor; disabled: boolean }) {
+  const t = useTranslate();
+  const active = useEditorState({
+    editor,
+    selector: () => TOOLS.map((tool) => !!tool.active && editor.isActive(...tool.active)),
+  });
+
+  return (
+    <div
+      role="toolbar"
+      aria-label={t('core.editor.formatting')}
+      aria-orientation="horizontal"
+      className="flex flex-wrap gap-1"
+    >
+      {TOOLS.map((tool, index) => (
+        <EditorToolbarButton
+          key={tool.aria_label}
+          label={t(tool.label)}
+          ariaLabel={t(tool.aria_label)}
+          active={active[index] ?? false}
+          disabled={disabled}
+          isAction={!tool.active}
+          onClick={() => tool.run(editor.chain().focus()).run()}
+        />
+      ))}
+    </div>
+  );
+}
+
+type EditorToolbarButtonProps = {
+  label: string;
+  ariaLabel: string;
+  active: boolean;
+  disabled: boolean;
+  onClick: () => void;
+  /** Acts once instead of switching something on and off. */
+  isAction?: boolean;
+};
+
+function EditorToolbarButton({
+  label,
+  ariaLabel,
+  active,
+  disabled,
+  onClick,
+  isAction = false,
+}: EditorToolbarButtonProps) {
+  return (
+    <Button
+      variant="tertiary"
+      size="sm"
+      aria-label={ariaLabel}
+      aria-pressed={isAction ? undefined : active}
+      disabled={disabled}
+      className={merge_classes(!isAction && active && 'bg-accent-subtle text-accent')}
+      onClick={onClick}
+    >
+      {label}
+    </Button>
+  );
+}
