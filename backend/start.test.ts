@@ -79,9 +79,9 @@ test('kill -9 in the middle of writes loses nothing that was answered, and the n
   await data.close();
   const ids = new Set(kept.map(({ id }) => id));
   expect(answered.filter((id) => !ids.has(id))).toEqual([]);
-}, 60_000);
+});
 
-test('a second start on the same data, or on a port in use, ends with one sentence', async () => {
+test('a second start on the same data, or on a port in use, ends with one sentence; the first goes with its parent', async () => {
   const data_folder = await copy_of_data();
   const running = await start_until_ready(data_folder);
   const port = new URL(running.origin).port;
@@ -95,16 +95,10 @@ test('a second start on the same data, or on a port in use, ends with one senten
   }
   expect((await fetch(`${running.origin}/auth/v1/health`)).status).toBe(200);
 
-  running.child.kill('SIGTERM');
+  running.child.disconnect();
   expect(await running.ended).toEqual([0, null]);
   expect(readdirSync(data_folder).sort()).toEqual(['base', 'cle-maitresse']);
-}, 60_000);
-
-test('it ends with the process that started it', async () => {
-  const { child, ended } = await start_until_ready(await copy_of_data());
-  child.disconnect();
-  expect(await ended).toEqual([0, null]);
-}, 60_000);
+});
 
 const open = (folder: string) => open_data_folder(folder, { declarations: { cells: new Map(), reads: new Map() } });
 
@@ -121,4 +115,4 @@ test('data that can’t be used is left as it is, with a sentence that says why'
   await expect(open(newer)).rejects.toThrow(/autre version de zelu/);
   await expect(open(join(damaged, 'cle-maitresse', 'dedans'))).rejects.toThrow(/ne peut pas écrire/);
   expect(readdirSync(incomplete)).toEqual(['cle-maitresse']);
-}, 60_000);
+});

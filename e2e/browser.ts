@@ -1,5 +1,7 @@
 import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core';
 import { afterAll } from 'vitest';
+import { open_chromium_host } from '#main/host/chromium/host.ts';
+import { initialiser_application } from '#main/start.ts';
 import { find_chromium } from '../scripts/chromium.mjs';
 
 let browser: Promise<Browser> | undefined;
@@ -16,6 +18,16 @@ function launch(): Promise<Browser> {
   const launched = chromium.launch({ executablePath: find_chromium() });
   afterAll(async () => (await launched).close());
   return launched;
+}
+
+/** The application's own window, with the real main process behind it. */
+export async function open_window(data_folder: string, page_url: string): Promise<BrowserContext> {
+  const environment = { ZELU_DATA: data_folder, ZELU_PAGE_URL: page_url, ZELU_HEADLESS: '1' };
+  const host = await open_chromium_host(environment, () => {});
+  afterAll(() => host.browser_context.close());
+  await initialiser_application(host);
+  host.browser_context.setDefaultTimeout(10_000);
+  return host.browser_context;
 }
 
 /** All that the page keeps on this machine, as one text. */

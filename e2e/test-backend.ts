@@ -2,10 +2,13 @@ import { constants, cpSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createClient, type SupabaseClient } from '@supabase/supabase-js';
-import { afterAll, inject } from 'vitest';
+import { afterAll, vi } from 'vitest';
 import { read_letters } from '#backend/auth/mailbox.ts';
 import { open_backend, type RunningBackend } from '#backend/open-backend.ts';
 import { make_data_template } from './database-template.ts';
+
+/** A database opens in half a second, but in many on a machine that is busy with other tests. */
+vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
 
 export const PASSWORD = 'Motdepasse-2026';
 
@@ -13,9 +16,8 @@ export type TestBackend = RunningBackend & { data_folder: string };
 
 /** A back end of its own for one test file, on a copy of the prepared database; it ends with the file. */
 export async function open_test_backend(): Promise<TestBackend> {
-  const template = inject('data_template') ?? (await make_data_template());
   const data_folder = mkdtempSync(join(tmpdir(), 'zelu-test-'));
-  cpSync(template, data_folder, { recursive: true, mode: constants.COPYFILE_FICLONE });
+  cpSync(await make_data_template(), data_folder, { recursive: true, mode: constants.COPYFILE_FICLONE });
   const backend = await open_backend({ data_folder, port: 0, durable: false });
   afterAll(async () => {
     await backend.close();

@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
 import { readdirSync, readFileSync } from 'node:fs';
 import type { PGlite } from '@electric-sql/pglite';
+import { vocabulary_fingerprint } from './seed/write-vocabulary.ts';
 import { StartError } from './start-error.ts';
 
 type SqlFile = { name: string; text: string; hash: string };
@@ -21,7 +22,7 @@ const read_definitions = () => [...read_sql('sql-functions'), ...read_sql('polic
 
 /** Changes whenever the database would be built differently. */
 export function schema_fingerprint(): string {
-  const hash = createHash('sha256');
+  const hash = createHash('sha256').update(vocabulary_fingerprint());
   for (const file of [...read_migrations(), ...read_definitions()]) hash.update(`${file.name} ${file.hash}\n`);
   return hash.digest('hex').slice(0, 16);
 }

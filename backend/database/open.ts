@@ -7,6 +7,7 @@ import { vector } from '@electric-sql/pglite-pgvector';
 import type { Declarations } from './declarations.ts';
 import { DURABLE_START, DurableFolder } from './durable-folder.ts';
 import { migrate } from './migrate.ts';
+import { write_vocabulary } from './seed/write-vocabulary.ts';
 import type { FirmTransaction, Identity, Member, Role, Transaction } from './transaction.ts';
 import { keep_in_shape } from './upkeep.ts';
 
@@ -63,6 +64,7 @@ export async function open_database(folder: string, options: DatabaseOptions): P
   const postgres = await create_postgres(folder, durable);
   try {
     await migrate(postgres);
+    await write_vocabulary(postgres);
   } catch (error) {
     await postgres.close();
     throw error;

@@ -20,19 +20,35 @@ export async function ecrire(
   id: string,
   valeurs: Values,
 ): Promise<string[] | undefined> {
+  const { names, rows } = await change_rows(tx, table, [id], valeurs);
+  const [row] = rows;
+  if (!row) return (await tx.row(`select id from ${table} where id = $1`, [id])) && [];
+  return names.filter((_, index) => row[`column_${index}`] === true);
+}
+
+/** The same for many rows at once, which all get the same values. Answers the ids of those that have changed. */
+export async function ecrire_tous(
+  tx: FirmTransaction,
+  table: TracedTable,
+  ids: string[],
+  valeurs: Values,
+): Promise<string[]> {
+  const { rows } = await change_rows(tx, table, ids, valeurs);
+  return rows.map((row) => String(row['id']));
+}
+
+async function change_rows(tx: FirmTransaction, table: TracedTable, ids: string[], valeurs: Values) {
   const { names, values } = written_columns(tx, valeurs);
+  if (names.length === 0 || ids.length === 0) return { names, rows: [] };
   const assignments = names.map((name, index) => `${name} = $${index + 2}`);
   const differences = names.map((name, index) => `${table}.${name} is distinct from $${index + 2}`);
-  const row =
-    names.length > 0 &&
-    (await tx.row(
-      `update ${table} set ${assignments.join(', ')} where id = $1 and (${differences.join(' or ')})
-       returning id, ${changes_of(tx, table, names)}`,
-      [id, ...values],
-    ));
-  if (!row) return (await tx.row(`select id from ${table} where id = $1`, [id])) && [];
-  await keep_trace(tx, table, row);
-  return names.filter((_, index) => row[`column_${index}`] === true);
+  const rows = await tx.rows(
+    `update ${table} set ${assignments.join(', ')} where id = any ($1) and (${differences.join(' or ')})
+     returning id, ${changes_of(tx, table, names)}`,
+    [ids, ...values],
+  );
+  await keep_trace(tx, table, rows);
+  return { names, rows };
 }
 
 /** Adds a row, with the first trace of each declared field that has a value. Answers its id. */
@@ -44,7 +60,7 @@ export async function inserer(tx: FirmTransaction, table: TracedTable, valeurs: 
     values,
   );
   if (!row) throw new Error(`${table}: nothing was inserted`);
-  await keep_trace(tx, table, row);
+  await keep_trace(tx, table, [row]);
   return String(row['id']);
 }
 
@@ -83,32 +99,49 @@ function place_of(side: 'old' | 'new', { path: [column = '', ...keys] }: CellFie
   return `(${side}.${identifier(column)}${inside})`;
 }
 
-async function keep_trace(tx: FirmTransaction, table: string, row: Values) {
+async function keep_trace(tx: FirmTransaction, table: string, rows: Values[]) {
   const cells = tx.declarations.cells.get(table);
-  const changed = (cells?.fields ?? []).filter(({ id }) => row[`changed_${id.replaceAll('-', '')}`] === true);
-  if (!cells || changed.length === 0) return;
+  if (!cells) return;
+  const events = rows.flatMap((row) =>
+    cells.fields
+      .filter(({ id }) => row[`changed_${id.replaceAll('-', '')}`] === true)
+      .map(({ id, keeps_value }) => ({
+        row_id: row['id'],
+        field_id: id,
+        keeps_value,
+        value: row[`value_${id.replaceAll('-', '')}`],
+      })),
+  );
+  await noter_valeurs(tx, cells.id, events);
+}
 
-  const { company_id, user_id, channel, credential, run_id } = tx.identity;
-  const events = changed.map(({ id, keeps_value }) => ({
-    field_id: id,
-    ...(keeps_value
-      ? kept_value(row[`value_${id.replaceAll('-', '')}`])
-      : { value: null, value_state: 'not_included' }),
+type CellEvent = { row_id: unknown; field_id: string; keeps_value: boolean; value: unknown };
+
+/** Adds a version to each of these cells. Only for fields that no manifest declares: the others come here by themselves. */
+export async function noter_valeurs(tx: FirmTransaction, table_id: string, cells: CellEvent[]) {
+  if (cells.length === 0) return;
+  const events = cells.map(({ keeps_value, value, ...cell }) => ({
+    ...cell,
+    ...(keeps_value ? kept_value(value) : { value: null, value_state: 'not_included' }),
   }));
+  const { company_id, user_id, channel, credential, run_id } = tx.identity;
   await tx.run(
-    `with event as (select * from jsonb_to_recordset($1) as event (field_id uuid, value jsonb, value_state text)),
+    `with event as (
+       select * from jsonb_to_recordset($1) as event (row_id uuid, field_id uuid, value jsonb, value_state text)
+     ),
      former as (
-       update cell_value_provenance set current = false
-       where company_id = $2 and row_id = $4 and current and field_id in (select field_id from event)
-       returning field_id, version
+       update cell_value_provenance as cell set current = false from event
+       where cell.company_id = $2 and cell.row_id = event.row_id and cell.field_id = event.field_id and cell.current
+       returning cell.row_id, cell.field_id, cell.version
      )
      insert into cell_value_provenance
        (company_id, table_id, row_id, field_id, version, value, value_state, canal, actor_id, credential, run_id, audit_id, human)
-     select $2, $3, $4, event.field_id, coalesce(former.version, 0) + 1, event.value, event.value_state, $5, $6, $7, $8, $9, $10
-     from event left join former using (field_id)`,
+     select $2, $3, event.row_id, event.field_id, coalesce(former.version, 0) + 1, event.value, event.value_state,
+       $4, $5, $6, $7, $8, $9
+     from event left join former using (row_id, field_id)`,
     [
       events,
-      ...[company_id, cells.id, row['id'], channel, user_id, credential, run_id, tx.audit_id],
+      ...[company_id, table_id, channel, user_id, credential, run_id, tx.audit_id],
       user_id !== null && (channel === 'app' || channel === 'api'),
     ],
   );

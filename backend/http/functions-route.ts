@@ -21,7 +21,7 @@ export function functions_route(backend: Backend, operations: Operation[]): Hono
     try {
       const member = await require_member(backend, context.req.raw.headers);
       const candidates = by_path.get(path);
-      if (!candidates) throw refuse('not_found', `La fonction « ${path} » n’existe pas.`);
+      if (!candidates) throw not_available_yet();
       const found = find_operation(candidates, await read_json(context.req.raw));
       const answer = await found.operation.perform(backend, member, found.body, context.req.raw.headers);
       return 'events' in answer ? send_events(context, path, answer) : context.json(answer.value);
@@ -31,6 +31,10 @@ export function functions_route(backend: Backend, operations: Operation[]): Hono
     }
   });
 }
+
+/** Pages know functions that come with a later version of the back end. Trying again changes nothing. */
+export const not_available_yet = () =>
+  refuse('provider_unavailable', 'Cette fonction n’est pas encore disponible sur ce serveur.', { retryable: false });
 
 export function operations_by_path(operations: Operation[]): Map<string, Operation[]> {
   const by_path = new Map<string, Operation[]>();

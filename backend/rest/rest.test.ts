@@ -10,15 +10,12 @@ beforeAll(async () => {
   backend = await open_test_backend();
   client = await open_firm(backend, 'Cabinet', 'anne@cabinet.fr');
   await backend.database.as_owner(async (tx) => {
-    await tx.run(`insert into lists_referentiels (code, label) values ('pays', 'Pays'), ('langues', 'Langues')`);
+    await tx.run(`insert into lists_referentiels (code, label) values ('essai', 'Essai'), ('autre', 'Autre')`);
     await tx.run(
       `insert into lists_valeurs (referentiel_id, code, label, ordre, actif)
-       select id, value.code, value.code, ordre, value.code <> 'yu' from lists_referentiels as list
-       join (values ('pays', 'fr', 2), ('pays', 'be', 1), ('pays', 'yu', 3), ('langues', 'a,b', 1), ('langues', 'c(d)', 2))
+       select id, value.code, value.code, ordre, value.code <> 'vieux' from lists_referentiels as list
+       join (values ('essai', 'un', 2), ('essai', 'deux', 1), ('essai', 'vieux', 3), ('autre', 'a,b', 1), ('autre', 'c(d)', 2))
          as value (list, code, ordre) on value.list = list.code`,
-    );
-    await tx.run(
-      `insert into types_relations (code, label_forward, label_reverse) values ('cite', 'cite', 'est cité')`,
     );
   });
 });
@@ -27,18 +24,22 @@ const values = () => client.from('lists_valeurs').select('code,lists_referentiel
 const codes = (answer: { data: { code: string }[] | null }) => answer.data?.map(({ code }) => code);
 
 test('rows come with the row they refer to, filtered, ordered and cut as asked', async () => {
-  const countries = await values().eq('lists_referentiels.code', 'pays').is('actif', true).order('ordre');
-  expect(countries.data).toEqual([
-    { code: 'be', lists_referentiels: { code: 'pays' } },
-    { code: 'fr', lists_referentiels: { code: 'pays' } },
+  const active = await values().eq('lists_referentiels.code', 'essai').is('actif', true).order('ordre');
+  expect(active.data).toEqual([
+    { code: 'deux', lists_referentiels: { code: 'essai' } },
+    { code: 'un', lists_referentiels: { code: 'essai' } },
   ]);
-  expect(codes(await values().in('code', ['a,b', 'c(d)', 'fr']).order('code'))).toEqual(['a,b', 'c(d)', 'fr']);
+  const few = ['a,b', 'c(d)', 'un'];
+  expect(codes(await values().in('code', few).order('code'))).toEqual(few);
   expect(codes(await values().not('company_id', 'is', null))).toEqual([]);
-  expect(codes(await values().order('code', { ascending: false }).range(1, 2))).toEqual(['fr', 'c(d)']);
-  const page = await client.from('lists_valeurs').select('code', { count: 'exact' }).limit(2);
-  expect([page.data?.length, page.count]).toEqual([2, 5]);
+  expect(codes(await values().in('code', few).order('code', { ascending: false }).range(1, 2))).toEqual([
+    'c(d)',
+    'a,b',
+  ]);
+  const page = await client.from('lists_valeurs').select('code', { count: 'exact' }).in('code', few).limit(2);
+  expect([page.data?.length, page.count]).toEqual([2, 3]);
   const loose = client.from('lists_valeurs').select('code,lists_referentiels(code)');
-  expect((await loose.eq('lists_referentiels.code', 'pays').eq('code', 'a,b')).data).toEqual([
+  expect((await loose.eq('lists_referentiels.code', 'essai').eq('code', 'a,b')).data).toEqual([
     { code: 'a,b', lists_referentiels: null },
   ]);
 });

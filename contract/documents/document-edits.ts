@@ -7,13 +7,15 @@ import { DOCUMENT_TITLE } from './document-fields.ts';
 export const DOCUMENT_MODULES_MAX = 16;
 export const DOCUMENT_MODULE_CODE_MAX = 64;
 
+const PRECISION = z.enum(['jour', 'mois', 'annee']);
+
 /** Writes what is present; a null date clears the date. */
 export const DocumentMetadataEditRequest = with_rules(
   closed({
     document_id: UUID,
     title: DOCUMENT_TITLE.optional(),
     document_date: DATE.nullish(),
-    document_date_precision: z.enum(['jour', 'mois', 'annee']).nullish(),
+    document_date_precision: PRECISION.nullish(),
   }),
   [
     { holds: ({ title, document_date }) => title !== undefined || document_date !== undefined },
@@ -27,6 +29,13 @@ export type DocumentMetadataEditRequest = z.infer<typeof DocumentMetadataEditReq
 
 export const DocumentMetadataEditResponse = closed({ modifie: z.literal(true) });
 export type DocumentMetadataEditResponse = z.infer<typeof DocumentMetadataEditResponse>;
+
+/** Sets the date with its precision; both are null to clear it. */
+export const DocumentDateEditRequest = with_rules(
+  closed({ document_id: UUID, date: DATE.nullable(), precision: PRECISION.nullable() }),
+  [{ holds: ({ date, precision }) => (date === null) === (precision === null) }],
+);
+export type DocumentDateEditRequest = z.infer<typeof DocumentDateEditRequest>;
 
 /** Replaces the set of modules that a document belongs to. */
 export const DocumentModulesSetRequest = closed({

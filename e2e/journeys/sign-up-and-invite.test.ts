@@ -1,60 +1,76 @@
 import { expect as see } from '@playwright/test';
 import { beforeAll, expect, test } from 'vitest';
-import { open_browser, stored_in_page } from '../browser.ts';
+import { open_browser, open_window, stored_in_page } from '../browser.ts';
 import { see_firm, sign_in, sign_out, sign_up } from '../screens/sign-in.ts';
 import { last_letter, make_client, open_test_backend, type TestBackend } from '../test-backend.ts';
 
 const FIRM = 'Cabinet Vasseur, Morvan & Associés';
+const PAUL_PASSWORD = 'Invitation-2026';
 const HELENE = { email: 'h.vasseur@cabinet-vasseur.fr', password: 'Ouverture-2026' };
-const PAUL = { email: 'p.riou@cabinet-vasseur.fr', password: 'Invitation-2026' };
 
 let backend: TestBackend;
 beforeAll(async () => {
   backend = await open_test_backend();
 });
 
-test('a firm is opened, a colleague joins it, and finds nothing of the first user', async () => {
-  const context = await open_browser();
-  const page = await context.newPage();
-  const refused: string[] = [];
-  page.on('console', (message) => /Content Security Policy/.test(message.text()) && refused.push(message.text()));
-  await page.goto(`${backend.origin}/app/`);
+test.each([
+  ['a browser', HELENE, 'p.riou@cabinet-vasseur.fr', open_browser],
+  [
+    'the desktop window',
+    { ...HELENE, email: 'c.morvan@cabinet-morvan.fr' },
+    'j.delaunay@cabinet-morvan.fr',
+    () => open_window(backend.data_folder, `${backend.origin}/app/`),
+  ],
+])(
+  'in %s a firm is opened, a colleague joins it, and finds nothing of the first user',
+  async (_, first, email, open) => {
+    const context = await open();
+    const refused: string[] = [];
+  context.on('console', (message) => /Content Security Policy/.test(message.text()) && refused.push(message.text()));
+  const [window] = context.pages();
+  const page = window ?? (await context.newPage());
+  if (!window) await page.goto(`${backend.origin}/app/`);
 
-  await sign_up(page, FIRM, HELENE);
-  const mailbox = await context.newPage();
-  await mailbox.goto(`${backend.origin}/courrier`);
-  const code = (await mailbox.locator('body').innerText()).match(/\b\d{6}\b/)?.[0] ?? '';
-  await mailbox.close();
-  await page.getByLabel('Code reçu par e-mail').fill(code);
-  await page.getByRole('button', { name: 'Valider le code' }).click();
-  await see_firm(page, FIRM);
-  await page.reload();
-  await see_firm(page, FIRM);
+  await sign_up(page, FIRM, first);
+    await page.getByLabel('Code reçu par e-mail').fill(await code_in_mailbox(first.email));
+    await page.getByRole('button', { name: 'Valider le code' }).click();
+    await see_firm(page, FIRM);
+    await page.reload();
+    await see_firm(page, FIRM);
 
-  const helene = make_client(backend.origin);
-  const { data } = await helene.auth.signInWithPassword(HELENE);
-  const invited = await helene.functions.invoke('invite-user', { body: { email: PAUL.email, role: 'membre' } });
-  expect(invited.error).toBeNull();
-  await sign_out(page);
+    const client = make_client(backend.origin);
+    const { data } = await client.auth.signInWithPassword(first);
+    const invited = await client.functions.invoke('invite-user', { body: { email, role: 'membre' } });
+    expect(invited.error).toBeNull();
+    await sign_out(page);
 
-  await page.goto(last_letter(backend, PAUL.email).link ?? '');
-  await see(page.getByRole('heading', { name: `Rejoindre « ${FIRM} »` })).toBeVisible();
-  await see(page.getByText('en tant que membre')).toBeVisible();
-  await page.getByLabel('Mot de passe').first().fill(PAUL.password);
-  await page.getByLabel('Confirmer le mot de passe').fill(PAUL.password);
-  await page.getByRole('button', { name: 'Définir le mot de passe et continuer' }).click();
-  await see(page.getByRole('heading', { name: 'Rejoindre' })).toBeHidden();
-  await sign_out(page);
-  await sign_in(page, PAUL);
-  await see_firm(page, FIRM);
+    await page.goto(last_letter(backend, email).link ?? '');
+    await see(page.getByRole('heading', { name: `Rejoindre « ${FIRM} »` })).toBeVisible();
+    await see(page.getByText('en tant que membre')).toBeVisible();
+    await page.getByLabel('Mot de passe').first().fill(PAUL_PASSWORD);
+    await page.getByLabel('Confirmer le mot de passe').fill(PAUL_PASSWORD);
+    await page.getByRole('button', { name: 'Définir le mot de passe et continuer' }).click();
+    await see(page.getByRole('heading', { name: 'Rejoindre' })).toBeHidden();
+    await sign_out(page);
+    await sign_in(page, { email, password: PAUL_PASSWORD });
+    await see_firm(page, FIRM);
 
-  const stored = await stored_in_page(page);
-  expect(stored).toContain(PAUL.email);
-  expect(stored).not.toContain(HELENE.email);
-  expect(stored).not.toContain(data.user?.id ?? 'nobody');
-  await see(page.getByText(HELENE.email)).toBeHidden();
-  expect(refused).toEqual([]);
-});
+    const stored = await stored_in_page(page);
+    expect(stored).toContain(email);
+    expect(stored).not.toContain(first.email);
+    expect(stored).not.toContain(data.user?.id ?? 'nobody');
+    await see(page.getByText(first.email)).toBeHidden();
+    expect(refused).toEqual([]);
+  },
+);
+
+/** As a person finds it: in the newest letter of the mail box. */
+async function code_in_mailbox(email: string): Promise<string> {
+  const page = await (await open_browser()).newPage();
+  await page.goto(`${backend.origin}/courrier`);
+  await see(page.getByText(email).first()).toBeVisible();
+  return (await page.locator('body').innerText()).match(/\b\d{6}\b/)?.[0] ?? '';
+}
 
 test('a sign-in says what is wrong, and an expired link why it does not work', async () => {
   const page = await (await open_browser()).newPage();

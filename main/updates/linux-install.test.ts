@@ -22,7 +22,7 @@ import { demarrer_mises_a_jour } from './service.ts';
 import { lancer_installation, type UpdateSystem } from './system.ts';
 
 const SCRIPT = fileURLToPath(new URL('../../resources/installer-mise-a-jour', import.meta.url));
-const DPKG = '/usr/bin/dpkg';
+const IS_DEBIAN = process.platform === 'linux' && existsSync('/usr/bin/dpkg');
 const PATIENCE = { timeout: 10_000 };
 
 let folder: string;
@@ -101,7 +101,7 @@ async function open_updated(elevation: string, spoil: (file: string) => string =
 }
 const journal = () => readFileSync(at('mises-a-jour.log'), 'utf8');
 
-describe.skipIf(process.platform !== 'linux' || !existsSync(DPKG))('with the package manager of Debian', { timeout: 20_000 }, () => {
+describe.skipIf(!IS_DEBIAN)('with the package manager of Debian', { timeout: 20_000 }, () => {
   test('a checked package is installed and the application starts again', async () => {
     const { click_install, done, states, open_window } = await open_updated(AGREES);
     click_install();

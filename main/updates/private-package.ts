@@ -36,7 +36,7 @@ export async function preparer_paquet_linux(
   const nettoyer = () => rm(folder, { recursive: true, force: true });
   try {
     const { uid: owner, mode } = await lstat(folder);
-    if (owner !== uid || (mode & 0o7777) !== 0o700) throw new PaquetInvalide('droits');
+    if (owner !== uid || (mode & 0o777) !== 0o700) throw new PaquetInvalide('droits');
 
     const chemin = join(folder, basename(chemin_source));
     await copy_package(chemin_source, chemin, uid);

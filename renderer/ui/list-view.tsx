@@ -156,6 +156,7 @@ function VirtualListView<Item>({
 
   return (
     <div ref={scroller} data-slot={slot} className={merge_classes('overflow-y-auto', className)}>
+      {/* biome-ignore lint/a11y/useAriaPropsSupportedByRole: who gives a name gives a role that takes it */}
       <div role={role} aria-label={ariaLabel} className="relative w-full" style={{ height: total_height }}>
         {virtualizer.getVirtualItems().map(({ key, index, start }) => {
           const item = items[index];

@@ -54,6 +54,7 @@ create table documents (
 create unique index on documents (company_id, content_hash) where deleted_at is null;
 create index on documents (company_id, text_hash);
 create index on documents (company_id, created_at desc, id) where deleted_at is null;
+create index on documents (company_id, created_at desc, id) where deleted_at is not null;
 create index on documents (company_id, document_date) where deleted_at is null;
 create index on documents (company_id, lot_id);
 create index on documents (company_id, status) where status in ('pending', 'processing');

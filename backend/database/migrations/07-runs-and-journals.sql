@@ -25,6 +25,7 @@ create table process_runs (
   foreign key (company_id, parent_run_id) references process_runs (company_id, id) on delete cascade
 );
 create index on process_runs (company_id, created_at desc) where parent_run_id is null;
+create index on process_runs (company_id, created_at desc, id desc);
 create index on process_runs (company_id, row_id, process_code, created_at desc);
 create index on process_runs (company_id, process_code, created_at desc);
 create index on process_runs (parent_run_id);

@@ -1,4 +1,5 @@
 -- The words of the graph. A row without company_id belongs to the platform: every firm reads it, none writes it.
+-- `labels` holds the platform's labels by language; `concept_labels` what a firm says instead.
 
 create table systemes_juridiques (
   code text primary key,
@@ -24,6 +25,7 @@ create table lists_referentiels (
   company_id uuid references companies on delete cascade,
   code text not null,
   label text not null,
+  labels jsonb not null default '{}',
   description text,
   created_via text,
   created_credential text,
@@ -40,6 +42,7 @@ create table lists_valeurs (
   referentiel_id uuid not null references lists_referentiels,
   code text not null,
   label text not null,
+  labels jsonb not null default '{}',
   description text,
   pack text,
   ordre integer not null default 0,
@@ -50,6 +53,7 @@ create table lists_valeurs (
   unique nulls not distinct (company_id, referentiel_id, code)
 );
 
+-- `miroir`: the value also stands among the entity's identifiers, contacts or names, where it is searched and compared.
 create table types_attributs (
   id uuid primary key default gen_random_uuid(),
   company_id uuid references companies on delete cascade,
@@ -64,6 +68,7 @@ create table types_attributs (
     check (stockage in ('payload', 'coordonnee', 'identifiant', 'name_variant', 'ligne')),
   referentiel_id uuid references lists_referentiels,
   contraintes jsonb not null default '{}',
+  miroir text check (miroir in ('identifiant', 'email', 'telephone', 'web', 'nom')),
   created_via text,
   created_credential text,
   source_kind text,

@@ -1,4 +1,13 @@
 import type { Operation } from '../../http/operation.ts';
+import { creer_dossier } from './creer-dossier.ts';
+import { resolve_module_graph, set_module_active } from './module-graph.ts';
+import { set_document_dossiers } from './set-document-dossiers.ts';
 import { set_profil_cabinet } from './set-profil-cabinet.ts';
 
-export const PROCEDURES: Operation[] = [set_profil_cabinet];
+export const PROCEDURES: Operation[] = [
+  creer_dossier,
+  resolve_module_graph,
+  set_document_dossiers,
+  set_module_active,
+  set_profil_cabinet,
+];

@@ -1,4 +1,6 @@
 import type { Operation } from '../../http/operation.ts';
+import { cell_provenance } from './cell-provenance.ts';
+import { saved_view_pins, saved_views } from './saved-views.ts';
 import { team } from './team.ts';
 
-export const SETTINGS_READ: Operation[] = [team];
+export const SETTINGS_READ: Operation[] = [team, saved_views, saved_view_pins, cell_provenance];

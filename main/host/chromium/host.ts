@@ -1,6 +1,7 @@
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import type { BrowserContext } from 'playwright-core';
 import type { DesktopHost } from '../types.ts';
 import { bundle_bridge } from './bridge-script.ts';
 import { launch_browser } from './browser.ts';
@@ -14,8 +15,16 @@ const ROOT = fileURLToPath(new URL('../../../', import.meta.url));
 const PAGE_PORT = 54329;
 const CLOSING_LIMIT_MS = 3000;
 
+export type ChromiumHost = DesktopHost & {
+  /** For those who look at the windows from outside, as the journeys do. */
+  browser_context: BrowserContext;
+};
+
 /** The application's windows in an installed Chromium, where the packaged desktop platform can't be had. */
-export async function open_chromium_host(environment: Record<string, string | undefined>): Promise<DesktopHost> {
+export async function open_chromium_host(
+  environment: Record<string, string | undefined>,
+  end_process: (exit_code: number) => void = process.exit,
+): Promise<ChromiumHost> {
   const data = environment.ZELU_DATA || join(ROOT, '.zelu');
   const built_page = environment.ZELU_PAGE_URL || (await serve_page(join(ROOT, 'dist', 'page'), PAGE_PORT));
   const [bridge, browser] = await Promise.all([
@@ -35,11 +44,12 @@ export async function open_chromium_host(environment: Record<string, string | un
   async function quit(exit_code = 0): Promise<void> {
     const patience = new Promise((resolve) => setTimeout(resolve, CLOSING_LIMIT_MS));
     await Promise.race([context.close(), patience]).catch(() => {});
-    process.exit(exit_code);
+    end_process(exit_code);
   }
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => quit());
 
   return {
+    browser_context: context,
     app: {
       is_packaged: false,
       outlives_windows: false,

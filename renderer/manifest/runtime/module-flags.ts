@@ -54,7 +54,7 @@ export async function read_module_graph(): Promise<CallResult<ModuleFlags>> {
 }
 
 /** Nothing when the list is not sound: each module of the manifest stands in it once, and is valid. */
-export function flags_of_graph(modules: unknown): ModuleFlags | undefined {
+function flags_of_graph(modules: unknown): ModuleFlags | undefined {
   if (!Array.isArray(modules)) return undefined;
   const known = new Set(MODULE_MANIFEST.map(({ id }) => id));
   const flags = new Map<string, boolean>();

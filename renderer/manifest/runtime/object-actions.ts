@@ -105,15 +105,18 @@ export type ObjectAction = {
   run_value?: (object: MaybeObject, value: unknown) => void;
 };
 
-/** Puts back what a value changed; false when there was nothing left to put back. */
-export type Rollback = () => unknown;
+/**
+ * Receives the back end's answer once the action was accepted, or the value that the user chose. After a value it may
+ * return a function that puts the old one back, or false when there is nothing left to put back.
+ */
+export type ObjectMenuHandler = (
+  object: ObjectRef,
+  answer: ObjectMenuActionResponse | undefined,
+  value: unknown,
+) => unknown;
 
-/** Receives the back end's answer when the action was run, or the value that was chosen. */
-export type ObjectMenuHandler =
-  | ((object: ObjectRef, answer: ObjectMenuActionResponse | undefined, value: unknown) => void | Promise<void>)
-  | ((object: ObjectRef, answer: ObjectMenuActionResponse | undefined, value: unknown) => Rollback | undefined);
-
-type Handler<Ref extends ObjectRef> = (object: Ref) => void | Promise<void>;
+/** A promise is awaited, so that its failure is shown. */
+type Handler<Ref extends ObjectRef> = (object: Ref) => unknown;
 
 /** What a write needs besides its object: a new name, a configuration. */
 export type PreparedFields = Omit<ObjectMenuActionRequest, 'kind' | 'object_id' | 'action_id'>;
@@ -130,7 +133,7 @@ export type ObjectActionHandlers = {
   requestRestore?: Handler<DocumentRef>;
   requestPurge?: Handler<DocumentRef>;
   requestInterrupt?: Handler<DocumentRef>;
-  addToFonds?: () => void | Promise<void>;
+  addToFonds?: () => unknown;
   /** Asks the user for what a write needs; null gives the action up. */
   prepare_object_action?: (object: ObjectRef, action_id: ObjectActionId) => Promise<PreparedFields | null>;
   /** The error is null when the action succeeded; true when the screen has shown the failure itself. */
@@ -232,9 +235,11 @@ function allows_menu_action(object: ViewRef | ThreadRef, id: MenuActionId, write
   return !write || (object.can_manage && object.source !== 'system');
 }
 
-type FixedAction<Ref extends ObjectRef> = Pick<ObjectAction, 'id' | 'icon' | 'destructive' | 'write'> & {
+type FixedAction<Ref extends ObjectRef> = Pick<
+  ObjectAction,
+  'id' | 'icon' | 'destructive' | 'write' | 'agentInvocable'
+> & {
   label_key: string;
-  agentInvocable: boolean;
   /** Whether the action makes sense for the object as it is now. */
   fits?: (object: Ref) => boolean;
   handler?: (handlers: ObjectActionHandlers, object: Ref) => Handler<Ref> | undefined;
@@ -367,6 +372,8 @@ function add_to_fund_action({ addToFonds }: ObjectActionHandlers, t: Translate):
     agentInvocable: true,
     appliesTo: (object) => Boolean(object),
     available: () => addToFonds !== undefined,
-    run: async () => addToFonds?.(),
+    run: async () => {
+      await addToFonds?.();
+    },
   };
 }

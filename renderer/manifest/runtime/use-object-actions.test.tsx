@@ -1,10 +1,11 @@
 import { useState } from 'react';
-import { beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { render, renderHook } from 'vitest-browser-react';
 import type { ObjectMenuActionRequest, ObjectMenuActionResponse } from '#contract/workspace/journal-and-menu.ts';
 import { CapabilityError } from '#renderer/app/errors/capability-error.ts';
 import { Toast } from '#renderer/ui/toast.tsx';
 import type { ObjectActionHandlers, ObjectRef, ThreadRef, ViewRef } from './object-actions.ts';
+import { documentation_menu_action, object_menu_action } from './object-menu-calls.ts';
 import { type ObjectMenuCalls, useObjectActions } from './use-object-actions.ts';
 
 const VIEW: ViewRef = {
@@ -184,4 +185,33 @@ test('a document asks under its table; a handler that fails late is reported', a
   };
   expect(await run_on(document_ref, 'open', { openDocument })).toEqual({ code: 'not_found', message: 'gone' });
   expect(requests).toEqual([{ table_id: 'documents', action_id: 'open', document_id: 'd' }]);
+});
+
+afterEach(() => vi.unstubAllGlobals());
+
+const ID = '11111111-1111-4111-8111-111111111111';
+const rename = { kind: 'thread', object_id: ID, action_id: 'thread-rename', name: ' Bail ' } as const;
+const set_dates = { kind: 'view', object_id: ID, action_id: 'view-dates', config: { menu_value: null } } as const;
+const open = { table_id: 'documents', action_id: 'open', document_id: ID };
+
+test.each([
+  [() => object_menu_action(rename), 'object-menu/thread-rename', { ...rename, name: 'Bail' }],
+  [() => object_menu_action(set_dates), 'object-menu/view-menu-action', set_dates],
+  [() => documentation_menu_action(open), 'documents-read/menu-action', open],
+])('%s goes to %s', async (call, operation, body) => {
+  const sent: unknown[] = [];
+  let reply = Response.json({ accepted: true, more: 1 });
+  vi.stubGlobal('fetch', async (url: string, init: RequestInit) => {
+    sent.push([new URL(url).pathname, JSON.parse(String(init.body))]);
+    return reply;
+  });
+  await call();
+  expect(sent).toEqual([[`/functions/v1/${operation}`, body]]);
+
+  reply = Response.json({ accepted: false });
+  await expect(call()).rejects.toThrow('accepted');
+  reply = Response.json({ error: { code: 'content_conflict', message: 'Ce nom est pris.' } }, { status: 409 });
+  await expect(call()).rejects.toMatchObject({ capability_error: { code: 'content_conflict' } });
+  await expect(object_menu_action({ ...rename, object_id: 'x' })).rejects.toThrow();
+  expect(sent).toHaveLength(3);
 });

@@ -111,7 +111,6 @@ function save_error_message(error: unknown): string | MessageDescriptor {
 function EditorPlaceholder() {
   const t = useTranslate();
   return (
-    // biome-ignore lint/a11y/useSemanticElements: an output element stands for the result of a form
     <div role="status" aria-label={t('core.editor.preparing')} className="flex flex-col gap-2">
       <Skeleton className="h-8 w-1/2" />
       <Skeleton className="h-4 w-full" />

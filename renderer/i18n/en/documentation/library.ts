@@ -419,4 +419,9 @@ export const CATALOG_EN_DOCUMENTATION_LIBRARY = {
     navigate_section: 'Go to section: {path}',
     orphan_footer: '+ {count} excerpt(s) outside the structure (without a title).',
   },
+  record_panel: {
+    structure: 'Structure',
+    actions: 'Actions',
+    preview: 'Preview',
+  },
 } as const;

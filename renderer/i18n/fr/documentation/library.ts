@@ -428,4 +428,9 @@ export const CATALOG_FR_DOCUMENTATION_LIBRARY = {
     navigate_section: 'Aller à la section : {path}',
     orphan_footer: '+ {count} extrait(s) hors structure (sans titre).',
   },
+  record_panel: {
+    structure: 'Structure',
+    actions: 'Actions',
+    preview: 'Aperçu',
+  },
 } as const;

@@ -1,0 +1,48 @@
+import type { AttributeConstraints } from '#contract/directory/legal-systems.ts';
+import type { FirmTransaction } from '../transaction.ts';
+import { UNIVERSAL_SYSTEM } from './legal-systems.ts';
+
+/** From here on an attribute is made from others; nobody types it. */
+export const DERIVED_ORDER = 900;
+/** What profiles call the universal legal system. */
+const UNIVERSAL_PACK = 'universel';
+
+/** An attribute as one nature has it in one legal system. */
+export type ProfileAttribute = {
+  attribut_id: string;
+  code: string;
+  label: string;
+  type_champ: string;
+  cardinalite: 'unique' | 'multiple';
+  sensible: boolean;
+  stockage: 'payload' | 'coordonnee' | 'identifiant' | 'name_variant';
+  /** Where else the value stands, to be searched and compared. */
+  miroir: 'identifiant' | 'email' | 'telephone' | 'web' | 'nom' | null;
+  referentiel_id: string | null;
+  obligatoire: boolean;
+  ordre: number;
+  contraintes: AttributeConstraints;
+  condition_code: string | null;
+  condition_valeur: string | null;
+};
+
+export const packs_of = (chain: readonly string[]) =>
+  chain.map((code) => (code === UNIVERSAL_SYSTEM ? UNIVERSAL_PACK : code));
+
+/** The attributes of a nature: of each, the line of the closest legal system, and there the firm's own one. */
+export function read_profile(tx: FirmTransaction, nature_id: string, chain: readonly string[]) {
+  return tx.rows<ProfileAttribute>(
+    `select * from (
+       select distinct on (attribut.code) attribut.id as attribut_id, attribut.code, attribut.label, type_champ,
+         cardinalite, sensible, stockage, miroir, referentiel_id, obligatoire, ordre,
+         attribut.contraintes || profil.contraintes as contraintes,
+         condition.code as condition_code, condition_valeur
+       from profils_attributs as profil
+       join types_attributs as attribut on attribut.id = profil.attribut_id
+       left join types_attributs as condition on condition.id = profil.condition_attribut_id
+       where profil.nature_id = $1 and pack = any ($2)
+       order by attribut.code, array_position($2, pack), profil.company_id is null
+     ) as line order by ordre, code`,
+    [nature_id, packs_of(chain)],
+  );
+}

@@ -1,0 +1,56 @@
+import {
+  AlertListRequest,
+  AlertListResponse,
+  AlertStateResponse,
+  AlertTargetRequest,
+  MemberAlert,
+} from '#contract/workspace/member-alerts.ts';
+import type { FirmTransaction } from '../../database/transaction.ts';
+import { define_operation, type Operation } from '../../http/operation.ts';
+import { refuse } from '../../http/refusals.ts';
+
+/** The member's own alerts, the latest first. What another version wrote and this one can't read is only counted. */
+const list_alerts = define_operation({
+  path: 'alerts/list',
+  request: AlertListRequest,
+  response: AlertListResponse,
+  rights: 'member',
+  action: 'alerts.list',
+}).run(async ({ request: { limit, offset, include_dismissed }, tx }) => {
+  const rows = await tx.rows(
+    `select * from alerts where $1 or dismissed_at is null order by created_at desc, id limit $2 offset $3`,
+    [include_dismissed, limit + 1, offset],
+  );
+  const page = rows.slice(0, limit).map((row) => MemberAlert.safeParse(row));
+  const alerts = page.flatMap(({ data }) => data ?? []);
+  return { alerts, truncated: rows.length > limit, unreadable_count: page.length - alerts.length };
+});
+
+const mark_alert_read = define_operation({
+  path: 'alerts/mark-read',
+  request: AlertTargetRequest,
+  response: AlertStateResponse,
+  rights: 'member',
+  action: 'alerts.mark_read',
+}).run(({ request, tx }) => set_time(tx, request.id, 'read_at'));
+
+const dismiss_alert = define_operation({
+  path: 'alerts/dismiss',
+  request: AlertTargetRequest,
+  response: AlertStateResponse,
+  rights: 'member',
+  action: 'alerts.dismiss',
+}).run(({ request, tx }) => set_time(tx, request.id, 'dismissed_at'));
+
+/** The first time stays. */
+async function set_time(tx: FirmTransaction, id: string, column: 'read_at' | 'dismissed_at') {
+  const updated = await tx.run(`update alerts set ${column} = now() where id = $1 and ${column} is null`, [id]);
+  const alert = await tx.row<Omit<AlertStateResponse, 'updated'>>(
+    'select id, read_at, dismissed_at from alerts where id = $1',
+    [id],
+  );
+  if (!alert) throw refuse('not_found', 'Cette alerte n’existe plus.');
+  return { ...alert, updated: updated > 0 };
+}
+
+export const ALERTS: Operation[] = [list_alerts, mark_alert_read, dismiss_alert];

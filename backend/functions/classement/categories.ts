@@ -1,0 +1,151 @@
+import {
+  CategoryAck,
+  CategoryCreateRequest,
+  CategoryDeleteRequest,
+  CategoryLinkRequest,
+  type CategoryLinkRow,
+  CategoryRecord,
+  type CategoryRow,
+  CategoryUpdateRequest,
+  TaxonomyCatalogRequest,
+  TaxonomyCatalogResponse,
+} from '#contract/classification/categories.ts';
+import type { FirmTransaction } from '../../database/transaction.ts';
+import { define_operation, type Operation } from '../../http/operation.ts';
+import { refuse } from '../../http/refusals.ts';
+import { move_assignments } from '../../processing/classification/move-assignments.ts';
+import type { VocabularyValue } from '../../processing/classification/vocabularies.ts';
+
+const CATALOG_PAGE = 1000;
+
+const taxonomy_catalog = define_operation({
+  path: 'classement/taxonomy-catalog',
+  request: TaxonomyCatalogRequest,
+  response: TaxonomyCatalogResponse,
+  rights: 'member',
+  action: 'taxonomy_catalog_read',
+}).run(async ({ request: { projection, offset }, tx }) => {
+  const page = <R>(table: string) =>
+    tx.rows<R>(`select * from ${table} order by created_at, id limit $1 offset $2`, [CATALOG_PAGE, offset]);
+  return projection === 'categories'
+    ? page<CategoryRow>('taxonomie_categories')
+    : page<CategoryLinkRow>('taxonomie_categories_relations');
+});
+
+const create_category = define_operation({
+  path: 'classement/create-category',
+  request: CategoryCreateRequest,
+  response: CategoryRecord,
+  rights: 'admin',
+  action: 'create_category',
+}).run(async ({ request: { label, description }, identity, tx }) => {
+  const created = await tx.row<CategoryRow>(
+    `insert into taxonomie_categories (company_id, label, description) values ($1, $2, $3)
+     on conflict (company_id, lower(label)) do nothing returning *`,
+    [identity.company_id, label, description || null],
+  );
+  if (!created) throw label_taken();
+  return created;
+});
+
+const label_taken = () =>
+  refuse('conflit_unicite', 'Une catégorie portant ce libellé existe déjà (l’unicité ignore la casse).');
+const gone = () => refuse('not_found', 'Cette catégorie n’existe plus.');
+
+/** What the category classified keeps its former label, until it is classified anew. */
+const update_category = define_operation({
+  path: 'classement/update-category',
+  request: CategoryUpdateRequest,
+  response: CategoryRecord,
+  rights: 'admin',
+  action: 'update_category',
+}).run(async ({ request: { category_id, label, description }, tx }) => {
+  const taken = await tx.row('select from taxonomie_categories where lower(label) = lower($2) and id <> $1', [
+    category_id,
+    label,
+  ]);
+  if (taken) throw label_taken();
+  const updated = await tx.row<CategoryRow>(
+    `update taxonomie_categories set label = coalesce($2, label), description = case when $3 then $4 else description end
+     where id = $1 returning *`,
+    [category_id, label, description !== undefined, description || null],
+  );
+  if (!updated) throw gone();
+  return updated;
+});
+
+const delete_category = define_operation({
+  path: 'classement/delete-category',
+  request: CategoryDeleteRequest,
+  response: CategoryAck,
+  rights: 'admin',
+  action: 'delete_category_by_id',
+}).run(async ({ request: { category_id, reattach_to_id }, tx }) => {
+  if (reattach_to_id === category_id) {
+    throw refuse('refus_metier', 'Choisissez une autre catégorie que celle que vous supprimez.');
+  }
+  if (reattach_to_id) {
+    const target = await find_category(tx, reattach_to_id);
+    await move_assignments(tx, 'categories', category_id, target);
+  }
+  const deleted = await tx.run('delete from taxonomie_categories where id = $1', [category_id]);
+  if (deleted === 0) throw gone();
+  return { ok: true };
+});
+
+async function find_category(tx: FirmTransaction, id: string): Promise<VocabularyValue> {
+  const category = await tx.row<VocabularyValue>('select id, label from taxonomie_categories where id = $1', [id]);
+  if (!category) throw refuse('not_found', 'La catégorie de remplacement n’existe plus.');
+  return category;
+}
+
+/** A category can stand under several others, but never under itself. */
+const attach_category = define_operation({
+  path: 'classement/attach-category-relation',
+  request: CategoryLinkRequest,
+  response: CategoryAck,
+  rights: 'admin',
+  action: 'attach_category_relation',
+}).run(async ({ request: { parent_id, child_id }, identity, tx }) => {
+  const known = await tx.rows('select from taxonomie_categories where id in ($1, $2)', [parent_id, child_id]);
+  if (known.length < 2) throw gone();
+  const cycle = await tx.row(
+    `with recursive below (id) as (
+       select $2::uuid
+       union
+       select child_id from taxonomie_categories_relations join below on parent_id = below.id
+     )
+     select from below where id = $1`,
+    [parent_id, child_id],
+  );
+  if (cycle) throw refuse('refus_metier', 'Cette relation créerait un cycle dans les Catégories.');
+  await tx.run(
+    `insert into taxonomie_categories_relations (company_id, parent_id, child_id) values ($1, $2, $3)
+     on conflict do nothing`,
+    [identity.company_id, parent_id, child_id],
+  );
+  return { ok: true };
+});
+
+const detach_category = define_operation({
+  path: 'classement/detach-category-relation',
+  request: CategoryLinkRequest,
+  response: CategoryAck,
+  rights: 'admin',
+  action: 'detach_category_relation',
+}).run(async ({ request: { parent_id, child_id }, tx }) => {
+  await tx.run('delete from taxonomie_categories_relations where parent_id = $1 and child_id = $2', [
+    parent_id,
+    child_id,
+  ]);
+  return { ok: true };
+});
+
+export const CATEGORIES: Operation[] = [
+  taxonomy_catalog,
+  create_category,
+  update_category,
+  delete_category,
+  attach_category,
+  detach_category,
+];

@@ -1,0 +1,82 @@
+import { ClassificationDataRequest, ClassificationDataResponse } from '#contract/classification/assignments.ts';
+import { ClassificationKind } from '#contract/kit/text-patterns.ts';
+import type { FirmTransaction } from '../../database/transaction.ts';
+import { define_operation } from '../../http/operation.ts';
+import { VOCABULARIES } from '../../processing/classification/vocabularies.ts';
+
+const ROWS_MAX = 1000;
+const DOCUMENTS_PAGE = 50;
+
+type Request = ClassificationDataRequest;
+type Projection<P extends Request['projection']> = Extract<Request, { projection: P }>;
+
+export const classification_data = define_operation({
+  path: 'classement/classification-data',
+  request: ClassificationDataRequest,
+  response: ClassificationDataResponse,
+  rights: 'member',
+  action: 'classification_data_read',
+}).run(({ request, tx }) => {
+  switch (request.projection) {
+    case 'classifications':
+      return read_assignments(tx, 'noeud_id', request.node_ids, request.offset);
+    case 'row_classifications':
+      return read_assignments(tx, 'ligne_id', request.row_ids, request.offset);
+    case 'usage':
+      return read_usage(tx, request);
+    case 'tag_nodes':
+      return read_tag_nodes(tx, request);
+    case 'document_page':
+      return tx.rows(
+        `select id, title, created_at from documents where deleted_at is null
+         order by created_at desc, id limit $1 offset $2`,
+        [DOCUMENTS_PAGE, request.offset],
+      );
+    case 'resolve_documents':
+      return tx.rows('select id as document_id, id as noeud_id from documents where id = any ($1)', [
+        request.document_ids,
+      ]);
+    case 'document_nodes':
+      return tx.rows(
+        'select id as noeud_id, label_norm from noeuds where id = any ($1) and type_id = $2',
+        [request.document_ids, request.type_id],
+      );
+  }
+});
+
+function read_assignments(tx: FirmTransaction, column: 'noeud_id' | 'ligne_id', ids: string[], offset: number) {
+  const values = Object.entries(VOCABULARIES).map(
+    ([kind, { assignments }]) =>
+      `select id, ${column}, '${kind}' as classement, libelle, provenance, approbation, created_at
+       from ${assignments} where recu_id is null and ${column} = any ($1)`,
+  );
+  return tx.rows(`${values.join(' union all ')} order by created_at, id limit $2 offset $3`, [ids, ROWS_MAX, offset]);
+}
+
+/** How many documents bear each value that is in use, under its label of today. */
+function read_usage(tx: FirmTransaction, { dimension, offset }: Projection<'usage'>) {
+  const { assignments, value_id, values } = VOCABULARIES[dimension === 'category' ? 'categories' : 'etiquettes'];
+  return tx.rows(
+    `select label as value, doc_count, first_used, last_used
+     from (
+       select ${value_id} as id, count(*)::integer as doc_count,
+         min(${assignments}.created_at) as first_used, max(${assignments}.created_at) as last_used
+       from ${assignments} join documents on documents.id = noeud_id and deleted_at is null
+       where recu_id is null group by 1
+     ) as usage join ${values} using (id)
+     order by label, id limit $1 offset $2`,
+    [ROWS_MAX, offset],
+  );
+}
+
+async function read_tag_nodes(tx: FirmTransaction, { code, label, offset }: Projection<'tag_nodes'>) {
+  const kind = ClassificationKind.safeParse(code);
+  if (!kind.success) return [];
+  const { assignments, value_id, values } = VOCABULARIES[kind.data];
+  return tx.rows(
+    `select noeud_id from ${assignments} join ${values} on ${values}.id = ${value_id}
+     where recu_id is null and noeud_id is not null and lower(label) = lower($1)
+     order by noeud_id limit $2 offset $3`,
+    [label, ROWS_MAX, offset],
+  );
+}

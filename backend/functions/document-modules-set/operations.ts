@@ -1,0 +1,27 @@
+import { DocumentModulesSetRequest, DocumentModulesSetResponse } from '#contract/documents/document-edits.ts';
+import { resolve_module_id } from '#renderer/manifest/module-lookups.ts';
+import { ecrire } from '../../database/write.ts';
+import { define_operation, type Operation } from '../../http/operation.ts';
+import { refuse } from '../../http/refusals.ts';
+
+/** Replaces the modules that a document belongs to. Former ids of modules are stored under their present ones. */
+const set_document_modules = define_operation({
+  path: 'document-modules-set',
+  request: DocumentModulesSetRequest,
+  response: DocumentModulesSetResponse,
+  rights: 'member',
+  action: 'document_modules_set',
+}).run(async ({ request: { document_id, modules: asked }, tx }) => {
+  const modules = [...new Set(asked.map(known_module))];
+  const changed = await ecrire(tx, 'documents', document_id, { modules });
+  if (!changed) throw refuse('not_found', 'Ce document n’existe plus.');
+  return { document_id, modules };
+});
+
+function known_module(id: string): string {
+  const module = resolve_module_id(id);
+  if (module) return module;
+  throw refuse('invalid_input', `Le module « ${id} » n’existe pas.`);
+}
+
+export const DOCUMENT_MODULES_SET: Operation[] = [set_document_modules];

@@ -1,0 +1,16 @@
+import { DocumentMetadataEditRequest, DocumentMetadataEditResponse } from '#contract/documents/document-edits.ts';
+import { define_operation } from '../../http/operation.ts';
+import { date_columns, edit_document } from './edit-document.ts';
+
+export const modifier_metadata = define_operation({
+  path: 'documentation/modifier-metadata',
+  request: DocumentMetadataEditRequest,
+  response: DocumentMetadataEditResponse,
+  rights: 'member',
+  action: 'documentation.update_document_metadata',
+}).run(({ request: { document_id, title, document_date, document_date_precision }, tx }) =>
+  edit_document(tx, document_id, {
+    title,
+    ...(document_date === undefined ? {} : date_columns(document_date, document_date_precision)),
+  }),
+);

@@ -1,0 +1,22 @@
+import { DocumentRecordRequest, DocumentRecordResponse } from '#contract/documents/document-reads.ts';
+import { define_operation } from '../../http/operation.ts';
+
+const COLUMNS: Record<DocumentRecordRequest['projection'], string> = {
+  status: 'status',
+  date: 'document_date, document_date_precision, date_source',
+  structure: 'structure_hn',
+  source: 'title, content_markdown',
+  title: 'title',
+  tracking: 'status, metadata',
+};
+
+export const document_record = define_operation({
+  path: 'documents-read/document-record',
+  request: DocumentRecordRequest,
+  response: DocumentRecordResponse,
+  rights: 'member',
+  action: 'document_record_read',
+}).run(async ({ request: { document_id, projection }, tx }) => {
+  const sql = `select id, ${COLUMNS[projection]} from documents where id = $1`;
+  return (await tx.row<{ id: string }>(sql, [document_id])) ?? null;
+});

@@ -1,0 +1,17 @@
+import { DocumentViewRequest, DocumentViewResponse } from '#contract/documents/document-reads.ts';
+import { define_operation } from '../../http/operation.ts';
+
+export const document_view = define_operation({
+  path: 'documents-read/document-view',
+  request: DocumentViewRequest,
+  response: DocumentViewResponse,
+  rights: 'member',
+  action: 'document_view_read',
+}).run(async ({ request, tx }) => {
+  const document = await tx.row<NonNullable<DocumentViewResponse>>(
+    `select id, title, status, content_markdown, content_raw, created_at, processed_at, metadata, deleted_at, locator
+     from documents where id = $1`,
+    [request.document_id],
+  );
+  return document ?? null;
+});

@@ -1,0 +1,88 @@
+import { DocumentationListsRequest, DocumentationListsResponse } from '#contract/documents/document-reads.ts';
+import type { SearchFacets } from '#contract/documents/search.ts';
+import type { FirmTransaction } from '../../database/transaction.ts';
+import { define_operation } from '../../http/operation.ts';
+
+export const documentation_lists = define_operation({
+  path: 'documents-read/documentation-lists',
+  request: DocumentationListsRequest,
+  response: DocumentationListsResponse,
+  rights: 'member',
+  action: 'documentation_lists_read',
+}).run(({ request, identity, tx }) => {
+  switch (request.projection) {
+    case 'dossiers':
+      return read_matters(tx, request);
+    case 'facets':
+      return read_facets(tx);
+    case 'journal':
+      return read_journal(tx, request.limit, identity.role === 'admin');
+  }
+});
+
+/** Always in the same order, so that no matter falls between two pages. */
+function read_matters(tx: FirmTransaction, { limit, offset }: { limit: number; offset: number }) {
+  return tx.rows('select id, label, created_at, updated_at from dossiers order by created_at, id limit $1 offset $2', [
+    limit,
+    offset,
+  ]);
+}
+
+const FACETS_MAX = 1000;
+
+/** The most used values; each dimension gets its share of the list. */
+function read_facets(tx: FirmTransaction) {
+  return tx.rows<SearchFacets[number]>(
+    `with active as materialized (select id, themes from documents where deleted_at is null),
+     classified as (
+       select 'category' as dimension, libelle as value, noeud_id as id from classement_categories where recu_id is null
+       union all
+       select 'tag', libelle, noeud_id from classement_etiquettes where recu_id is null
+     ),
+     facet as (
+       select dimension, value, count(*)::integer as doc_count from classified join active using (id) group by 1, 2
+       union all
+       select 'theme', theme, count(*)::integer from active, unnest(themes) as theme group by theme
+     ),
+     ranked as (
+       select *, row_number() over (partition by dimension order by doc_count desc, value) as place from facet
+       order by place, dimension limit $1
+     )
+     select dimension, value, doc_count from ranked order by dimension, place`,
+    [FACETS_MAX],
+  );
+}
+
+/** What each processing of a document did. What the models used is for administrators. */
+function read_journal(tx: FirmTransaction, limit: number, shows_usage: boolean) {
+  return tx.rows(
+    `with run as materialized (
+       select * from process_runs where parent_run_id is null and process_code = 'process_knowledge'
+       order by created_at desc limit $1
+     )
+     select run.id as run_id, documents.id as document_id, documents.title as document_titre,
+       coalesce(run.started_at, run.created_at) as demarre_le, run.finished_at as termine_le,
+       (extract(epoch from run.finished_at - run.started_at) * 1000)::float as duree_ms,
+       case run.status
+         when 'success' then 'succes' when 'degraded' then 'degrade'
+         when 'failed' then 'echec' when 'interrupted' then 'echec'
+         else 'en_cours'
+       end as statut,
+       array(
+         select process_code from process_runs as step where step.parent_run_id = run.id order by created_at, id
+       ) as processus,
+       coalesce(
+         (select jsonb_agg(usage) from (
+            select provider, model, sum(prompt_tokens) as prompt_tokens, sum(completion_tokens) as completion_tokens
+            from ai_usage_ledger
+            where $2 and run_id in (select run.id union all select id from process_runs where parent_run_id = run.id)
+            group by provider, model order by min(created_at)
+          ) as usage),
+         '[]'
+       ) as consommation,
+       0 as appels_non_rattaches
+     from run left join documents on documents.id = run.row_id
+     order by run.created_at desc`,
+    [limit, shows_usage],
+  );
+}

@@ -1,0 +1,23 @@
+import { DocumentsPageRequest, DocumentsPageResponse } from '#contract/documents/document-reads.ts';
+import { define_operation } from '../../http/operation.ts';
+import { DOCUMENT_COLUMNS } from './document-columns.ts';
+
+const KEPT = { active: 'deleted_at is null', trash: 'deleted_at is not null' };
+
+/** The page is chosen by the index alone; only then are its rows read. */
+export const documents_page = define_operation({
+  path: 'documents-read/documents-page',
+  request: DocumentsPageRequest,
+  response: DocumentsPageResponse,
+  rights: 'member',
+  action: 'documents_page_read',
+}).run(({ request: { view_mode, offset, limit }, tx }) =>
+  tx.rows(
+    `with page as materialized (
+       select id from documents where ${KEPT[view_mode]} order by created_at desc, id limit $1 offset $2
+     )
+     select ${DOCUMENT_COLUMNS} from documents where documents.id in (select id from page)
+     order by documents.created_at desc, documents.id`,
+    [limit, offset],
+  ),
+);

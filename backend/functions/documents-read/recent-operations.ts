@@ -1,0 +1,54 @@
+import type { FirmTransaction } from '../../database/transaction.ts';
+
+type Issue = { process_id: string; status: 'failed' | 'degraded'; reason_code: string };
+type Operation = { run_id: string; own_issue: Issue | null };
+
+const ISSUES_MAX = 10;
+
+/** What went wrong in a run. Details after the code stay in the run. */
+const ISSUE = `jsonb_build_object(
+  'process_id', process_code,
+  'status', case status when 'degraded' then status else 'failed' end,
+  'reason_code', coalesce(substring(reason_code from '^[A-Z][A-Z0-9_]{2,80}'), 'ERREUR_NON_CLASSEE')
+)`;
+const HAS_ISSUE = `status in ('failed', 'degraded', 'interrupted')`;
+
+/**
+ * The latest processings of documents, each with its own outcome: a later one of the same document doesn't change it.
+ * Once the document is purged, only its run is left.
+ */
+export async function read_operations(tx: FirmTransaction, limit: number): Promise<Record<string, unknown>[]> {
+  const operations = await tx.rows<Operation>(
+    `with run as materialized (
+       select *, case when ${HAS_ISSUE} and reason_code is not null then ${ISSUE} end as own_issue
+       from process_runs where parent_run_id is null and process_code = 'process_knowledge'
+       order by created_at desc limit $1
+     )
+     select run.id as run_id, documents.id as document_id, documents.title, documents.deleted_at,
+       case when documents.id is not null then
+         case run.status
+           when 'success' then 'processed' when 'running' then 'processing' when 'interrupted' then 'degraded'
+           else run.status
+         end
+       end as status,
+       coalesce(run.started_at, run.created_at) as started_at, run.finished_at, own_issue,
+       run.status not in ('pending', 'running') as is_terminal, run.${HAS_ISSUE} as is_failed,
+       not exists (
+         select from process_runs as later
+         where later.row_id = run.row_id and later.process_code = run.process_code and later.created_at > run.created_at
+       ) as is_current_run
+     from run left join documents on documents.id = run.row_id
+     order by run.created_at desc, run.id`,
+    [limit],
+  );
+  const steps = await tx.rows<{ parent_run_id: string; issue: Issue }>(
+    `select parent_run_id, ${ISSUE} as issue from process_runs where parent_run_id = any ($1) and ${HAS_ISSUE}
+     order by created_at, id`,
+    [operations.map(({ run_id }) => run_id)],
+  );
+  return operations.map(({ own_issue, ...operation }) => {
+    const issues = steps.filter((step) => step.parent_run_id === operation.run_id).map(({ issue }) => issue);
+    const process_issues = issues.length === 0 && own_issue ? [own_issue] : issues.slice(0, ISSUES_MAX);
+    return { ...operation, process_issues };
+  });
+}

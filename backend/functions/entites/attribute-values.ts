@@ -1,0 +1,92 @@
+import type { ProfileAttribute } from '../../database/vocabulary/attribute-profile.ts';
+import { refuse } from '../../http/refusals.ts';
+
+/** By attribute code; null where there is no value. */
+export type Values = Record<string, unknown>;
+
+/** The creation form reads these words, and finds the attribute between the quotation marks. */
+type FaultCode = 'ATTRIBUT_OBLIGATOIRE_MANQUANT' | 'ATTRIBUT_FORMAT_INVALIDE' | 'ATTRIBUT_VALEUR_HORS_SYSTEME';
+
+export const attribute_fault = (fault: FaultCode | 'PARCELLE_FORMAT_FR_INVALIDE', code: string, sentence: string) =>
+  refuse('refus_metier', `${fault} : « ${code} » ${sentence}`, { attribut_code: code });
+
+/**
+ * The value as it is kept: trimmed, in capitals where the attribute wants them, null when there is nothing in it. A
+ * value that its type or an enforced constraint doesn't allow is refused.
+ */
+export function kept_value(attribute: ProfileAttribute, given: unknown): unknown {
+  if (attribute.cardinalite === 'unique' || attribute.type_champ === 'text_array') return single_value(attribute, given);
+  if (given === null || given === undefined) return null;
+  if (!Array.isArray(given)) throw wrong_format(attribute);
+  const values = given.map((item) => single_value(attribute, item)).filter((item) => item !== null);
+  return values.length === 0 ? null : values;
+}
+
+function single_value(attribute: ProfileAttribute, given: unknown): unknown {
+  const value = cleaned(given);
+  if (value === null) return null;
+  const reads = VALUE_READERS[attribute.type_champ];
+  const read = reads ? reads(value) : value;
+  if (read === undefined) throw wrong_format(attribute);
+  return constrained(attribute, read);
+}
+
+function cleaned(given: unknown): unknown {
+  if (given === undefined || given === null) return null;
+  if (typeof given === 'string') return given.trim() || null;
+  if (!Array.isArray(given)) return given;
+  const items = given.map(cleaned).filter((item) => item !== null);
+  return items.length === 0 ? null : items;
+}
+
+const text = (value: unknown) => (typeof value === 'string' ? value : undefined);
+
+/** By field type; undefined for a value that isn't one. Types without a reader take any JSON. */
+const VALUE_READERS: Readonly<Record<string, (value: unknown) => unknown>> = {
+  text,
+  text_multiline: text,
+  enum: text,
+  text_array: (value) =>
+    Array.isArray(value) ? (value.every((item) => typeof item === 'string') ? value : undefined) : text_list(value),
+  number: (value) => (typeof value === 'number' && Number.isFinite(value) ? value : undefined),
+  boolean: (value) => (typeof value === 'boolean' ? value : undefined),
+  date: (value) => (typeof value === 'string' && is_day(value) ? value : undefined),
+  timestamp: (value) => (typeof value === 'string' && !Number.isNaN(Date.parse(value)) ? value : undefined),
+};
+
+const text_list = (value: unknown) => (typeof value === 'string' ? [value] : undefined);
+
+function is_day(value: string): boolean {
+  const date = new Date(`${value}T00:00:00Z`);
+  return /^\d{4}-\d{2}-\d{2}$/.test(value) && !Number.isNaN(date.getTime()) && date.toISOString().startsWith(value);
+}
+
+function constrained(attribute: ProfileAttribute, value: unknown): unknown {
+  const { regex, uppercase, allowed_values, enforced = [] } = attribute.contraintes;
+  if (typeof value !== 'string') return value;
+  const kept = uppercase ? value.toUpperCase() : value;
+  if (regex !== undefined && enforced.includes('regex') && !new RegExp(regex).test(kept)) {
+    throw wrong_format(attribute);
+  }
+  const is_allowed = allowed_values?.some((allowed) => allowed.toLowerCase() === kept.toLowerCase()) ?? true;
+  if (enforced.includes('allowed_values') && !is_allowed) throw outside_system(attribute);
+  return kept;
+}
+
+export const missing = ({ code, label }: ProfileAttribute) =>
+  attribute_fault('ATTRIBUT_OBLIGATOIRE_MANQUANT', code, `est obligatoire (${label}).`);
+
+const wrong_format = ({ code, label }: ProfileAttribute) =>
+  attribute_fault('ATTRIBUT_FORMAT_INVALIDE', code, `a un format invalide (${label}).`);
+
+export const outside_system = ({ code, label }: ProfileAttribute) =>
+  attribute_fault('ATTRIBUT_VALEUR_HORS_SYSTEME', code, `a une valeur que sa liste ne propose pas (${label}).`);
+
+/** Whether the attribute makes sense beside the other values. */
+export function applies(attribute: ProfileAttribute, values: Values): boolean {
+  if (attribute.condition_code === null) return true;
+  const deciding = values[attribute.condition_code];
+  return Array.isArray(deciding)
+    ? deciding.includes(attribute.condition_valeur)
+    : deciding === attribute.condition_valeur;
+}

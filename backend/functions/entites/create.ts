@@ -1,0 +1,111 @@
+import { EntityCreateRequest, EntityCreateResponse } from '#contract/directory/entity-creation.ts';
+import type { Identity } from '../../database/transaction.ts';
+import type { ProfileAttribute } from '../../database/vocabulary/attribute-profile.ts';
+import { legal_system_of } from '../../database/vocabulary/legal-systems.ts';
+import { inserer } from '../../database/write.ts';
+import { define_operation } from '../../http/operation.ts';
+import { checked_record, type Values } from './attribute-values.ts';
+import { comparable_contact } from './comparable-values.ts';
+import { channel_of, check_duplicates, keys_of } from './duplicate-check.ts';
+import { find_nature, profile_in } from './nature-profile.ts';
+import { identifier_row, insert_rows, name_columns, name_row, write_beside } from './node-rows.ts';
+
+const PROVENANCES = {
+  creation: 'manuelle',
+  edition: 'manuelle',
+  enrichissement_open_data: 'enrichie',
+  import: 'importee',
+} as const;
+
+export const create_entity = define_operation({
+  path: 'entites/creer',
+  request: EntityCreateRequest,
+  response: EntityCreateResponse,
+  rights: 'member',
+  action: 'entites.creer',
+}).run(async ({ request, identity, backend, tx }) => {
+  const nature = await find_nature(tx, request.nature);
+  const legal_system = await legal_system_of(tx, request.payload);
+  const profile = await profile_in(tx, nature.id, legal_system);
+  const { given, coordonnees, identifiants } = sort_contacts(profile, request);
+
+  const values = await checked_record(tx, profile, given);
+  const keys = keys_of(profile, values, { ...request, coordonnees, identifiants });
+  const doublons = await check_duplicates(tx, nature.id, keys, request.acquittement);
+
+  const { statut, provenance } = standing(identity, request);
+  const id = await inserer(tx, 'noeuds', {
+    type_id: nature.id,
+    ...{ statut, provenance, legal_system, created_by: identity.user_id },
+    ...name_columns(values),
+    payload: payload_of(profile, values),
+  });
+  const filled = profile.filter(({ code }) => (values[code] ?? null) !== null);
+  await write_beside(tx, backend.secrets, { id, values }, filled);
+  await insert_rows(tx, 'noeuds_noms', id, other_names(filled, values));
+  await insert_rows(tx, 'noeuds_coordonnees', id, coordonnees.map(contact_row));
+  await insert_rows(
+    tx,
+    'noeuds_identifiants',
+    id,
+    identifiants.map(({ type_code, valeur, pays }) => identifier_row(type_code, valeur, pays ?? null)),
+  );
+  return {
+    noeud_id: id,
+    nature: nature.code,
+    ...{ statut, provenance, doublons },
+    coordonnees_creees: keys.contacts.length,
+    identifiants_crees: keys.identifiers.length,
+  };
+});
+
+/** What an assistant makes from outside is a proposal. */
+function standing({ channel }: Identity, { chemin }: EntityCreateRequest) {
+  const provenance = PROVENANCES[chemin];
+  if (channel !== 'mcp') return { statut: 'validee', provenance } as const;
+  return { statut: 'candidate', provenance: provenance === 'manuelle' ? 'inferee' : provenance } as const;
+}
+
+/** A contact or identifier that an attribute of the record can hold goes there; the others stay beside it. */
+function sort_contacts(profile: readonly ProfileAttribute[], request: EntityCreateRequest) {
+  const given = { ...request.payload };
+  const take = (attribute: ProfileAttribute | undefined, valeur: string) => {
+    if (attribute) given[attribute.code] = valeur;
+    return attribute !== undefined;
+  };
+  const is_free = ({ code }: ProfileAttribute) => (given[code] ?? '') === '';
+  const coordonnees = (request.coordonnees ?? []).filter(
+    ({ canal, valeur }) => !take(profile.find((attribute) => channel_of(attribute) === canal && is_free(attribute)), valeur),
+  );
+  const identifiants = (request.identifiants ?? []).filter(
+    ({ type_code, valeur }) =>
+      !take(
+        profile.find((attribute) => attribute.miroir === 'identifiant' && attribute.code === type_code && is_free(attribute)),
+        valeur,
+      ),
+  );
+  return { given, coordonnees, identifiants };
+}
+
+const payload_of = (profile: readonly ProfileAttribute[], values: Values) =>
+  Object.fromEntries(
+    profile
+      .filter(({ code, sensible, stockage }) => !sensible && stockage === 'payload' && (values[code] ?? null) !== null)
+      .map(({ code }) => [code, values[code]]),
+  );
+
+const NAME_KINDS = ['translation', 'transliteration', 'former', 'acronym'];
+
+/** An attribute that holds other names says by its code of which kind they are. */
+const other_names = (filled: readonly ProfileAttribute[], values: Values) =>
+  filled
+    .filter(({ stockage }) => stockage === 'name_variant')
+    .flatMap(({ code }) => {
+      const names = Array.isArray(values[code]) ? values[code] : [];
+      return names.map((name) => name_row(String(name), NAME_KINDS.includes(code) ? code : 'alias'));
+    });
+
+const contact_row = ({ canal, valeur, usage_code, rang }: NonNullable<EntityCreateRequest['coordonnees']>[number]) => ({
+  ...{ canal, valeur, valeur_norm: comparable_contact(canal, valeur) },
+  ...{ usage_code: usage_code || null, rang: rang ?? 0 },
+});

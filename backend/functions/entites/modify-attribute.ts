@@ -1,0 +1,65 @@
+import { EntityAttributeUpdateRequest, EntityAttributeUpdateResponse } from '#contract/directory/entity-creation.ts';
+import type { FirmTransaction } from '../../database/transaction.ts';
+import type { ProfileAttribute } from '../../database/vocabulary/attribute-profile.ts';
+import { legal_system_of } from '../../database/vocabulary/legal-systems.ts';
+import { ecrire } from '../../database/write.ts';
+import { define_operation } from '../../http/operation.ts';
+import { refuse } from '../../http/refusals.ts';
+import { applies, kept_value, missing, type Values } from './attribute-values.ts';
+import { derived_values } from './derived-values.ts';
+import { require_record_nature, profile_in } from './nature-profile.ts';
+import { name_columns, write_beside } from './node-rows.ts';
+import { check_list_values, not_applicable, writable_attribute } from './record-values.ts';
+import { read_sealed } from './sensitive-values.ts';
+
+type StoredNode = { type_id: string; nature: string; legal_system: string | null; payload: Values };
+
+/** These decide which legal system a record stands in. */
+const PLACE_CODES = ['pays', 'subdivision'];
+
+export const modify_attribute = define_operation({
+  path: 'entites/modifier-attribut',
+  request: EntityAttributeUpdateRequest,
+  response: EntityAttributeUpdateResponse,
+  rights: 'member',
+  action: 'directory.update_entity_attribute',
+}).run(async ({ request: { noeud_id, attribut_code, valeur }, backend, tx }) => {
+  const node = await find_node(tx, noeud_id);
+  const system = node.legal_system ?? (await legal_system_of(tx, node.payload));
+  const attribute = writable_attribute(await profile_in(tx, node.type_id, system), attribut_code);
+  if (attribute.stockage !== 'payload') throw not_applicable(attribut_code, 'se modifie valeur par valeur.');
+
+  const value = kept_value(attribute, valeur);
+  if (value === null && attribute.obligatoire) throw missing(attribute);
+  if (value !== null && !applies(attribute, node.payload)) throw not_applicable(attribut_code, 'ne s’applique pas à cette fiche.');
+  const former = attribute.sensible ? await read_sealed(tx, backend.secrets, noeud_id, attribut_code) : node.payload[attribut_code];
+  if (JSON.stringify(former ?? null) === JSON.stringify(value)) return { modifie: false };
+
+  const moves = PLACE_CODES.includes(attribut_code);
+  const given = { ...node.payload, [attribut_code]: value };
+  const legal_system = moves ? await legal_system_of(tx, given) : system;
+  const profile = await profile_in(tx, node.type_id, legal_system);
+  await check_list_values(tx, profile, given);
+  const values = { ...given, ...(await derived_values(tx, profile, given)) };
+
+  const changed = profile.filter(({ code }) => code === attribut_code || values[code] !== given[code]);
+  await ecrire(tx, 'noeuds', noeud_id, { legal_system, ...name_columns(values), payload: open_values(profile, values) });
+  // The list shows when a record last changed, even when the change is sealed.
+  await tx.run('update noeuds set updated_at = now() where id = $1', [noeud_id]);
+  await write_beside(tx, backend.secrets, { id: noeud_id, values }, changed);
+  return { modifie: true };
+});
+
+async function find_node(tx: FirmTransaction, id: string): Promise<StoredNode> {
+  const node = await tx.row<StoredNode & { deleted_at: string | null }>(
+    `select type_id, type.code as nature, legal_system, payload, deleted_at
+     from noeuds join types_entites as type on type.id = type_id where noeuds.id = $1`,
+    [id],
+  );
+  if (!node) throw refuse('not_found', 'Cette fiche n’existe plus.');
+  if (node.deleted_at !== null) {
+    throw refuse('entite_en_corbeille', 'Cette fiche est à la corbeille : restaurez-la avant de la modifier.');
+  }
+  require_record_nature(node.nature);
+  return node;
+}

@@ -1,0 +1,184 @@
+import { FIELD_CODE } from '#contract/kit/text-patterns.ts';
+import {
+  NOTEBOOK_FIELD_TYPES,
+  NotebookAddColumnRequest,
+  NotebookAddColumnResponse,
+  type NotebookColumn,
+  NotebookDeprecateColumnRequest,
+  NotebookDeprecateColumnResponse,
+  NotebookRenameColumnRequest,
+  NotebookRenameColumnResponse,
+} from '#contract/notebook/schema.ts';
+import type { FirmTransaction } from '../../database/transaction.ts';
+import { define_operation } from '../../http/operation.ts';
+import { refuse } from '../../http/refusals.ts';
+import { field_code } from './codes.ts';
+import { hold_quota, LIMITS } from './limits.ts';
+import {
+  begin_gesture,
+  journal_gesture,
+  living_table,
+  mark_changed,
+  provenance_values,
+  read_column,
+} from './own-schema.ts';
+
+/** What a column holds. Columns of several tables can share it. */
+type Attribute = Pick<NotebookColumn, 'code' | 'label' | 'field_type' | 'cardinality' | 'value_list_id'> & {
+  description: string | null;
+};
+type StoredAttribute = Attribute & { id: string; is_sensitive: boolean };
+type TableColumn = { attribute_id: string; code: string; position: number; is_live: boolean };
+
+export const add_column = define_operation({
+  path: 'notebook/add-column',
+  request: NotebookAddColumnRequest,
+  response: NotebookAddColumnResponse,
+  rights: 'member',
+}).run(async ({ request, identity, tx }) => {
+  const action = 'notebook.add_column';
+  await begin_gesture(tx, action);
+  const table = await living_table(tx, request.table_id);
+  const columns = await tx.rows<TableColumn>(
+    `select attribute_id, code, position, deprecated_at is null as is_live
+     from table_columns join types_attributs as attribute on attribute.id = attribute_id where table_id = $1`,
+    [table.id],
+  );
+  const columns_used = columns.filter(({ is_live }) => is_live).length;
+  const known = request.attribute_id ? await reused_attribute(tx, request.attribute_id, columns) : null;
+  const attribute = known ?? (await new_attribute(tx, request, columns));
+  const column = {
+    ...{ is_required: request.is_required, new_attribute: known === null },
+    position: request.position ?? Math.max(-1, ...columns.map(({ position }) => position)) + 1,
+  };
+  if (request.preview) {
+    const { description: _, ...shown } = attribute;
+    const quota = { columns_used, columns_limit: LIMITS.columns_per_table };
+    return { status: 'preview', table, column: { ...shown, ...column }, quota };
+  }
+  hold_quota('columns_per_table', columns_used);
+
+  const provenance = provenance_values(tx, request.source);
+  const attribute_id = known?.id ?? (await store_attribute(tx, attribute, provenance));
+  await tx.run('update table_columns set position = position + 1 where table_id = $1 and position >= $2', [
+    ...[table.id, column.position],
+  ]);
+  const added = await tx.row<{ id: string }>(
+    `insert into table_columns (company_id, table_id, attribute_id, position, is_required, new_attribute,
+       created_via, created_credential, source_kind, source_id)
+     values ($1, $2, $3, $4, $5, $6, $7, $8, $9, $10)
+     on conflict (company_id, table_id, attribute_id) do update
+       set deprecated_at = null, position = excluded.position, is_required = excluded.is_required
+     returning id`,
+    [
+      ...[identity.company_id, table.id, attribute_id, column.position, column.is_required, column.new_attribute],
+      ...provenance,
+    ],
+  );
+  const column_id = added?.id ?? '';
+  await mark_changed(tx, table.id);
+  await journal_gesture(tx, action, { table_id: table.id, column_id });
+  return { status: 'created', column: await read_column(tx, column_id) };
+});
+
+/** A column that was taken out of use comes back with its values when its attribute is added again. */
+async function reused_attribute(tx: FirmTransaction, id: string, columns: TableColumn[]): Promise<StoredAttribute> {
+  const attribute = await tx.row<StoredAttribute>(
+    `select id, code, label, description, type_champ as field_type, cardinalite as cardinality,
+       referentiel_id as value_list_id, sensible as is_sensitive from types_attributs where id = $1`,
+    [id],
+  );
+  if (!attribute) throw refuse('not_found', 'Cet attribut n’existe pas.');
+  const { code, label, field_type, is_sensitive } = attribute;
+  if (columns.some((column) => (column.attribute_id === id ? column.is_live : column.code === code))) {
+    throw refuse('refus_metier', `Cette table a déjà une colonne « ${label} ».`);
+  }
+  const is_usable = !is_sensitive && NOTEBOOK_FIELD_TYPES.some((type) => type === field_type);
+  if (is_usable && FIELD_CODE.safeParse(code).success) return attribute;
+  throw refuse('refus_metier', `L’attribut « ${label} » ne peut pas servir de colonne dans une table du cabinet.`);
+}
+
+async function new_attribute(
+  tx: FirmTransaction,
+  { label, field_type, cardinality, ...request }: NotebookAddColumnRequest,
+  columns: TableColumn[],
+): Promise<Attribute> {
+  if (!label || !field_type) throw refuse('refus_metier', 'Une nouvelle colonne a besoin d’un nom et d’un type.');
+  const value_list_id = request.value_list_id ?? null;
+  if ((field_type === 'enum') !== (value_list_id !== null)) {
+    throw refuse('refus_metier', 'Une liste de valeurs va avec une colonne de type sélecteur, et seulement avec elle.');
+  }
+  if (value_list_id && !(await tx.row('select id from lists_referentiels where id = $1', [value_list_id]))) {
+    throw refuse('not_found', 'Cette liste de valeurs n’existe pas.');
+  }
+  const code = field_code(
+    label,
+    columns.map((column) => column.code),
+  );
+  return { code, label, field_type, cardinality, value_list_id, description: request.description || null };
+}
+
+async function store_attribute(tx: FirmTransaction, attribute: Attribute, provenance: (string | null)[]) {
+  const { code, label, description, field_type, cardinality, value_list_id } = attribute;
+  const stored = await tx.row<{ id: string }>(
+    `insert into types_attributs (company_id, stockage, code, label, description, type_champ, cardinalite,
+       referentiel_id, created_via, created_credential, source_kind, source_id)
+     values ($1, 'ligne', $2, $3, $4, $5, $6, $7, $8, $9, $10, $11) returning id`,
+    [...[tx.identity.company_id, code, label, description, field_type, cardinality, value_list_id], ...provenance],
+  );
+  return stored?.id;
+}
+
+/** The code stays, and with it the values of the rows. */
+export const rename_column = define_operation({
+  path: 'notebook/rename-column',
+  request: NotebookRenameColumnRequest,
+  response: NotebookRenameColumnResponse,
+  rights: 'member',
+}).run(async ({ request, tx }) => {
+  const action = 'notebook.rename_column';
+  await begin_gesture(tx, action);
+  const column = await read_column(tx, request.column_id);
+  await living_table(tx, column.table_id);
+  const has_changed = await tx.run(
+    `update types_attributs set label = $2, description = coalesce($3, description)
+     where id = $1 and stockage = 'ligne' and company_id is not null`,
+    [column.attribute_id, request.label, request.description],
+  );
+  if (!has_changed) {
+    throw refuse(
+      'refus_metier',
+      `« ${column.label} » est un attribut de l’annuaire : il ne se renomme pas depuis une table.`,
+    );
+  }
+  await mark_changed(tx, column.table_id);
+  await journal_gesture(tx, action, { table_id: column.table_id, column_id: column.id });
+  const { id, table_id, attribute_id, code, label, description } = await read_column(tx, column.id);
+  return { status: 'renamed', column: { id, table_id, attribute_id, code, label, description } };
+});
+
+export const deprecate_column = define_operation({
+  path: 'notebook/deprecate-column',
+  request: NotebookDeprecateColumnRequest,
+  response: NotebookDeprecateColumnResponse,
+  rights: 'member',
+}).run(async ({ request, tx }) => {
+  const action = 'notebook.deprecate_column';
+  await begin_gesture(tx, action);
+  const column = await read_column(tx, request.column_id);
+  await living_table(tx, column.table_id);
+  if (!request.confirmed) {
+    throw refuse(
+      'refus_metier',
+      `Confirmez le retrait de la colonne « ${column.label} ». Ses valeurs restent dans les lignes.`,
+    );
+  }
+  const retired = await tx.row<{ deprecated_at: string }>(
+    'update table_columns set deprecated_at = now() where id = $1 and deprecated_at is null returning deprecated_at',
+    [column.id],
+  );
+  if (!retired) return { status: 'unchanged', column_id: column.id };
+  await mark_changed(tx, column.table_id);
+  await journal_gesture(tx, action, { table_id: column.table_id, column_id: column.id });
+  return { status: 'deprecated', column_id: column.id, deprecated_at: retired.deprecated_at };
+});

@@ -1,0 +1,71 @@
+import type {
+  NotebookClassificationType,
+  NotebookColumn,
+  NotebookSource,
+  NotebookTable,
+} from '#contract/notebook/schema.ts';
+import { has_own_tables, OWN_TABLE_CLASSIFICATIONS } from '../../database/own-tables.ts';
+import type { FirmTransaction } from '../../database/transaction.ts';
+import { journaliser } from '../../database/write.ts';
+import { refuse } from '../../http/refusals.ts';
+import { hold_agent_quota } from './limits.ts';
+
+export const PROVENANCE_COLUMNS = 'created_via, created_credential, source_kind, source_id';
+
+export const TABLE_COLUMNS = `id, code, label, type as table_kind, description, icon, schema_version,
+  created_at, updated_at, deleted_at, ${PROVENANCE_COLUMNS}`;
+
+/** A column together with the attribute that says what it holds. */
+export const COLUMN_ROWS = `
+  select col.id, col.table_id, col.attribute_id, attribute.code, attribute.label, attribute.description,
+    type_champ as field_type, cardinalite as cardinality, referentiel_id as value_list_id, is_required, position,
+    new_attribute, col.created_via, col.created_credential, col.source_kind, col.source_id
+  from table_columns as col join types_attributs as attribute on attribute.id = attribute_id`;
+
+/** Begins every change: the module is on, and an assistant has gestures left for today. */
+export async function begin_gesture(tx: FirmTransaction, action: string): Promise<void> {
+  if (!(await has_own_tables(tx))) {
+    throw refuse(
+      'refus_metier',
+      'Le Bloc-notes est désactivé. Un administrateur peut l’activer dans Paramètres › Modules.',
+    );
+  }
+  await hold_agent_quota(tx, action);
+}
+
+/** Ends a change that was really made. Previews and warnings leave no line in the journal. */
+export const journal_gesture = (tx: FirmTransaction, action: string, ids: Record<string, string>) =>
+  journaliser(tx, action, ids, { id: tx.audit_id });
+
+/** Who creates a table, a column, a list or a row, and from what: the values of `PROVENANCE_COLUMNS`. */
+export function provenance_values({ identity }: FirmTransaction, source?: NotebookSource): (string | null)[] {
+  const via = identity.channel === 'mcp' ? 'agent' : 'person';
+  return [via, identity.credential, source?.kind ?? null, source?.id ?? null];
+}
+
+export async function living_table(tx: FirmTransaction, table_id: string): Promise<NotebookTable> {
+  const table = await tx.row<NotebookTable>(
+    `select ${TABLE_COLUMNS} from declared_tables where id = $1 and deleted_at is null and retired_at is null`,
+    [table_id],
+  );
+  if (!table) throw refuse('not_found', 'Cette table n’existe plus, ou se trouve dans la corbeille.');
+  return table;
+}
+
+export async function read_column(tx: FirmTransaction, column_id: string): Promise<NotebookColumn> {
+  const column = await tx.row<NotebookColumn>(`${COLUMN_ROWS} where col.id = $1`, [column_id]);
+  if (!column) throw refuse('not_found', 'Cette colonne n’existe plus.');
+  return column;
+}
+
+/** Tells readers that the table's columns or name have changed. */
+export const mark_changed = (tx: FirmTransaction, table_id: string) =>
+  tx.run('update declared_tables set schema_version = schema_version + 1 where id = $1', [table_id]);
+
+export function classification_types(codes: readonly string[]): NotebookClassificationType[] {
+  return codes.map((code) => {
+    const type = OWN_TABLE_CLASSIFICATIONS.find((known) => known.code === code);
+    if (type) return type;
+    throw refuse('refus_metier', `Le type de classement « ${code} » n’existe pas.`);
+  });
+}

@@ -1,0 +1,71 @@
+import { FirmTableRowsRequest, FirmTableRowsResponse } from '#contract/directory/entity-listing.ts';
+import {
+  NotebookGetRowRequest,
+  NotebookGetRowResponse,
+  NotebookListRowsRequest,
+  NotebookListRowsResponse,
+  type NotebookRow,
+} from '#contract/notebook/rows.ts';
+import { has_own_tables } from '../../database/own-tables.ts';
+import { define_operation } from '../../http/operation.ts';
+import { living_table } from './own-schema.ts';
+import { ROW_COLUMNS } from './rows.ts';
+
+const WINDOW_ROWS = 1000;
+
+type FirmRow = Pick<NotebookRow, 'id' | 'created_at' | 'updated_at' | 'payload'>;
+
+/** A window of the table for its screen, in the order in which the rows came. */
+export const firm_table_rows = define_operation({
+  path: 'notebook/firm-table-rows',
+  request: FirmTableRowsRequest,
+  response: FirmTableRowsResponse,
+  rights: 'member',
+  action: 'firm_table_rows_read',
+}).run(async ({ request, tx }) => {
+  const { id } = await living_table(tx, request.table_id);
+  const rows = await tx.rows<FirmRow>(
+    `select id, created_at, updated_at, payload from table_rows where table_id = $1 and deleted_at is null
+     order by created_at, id limit $2 offset $3`,
+    [id, WINDOW_ROWS, request.offset],
+  );
+  return rows.map(({ payload, ...row }) => ({
+    ...Object.fromEntries(request.field_codes.map((code) => [code, payload[code] ?? null])),
+    ...row,
+  }));
+});
+
+/** JSON values know their own order, so numbers are sorted as numbers. */
+export const list_rows = define_operation({
+  path: 'notebook/list-rows',
+  request: NotebookListRowsRequest,
+  response: NotebookListRowsResponse,
+  rights: 'member',
+  action: 'table_rows.list',
+}).run(async ({ request, tx }) => {
+  if (!(await has_own_tables(tx))) return { module_active: false, rows: [], has_more: false };
+  const { table_id, limit, offset, sort_key, sort_desc, filter_key, filter_value, include_trashed } = request;
+  await living_table(tx, table_id);
+  const direction = sort_desc ? 'desc' : 'asc';
+  const rows = await tx.rows<NotebookRow>(
+    `select ${ROW_COLUMNS} from table_rows
+     where table_id = $1 and (deleted_at is null or $2) and (
+       $3::text is null or case when $4::jsonb is null then payload -> $3 is null else payload -> $3 @> $4 end
+     )
+     order by payload -> $5::text ${direction} nulls last, created_at ${direction}, id limit $6 offset $7`,
+    [table_id, include_trashed, filter_key, filter_value ?? null, sort_key, limit + 1, offset],
+  );
+  return { module_active: true, rows: rows.slice(0, limit), has_more: rows.length > limit };
+});
+
+export const get_row = define_operation({
+  path: 'notebook/get-row',
+  request: NotebookGetRowRequest,
+  response: NotebookGetRowResponse,
+  rights: 'member',
+  action: 'table_rows.get',
+}).run(async ({ request, tx }) => {
+  if (!(await has_own_tables(tx))) return { module_active: false, row: null };
+  const row = await tx.row<NotebookRow>(`select ${ROW_COLUMNS} from table_rows where id = $1`, [request.row_id]);
+  return { module_active: true, row: row ?? null };
+});

@@ -1,0 +1,103 @@
+import type { NotebookFieldType } from '#contract/notebook/schema.ts';
+import type { FirmTransaction } from '../../database/transaction.ts';
+import { refuse } from '../../http/refusals.ts';
+
+type Values = Record<string, unknown>;
+
+export type RowColumn = {
+  code: string;
+  label: string;
+  field_type: string;
+  cardinality: string;
+  is_required: boolean;
+  /** The codes that may be chosen, for a column that has a value list. */
+  choices: string[];
+};
+
+/** The columns in use. Where the firm has its own version of a platform's value, that one says whether it is active. */
+export const row_columns = (tx: FirmTransaction, table_id: string): Promise<RowColumn[]> =>
+  tx.rows(
+    `select code, label, type_champ as field_type, cardinalite as cardinality, is_required, array(
+       select code from (
+         select distinct on (code) code, actif from lists_valeurs
+         where referentiel_id = attribute.referentiel_id order by code, company_id nulls last
+       ) as value where actif
+     ) as choices
+     from table_columns join types_attributs as attribute on attribute.id = attribute_id
+     where table_id = $1 and deprecated_at is null order by position`,
+    [table_id],
+  );
+
+type ValueRule = { holds: (value: unknown) => boolean; expected: string };
+
+const is_text = (value: unknown): value is string => typeof value === 'string';
+const DAY = /^\d{4}-\d{2}-\d{2}$/;
+const MOMENT = /^\d{4}-\d{2}-\d{2}(T\d{2}:\d{2}(:\d{2}(\.\d+)?)?(Z|[+-]\d{2}:?\d{2})?)?$/;
+/** What a date ends with when only its month or its year is known. */
+const PERIOD_STARTS: Readonly<Record<string, string>> = { jour: '', mois: '-01', annee: '-01-01' };
+
+/** A day of the calendar: JavaScript itself takes the 30th of February for the 1st of March. */
+const is_day = (value: unknown): value is string =>
+  is_text(value) &&
+  DAY.test(value) &&
+  !value.startsWith('0000') &&
+  new Date(`${value}T00:00Z`).toJSON()?.slice(0, 10) === value;
+
+function is_date_with_precision(value: unknown): boolean {
+  if (typeof value !== 'object' || value === null || Object.keys(value).length !== 2) return false;
+  const { date, precision } = Object(value);
+  const end = Object.hasOwn(PERIOD_STARTS, precision) ? PERIOD_STARTS[precision] : undefined;
+  return end !== undefined && is_day(date) && date.endsWith(end);
+}
+
+const TEXT: ValueRule = { holds: is_text, expected: 'un texte' };
+const RULES: Record<NotebookFieldType, ValueRule> = {
+  text: TEXT,
+  text_multiline: TEXT,
+  enum: TEXT,
+  text_array: { holds: (value) => Array.isArray(value) && value.every(is_text), expected: 'une liste de textes' },
+  number: { holds: (value) => Number.isFinite(value), expected: 'un nombre' },
+  boolean: { holds: (value) => typeof value === 'boolean', expected: 'vrai ou faux' },
+  date: { holds: is_day, expected: 'une date (AAAA-MM-JJ)' },
+  timestamp: {
+    holds: (value) =>
+      is_text(value) && MOMENT.test(value) && is_day(value.slice(0, 10)) && !Number.isNaN(Date.parse(value)),
+    expected: 'une date et une heure (AAAA-MM-JJTHH:MM)',
+  },
+  date_precision: { holds: is_date_with_precision, expected: 'une date et sa précision (jour, mois ou annee)' },
+};
+
+/** Refuses what the columns don't take. Empty values are left alone: they clear a field. */
+export function check_values(values: Values, columns: readonly RowColumn[]): void {
+  for (const [code, value] of Object.entries(values)) {
+    const column = columns.find((candidate) => candidate.code === code);
+    if (!column) throw refuse('refus_metier', `Cette table n’a pas de colonne « ${code} ».`);
+    if (value === null || value === undefined) continue;
+    const is_list = column.cardinality === 'multiple' && column.field_type !== 'text_array';
+    if (is_list && !Array.isArray(value)) throw refuse('refus_metier', `« ${column.label} » attend une liste.`);
+    for (const item of is_list && Array.isArray(value) ? value : [value]) check_value(item, column);
+  }
+}
+
+function check_value(value: unknown, { label, field_type, choices }: RowColumn): void {
+  const rule = Object.entries(RULES).find(([type]) => type === field_type)?.[1];
+  if (rule && !rule.holds(value)) throw refuse('refus_metier', `« ${label} » attend ${rule.expected}.`);
+  if (field_type === 'enum' && !choices.some((choice) => choice === value)) {
+    throw refuse('refus_metier', `« ${label} » n’a pas de valeur « ${value} » dans sa liste.`);
+  }
+}
+
+/** The sentence begins with the code of the column, by which the form finds its field. */
+export function check_required(values: Values, columns: readonly RowColumn[]): void {
+  const missing = columns.find(({ code, is_required }) => is_required && is_empty(values[code]));
+  if (missing) throw refuse('REQUIRED_VALUE', `${missing.code} (« ${missing.label} ») est obligatoire.`);
+}
+
+const is_empty = (value: unknown) =>
+  value === undefined ||
+  value === null ||
+  (is_text(value) && value.trim() === '') ||
+  (Array.isArray(value) && value.length === 0);
+
+export const without_empty = (values: Values): Values =>
+  Object.fromEntries(Object.entries(values).filter(([, value]) => value !== null && value !== undefined));

@@ -1,0 +1,117 @@
+import {
+  CreateRowResponse,
+  NotebookCreateRowRequest,
+  NotebookRestoreRowRequest,
+  NotebookRestoreRowResponse,
+  type NotebookRow,
+  NotebookTrashRowRequest,
+  NotebookTrashRowResponse,
+  NotebookUpdateRowRequest,
+  NotebookUpdateRowResponse,
+} from '#contract/notebook/rows.ts';
+import type { FirmTransaction } from '../../database/transaction.ts';
+import { define_operation } from '../../http/operation.ts';
+import { refuse } from '../../http/refusals.ts';
+import { count_rows, hold_quota } from './limits.ts';
+import { begin_gesture, journal_gesture, living_table, PROVENANCE_COLUMNS, provenance_values } from './own-schema.ts';
+import { check_required, check_values, row_columns, without_empty } from './row-values.ts';
+
+export const ROW_COLUMNS = `id, table_id, payload, created_at, updated_at, deleted_at, ${PROVENANCE_COLUMNS},
+  updated_via, updated_credential`;
+
+export const create_row = define_operation({
+  path: 'notebook/create-row',
+  request: NotebookCreateRowRequest,
+  response: CreateRowResponse,
+  rights: 'member',
+}).run(async ({ request, identity, tx }) => {
+  const action = 'table_rows.create';
+  await begin_gesture(tx, action);
+  const table = await living_table(tx, request.table_id);
+  const columns = await row_columns(tx, table.id);
+  check_values(request.payload, columns);
+  check_required(request.payload, columns);
+  hold_quota(
+    'rows_per_table',
+    await count_rows(tx, 'table_rows where table_id = $1 and deleted_at is null', [table.id]),
+  );
+
+  const row = await tx.row<NotebookRow>(
+    `insert into table_rows (company_id, table_id, payload, ${PROVENANCE_COLUMNS})
+     values ($1, $2, $3, $4, $5, $6, $7) returning ${ROW_COLUMNS}`,
+    [...[identity.company_id, table.id, without_empty(request.payload)], ...provenance_values(tx, request.source)],
+  );
+  if (!row) throw new Error('the row was not stored');
+  await journal_gesture(tx, action, { table_id: table.id, row_id: row.id });
+  return { status: 'created', row };
+});
+
+/** Changes the given values only. An empty one clears its field. */
+export const update_row = define_operation({
+  path: 'notebook/update-row',
+  request: NotebookUpdateRowRequest,
+  response: NotebookUpdateRowResponse,
+  rights: 'member',
+}).run(async ({ request, tx }) => {
+  const action = 'table_rows.update';
+  await begin_gesture(tx, action);
+  const row = await find_row(tx, request.row_id);
+  if (row.deleted_at !== null)
+    throw refuse('refus_metier', 'Cette ligne est dans la corbeille : restaurez-la d’abord.');
+  const columns = await row_columns(tx, row.table_id);
+  const payload = { ...row.payload, ...request.set };
+  check_values(request.set, columns);
+  check_required(
+    payload,
+    columns.filter(({ code }) => code in request.set),
+  );
+  const [updated_via, updated_credential] = provenance_values(tx);
+  const updated = await tx.row<NotebookRow>(
+    `update table_rows set payload = $2, updated_via = $3, updated_credential = $4
+     where id = $1 and ($5::timestamptz is null or updated_at = $5) returning ${ROW_COLUMNS}`,
+    [row.id, without_empty(payload), updated_via, updated_credential, request.expected_updated_at],
+  );
+  if (!updated) throw refuse('content_conflict', 'Cette ligne a changé entre-temps. Relisez-la avant de la modifier.');
+  await journal_gesture(tx, action, { table_id: row.table_id, row_id: row.id });
+  return { status: 'updated', row: updated };
+});
+
+export const trash_row = define_operation({
+  path: 'notebook/trash-row',
+  request: NotebookTrashRowRequest,
+  response: NotebookTrashRowResponse,
+  rights: 'member',
+}).run(async ({ request, tx }) => {
+  const row = await move_row(tx, 'table_rows.trash', request.row_id, 'now()');
+  return row ? { status: 'trashed', row } : { status: 'unchanged', row: await find_row(tx, request.row_id) };
+});
+
+export const restore_row = define_operation({
+  path: 'notebook/restore-row',
+  request: NotebookRestoreRowRequest,
+  response: NotebookRestoreRowResponse,
+  rights: 'member',
+}).run(async ({ request, tx }) => {
+  const row = await move_row(tx, 'table_rows.restore', request.row_id, 'null');
+  return row ? { status: 'restored', row } : { status: 'unchanged', row: await find_row(tx, request.row_id) };
+});
+
+/** Into the trash or out of it. Nothing when the row is there already. */
+async function move_row(tx: FirmTransaction, action: string, row_id: string, deleted_at: 'now()' | 'null') {
+  await begin_gesture(tx, action);
+  const { table_id } = await find_row(tx, row_id);
+  await living_table(tx, table_id);
+  const moved = await tx.row<NotebookRow>(
+    `update table_rows set deleted_at = ${deleted_at}
+     where id = $1 and (deleted_at is null) = (${deleted_at} is not null) returning ${ROW_COLUMNS}`,
+    [row_id],
+  );
+  if (moved) await journal_gesture(tx, action, { table_id, row_id });
+  return moved;
+}
+
+async function find_row(tx: FirmTransaction, row_id: string): Promise<NotebookRow> {
+  const row = await tx.row<NotebookRow>(`select ${ROW_COLUMNS} from table_rows where id = $1`, [row_id]);
+  if (!row) throw refuse('not_found', 'Cette ligne n’existe plus.');
+  return row;
+}

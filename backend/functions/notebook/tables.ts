@@ -1,0 +1,114 @@
+import {
+  NotebookCreateTableRequest,
+  NotebookCreateTableResponse,
+  NotebookDuplicatesRequest,
+  NotebookDuplicatesResponse,
+  NotebookRenameTableRequest,
+  NotebookRenameTableResponse,
+  type NotebookTable,
+} from '#contract/notebook/schema.ts';
+import { OWN_TABLES_MODULE } from '../../database/own-tables.ts';
+import { define_operation } from '../../http/operation.ts';
+import { refuse } from '../../http/refusals.ts';
+import { table_code } from './codes.ts';
+import { count_rows, hold_quota, LIMITS } from './limits.ts';
+import {
+  begin_gesture,
+  classification_types,
+  journal_gesture,
+  living_table,
+  provenance_values,
+  TABLE_COLUMNS,
+} from './own-schema.ts';
+import { type AskedName, find_similar_names, has_unseen_match, matches_of_label } from './similar-names.ts';
+
+export const check_duplicates = define_operation({
+  path: 'notebook/check-duplicates',
+  request: NotebookDuplicatesRequest,
+  response: NotebookDuplicatesResponse,
+  rights: 'member',
+  action: 'notebook.check_duplicates',
+}).run(async ({ request, tx }) => {
+  const asked: AskedName[] = [
+    { input_field: 'label', input_value: request.label },
+    { input_field: 'code', input_value: request.code ?? '' },
+    ...request.synonyms.map((synonym) => ({ input_field: 'synonyms', input_value: synonym })),
+  ];
+  return find_similar_names(
+    tx,
+    asked.filter(({ input_value }) => input_value !== ''),
+    request.exclude_table_id,
+  );
+});
+
+export const create_table = define_operation({
+  path: 'notebook/create-table',
+  request: NotebookCreateTableRequest,
+  response: NotebookCreateTableResponse,
+  rights: 'member',
+}).run(async ({ request, identity, tx }) => {
+  const action = 'notebook.create_table';
+  await begin_gesture(tx, action);
+  if (request.table_kind !== 'simple') {
+    throw refuse('refus_metier', 'Les tables d’entités arrivent avec une prochaine version de zelu.');
+  }
+  const { label, description, icon = null } = request;
+  const types = classification_types(request.classification_types);
+  const classification = request.include_classification ? { classification: types } : {};
+  const codes = await tx.rows<{ code: string }>('select code from declared_tables');
+  const code = table_code(
+    label,
+    codes.map((table) => table.code),
+  );
+  const matches = await matches_of_label(tx, label);
+  const tables_used = await count_rows(tx, 'declared_tables where deleted_at is null');
+
+  if (request.preview) {
+    const table = { code, label, description, icon, table_kind: 'simple' as const, ...classification };
+    return { status: 'preview', table, matches, quota: { tables_used, tables_limit: LIMITS.tables } };
+  }
+  if (has_unseen_match(matches, request.acknowledged_matches)) return { status: 'duplicate_warning', matches };
+  hold_quota('tables', tables_used);
+
+  const table = await tx.row<NotebookTable>(
+    `insert into declared_tables (company_id, code, label, owner_module, description, icon, classification,
+       created_via, created_credential, source_kind, source_id)
+     values ($1, $2, $3, $4, $5, $6, $7, $8, $9, $10, $11) returning ${TABLE_COLUMNS}`,
+    [
+      ...[identity.company_id, code, label, OWN_TABLES_MODULE, description, icon, request.classification_types],
+      ...provenance_values(tx, request.source),
+    ],
+  );
+  if (!table) throw new Error('the table was not stored');
+  await journal_gesture(tx, action, { table_id: table.id });
+  return { status: 'created', table: { ...table, ...classification }, matches };
+});
+
+/** The code stays: rows, views and assistants know the table by it. */
+export const rename_table = define_operation({
+  path: 'notebook/rename-table',
+  request: NotebookRenameTableRequest,
+  response: NotebookRenameTableResponse,
+  rights: 'member',
+}).run(async ({ request, tx }) => {
+  const action = 'notebook.rename_table';
+  await begin_gesture(tx, action);
+  const table = await living_table(tx, request.table_id);
+  const matches = await matches_of_label(tx, request.label, table.id);
+  const named = {
+    ...table,
+    label: request.label,
+    description: request.description ?? table.description,
+    icon: request.icon ?? table.icon,
+  };
+  if (request.preview) return { status: 'preview', table: named, matches };
+  if (has_unseen_match(matches, request.acknowledged_matches)) return { status: 'duplicate_warning', matches };
+
+  const renamed = await tx.row<NotebookTable>(
+    `update declared_tables set label = $2, description = $3, icon = $4, schema_version = schema_version + 1
+     where id = $1 returning ${TABLE_COLUMNS}`,
+    [table.id, named.label, named.description, named.icon],
+  );
+  await journal_gesture(tx, action, { table_id: table.id });
+  return { status: 'renamed', table: renamed ?? named, matches };
+});

@@ -1,0 +1,91 @@
+import {
+  AddListValueResponse,
+  NotebookAddListValueRequest,
+  NotebookCreateValueListRequest,
+  NotebookCreateValueListResponse,
+  type NotebookListValue,
+  type NotebookValueList,
+} from '#contract/notebook/schema.ts';
+import { normalised_text } from '../../database/normalised-text.ts';
+import { define_operation } from '../../http/operation.ts';
+import { refuse } from '../../http/refusals.ts';
+import { list_code } from './codes.ts';
+import { count_rows, hold_quota, LIMITS } from './limits.ts';
+import { begin_gesture, journal_gesture, PROVENANCE_COLUMNS, provenance_values } from './own-schema.ts';
+
+/** Two lists may bear one label. Their codes differ, also from those of the platform, whose lists are read by code. */
+export const create_value_list = define_operation({
+  path: 'notebook/create-value-list',
+  request: NotebookCreateValueListRequest,
+  response: NotebookCreateValueListResponse,
+  rights: 'member',
+}).run(async ({ request, identity, tx }) => {
+  const action = 'notebook.create_value_list';
+  await begin_gesture(tx, action);
+  const { label } = request;
+  const description = request.description || null;
+  const codes = await tx.rows<{ code: string }>('select code from lists_referentiels');
+  const code = list_code(
+    label,
+    codes.map((list) => list.code),
+  );
+  const value_lists_used = await count_rows(tx, 'lists_referentiels where company_id is not null');
+  if (request.preview) {
+    const quota = { value_lists_used, value_lists_limit: LIMITS.value_lists };
+    return { status: 'preview', value_list: { code, label, description }, quota };
+  }
+  hold_quota('value_lists', value_lists_used);
+  const value_list = await tx.row<NotebookValueList>(
+    `insert into lists_referentiels (company_id, code, label, description, ${PROVENANCE_COLUMNS})
+     values ($1, $2, $3, $4, $5, $6, $7, $8) returning id, code, label, description, ${PROVENANCE_COLUMNS}`,
+    [...[identity.company_id, code, label, description], ...provenance_values(tx, request.source)],
+  );
+  if (!value_list) throw new Error('the value list was not stored');
+  await journal_gesture(tx, action, { value_list_id: value_list.id });
+  return { status: 'created', value_list };
+});
+
+type KnownValue = { code: string; label: string; ordre: number };
+
+export const add_list_value = define_operation({
+  path: 'notebook/add-list-value',
+  request: NotebookAddListValueRequest,
+  response: AddListValueResponse,
+  rights: 'member',
+}).run(async ({ request, identity, tx }) => {
+  const action = 'notebook.add_list_value';
+  await begin_gesture(tx, action);
+  const { value_list_id, label } = request;
+  const description = request.description || null;
+  const list = await tx.row('select id from lists_referentiels where id = $1 and company_id is not null', [
+    value_list_id,
+  ]);
+  if (!list) throw refuse('not_found', 'Cette liste de valeurs n’existe pas parmi celles du cabinet.');
+
+  const values = await tx.rows<KnownValue>('select code, label, ordre from lists_valeurs where referentiel_id = $1', [
+    value_list_id,
+  ]);
+  const wanted = normalised_text(label) || label;
+  if (values.some((value) => (normalised_text(value.label) || value.label) === wanted)) {
+    throw refuse('LIST_VALUE_EXISTS', `La liste contient déjà la valeur « ${label} ».`);
+  }
+  const code = list_code(
+    label,
+    values.map((value) => value.code),
+  );
+  const position = Math.max(-1, ...values.map(({ ordre }) => ordre)) + 1;
+  if (request.preview) {
+    const quota = { values_used: values.length, values_limit: LIMITS.values_per_list };
+    return { status: 'preview', value: { value_list_id, code, label, description, position }, quota };
+  }
+  hold_quota('values_per_list', values.length);
+  const value = await tx.row<NotebookListValue>(
+    `insert into lists_valeurs (company_id, referentiel_id, code, label, description, ordre)
+     values ($1, $2, $3, $4, $5, $6)
+     returning id, referentiel_id as value_list_id, code, label, description, ordre as position, actif as is_active`,
+    [identity.company_id, value_list_id, code, label, description, position],
+  );
+  if (!value) throw new Error('the value was not stored');
+  await journal_gesture(tx, action, { value_list_id, value_id: value.id });
+  return { status: 'created', value };
+});

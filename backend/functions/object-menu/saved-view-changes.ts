@@ -1,0 +1,92 @@
+import { z } from 'zod';
+import { open } from '#contract/kit/object-modes.ts';
+import { UUID } from '#contract/kit/text-patterns.ts';
+import type { FirmTransaction, Identity } from '../../database/transaction.ts';
+import { define_operation, type Operation } from '../../http/operation.ts';
+import { refuse } from '../../http/refusals.ts';
+import {
+  ACCEPTED,
+  is_gesture,
+  NEW_VIEW,
+  read_view,
+  type SavedView,
+  VIEW_GESTURE,
+  ViewGestureRequest,
+} from './view-gesture.ts';
+
+const { scope, resource_kind, name } = ViewGestureRequest.shape;
+/** The most that a list of views can hold. */
+const VIEWS_OF_KIND_MAX = 1000;
+
+const is_saving = is_gesture('view-save');
+const is_new = (body: object) => Reflect.get(body, 'object_id') === NEW_VIEW;
+
+const create = define_operation({
+  ...VIEW_GESTURE,
+  when: (body) => is_saving(body) && is_new(body),
+  request: ViewGestureRequest.extend({
+    object_id: z.literal(NEW_VIEW),
+    action_id: z.literal('view-save'),
+    scope: scope.unwrap(),
+    resource_kind: resource_kind.unwrap(),
+    name: name.unwrap(),
+    config: open({}),
+  }),
+  action: 'settings.view.save',
+}).run(async ({ request, identity, tx }) => {
+  check_rights(identity, request);
+  const count = 'select count(*)::integer as known from ui_views where resource_kind = $1';
+  const kind = await tx.row<{ known: number }>(count, [request.resource_kind]);
+  if (kind && kind.known >= VIEWS_OF_KIND_MAX) {
+    throw refuse('refus_metier', `Cette table a déjà ${VIEWS_OF_KIND_MAX} vues. Supprimez-en une d’abord.`);
+  }
+  const added = await tx.run(
+    `insert into ui_views (company_id, author_id, scope, resource_kind, name, config) values ($1, $2, $3, $4, $5, $6)
+     on conflict do nothing`,
+    [identity.company_id, identity.user_id, request.scope, request.resource_kind, request.name, request.config],
+  );
+  if (added === 0) throw refuse('content_conflict', 'Votre disposition de ce tableau de bord existe déjà.');
+  return ACCEPTED;
+});
+
+const save = define_operation({
+  ...VIEW_GESTURE,
+  when: is_saving,
+  request: ViewGestureRequest.extend({ object_id: UUID, action_id: z.literal('view-save'), config: open({}) }),
+  action: 'settings.view.save',
+}).run(({ request: { object_id, config }, identity, tx }) =>
+  change(tx, identity, object_id, 'update ui_views set config = $2 where id = $1', [config]),
+);
+
+const rename = define_operation({
+  ...VIEW_GESTURE,
+  when: is_gesture('view-rename'),
+  request: ViewGestureRequest.extend({ object_id: UUID, action_id: z.literal('view-rename'), name: name.unwrap() }),
+  action: 'settings.view.rename',
+}).run(({ request: { object_id, name }, identity, tx }) =>
+  change(tx, identity, object_id, 'update ui_views set name = $2 where id = $1', [name]),
+);
+
+const remove = define_operation({
+  ...VIEW_GESTURE,
+  when: is_gesture('view-delete'),
+  request: ViewGestureRequest.extend({ object_id: UUID, action_id: z.literal('view-delete') }),
+  action: 'settings.view.delete',
+}).run(({ request, identity, tx }) => change(tx, identity, request.object_id, 'delete from ui_views where id = $1'));
+
+async function change(tx: FirmTransaction, identity: Identity, id: string, sql: string, values: unknown[] = []) {
+  check_rights(identity, await read_view(tx, id));
+  await tx.run(sql, [id, ...values]);
+  return ACCEPTED;
+}
+
+function check_rights({ role }: Identity, { scope, resource_kind }: Omit<SavedView, 'id'>) {
+  if (scope === 'tenant' && role !== 'admin') {
+    throw refuse('forbidden', 'Les vues du cabinet sont réservées à ses administrateurs.');
+  }
+  if (resource_kind.startsWith('module_columns:')) {
+    throw refuse('refus_metier', 'Les colonnes par défaut se règlent dans les paramètres du module.');
+  }
+}
+
+export const SAVED_VIEW_CHANGES: Operation[] = [create, save, rename, remove];

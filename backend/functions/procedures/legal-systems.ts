@@ -1,0 +1,68 @@
+import {
+  ApplicableLegalSystemsRequest,
+  ApplicableLegalSystemsResponse,
+  KnownLegalSystemsRequest,
+  KnownLegalSystemsResponse,
+  LegalSystemForPayloadRequest,
+  LegalSystemForPayloadResponse,
+  LocalizedProfileRequest,
+  LocalizedProfileResponse,
+} from '#contract/directory/legal-systems.ts';
+import { packs_of } from '../../database/vocabulary/attribute-profile.ts';
+import { read_concept_labels } from '../../database/vocabulary/concept-labels.ts';
+import { legal_system_chain, legal_system_of, UNIVERSAL_SYSTEM } from '../../database/vocabulary/legal-systems.ts';
+import { define_operation } from '../../http/operation.ts';
+
+export const applicable_legal_systems = define_operation({
+  path: 'applicable_legal_systems',
+  request: ApplicableLegalSystemsRequest,
+  response: ApplicableLegalSystemsResponse,
+  rights: 'member',
+}).run(({ request, tx }) => legal_system_chain(tx, request.p_code));
+
+export const legal_system_for_payload = define_operation({
+  path: 'legal_system_for_payload',
+  request: LegalSystemForPayloadRequest,
+  response: LegalSystemForPayloadResponse,
+  rights: 'member',
+}).run(({ request, tx }) => legal_system_of(tx, request.p_payload));
+
+export const known_firm_legal_systems = define_operation({
+  path: 'known_firm_legal_systems',
+  request: KnownLegalSystemsRequest,
+  response: KnownLegalSystemsResponse,
+  rights: 'member',
+}).run(async ({ request, tx }) => {
+  const systems = await tx.rows<{ code: string }>(
+    'select code from systemes_juridiques where code <> $1 order by code <> $2, code',
+    [UNIVERSAL_SYSTEM, 'fr'],
+  );
+  const queries = systems.map(({ code }) => ({ kind: 'legal_system', source_id: code, system: null }));
+  const labels = await read_concept_labels(tx, queries, request.p_language);
+  return systems.map(({ code }, index) => ({ code, label: labels[index]?.label ?? code }));
+});
+
+type ProfileRow = Omit<LocalizedProfileResponse[number], 'label'> & { id: string };
+
+/** The lines of a nature's profile as a legal system and a language word them. */
+export const localized_attribute_profile = define_operation({
+  path: 'localized_attribute_profile_by_codes',
+  request: LocalizedProfileRequest,
+  response: LocalizedProfileResponse,
+  rights: 'member',
+}).run(async ({ request, tx }) => {
+  const { p_nature_code, p_system, p_language } = request;
+  const rows = await tx.rows<ProfileRow>(
+    `select profil.id, attribut.code, pack, origine, obligatoire,
+       attribut.contraintes || profil.contraintes as contraintes
+     from profils_attributs as profil
+     join types_attributs as attribut on attribut.id = attribut_id
+     join types_entites as nature on nature.id = nature_id
+     where nature.code = $1 and pack = any ($2)
+     order by ordre, attribut.code`,
+    [p_nature_code, packs_of(await legal_system_chain(tx, p_system))],
+  );
+  const queries = rows.map(({ id }) => ({ kind: 'attribute_applicability', source_id: id, system: p_system || null }));
+  const labels = await read_concept_labels(tx, queries, p_language);
+  return rows.map(({ id: _, ...row }, index) => ({ ...row, label: labels[index]?.label ?? row.code }));
+});

@@ -1,0 +1,51 @@
+import { z } from 'zod';
+import { closed } from '#contract/kit/object-modes.ts';
+import { is_module_active, type ModuleFlags, OPTIONAL_MODULE_IDS } from '#renderer/manifest/module-lookups.ts';
+import { MODULE_MANIFEST } from '#renderer/manifest/modules/index.ts';
+import type { FirmTransaction } from '../../database/transaction.ts';
+import { define_operation } from '../../http/operation.ts';
+import { refuse } from '../../http/refusals.ts';
+
+/** Pages refuse every other version. It changes with the form of the graph. */
+const CORE_CONTRACT_VERSION = '3.0.0';
+
+/** Every module of the platform, and whether the firm uses it. */
+export const resolve_module_graph = define_operation({
+  path: 'resolve_module_graph',
+  request: closed({}),
+  response: closed({
+    core_contract: z.literal(CORE_CONTRACT_VERSION),
+    modules: z.array(closed({ id: z.string(), is_active: z.boolean(), is_valid: z.literal(true) })),
+  }),
+  rights: 'member',
+}).run(async ({ tx }) => {
+  const flags = await read_flags(tx);
+  const modules = MODULE_MANIFEST.map(({ id }) => ({ id, is_active: flags[id] === true, is_valid: true as const }));
+  return { core_contract: CORE_CONTRACT_VERSION, modules };
+});
+
+/** Answers the state of every module after the change. */
+export const set_module_active = define_operation({
+  path: 'set_module_active',
+  request: closed({ p_module: z.string(), p_active: z.boolean() }),
+  response: z.record(z.string(), z.boolean()),
+  rights: 'admin',
+  action: 'set_module_active',
+}).run(async ({ request: { p_module, p_active }, tx }) => {
+  if (!OPTIONAL_MODULE_IDS.includes(p_module)) {
+    throw refuse('refus_metier', `Le module « ${p_module} » ne peut pas être activé ni désactivé.`);
+  }
+  await tx.run('update company_settings set modules = modules || jsonb_build_object($1::text, $2::boolean)', [
+    p_module,
+    p_active,
+  ]);
+  return read_flags(tx);
+});
+
+/** What the firm has switched, and the manifest's default for the rest. */
+async function read_flags(tx: FirmTransaction): Promise<ModuleFlags> {
+  const settings = await tx.row<{ modules: ModuleFlags }>('select modules from company_settings');
+  const defaults = Object.fromEntries(MODULE_MANIFEST.map((module) => [module.id, module.is_enabled_by_default]));
+  const flags = { ...defaults, ...settings?.modules };
+  return Object.fromEntries(MODULE_MANIFEST.map(({ id }) => [id, is_module_active(flags, id)]));
+}

@@ -1,0 +1,48 @@
+import {
+  ModuleColumnsResetRequest,
+  ModuleColumnsResetResponse,
+  ModuleColumnsSetRequest,
+  ModuleColumnsSetResponse,
+  type ModuleTableRef,
+} from '#contract/firm/column-defaults.ts';
+import { MANIFEST_TABLES } from '#renderer/manifest/module-lookups.ts';
+import { define_operation, type Operation } from '../../http/operation.ts';
+import { refuse } from '../../http/refusals.ts';
+
+/** The layout is kept as a view of the firm, under a kind of its own that no other gesture writes. */
+function resource_kind({ module_id, table_id }: ModuleTableRef): string {
+  const is_declared = MANIFEST_TABLES.some((table) => table.module_id === module_id && table.id === table_id);
+  if (!is_declared) throw refuse('invalid_input', 'Ce module n’a pas de table de ce nom.');
+  return `module_columns:${module_id}:${table_id}`;
+}
+
+const set_columns = define_operation({
+  path: 'settings-columns/set',
+  request: ModuleColumnsSetRequest,
+  response: ModuleColumnsSetResponse,
+  rights: 'admin',
+  action: 'settings.module_columns.set',
+}).run(async ({ request, identity, tx }) => {
+  await tx.run(
+    `insert into ui_views (company_id, author_id, scope, resource_kind, name, config)
+     values ($1, $2, 'tenant', $3, 'Colonnes par défaut', $4)
+     on conflict (company_id, resource_kind) where resource_kind like 'module_columns:%' do update
+       set config = excluded.config, author_id = excluded.author_id`,
+    [identity.company_id, identity.user_id, resource_kind(request), request.config],
+  );
+  return request.config;
+});
+
+/** Answers whether the firm had a layout of its own. */
+const reset_columns = define_operation({
+  path: 'settings-columns/reset',
+  request: ModuleColumnsResetRequest,
+  response: ModuleColumnsResetResponse,
+  rights: 'admin',
+  action: 'settings.module_columns.reset',
+}).run(async ({ request, tx }) => {
+  const removed = await tx.run('delete from ui_views where resource_kind = $1', [resource_kind(request)]);
+  return removed > 0;
+});
+
+export const SETTINGS_COLUMNS: Operation[] = [set_columns, reset_columns];

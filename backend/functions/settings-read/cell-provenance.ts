@@ -1,0 +1,34 @@
+import { CellProvenanceRequest, CellProvenanceResponse } from '#contract/workspace/cell-provenance.ts';
+import type { FirmTransaction } from '../../database/transaction.ts';
+import { define_operation } from '../../http/operation.ts';
+import { read_current, read_history, read_run } from './provenance/cells.ts';
+import { read_process_runs } from './provenance/process-runs.ts';
+import { read_filtered_runs, read_record_runs, read_records_latest } from './provenance/record-runs.ts';
+
+/** Where values come from: who or what wrote them, in which run, with which models. */
+export const cell_provenance = define_operation({
+  path: 'settings-read/cell-provenance',
+  request: CellProvenanceRequest,
+  response: CellProvenanceResponse,
+  rights: 'member',
+  action: 'provenance.cell.read',
+}).run(({ request, tx }) => read(tx, request));
+
+function read(tx: FirmTransaction, request: CellProvenanceRequest): Promise<CellProvenanceResponse> {
+  switch (request.mode) {
+    case 'current':
+      return read_current(tx, request);
+    case 'history':
+      return read_history(tx, request);
+    case 'run':
+      return read_run(tx, request);
+    case 'record_runs':
+      return read_record_runs(tx, request);
+    case 'process_runs':
+      return read_process_runs(tx, request);
+    case 'runs':
+      return read_filtered_runs(tx, request);
+    case 'records_latest':
+      return read_records_latest(tx, request);
+  }
+}

@@ -1,0 +1,46 @@
+import type { CellProvenanceRead } from '#contract/workspace/cell-provenance.ts';
+import type { AttributionRef } from '#contract/workspace/provenance-fields.ts';
+import { MODULE_MANIFEST } from '#renderer/manifest/modules/index.ts';
+import type { CellProvenanceDeclaration } from '#renderer/manifest/types/module-entry.ts';
+import type { Channel, FirmTransaction } from '../../../database/transaction.ts';
+
+/** What every mode answers where it has nothing to say. Every value has left its trace from the first day. */
+export const EMPTY_ANSWER = {
+  cells: [],
+  runs: {},
+  run_rows: [],
+  execution: [],
+  next_cursor: null,
+  completeness: 'complete',
+  history_completeness: 'complete',
+  resource: 'available',
+} satisfies Omit<CellProvenanceRead, 'mode'>;
+
+const DECLARATIONS = MODULE_MANIFEST.flatMap(({ cell_provenance = [] }) => cell_provenance);
+
+export const declared_table = (table_id: string): CellProvenanceDeclaration | undefined =>
+  DECLARATIONS.find(({ id }) => id === table_id.toLowerCase());
+
+/** Those of the ids that are still rows of the table: what a purged record held isn't shown again. */
+export async function existing_rows(tx: FirmTransaction, table_id: string, ids: string[]): Promise<Set<string>> {
+  const declaration = declared_table(table_id);
+  if (!declaration) return new Set();
+  const rows = await tx.rows<{ id: string }>(`select id from ${declaration.table} where id = any ($1)`, [ids]);
+  return new Set(rows.map(({ id }) => id));
+}
+
+/** One row more than the page shows whether another page follows. */
+export function take_page<T extends { id: string }>(
+  rows: T[],
+  limit: number,
+): { page: T[]; next_cursor: string | null } {
+  const page = rows.slice(0, limit);
+  return { page, next_cursor: rows.length > limit ? (page.at(-1)?.id ?? null) : null };
+}
+
+export const reference = (id: string | null): AttributionRef =>
+  id === null ? { state: 'unavailable' } : { state: 'available', id };
+
+/** Where nobody stands behind it, the application wrote itself. */
+export const actor_reference = (channel: Channel, actor_id: string | null): AttributionRef =>
+  reference(actor_id ?? (channel === 'system' ? 'system' : null));

@@ -1,0 +1,43 @@
+import {
+  PINS_PER_SOURCE_MAX,
+  SavedViewPinsRequest,
+  SavedViewPinsResponse,
+  SavedViewsRequest,
+  SavedViewsResponse,
+  type ViewPin,
+} from '#contract/workspace/saved-views.ts';
+import { define_operation } from '../../http/operation.ts';
+
+const VIEWS_MAX = 1000;
+
+const READS: Record<SavedViewsRequest['projection'], string> = {
+  /** The firm's views and the member's own; nobody sees those of others. */
+  list: `select id, name, scope, config, author_id, created_at, updated_at from ui_views
+    where resource_kind = $1 order by created_at, id limit $2`,
+  personal: `select id, name, scope, config, author_id, created_at, updated_at from ui_views
+    where resource_kind = $1 and scope = 'perso' order by updated_at desc, id limit $2`,
+  id: `select id from ui_views where resource_kind = $1 and scope = 'perso' order by updated_at desc, id limit $2`,
+};
+
+export const saved_views = define_operation({
+  path: 'settings-read/saved-views',
+  request: SavedViewsRequest,
+  response: SavedViewsResponse,
+  rights: 'member',
+  action: 'saved_views_read',
+}).run(({ request: { projection, resource_kind }, tx }) =>
+  tx.rows<{ id: string }>(READS[projection], [resource_kind, VIEWS_MAX]),
+);
+
+/** The member's pins of every kind of view. */
+export const saved_view_pins = define_operation({
+  path: 'settings-read/saved-view-pins',
+  request: SavedViewPinsRequest,
+  response: SavedViewPinsResponse,
+  rights: 'member',
+  action: 'saved_view_pins_read',
+}).run(({ tx }) =>
+  tx.rows<ViewPin>('select view_id, system_view_id, pinned from ui_view_pins order by created_at, id limit $1', [
+    PINS_PER_SOURCE_MAX.saved + PINS_PER_SOURCE_MAX.system,
+  ]),
+);

@@ -1,0 +1,41 @@
+import type { ClassificationKind } from '#contract/kit/text-patterns.ts';
+import type { FirmTransaction } from '../../database/transaction.ts';
+import { ecrire_tous } from '../../database/write.ts';
+import { IS_PROTECTED, VOCABULARIES, type VocabularyValue } from './vocabularies.ts';
+
+/** What counts more where a record bears both values: a person's choice, then a proposal, then a refusal. */
+const WEIGHT = `case when recu_id is not null then 0 when ${IS_PROTECTED} then 2 else 1 end`;
+
+/**
+ * Puts another value in the place of one, wherever that one is borne or was refused. Answers how many assignments have
+ * passed over, and how many the other value had already; refusals aren't counted.
+ */
+export async function move_assignments(
+  tx: FirmTransaction,
+  kind: ClassificationKind,
+  source_id: string,
+  target: VocabularyValue,
+) {
+  const { assignments, value_id } = VOCABULARIES[kind];
+  const doubles = await tx.rows<{ are_borne: boolean; is_source: boolean }>(
+    `with weighed as materialized (
+       select id, coalesce(noeud_id, ligne_id) as record_id, ${value_id} = $1 as is_source, recu_id, ${WEIGHT} as weight
+       from ${assignments} where ${value_id} in ($1, $2)
+     )
+     delete from ${assignments} using weighed as one join weighed as other
+       on other.record_id = one.record_id and other.is_source <> one.is_source
+     where ${assignments}.id = one.id
+       and (one.weight < other.weight or one.weight = other.weight and one.is_source)
+     returning one.recu_id is null and other.recu_id is null as are_borne, one.is_source`,
+    [source_id, target.id],
+  );
+  const moved = await tx.rows<{ id: string; is_borne: boolean }>(
+    `select id, recu_id is null as is_borne from ${assignments} where ${value_id} = $1`,
+    [source_id],
+  );
+  const ids = moved.map(({ id }) => id);
+  await ecrire_tous(tx, assignments, ids, { [value_id]: target.id, libelle: target.label });
+  const absorbed = doubles.filter(({ are_borne }) => are_borne);
+  const replacing = absorbed.filter(({ is_source }) => !is_source).length;
+  return { transferees: moved.filter(({ is_borne }) => is_borne).length - replacing, absorbees: absorbed.length };
+}

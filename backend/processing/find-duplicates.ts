@@ -1,0 +1,91 @@
+import type { DuplicateCandidate } from '#contract/documents/comparison-and-duplicates.ts';
+import type { DuplicateMeasure, DuplicateVerdict } from '#contract/documents/duplicate-verdict.ts';
+import type { Work } from '../database/open.ts';
+import type { FirmTransaction } from '../database/transaction.ts';
+import { make_likeness, text_fingerprint } from './near-text.ts';
+
+/** What is known of a file that may be in the library already. Of its text, the beginning is enough. */
+export type ComparedFile = { file_sha256: string; text?: { sha256: string; prefix: string } };
+
+export type FoundDuplicates = {
+  verdict: DuplicateVerdict['verdict'];
+  measure: DuplicateMeasure;
+  /** The same file or text first, then the texts that are most alike. */
+  candidates: DuplicateCandidate[];
+};
+
+/** More texts that might be alike than this aren't compared. */
+const COMPARED_MAX = 200;
+
+type Transact = <T>(work: Work<FirmTransaction, T>) => Promise<T>;
+
+/** Compares between its transactions, not in them: everybody would wait. */
+export async function find_duplicates(
+  transact: Transact,
+  file: ComparedFile,
+  threshold: number,
+): Promise<FoundDuplicates> {
+  const same = await transact((tx) => read_same_content(tx, file));
+  const fingerprint = file.text && text_fingerprint(file.text.prefix);
+  if (!fingerprint) {
+    const motif = file.text ? 'texte_trop_court' : 'texte_indisponible';
+    return found(same, [], { disponible: false, motif, candidats_examines: 0, scan_plafonne: false });
+  }
+
+  const known = same.map(({ document_id }) => document_id);
+  const compared = await transact((tx) => read_comparable(tx, fingerprint.bandes, known));
+  const likeness_of = make_likeness(fingerprint.prefixe);
+  const near = compared
+    .map(({ prefixe, ...candidate }) => ({ ...candidate, match: 'near' as const, similarite: likeness_of(prefixe) }))
+    .filter(({ similarite }) => similarite >= threshold)
+    .sort((one, other) => other.similarite - one.similarite);
+  return found(same, near, {
+    disponible: true,
+    motif: null,
+    candidats_examines: compared.length,
+    scan_plafonne: compared.length + known.length >= COMPARED_MAX,
+  });
+}
+
+function found(same: SameContent[], near: DuplicateCandidate[], measure: DuplicateMeasure): FoundDuplicates {
+  const verdict = same[0]?.verdict ?? (near.length > 0 ? 'quasi' : 'aucun');
+  return { verdict, measure, candidates: [...same.map(({ verdict: _, ...candidate }) => candidate), ...near] };
+}
+
+type SameContent = DuplicateCandidate & { verdict: DuplicateVerdict['verdict'] };
+
+const NEIGHBOUR = `documents.id as document_id, title as titre, status as statut, deleted_at is not null as en_corbeille,
+  documents.created_at as cree_le, document_date`;
+
+/** The same bytes, or the same text in whatever file. Active documents come first: nothing can stand beside them. */
+function read_same_content(tx: FirmTransaction, { file_sha256, text }: ComparedFile): Promise<SameContent[]> {
+  return tx.rows<SameContent>(
+    `with candidate as (
+       select document_id as id from fichiers where sha256 = $1
+       union
+       select id from documents where text_hash in ($1, $2)
+     )
+     select ${NEIGHBOUR}, 1 as similarite, case content_hash when $1 then 'binary' else 'text' end as match,
+       case
+         when deleted_at is not null then 'exact_en_corbeille'
+         when status in ('pending', 'processing') then 'exact_en_cours'
+         else 'exact_actif'
+       end as verdict
+     from documents join candidate using (id)
+     where content_hash = $1 or text_hash in ($1, $2)
+     order by deleted_at is not null, status in ('pending', 'processing'), documents.created_at`,
+    [file_sha256, text?.sha256 ?? file_sha256],
+  );
+}
+
+type Comparable = Omit<DuplicateCandidate, 'match' | 'similarite'> & { prefixe: string };
+
+function read_comparable(tx: FirmTransaction, bands: number[], known: string[]): Promise<Comparable[]> {
+  return tx.rows<Comparable>(
+    `select ${NEIGHBOUR}, prefixe
+     from documents_par_bandes($1, $2) as near
+     join documents_empreintes using (document_id) join documents on documents.id = near.document_id
+     where deleted_at is null and documents.id <> all ($3)`,
+    [bands, COMPARED_MAX, known],
+  );
+}

@@ -1,0 +1,103 @@
+import type { z } from 'zod';
+import type { ProviderCredentialInput } from '#contract/ai/provider-credentials.ts';
+import { backend_client } from '#renderer/app/backend/client.ts';
+import { describe_message } from '#renderer/i18n/translate.ts';
+import {
+  type CredentialCategory,
+  type CredentialUsage,
+  credential_category,
+  credential_usages,
+} from '#renderer/manifest/registries/ai-providers.ts';
+import { type CallResult, make_capability_error } from '../errors/capability-error.ts';
+import { call_function } from './call-function.ts';
+import { database_call_error, MISSING_SCHEMA_CODES, NO_RIGHT_CODE, setting_refusal } from './setting-errors.ts';
+
+/** A key that the firm has stored. The key itself is never read. */
+export type ProviderCredential = {
+  id: string;
+  provider: string;
+  category: CredentialCategory;
+  usages: readonly CredentialUsage[];
+  model: string | null;
+  endpoint_url: string | null;
+  has_secret: boolean;
+  updated_at: string;
+  libelle: string | null;
+  created_at: string | null;
+};
+
+const CREDENTIAL_COLUMNS = 'id, provider, category, model, endpoint_url, has_secret, updated_at, libelle, created_at';
+
+type CredentialRow = Record<keyof Omit<ProviderCredential, 'usages'>, unknown>;
+
+/** The firm's keys, in the order in which the back end gives them. */
+export async function list_provider_credentials(): Promise<CallResult<ProviderCredential[]>> {
+  const { data, error } = await backend_client.from('tenant_provider_credentials').select(CREDENTIAL_COLUMNS);
+  if (error) return { ok: false, error: database_call_error(error) };
+  return { ok: true, value: data.flatMap(credential_of_row) };
+}
+
+function credential_of_row(row: CredentialRow): ProviderCredential[] {
+  const { provider } = row;
+  if (typeof provider !== 'string' || provider === '') return [];
+  const category =
+    row.category === 'object_store' || row.category === 'seo_data' ? row.category : credential_category(provider);
+  return [
+    {
+      id: String(row.id),
+      provider,
+      category,
+      usages: credential_usages(provider, category),
+      model: text_or_null(row.model),
+      endpoint_url: text_or_null(row.endpoint_url),
+      has_secret: row.has_secret === true,
+      updated_at: String(row.updated_at),
+      libelle: text_or_null(row.libelle),
+      created_at: text_or_null(row.created_at),
+    },
+  ];
+}
+
+const text_or_null = (value: unknown) => (typeof value === 'string' ? value : null);
+
+/** Stores a key, or replaces the one of the same provider. Without a new key the stored one stays. */
+export async function configure_provider(
+  input: z.input<typeof ProviderCredentialInput>,
+): Promise<CallResult<{ credential: unknown }>> {
+  const network = describe_message('app.providers.network_configure');
+  const answer = await call_function('configure-provider', input, network, { read_refusal: setting_refusal });
+  return answer.ok ? { ok: true, value: { credential: Object(answer.value).credential ?? null } } : answer;
+}
+
+/** False when no key was stored for this provider. */
+export async function delete_provider_credential(provider: string): Promise<CallResult<boolean>> {
+  const { data, error } = await backend_client.rpc('delete_tenant_provider_credential', { p_provider: provider });
+  return error ? { ok: false, error: database_call_error(error) } : { ok: true, value: data === true };
+}
+
+/** Whether the firm's processes may run on the platform's own key. They may unless the firm has said no. */
+export async function get_cle_plateforme_ia(): Promise<CallResult<boolean>> {
+  const { data, error } = await backend_client.from('company_settings').select('cle_plateforme_ia_active').limit(1);
+  if (!error) return { ok: true, value: data[0]?.cle_plateforme_ia_active !== false };
+  if (MISSING_SCHEMA_CODES.includes(error.code)) return { ok: true, value: true };
+  console.error('GET_CLE_PLATEFORME_IA_ERROR', error);
+  return platform_key_error(
+    error.code === NO_RIGHT_CODE ? 'no_tenant' : 'internal_error',
+    'app.platform_key.read_failed',
+  );
+}
+
+/** Answers the switch as it was stored. */
+export async function set_cle_plateforme_ia(active: boolean): Promise<CallResult<boolean>> {
+  const { data, error } = await backend_client.rpc('set_cle_plateforme_ia', { p_active: active });
+  if (!error) return { ok: true, value: typeof data === 'boolean' ? data : active };
+  if ([...MISSING_SCHEMA_CODES, 'PGRST202'].includes(error.code)) {
+    return platform_key_error('internal_error', 'app.platform_key.migration_missing');
+  }
+  if (error.code === NO_RIGHT_CODE) return platform_key_error('no_tenant', 'app.errors.admin_only_firm');
+  console.error('SET_CLE_PLATEFORME_IA_ERROR', error);
+  return platform_key_error('internal_error', 'app.errors.save_setting');
+}
+
+const platform_key_error = (code: string, message_key: string) =>
+  ({ ok: false, error: make_capability_error(code, describe_message(message_key)) }) as const;

@@ -1,0 +1,25 @@
+import {
+  ApprovalDecideRequest,
+  ApprovalDecideResponse,
+  ApprovalListRequest,
+  ApprovalListResponse,
+} from '#contract/workspace/approvals.ts';
+import { APPROVAL_KINDS } from '#renderer/manifest/types/module-constants.ts';
+import { invoke_function } from './invoke-function.ts';
+
+const LIST = { request: ApprovalListRequest, response: ApprovalListResponse };
+const DECIDE = { request: ApprovalDecideRequest, response: ApprovalDecideResponse };
+
+/** One page of the firm's proposals, the newest first. */
+export const approvals_list = (
+  request: Partial<ApprovalListRequest> = {},
+  signal?: AbortSignal,
+): Promise<ApprovalListResponse> => invoke_function('approvals/list', LIST, request, signal);
+
+export const approvals_decide = (request: ApprovalDecideRequest): Promise<ApprovalDecideResponse> =>
+  invoke_function('approvals/decide', DECIDE, request);
+
+/** The text that names a kind of proposal; nothing for a kind that this version doesn't know. */
+export function approval_kind_label_key(kind: string): string | null {
+  return APPROVAL_KINDS.some((known) => known === kind) ? `approvals.kinds.${kind}` : null;
+}

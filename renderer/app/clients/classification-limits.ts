@@ -1,0 +1,129 @@
+import { ZodError } from 'zod';
+import { ClassificationLimitsRequest, ClassificationLimitsResponse } from '#contract/classification/assignments.ts';
+import { CLASSIFICATION_HARD_CAPS, ClassificationKind } from '#contract/kit/text-patterns.ts';
+import type { FirmRole } from '#renderer/app/backend/auth.ts';
+import { backend_client } from '#renderer/app/backend/client.ts';
+import { translate } from '#renderer/i18n/translate.ts';
+import { MODULE_MANIFEST } from '#renderer/manifest/modules/index.ts';
+import {
+  type ClassifyingModule,
+  universal_classification_code,
+} from '#renderer/manifest/types/classification-kinds.ts';
+import { cap_error, cap_failure } from './cap-errors.ts';
+import { invoke_function } from './invoke-function.ts';
+
+/** Where a classification value comes from. These texts are French in every language. */
+export const PROVENANCE_ORIGIN_LABELS: Readonly<Record<string, string>> = {
+  manuelle: 'Saisie manuelle',
+  extraite: 'Extraite du document',
+  inferee: 'Inférée par l’analyse',
+  importee: 'Importée',
+  enrichie: 'Enrichie par l’analyse',
+};
+
+const DOCUMENTS = 'documents';
+const LIMITS = { request: ClassificationLimitsRequest, response: ClassificationLimitsResponse };
+const TABLE_ID = /^[0-9a-f-]{36}$/i;
+
+const told = (name: string, parameters?: Record<string, string>) =>
+  translate(`app.classification_limits.${name}`, parameters);
+
+export const read_classification_limits = (
+  request: ClassificationLimitsRequest,
+): Promise<ClassificationLimitsResponse> => invoke_function('classement/classification-limits', LIMITS, request);
+
+/** How many values of a vocabulary a record of the table may bear. The table is declared, or one of the firm's own. */
+export async function read_vocabulary_cap(table: string, vocabulary: ClassificationKind): Promise<number> {
+  const label = classification_limits_title(vocabulary);
+  const cap = await read_limit(
+    TABLE_ID.test(table)
+      ? { projection: 'row_limit', table_id: table, vocabulary }
+      : { projection: 'limit', table, vocabulary },
+    told('read_failed', { label }),
+    vocabulary,
+  );
+  const is_cap = typeof cap === 'number' && cap >= 1 && cap <= CLASSIFICATION_HARD_CAPS[vocabulary];
+  if (!is_cap) throw cap_error('lecture', null, told('unreadable', { label }), vocabulary);
+  return cap;
+}
+
+/** Nothing when the answer can't be read. */
+async function read_limit(request: ClassificationLimitsRequest, fallback: string, vocabulary?: ClassificationKind) {
+  try {
+    return await read_classification_limits(request);
+  } catch (error) {
+    if (error instanceof ZodError) return undefined;
+    throw cap_error('lecture', await cap_failure(error), fallback, vocabulary);
+  }
+}
+
+/** Answers the cap as it was saved. */
+export async function save_vocabulary_cap(
+  table: string,
+  vocabulary: ClassificationKind,
+  value: number,
+): Promise<number> {
+  const label = classification_limits_title(vocabulary);
+  const parameters = { p_table: table, p_vocabulaire: vocabulary, p_valeur: value };
+  const { data, error } = await backend_client.rpc('set_plafond_vocabulaire', parameters);
+  if (error) throw cap_error('ecriture', error, told('save_failed', { label }), vocabulary);
+  if (!Number.isInteger(data)) throw cap_error('ecriture', null, told('unreadable', { label }), vocabulary);
+  return data;
+}
+
+export const count_documents_over_category_cap = (): Promise<number> => count_documents_over('excess');
+export const count_documents_over_tag_cap = (): Promise<number> => count_documents_over('excess_labels');
+
+async function count_documents_over(projection: 'excess' | 'excess_labels'): Promise<number> {
+  const count = Number(await read_limit({ projection }, told('count_failed')));
+  if (!Number.isSafeInteger(count)) throw cap_error('lecture', null, told('count_unreadable'));
+  return count;
+}
+
+type ExcessReader = () => Promise<number>;
+
+/** Counts the records above their cap; nothing where they aren't counted. */
+export function classification_excess_reader(table: string, vocabulary: string): ExcessReader | null {
+  if (vocabulary === universal_classification_code('hierarchique', MODULE_MANIFEST)) {
+    return category_excess_reader(table);
+  }
+  const is_tags = vocabulary === universal_classification_code('entree_libre', MODULE_MANIFEST);
+  return table === DOCUMENTS && is_tags ? count_documents_over_tag_cap : null;
+}
+
+export function category_excess_reader(table: string): ExcessReader | null {
+  return table === DOCUMENTS ? count_documents_over_category_cap : null;
+}
+
+/** The code under which categories are stored. */
+export function hierarchical_type_code(modules: readonly ClassifyingModule[] = MODULE_MANIFEST): ClassificationKind {
+  const code = ClassificationKind.safeParse(universal_classification_code('hierarchique', modules));
+  if (code.success) return code.data;
+  throw new Error(told('universal_type_missing'));
+}
+
+/** Completes sentences such as "Impossible de lire le plafond …". */
+export function classification_limits_title(vocabulary: string): string {
+  const is_tags = vocabulary === universal_classification_code('entree_libre', MODULE_MANIFEST);
+  return told(is_tags ? 'tags_of' : 'categories_of');
+}
+
+export type RoleQuery = { isPending: boolean; isError: boolean; data?: FirmRole | null };
+
+/** Why the user may not change a cap; nothing for an administrator. */
+export function classification_limits_rights_message({ isPending, isError, data }: RoleQuery): string | null {
+  if (isPending) return told('rights_pending');
+  if (isError) return told('rights_failed');
+  return data === 'admin' ? null : told('admin_only');
+}
+
+export type ClassifiedRecord = { categories_primary?: unknown };
+
+export function has_primary_categories({ categories_primary }: ClassifiedRecord): boolean {
+  return Array.isArray(categories_primary) && categories_primary.length > 0;
+}
+
+/** The fewest categories that the record may keep: once classified, it stays so. */
+export function primary_categories_min(record: ClassifiedRecord): number | undefined {
+  return has_primary_categories(record) ? 1 : undefined;
+}

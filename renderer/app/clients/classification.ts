@@ -1,0 +1,264 @@
+import { ZodError, z } from 'zod';
+import {
+  AssignmentApproveRequest,
+  AssignmentApproveResponse,
+  AssignmentRefuseRequest,
+  AssignmentRefuseResponse,
+  ClassificationListRequest,
+  ClassificationListResponse,
+  ClassificationReplaceRequest,
+  ClassificationReplaceResponse,
+} from '#contract/classification/assignments.ts';
+import {
+  CategoryAck,
+  CategoryCreateRequest,
+  CategoryDeleteRequest,
+  CategoryLinkRequest,
+  CategoryLinkRow,
+  CategoryRecord,
+  CategoryRow,
+  CategoryUpdateRequest,
+  TAXONOMY_CATALOG_OFFSET_MAX,
+  TaxonomyCatalogRequest,
+} from '#contract/classification/categories.ts';
+import { backend_client } from '#renderer/app/backend/client.ts';
+import { describe_message } from '#renderer/i18n/translate.ts';
+import {
+  type CallResult,
+  type CapabilityErrorInfo,
+  capability_error_from_message,
+  make_capability_error,
+} from '../errors/capability-error.ts';
+import { capability_error_from_invoke, read_invoke_error_body } from '../errors/invoke-errors.ts';
+import { invoke_function } from './invoke-function.ts';
+
+/** A refusal of the classification functions. Callers search its message for the codes that they know. */
+export class ClassementError extends Error {
+  readonly code: string;
+  /** The message without its code. */
+  readonly sentence: string;
+  constructor(code: string, sentence: string) {
+    super(`${code} — ${sentence}`);
+    this.name = 'ClassementError';
+    this.code = code;
+    this.sentence = sentence;
+  }
+}
+
+/** One call of the family. It throws a refusal, or what the contract found wrong with the request or the answer. */
+export async function call_classement<Q extends z.ZodType<object>, A extends z.ZodType>(
+  operation: string,
+  contracts: { request: Q; response: A },
+  request: z.input<Q>,
+): Promise<z.output<A>> {
+  try {
+    return await invoke_function(`classement/${operation}`, contracts, request);
+  } catch (error) {
+    throw error instanceof ZodError ? error : await classement_error(error);
+  }
+}
+
+async function classement_error(error: unknown): Promise<ClassementError> {
+  const { code, message } = (await read_invoke_error_body(error)) ?? {};
+  if (typeof code === 'string' && code !== '') return new ClassementError(code, String(message ?? ''));
+  const told = await capability_error_from_invoke(error, 'Classement impossible.');
+  return new ClassementError(told.code, told.message);
+}
+
+const LIST = { request: ClassificationListRequest, response: ClassificationListResponse };
+const APPROVE = { request: AssignmentApproveRequest, response: AssignmentApproveResponse };
+const REFUSE = { request: AssignmentRefuseRequest, response: AssignmentRefuseResponse };
+const REPLACE = { request: ClassificationReplaceRequest, response: ClassificationReplaceResponse };
+
+export const classement_lister = (
+  request: z.input<typeof ClassificationListRequest>,
+): Promise<ClassificationListResponse> => call_classement('lister', LIST, request);
+
+export const classement_approuver = (request: AssignmentApproveRequest): Promise<AssignmentApproveResponse> =>
+  call_classement('approuver', APPROVE, request);
+
+/** The answer holds a receipt, with which the refusal can be undone for some seconds. */
+export const classification_reject = (request: AssignmentRefuseRequest): Promise<AssignmentRefuseResponse> =>
+  call_classement('refuser', REFUSE, request);
+
+export const classement_remplacer = (request: ClassificationReplaceRequest): Promise<ClassificationReplaceResponse> =>
+  call_classement('remplacer', REPLACE, request);
+
+/** What to change of a document's classification. What isn't given stays as it is, whoever changed it meanwhile. */
+export type DocumentClassificationInput = {
+  categoriesPrimary?: readonly string[];
+  tags?: readonly string[];
+  description?: string;
+};
+
+/** Writes the classification of a document, once its categories fit the firm's plan. */
+export async function classify_document(
+  document_id: string,
+  { categoriesPrimary, tags, description }: DocumentClassificationInput,
+  firm_categories: readonly string[],
+  category_cap: number,
+  current_categories: readonly string[] = [],
+): Promise<CallResult<void>> {
+  const categories = categoriesPrimary && trimmed(categoriesPrimary);
+  const fault = categories && categories_fault(categories, firm_categories, category_cap, current_categories);
+  if (fault) return { ok: false, error: fault };
+  if (categories || tags) {
+    try {
+      await classement_remplacer({ document_id, categories, etiquettes: tags && trimmed(tags) });
+    } catch (error) {
+      return { ok: false, error: replacement_error(error) };
+    }
+  }
+  if (description !== undefined) {
+    const { error } = await backend_client.rpc('update_document_taxonomy', {
+      p_document_id: document_id,
+      p_categories_primary: null,
+      p_tags: null,
+      p_description: description.trim(),
+    });
+    if (error) return { ok: false, error: taxonomy_error(error) };
+  }
+  return { ok: true, value: undefined };
+}
+
+const trimmed = (texts: readonly string[]) => texts.map((text) => text.trim()).filter(Boolean);
+
+/** Labels that the document bears already are never refused: the plan, or its cap, has changed around them. */
+function categories_fault(
+  categories: readonly string[],
+  firm_categories: readonly string[],
+  cap: number,
+  current: readonly string[],
+): CapabilityErrorInfo | undefined {
+  const refuse = (text: string, parameters?: Record<string, unknown>) =>
+    make_capability_error('invalid_input', describe_message(`app.taxonomy.${text}`, parameters));
+  const known = new Set(firm_categories.map((label) => label.toLowerCase()));
+  const borne = new Set(trimmed(current).map((label) => label.toLowerCase()));
+  const added = categories.filter((label) => !borne.has(label.toLowerCase()));
+
+  if (borne.size > 0 && categories.length === 0) return refuse('at_least_one');
+  if (categories.length > cap && added.length > 0) return refuse('too_many', { count: cap });
+  const category = added.find((label) => !known.has(label.toLowerCase()));
+  return category === undefined ? undefined : refuse('outside_vocabulary', { category });
+}
+
+function replacement_error(error: unknown): CapabilityErrorInfo {
+  if (error instanceof ClassementError) return taxonomy_error({ message: error.sentence });
+  if (error instanceof ZodError) return taxonomy_error({ code: '22023' });
+  return make_capability_error('internal_error', describe_message('app.taxonomy.classification_failed'));
+}
+
+/** Every category of the firm, or a failure: never a part of them. */
+export const list_categories = (): Promise<CallResult<CategoryRow[]>> =>
+  read_catalogue('categories', CategoryRow, 'Catalogue des Catégories trop volumineux.');
+
+/** Every link from a category to one below it. */
+export const list_category_relations = (): Promise<CallResult<CategoryLinkRow[]>> =>
+  read_catalogue('relations', CategoryLinkRow, 'Relations des Catégories trop volumineuses.');
+
+/** Rows of one page of the catalogue. */
+export const TAXONOMY_CATALOG_PAGE = 1000;
+
+async function read_catalogue<R extends z.ZodType>(
+  projection: TaxonomyCatalogRequest['projection'],
+  row: R,
+  overflow: string,
+): Promise<CallResult<z.output<R>[]>> {
+  const contracts = { request: TaxonomyCatalogRequest, response: z.array(row) };
+  const rows: z.output<R>[] = [];
+  for (let offset = 0; offset <= TAXONOMY_CATALOG_OFFSET_MAX; offset += TAXONOMY_CATALOG_PAGE) {
+    const page = await call_categories('taxonomy-catalog', contracts, { projection, offset });
+    if (!page.ok) return page;
+    rows.push(...page.value);
+    if (page.value.length < TAXONOMY_CATALOG_PAGE) return { ok: true, value: rows };
+  }
+  return { ok: false, error: taxonomy_error({ message: overflow }) };
+}
+
+const CREATE = { request: CategoryCreateRequest, response: CategoryRecord };
+const UPDATE = { request: CategoryUpdateRequest, response: CategoryRecord };
+const DELETE = { request: CategoryDeleteRequest, response: CategoryAck };
+const LINK = { request: CategoryLinkRequest, response: CategoryAck };
+
+export const category_create = (label: string, description: string): Promise<CallResult<CategoryRecord>> =>
+  call_categories('create-category', CREATE, { label, description });
+
+export const category_update = (
+  category_id: string,
+  fields: { label?: string; description?: string },
+): Promise<CallResult<CategoryRecord>> => call_categories('update-category', UPDATE, { category_id, ...fields });
+
+/** Deletes a category. What it classified goes to the category with the given label, or loses it. */
+export async function category_delete(
+  category_id: string,
+  reattach_to_label?: string | null,
+): Promise<CallResult<void>> {
+  const label = reattach_to_label?.trim().toLowerCase();
+  let reattach_to_id: string | null = null;
+  if (label) {
+    const categories = await list_categories();
+    if (!categories.ok) return categories;
+    const [target, ...others] = categories.value.filter((category) => category.label.trim().toLowerCase() === label);
+    if (!target || others.length > 0) {
+      const error = make_capability_error('invalid_input', describe_message('app.taxonomy.category_not_found'));
+      return { ok: false, error };
+    }
+    reattach_to_id = target.id;
+  }
+  return done(call_categories('delete-category', DELETE, { category_id, reattach_to_id, confirmation: 'SUPPRIMER' }));
+}
+
+export const category_attach_relation = (parent_id: string, child_id: string): Promise<CallResult<void>> =>
+  done(call_categories('attach-category-relation', LINK, { parent_id, child_id }));
+
+export const category_detach_relation = (parent_id: string, child_id: string): Promise<CallResult<void>> =>
+  done(call_categories('detach-category-relation', LINK, { parent_id, child_id }));
+
+async function done(call: Promise<CallResult<unknown>>): Promise<CallResult<void>> {
+  const result = await call;
+  return result.ok ? { ok: true, value: undefined } : result;
+}
+
+async function call_categories<Q extends z.ZodType<object>, A extends z.ZodType>(
+  operation: string,
+  contracts: { request: Q; response: A },
+  request: z.input<Q>,
+): Promise<CallResult<z.output<A>>> {
+  if (!contracts.request.safeParse(request).success) return { ok: false, error: taxonomy_error({ code: '22023' }) };
+  try {
+    return { ok: true, value: await invoke_function(`classement/${operation}`, contracts, request) };
+  } catch (error) {
+    return { ok: false, error: await category_error(operation, error) };
+  }
+}
+
+async function category_error(operation: string, error: unknown): Promise<CapabilityErrorInfo> {
+  if (error instanceof ZodError) {
+    console.error(`classement/${operation}`, error);
+    return taxonomy_error({});
+  }
+  const body = await read_invoke_error_body(error);
+  if (body && is_database_code(body.code)) return taxonomy_error(body);
+  return capability_error_from_invoke(error, describe_message('app.taxonomy.classification_failed'));
+}
+
+/** What the codes of the database mean for somebody who edits categories. */
+const DATABASE_ERRORS = {
+  '42501': ['no_tenant', 'app.errors.admin_only'],
+  '23505': ['invalid_input', 'app.taxonomy.duplicate_label'],
+  '22023': ['invalid_input', 'app.taxonomy.invalid_fields'],
+  '23514': ['invalid_input', 'app.taxonomy.invalid_fields'],
+} as const;
+
+function is_database_code(code: unknown): code is keyof typeof DATABASE_ERRORS {
+  return typeof code === 'string' && Object.hasOwn(DATABASE_ERRORS, code);
+}
+
+function taxonomy_error({ code, message }: { code?: unknown; message?: unknown }): CapabilityErrorInfo {
+  if (is_database_code(code)) {
+    const [told_code, text] = DATABASE_ERRORS[code];
+    return make_capability_error(told_code, describe_message(text));
+  }
+  if (typeof message === 'string' && message !== '') return capability_error_from_message('internal_error', message);
+  return make_capability_error('internal_error', describe_message('app.errors.database_access'));
+}

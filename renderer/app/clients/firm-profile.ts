@@ -1,0 +1,91 @@
+import { type FirmIdentifier, type FirmProfile, FirmProfilePatch } from '#contract/firm/firm-profile.ts';
+import { backend_client } from '#renderer/app/backend/client.ts';
+import type { QueryKeys } from '#renderer/app/backend/query-keys.ts';
+import { translate } from '#renderer/i18n/translate.ts';
+
+export const FIRM_PROFILE_COLUMNS =
+  'denomination,country,forme_exercice,ordre_rattachement,numero_inscription,profil_emetteur,adresse_siege,telephone,courriel,site_web,langues_travail,domaines_specialite,ton_redactionnel,signature_courrier,identifiants';
+
+/** A table or column that the database doesn't have yet. */
+const MISSING_RELATION_CODES = ['42P01', 'PGRST205', '42703'];
+
+type Failure = { code: string; message: string };
+export type FirmProfileResult = { ok: true; value: FirmProfile } | { ok: false; error: Failure };
+
+export const is_missing_relation_error = ({ code }: { code?: string }) => MISSING_RELATION_CODES.includes(code ?? '');
+
+/** A firm that has told nothing yet has an empty profile. */
+export async function read_firm_profile(): Promise<FirmProfileResult> {
+  const { data, error } = await backend_client.from('company_settings').select(FIRM_PROFILE_COLUMNS).limit(1);
+  if (!error) return { ok: true, value: normalize_firm_profile(data[0]) };
+  return is_missing_relation_error(error) ? { ok: true, value: empty_firm_profile() } : failed(error);
+}
+
+/** Writes the given fields and answers the whole profile as it was saved. */
+export async function save_firm_profile(patch: FirmProfilePatch): Promise<FirmProfileResult> {
+  const checked = FirmProfilePatch.safeParse(patch);
+  if (!checked.success) {
+    const is_about_country = checked.error.issues[0]?.path[0] === 'country';
+    const text = is_about_country ? 'settings.firm_profile_settings.invalid_country' : 'app.profile.invalid_value';
+    return failed({ code: '22023', message: translate(text) });
+  }
+  const { data, error } = await backend_client.rpc('set_profil_cabinet', { p_champs: checked.data });
+  if (error) return failed(error);
+  if (is_record(data)) return { ok: true, value: normalize_firm_profile(data) };
+  return failed({ code: 'P0002', message: translate('app.profile.unreadable_after_save') });
+}
+
+const failed = ({ code, message }: Failure) => ({ ok: false, error: { code, message } }) as const;
+
+export const firm_profile_query = (keys: QueryKeys) => ({
+  queryKey: keys.profilCabinet,
+  queryFn: async () => {
+    const profile = await read_firm_profile();
+    if (profile.ok) return profile.value;
+    throw new Error(profile.error.message);
+  },
+});
+
+export const empty_firm_profile = () => normalize_firm_profile({});
+
+/** The profile that stands in a row of the settings table, whatever else does. */
+export function normalize_firm_profile(stored: unknown): FirmProfile {
+  const row = is_record(stored) ? stored : {};
+  return {
+    denomination: text_or_null(row['denomination']),
+    country: text_or_null(row['country']) ?? 'fr',
+    forme_exercice: text_or_null(row['forme_exercice']),
+    ordre_rattachement: text_or_null(row['ordre_rattachement']),
+    numero_inscription: text_or_null(row['numero_inscription']),
+    profil_emetteur: text_or_null(row['profil_emetteur']),
+    adresse_siege: address_or_null(row['adresse_siege']),
+    telephone: text_or_null(row['telephone']),
+    courriel: text_or_null(row['courriel']),
+    site_web: text_or_null(row['site_web']),
+    langues_travail: list_of(row['langues_travail']).filter(is_text),
+    domaines_specialite: list_of(row['domaines_specialite']).filter(is_text),
+    ton_redactionnel: text_or_null(row['ton_redactionnel']),
+    signature_courrier: text_or_null(row['signature_courrier']),
+    identifiants: list_of(row['identifiants']).flatMap(identifier_of),
+  };
+}
+
+/** The one field whose change also changes how every table of entities is read. */
+export const is_country_field = ({ key }: { key: string }) => key === 'country';
+
+function address_or_null(value: unknown): Record<string, string> | null {
+  if (!is_record(value)) return null;
+  return Object.fromEntries(Object.entries(value).filter((entry): entry is [string, string] => is_text(entry[1])));
+}
+
+function identifier_of(value: unknown): FirmIdentifier[] {
+  if (!is_record(value)) return [];
+  const { type, valeur, pays } = value;
+  return is_text(type) && is_text(valeur) ? [{ type, valeur, pays: is_text(pays) ? pays : null }] : [];
+}
+
+const is_text = (value: unknown): value is string => typeof value === 'string';
+const text_or_null = (value: unknown) => (is_text(value) && value !== '' ? value : null);
+const list_of = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
+const is_record = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);

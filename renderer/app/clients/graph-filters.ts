@@ -1,0 +1,45 @@
+import { translate } from '#renderer/i18n/translate.ts';
+import type { GraphData, GraphNode } from './graph.ts';
+
+/** Which nodes a graph view shows; labels are read in the current language. */
+export const GRAPH_TYPE_FILTERS = [
+  graph_type('all', 'core.graph.type_all'),
+  graph_type('document', 'core.graph.type_documents'),
+  graph_type('entite', 'core.graph.type_entities'),
+] as const;
+export type GraphTypeFilter = (typeof GRAPH_TYPE_FILTERS)[number]['value'];
+
+function graph_type<const V extends string>(value: V, label_key: string) {
+  return {
+    value,
+    get label() {
+      return translate(label_key);
+    },
+  };
+}
+
+/** The graph without its tags and what hangs on them. */
+export const without_tag_nodes = (graph: GraphData): GraphData => keep_nodes(graph, ({ type }) => type !== 'tag');
+
+/** The nodes of a type whose label holds the text; the focused node always stays. */
+export function filter_graph(
+  graph: GraphData,
+  type: GraphTypeFilter,
+  text: string,
+  focus_id?: string | null,
+): GraphData {
+  const needle = text.trim().toLowerCase();
+  return keep_nodes(graph, (node) => {
+    if (node.id === focus_id) return true;
+    return (type === 'all' || node.type === type) && node.label.toLowerCase().includes(needle);
+  });
+}
+
+/** A pair for a map of nodes by id. */
+export const node_entry = (node: GraphNode): [string, GraphNode] => [node.id, node];
+
+function keep_nodes({ nodes, edges }: GraphData, is_kept: (node: GraphNode) => boolean): GraphData {
+  const kept = nodes.filter(is_kept);
+  const ids = new Set(kept.map(({ id }) => id));
+  return { nodes: kept, edges: edges.filter(({ source, target }) => ids.has(source) && ids.has(target)) };
+}

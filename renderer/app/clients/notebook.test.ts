@@ -1,0 +1,191 @@
+import type { SupabaseClient } from '@supabase/supabase-js';
+import { beforeAll, expect, test, vi } from 'vitest';
+import { open_firm, open_test_backend, PASSWORD, type TestBackend } from '#e2e/test-backend.ts';
+
+const UNKNOWN = '11111111-1111-1111-1111-111111111111';
+
+let backend: TestBackend;
+let anne: SupabaseClient;
+let notebook: typeof import('./notebook.ts');
+
+beforeAll(async () => {
+  backend = await open_test_backend();
+  anne = await open_firm(backend, 'Cabinet du centre', 'anne@centre.fr');
+  vi.stubGlobal('location', { origin: backend.origin });
+  vi.stubGlobal('WebSocket', class {});
+  notebook = await import('./notebook.ts');
+  const { sign_in_with_password } = await import('../backend/auth.ts');
+  await sign_in_with_password('anne@centre.fr', PASSWORD);
+});
+
+/** Operations that no screen calls: outside assistants do. */
+async function call(operation: string, body: object, client = anne) {
+  const { data, error } = await client.functions.invoke(`notebook/${operation}`, { body });
+  return error ? (await error.context.json()).error : data;
+}
+
+async function new_table(label: string, acknowledged_matches: string[] = []) {
+  const request = { table_kind: 'simple', label, description: 'Pour l’essai', acknowledged_matches } as const;
+  const created = await notebook.notebook_create_table(request);
+  if (created.status !== 'created') throw new Error(created.status);
+  return created.table;
+}
+
+async function new_column(table_id: string, label: string, field_type: string, others: object = {}) {
+  const added = await call('add-column', { table_id, label, field_type, ...others });
+  return added.column ?? added;
+}
+
+test('a table is made step by step, filled, read and thrown away', async () => {
+  expect(await notebook.notebook_check_duplicates({ label: 'Échéances' })).toEqual([]);
+  const table = await new_table('Échéances');
+  expect(table).toMatchObject({ code: 'firm.echeances', created_via: 'person', deleted_at: null });
+
+  const list = await notebook.notebook_create_value_list({ label: 'État' });
+  const value_list_id = list.status === 'created' ? list.value_list.id : '';
+  for (const label of ['À faire', 'Fait']) await notebook.notebook_add_list_value({ value_list_id, label });
+  await expect(notebook.notebook_add_list_value({ value_list_id, label: ' a-faire ' })).rejects.toThrow(
+    /^LIST_VALUE_EXISTS: /,
+  );
+  const table_id = table.id;
+  await notebook.notebook_add_column({ table_id, label: 'Montant 2024', field_type: 'number', is_required: true });
+  await notebook.notebook_add_column({ table_id, label: 'État', field_type: 'enum', value_list_id });
+
+  const row = await notebook.notebook_create_row({ table_id, payload: { montant: 12.5, etat: 'a_faire' } });
+  await expect(notebook.notebook_create_row({ table_id, payload: { etat: 'fait' } })).rejects.toThrow(
+    /^REQUIRED_VALUE: montant /,
+  );
+  const field_codes = ['montant', 'etat', 'absent'];
+  const { id, created_at, updated_at } = row.row;
+  expect(await notebook.fetch_firm_table_rows({ table_id, field_codes, offset: 0 })).toEqual([
+    { id, created_at, updated_at, montant: 12.5, etat: 'a_faire', absent: null },
+  ]);
+
+  const schema = await notebook.notebook_describe_schema({});
+  if (!schema.module_active) throw new Error('the module is off');
+  expect(schema.tables[0]?.columns.map(({ code, position }) => [code, position])).toEqual([
+    ['montant', 0],
+    ['etat', 1],
+  ]);
+  expect(schema.value_lists[0]?.values.map(({ code }) => code)).toEqual(['a_faire', 'fait']);
+
+  await expect(notebook.notebook_trash_table({ table_id })).rejects.toThrow('Confirmez');
+  expect(await notebook.notebook_trash_table({ table_id, confirmed: true })).toMatchObject({ rows_trashed: 1 });
+  await expect(notebook.fetch_firm_table_rows({ table_id, field_codes, offset: 0 })).rejects.toThrow();
+  expect(await call('restore-table', { table_id })).toMatchObject({ status: 'restored', rows_restored: 1 });
+});
+
+test('a name that is in use already is told before anything is created, and accepted once it was seen', async () => {
+  await new_table('Provisions sur frais');
+  const request = { table_kind: 'simple', label: 'Provision sur frais', description: 'Encore' } as const;
+  const warned = await notebook.notebook_create_table(request);
+  expect(warned).toMatchObject({ status: 'duplicate_warning', matches: [{ key: 'table:firm.provisions_sur_frais' }] });
+  const { code } = await new_table('Provision sur frais', ['table:firm.provisions_sur_frais']);
+  expect(code).toBe('firm.provision_sur_frais');
+
+  const found = await notebook.notebook_check_duplicates({ label: 'Tout autre chose', synonyms: ['documents'] });
+  expect(found).toMatchObject([
+    { kind: 'table', code: 'documents', input_field: 'synonyms', input_value: 'documents' },
+  ]);
+  expect(await notebook.notebook_create_table({ ...request, preview: true })).toMatchObject({
+    status: 'preview',
+    table: { code: 'firm.provision_sur_frais_b' },
+    quota: { tables_limit: 100 },
+  });
+});
+
+test.each([
+  ['text', 5],
+  ['number', '5'],
+  ['number', Number.MAX_VALUE, true],
+  ['boolean', 'oui'],
+  ['date', '2026-02-30'],
+  ['date', '2028-02-29', true],
+  ['timestamp', '2026-01-31T09:05', true],
+  ['timestamp', '2026-01-31T09:05:00.123456+02:00', true],
+  ['timestamp', 'demain'],
+  ['date_precision', { date: '2026-03-01', precision: 'mois' }, true],
+  ['date_precision', { date: '2026-03-02', precision: 'mois' }],
+  ['text_array', ['a', 'b'], true],
+  ['text_array', ['a', 5]],
+])('a column of type %s takes %j: %s', async (field_type, value, accepted = false) => {
+  const label = `Essai ${field_type} ${JSON.stringify(value)}`;
+  const { id: table_id } = await new_table(label, (await call('check-duplicates', { label })).map(key_of));
+  await new_column(table_id, 'Valeur', field_type);
+  const answer = await call('create-row', { table_id, payload: { valeur: value } });
+  expect(answer.row?.payload ?? answer.code).toEqual(accepted ? { valeur: value } : 'refus_metier');
+});
+const key_of = ({ kind, code }: { kind: string; code: string }) => `${kind}:${code}`;
+
+test('assistants change, sort and filter rows, and nobody overwrites what another has changed meanwhile', async () => {
+  const { id: table_id } = await new_table('Audiences fixées');
+  const { id: column_id } = await new_column(table_id, 'Rang', 'number');
+  await new_column(table_id, 'Salles', 'text', { cardinality: 'multiple' });
+  const ids: string[] = [];
+  for (const rang of [10, 9, 100])
+    ids.push((await call('create-row', { table_id, payload: { rang, salles: ['A', `${rang}`] } })).row.id);
+
+  const ranks = async (request: object) =>
+    (await call('list-rows', { table_id, ...request })).rows.map(
+      (row: { payload: { rang: number } }) => row.payload.rang,
+    );
+  expect(await ranks({ sort_key: 'rang' })).toEqual([9, 10, 100]);
+  expect(await ranks({ sort_key: 'rang', sort_desc: true, limit: 1, offset: 1 })).toEqual([10]);
+  expect(await ranks({ filter_key: 'salles', filter_value: '9' })).toEqual([9]);
+  expect(await ranks({ filter_key: 'rang', filter_value: 100 })).toEqual([100]);
+
+  const [row_id] = ids;
+  const { row } = await call('get-row', { row_id });
+  const update = { row_id, set: { rang: 11, salles: null }, expected_updated_at: row.updated_at };
+  expect((await call('update-row', update)).row.payload).toEqual({ rang: 11 });
+  expect(await call('update-row', update)).toMatchObject({ code: 'content_conflict' });
+  expect(await call('trash-row', { row_id })).toMatchObject({ status: 'trashed' });
+  expect(await call('trash-row', { row_id })).toMatchObject({ status: 'unchanged' });
+  expect(await ranks({})).toEqual([9, 100]);
+  expect(await call('restore-row', { row_id })).toMatchObject({ status: 'restored' });
+
+  expect(await call('rename-column', { column_id, label: 'Ordre' })).toMatchObject({
+    column: { code: 'rang', label: 'Ordre' },
+  });
+  expect(await call('deprecate-column', { column_id, confirmed: true })).toMatchObject({ status: 'deprecated' });
+  expect(await call('deprecate-column', { column_id, confirmed: true })).toEqual({ status: 'unchanged', column_id });
+  expect(await call('create-row', { table_id, payload: { rang: 1 } })).toMatchObject({ code: 'refus_metier' });
+});
+
+test('a column can take up an attribute of the directory, but not a confidential one', async () => {
+  const { id: table_id } = await new_table('Contacts de la greffière');
+  const attributes = await backend.database.as_owner((tx) =>
+    tx.rows<{ id: string; code: string; sensible: boolean }>(
+      `select distinct on (sensible) id, code, sensible from types_attributs
+       where company_id is null and type_champ = 'text' and code ~ '^[a-z_]+$' order by sensible, code`,
+    ),
+  );
+  expect(attributes.map(({ sensible }) => sensible)).toEqual([false, true]);
+  const [open, confidential] = attributes;
+  expect(await call('add-column', { table_id, attribute_id: open?.id })).toMatchObject({
+    column: { code: open?.code, new_attribute: false },
+  });
+  for (const attribute_id of [open?.id, confidential?.id]) {
+    expect(await call('add-column', { table_id, attribute_id })).toMatchObject({ code: 'refus_metier' });
+  }
+});
+
+test('with the module off nothing can be changed', async () => {
+  const switch_module = (is_on: boolean) =>
+    backend.database.as_owner((tx) => tx.run('update company_settings set modules = $1', [{ notebook: is_on }]));
+  await switch_module(false);
+  expect(await notebook.notebook_describe_schema({})).toMatchObject({ module_active: false, tables: [] });
+  await expect(new_table('Bloquée')).rejects.toThrow('refus_metier: Le Bloc-notes est désactivé');
+  await switch_module(true);
+});
+
+test('a failure is told by its code; what the contract refuses is not sent', async () => {
+  const calls = vi.spyOn(globalThis, 'fetch');
+  await expect(notebook.notebook_trash_table({ table_id: UNKNOWN, confirmed: true })).rejects.toThrow(/^not_found: /);
+  calls.mockClear();
+  const payload = Object.fromEntries(Array.from({ length: 61 }, (_, index) => [`c${index}`, 0]));
+  await expect(notebook.notebook_create_row({ table_id: UNKNOWN, payload })).rejects.toThrow();
+  expect(calls).not.toHaveBeenCalled();
+  calls.mockRejectedValueOnce(new TypeError('Failed to fetch'));
+  await expect(notebook.notebook_describe_schema({})).rejects.toThrow('network_error: Geste du Bloc-notes impossible.');
+});

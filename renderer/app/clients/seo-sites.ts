@@ -1,0 +1,158 @@
+import type { z } from 'zod';
+import {
+  SeoSiteArticlesResponse,
+  SeoSiteKeywordMetricsResponse,
+  SeoSiteObservationsResponse,
+  SeoSiteReadRequest,
+  SeoSitesReadRequest,
+  SeoSitesReadResponse,
+} from '#contract/seo/ideas-and-site-reads.ts';
+import { GscOauthConfig, type GscOauthExchangeRequest, GscOauthExchangeSite } from '#contract/seo/search-console.ts';
+import {
+  SeoProviderCredit,
+  type SeoSiteConnectRequest,
+  SeoSiteConnectResponse,
+  SeoSiteRefreshResponse,
+} from '#contract/seo/sites.ts';
+import { describe_message, type MessageDescriptor } from '#renderer/i18n/translate.ts';
+import { type CallResult, type CapabilityErrorInfo, make_capability_error } from '../errors/capability-error.ts';
+import { capability_error_from_status } from '../errors/invoke-errors.ts';
+import { call_function } from './call-function.ts';
+import { invoke_function } from './invoke-function.ts';
+import { NO_RIGHT_CODE } from './setting-errors.ts';
+
+/** The most rows of one read. A list of exactly this length may be cut. */
+export const SEO_ARTICLES_LIMIT = 1000;
+export const SEO_OBSERVATIONS_LIMIT = 1000;
+export const SEO_KEYWORD_METRICS_LIMIT = 1000;
+
+type OpenRow = Record<string, unknown>;
+
+/** An article of a site. Its title and status are those of the document that holds it. */
+export type SeoSiteArticleRow = Record<
+  'document_id' | 'source' | 'source_ref' | 'language' | 'fetched_at' | 'wp_modified_at' | 'title' | 'status',
+  unknown
+>;
+
+export const seo_sites_read = () => read_sites('seo-sites', SeoSitesReadRequest, SeoSitesReadResponse, {});
+
+export async function seo_site_articles_read(site_id: string): Promise<CallResult<SeoSiteArticleRow[]>> {
+  const answer = await read_sites('seo-site-articles', SeoSiteReadRequest, SeoSiteArticlesResponse.nullish(), {
+    site_id,
+  });
+  return answer.ok ? { ok: true, value: (answer.value ?? []).map(article_row) } : answer;
+}
+
+export const seo_site_observations_read = (site_id: string) =>
+  read_sites('seo-site-observations', SeoSiteReadRequest, SeoSiteObservationsResponse, { site_id });
+
+export const seo_site_keyword_performance_read = (site_id: string) =>
+  read_sites('seo-site-keyword-metrics', SeoSiteReadRequest, SeoSiteKeywordMetricsResponse, { site_id });
+
+function article_row(row: OpenRow): SeoSiteArticleRow {
+  const { document_id, source, source_ref, language, fetched_at, wp_modified_at } = row;
+  const { title, status } = Object(row['documents']);
+  return { document_id, source, source_ref, language, fetched_at, wp_modified_at, title, status };
+}
+
+async function read_sites<Q extends z.ZodType<object>, A extends z.ZodType>(
+  operation: string,
+  request: Q,
+  response: A,
+  input: z.input<Q>,
+): Promise<CallResult<z.output<A>>> {
+  try {
+    return { ok: true, value: await invoke_function(`seo-read/${operation}`, { request, response }, input) };
+  } catch (error) {
+    return { ok: false, error: read_error(error) };
+  }
+}
+
+function read_error(error: unknown): CapabilityErrorInfo {
+  if (Object(error).code === NO_RIGHT_CODE) {
+    return make_capability_error('no_tenant', describe_message('app.invoke_errors.forbidden_generic'));
+  }
+  const told = describe_message('seo.api_sites.read_error');
+  const is_call = error instanceof Error && error.name.startsWith('Functions');
+  return is_call ? capability_error_from_status(error, told) : make_capability_error('internal_error', told);
+}
+
+const told_by_sites = (name: string, parameters?: Record<string, string>) =>
+  describe_message(`seo.api_sites.${name}`, parameters);
+
+export const connect_seo_site = (input: z.input<typeof SeoSiteConnectRequest>) =>
+  call_sites('seo-site-connect', input, {
+    network: told_by_sites('network_connect'),
+    response: SeoSiteConnectResponse,
+    broken: told_by_sites('invalid_connect_response'),
+  });
+
+/** Asks for the site's articles to be read again. */
+export const refresh_seo_site = (site_id: string) =>
+  call_sites(
+    'seo-site-refresh',
+    { site_id },
+    {
+      network: told_by_sites('network_ingestion'),
+      response: SeoSiteRefreshResponse,
+      broken: told_by_sites('invalid_refresh_response'),
+    },
+  );
+
+export const read_gsc_oauth_config = () =>
+  call_sites(
+    'seo-gsc-oauth',
+    { action: 'config' },
+    {
+      network: told_by_sites('network_generic', { name: 'seo-gsc-oauth' }),
+      response: GscOauthConfig,
+      broken: told_by_sites('invalid_oauth_config'),
+    },
+  );
+
+/** Ends the sign-in to the search console with the code that it gave. */
+export const exchange_gsc_oauth_code = (input: z.input<typeof GscOauthExchangeRequest>) =>
+  call_sites(
+    'seo-gsc-oauth',
+    { action: 'exchange', ...input },
+    {
+      network: told_by_sites('network_generic', { name: 'seo-gsc-oauth' }),
+      response: GscOauthExchangeSite,
+      broken: told_by_sites('invalid_oauth_exchange'),
+      read: (answer) => Object(answer).site,
+    },
+  );
+
+export const read_seo_provider_credit = () =>
+  call_sites(
+    'seo-provider-credit',
+    {},
+    {
+      network: told_by_sites('network_generic', { name: 'seo-provider-credit' }),
+      response: SeoProviderCredit,
+      broken: told_by_sites('invalid_credit_response'),
+    },
+  );
+
+type SiteCall<A extends z.ZodType> = {
+  network: MessageDescriptor;
+  response: A;
+  /** Shown when the answer breaks its contract. */
+  broken: MessageDescriptor;
+  /** The part of the answer that the contract describes. */
+  read?: (answer: unknown) => unknown;
+};
+
+async function call_sites<A extends z.ZodType>(
+  path: string,
+  body: object,
+  { network, response, broken, read = (answer) => answer }: SiteCall<A>,
+): Promise<CallResult<z.output<A>>> {
+  const answer = await call_function(path, body, network);
+  if (!answer.ok) return answer;
+  const parsed = response.safeParse(read(answer.value));
+  if (parsed.success) return { ok: true, value: parsed.data };
+  const error = make_capability_error('internal_error', broken);
+  error.details = parsed.error.issues;
+  return { ok: false, error };
+}

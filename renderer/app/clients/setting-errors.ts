@@ -1,0 +1,31 @@
+import { describe_message } from '#renderer/i18n/translate.ts';
+import {
+  type CapabilityErrorInfo,
+  capability_error_from_message,
+  make_capability_error,
+  type UntrustedEdgeError,
+} from '../errors/capability-error.ts';
+import { canonical_error_code } from '../errors/error-codes.ts';
+
+/** The database lacks a table or a column that this version reads. */
+export const MISSING_SCHEMA_CODES: readonly string[] = ['42P01', 'PGRST205', 'PGRST204'];
+export const NO_RIGHT_CODE = '42501';
+
+type DatabaseError = { code?: string; message?: string };
+
+/** Why a table could not be read, or a procedure was refused. */
+export function database_call_error({ code, message }: DatabaseError): CapabilityErrorInfo {
+  const is_denied = code === NO_RIGHT_CODE;
+  const canonical = is_denied ? 'no_tenant' : 'internal_error';
+  // Without a code the text is the browser's, or a page of some other server.
+  if (code && message) return capability_error_from_message(canonical, message);
+  return make_capability_error(
+    canonical,
+    describe_message(is_denied ? 'app.errors.admin_only' : 'app.errors.database_access'),
+  );
+}
+
+/** Refusals of the settings functions keep their message: the pages decide what to make of a technical one. */
+export function setting_refusal({ code, message, details }: UntrustedEdgeError): CapabilityErrorInfo {
+  return { code: canonical_error_code(code), message: typeof message === 'string' ? message : '', details };
+}

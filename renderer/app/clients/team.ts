@@ -1,0 +1,66 @@
+import { type InviteResult, type TeamInvitation, TeamRequest, TeamResponse } from '#contract/firm/team-and-mcp.ts';
+import type { FirmRole } from '#renderer/app/backend/auth.ts';
+import { describe_message, type MessageDescriptor, translate } from '#renderer/i18n/translate.ts';
+import { type CallResult, make_capability_error } from '../errors/capability-error.ts';
+import { capability_error_from_status } from '../errors/invoke-errors.ts';
+import { call_function } from './call-function.ts';
+import { invoke_function } from './invoke-function.ts';
+import { database_call_error } from './setting-errors.ts';
+
+const DATABASE_ACCESS = describe_message('app.errors.database_access');
+const TEAM = { request: TeamRequest, response: TeamResponse };
+
+/** The firm's members and open invitations. Somebody who is no administrator gets two empty lists. */
+export async function list_team(): Promise<CallResult<TeamResponse>> {
+  try {
+    return { ok: true, value: await invoke_function('settings-read/team', TEAM, {}) };
+  } catch (error) {
+    const is_call = error instanceof Error && error.name.startsWith('Functions');
+    return {
+      ok: false,
+      error: is_call ? capability_error_from_status(error, DATABASE_ACCESS) : database_call_error(Object(error)),
+    };
+  }
+}
+
+const told_by_team = (name: string) => describe_message(`app.team.${name}`);
+
+export const invite_user = (email: string, role: FirmRole) =>
+  invite_user_call({ email, role }, told_by_team('network_invite'));
+
+export const resend_invitation = ({ id }: Pick<TeamInvitation, 'id'>) =>
+  invite_user_call({ resend_invitation_id: id }, told_by_team('network_resend'));
+
+/** Counts as done only when the back end confirms it. */
+export async function revoke_invitation(invitation_id: string): Promise<CallResult<true>> {
+  const answer = await invite_user_call({ revoke_invitation_id: invitation_id }, told_by_team('network_invite'));
+  if (!answer.ok) return answer;
+  if (answer.value.revoked) return { ok: true, value: true };
+  return { ok: false, error: make_capability_error('internal_error', DATABASE_ACCESS) };
+}
+
+export async function invite_user_call(
+  body: object,
+  network_message: MessageDescriptor,
+): Promise<CallResult<InviteResult>> {
+  const answer = await call_function('invite-user', body, network_message);
+  if (!answer.ok) return answer;
+  const { invitation, email_sent, revoked } = Object(answer.value);
+  return {
+    ok: true,
+    value: { invitation: invitation ?? null, email_sent: email_sent ?? false, revoked: revoked === true },
+  };
+}
+
+/** How a journal names a member: by address where it is known, else by the beginning of the id. */
+export function member_label(
+  user_id: string | null,
+  is_current_user: boolean,
+  emails: ReadonlyMap<string, string>,
+  told: typeof translate = translate,
+): string {
+  if (user_id === null) return '';
+  const email = emails.get(user_id);
+  if (email !== undefined) return is_current_user ? told('app.team.me_named', { email }) : email;
+  return is_current_user ? told('app.team.me') : told('app.team.firm_member', { id: user_id.slice(0, 8) });
+}

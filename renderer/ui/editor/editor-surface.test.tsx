@@ -1,0 +1,121 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { set_locale } from '#renderer/i18n/locale.ts';
+import { EditorSurface, type EditorSurfaceProps } from './editor-surface.tsx';
+
+const CONTRACT = `# Bail
+
+Le *Preneur* paie 500 €, selon [l'annexe](https://exemple.fr/annexe.pdf) et <b>les usages</b>.
+
+![Plan](plan.png) ![](sceau.png)
+
+*   un
+*   deux
+
+| Lot | Prix |
+|:----|-----:|
+| A   |   10 |
+`;
+
+const area = page.getByRole('textbox', { name: 'Éditeur du corps du document' });
+const save_button = page.getByRole('button', { name: /^Enregistre/ });
+const tool = (name: string) => page.getByRole('toolbar').getByRole('button', { name, exact: true });
+
+async function open_editor(props: Partial<EditorSurfaceProps> = {}) {
+  const calls = { onSave: vi.fn(async () => {}), onCancel: vi.fn(), onSaved: vi.fn() };
+  await render(<EditorSurface value={CONTRACT} {...calls} {...props} />);
+  await expect.element(area).toBeVisible();
+  return calls;
+}
+
+afterEach(() => set_locale('fr'));
+
+test('only a real change can be saved, and it changes nothing else', async () => {
+  const { onSave, onSaved } = await open_editor();
+  await page.getByText('deux').click();
+  await expect.element(save_button).toBeDisabled();
+
+  await userEvent.keyboard('{End} bis');
+  await expect.element(save_button).toBeEnabled();
+  await userEvent.keyboard('{Control>}z{/Control}');
+  await expect.element(save_button).toBeDisabled();
+
+  await userEvent.keyboard(' ter');
+  await save_button.click();
+  expect(onSave).toHaveBeenCalledExactlyOnceWith(CONTRACT.replace('deux', 'deux ter'));
+  expect(onSaved).toHaveBeenCalledOnce();
+});
+
+test('links, images and HTML are shown and inert, and a copied paragraph takes their addresses along', async () => {
+  const { onSave } = await open_editor();
+  await expect.element(area.getByText('[image : Plan]')).toBeVisible();
+  await expect.element(area.getByText('[image]')).toBeVisible();
+  await expect.element(area.getByText('<b>les usages</b>')).toBeVisible();
+  expect(area.element().querySelector('a, img[src], b')).toBeNull();
+  expect(area.element().innerHTML).not.toContain('exemple.fr');
+
+  await page.getByText("l'annexe").click();
+  await userEvent.keyboard('{Home}{Shift>}{End}{/Shift}{Control>}c{/Control}{End}{Enter}{Control>}v{/Control}');
+  await userEvent.keyboard(' www.exemple.fr ');
+  await save_button.click();
+  const line = "Le *Preneur* paie 500 €, selon [l'annexe](https://exemple.fr/annexe.pdf) et";
+  const saved = String(onSave.mock.lastCall);
+  expect(saved.split(line)).toHaveLength(3);
+  expect(saved).toContain('www.exemple.fr\n');
+});
+
+test('the toolbar formats the selection and shows what applies there', async () => {
+  const { onSave } = await open_editor({ value: 'un\n\ndeux\n' });
+  await page.getByText('deux').click();
+  await tool('Titre niveau 2').click();
+  await expect.element(tool('Titre niveau 2')).toHaveAttribute('aria-pressed', 'true');
+  await expect.element(tool('Titre niveau 1')).toHaveAttribute('aria-pressed', 'false');
+
+  // The focus is back in the text: typing goes on there.
+  await userEvent.keyboard('{End}{Enter}');
+  await tool('Gras').click();
+  await userEvent.keyboard('trois');
+  await tool('Liste à puces').click();
+  await userEvent.keyboard('{Enter}{Enter}');
+  await tool('Insérer un tableau').click();
+  await userEvent.keyboard('Lot');
+  await expect.element(tool('Insérer un tableau')).not.toHaveAttribute('aria-pressed');
+
+  await save_button.click();
+  expect(onSave).toHaveBeenCalledWith(
+    'un\n\n## deux\n\n- **trois**\n\n| Lot |  |  |\n| --- | --- | --- |\n|  |  |  |\n|  |  |  |\n',
+  );
+});
+
+test('a failed save says why and keeps the text; meanwhile nothing can be typed or pressed', async () => {
+  const answers = [Promise.withResolvers<void>(), Promise.withResolvers<void>()];
+  const onSave = vi.fn(() => answers[onSave.mock.calls.length - 1]?.promise ?? Promise.resolve());
+  const { onSaved, onCancel } = await open_editor({ value: 'texte', onSave });
+  await area.click();
+  await userEvent.keyboard('{End} ajouté');
+
+  await save_button.click();
+  await expect.element(save_button).toHaveTextContent('Enregistrement…');
+  await expect.element(save_button).toBeDisabled();
+  await expect.element(tool('Gras')).toBeDisabled();
+  await expect.element(page.getByRole('button', { name: 'Annuler' })).toBeDisabled();
+  await expect.element(area).toHaveAttribute('contenteditable', 'false');
+
+  answers[0]?.reject(new Error(''));
+  const alert = page.getByRole('alert');
+  await expect.element(alert).toHaveTextContent("Échec de l'enregistrement. Réessayez.");
+  set_locale('en');
+  await expect.element(alert).not.toHaveTextContent('Échec');
+  set_locale('fr');
+  await expect.element(area).toHaveTextContent('texte ajouté');
+
+  await save_button.click();
+  await expect.element(alert).not.toBeInTheDocument();
+  answers[1]?.reject(new Error('Le dossier est archivé.'));
+  await expect.element(alert).toHaveTextContent('Le dossier est archivé.');
+  expect(onSaved).not.toHaveBeenCalled();
+
+  await page.getByRole('button', { name: 'Annuler' }).click();
+  expect(onCancel).toHaveBeenCalledOnce();
+});
