@@ -49,7 +49,8 @@ export async function open_backend({ data_folder, port, durable }: BackendOption
     const read_access = make_access_reader(data.secrets);
     const backend: Backend = { ...data, reads, read_access, origin: `http://127.0.0.1:${own_port}` };
     const app = await make_app(backend, own_port);
-    server.on('request', getRequestListener(app.fetch));
+    // The library would put its own Request and Response in place of those of the whole process.
+    server.on('request', getRequestListener(app.fetch, { overrideGlobalObjects: false }));
     return {
       origin: backend.origin,
       database: data.database,

@@ -3,6 +3,7 @@ import { ALERTS } from './alerts/operations.ts';
 import { DOCUMENT_MODULES_SET } from './document-modules-set/operations.ts';
 import { DOCUMENTATION } from './documentation/operations.ts';
 import { DOCUMENTS_READ } from './documents-read/operations.ts';
+import { ENTITES } from './entites/operations.ts';
 import { INVITE_USER } from './invite-user/operations.ts';
 import { NOTEBOOK } from './notebook/operations.ts';
 import { OBJECT_MENU } from './object-menu/operations.ts';
@@ -17,6 +18,7 @@ export const FUNCTIONS: Operation[] = [
   ...DOCUMENTATION,
   ...DOCUMENTS_READ,
   ...DOCUMENT_MODULES_SET,
+  ...ENTITES,
   ...INVITE_USER,
   ...NOTEBOOK,
   ...OBJECT_MENU,

@@ -5,7 +5,7 @@ import { PROCEDURES } from '#backend/functions/procedures/operations.ts';
 import { read_readable_tables } from '#backend/rest/readable-tables.ts';
 import { open_firm, open_test_backend, type TestBackend } from '#e2e/test-backend.ts';
 import { FOREIGN_ID, fill_firm, SECRET } from './fill-firm.ts';
-import { sample_request } from './sample-request.ts';
+import { sample_requests } from './sample-request.ts';
 
 let backend: TestBackend;
 let headers: Record<string, string>;
@@ -84,11 +84,13 @@ describe('an operation asked about another firm’s records shows and changes no
     '%s',
     async (_name, { address, operation }) => {
       const before = await foreign_state();
-      const body = JSON.stringify(sample_request(operation));
-      const answer = await fetch(`${backend.origin}/${address}`, { method: 'POST', headers, body });
-      const text = await answer.text();
-      expect(answer.status, text).toBeLessThan(500);
-      expect(text).not.toContain(SECRET);
+      for (const request of sample_requests(operation)) {
+        const body = JSON.stringify(request);
+        const answer = await fetch(`${backend.origin}/${address}`, { method: 'POST', headers, body });
+        const text = await answer.text();
+        expect(answer.status, text).toBeLessThan(500);
+        expect(text).not.toContain(SECRET);
+      }
       expect(await foreign_state()).toBe(before);
     },
   );

@@ -10,15 +10,28 @@ const WRITTEN: Record<string, unknown> = {
   'settings-write/installation-declare': { installation_id: FOREIGN_ID, app_version: '1.0.0', platform: 'web' },
   'settings-write/company-rename': { name: 'Cabinet du centre' },
   'invite-user': { email: 'nouveau@voisins.fr', role: 'membre' },
+  'documentation/modifier-metadata': { document_id: FOREIGN_ID, title: 'Bail' },
+  'documents-read/duplicates-precheck': { items: [{ client_key: 'bail', file_sha256: 'a'.repeat(64) }] },
+  'shell-consultation': {
+    action: 'consultation.ouverture',
+    session_id: 'fenêtre',
+    module: 'documentation',
+    cible: `document:${FOREIGN_ID}`,
+    titre: 'Bail',
+    icone: null,
+    automatique: false,
+  },
 };
 
-/** A request that the contract accepts and whose every id is one of the other firm. */
-export function sample_request(operation: Operation): unknown {
-  const made = sample(z.toJSONSchema(operation.request, { io: 'input', unrepresentable: 'any' }));
+/** Requests that the contract accepts, one for each form that it knows. Every id in them is one of the other firm. */
+export function sample_requests(operation: Operation): unknown[] {
+  const schema = z.toJSONSchema(operation.request, { io: 'input', unrepresentable: 'any' });
   const name = operation.body_action ? `${operation.path} ${operation.body_action}` : operation.path;
-  const request = [made, WRITTEN[name]].find((body) => operation.request.safeParse(body).success);
-  if (request === undefined) throw new Error(`${name}: write a request for it in isolation/sample-request.ts`);
-  return operation.body_action ? { action: operation.body_action, ...Object(request) } : request;
+  const made = [...(schema.oneOf ?? schema.anyOf ?? [schema]).map(sample), WRITTEN[name]];
+  const requests = made.filter((body) => operation.request.safeParse(body).success);
+  if (requests.length === 0) throw new Error(`${name}: write a request for it in isolation/sample-request.ts`);
+  if (!operation.body_action) return requests;
+  return requests.map((request) => ({ action: operation.body_action, ...Object(request) }));
 }
 
 type Schema = z.core.JSONSchema.JSONSchema;

@@ -26,12 +26,12 @@ test.each([
   async (_, first, email, open) => {
     const context = await open();
     const refused: string[] = [];
-  context.on('console', (message) => /Content Security Policy/.test(message.text()) && refused.push(message.text()));
-  const [window] = context.pages();
-  const page = window ?? (await context.newPage());
-  if (!window) await page.goto(`${backend.origin}/app/`);
+    context.on('console', (message) => /Content Security Policy/.test(message.text()) && refused.push(message.text()));
+    const [window] = context.pages();
+    const page = window ?? (await context.newPage());
+    if (!window) await page.goto(`${backend.origin}/app/`);
 
-  await sign_up(page, FIRM, first);
+    await sign_up(page, FIRM, first);
     await page.getByLabel('Code reçu par e-mail').fill(await code_in_mailbox(first.email));
     await page.getByRole('button', { name: 'Valider le code' }).click();
     await see_firm(page, FIRM);

@@ -45,14 +45,16 @@ test('a list of 50,000 rows holds only those near the visible part, and scrollin
   renderItem.mockClear();
   await userEvent.wheel(page.getByText('ligne 5', { exact: true }), { delta: { y: 300 } });
   await expect.element(page.getByText('ligne 25')).toBeInTheDocument();
-  expect(renderItem.mock.calls.map(([drawn]) => drawn.id)).toEqual(Array.from({ length: 10 }, (_, index) => 18 + index));
+  expect(renderItem.mock.calls.map(([drawn]) => drawn.id)).toEqual(
+    Array.from({ length: 10 }, (_, index) => 18 + index),
+  );
 
   scroller().scrollTop = scroller().scrollHeight;
   await expect.element(page.getByText('ligne 49999')).toBeVisible();
 });
 
-test('a conversation stays at its bottom until the reader scrolls up, and starts there when it is another one', async () => {
-  const Conversation = ({ heights, stream = 0, thread = 1 }: { heights: number[]; stream?: number; thread?: number }) => (
+function Conversation({ heights, stream = 0, thread = 1 }: { heights: number[]; stream?: number; thread?: number }) {
+  return (
     <ListView
       items={rows(heights)}
       getItemKey={(row) => row.id}
@@ -66,6 +68,9 @@ test('a conversation stays at its bottom until the reader scrolls up, and starts
       footer={<p>Rédaction en cours</p>}
     />
   );
+}
+
+test('a conversation stays at its bottom until the reader scrolls up, and starts there when it is another one', async () => {
   const heights = [400, 40, 700, 60];
   const view = await render(<Conversation heights={heights} />);
   await expect.poll(distance_to_bottom).toBe(0);
@@ -116,8 +121,8 @@ test('what the reader unfolds at the bottom is not scrolled away', async () => {
   await expect.element(page.getByText('sources 1')).toBeVisible();
 });
 
-test('a list hidden for a moment keeps the heights of its rows and its place', async () => {
-  const Tab = ({ hidden }: { hidden: boolean }) => (
+function Tab({ hidden }: { hidden: boolean }) {
+  return (
     <div hidden={hidden}>
       <ListView
         items={rows(Array.from({ length: 200 }, (_, index) => 20 + (index % 5) * 10))}
@@ -128,6 +133,9 @@ test('a list hidden for a moment keeps the heights of its rows and its place', a
       />
     </div>
   );
+}
+
+test('a list hidden for a moment keeps the heights of its rows and its place', async () => {
   const view = await render(<Tab hidden={false} />);
   await userEvent.wheel(page.getByText('ligne 1', { exact: true }), { delta: { y: 900 } });
   await expect.poll(() => scroller().scrollTop).toBe(900);

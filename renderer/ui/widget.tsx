@@ -85,7 +85,11 @@ export function Widget({
         <header
           data-slot="widget-header"
           data-band="frame"
-          className={merge_classes(frame_band_classes({ tone: 'sidebar' }), 'relative rounded-t-lg px-3')}
+          className={merge_classes(
+            frame_band_classes({ tone: 'sidebar' }),
+            'relative rounded-t-lg px-3',
+            collapsed && 'rounded-lg border-b-transparent',
+          )}
         >
           {has_title && (
             <Heading
@@ -130,7 +134,7 @@ export function Widget({
         id={collapsible ? body_id : undefined}
         data-slot="widget-body"
         hidden={collapsed}
-        className={merge_classes('min-h-0 min-w-0 flex-1 flex-col', !collapsed && 'flex')}
+        className="flex min-h-0 min-w-0 flex-1 flex-col"
       >
         {flush ? (
           children

@@ -61,7 +61,7 @@ create table classement_categories (
 );
 create index on classement_categories (company_id, categorie_id);
 create index on classement_categories (company_id, created_at desc)
-  where recu_id is null and approbation is null and provenance in ('extraite', 'inferee');
+  where recu_id is null and approbation is null and provenance <> 'manuelle';
 
 create table classement_etiquettes (
   id uuid primary key default gen_random_uuid(),
@@ -86,7 +86,7 @@ create table classement_etiquettes (
 );
 create index on classement_etiquettes (company_id, etiquette_id);
 create index on classement_etiquettes (company_id, created_at desc)
-  where recu_id is null and approbation is null and provenance in ('extraite', 'inferee');
+  where recu_id is null and approbation is null and provenance <> 'manuelle';
 
 create table classement_plafonds (
   company_id uuid not null references companies on delete cascade,
@@ -145,6 +145,8 @@ create table tag_merge_proposals (
   justification text not null,
   status text not null default 'proposed' check (status in ('proposed', 'approved', 'rejected', 'stale', 'expired')),
   status_reason text,
+  -- What the administrator wrote when refusing.
+  motif_refus text,
   preview_counts jsonb not null,
   empreinte text not null,
   mcp_identifier text,

@@ -37,10 +37,10 @@ export const classification_data = define_operation({
         request.document_ids,
       ]);
     case 'document_nodes':
-      return tx.rows(
-        'select id as noeud_id, label_norm from noeuds where id = any ($1) and type_id = $2',
-        [request.document_ids, request.type_id],
-      );
+      return tx.rows('select id as noeud_id, label_norm from noeuds where id = any ($1) and type_id = $2', [
+        request.document_ids,
+        request.type_id,
+      ]);
   }
 });
 

@@ -15,7 +15,8 @@ export const attribute_fault = (fault: FaultCode | 'PARCELLE_FORMAT_FR_INVALIDE'
  * value that its type or an enforced constraint doesn't allow is refused.
  */
 export function kept_value(attribute: ProfileAttribute, given: unknown): unknown {
-  if (attribute.cardinalite === 'unique' || attribute.type_champ === 'text_array') return single_value(attribute, given);
+  if (attribute.cardinalite === 'unique' || attribute.type_champ === 'text_array')
+    return single_value(attribute, given);
   if (given === null || given === undefined) return null;
   if (!Array.isArray(given)) throw wrong_format(attribute);
   const values = given.map((item) => single_value(attribute, item)).filter((item) => item !== null);

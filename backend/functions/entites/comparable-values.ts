@@ -11,7 +11,12 @@ export function comparable_contact(channel: ContactChannel, value: string): stri
     case 'telephone':
       return comparable_telephone(value);
     case 'web':
-      return value.trim().toLowerCase().replace(/^https?:\/\//, '').replace(/^www\./, '').replace(/\/+$/, '');
+      return value
+        .trim()
+        .toLowerCase()
+        .replace(/^https?:\/\//, '')
+        .replace(/^www\./, '')
+        .replace(/\/+$/, '');
   }
 }
 

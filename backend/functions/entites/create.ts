@@ -4,11 +4,12 @@ import type { ProfileAttribute } from '../../database/vocabulary/attribute-profi
 import { legal_system_of } from '../../database/vocabulary/legal-systems.ts';
 import { inserer } from '../../database/write.ts';
 import { define_operation } from '../../http/operation.ts';
-import { checked_record, type Values } from './attribute-values.ts';
+import type { Values } from './attribute-values.ts';
 import { comparable_contact } from './comparable-values.ts';
 import { channel_of, check_duplicates, keys_of } from './duplicate-check.ts';
 import { find_nature, profile_in } from './nature-profile.ts';
-import { identifier_row, insert_rows, name_columns, name_row, write_beside } from './node-rows.ts';
+import { identifier_row, insert_rows, name_columns, name_row, payload_of, write_beside } from './node-rows.ts';
+import { checked_record } from './record-values.ts';
 
 const PROVENANCES = {
   creation: 'manuelle',
@@ -41,7 +42,7 @@ export const create_entity = define_operation({
     payload: payload_of(profile, values),
   });
   const filled = profile.filter(({ code }) => (values[code] ?? null) !== null);
-  await write_beside(tx, backend.secrets, { id, values }, filled);
+  await write_beside(tx, backend.secrets, { id, profile, values }, filled);
   await insert_rows(tx, 'noeuds_noms', id, other_names(filled, values));
   await insert_rows(tx, 'noeuds_coordonnees', id, coordonnees.map(contact_row));
   await insert_rows(
@@ -75,24 +76,23 @@ function sort_contacts(profile: readonly ProfileAttribute[], request: EntityCrea
   };
   const is_free = ({ code }: ProfileAttribute) => (given[code] ?? '') === '';
   const coordonnees = (request.coordonnees ?? []).filter(
-    ({ canal, valeur }) => !take(profile.find((attribute) => channel_of(attribute) === canal && is_free(attribute)), valeur),
+    ({ canal, valeur }) =>
+      !take(
+        profile.find((attribute) => channel_of(attribute) === canal && is_free(attribute)),
+        valeur,
+      ),
   );
   const identifiants = (request.identifiants ?? []).filter(
     ({ type_code, valeur }) =>
       !take(
-        profile.find((attribute) => attribute.miroir === 'identifiant' && attribute.code === type_code && is_free(attribute)),
+        profile.find(
+          (attribute) => attribute.miroir === 'identifiant' && attribute.code === type_code && is_free(attribute),
+        ),
         valeur,
       ),
   );
   return { given, coordonnees, identifiants };
 }
-
-const payload_of = (profile: readonly ProfileAttribute[], values: Values) =>
-  Object.fromEntries(
-    profile
-      .filter(({ code, sensible, stockage }) => !sensible && stockage === 'payload' && (values[code] ?? null) !== null)
-      .map(({ code }) => [code, values[code]]),
-  );
 
 const NAME_KINDS = ['translation', 'transliteration', 'former', 'acronym'];
 

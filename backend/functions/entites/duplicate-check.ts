@@ -1,5 +1,5 @@
-import type { EntityCreateRequest, EntityDuplicateSummary } from '#contract/directory/entity-creation.ts';
 import { normalized_designation } from '#contract/directory/designations.ts';
+import type { EntityCreateRequest, EntityDuplicateSummary } from '#contract/directory/entity-creation.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import type { ProfileAttribute } from '../../database/vocabulary/attribute-profile.ts';
 import { refuse } from '../../http/refusals.ts';
@@ -10,7 +10,11 @@ import { type ComparedKeys, find_duplicates } from './entity-duplicates.ts';
 type Acknowledgement = EntityCreateRequest['acquittement'];
 
 /** By what a record that is about to be made is compared with those that are there. */
-export function keys_of(profile: readonly ProfileAttribute[], values: Values, request: EntityCreateRequest): ComparedKeys {
+export function keys_of(
+  profile: readonly ProfileAttribute[],
+  values: Values,
+  request: EntityCreateRequest,
+): ComparedKeys {
   const { identifiants = [], coordonnees = [] } = request;
   const filled = profile.filter(({ code, sensible }) => !sensible && (values[code] ?? null) !== null);
   const of_attribute = ({ code }: ProfileAttribute) => ({ cle: code, valeur: String(values[code]) });
@@ -63,7 +67,8 @@ export async function check_duplicates(
   };
   const seen = acknowledgement?.noeuds_ecartes ?? [];
   const unseen = hard.filter(({ noeud_id }) => !seen.includes(noeud_id));
-  if (unseen.length === 0) return hard.length === 0 && acknowledgement ? { ...summary, acquittement_ignore: true } : summary;
+  if (unseen.length === 0)
+    return hard.length === 0 && acknowledgement ? { ...summary, acquittement_ignore: true } : summary;
 
   const named = unseen.slice(0, 3).map(({ cle, valeur_confrontee }) => `${cle} ${valeur_confrontee}`);
   throw refuse('doublon_signale', `Une fiche porte déjà le même identifiant : ${named.join(', ')}.`, summary);

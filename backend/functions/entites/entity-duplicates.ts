@@ -44,7 +44,8 @@ export async function find_duplicates(
   ];
   const surest = found.sort((one, other) => DEGREES.indexOf(one.degre) - DEGREES.indexOf(other.degre));
   const candidates = new Map<string, DuplicateCandidate>();
-  for (const candidate of surest) if (!candidates.has(candidate.noeud_id)) candidates.set(candidate.noeud_id, candidate);
+  for (const candidate of surest)
+    if (!candidates.has(candidate.noeud_id)) candidates.set(candidate.noeud_id, candidate);
   return { candidates: [...candidates.values()], scan_plafonne: by_name.length >= NAMES_SCANNED_MAX };
 }
 

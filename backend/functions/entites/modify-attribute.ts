@@ -1,14 +1,13 @@
 import { EntityAttributeUpdateRequest, EntityAttributeUpdateResponse } from '#contract/directory/entity-creation.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
-import type { ProfileAttribute } from '../../database/vocabulary/attribute-profile.ts';
 import { legal_system_of } from '../../database/vocabulary/legal-systems.ts';
 import { ecrire } from '../../database/write.ts';
 import { define_operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
 import { applies, kept_value, missing, type Values } from './attribute-values.ts';
 import { derived_values } from './derived-values.ts';
-import { require_record_nature, profile_in } from './nature-profile.ts';
-import { name_columns, write_beside } from './node-rows.ts';
+import { profile_in, require_record_nature } from './nature-profile.ts';
+import { name_columns, payload_of, write_beside } from './node-rows.ts';
 import { check_list_values, not_applicable, writable_attribute } from './record-values.ts';
 import { read_sealed } from './sensitive-values.ts';
 
@@ -31,8 +30,11 @@ export const modify_attribute = define_operation({
 
   const value = kept_value(attribute, valeur);
   if (value === null && attribute.obligatoire) throw missing(attribute);
-  if (value !== null && !applies(attribute, node.payload)) throw not_applicable(attribut_code, 'ne s’applique pas à cette fiche.');
-  const former = attribute.sensible ? await read_sealed(tx, backend.secrets, noeud_id, attribut_code) : node.payload[attribut_code];
+  if (value !== null && !applies(attribute, node.payload))
+    throw not_applicable(attribut_code, 'ne s’applique pas à cette fiche.');
+  const former = attribute.sensible
+    ? await read_sealed(tx, backend.secrets, noeud_id, attribut_code)
+    : node.payload[attribut_code];
   if (JSON.stringify(former ?? null) === JSON.stringify(value)) return { modifie: false };
 
   const moves = PLACE_CODES.includes(attribut_code);
@@ -43,10 +45,10 @@ export const modify_attribute = define_operation({
   const values = { ...given, ...(await derived_values(tx, profile, given)) };
 
   const changed = profile.filter(({ code }) => code === attribut_code || values[code] !== given[code]);
-  await ecrire(tx, 'noeuds', noeud_id, { legal_system, ...name_columns(values), payload: open_values(profile, values) });
-  // The list shows when a record last changed, even when the change is sealed.
-  await tx.run('update noeuds set updated_at = now() where id = $1', [noeud_id]);
-  await write_beside(tx, backend.secrets, { id: noeud_id, values }, changed);
+  await ecrire(tx, 'noeuds', noeud_id, { legal_system, ...name_columns(values), payload: payload_of(profile, values) });
+  // A sealed value leaves the record's own row as it was, but for the time of its last change.
+  if (attribute.sensible) await tx.run('update noeuds set updated_at = now() where id = $1', [noeud_id]);
+  await write_beside(tx, backend.secrets, { id: noeud_id, profile, values }, changed);
   return { modifie: true };
 });
 

@@ -14,7 +14,7 @@ export const ATTRIBUTE_HISTORY_TABLE = platform_id('cell_value_provenance', 'noe
 /** Binds a sealed value to its record and attribute. */
 export const sensitive_row_id = (node_id: string, code: string) => `${node_id}:${code}`;
 
-type Node = { id: string; values: Values };
+type Node = { id: string; profile: readonly ProfileAttribute[]; values: Values };
 
 /** The name of a record, and the same as it is searched. */
 export function name_columns(values: Values) {
@@ -22,11 +22,30 @@ export function name_columns(values: Values) {
   return { label, label_norm: normalised_text(label) };
 }
 
+/** What the record's own row holds: neither empty values nor sealed ones. */
+export function payload_of(profile: readonly ProfileAttribute[], values: Values): Values {
+  const elsewhere = new Set(
+    profile.filter(({ sensible, stockage }) => sensible || stockage !== 'payload').map(({ code }) => code),
+  );
+  return Object.fromEntries(
+    Object.entries(values).filter(([code, value]) => !elsewhere.has(code) && value !== null && value !== undefined),
+  );
+}
+
 /** Writes what stands outside the record's own row: sealed, searched and compared values, and their history. */
 export async function write_beside(tx: FirmTransaction, secrets: Secrets, node: Node, changed: ProfileAttribute[]) {
   const open = changed.filter(({ sensible }) => !sensible);
-  await seal_values(tx, secrets, node, changed.filter(({ sensible }) => sensible));
-  await write_identifiers(tx, node, open.filter(({ miroir }) => miroir === 'identifiant'));
+  await seal_values(
+    tx,
+    secrets,
+    node,
+    changed.filter(({ sensible }) => sensible),
+  );
+  await write_identifiers(
+    tx,
+    node,
+    open.filter(({ miroir }) => miroir === 'identifiant'),
+  );
   await write_contacts(tx, node, open);
   await write_birth_name(tx, node, open);
   await noter_valeurs(
@@ -53,10 +72,10 @@ async function seal_values(tx: FirmTransaction, secrets: Secrets, { id, values }
 
 async function write_identifiers(tx: FirmTransaction, { id, values }: Node, changed: ProfileAttribute[]) {
   if (changed.length === 0) return;
-  await tx.run(
-    'delete from noeuds_identifiants where noeud_id = $1 and type_code = any ($2) and date_fin is null',
-    [id, codes(changed)],
-  );
+  await tx.run('delete from noeuds_identifiants where noeud_id = $1 and type_code = any ($2) and date_fin is null', [
+    id,
+    codes(changed),
+  ]);
   const pays = typeof values['pays'] === 'string' ? values['pays'].toUpperCase() : null;
   const rows = filled(changed, values).map(({ code, value }) => identifier_row(code, String(value), pays));
   await insert_rows(tx, 'noeuds_identifiants', id, rows);
@@ -95,13 +114,15 @@ async function write_contacts(tx: FirmTransaction, { id, values }: Node, changed
 }
 
 /** A person is also found by the name that the register of births gives. */
-async function write_birth_name(tx: FirmTransaction, { id, values }: Node, changed: ProfileAttribute[]) {
-  const attribute = changed.find(({ miroir }) => miroir === 'nom');
-  if (!attribute) return;
+async function write_birth_name(tx: FirmTransaction, { id, profile, values }: Node, changed: ProfileAttribute[]) {
+  const attribute = profile.find(({ miroir }) => miroir === 'nom');
+  if (!attribute || !changed.some(({ code }) => code === attribute.code || code === 'prenoms')) return;
   await tx.run(`delete from noeuds_noms where noeud_id = $1 and source = 'official'`, [id]);
   const [name] = filled([attribute], values);
   if (!name) return;
-  const variant = [given_names_text(values['prenoms']), upper_keep_eszett(String(name.value))].filter(Boolean).join(' ');
+  const variant = [given_names_text(values['prenoms']), upper_keep_eszett(String(name.value))]
+    .filter(Boolean)
+    .join(' ');
   await insert_rows(tx, 'noeuds_noms', id, [{ ...name_row(variant, 'official'), source: 'official' }]);
 }
 

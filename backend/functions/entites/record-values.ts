@@ -4,7 +4,7 @@ import { refuse } from '../../http/refusals.ts';
 import { applies, kept_value, missing, outside_system, type Values } from './attribute-values.ts';
 import { derived_values, is_derived } from './derived-values.ts';
 
-const not_applicable = (code: string, reason: string) =>
+export const not_applicable = (code: string, reason: string) =>
   refuse('attribut_non_applicable', `L’attribut « ${code} » ${reason}`, { attribut_code: code });
 
 /** The attribute of this code, if it can be given a value here. */
@@ -26,7 +26,8 @@ export async function checked_record(
   );
   for (const attribute of profile) {
     const is_filled = (values[attribute.code] ?? null) !== null;
-    if (is_filled && !applies(attribute, values)) throw not_applicable(attribute.code, 'ne s’applique pas à cette fiche.');
+    if (is_filled && !applies(attribute, values))
+      throw not_applicable(attribute.code, 'ne s’applique pas à cette fiche.');
     if (!is_filled && attribute.obligatoire && !is_derived(attribute) && applies(attribute, values)) {
       throw missing(attribute);
     }

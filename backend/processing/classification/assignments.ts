@@ -3,7 +3,7 @@ import type { FirmTransaction } from '../../database/transaction.ts';
 import { ecrire, ecrire_tous, inserer } from '../../database/write.ts';
 import { refuse } from '../../http/refusals.ts';
 import { find_declared_cap, read_cap } from './caps.ts';
-import { type Author, distinct_labels, find_categories, find_or_create_tags, label_key } from './find-values.ts';
+import { type Author, distinct_labels, find_categories, find_or_create_tags, same_label } from './find-values.ts';
 import type { ClassifiedResource } from './resources.ts';
 import { IS_PROTECTED, VOCABULARIES, type VocabularyValue } from './vocabularies.ts';
 
@@ -35,10 +35,8 @@ export async function replace_values(
   const known = await read_assignments(tx, kind, resource);
   const borne = known.filter(({ est_refusee }) => !est_refusee);
   const wanted = distinct_labels(labels);
-  const wanted_keys = new Set(wanted.map(label_key));
-  const kept = borne.filter(({ libelle }) => wanted_keys.has(label_key(libelle)));
-  const kept_keys = new Set(kept.map(({ libelle }) => label_key(libelle)));
-  const new_labels = wanted.filter((label) => !kept_keys.has(label_key(label)));
+  const kept = borne.filter(({ libelle }) => wanted.some((label) => same_label(label, libelle)));
+  const new_labels = wanted.filter((label) => !kept.some(({ libelle }) => same_label(label, libelle)));
 
   const values = await find_values(tx, kind, new_labels);
   const added = values.filter(({ id }) => !kept.some(({ value_id }) => value_id === id));

@@ -5,13 +5,12 @@ import type { VocabularyValue } from './vocabularies.ts';
 /** Whether a person typed the labels. What a process or an assistant proposes is fitted to the tags that there are. */
 export type Author = 'personne' | 'automate';
 
-/** As labels are compared: without case and repeated white space. */
-export const label_key = (label: string) => label.replace(/\s+/g, ' ').trim().toLowerCase();
+export const same_label = (one: string, other: string) => one.toLowerCase() === other.toLowerCase();
 
-/** Each label once, in the order given. */
+/** Each label once, without repeated white space. */
 export function distinct_labels(labels: readonly string[]): string[] {
-  const keys = labels.map(label_key);
-  return labels.filter((_, index) => keys[index] !== '' && keys.indexOf(keys[index] ?? '') === index);
+  const tidy = labels.map((label) => label.replace(/\s+/g, ' ').trim()).filter(Boolean);
+  return tidy.filter((label, index) => tidy.findIndex((other) => same_label(other, label)) === index);
 }
 
 /** The firm's categories of these labels; one that isn't there is refused. */
@@ -21,9 +20,8 @@ export async function find_categories(tx: FirmTransaction, labels: readonly stri
     'select id, label from taxonomie_categories where lower(label) = any ($1)',
     [labels.map((label) => label.toLowerCase())],
   );
-  const by_label = new Map(found.map((category) => [category.label.toLowerCase(), category]));
   return labels.map((label) => {
-    const category = by_label.get(label.toLowerCase());
+    const category = found.find((candidate) => same_label(candidate.label, label));
     if (category) return category;
     throw refuse('refus_metier', `La catégorie « ${label} » n’appartient pas aux Catégories de votre cabinet.`);
   });
@@ -39,12 +37,10 @@ export async function find_or_create_tags(
   author: Author,
 ): Promise<VocabularyValue[]> {
   if (labels.length === 0) return [];
-  const wanted = labels.map((label) => ({ label, label_norm: label_key(label) }));
   const tags = await tx.rows<VocabularyValue>(
     `with wanted as materialized (
-       select label, label_norm, forme_etiquette(label) as forme, place
-       from rows from (jsonb_to_recordset($1) as (label text, label_norm text)) with ordinality
-         as wanted (label, label_norm, place)
+       select label, lower(label) as label_norm, forme_etiquette(label) as forme, place
+       from unnest($1::text[]) with ordinality as wanted (label, place)
      ),
      known as materialized (
        select wanted.*, coalesce(
@@ -70,7 +66,7 @@ export async function find_or_create_tags(
      from known left join etiquettes on etiquettes.id = known.id
      left join created on created.label_norm = known.label_norm
      order by place`,
-    [wanted, tx.identity.company_id, author === 'automate'],
+    [labels, tx.identity.company_id, author === 'automate'],
   );
   return [...new Map(tags.map((tag) => [tag.id, tag])).values()];
 }

@@ -1,0 +1,59 @@
+import {
+  EquivalenceDecisionRequest,
+  EquivalenceDecisionResponse,
+  EquivalenceListRequest,
+  EquivalenceListResponse,
+  type EquivalenceProposal,
+  EquivalenceRevokeRequest,
+  EquivalenceRevokeResponse,
+} from '#contract/classification/tag-merges.ts';
+import { define_operation, type Operation } from '../../http/operation.ts';
+import { refuse } from '../../http/refusals.ts';
+import { decide_alias } from '../../processing/classification/aliases.ts';
+
+const PAGE = 100;
+
+/** What waits for a decision comes first. */
+const list = define_operation({
+  path: 'classement/equivalences-lister',
+  request: EquivalenceListRequest,
+  response: EquivalenceListResponse,
+  rights: 'admin',
+  action: 'etiquettes.equivalences.lister',
+}).run(async ({ request: { page }, tx }) => {
+  const found = await tx.rows<EquivalenceProposal>(
+    `select alias.id, alias, justification, etiquette_id, document_id, run_id, process_version,
+       etiquettes.label as canonique, alias.created_at, alias.origine, statut
+     from etiquettes_equivalences as alias join etiquettes on etiquettes.id = etiquette_id
+     where statut in ('proposee', 'approuvee')
+     order by statut desc, alias.created_at desc, alias.id limit $1 offset $2`,
+    [PAGE + 1, page * PAGE],
+  );
+  return { propositions: found.slice(0, PAGE), suite_disponible: found.length > PAGE };
+});
+
+const decide = define_operation({
+  path: 'classement/equivalences-decider',
+  request: EquivalenceDecisionRequest,
+  response: EquivalenceDecisionResponse,
+  rights: 'admin',
+  action: 'etiquettes.equivalences.decider',
+}).run(async ({ request: { id, approbation }, tx }) => ({ resultat: await decide_alias(tx, id, approbation) }));
+
+/** The alias no longer gives its tag; the decision stays on record. */
+const revoke = define_operation({
+  path: 'classement/equivalences-revoquer',
+  request: EquivalenceRevokeRequest,
+  response: EquivalenceRevokeResponse,
+  rights: 'admin',
+  action: 'etiquettes.equivalences.revoquer',
+}).run(async ({ request: { id }, identity, tx }) => {
+  const revoked = await tx.run(
+    `update etiquettes_equivalences set statut = 'revoquee', decidee_par = $2 where id = $1 and statut = 'approuvee'`,
+    [id, identity.user_id],
+  );
+  if (revoked === 0) throw refuse('not_found', 'Cette équivalence n’est plus approuvée.');
+  return { resultat: 'revoquee' };
+});
+
+export const ALIASES: Operation[] = [list, decide, revoke];

@@ -1,0 +1,45 @@
+import {
+  type AttributeHistoryLine,
+  AttributeHistoryRequest,
+  AttributeHistoryResponse,
+} from '#contract/directory/entity-records.ts';
+import { normalised_text } from '../../database/normalised-text.ts';
+import { define_operation } from '../../http/operation.ts';
+import { ATTRIBUTE_HISTORY_TABLE } from './node-rows.ts';
+
+const LINES_DEFAULT = 100;
+
+/**
+ * The changes of one record, or those whose former value holds a text. What a record held from its beginning is no
+ * change.
+ */
+export const attribute_history = define_operation({
+  path: 'entites/historique',
+  request: AttributeHistoryRequest,
+  response: AttributeHistoryResponse,
+  rights: 'member',
+  action: 'entites.historique_attributs',
+}).run(async ({ request: { noeud_id, recherche, limite = LINES_DEFAULT }, tx }) => {
+  const wanted = normalised_text(recherche ?? '');
+  const mode = noeud_id !== undefined ? 'consultation' : wanted !== '' ? 'recherche' : 'aucun_critere';
+  const rows =
+    mode === 'aucun_critere'
+      ? []
+      : await tx.rows<AttributeHistoryLine>(
+          `select cell.id, cell.row_id as noeud_id, attribut.code as attribut_code,
+             former.value #>> '{}' as valeur_avant, cell.value #>> '{}' as valeur_apres,
+             cell.value_state = 'not_included' as masque, cell.actor_id as actor, cell.created_at,
+             case cell.canal when 'mcp' then 'mcp' when 'system' then 'pipeline' else 'app' end as origin
+           from cell_value_provenance as cell
+           join noeuds on noeuds.id = cell.row_id and noeuds.deleted_at is null
+           join types_attributs as attribut on attribut.id = cell.field_id
+           left join cell_value_provenance as former
+             on former.row_id = cell.row_id and former.field_id = cell.field_id and former.version = cell.version - 1
+           where cell.table_id = $1 and ($2::uuid is null or cell.row_id = $2) and cell.created_at > noeuds.created_at
+             and ($3 = '' or lower(unaccent(former.value #>> '{}')) like '%' || $3 || '%')
+           order by cell.created_at desc, attribut.code limit $4`,
+          [ATTRIBUTE_HISTORY_TABLE, noeud_id, wanted, limite + 1],
+        );
+  const lignes = rows.slice(0, limite);
+  return { mode, lignes, nb: lignes.length, tronque: rows.length > limite, limite, seuil: null };
+});

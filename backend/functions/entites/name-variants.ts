@@ -1,0 +1,129 @@
+import {
+  type NameVariant,
+  NameVariantListRequest,
+  NameVariantListResponse,
+  NameVariantManageRequest,
+  NameVariantManageResponse,
+  NameVariantProposeRequest,
+} from '#contract/directory/natures-and-labels.ts';
+import { normalised_text } from '../../database/normalised-text.ts';
+import type { FirmTransaction } from '../../database/transaction.ts';
+import { define_operation } from '../../http/operation.ts';
+import { refuse } from '../../http/refusals.ts';
+
+const VARIANTS_MAX = 200;
+
+export const list_names = define_operation({
+  path: 'entites/name-variant-list',
+  request: NameVariantListRequest,
+  response: NameVariantListResponse,
+  rights: 'member',
+  action: 'directory.name_variant_list',
+}).run(async ({ request: { node_id }, tx }) => {
+  const rows = await tx.rows<NameVariant>(
+    `select id, noeud_id as node_id, variant, kind, language, script, provenance, status, source, valid_from, valid_to
+     from noeuds_noms where noeud_id = $1
+     order by kind <> 'official', valid_to is not null, variant, id limit $2`,
+    [node_id, VARIANTS_MAX + 1],
+  );
+  return { variants: rows.slice(0, VARIANTS_MAX), truncated: rows.length > VARIANTS_MAX };
+});
+
+export const manage_name = define_operation({
+  path: 'entites/name-variant-manage',
+  request: NameVariantManageRequest,
+  response: NameVariantManageResponse,
+  rights: 'member',
+  action: 'directory.name_variant_propose',
+}).run(async ({ request, tx }) => {
+  const { action, node_id, variant_id } = request;
+  if (action === 'add' || action === 'propose') {
+    if (!request.variant || !request.kind) throw refuse('invalid_input', 'Un nom et sa sorte sont nécessaires.');
+    const name = { ...request, variant: request.variant, kind: request.kind };
+    return { id: await add_name(tx, name, action === 'add' ? 'approved' : 'proposed') };
+  }
+
+  const stored = await tx.row<Pick<NameVariant, 'kind' | 'source' | 'status'>>(
+    'select kind, source, status from noeuds_noms where id = $1 and noeud_id = $2',
+    [variant_id, node_id],
+  );
+  if (!stored || variant_id === null) throw refuse('not_found', 'Ce nom n’existe plus.');
+  if (stored.kind === 'official') throw refuse('forbidden', 'Le nom officiel ne se modifie pas ici.');
+
+  switch (action) {
+    case 'update':
+      if (stored.source !== 'manual') throw refuse('forbidden', 'Seul un nom saisi à la main peut être modifié.');
+      await update_name(tx, variant_id, request);
+      break;
+    case 'stop':
+      if (stored.source !== 'manual') throw refuse('forbidden', 'Seul un nom saisi à la main peut être arrêté.');
+      await tx.run('update noeuds_noms set valid_to = coalesce(valid_to, current_date) where id = $1', [variant_id]);
+      break;
+    case 'approve':
+      await tx.run(`update noeuds_noms set status = 'approved' where id = $1`, [variant_id]);
+      break;
+    case 'reject':
+      if (stored.status === 'approved') throw refuse('refus_metier', 'Ce nom est déjà approuvé.');
+      await tx.run('delete from noeuds_noms where id = $1', [variant_id]);
+      break;
+  }
+  return { id: variant_id };
+});
+
+/** Outside assistants only propose. */
+export const propose_name = define_operation({
+  path: 'entites/name-variant-propose',
+  request: NameVariantProposeRequest,
+  response: NameVariantManageResponse,
+  rights: 'member',
+  action: 'directory.name_variant_propose',
+}).run(async ({ request, tx }) => ({ id: await add_name(tx, request, 'proposed') }));
+
+type NewName = NameVariantProposeRequest;
+
+/** The same name of the same kind is kept once. */
+async function add_name(tx: FirmTransaction, name: NewName, status: NameVariant['status']): Promise<string> {
+  if (!(await tx.row('select from noeuds where id = $1 and deleted_at is null', [name.node_id]))) {
+    throw refuse('not_found', 'Cette fiche n’existe plus.');
+  }
+  check_period(name);
+  const known = await tx.row<{ id: string }>(
+    'select id from noeuds_noms where noeud_id = $1 and kind = $2 and lower(variant) = lower($3) and valid_to is not distinct from $4',
+    [name.node_id, name.kind, name.variant, name.valid_to],
+  );
+  if (known) {
+    if (status === 'approved') await tx.run('update noeuds_noms set status = $2 where id = $1', [known.id, status]);
+    return known.id;
+  }
+  const { company_id, channel } = tx.identity;
+  const added = await tx.row<{ id: string }>(
+    `insert into noeuds_noms (company_id, noeud_id, variant, variant_norm, kind, language, script, valid_from, valid_to,
+       provenance, status)
+     values ($1, $2, $3, $4, $5, $6, $7, $8, $9, $10, $11) returning id`,
+    [
+      ...[company_id, name.node_id, name.variant, normalised_text(name.variant), name.kind],
+      ...[name.language, name.script, name.valid_from, name.valid_to],
+      ...[channel === 'mcp' ? 'inferred' : 'manual', status],
+    ],
+  );
+  if (!added) throw new Error('the name was not stored');
+  return added.id;
+}
+
+async function update_name(tx: FirmTransaction, id: string, change: NameVariantManageRequest) {
+  check_period(change);
+  await tx.run(
+    `update noeuds_noms set variant = coalesce($2, variant), variant_norm = coalesce($3, variant_norm),
+       kind = coalesce($4, kind), language = $5, script = $6, valid_from = $7, valid_to = $8 where id = $1`,
+    [
+      ...[id, change.variant, change.variant && normalised_text(change.variant), change.kind],
+      ...[change.language, change.script, change.valid_from, change.valid_to],
+    ],
+  );
+}
+
+function check_period({ valid_from, valid_to }: Pick<NewName, 'valid_from' | 'valid_to'>) {
+  if (valid_from !== null && valid_to !== null && valid_to < valid_from) {
+    throw refuse('refus_metier', 'La fin de validité précède son début.');
+  }
+}

@@ -1,0 +1,93 @@
+import {
+  NodePurgeRequest,
+  NodePurgeResponse,
+  NodeRestoreRequest,
+  NodeRestoreResponse,
+  NodeTrashRequest,
+  NodeTrashResponse,
+} from '#contract/directory/node-lifecycle.ts';
+import type { FirmTransaction } from '../../database/transaction.ts';
+import { ecrire } from '../../database/write.ts';
+import { define_operation } from '../../http/operation.ts';
+import { refuse } from '../../http/refusals.ts';
+import { require_record_nature } from './nature-profile.ts';
+
+/** After this time in the trash a record may go without further ado. */
+const KEPT_DAYS = 30;
+
+const RELATED = '(source_id = $1 or target_id = $1) and recu_id is null';
+
+/** With its relations, a record only goes when the caller says so: they end with it. */
+export const trash_node = define_operation({
+  path: 'entites/corbeille',
+  request: NodeTrashRequest,
+  response: NodeTrashResponse,
+  rights: 'member',
+  action: 'directory.trash_node',
+}).run(async ({ request: { noeud_id, cascade, date_fin }, tx }) => {
+  const node = await find_record(tx, noeud_id);
+  if (node.deleted_at !== null) return { noeud_id, deleted_at: node.deleted_at, aretes_arretees: 0 };
+  const open = await count(tx, `select count(*) from relations where ${RELATED} and date_fin is null`, noeud_id);
+  if (open > 0 && !cascade) {
+    throw refuse('refus_metier', `Cette fiche a encore ${open} relation(s) : confirmez leur arrêt pour la supprimer.`);
+  }
+  await tx.run(`update relations set date_fin = coalesce($2, current_date) where ${RELATED} and date_fin is null`, [
+    noeud_id,
+    date_fin,
+  ]);
+  const deleted_at = new Date().toISOString();
+  await ecrire(tx, 'noeuds', noeud_id, { deleted_at });
+  return { noeud_id, deleted_at, aretes_arretees: open };
+});
+
+export const restore_node = define_operation({
+  path: 'entites/restaurer',
+  request: NodeRestoreRequest,
+  response: NodeRestoreResponse,
+  rights: 'member',
+  action: 'directory.restore_node',
+}).run(async ({ request: { noeud_id }, tx }) => {
+  await find_record(tx, noeud_id);
+  await ecrire(tx, 'noeuds', noeud_id, { deleted_at: null });
+  const stopped = `select count(*) from relations where ${RELATED} and date_fin is not null`;
+  return { noeud_id, aretes_restees_arretees: await count(tx, stopped, noeud_id) };
+});
+
+/** For good. Before its time it takes a reason, and the record's own id as a confirmation. */
+export const purge_node = define_operation({
+  path: 'entites/purger',
+  request: NodePurgeRequest,
+  response: NodePurgeResponse,
+  rights: 'admin',
+  action: 'directory.purge_node',
+}).run(async ({ request: { noeud_id, motif, confirmation }, tx }) => {
+  const { nature, deleted_at, is_due } = await find_record(tx, noeud_id);
+  if (deleted_at === null) throw refuse('refus_metier', 'Mettez d’abord cette fiche à la corbeille.');
+  if (!is_due && (motif === undefined || confirmation !== noeud_id)) {
+    throw refuse(
+      'refus_metier',
+      `Cette fiche est à la corbeille depuis moins de ${KEPT_DAYS} jours : donnez un motif et confirmez sa suppression.`,
+    );
+  }
+  await tx.run('delete from cell_value_provenance where row_id = $1', [noeud_id]);
+  await tx.run('delete from noeuds where id = $1', [noeud_id]);
+  return { purge: true, nature, anticipee: !is_due, voisins_ramasses: 0 };
+});
+
+type Record = { nature: string; deleted_at: string | null; is_due: boolean };
+
+async function find_record(tx: FirmTransaction, id: string): Promise<Record> {
+  const record = await tx.row<Record>(
+    `select type.code as nature, deleted_at,
+       coalesce(deleted_at < now() - make_interval(days => $2), false) as is_due
+     from noeuds join types_entites as type on type.id = type_id where noeuds.id = $1`,
+    [id, KEPT_DAYS],
+  );
+  if (!record) throw refuse('not_found', 'Cette fiche n’existe plus.');
+  require_record_nature(record.nature);
+  return record;
+}
+
+async function count(tx: FirmTransaction, sql: string, id: string): Promise<number> {
+  return (await tx.row<{ count: number }>(sql, [id]))?.count ?? 0;
+}

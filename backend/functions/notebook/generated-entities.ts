@@ -1,0 +1,89 @@
+import {
+  GeneratedEntitiesRequest,
+  GeneratedEntitiesResponse,
+  type GeneratedEntityRow,
+} from '#contract/directory/entity-listing.ts';
+import type { FirmTransaction } from '../../database/transaction.ts';
+import { define_operation } from '../../http/operation.ts';
+
+/** The values of one attribute that a row carries; the row tells how many there are. */
+const VALUES_SHOWN = 50;
+
+type ListedAttribute = {
+  code: string;
+  cardinalite: 'unique' | 'multiple';
+  stockage: 'payload' | 'coordonnee' | 'identifiant' | 'name_variant';
+};
+type NodeRow = Omit<GeneratedEntityRow, 'attributs'> & { payload: Record<string, unknown> };
+/** Values that stand outside the rows, by record and attribute. */
+type ValuesBeside = Map<string, { valeurs: unknown[]; total: number }>;
+
+/** The records of some natures, window after window; sensitive values never leave this way. */
+export const generated_entities = define_operation({
+  path: 'notebook/generated-entities',
+  request: GeneratedEntitiesRequest,
+  response: GeneratedEntitiesResponse,
+  rights: 'member',
+  action: 'generated_entities_read',
+}).run(async ({ request: { natures, codes, limit, after_updated_at, after_noeud_id }, tx }) => {
+  const rows = await tx.rows<NodeRow>(
+    `select noeuds.id as noeud_id, type.code as nature, statut, noeuds.created_at, updated_at, payload
+     from noeuds join types_entites as type on type.id = type_id
+     where type_id = any (array(select id from types_entites where code = any ($1))) and deleted_at is null
+       and ($2::timestamptz is null or (updated_at, noeuds.id) > ($2, $3))
+     order by updated_at, noeuds.id limit $4`,
+    [natures, after_updated_at, after_noeud_id, limit],
+  );
+  const attributes = await tx.rows<ListedAttribute>(
+    `select distinct on (code) code, cardinalite, stockage from types_attributs
+     where code = any ($1) and not sensible and stockage <> 'ligne' order by code, company_id is null`,
+    [codes],
+  );
+  const beside = await read_beside(tx, attributes, rows);
+  return rows.map(({ payload, ...row }) => ({
+    ...row,
+    attributs: Object.fromEntries(
+      attributes.map((attribute) => [attribute.code, value_of(attribute, row.noeud_id, payload, beside)]),
+    ),
+  }));
+});
+
+function value_of(
+  { code, cardinalite, stockage }: ListedAttribute,
+  id: string,
+  payload: Record<string, unknown>,
+  beside: ValuesBeside,
+) {
+  const value = payload[code] ?? null;
+  const { valeurs, total } =
+    stockage === 'payload' ? listed(value) : (beside.get(`${id} ${code}`) ?? { valeurs: [], total: 0 });
+  if (cardinalite === 'multiple') return { valeurs, total };
+  return stockage === 'payload' ? value : (valeurs[0] ?? null);
+}
+
+function listed(value: unknown) {
+  const values = Array.isArray(value) ? value : value === null ? [] : [value];
+  return { valeurs: values.slice(0, VALUES_SHOWN), total: values.length };
+}
+
+/** Where values stand that aren't in the row, and which of them an attribute means. */
+const SIDE_TABLES = {
+  coordonnee: `select noeud_id, usage_code as code, valeur, rang::text as place from noeuds_coordonnees`,
+  identifiant: `select noeud_id, type_code as code, valeur, type_code as place from noeuds_identifiants where date_fin is null`,
+  name_variant: `select noeud_id, kind as code, variant as valeur, variant as place from noeuds_noms where status = 'approved'`,
+} as const;
+
+async function read_beside(tx: FirmTransaction, attributes: ListedAttribute[], rows: NodeRow[]): Promise<ValuesBeside> {
+  const found: ValuesBeside = new Map();
+  for (const [stockage, source] of Object.entries(SIDE_TABLES)) {
+    const codes = attributes.filter((attribute) => attribute.stockage === stockage).map(({ code }) => code);
+    if (codes.length === 0 || rows.length === 0) continue;
+    const values = await tx.rows<{ noeud_id: string; code: string; valeurs: string[]; total: number }>(
+      `select noeud_id, code, (array_agg(valeur order by place, valeur))[1:$3] as valeurs, count(*)::integer as total
+       from (${source}) as beside where noeud_id = any ($1) and code = any ($2) group by noeud_id, code`,
+      [rows.map(({ noeud_id }) => noeud_id), codes, VALUES_SHOWN],
+    );
+    for (const { noeud_id, code, valeurs, total } of values) found.set(`${noeud_id} ${code}`, { valeurs, total });
+  }
+  return found;
+}
