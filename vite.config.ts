@@ -20,6 +20,8 @@ export default defineConfig({
     __PUBLIC_KEY__: JSON.stringify(public_key),
     __MCP_ADDRESS__: JSON.stringify(mcp_address),
     __APP_VERSION__: JSON.stringify(metadata.version),
+    // Zod finds its settings here. The page's policy forbids code made from text, which it would compile contracts into.
+    'globalThis.__zod_globalConfig': JSON.stringify({ jitless: true }),
   },
   resolve: {
     alias: {

@@ -1,3 +1,4 @@
+import { readdirSync, readFileSync } from 'node:fs';
 import tailwindcss from '@tailwindcss/vite';
 import react from '@vitejs/plugin-react';
 import { playwright } from '@vitest/browser-playwright';
@@ -11,6 +12,18 @@ const build_settings = () => ({
   __MCP_ADDRESS__: JSON.stringify(''),
   __APP_VERSION__: JSON.stringify('0.1.0'),
 });
+
+/** Those that the page's sources import. */
+function page_libraries(): string[] {
+  const names = readdirSync('renderer', { recursive: true, encoding: 'utf8' })
+    .filter((name) => /\.tsx?$/.test(name) && !name.endsWith('.test.ts'))
+    .flatMap((name) => [
+      ...readFileSync(`renderer/${name}`, 'utf8').matchAll(/^import (?!type).*?from '([^.#'][^']*)'/gms),
+    ])
+    .map(([, name = '']) => name)
+    .filter((name) => !name.startsWith('vitest') && !name.startsWith('node:'));
+  return [...new Set(names)].sort();
+}
 
 export default defineConfig({
   test: {

@@ -31,3 +31,18 @@ export async function open_firm(backend: Reachable, firm_name: string, email: st
   if (confirmed.error) throw confirmed.error;
   return client;
 }
+
+/** Invites somebody as a member without special rights, and answers their client, signed in. */
+export async function join_firm(backend: Reachable, admin: SupabaseClient, email: string): Promise<SupabaseClient> {
+  const invited = await admin.functions.invoke('invite-user', { body: { email, role: 'membre' } });
+  if (invited.error) throw invited.error;
+  const arrival = await fetch(last_letter(backend, email).link ?? '', { redirect: 'manual' });
+  const { hash } = new URL(arrival.headers.get('location') ?? '', backend.origin);
+  const session = new URLSearchParams(hash.slice(1));
+  const access_token = session.get('access_token') ?? '';
+  const client = make_client(backend.origin);
+  await client.auth.setSession({ access_token, refresh_token: session.get('refresh_token') ?? '' });
+  const { error } = await client.auth.updateUser({ password: PASSWORD });
+  if (error) throw error;
+  return client;
+}

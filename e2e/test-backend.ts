@@ -5,7 +5,7 @@ import { afterAll, vi } from 'vitest';
 import { open_backend, type RunningBackend } from '#backend/open-backend.ts';
 import { make_data_template } from './database-template.ts';
 
-export { last_letter, make_client, open_firm, PASSWORD } from './firms.ts';
+export { join_firm, last_letter, make_client, open_firm, PASSWORD } from './firms.ts';
 
 /** A database opens in half a second, but in many on a machine that is busy with other tests. */
 vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });

@@ -1,29 +1,47 @@
 import type { Operation } from '../http/operation.ts';
 import { ALERTS } from './alerts/operations.ts';
+import { APPROVALS } from './approvals/operations.ts';
+import { CLASSEMENT } from './classement/operations.ts';
+import { CONFIGURE_PROVIDER } from './configure-provider/operations.ts';
+import { CONFIGURE_STORAGE_BACKEND } from './configure-storage-backend/operations.ts';
 import { DOCUMENT_MODULES_SET } from './document-modules-set/operations.ts';
 import { DOCUMENTATION } from './documentation/operations.ts';
 import { DOCUMENTS_READ } from './documents-read/operations.ts';
 import { ENTITES } from './entites/operations.ts';
+import { GRAPH_CONTRACT } from './graph-contract/operations.ts';
 import { INVITE_USER } from './invite-user/operations.ts';
 import { NOTEBOOK } from './notebook/operations.ts';
 import { OBJECT_MENU } from './object-menu/operations.ts';
+import { PIPELINE_PLAN } from './pipeline-plan/operations.ts';
+import { PROCESS_MODELS } from './process-models/operations.ts';
+import { RELATIONS } from './relations/operations.ts';
 import { SETTINGS_COLUMNS } from './settings-columns/operations.ts';
 import { SETTINGS_READ } from './settings-read/operations.ts';
 import { SETTINGS_WRITE } from './settings-write/operations.ts';
 import { SHELL_CONSULTATION } from './shell-consultation/operations.ts';
+import { TEST_STORAGE_BACKEND } from './test-storage-backend/operations.ts';
 
 /** Every function that is served, family by family. */
 export const FUNCTIONS: Operation[] = [
   ...ALERTS,
+  ...APPROVALS,
+  ...CLASSEMENT,
   ...DOCUMENTATION,
   ...DOCUMENTS_READ,
   ...DOCUMENT_MODULES_SET,
   ...ENTITES,
+  ...GRAPH_CONTRACT,
   ...INVITE_USER,
   ...NOTEBOOK,
   ...OBJECT_MENU,
+  ...RELATIONS,
   ...SETTINGS_COLUMNS,
   ...SETTINGS_READ,
   ...SETTINGS_WRITE,
   ...SHELL_CONSULTATION,
+  ...CONFIGURE_PROVIDER,
+  ...CONFIGURE_STORAGE_BACKEND,
+  ...PIPELINE_PLAN,
+  ...PROCESS_MODELS,
+  ...TEST_STORAGE_BACKEND,
 ];

@@ -4,7 +4,7 @@ import type { Member } from '../database/transaction.ts';
 import type { Backend } from './backend.ts';
 import { read_json } from './json-body.ts';
 import { type Answer, find_operation, type Operation } from './operation.ts';
-import { refusal_of, refuse } from './refusals.ts';
+import { not_available_yet, refusal_of, refuse } from './refusals.ts';
 import type { AccessProblem } from './request-identity.ts';
 
 const ACCESS_REFUSALS = {
@@ -31,10 +31,6 @@ export function functions_route(backend: Backend, operations: Operation[]): Hono
     }
   });
 }
-
-/** Pages know functions that come with a later version of the back end. Trying again changes nothing. */
-export const not_available_yet = () =>
-  refuse('provider_unavailable', 'Cette fonction n’est pas encore disponible sur ce serveur.', { retryable: false });
 
 export function operations_by_path(operations: Operation[]): Map<string, Operation[]> {
   const by_path = new Map<string, Operation[]>();

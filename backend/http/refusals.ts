@@ -124,6 +124,10 @@ export class Refusal extends Error {
 /** `throw refuse('not_found', 'Ce document n’existe plus.')`: the sentence is shown to the user as it stands. */
 export const refuse = (code: RefusalCode, message: string, details?: unknown) => new Refusal(code, message, details);
 
+/** Pages know functions that come with a later version of the back end. Trying again changes nothing. */
+export const not_available_yet = () =>
+  refuse('provider_unavailable', 'Cette fonction n’est pas encore disponible sur ce serveur.', { retryable: false });
+
 /** What a caller is told about any error. Texts of the database and of our own faults stay here, under an id. */
 export function refusal_of(error: unknown, where: string): Refusal {
   if (error instanceof Refusal) return error;

@@ -2,6 +2,16 @@ import { z } from 'zod';
 import type { Operation } from '#backend/http/operation.ts';
 import { FOREIGN_ID } from './fill-firm.ts';
 
+const FOREIGN_LABEL = {
+  ...{ kind: 'declared_table', source_id: FOREIGN_ID, legal_system: null, language: 'fr', expected_revision: null },
+};
+const FOREIGN_NAME = {
+  ...{ node_id: FOREIGN_ID, variant: 'Bail', kind: 'alias', language: null, script: null },
+  ...{ valid_from: null, valid_to: null },
+};
+
+const NOWHERE = '00000000-0000-4000-8000-000000000000';
+
 /**
  * Requests for operations whose contract asks for more than its types tell, by path or by path and action. The test
  * names those that are missing.
@@ -12,6 +22,46 @@ const WRITTEN: Record<string, unknown> = {
   'invite-user': { email: 'nouveau@voisins.fr', role: 'membre' },
   'documentation/modifier-metadata': { document_id: FOREIGN_ID, title: 'Bail' },
   'documents-read/duplicates-precheck': { items: [{ client_key: 'bail', file_sha256: 'a'.repeat(64) }] },
+  'entites/concept-labels': {
+    requests: [
+      { kind: 'declared_table', source_id: FOREIGN_ID, system: null },
+      { kind: 'classification_tag', source_id: FOREIGN_ID, system: null },
+    ],
+    language: 'fr',
+  },
+  'entites/concept-label-set': { ...FOREIGN_LABEL, label: 'Bail', gloss: null, machine_translated: false },
+  'entites/concept-label-approve': { ...FOREIGN_LABEL, expected_revision: '1' },
+  'entites/concept-label-reject': { ...FOREIGN_LABEL, expected_revision: '1' },
+  'entites/reveler-sensible': { noeud_id: FOREIGN_ID, attribut_code: 'iban' },
+  'entites/name-variant-manage': { ...FOREIGN_NAME, action: 'update', variant_id: FOREIGN_ID },
+  'entites/name-variant-propose': FOREIGN_NAME,
+  'entites/vocabulaire-modifier-valeur': { table_id: 'professions', code: 'avocat', label: 'Bail' },
+  'notebook/update-row': { row_id: FOREIGN_ID, set: { nom: 'Bail' } },
+  'configure-storage-backend': { endpoint_url: 'https://s3.exemple.fr', bucket: 'dossiers' },
+  'notebook/generated-entities': {
+    ...{ natures: ['personne_physique'], codes: ['nom'], limit: 10 },
+    ...{ after_updated_at: null, after_noeud_id: null },
+  },
+  'classement/assigner': {
+    ressource: { noeud_id: FOREIGN_ID },
+    ...{ classement: 'categories', categories: [{ id: FOREIGN_ID }] },
+  },
+  'classement/remplacer': { noeud_id: FOREIGN_ID, categories: [], etiquettes: ['Bail'] },
+  'classement/update-category': { category_id: FOREIGN_ID, label: 'Bail' },
+  'classement/attach-category-relation': { parent_id: FOREIGN_ID, child_id: NOWHERE },
+  'classement/detach-category-relation': { parent_id: FOREIGN_ID, child_id: NOWHERE },
+  'classement/etiquettes-fusionner': {
+    ...{ mode: 'fusionner', source_id: FOREIGN_ID, cible_id: NOWHERE },
+    ...{ motif: 'Doublon', empreinte: 'a'.repeat(32) },
+  },
+  'relations/cibles': {
+    ...{ ressource: 'documents', ligne_id: FOREIGN_ID, table: 'natural_persons' },
+    terme: 'secret des voisins',
+  },
+  'relations/lire': { ressource: 'documents', ligne_ids: [FOREIGN_ID] },
+  update_document_taxonomy: {
+    ...{ p_document_id: FOREIGN_ID, p_categories_primary: [], p_tags: ['Bail'], p_description: 'Bail' },
+  },
   'shell-consultation': {
     action: 'consultation.ouverture',
     session_id: 'fenêtre',

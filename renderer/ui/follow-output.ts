@@ -31,7 +31,7 @@ export function useFollowOutput(
     if (!follow || !element) return;
 
     const note_position = () => {
-      at_bottom.current = distance_to_bottom(element) <= FOLLOW_OUTPUT_THRESHOLD;
+      at_bottom.current = is_at_bottom(element) ?? at_bottom.current;
       if (!at_bottom.current) settling.current = false;
     };
     const stop_settling = () => {
@@ -62,12 +62,13 @@ export function useFollowOutput(
     const element = scroller.current;
     if (!follow || !element) return;
     if (settling.current) scroll_to_bottom(element);
-    else at_bottom.current = distance_to_bottom(element) <= FOLLOW_OUTPUT_THRESHOLD;
+    else at_bottom.current = is_at_bottom(element) ?? at_bottom.current;
   }, [scroller, follow, rows_height]);
 }
 
-function distance_to_bottom(element: HTMLElement): number {
-  return element.scrollHeight - element.scrollTop - element.clientHeight;
+/** Undefined while the list is hidden, as in a closed tab: it then has no height to tell from. */
+function is_at_bottom({ scrollHeight, scrollTop, clientHeight }: HTMLElement): boolean | undefined {
+  return clientHeight === 0 ? undefined : scrollHeight - scrollTop - clientHeight <= FOLLOW_OUTPUT_THRESHOLD;
 }
 
 function scroll_to_bottom(element: HTMLElement | null): void {

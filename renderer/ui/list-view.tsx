@@ -2,6 +2,7 @@ import { measureElement, useVirtualizer, type Virtualizer } from '@tanstack/reac
 import { type HTMLAttributes, memo, type ReactNode, useMemo, useRef } from 'react';
 import { useFollowOutput } from './follow-output.ts';
 import { merge_classes } from './merge-classes.ts';
+import { has_renderable_content } from './renderable-content.ts';
 
 const DEFAULT_OVERSCAN = 8;
 const RECT_BEFORE_MEASURING = { width: 1024, height: 768 };
@@ -73,7 +74,7 @@ function PlainListView<Item>({
   trailingItemProps,
   'data-slot': slot = 'list-view',
 }: PlainListViewProps<Item>): ReactNode {
-  const has_trailing_item = trailingItem !== undefined && trailingItem !== null && trailingItem !== false;
+  const has_trailing_item = has_renderable_content(trailingItem);
   if (has_trailing_item && role === 'tree') {
     throw new Error(
       'ListView : `trailingItem` est refusé avec le rôle « tree », car un arbre n’admet que des enfants « treeitem » et « group » ; placez ce contenu dans `footer`.',

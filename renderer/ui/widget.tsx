@@ -6,6 +6,7 @@ import { hover_reveal_classes } from './hover-reveal.ts';
 import { Icon } from './icons/icon.tsx';
 import { merge_classes } from './merge-classes.ts';
 import { ROW_PANEL_BLEED_CLASSES } from './overlay-frame.tsx';
+import { has_renderable_content } from './renderable-content.ts';
 
 /** Embedded among other blocks, or alone in its own workspace tab. */
 export type WidgetPlacement = 'embedded' | 'fullscreen';
@@ -59,9 +60,9 @@ export function Widget({
 
   const collapsed = collapsible && (collapsed_by_caller ?? held_collapsed);
   const reveals_actions = placement === 'embedded' && !actionsAlwaysVisible && !collapsed;
-  const has_title = is_given(title);
-  const has_actions = is_given(actions);
-  const has_toolbar = is_given(toolbar);
+  const has_title = has_renderable_content(title);
+  const has_actions = has_renderable_content(actions);
+  const has_toolbar = has_renderable_content(toolbar);
   const has_header = has_title || has_actions || collapsible;
 
   const toggle = () => {
@@ -172,14 +173,7 @@ function CollapseButton({ title, collapsed, body_id, onToggle }: CollapseButtonP
       className={icon_button_classes({ sm: true })}
       onClick={onToggle}
     >
-      <Icon.ChevronDown
-        aria-hidden="true"
-        className={merge_classes('transition-transform duration-fast', collapsed && '-rotate-90')}
-      />
+      <Icon.ChevronDown className={merge_classes('transition-transform duration-fast', collapsed && '-rotate-90')} />
     </button>
   );
-}
-
-function is_given(node: ReactNode): boolean {
-  return node !== undefined && node !== null && node !== false && node !== '';
 }

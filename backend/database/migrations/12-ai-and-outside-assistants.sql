@@ -46,6 +46,7 @@ create table ai_usage_ledger (
   created_at timestamptz not null default now()
 );
 create index on ai_usage_ledger (company_id, created_at desc);
+create index on ai_usage_ledger (company_id, source, created_at desc);
 create index on ai_usage_ledger (company_id, run_id);
 create index on ai_usage_ledger (company_id, document_id);
 create index on ai_usage_ledger (company_id, mcp_identifiant, created_at);

@@ -1,6 +1,6 @@
 -- Everything that has a label, with its labels by language. What a firm says of `general_id` holds here too, unless it
 -- says something else. It shows what the reader may see in the tables below it.
-drop view if exists concepts;
+drop view if exists concepts cascade;
 create view concepts with (security_invoker = true) as
   select 'entity_nature' as kind, id::text as source_id, labels ->> 'fr' as label, labels, null as general_id
   from types_entites

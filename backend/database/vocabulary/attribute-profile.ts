@@ -33,8 +33,9 @@ export const packs_of = (chain: readonly string[]) =>
 export function read_profile(tx: FirmTransaction, nature_id: string, chain: readonly string[]) {
   return tx.rows<ProfileAttribute>(
     `select * from (
-       select distinct on (attribut.code) attribut.id as attribut_id, attribut.code, attribut.label, type_champ,
-         cardinalite, sensible, stockage, miroir, referentiel_id, obligatoire, ordre,
+       select distinct on (attribut.code) attribut.id as attribut_id, attribut.code, attribut.label,
+         attribut.type_champ, attribut.cardinalite, attribut.sensible, attribut.stockage, attribut.miroir,
+         attribut.referentiel_id, obligatoire, ordre,
          attribut.contraintes || profil.contraintes as contraintes,
          condition.code as condition_code, condition_valeur
        from profils_attributs as profil

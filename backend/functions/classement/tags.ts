@@ -9,7 +9,7 @@ import type { FirmTransaction } from '../../database/transaction.ts';
 import { journaliser } from '../../database/write.ts';
 import { define_operation, type Operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
-import { merge_tags, require_plan, preview_of } from '../../processing/classification/tag-merge.ts';
+import { merge_tags, preview_of, require_plan } from '../../processing/classification/tag-merge.ts';
 
 const FOUND_MAX = 50;
 const JOURNAL_MAX = 100;

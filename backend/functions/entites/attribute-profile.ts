@@ -38,8 +38,9 @@ export const attribute_profile = define_operation({
 
 const read_lines = (tx: FirmTransaction, nature: string, packs: string[]) =>
   tx.rows<AttributeProfileLine>(
-    `select attribut.code as attribut_code, attribut.label, type_champ, stockage, liste.code as referentiel, obligatoire,
-       ordre, pack, profil.company_id, sensible, origine, cardinalite, condition.code as condition_attribut_code,
+    `select attribut.code as attribut_code, attribut.label, attribut.type_champ, attribut.stockage,
+       liste.code as referentiel, obligatoire, ordre, pack, profil.company_id, attribut.sensible, origine,
+       attribut.cardinalite, condition.code as condition_attribut_code,
        condition_valeur
      from profils_attributs as profil
      join types_attributs as attribut on attribut.id = attribut_id

@@ -55,13 +55,13 @@ function with_same_identifier(tx: FirmTransaction, nature_id: string, { identifi
   if (identifiers.length === 0) return [];
   const compared = identifiers.map(({ cle, valeur }) => ({ cle, valeur: comparable_identifier(valeur) }));
   return tx.rows<DuplicateCandidate>(
-    `select noeud_id, cle, connu.valeur as valeur_confrontee, ${WITHOUT_SCORE},
+    `select noeud_id, compare.cle, connu.valeur as valeur_confrontee, ${WITHOUT_SCORE},
        case when exists (
          select from lists_valeurs as genre join lists_referentiels as liste on liste.id = referentiel_id
-         where liste.code = 'types_identifiants' and genre.code = cle and genre.metadata @> '{"unique": true}'
+         where liste.code = 'types_identifiants' and genre.code = compare.cle and genre.metadata @> '{"unique": true}'
        ) then 'dure' else 'secondaire' end as degre
      from jsonb_to_recordset($2) as compare (cle text, valeur text)
-     join noeuds_identifiants as connu on type_code = cle and valeur_norm = compare.valeur and date_fin is null
+     join noeuds_identifiants as connu on type_code = compare.cle and valeur_norm = compare.valeur and date_fin is null
      join noeuds on noeuds.id = noeud_id and type_id = $1 and deleted_at is null
      order by noeud_id limit 50`,
     [nature_id, compared],
@@ -76,7 +76,7 @@ function with_same_contact(tx: FirmTransaction, nature_id: string, { contacts }:
     valeur: comparable_contact(channel, valeur),
   }));
   return tx.rows<DuplicateCandidate>(
-    `select noeud_id, cle, connu.valeur as valeur_confrontee, ${WITHOUT_SCORE}, 'secondaire' as degre
+    `select noeud_id, compare.cle, connu.valeur as valeur_confrontee, ${WITHOUT_SCORE}, 'secondaire' as degre
      from jsonb_to_recordset($2) as compare (cle text, canal text, valeur text)
      join noeuds_coordonnees as connu on connu.canal = compare.canal and valeur_norm = compare.valeur
      join noeuds on noeuds.id = noeud_id and type_id = $1 and deleted_at is null

@@ -44,7 +44,7 @@ export const modify_attribute = define_operation({
   await check_list_values(tx, profile, given);
   const values = { ...given, ...(await derived_values(tx, profile, given)) };
 
-  const changed = profile.filter(({ code }) => code === attribut_code || values[code] !== given[code]);
+  const changed = profile.filter(({ code }) => code === attribut_code || (values[code] ?? null) !== (given[code] ?? null));
   await ecrire(tx, 'noeuds', noeud_id, { legal_system, ...name_columns(values), payload: payload_of(profile, values) });
   // A sealed value leaves the record's own row as it was, but for the time of its last change.
   if (attribute.sensible) await tx.run('update noeuds set updated_at = now() where id = $1', [noeud_id]);

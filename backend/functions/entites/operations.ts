@@ -4,6 +4,7 @@ import { approve_label, list_variants, reject_label, set_label } from './concept
 import { concept_labels } from './concept-labels.ts';
 import { create_entity } from './create.ts';
 import { detect_duplicates } from './detect-duplicates.ts';
+import { graph } from './graph.ts';
 import { attribute_history } from './history.ts';
 import { life_state } from './life-state.ts';
 import { modify_attribute } from './modify-attribute.ts';
@@ -23,4 +24,5 @@ export const ENTITES: Operation[] = [
   ...[list_names, manage_name, propose_name],
   ...[trash_node, restore_node, purge_node],
   ...[add_value, update_value],
+  graph,
 ];

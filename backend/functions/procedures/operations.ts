@@ -7,8 +7,13 @@ import {
   localized_attribute_profile,
 } from './legal-systems.ts';
 import { resolve_module_graph, set_module_active } from './module-graph.ts';
+import { delete_tenant_provider_credential, set_cle_plateforme_ia } from './provider-keys.ts';
 import { set_document_dossiers } from './set-document-dossiers.ts';
+import { set_plafond_vocabulaire } from './set-plafond-vocabulaire.ts';
 import { set_profil_cabinet } from './set-profil-cabinet.ts';
+import { update_document_taxonomy } from './update-document-taxonomy.ts';
+import { set_seuil_quasi_doublon } from './set-seuil-quasi-doublon.ts';
+import { delete_storage_backend, set_storage_backend_active } from './storage-backend.ts';
 
 export const PROCEDURES: Operation[] = [
   applicable_legal_systems,
@@ -19,5 +24,12 @@ export const PROCEDURES: Operation[] = [
   resolve_module_graph,
   set_document_dossiers,
   set_module_active,
+  set_plafond_vocabulaire,
   set_profil_cabinet,
+  update_document_taxonomy,
+  delete_storage_backend,
+  delete_tenant_provider_credential,
+  set_cle_plateforme_ia,
+  set_seuil_quasi_doublon,
+  set_storage_backend_active,
 ];

@@ -1,6 +1,15 @@
 import type { Operation } from '../../http/operation.ts';
 import { cell_provenance } from './cell-provenance.ts';
+import { data_locations } from './data-locations.ts';
+import { metrics } from './metrics.ts';
 import { saved_view_pins, saved_views } from './saved-views.ts';
 import { team } from './team.ts';
 
-export const SETTINGS_READ: Operation[] = [team, saved_views, saved_view_pins, cell_provenance];
+export const SETTINGS_READ: Operation[] = [
+  team,
+  saved_views,
+  saved_view_pins,
+  cell_provenance,
+  metrics,
+  data_locations,
+];

@@ -1,19 +1,11 @@
 import type { ClassificationKind } from '#contract/kit/text-patterns.ts';
 import { MANIFEST_TABLES } from '#renderer/manifest/module-lookups.ts';
+import type { TableClassificationCap } from '#renderer/manifest/types/table.ts';
+import { OWN_TABLE_CLASSIFICATIONS } from '../../database/own-tables.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 
-export type DeclaredCap = {
-  plafond_defaut: number;
-  plafond_max: number;
-  /** A record that bears a value always keeps one. */
-  obligatoire: boolean;
-};
-
-/** A firm's own table only says which vocabularies it uses. */
-export const FIRM_TABLE_CAPS: Readonly<Record<ClassificationKind, DeclaredCap>> = {
-  categories: { plafond_defaut: 2, plafond_max: 10, obligatoire: false },
-  etiquettes: { plafond_defaut: 5, plafond_max: 10, obligatoire: false },
-};
+/** The default and the greatest number of values; `obligatoire`: a record that bears one always keeps one. */
+export type DeclaredCap = Pick<TableClassificationCap, 'plafond_defaut' | 'plafond_max' | 'obligatoire'>;
 
 const TABLE_ID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i;
 
@@ -30,7 +22,7 @@ export async function find_declared_cap(
     table,
     kind,
   ]);
-  return declared && FIRM_TABLE_CAPS[kind];
+  return declared && OWN_TABLE_CLASSIFICATIONS.find(({ code }) => code === kind);
 }
 
 /** The firm's own cap, or the declared one. */

@@ -122,7 +122,9 @@ const BLOCKERS = {
 } as const satisfies Record<MergeBlocker, [RefusalCode, string]>;
 
 export function require_no_blocker({ bloquants: [blocker] }: MergePlan) {
-  if (blocker) throw refuse(...BLOCKERS[blocker]);
+  if (!blocker) return;
+  const [code, sentence] = BLOCKERS[blocker];
+  throw refuse(code, sentence);
 }
 
 export type MergeOrder = { motif: string; retenir_equivalence: boolean };

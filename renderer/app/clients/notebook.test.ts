@@ -1,5 +1,6 @@
 import type { SupabaseClient } from '@supabase/supabase-js';
 import { beforeAll, expect, test, vi } from 'vitest';
+import { begin_gesture, journal_gesture, provenance_values } from '#backend/functions/notebook/own-schema.ts';
 import { open_firm, open_test_backend, PASSWORD, type TestBackend } from '#e2e/test-backend.ts';
 
 const UNKNOWN = '11111111-1111-1111-1111-111111111111';
@@ -168,6 +169,20 @@ test('a column can take up an attribute of the directory, but not a confidential
   for (const attribute_id of [open?.id, confidential?.id]) {
     expect(await call('add-column', { table_id, attribute_id })).toMatchObject({ code: 'refus_metier' });
   }
+});
+
+test('an assistant from outside makes ten tables a day, and each says so', async () => {
+  const { data } = await anne.auth.getUser();
+  const credential = 'zmcp_0123456789abcdef';
+  const assistant = { user_id: data.user?.id ?? '', session_id: null, channel: 'mcp', credential } as const;
+  const gesture = () =>
+    backend.database.as_member(assistant, async (tx) => {
+      await begin_gesture(tx, 'notebook.create_table');
+      await journal_gesture(tx, 'notebook.create_table', {});
+      return provenance_values(tx);
+    });
+  for (let count = 0; count < 10; count += 1) expect(await gesture()).toEqual(['agent', credential, null, null]);
+  await expect(gesture()).rejects.toMatchObject({ code: 'NOTEBOOK_QUOTA_REACHED', details: { max: 10 } });
 });
 
 test('with the module off nothing can be changed', async () => {

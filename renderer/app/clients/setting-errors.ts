@@ -27,5 +27,13 @@ export function database_call_error({ code, message }: DatabaseError): Capabilit
 
 /** Refusals of the settings functions keep their message: the pages decide what to make of a technical one. */
 export function setting_refusal({ code, message, details }: UntrustedEdgeError): CapabilityErrorInfo {
-  return { code: canonical_error_code(code), message: typeof message === 'string' ? message : '', details };
+  const text = fault_of_request(details) ?? (typeof message === 'string' ? message : '');
+  return { code: canonical_error_code(code), message: text, details };
+}
+
+/** The contracts of the settings say in words what they refuse; the refusal itself only says that they did. */
+function fault_of_request(details: unknown): string | undefined {
+  const issues: unknown = Object(details).issues;
+  const fault = Array.isArray(issues) ? issues.find((issue) => Object(issue).code === 'custom') : undefined;
+  return fault?.message;
 }

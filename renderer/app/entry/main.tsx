@@ -1,12 +1,8 @@
 import '#renderer/ui/tokens.css';
 import { lazy, StrictMode, Suspense } from 'react';
 import { createRoot } from 'react-dom/client';
-import { config } from 'zod';
 import '#renderer/app/backend/client.ts';
 import { ScopedErrorBoundary } from '#renderer/ui/error-boundary.tsx';
-
-// The page's policy forbids code made from text, which the contracts would otherwise compile themselves into.
-config({ jitless: true });
 
 const LazyApp = lazy(() => import('#renderer/app/root/app-root.tsx'));
 

@@ -9,6 +9,9 @@ import {
 import { clear_fullscreen_handoff } from '#renderer/core/views/host/fullscreen-handoff.ts';
 import { QUERY_CLIENT, QUERY_PERSISTER } from './query-client.ts';
 
+/** Where an invited person chooses a password; it concerns nobody else. */
+export const INVITATION_ADDRESS = '#/invite';
+
 /** Records whose data the cache holds from now on. */
 export function adopt_identity(session: Session | null): void {
   const company_id = session_company_id(session);
@@ -24,6 +27,7 @@ export function change_identity(session: Session | null): void {
   block_cache_writes();
   QUERY_CLIENT.clear();
   clear_fullscreen_handoff();
+  if (window.location.hash === INVITATION_ADDRESS) window.location.replace('#/');
   adopt_identity(session);
   purge_persisted_cache(QUERY_PERSISTER).catch((error: unknown) => {
     console.warn(

@@ -1,9 +1,10 @@
 import { createHashRouter, Navigate, type RouteObject } from 'react-router';
-import { address_arrival } from '#renderer/app/backend/client.ts';
+import { came_by_invitation } from '#renderer/app/backend/client.ts';
 import { AcceptInvitePage } from '#renderer/app/session/accept-invite-page.tsx';
 import { MODULE_MANIFEST } from '#renderer/manifest/modules/index.ts';
 import { FALLBACK_MODULE_PATH } from '#renderer/manifest/runtime/module-entries.ts';
 import type { ModuleManifestEntry } from '#renderer/manifest/types/module-entry.ts';
+import { INVITATION_ADDRESS } from './identity-change.ts';
 import { LandingRoute } from './landing-route.tsx';
 import { ModuleGuard } from './module-guard.tsx';
 import { SignedInFrame } from './signed-in-frame.tsx';
@@ -35,8 +36,7 @@ function module_element({ id, core }: ModuleManifestEntry) {
   return core ? <LandingRoute /> : <ModuleGuard moduleId={id} />;
 }
 
-// An invited person arrives with a session in the address, which the client has taken by now.
-if (address_arrival?.kind === 'invite') window.history.replaceState(null, '', '#/invite');
+if (came_by_invitation()) window.history.replaceState(null, '', INVITATION_ADDRESS);
 
 export const ROUTER = createHashRouter(APP_ROUTES);
 

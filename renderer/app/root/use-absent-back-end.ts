@@ -1,23 +1,27 @@
 import { useEffect, useState } from 'react';
 import { is_backend_reachable } from '#renderer/app/backend/client.ts';
+import type { SessionState } from './use-session.ts';
 
 const PATIENCE_MS = 3000;
 const ASK_AGAIN_MS = 2000;
 
 /**
- * With an expired session and no back end, the client stays silent for half a minute, then gives up for another one.
- * So the page itself looks whether anybody answers, says so, and starts again as soon as somebody does.
+ * With an expired session and no back end, the client stays silent for half a minute, then says that nobody is signed
+ * in. So the page itself looks whether anybody answers, says so, and starts again as soon as somebody does.
  */
-export function useAbsentBackEnd(is_waiting: boolean): boolean {
+export function useAbsentBackEnd({ session, ready }: SessionState): boolean {
   const [is_absent, set_absent] = useState(false);
+  const is_watching = session === null && (!ready || is_absent);
 
   useEffect(() => {
-    if (!is_waiting) return;
-    let timer = setTimeout(look, PATIENCE_MS);
+    if (!is_watching) return;
+    let is_over = false;
     let was_absent = false;
+    let timer = setTimeout(look, PATIENCE_MS);
 
     async function look() {
       const is_reachable = await is_backend_reachable();
+      if (is_over) return;
       if (is_reachable && was_absent) return window.location.reload();
       if (!is_reachable) {
         was_absent = true;
@@ -25,8 +29,11 @@ export function useAbsentBackEnd(is_waiting: boolean): boolean {
       }
       timer = setTimeout(look, ASK_AGAIN_MS);
     }
-    return () => clearTimeout(timer);
-  }, [is_waiting]);
+    return () => {
+      is_over = true;
+      clearTimeout(timer);
+    };
+  }, [is_watching]);
 
-  return is_waiting && is_absent;
+  return is_watching && is_absent;
 }

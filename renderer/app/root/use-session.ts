@@ -1,5 +1,6 @@
-import type { Session } from '@supabase/supabase-js';
+import type { AuthChangeEvent, Session } from '@supabase/supabase-js';
 import { useEffect, useRef, useState } from 'react';
+import { read_cache_identity } from '#renderer/app/backend/cache-identity.ts';
 import { backend_client } from '#renderer/app/backend/client.ts';
 import { adopt_identity, change_identity } from './identity-change.ts';
 import { start_installation_declaration } from './installation.ts';
@@ -13,35 +14,26 @@ export function useSession(on_signed_out: () => void): SessionState {
   signed_out.current = on_signed_out;
 
   useEffect(() => {
-    let is_mounted = true;
-    let last_user_id: string | undefined;
+    // The cache that a start finds is of the user whom this machine knew last, not of whoever comes now.
+    let last_user_id = read_cache_identity()?.user_id ?? null;
     let had_session = false;
 
-    // The client answers this read before its first event, so that a start with a stored session changes nobody.
-    backend_client.auth.getSession().then(
-      ({ data: { session } }) => {
-        if (!is_mounted) return;
-        last_user_id = session?.user.id;
-        had_session = session !== null;
-        if (session) adopt_identity(session);
-        set_state({ session, ready: true });
-      },
-      () => is_mounted && set_state((known) => ({ ...known, ready: true })),
-    );
-    const stop_declaration = start_installation_declaration(backend_client);
+    function follow(event: AuthChangeEvent, session: Session | null) {
+      const user_id = session?.user.id ?? null;
+      // A start without a session empties nothing yet: the next sign-in will.
+      const is_change = user_id !== last_user_id && (session !== null || event === 'SIGNED_OUT');
+      last_user_id = user_id;
+      if (is_change) change_identity(session);
+      else if (session) adopt_identity(session);
 
-    const { data } = backend_client.auth.onAuthStateChange((_event, session) => {
-      if (session?.user.id !== last_user_id) {
-        last_user_id = session?.user.id;
-        change_identity(session);
-      }
       set_state({ session, ready: true });
       if (!session && had_session) signed_out.current();
       had_session = session !== null;
-    });
+    }
 
+    const stop_declaration = start_installation_declaration(backend_client);
+    const { data } = backend_client.auth.onAuthStateChange(follow);
     return () => {
-      is_mounted = false;
       data.subscription.unsubscribe();
       stop_declaration();
     };

@@ -1,14 +1,18 @@
-import type { ComponentProps, ReactNode } from 'react';
+import { type ComponentProps, type ReactNode, type RefObject, useEffect, useRef, useState } from 'react';
 import { Card } from '#renderer/ui/card.tsx';
 import { Input } from '#renderer/ui/input.tsx';
 import { Label } from '#renderer/ui/label.tsx';
 import { Logo } from '#renderer/ui/logo.tsx';
 import { AuthBackdrop } from './auth-backdrop.tsx';
 
+const TITLE_ID = 'auth-title';
+
 export type AuthCardProps = { slot: string; onSubmit: () => void; children: ReactNode; footer?: ReactNode };
 
 /** The card of sign-in, sign-up and code, in front of the blurred application. */
 export function AuthCard({ slot, onSubmit, children, footer }: AuthCardProps) {
+  const form = useRef<HTMLFormElement>(null);
+  useFocusTakenOver(form);
   return (
     <main
       data-slot={slot}
@@ -17,7 +21,9 @@ export function AuthCard({ slot, onSubmit, children, footer }: AuthCardProps) {
       <AuthBackdrop />
       <Card className="relative w-full max-w-[360px] gap-4 bg-surface-elevated p-6">
         <form
+          ref={form}
           data-slot={`${slot}-form`}
+          aria-labelledby={TITLE_ID}
           className="flex flex-col gap-4"
           onSubmit={(event) => {
             event.preventDefault();
@@ -30,6 +36,16 @@ export function AuthCard({ slot, onSubmit, children, footer }: AuthCardProps) {
       </Card>
     </main>
   );
+}
+
+/** The button that led to this card has gone with the one before: the focus goes on in the first field to fill. */
+function useFocusTakenOver(form: RefObject<HTMLFormElement | null>): void {
+  const [follows_a_card] = useState(() => document.activeElement !== document.body);
+  useEffect(() => {
+    if (!follows_a_card || document.activeElement !== document.body) return;
+    const fields = [...(form.current?.elements ?? [])].filter((field) => field instanceof HTMLInputElement);
+    (fields.find((field) => field.value === '') ?? fields[0])?.focus();
+  }, [form, follows_a_card]);
 }
 
 export function AuthBrand() {
@@ -48,7 +64,9 @@ export function AuthHeader({ title, children }: { title: ReactNode; children?: R
   return (
     <header data-slot="auth-header" className="mb-1 flex flex-col items-center gap-2 text-center">
       <AuthBrand />
-      <h1 className="text-balance font-semibold font-serif text-h3 leading-heading">{title}</h1>
+      <h1 id={TITLE_ID} className="text-balance font-semibold font-serif text-h3 leading-heading">
+        {title}
+      </h1>
       {children && <p className="text-small text-text-secondary">{children}</p>}
     </header>
   );

@@ -1,30 +1,33 @@
-import { useCallback, useState } from 'react';
+import { useCallback, useEffect, useRef, useState } from 'react';
 
-export type Operation<A extends unknown[]> = {
+export type Operation = {
   is_running: boolean;
   is_done: boolean;
   error: unknown;
-  start: (...values: A) => Promise<boolean>;
+  start: () => Promise<void>;
 };
 
 /** One operation of a form: whether it runs, and how the last run ended. A second start while it runs is ignored. */
-export function useOperation<A extends unknown[]>(work: (...values: A) => Promise<void>): Operation<A> {
+export function useOperation(work: () => Promise<void>): Operation {
   const [state, set_state] = useState({ is_running: false, is_done: false, error: undefined as unknown });
+  const focused = useRef<HTMLElement>(null);
 
-  const start = useCallback(
-    async (...values: A) => {
-      if (state.is_running) return false;
-      set_state({ is_running: true, is_done: false, error: undefined });
-      try {
-        await work(...values);
-        set_state({ is_running: false, is_done: true, error: undefined });
-        return true;
-      } catch (error) {
-        set_state({ is_running: false, is_done: false, error: error ?? new Error('') });
-        return false;
-      }
-    },
-    [work, state.is_running],
-  );
+  const start = useCallback(async () => {
+    if (state.is_running) return;
+    focused.current = document.activeElement instanceof HTMLElement ? document.activeElement : null;
+    set_state({ is_running: true, is_done: false, error: undefined });
+    try {
+      await work();
+      set_state({ is_running: false, is_done: true, error: undefined });
+    } catch (error) {
+      set_state({ is_running: false, is_done: false, error: error ?? new Error('') });
+    }
+  }, [work, state.is_running]);
+
+  // A control that is disabled while the operation runs loses the focus: whoever tries again finds it where it was.
+  useEffect(() => {
+    if (!state.is_running && document.activeElement === document.body) focused.current?.focus();
+  }, [state.is_running]);
+
   return { ...state, start };
 }

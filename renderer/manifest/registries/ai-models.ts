@@ -48,6 +48,14 @@ export function provider_models(provider_id: string, usage: string): AiModelEntr
   return AI_MODEL_REGISTRY.filter((model) => model.fournisseur === provider_id && model.usage === usage);
 }
 
+/** The provider whose vectors the library has as long as the firm chooses no other; null unless exactly one can be meant. */
+export function platform_embeddings_provider(): AiProviderId | null {
+  const models = AI_MODEL_REGISTRY.filter(({ usage }) => usage === 'embeddings');
+  const providers = new Set(models.map(({ fournisseur }) => fournisseur));
+  const [provider, ...others] = [...providers].filter((id) => find_provider(id)?.cle_plateforme);
+  return others.length === 0 ? (provider ?? null) : null;
+}
+
 /** Without a provider, the answer must not depend on which one is meant. */
 export function embedding_dimension(model_id: string | null, provider_id?: string | null): number | null {
   const models = AI_MODEL_REGISTRY.filter(

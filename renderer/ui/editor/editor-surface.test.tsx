@@ -57,12 +57,20 @@ test('links, images and HTML are shown and inert, and a copied paragraph takes t
 
   await page.getByText("l'annexe").click();
   await userEvent.keyboard('{Home}{Shift>}{End}{/Shift}{Control>}c{/Control}{End}{Enter}{Control>}v{/Control}');
-  await userEvent.keyboard(' www.exemple.fr ');
   await save_button.click();
   const line = "Le *Preneur* paie 500 €, selon [l'annexe](https://exemple.fr/annexe.pdf) et";
-  const saved = String(onSave.mock.lastCall);
-  expect(saved.split(line)).toHaveLength(3);
-  expect(saved).toContain('www.exemple.fr\n');
+  expect(String(onSave.mock.lastCall).split(line)).toHaveLength(3);
+});
+
+test('an address typed or pasted stays plain text', async () => {
+  const { onSave } = await open_editor({ value: 'voir\n' });
+  await page.getByText('voir').click();
+  await userEvent.keyboard('{End} https://exemple.fr/a_b ');
+  const clipboardData = new DataTransfer();
+  clipboardData.setData('text/plain', 'et https://exemple.fr/c');
+  area.element().dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+  await save_button.click();
+  expect(onSave).toHaveBeenCalledWith('voir https://exemple.fr/a_b et https://exemple.fr/c\n');
 });
 
 test('the toolbar formats the selection and shows what applies there', async () => {

@@ -22,6 +22,14 @@ export type EditorSurfaceProps = {
   onSaved: () => void;
 };
 
+const EDITOR_PROPS = {
+  attributes: () => ({
+    'aria-multiline': 'true',
+    'aria-label': translate('core.editor.body_label'),
+    class: 'editor-text font-serif text-reading text-text-primary leading-reading outline-none',
+  }),
+};
+
 /** Edits a Markdown text as formatted text. Load it on demand: the editor's libraries come with it. */
 export function EditorSurface({ value, onSave, onCancel, onSaved }: EditorSurfaceProps) {
   const t = useTranslate();
@@ -35,7 +43,7 @@ export function EditorSurface({ value, onSave, onCancel, onSaved }: EditorSurfac
     content: value,
     // The placeholder shows first: a long document takes a moment.
     immediatelyRender: false,
-    editorProps: { attributes: editing_area_attributes },
+    editorProps: EDITOR_PROPS,
     onCreate: ({ editor: created }) => {
       // Any first transaction adds an empty line below a closing table; that is no change of the user's.
       created.view.dispatch(created.state.tr.setMeta('addToHistory', false));
@@ -60,18 +68,19 @@ export function EditorSurface({ value, onSave, onCancel, onSaved }: EditorSurfac
     set_save_error(null);
     try {
       await onSave(editor_markdown(editor));
-      onSaved();
     } catch (error) {
       set_save_error(save_error_message(error));
+      return;
     } finally {
       set_saving(false);
     }
+    onSaved();
   };
 
   return (
     <div data-slot="markdown-editor-surface" className="flex flex-col gap-2">
       {/* A failure must show where the reader is, however far down the text. */}
-      <div className="sticky top-0 z-band flex flex-col gap-2 bg-surface-core">
+      <div className="sticky top-0 z-band flex flex-col gap-2 bg-surface-core pt-1">
         <div className="flex flex-wrap items-center gap-2 border-border-subtle border-b pb-2">
           <EditorToolbar editor={editor} disabled={saving} />
           <div className="ml-auto flex gap-2">
@@ -92,15 +101,6 @@ export function EditorSurface({ value, onSave, onCancel, onSaved }: EditorSurfac
       <EditorContent editor={editor} />
     </div>
   );
-}
-
-function editing_area_attributes(): Record<string, string> {
-  return {
-    role: 'textbox',
-    'aria-multiline': 'true',
-    'aria-label': translate('core.editor.body_label'),
-    class: 'editor-text font-serif text-reading text-text-primary leading-reading outline-none',
-  };
 }
 
 function save_error_message(error: unknown): string | MessageDescriptor {

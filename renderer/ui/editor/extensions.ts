@@ -7,6 +7,8 @@ import { MarkdownText } from './markdown.ts';
 
 /** Shows that a text is a link; the address stays in the document and never reaches the page. */
 export const InertLink = Link.extend({
+  // Theirs makes links of pasted addresses.
+  addPasteRules: () => [],
   renderHTML() {
     return [
       'span',

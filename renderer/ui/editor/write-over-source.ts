@@ -43,11 +43,13 @@ function write_pieces(original: MarkdownDocument, children: readonly Node[], bes
     keep_up_to(change.from_a);
     const replaced = blocks.slice(change.from_a, change.to_a);
     const replacing = nodes.slice(change.from_b, change.to_b);
-    if (beside > 0) pieces.push(write_anew(original, replacing));
-    else
-      pieces.push(
-        ...replacing.map((node, index) => write_edited(original, replaced[index], node, change.from_a + index)),
-      );
+    if (beside > 0) {
+      pieces.push(write_anew(original, replacing));
+    } else {
+      replacing.forEach((node, index) => {
+        pieces.push(write_edited(original, replaced[index], node, change.from_a + index));
+      });
+    }
     next_old = change.to_a;
   }
   keep_up_to(blocks.length);

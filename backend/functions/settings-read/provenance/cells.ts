@@ -82,7 +82,7 @@ export async function read_run(tx: FirmTransaction, request: Asked<'run'>): Prom
   const { page, next_cursor } = take_page(events, limit);
   const records = await existing_records(tx, page);
   const visible = page.filter((event) => records.has(record_key(event)));
-  const run_rows = await read_runs(tx, ids);
+  const run_rows = await read_runs(tx, steps);
   return {
     ...EMPTY_ANSWER,
     mode: 'run',
@@ -94,8 +94,11 @@ export async function read_run(tx: FirmTransaction, request: Asked<'run'>): Prom
 }
 
 async function with_runs(tx: FirmTransaction, cells: ProvenanceCell[]) {
-  const ids = cells.flatMap(({ process_run }) => (process_run.state === 'available' ? [process_run.id] : []));
-  const runs = await read_runs(tx, [...new Set(ids)]);
+  const ids = cells.flatMap(({ process_run }) => (process_run.state === 'available' ? process_run.id : []));
+  const runs = await read_runs(
+    tx,
+    [...new Set(ids)].map((id) => ({ id })),
+  );
   return { ...EMPTY_ANSWER, cells: within_budget(cells), runs: Object.fromEntries(runs.map((run) => [run.id, run])) };
 }
 

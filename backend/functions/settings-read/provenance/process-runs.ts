@@ -1,7 +1,10 @@
+import { PROCESS_USAGE_LINES } from '#contract/ai/process-models.ts';
 import type { CellProvenanceRequest, ProcessRunsRead } from '#contract/workspace/cell-provenance.ts';
-import type { ProcessModelLines, ProcessRunSummary } from '#contract/workspace/process-runs.ts';
+import type { ProcessModelLine, ProcessModelLines, ProcessRunSummary } from '#contract/workspace/process-runs.ts';
 import { PROCESS_REGISTRY, type ProcessRegistryEntry } from '#renderer/manifest/registries/processes.ts';
 import type { FirmTransaction } from '../../../database/transaction.ts';
+import { read_model_settings } from '../../../providers/model-settings.ts';
+import { resolve_model } from '../../../providers/resolve-model.ts';
 import { EMPTY_ANSWER, take_page } from './answer.ts';
 import { freshness_of } from './process-versions.ts';
 import { newest_first, PRICED_CALLS, type RunStatus, read_runs, shown_status } from './runs.ts';
@@ -12,7 +15,7 @@ type Request = Extract<CellProvenanceRequest, { mode: 'process_runs' }>;
 export async function read_process_runs(tx: FirmTransaction, request: Request): Promise<ProcessRunsRead> {
   const { process_id, frames, limit, cursor = null } = request;
   const entry = PROCESS_REGISTRY.find(({ id }) => id === process_id);
-  const answer = { ...EMPTY_ANSWER, mode: 'process_runs', model_lines: model_lines(entry) } as const;
+  const answer = { ...EMPTY_ANSWER, mode: 'process_runs', model_lines: await read_model_lines(tx, entry) } as const;
   if (frames === 'models') {
     return { ...answer, attested_process_id: entry?.id ?? null, process_summary: { state: 'unsupported' } };
   }
@@ -23,10 +26,7 @@ export async function read_process_runs(tx: FirmTransaction, request: Request): 
   );
   const { page, next_cursor } = take_page(found, limit);
   const is_known = entry !== undefined || page.length > 0 || cursor !== null;
-  const run_rows = await read_runs(
-    tx,
-    page.map(({ id }) => id),
-  );
+  const run_rows = await read_runs(tx, page);
   return {
     ...answer,
     runs: Object.fromEntries(run_rows.map((run) => [run.id, run])),
@@ -38,11 +38,26 @@ export async function read_process_runs(tx: FirmTransaction, request: Request): 
   };
 }
 
-/** Which model a process would call now is not known before the choices of models are served. */
-function model_lines(entry: ProcessRegistryEntry | undefined): ProcessModelLines {
+/** The models that the process would call now. */
+async function read_model_lines(
+  tx: FirmTransaction,
+  entry: ProcessRegistryEntry | undefined,
+): Promise<ProcessModelLines> {
   if (!entry) return { state: 'unsupported' };
   if (entry.modeles_requis.length === 0) return { state: 'available', lines: [] };
-  return { state: 'error', code: 'MODEL_CONTEXT_UNAVAILABLE' };
+  const settings = await read_model_settings(tx);
+  const lines = entry.modeles_requis.map((usage): ProcessModelLine => {
+    const { choix, effective, cle, verdict, verrou } = resolve_model(settings, entry.id, usage);
+    const is_optional = PROCESS_USAGE_LINES.some(
+      (line) => line.process_id === entry.id && line.usage === usage && line.optionnel,
+    );
+    const missing = is_optional ? 'not_required' : 'provider_not_configured';
+    const found = verrou === null ? 'resolved' : 'locked';
+    const reason = effective ? found : missing;
+    const locked = verrou !== null;
+    return { usage, choice: choix, effective, origin: cle, verdict, locked, lock_reason: verrou, reason };
+  });
+  return { state: 'available', lines };
 }
 
 type Totals = { retained_count: number; running_count: number; read_at: string };

@@ -27,10 +27,7 @@ export async function read_filtered_runs(tx: FirmTransaction, request: Asked<'ru
     [records, process_id, from, to, cursor, limit + 1],
   );
   const { page, next_cursor } = take_page(found, limit);
-  const runs = await read_runs(
-    tx,
-    page.map(({ id }) => id),
-  );
+  const runs = await read_runs(tx, page);
   const run_rows = runs.flatMap((run): RecordRun[] => {
     const record = page.find(({ id }) => id === run.id);
     const table = record && declared_table(record.record_table)?.table;
@@ -65,10 +62,7 @@ export async function read_record_runs(
     [record.row_id, cursor, limit + 1],
   );
   const { page, next_cursor } = take_page(found, limit);
-  const run_rows = await read_runs(
-    tx,
-    page.map(({ id }) => id),
-  );
+  const run_rows = await read_runs(tx, page);
   const latest = await read_latest(tx, [record.row_id]);
   return {
     ...EMPTY_ANSWER,

@@ -31,8 +31,9 @@ export const newest_first = (run: string, cursor: string) =>
 
 const QUOTA_EXHAUSTED = 'PROVIDER_QUOTA_EXHAUSTED';
 
-/** In the order of the ids. What the models were given and cost is for administrators. */
-export async function read_runs(tx: FirmTransaction, ids: string[]): Promise<ProvenanceRun[]> {
+/** In the given order. What the models were given and cost is for administrators. */
+export async function read_runs(tx: FirmTransaction, found: { id: string }[]): Promise<ProvenanceRun[]> {
+  const ids = found.map(({ id }) => id);
   const rows = await tx.rows<RunRow>('select * from process_runs where id = any ($1)', [ids]);
   const calls = await read_calls(tx, ids);
   const by_id = new Map(rows.map((row) => [row.id, row]));

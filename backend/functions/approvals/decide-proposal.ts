@@ -1,0 +1,48 @@
+import type { ApprovalDecideRequest } from '#contract/workspace/approvals.ts';
+import type { FirmTransaction } from '../../database/transaction.ts';
+import { ecrire } from '../../database/write.ts';
+import { decide_alias } from '../../processing/classification/aliases.ts';
+import { approve_assignment, refuse_assignments } from '../../processing/classification/decisions.ts';
+import { approve_merge, reject_merge } from '../../processing/classification/merge-proposals.ts';
+import { approve_relations, refuse_relations } from '../../processing/relations/decide-relations.ts';
+
+/** Answers false when the proposal no longer holds. */
+type Decide = (tx: FirmTransaction, is_approved: boolean, request: ApprovalDecideRequest) => Promise<unknown>;
+
+/** By the table of the object: the gesture with which its own screen decides on it. */
+const DECIDE: Readonly<Record<string, Decide>> = {
+  classement_categories: (tx, is_approved, { object_id }) =>
+    is_approved ? approve_assignment(tx, 'categories', object_id) : refuse_assignments(tx, 'categories', [object_id]),
+  classement_etiquettes: (tx, is_approved, { object_id }) =>
+    is_approved ? approve_assignment(tx, 'etiquettes', object_id) : refuse_assignments(tx, 'etiquettes', [object_id]),
+  relations: (tx, is_approved, { object_id }) =>
+    is_approved ? approve_relations(tx, [object_id]) : refuse_relations(tx, [object_id]),
+  noeuds: (tx, is_approved, { object_id }) =>
+    ecrire(tx, 'noeuds', object_id, is_approved ? { statut: 'validee' } : { deleted_at: new Date().toISOString() }),
+  etiquettes_equivalences: (tx, is_approved, { object_id }) => decide_alias(tx, object_id, is_approved),
+  tag_merge_proposals: decide_merge,
+  concept_labels: decide_label,
+};
+
+/** Answers whether the object has got the decision. */
+export async function decide_proposal(tx: FirmTransaction, request: ApprovalDecideRequest): Promise<boolean> {
+  const decided = await DECIDE[request.approvable_code]?.(tx, request.decision === 'approve', request);
+  return decided !== undefined && decided !== false;
+}
+
+async function decide_merge(tx: FirmTransaction, is_approved: boolean, request: ApprovalDecideRequest) {
+  const { object_id, retain_equivalence = true, reason } = request;
+  if (!is_approved) return (await reject_merge(tx, object_id, reason)).status === 'rejected';
+  const approved = await approve_merge(tx, object_id, { retain_equivalence, has_seen_preview: false });
+  return approved.status === 'approved';
+}
+
+async function decide_label(tx: FirmTransaction, is_approved: boolean, { object_id }: ApprovalDecideRequest) {
+  const decided = await tx.run(
+    `update concept_labels set review_status = case when $2 then 'approved' else 'rejected' end, revision = revision + 1,
+       approved_by = case when $2 then $3::uuid end, approved_at = case when $2 then now() end
+     where id = $1 and review_status = 'proposed'`,
+    [object_id, is_approved, tx.identity.user_id],
+  );
+  return decided > 0;
+}

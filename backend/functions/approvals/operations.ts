@@ -1,0 +1,86 @@
+import {
+  ApprovalDecideRequest,
+  ApprovalDecideResponse,
+  type ApprovalListItem,
+  ApprovalListRequest,
+  ApprovalListResponse,
+} from '#contract/workspace/approvals.ts';
+import { define_operation, type Operation } from '../../http/operation.ts';
+import { refuse } from '../../http/refusals.ts';
+import { decide_proposal } from './decide-proposal.ts';
+
+/** Shown labels are cut: a decision names them as they were shown. */
+const LABELS = 'left(proposed_label, 300) as proposed_label, left(target_label, 300) as target_label';
+
+type Item = Omit<ApprovalListItem, 'available_decisions'> & { is_for_admins: boolean };
+
+const list = define_operation({
+  path: 'approvals/list',
+  request: ApprovalListRequest,
+  response: ApprovalListResponse,
+  rights: 'member',
+  action: 'approvals.list',
+}).run(async ({ request: { status, limit, offset, count_only }, identity, tx }) => {
+  const counted = await tx.row<{ total: number }>(
+    'select count(*)::integer as total from v_approbations where status = $1',
+    [status],
+  );
+  const total = counted?.total ?? 0;
+  const items = count_only
+    ? []
+    : await tx.rows<Item>(
+        `select page.company_id, module, kind, approvable_code as object_table, object_id, actor, provenance,
+           occurred_at, page.status, approvable_code, subject_id, process_code as process_id, ${LABELS},
+           is_for_admins, retain_equivalence_choice
+         from (
+           select * from v_approbations where status = $1 order by occurred_at desc, object_id limit $2 offset $3
+         ) as page left join process_runs on process_runs.id = run_id
+         order by occurred_at desc, object_id`,
+        [status, limit, offset],
+      );
+  return {
+    items: items.map(({ is_for_admins, ...item }) => ({
+      ...item,
+      available_decisions:
+        status === 'proposed' && (identity.role === 'admin' || !is_for_admins) ? ['approve', 'reject'] : [],
+    })),
+    total,
+    has_next: !count_only && offset + items.length < total,
+  };
+});
+
+type Proposal = Pick<Item, 'proposed_label' | 'target_label' | 'is_for_admins'>;
+
+/** The decision is made on its own, so that a proposal which no longer holds stays closed although this call fails. */
+const decide = define_operation({
+  path: 'approvals/decide',
+  request: ApprovalDecideRequest,
+  response: ApprovalDecideResponse,
+  rights: 'member',
+  action: 'approvals.decide',
+})
+  .prepare(({ request, transact }) =>
+    transact(async (tx) => {
+      const { object_id, expected_proposed_label, expected_target_label } = request;
+      const proposal = await tx.row<Proposal>(
+        `select ${LABELS}, is_for_admins from v_approbations
+         where approvable_code = $1 and object_id = $2 and status = 'proposed'`,
+        [request.approvable_code, object_id],
+      );
+      if (!proposal) throw refuse('not_found', 'Cette proposition n’attend plus de décision.');
+      if (proposal.is_for_admins && tx.identity.role !== 'admin') {
+        throw refuse('forbidden', 'Cette décision est réservée aux administrateurs du cabinet.');
+      }
+      const is_as_seen =
+        proposal.proposed_label === expected_proposed_label && proposal.target_label === expected_target_label;
+      return is_as_seen && decide_proposal(tx, request);
+    }),
+  )
+  .run(async ({ request: { object_id, decision }, prepared: is_decided }) => {
+    if (!is_decided) {
+      throw refuse('content_conflict', 'Cette proposition a changé. Relisez la file avant de décider.');
+    }
+    return { object_id, status: decision === 'approve' ? 'approved' : 'rejected' };
+  });
+
+export const APPROVALS: Operation[] = [list, decide];

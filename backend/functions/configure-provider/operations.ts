@@ -1,0 +1,39 @@
+import { randomUUID } from 'node:crypto';
+import { ProviderCredentialInput } from '#contract/ai/provider-credentials.ts';
+import { closed, open } from '#contract/kit/object-modes.ts';
+import { UUID } from '#contract/kit/text-patterns.ts';
+import { define_operation, type Operation } from '../../http/operation.ts';
+
+/** All that may be read of a key. */
+const READABLE_COLUMNS = 'id, provider, category, model, endpoint_url, has_secret, libelle, created_at, updated_at';
+
+/** One key a provider: a second one takes the place of the first. Without a new secret the stored one stays. */
+const configure_provider = define_operation({
+  path: 'configure-provider',
+  request: ProviderCredentialInput,
+  response: closed({ credential: open({ id: UUID }) }),
+  rights: 'admin',
+  action: 'set_tenant_provider_credential',
+}).run(async ({ request, identity, backend, tx }) => {
+  const { provider, model, endpoint_url, libelle, api_key } = request;
+  const stored = await tx.row<{ id: string }>('select id from tenant_provider_credentials where provider = $1', [
+    provider,
+  ]);
+  const id = stored?.id ?? randomUUID();
+  const credential = await tx.row<{ id: string }>(
+    `insert into tenant_provider_credentials (id, company_id, provider, model, endpoint_url, libelle, secret_chiffre)
+     values ($1, $2, $3, $4, $5, $6, $7)
+     on conflict (company_id, provider) do update
+       set category = 'ia', model = excluded.model, endpoint_url = excluded.endpoint_url, libelle = excluded.libelle,
+         secret_chiffre = coalesce(excluded.secret_chiffre, tenant_provider_credentials.secret_chiffre)
+     returning ${READABLE_COLUMNS}`,
+    [
+      ...[id, identity.company_id, provider, model, endpoint_url || null, libelle || null],
+      api_key ? backend.secrets.encrypt(api_key, id) : null,
+    ],
+  );
+  if (!credential) throw new Error('the key was not stored');
+  return { credential };
+});
+
+export const CONFIGURE_PROVIDER: Operation[] = [configure_provider];

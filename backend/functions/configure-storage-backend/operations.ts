@@ -1,0 +1,52 @@
+import { randomUUID } from 'node:crypto';
+import { S3StorageInput } from '#contract/ai/storage-backends.ts';
+import { closed, open } from '#contract/kit/object-modes.ts';
+import { UUID } from '#contract/kit/text-patterns.ts';
+import { is_private_host, is_reserved_address } from '#renderer/manifest/registries/provider-endpoints.ts';
+import { define_operation, type Operation } from '../../http/operation.ts';
+import { refuse } from '../../http/refusals.ts';
+import { holds_files, STORE_COLUMNS } from '../../storage/firm-store.ts';
+
+type StoredPlace = { id: string; endpoint_url: string; bucket: string };
+
+/** A firm has one store. It takes no files before somebody switches it on; without new keys the stored ones stay. */
+const configure_storage_backend = define_operation({
+  path: 'configure-storage-backend',
+  request: S3StorageInput,
+  response: closed({ backend: open({ id: UUID }) }),
+  rights: 'admin',
+  action: 'set_storage_backend',
+}).run(async ({ request, identity, backend: { secrets }, tx }) => {
+  const { endpoint_url, bucket, region, access_key_id, secret_access_key } = request;
+  const { hostname } = new URL(endpoint_url);
+  if (is_private_host(hostname) || is_reserved_address(hostname)) {
+    throw refuse(
+      'refus_metier',
+      'Cette adresse désigne un réseau privé : l’entrepôt doit être joignable depuis Internet.',
+    );
+  }
+  const stored = await tx.row<StoredPlace>('select id, endpoint_url, bucket from storage_backends');
+  const has_moved = stored && (stored.endpoint_url !== endpoint_url || stored.bucket !== bucket);
+  if (has_moved && (await holds_files(tx, stored.id))) {
+    throw refuse(
+      'refus_metier',
+      'Des fichiers du cabinet sont stockés à l’adresse actuelle : ils deviendraient illisibles. Purgez ces documents d’abord.',
+    );
+  }
+  const id = stored?.id ?? randomUUID();
+  const seal = (secret: string | null | undefined) => (secret ? secrets.encrypt(secret, id) : null);
+  const backend = await tx.row<{ id: string }>(
+    `insert into storage_backends (id, company_id, endpoint_url, bucket, region, access_key_chiffre, secret_chiffre)
+     values ($1, $2, $3, $4, $5, $6, $7)
+     on conflict (company_id) do update
+       set endpoint_url = excluded.endpoint_url, bucket = excluded.bucket, region = excluded.region,
+         access_key_chiffre = coalesce(excluded.access_key_chiffre, storage_backends.access_key_chiffre),
+         secret_chiffre = coalesce(excluded.secret_chiffre, storage_backends.secret_chiffre)
+     returning ${STORE_COLUMNS}`,
+    [id, identity.company_id, endpoint_url, bucket, region || null, seal(access_key_id), seal(secret_access_key)],
+  );
+  if (!backend) throw new Error('the store was not recorded');
+  return { backend };
+});
+
+export const CONFIGURE_STORAGE_BACKEND: Operation[] = [configure_storage_backend];

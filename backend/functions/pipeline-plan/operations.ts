@@ -1,0 +1,73 @@
+import {
+  PipelinePlan,
+  PipelinePlanRequest,
+  type PipelineStageLine,
+  PROCESS_USAGE_LINES,
+  type ProcessModelChoice,
+} from '#contract/ai/process-models.ts';
+import { PIPELINE_STAGES, type PipelineStage, PROCESS_REGISTRY } from '#renderer/manifest/registries/processes.ts';
+import { define_operation, type Operation } from '../../http/operation.ts';
+import { read_corpus_vectors } from '../../providers/corpus-vectors.ts';
+import { plan_line, read_line_context } from '../../providers/plan-lines.ts';
+
+/** The dating by authors stands between the others, without a model of its own. */
+const DATING = {
+  process_id: 'datation_auteurs',
+  parent: 'semantic',
+  usage: null,
+  reason: 'Les dates et les auteurs se lisent dans le texte, sans modèle.',
+} as const;
+
+/** Without a model the other steps do with the text what they can. */
+const RUN_ONLY_WITH_A_MODEL = ['date_par_modele', 'themes_resume'];
+
+const pipeline_plan = define_operation({
+  path: 'pipeline-plan',
+  request: PipelinePlanRequest,
+  response: PipelinePlan,
+  rights: 'member',
+}).run(async ({ tx }) => {
+  const context = await read_line_context(tx);
+  const lines = PROCESS_USAGE_LINES.map((line) => plan_line(context, line));
+  const before_dating = lines.findIndex(({ process_id }) => process_id === 'structure') + 1;
+  const vectors = lines.find(({ process_id }) => process_id === 'embeddings');
+  return {
+    stages: PIPELINE_STAGES.map((stage) => stage_line(stage, lines)),
+    processus: [...lines.slice(0, before_dating), DATING, ...lines.slice(before_dating)],
+    warnings: missing_steps(lines),
+    fonds: await read_corpus_vectors(tx, vectors?.effective ?? null),
+  };
+});
+
+/** A stage that runs several processes is shown with the model of the first that has one. */
+function stage_line(stage: PipelineStage, lines: ProcessModelChoice[]): PipelineStageLine {
+  const line = lines.find(({ process_id, parent }) => process_id === stage || parent === stage);
+  if (!line) {
+    return {
+      ...{ stage, calls_provider: false, category: null, wired: false, default: null, override: null },
+      ...{ effective: null, verdict: 'sans_modele', reason: 'Cette étape n’appelle aucun modèle.' },
+    };
+  }
+  const { usage, defaut, effective, verdict, reason } = line;
+  const category = usage === 'embeddings' ? 'embeddings' : 'llm';
+  return {
+    stage,
+    calls_provider: true,
+    category,
+    wired: true,
+    default: defaut,
+    override: null,
+    effective,
+    verdict,
+    reason,
+  };
+}
+
+function missing_steps(lines: ProcessModelChoice[]): string[] {
+  const missing = lines.filter(({ process_id, effective }) => RUN_ONLY_WITH_A_MODEL.includes(process_id) && !effective);
+  if (missing.length === 0) return [];
+  const names = missing.map((line) => PROCESS_REGISTRY.find(({ id }) => id === line.process_id)?.libelle);
+  return [`Faute de modèle d’IA, ces traitements ne s’exécutent pas : ${names.join(', ')}.`];
+}
+
+export const PIPELINE_PLAN: Operation[] = [pipeline_plan];

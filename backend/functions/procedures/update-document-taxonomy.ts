@@ -1,0 +1,23 @@
+import { z } from 'zod';
+import { UpdateDocumentTaxonomyRequest } from '#contract/classification/procedures.ts';
+import { ecrire } from '../../database/write.ts';
+import { define_operation } from '../../http/operation.ts';
+import { replace_values } from '../../processing/classification/assignments.ts';
+import { require_resource } from '../../processing/classification/resources.ts';
+
+/** Writes only what is given, so that nobody's other changes are undone. */
+export const update_document_taxonomy = define_operation({
+  path: 'update_document_taxonomy',
+  request: UpdateDocumentTaxonomyRequest,
+  response: z.null(),
+  rights: 'member',
+  action: 'update_document_taxonomy',
+}).run(async ({ request: { p_document_id, p_categories_primary, p_tags, p_description }, tx }) => {
+  const document = await require_resource(tx, { document_id: p_document_id });
+  if (p_categories_primary) await replace_values(tx, document, 'categories', p_categories_primary);
+  if (p_tags) await replace_values(tx, document, 'etiquettes', p_tags);
+  if (p_description !== null) {
+    await ecrire(tx, 'documents', p_document_id, { description: p_description.trim() || null });
+  }
+  return null;
+});

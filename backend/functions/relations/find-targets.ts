@@ -1,0 +1,33 @@
+import type { RelationTarget } from '#contract/directory/relation-reads.ts';
+import { normalised_text } from '../../database/normalised-text.ts';
+import type { FirmTransaction } from '../../database/transaction.ts';
+
+export type FoundTarget = RelationTarget & { designation: string };
+
+/**
+ * Records of these natures whose name holds or resembles the term, the closest first. Documents are found by the words
+ * of their title. Without a term: the latest ones.
+ */
+export function find_targets(
+  tx: FirmTransaction,
+  natures: readonly string[],
+  term: string,
+  limit: number,
+): Promise<FoundTarget[]> {
+  const looked_for = normalised_text(term);
+  return tx.rows<FoundTarget>(
+    `with nature as materialized (select id, code from types_entites where code = any ($1)),
+     found as (
+       select noeud_id as id, ressemblance from entites_par_nom(nullif($2, ''), $4, array(select id from nature where code <> 'document'))
+       union all
+       (select id, 0 from noeuds
+        where type_id in (select id from nature where code = 'document' or $2 = '') and deleted_at is null
+          and unaccent(lower(label)) like all ($3)
+        order by updated_at desc, id limit $4)
+     )
+     select noeuds.id as noeud_id, nature.code as nature_code, left(label, 256) as designation, statut
+     from found join noeuds using (id) join nature on nature.id = type_id
+     order by ressemblance desc, label, noeuds.id limit $4`,
+    [natures, looked_for, looked_for.split(' ').map((word) => `%${word}%`), limit],
+  );
+}

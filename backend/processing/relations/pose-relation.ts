@@ -1,0 +1,75 @@
+import type { RelationPoseRequest, RelationPoseResponse } from '#contract/directory/relation-writes.ts';
+import type { FirmTransaction } from '../../database/transaction.ts';
+import { refuse } from '../../http/refusals.ts';
+
+type End = { id: string; type_id: string; nature: string; is_trashed: boolean };
+type Known = Omit<RelationPoseResponse, 'deja_posee'> & { date_fin: string | null; est_refusee: boolean };
+
+/**
+ * Links two records. Posing a relation again gives the one that is there; a person who does so approves it, even when
+ * it had been refused. One that has ended stays ended.
+ */
+export async function pose_relation(tx: FirmTransaction, request: RelationPoseRequest): Promise<RelationPoseResponse> {
+  const { user_id, channel } = tx.identity;
+  const is_person = channel === 'app' || channel === 'api';
+  const { type_id, source_id, target_id } = await check_relation(tx, request);
+  const known = await tx.row<Known>(
+    `select id as relation_id, provenance, status, date_fin, recu_id is not null as est_refusee from relations
+     where source_id = $1 and type_id = $2 and target_id = $3 order by date_fin desc nulls first limit 1`,
+    [source_id, type_id, target_id],
+  );
+  if (known?.date_fin) {
+    throw refuse('relation_arretee', `Cette relation a été arrêtée le ${known.date_fin}.`);
+  }
+  if (known?.est_refusee && !is_person) {
+    throw refuse('refus_metier', 'Une personne de votre cabinet a refusé cette relation.');
+  }
+  const posed = await tx.row<Omit<RelationPoseResponse, 'deja_posee'>>(
+    `insert into relations as known
+       (company_id, type_id, source_id, target_id, status, provenance, date_debut, created_by, approved_by, approved_at)
+     values ($1, $2, $3, $4, case when $5 then 'approved' else 'proposed' end,
+       case when $5 then 'manuelle' else 'inferee' end, $6, $7,
+       case when $5 then $7::uuid end, case when $5 then now() end)
+     on conflict (company_id, source_id, type_id, target_id) where date_fin is null do update set
+       status = case when $5 then 'approved' else known.status end,
+       provenance = case when known.recu_id is null then known.provenance else 'manuelle' end,
+       approved_by = coalesce(known.approved_by, excluded.approved_by),
+       approved_at = coalesce(known.approved_at, excluded.approved_at),
+       recu_id = null
+     returning id as relation_id, provenance, status`,
+    [tx.identity.company_id, type_id, source_id, target_id, is_person, request.date_debut, user_id],
+  );
+  if (!posed) throw new Error('the relation was not stored');
+  return { ...posed, deja_posee: known !== undefined && !known.est_refusee };
+}
+
+/** The vocabulary of the firm says which natures a type of relation links. */
+async function check_relation(tx: FirmTransaction, request: RelationPoseRequest) {
+  const ends = await tx.rows<End>(
+    `select noeuds.id, type_id, labels ->> 'fr' as nature, deleted_at is not null as is_trashed
+     from noeuds join types_entites on types_entites.id = type_id where noeuds.id in ($1, $2)`,
+    [request.source_noeud_id, request.target_noeud_id],
+  );
+  const end_of = (id: string) => ends.find((end) => end.id === id.toLowerCase());
+  const [source, target] = [end_of(request.source_noeud_id), end_of(request.target_noeud_id)];
+  if (!source || !target) throw refuse('cible_introuvable', 'Cet élément est introuvable dans votre cabinet.');
+  if (source.is_trashed || target.is_trashed) {
+    throw refuse('entite_en_corbeille', 'Un des deux éléments est dans la corbeille : restaurez-le d’abord.');
+  }
+  if (source.id === target.id) throw refuse('hors_contrat', 'Un élément ne peut pas être relié à lui-même.');
+
+  const type = await tx.row<{ id: string; label_forward: string; is_applicable: boolean }>(
+    `select id, label_forward, exists (
+       select from applicabilite_relations
+       where type_id = type.id and nature_source_id = $2 and nature_cible_id = $3
+     ) as is_applicable
+     from types_relations as type where code = $1 order by company_id nulls last limit 1`,
+    [request.type_code, source.type_id, target.type_id],
+  );
+  if (!type) throw refuse('hors_contrat', `Le type de relation « ${request.type_code} » n’existe pas.`);
+  if (!type.is_applicable) {
+    const pair = `${source.nature} et ${target.nature}`;
+    throw refuse('hors_contrat', `La relation « ${type.label_forward} » n’est pas prévue entre ${pair}.`);
+  }
+  return { type_id: type.id, source_id: source.id, target_id: target.id };
+}

@@ -1,0 +1,35 @@
+import type { Secrets } from '../database/secrets.ts';
+import type { FirmTransaction } from '../database/transaction.ts';
+import type { S3Store } from './s3.ts';
+
+/** All that may be read of the firm's store. */
+export const STORE_COLUMNS = `id, kind, endpoint_url, bucket, region, force_path_style, has_secret, is_active,
+  activated_at, updated_at`;
+
+/** How a file's row names the store that holds it. */
+export const store_name = (id: string) => `tenant_s3:${id}`;
+
+type StoredStore = Pick<S3Store, 'endpoint_url' | 'bucket' | 'region'> & {
+  id: string;
+  access_key_chiffre: string | null;
+  secret_chiffre: string | null;
+};
+
+/** Nothing without a store, or without its keys. */
+export async function read_firm_store(tx: FirmTransaction, secrets: Secrets): Promise<S3Store | null> {
+  const stored = await tx.row<StoredStore>(
+    'select id, endpoint_url, bucket, region, access_key_chiffre, secret_chiffre from storage_backends',
+  );
+  if (!stored?.access_key_chiffre || !stored.secret_chiffre) return null;
+  const { id, access_key_chiffre, secret_chiffre, ...store } = stored;
+  return {
+    ...store,
+    access_key_id: secrets.decrypt(access_key_chiffre, id),
+    secret_access_key: secrets.decrypt(secret_chiffre, id),
+  };
+}
+
+/** As long as files lie in the store, losing its address or its keys would mean losing them. */
+export async function holds_files(tx: FirmTransaction, id: string): Promise<boolean> {
+  return (await tx.row('select from fichiers where backend_id = $1 limit 1', [store_name(id)])) !== undefined;
+}
