@@ -41,6 +41,8 @@ export default defineConfig({
       {
         plugins: [react(), tailwindcss()],
         define: build_settings(),
+        // A library found late would make the browser load the page again in the middle of a test.
+        optimizeDeps: { include: page_libraries() },
         test: {
           name: 'browser',
           include: ['renderer/**/*.test.tsx'],

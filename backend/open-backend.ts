@@ -5,7 +5,6 @@ import { Hono } from 'hono';
 import { auth_route } from './auth/auth-route.ts';
 import { mailbox_page } from './auth/mailbox-page.ts';
 import { open_data_folder } from './database/data-folder.ts';
-import type { Database } from './database/open.ts';
 import { StartError } from './database/start-error.ts';
 import { FUNCTIONS } from './functions/all-operations.ts';
 import { PROCEDURES } from './functions/procedures/operations.ts';
@@ -32,12 +31,7 @@ export type BackendOptions = {
   durable?: boolean;
 };
 
-export type RunningBackend = {
-  origin: string;
-  /** For tests that set up what no operation makes, or look at what one has written. */
-  database: Database;
-  close(): Promise<void>;
-};
+export type RunningBackend = Backend & { close(): Promise<void> };
 
 /** The whole back end on one data folder, for this machine only. */
 export async function open_backend({ data_folder, port, durable }: BackendOptions): Promise<RunningBackend> {
@@ -52,8 +46,7 @@ export async function open_backend({ data_folder, port, durable }: BackendOption
     // The library would put its own Request and Response in place of those of the whole process.
     server.on('request', getRequestListener(app.fetch, { overrideGlobalObjects: false }));
     return {
-      origin: backend.origin,
-      database: data.database,
+      ...backend,
       async close() {
         await stop(server);
         await reads.close();

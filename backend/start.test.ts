@@ -28,7 +28,7 @@ async function copy_of_data(): Promise<string> {
 /** The real command, as `npm start` runs it. */
 function start(data_folder: string, port = '0') {
   const child = spawn(process.execPath, ['--import', 'tsx', START], {
-    env: { ...process.env, ZELU_DATA: data_folder, ZELU_PORT: port },
+    env: { ...process.env, ZELU_DATA: data_folder, ZELU_PORT: port, ZELU_SANS_DEMONSTRATION: '1' },
     stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
   });
   processes.push(child);

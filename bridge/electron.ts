@@ -10,7 +10,7 @@ declare const require: (name: 'electron') => {
     send(channel: string, ...values: unknown[]): void;
     invoke(channel: string, ...values: unknown[]): Promise<RequestOutcome>;
     on(channel: string, listener: Listener): void;
-    removeListener(channel: string, listener: Listener): void;
+    removeListener(channel: string, listener: Listener): unknown;
   };
   webUtils: { getPathForFile(file: File): string };
 };
@@ -23,7 +23,10 @@ publish_bridge({
   listen: (channel, listener) => {
     const without_event: Listener = (_event, ...values) => listener(...values);
     ipcRenderer.on(channel, without_event);
-    return () => ipcRenderer.removeListener(channel, without_event);
+    // Without a value: the page would be handed what Electron returns, its whole way to the main process.
+    return () => {
+      ipcRenderer.removeListener(channel, without_event);
+    };
   },
   path_of_file: (file) => webUtils.getPathForFile(file),
   publish: (name, object) => contextBridge.exposeInMainWorld(name, object),

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { is_same_document, page_address } from './page-address.ts';
 
-const built_page = 'file:///opt/zelu/index.html';
+const built_page = 'zelu://page/index.html';
 const served = 'http://127.0.0.1:5173/app/';
 
 test.each([

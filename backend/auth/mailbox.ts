@@ -24,7 +24,7 @@ export function send_letter(backend: Backend, letter: Omit<Letter, 'sent_at'>): 
   const name = `${sent_at.replaceAll(':', '-')}-${randomUUID()}.json`;
   writeFileSync(join(folder, name), JSON.stringify({ ...letter, sent_at }, null, 2), { mode: 0o600 });
   for (const old of letter_files(folder).slice(LETTERS_KEPT)) rmSync(join(folder, old), { force: true });
-  console.log(`Courrier pour ${letter.to} (${letter.subject}) : ${backend.origin}/courrier`);
+  if (!backend.is_quiet) console.log(`Courrier pour ${letter.to} (${letter.subject}) : ${backend.origin}/courrier`);
 }
 
 /** Newest first. */

@@ -8,6 +8,7 @@ import { DOCUMENT_MODULES_SET } from './document-modules-set/operations.ts';
 import { DOCUMENTATION } from './documentation/operations.ts';
 import { DOCUMENTS_READ } from './documents-read/operations.ts';
 import { ENTITES } from './entites/operations.ts';
+import { ENTITES_OPENDATA } from './entites-opendata/operations.ts';
 import { GRAPH_CONTRACT } from './graph-contract/operations.ts';
 import { INVITE_USER } from './invite-user/operations.ts';
 import { NOTEBOOK } from './notebook/operations.ts';
@@ -30,6 +31,7 @@ export const FUNCTIONS: Operation[] = [
   ...DOCUMENTS_READ,
   ...DOCUMENT_MODULES_SET,
   ...ENTITES,
+  ...ENTITES_OPENDATA,
   ...GRAPH_CONTRACT,
   ...INVITE_USER,
   ...NOTEBOOK,

@@ -8,4 +8,6 @@ export type Backend = Pick<DataFolder, 'path' | 'database' | 'secrets'> & {
   origin: string;
   read_access: AccessReader;
   reads: ReadJournal;
+  /** For work that nobody waits for: letters are sent without a word on the console. */
+  is_quiet?: boolean;
 };

@@ -12,6 +12,8 @@ const WRITE_COUNTS_EVERY_MS = 60_000;
 export type ReadJournal = {
   /** False when the manifest declares the action as no read. */
   note(tx: FirmTransaction, action: string, request: unknown, answer: unknown): Promise<boolean>;
+  /** Writes which records an answer told about, where its declaration doesn't say how to find them. */
+  note_records(tx: FirmTransaction, action: string, ids: unknown[]): Promise<void>;
   /** Writes the last counts. */
   close(): Promise<void>;
 };
@@ -37,27 +39,33 @@ export function open_read_journal(database: Database): ReadJournal {
   }, WRITE_COUNTS_EVERY_MS);
   timer.unref();
 
+  const reader_of = ({ identity: { user_id, credential, channel } }: FirmTransaction, action: string) =>
+    [user_id, credential, channel, action].join(' ');
+
+  async function note_records(tx: FirmTransaction, action: string, ids: unknown[]) {
+    const key = `${reader_of(tx, action)} ${ids.join(' ')}`;
+    if (ids.length === 0 || (seen.get(key) ?? 0) > Date.now() - SAME_READ_MS) return;
+    tx.after_commit(() => seen.set(key, Date.now()));
+    await journaliser(tx, action, { ids }, { id: tx.audit_id, lecture: true, nombre: ids.length });
+  }
+
   return {
     async note(tx, action, request, answer) {
       const audit = tx.declarations.reads.get(action);
       if (!audit) return false;
-      const { user_id, credential, channel } = tx.identity;
-      const reader = [user_id, credential, channel, action].join(' ');
 
       if (audit.mode === 'request_only') {
+        const reader = reader_of(tx, action);
         const count = counts.get(reader) ?? { identity: tx.identity, action, nombre: 0 };
         counts.set(reader, { ...count, nombre: count.nombre + 1 });
         return true;
       }
       const was_served =
         audit.mode === 'ids' || !audit.served_path || values_at(answer, audit.served_path).some(Boolean);
-      const ids = was_served ? values_at(audit.mode === 'ids' ? answer : request, audit.path) : [];
-      const key = `${reader} ${ids.join(' ')}`;
-      if (ids.length === 0 || (seen.get(key) ?? 0) > Date.now() - SAME_READ_MS) return true;
-      tx.after_commit(() => seen.set(key, Date.now()));
-      await journaliser(tx, action, { ids }, { id: tx.audit_id, lecture: true, nombre: ids.length });
+      if (was_served) await note_records(tx, action, values_at(audit.mode === 'ids' ? answer : request, audit.path));
       return true;
     },
+    note_records,
     async close() {
       clearInterval(timer);
       await write_counts();

@@ -23,6 +23,8 @@ beforeAll(async () => {
   const session_id = JSON.parse(atob(token.split('.')[1] ?? '')).session_id;
   member = { user_id: data.session?.user.id ?? '', session_id, channel: 'app', credential: null };
   foreign_company = (await foreign.auth.getUser()).data.user?.app_metadata['company_id'];
+  // Tests leave the public registers alone.
+  await backend.database.as_owner((tx) => tx.run('update company_settings set opendata_enrichissement_actif = false'));
   tables = await backend.database.as_owner((tx) => fill_firm(tx, foreign_company));
 });
 

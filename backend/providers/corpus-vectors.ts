@@ -2,28 +2,34 @@ import type { CorpusVectorState, ModelRef } from '#contract/ai/process-models.ts
 import type { FirmTransaction } from '../database/transaction.ts';
 import { LEXICAL_SPACE, VECTOR_PLACES, vector_space } from './vector-space.ts';
 
-type SpaceRow = { version: string; documents: number; passages: number; caracteres: number };
+type Remains = Pick<CorpusVectorState, 'documents_restants' | 'passages_restants' | 'caracteres_restants'>;
+
+const NOTHING: Remains = { documents_restants: 0, passages_restants: 0, caracteres_restants: 0 };
 
 /** In which space the library's passages lie, and how much of it has still to reach that of the effective model. */
 export async function read_corpus_vectors(tx: FirmTransaction, model: ModelRef | null): Promise<CorpusVectorState> {
   const version_cible = model ? vector_space(model.model) : LEXICAL_SPACE;
-  const spaces = await tx.rows<SpaceRow>(
-    `select coalesce(embedding_version, '') as version, count(distinct document_id)::integer as documents,
-       count(*)::integer as passages,
-       coalesce(sum(length(content)) filter (where embedding_version is distinct from $1), 0)::integer as caracteres
-     from documents_chunks group by embedding_version order by passages desc`,
-    [version_cible],
+  const spaces = await tx.rows<{ version: string | null }>(
+    'select embedding_version as version from documents_chunks group by embedding_version order by count(*) desc',
   );
-  const others = spaces.filter(({ version }) => version !== version_cible);
-  const sum = (count: (space: SpaceRow) => number) => others.reduce((total, space) => total + count(space), 0);
-  const version_courante = spaces[0]?.version || null;
+  const is_current = spaces.every(({ version }) => version === version_cible);
+  const version_courante = spaces[0]?.version ?? null;
   return {
     version_courante,
     version_cible,
     dimension_courante: version_courante === null ? null : VECTOR_PLACES,
     dimension_cible: VECTOR_PLACES,
-    documents_restants: sum(({ documents }) => documents),
-    passages_restants: sum(({ passages }) => passages),
-    caracteres_restants: sum(({ caracteres }) => caracteres),
+    ...(is_current ? NOTHING : await read_remains(tx, version_cible)),
   };
+}
+
+/** Measures texts: only asked when there is something to measure. */
+async function read_remains(tx: FirmTransaction, version_cible: string): Promise<Remains> {
+  const remains = await tx.row<Remains>(
+    `select count(distinct document_id)::integer as documents_restants, count(*)::integer as passages_restants,
+       coalesce(sum(length(content)), 0)::float8 as caracteres_restants
+     from documents_chunks where embedding_version is distinct from $1`,
+    [version_cible],
+  );
+  return remains ?? NOTHING;
 }

@@ -44,9 +44,10 @@ export async function resoudre_modele(tx: FirmTransaction, process_id: string, u
 export function resolve_model(settings: ModelSettings, process_id: string, usage: AiUsage): ModelResolution {
   const line = PROCESS_USAGE_LINES.find((known) => known.process_id === process_id && known.usage === usage);
   if (!line) throw new Error(`${process_id} calls no model for ${usage}`);
-  // Passages and questions must lie in one space: their vectors come from the same model.
-  const follows = line.verrou !== null && usage === 'embeddings';
-  if (follows) return { ...resolve_model(settings, EMBEDDINGS_PROCESS, usage), choix: null, verrou: line.verrou };
+  // A locked line follows the library: passages and questions must have their vectors from one model.
+  if (line.verrou !== null) {
+    return { ...resolve_model(settings, EMBEDDINGS_PROCESS, usage), choix: null, verrou: line.verrou };
+  }
 
   const choice = settings.choices.find((candidate) => candidate.process_id === process_id && candidate.usage === usage);
   const choix = choice ? { provider: choice.provider, model: choice.model } : null;
@@ -58,7 +59,7 @@ export function resolve_model(settings: ModelSettings, process_id: string, usage
   return {
     ...outcome,
     ...(is_missing_option && { reason: OUTCOMES.optional }),
-    ...{ choix, defaut, verrou: line.verrou },
+    ...{ choix, defaut, verrou: null },
     fournisseurs_disponibles: available_providers(settings, process_id, usage),
   };
 }

@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import { closed } from '#contract/kit/object-modes.ts';
-import { text } from '#contract/kit/text-limits.ts';
+import { text, trimmed_text } from '#contract/kit/text-limits.ts';
 import { ClassificationKind, UUID } from '#contract/kit/text-patterns.ts';
 
 /** The arguments of `set_plafond_vocabulaire`, which answers the cap as it was saved. */
@@ -12,11 +12,13 @@ export const SetVocabularyCapRequest = closed({
 });
 export type SetVocabularyCapRequest = z.infer<typeof SetVocabularyCapRequest>;
 
+const LABELS = z.array(trimmed_text(1, 120)).max(20).nullable();
+
 /** The arguments of `update_document_taxonomy`. What is null stays as it is. */
 export const UpdateDocumentTaxonomyRequest = closed({
   p_document_id: UUID,
-  p_categories_primary: z.array(z.string()).nullable(),
-  p_tags: z.array(z.string()).nullable(),
+  p_categories_primary: LABELS,
+  p_tags: LABELS,
   p_description: z.string().nullable(),
 });
 export type UpdateDocumentTaxonomyRequest = z.infer<typeof UpdateDocumentTaxonomyRequest>;

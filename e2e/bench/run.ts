@@ -32,7 +32,7 @@ rmSync(data_folder, { recursive: true, force: true });
 async function start_back_end(): Promise<{ back_end: ChildProcess; origin: string }> {
   const start = fileURLToPath(new URL('../../backend/start.ts', import.meta.url));
   const back_end = spawn(process.execPath, [...process.execArgv, start], {
-    env: { ...process.env, ZELU_DATA: data_folder, ZELU_PORT: '0' },
+    env: { ...process.env, ZELU_DATA: data_folder, ZELU_PORT: '0', ZELU_SANS_DEMONSTRATION: '1' },
     stdio: ['ignore', 'ignore', 'inherit', 'ipc'],
   });
   const [message] = await once(back_end, 'message');

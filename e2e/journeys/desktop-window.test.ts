@@ -16,6 +16,7 @@ import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { open_window } from '../browser.ts';
 
 const ROOT = fileURLToPath(new URL('../../', import.meta.url));
 const PATIENCE_MS = 20_000;
@@ -39,6 +40,14 @@ const FOREIGN_FRAME_SCRIPT = `
   if (window.messageBridge || window.__zelu_host) tell('has a bridge');
   else window.__playwright__binding__controller__.callBinding('__zelu_host', call)
     .then(() => tell('answered'), (error) => tell('refused: ' + error.message));`;
+
+/** One page that is one link. */
+const PDF_WITH_LINK = `%PDF-1.4
+1 0 obj << /Type /Catalog /Pages 2 0 R >> endobj
+2 0 obj << /Type /Pages /Kids [3 0 R] /Count 1 >> endobj
+3 0 obj << /Type /Page /Parent 2 0 R /MediaBox [0 0 600 600] /Annots [4 0 R] >> endobj
+4 0 obj << /Type /Annot /Subtype /Link /Rect [0 0 600 600] /A << /S /URI /URI (https://exemple.fr/acte) >> >> endobj
+trailer << /Root 1 0 R >>`;
 
 type Command = { id: number; code: string };
 type Answer = { id: number; value?: unknown; error?: string };
@@ -138,6 +147,15 @@ async function serve_test_page(): Promise<Server> {
         return;
       case '/foreign':
         send('text/html', `<!doctype html><script>${FOREIGN_FRAME_SCRIPT}</script>`);
+        return;
+      case '/reader':
+        send(
+          'text/html',
+          '<!doctype html><title>lecture</title><iframe src="/acte.pdf#toolbar=0" width="600" height="600">',
+        );
+        return;
+      case '/acte.pdf':
+        send('application/pdf', PDF_WITH_LINK);
         return;
       case '/next': {
         const name = url.searchParams.get('page') ?? '';
@@ -257,6 +275,21 @@ test('a frame of another origin has no bridge and is refused', async () => {
     `${origin.replace('127.0.0.1', 'localhost')}/foreign`,
   );
   expect(told).toMatch(/^refused: .*Appel refusé/);
+});
+
+test('a link in a PDF document reaches the browser and leaves the page in its window', async () => {
+  vi.stubEnv('PATH', `${join(folder, 'bin')}${delimiter}${process.env.PATH}`);
+  const [page] = (await open_window(join(folder, 'reader'), `${origin}/reader`)).pages();
+  await vi.waitFor(
+    async () => {
+      await page?.mouse.click(300, 300);
+      expect(opened_addresses()).toContain('https://exemple.fr/acte');
+    },
+    { timeout: PATIENCE_MS, interval: 300 },
+  );
+  expect(await page?.evaluate(() => document.title)).toBe('lecture');
+  await page?.context().close();
+  vi.unstubAllEnvs();
 });
 
 test('files are read from chosen folders and from nowhere else', async () => {

@@ -2,7 +2,7 @@ import { expect as see } from '@playwright/test';
 import { beforeAll, expect, test } from 'vitest';
 import { open_browser, open_window, stored_in_page } from '../browser.ts';
 import { see_firm, sign_in, sign_out, sign_up } from '../screens/sign-in.ts';
-import { last_letter, make_client, open_test_backend, type TestBackend } from '../test-backend.ts';
+import { last_letter, make_client, open_firm, open_test_backend, PASSWORD, type TestBackend } from '../test-backend.ts';
 
 const FIRM = 'Cabinet Vasseur, Morvan & Associés';
 const PAUL_PASSWORD = 'Invitation-2026';
@@ -14,16 +14,17 @@ beforeAll(async () => {
 });
 
 test.each([
-  ['a browser', HELENE, 'p.riou@cabinet-vasseur.fr', open_browser],
+  ['a browser', HELENE, 'p.riou@cabinet-vasseur.fr', open_browser, []],
   [
     'the desktop window',
     { ...HELENE, email: 'c.morvan@cabinet-morvan.fr' },
     'j.delaunay@cabinet-morvan.fr',
     () => open_window(backend.data_folder, `${backend.origin}/app/`),
+    ['desktop'],
   ],
 ])(
   'in %s a firm is opened, a colleague joins it, and finds nothing of the first user',
-  async (_, first, email, open) => {
+  async (_, first, email, open, platforms) => {
     const context = await open();
     const refused: string[] = [];
     context.on('console', (message) => /Content Security Policy/.test(message.text()) && refused.push(message.text()));
@@ -61,8 +62,20 @@ test.each([
     expect(stored).not.toContain(data.user?.id ?? 'nobody');
     await see(page.getByText(first.email)).toBeHidden();
     expect(refused).toEqual([]);
+    expect(await declared_platforms(first.email)).toEqual(platforms);
   },
 );
+
+/** Where somebody uses the application, as their installations have told the back end. */
+async function declared_platforms(email: string): Promise<string[]> {
+  const installations = await backend.database.as_owner((tx) =>
+    tx.rows<{ platform: string }>(
+      'select platform from app_installations join auth.users on user_id = users.id where email = $1',
+      [email],
+    ),
+  );
+  return installations.map(({ platform }) => platform);
+}
 
 /** As a person finds it: in the newest letter of the mail box. */
 async function code_in_mailbox(email: string): Promise<string> {
@@ -78,6 +91,33 @@ test('a sign-in says what is wrong, and an expired link why it does not work', a
   await see(page.getByText('Ce lien a expiré ou a déjà servi.')).toBeVisible();
   await sign_in(page, { ...HELENE, password: 'faux' });
   await see(page.getByRole('alert')).toContainText('Identifiants incorrects.');
+  await see(page.getByRole('button', { name: 'Se connecter' })).toBeFocused();
+  await page.getByRole('button', { name: 'Créer un compte' }).click();
+  await see(page.getByLabel('Nom du cabinet')).toBeFocused();
+});
+
+test('an invitation followed in one window changes the user of the other, and concerns nobody after them', async () => {
+  const [admin, guest] = ['a.keller@cabinet-keller.fr', 'l.brun@cabinet-keller.fr'];
+  const client = await open_firm(backend, 'Cabinet Keller', admin);
+  await client.functions.invoke('invite-user', { body: { email: guest, role: 'membre' } });
+  const context = await open_browser();
+  const [first, second] = [await context.newPage(), await context.newPage()];
+  await first.goto(`${backend.origin}/app/`);
+  await sign_in(first, { email: admin, password: PASSWORD });
+  const screen_of_admin = await first.waitForSelector('[data-slot="signed-in-frame"]');
+
+  await second.goto(last_letter(backend, guest).link ?? '');
+  await see(second.getByRole('heading', { name: 'Rejoindre « Cabinet Keller »' })).toBeVisible();
+  await screen_of_admin.waitForElementState('hidden');
+  await see_firm(first, 'Cabinet Keller');
+
+  await sign_out(second);
+  await sign_in(first, { email: admin, password: PASSWORD });
+  await see_firm(second, 'Cabinet Keller');
+  await see(second.getByRole('heading', { name: 'Rejoindre' })).toBeHidden();
+
+  await second.goto(`${backend.origin}/auth/v1/verify?type=invite&token=inconnu`);
+  await see(second.locator('[data-slot="refused-link"]')).toContainText('Ce lien a expiré');
 });
 
 test('without its server the page says so, and goes on by itself when it is back', async () => {
@@ -97,8 +137,25 @@ test('without its server the page says so, and goes on by itself when it is back
     localStorage.setItem('zelu-session', JSON.stringify({ ...session, expires_at: 1 }));
   });
   await context.route(/\/(auth|rest|functions)\/v1\//, (route) => route.abort());
+  await context.clock.install();
   await page.reload();
+  // Longer than the client itself tries.
+  for (let second = 0; second < 40; second += 1) await context.clock.runFor(1000);
   await see(page.getByText('Le serveur ne répond pas')).toBeVisible();
   await context.unroute(/\/(auth|rest|functions)\/v1\//);
+  await context.clock.resume();
   await see_firm(page, FIRM);
 }, 60_000);
+
+test('the sign-in page is there after less than 500 kB', async () => {
+  const page = await (await open_browser()).newPage();
+  await page.goto(`${backend.origin}/app/`);
+  await see(page.getByRole('button', { name: 'Se connecter' })).toBeVisible();
+  const transferred = await page.evaluate(async () => {
+    await document.fonts.ready;
+    const loads = [...performance.getEntriesByType('navigation'), ...performance.getEntriesByType('resource')];
+    return loads.reduce((sum, load) => sum + ('transferSize' in load ? Number(load.transferSize) : 0), 0);
+  });
+  expect(transferred).toBeGreaterThan(100_000);
+  expect(transferred).toBeLessThan(500_000);
+});

@@ -1,3 +1,8 @@
+/** An absolute Windows path with a drive. */
+export const LECTEUR_RE = /^[A-Za-z]:[\\/]/;
+
+const HORS_DES_DOSSIERS = 'chemin HORS des dossiers choisis dans cette session (refus de confinement)';
+
 /** Whether a real path is one of the chosen folders or lies inside one. */
 export function chemin_autorise(chemin_resolu: string, racines: Iterable<string>, separateur: string): boolean {
   if (!chemin_resolu || chemin_resolu.split(/[\\/]/).includes('..')) return false;
@@ -26,11 +31,12 @@ export async function decider_lecture(
   borne_octets: number,
 ): Promise<ReadDecision> {
   if (typeof chemin !== 'string' || !chemin) return refused('chemin invalide (texte attendu)');
+  // Windows signs the user in to whatever machine a path names, as soon as it is looked up.
+  const may_name_a_machine = separateur === '\\' && !LECTEUR_RE.test(chemin);
+  if (may_name_a_machine && !chemin_autorise(chemin, racines, separateur)) return refused(HORS_DES_DOSSIERS);
   const resolu = await operations.resoudre(chemin);
   if (resolu === null) return refused('fichier introuvable');
-  if (!chemin_autorise(resolu, racines, separateur)) {
-    return refused('chemin HORS des dossiers choisis dans cette session (refus de confinement)');
-  }
+  if (!chemin_autorise(resolu, racines, separateur)) return refused(HORS_DES_DOSSIERS);
   const found = await operations.sonder(resolu);
   if (!found) return refused('fichier illisible');
   if (found.repertoire) return refused('un dossier ne se lit pas');

@@ -1,6 +1,10 @@
+import { mkdirSync, mkdtempSync, realpathSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { chemin_autorise } from './confinement.ts';
+import { chemin_autorise, decider_lecture } from './confinement.ts';
 import { decider_nom_long } from './long-name.ts';
+import { read_whole } from './read-file.ts';
 import { collecter_entrees, type ListedEntry, type WalkOperations } from './walk.ts';
 
 /** Folders by their path; what isn't listed is empty. */
@@ -42,6 +46,36 @@ test.each([
   ['/a.pdf', [], '/', false],
 ])('%s inside %j: %#', (path, roots, separator, allowed) => {
   expect(chemin_autorise(path, roots, separator)).toBe(allowed);
+});
+
+test('on Windows, no other machine is asked for a path outside the chosen folders', async () => {
+  const asked: string[] = [];
+  const operations = {
+    resoudre: async (path: string) => {
+      asked.push(path);
+      return path;
+    },
+    sonder: async () => ({ repertoire: false, taille: 1 }),
+  };
+  const decide = (path: string) => decider_lecture(path, ['\\\\nas\\dossiers'], '\\', operations, 10);
+  for (const path of ['\\\\ailleurs\\x\\a.pdf', '//ailleurs/x/a.pdf', '\\??\\UNC\\ailleurs\\x\\a.pdf']) {
+    expect(await decide(path)).toMatchObject({ ok: false, motif: expect.stringContaining('HORS') });
+  }
+  expect(asked).toEqual([]);
+  expect(await decide('\\\\nas\\dossiers\\a.pdf')).toMatchObject({ ok: true });
+});
+
+test('a folder that became a link after the check leads nowhere', async () => {
+  const folder = realpathSync(mkdtempSync(join(tmpdir(), 'zelu-lecture-')));
+  try {
+    mkdirSync(join(folder, 'ailleurs'));
+    writeFileSync(join(folder, 'ailleurs', 'a.txt'), 'a');
+    symlinkSync(join(folder, 'ailleurs'), join(folder, 'dossier'));
+    await expect(read_whole(join(folder, 'dossier', 'a.txt'))).rejects.toThrow('import:lire — fichier illisible');
+    expect(await read_whole(join(folder, 'ailleurs', 'a.txt'))).toEqual({ base64: 'YQ==' });
+  } finally {
+    rmSync(folder, { recursive: true });
+  }
 });
 
 test.each([

@@ -1,10 +1,10 @@
 import { realpath as native_realpath, stat } from 'node:fs/promises';
 import { win32 } from 'node:path';
+import { LECTEUR_RE } from './confinement.ts';
 
 const CHEMIN_MAX = 32_767;
 const CAR_83 = "[A-Z0-9_\\-!#$%&'()@^{}`]";
 const NOM_COURT_83_RE = new RegExp(`^${CAR_83}{1,7}~[0-9]{1,6}(?:\\.${CAR_83}{1,3})?$`);
-const LECTEUR_RE = /^[A-Za-z]:[\\/]/;
 
 export type LongNameOperations = {
   plateforme: string;

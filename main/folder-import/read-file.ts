@@ -1,5 +1,5 @@
 import { constants } from 'node:fs';
-import { open, realpath, stat } from 'node:fs/promises';
+import { lstat, open, realpath, stat } from 'node:fs/promises';
 import { sep } from 'node:path';
 import type { ImportFileContent } from '#bridge/protocol/payloads.ts';
 import { decider_lecture, type ReadOperations } from './confinement.ts';
@@ -26,10 +26,16 @@ async function sonder(chemin: string): Promise<{ repertoire: boolean; taille: nu
 export async function read_import_file(chemin: unknown, racines: Iterable<string>): Promise<ImportFileContent> {
   const decision = await decider_lecture(chemin, racines, sep, SYSTEM_READ, LECTURE_MAX_OCTETS);
   if (!decision.ok) throw new Error(`import:lire — ${decision.motif}`);
+  return read_whole(decision.chemin);
+}
 
-  const file = await open(decision.chemin, OPEN_FLAGS);
+/** What stands at a real path. A folder on the way may have become a link since the path was resolved. */
+export async function read_whole(chemin: string): Promise<ImportFileContent> {
+  const file = await open(chemin, OPEN_FLAGS);
   try {
-    if (!(await file.stat()).isFile()) throw new Error('import:lire — fichier illisible');
+    const opened = await file.stat();
+    const is_unmoved = (await resoudre(chemin)) === chemin && (await lstat(chemin)).ino === opened.ino;
+    if (!opened.isFile() || !is_unmoved) throw new Error('import:lire — fichier illisible');
     // One byte more than allowed is enough to know that the file has grown.
     const chunks: Buffer[] = [];
     for await (const chunk of file.createReadStream({ end: LECTURE_MAX_OCTETS, autoClose: false })) chunks.push(chunk);

@@ -1,6 +1,6 @@
 import type { DesktopHost, DownloadedUpdate, HostWindow, MessageSender } from '../host/types.ts';
 
-const OWN_PAGE = 'file:///opt/zelu/page/index.html';
+const OWN_PAGE = 'zelu://page/index.html';
 const nothing = () => {};
 const refuse = async () => Promise.reject(new Error('not part of this desktop'));
 

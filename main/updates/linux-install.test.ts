@@ -101,6 +101,18 @@ async function open_updated(elevation: string, spoil: (file: string) => string =
 }
 const journal = () => readFileSync(at('mises-a-jour.log'), 'utf8');
 
+test.skipIf(process.platform === 'win32')(
+  'an installation ends with its command, whatever it left running',
+  async () => {
+    const outcome = lancer_installation('/bin/sh', ['-c', 'echo "la raison" >&2; sleep 4 & exit 3']);
+    expect(await Promise.race([outcome, new Promise((resolve) => setTimeout(resolve, 3500))])).toEqual({
+      code: 3,
+      fin_stderr: 'la raison\n',
+      erreur_lancement: null,
+    });
+  },
+);
+
 describe.skipIf(!IS_DEBIAN)('with the package manager of Debian', { timeout: 20_000 }, () => {
   test('a checked package is installed and the application starts again', async () => {
     const { click_install, done, states, open_window } = await open_updated(AGREES);

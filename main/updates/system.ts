@@ -3,6 +3,7 @@ import { existsSync, lstatSync, type Stats } from 'node:fs';
 
 /** The end of an error output is what explains a failure. */
 export const STDERR_MAX_OCTETS = 4096;
+const STDERR_PATIENCE_MS = 1000;
 
 export type PathStatus = Pick<Stats, 'uid' | 'mode' | 'isFile' | 'isDirectory'>;
 export type LaunchOutcome = { code: number | null; fin_stderr: string; erreur_lancement: unknown };
@@ -28,13 +29,16 @@ export function lancer_installation(programme: string, args: string[]): Promise<
   return new Promise((resolve) => {
     let fin_stderr = '';
     const fail = (erreur_lancement: unknown) => resolve({ code: null, fin_stderr, erreur_lancement });
+    const end = (code: number | null) => resolve({ code, fin_stderr, erreur_lancement: null });
     try {
       const child = spawn(programme, args, { stdio: ['ignore', 'ignore', 'pipe'] });
       child.stderr.setEncoding('utf8').on('data', (morceau: string) => {
         fin_stderr = borner_fin(fin_stderr, morceau);
       });
       child.once('error', fail);
-      child.once('close', (code) => resolve({ code, fin_stderr, erreur_lancement: null }));
+      child.once('close', end);
+      // A service that the installation has started may hold the error output open for as long as it runs.
+      child.once('exit', (code) => setTimeout(end, STDERR_PATIENCE_MS, code));
     } catch (error) {
       fail(error);
     }

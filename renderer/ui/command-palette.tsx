@@ -48,13 +48,18 @@ function CommandList({ className, ...props }: ComponentProps<typeof Command.List
   );
 }
 
-function CommandEmpty({ className, ...props }: ComponentProps<typeof Command.Empty>) {
+function CommandEmpty({ className, children, ...props }: ComponentProps<typeof Command.Empty>) {
   return (
     <Command.Empty
       data-slot="empty"
       {...props}
       className={merge_classes('py-4 text-center text-body text-text-secondary', className)}
-    />
+    >
+      {/* To assistive technologies a list of options is broken without one. */}
+      <div role="option" aria-disabled="true" aria-selected="false" tabIndex={-1}>
+        {children}
+      </div>
+    </Command.Empty>
   );
 }
 

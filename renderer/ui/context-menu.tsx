@@ -8,26 +8,38 @@ import {
   MENU_SURFACE_CLASSES,
 } from './menu-classes.ts';
 import { merge_classes } from './merge-classes.ts';
+import { remember_focus } from './overlay-focus.ts';
+import { useOpenPanel } from './overlay-panel.ts';
 
 /** The child is the area that opens the menu on a right click. */
 function ContextMenuTrigger(props: Omit<ComponentProps<typeof ContextMenuPrimitive.Trigger>, 'asChild'>) {
   return <ContextMenuPrimitive.Trigger asChild {...props} />;
 }
 
-function ContextMenuContent({ className, ...props }: ComponentProps<typeof ContextMenuPrimitive.Content>) {
+type ContextMenuContentProps = ComponentProps<typeof ContextMenuPrimitive.Content>;
+
+function ContextMenuContent(props: ContextMenuContentProps) {
   return (
     <ContextMenuPrimitive.Portal>
-      <ContextMenuPrimitive.Content
-        data-slot="content"
-        collisionPadding={MENU_COLLISION_PADDING}
-        {...props}
-        className={merge_classes(
-          MENU_SURFACE_CLASSES,
-          'max-h-(--radix-context-menu-content-available-height) min-w-[176px] max-w-[min(30rem,var(--radix-context-menu-content-available-width))] overflow-y-auto overscroll-contain text-small text-text-primary',
-          className,
-        )}
-      />
+      <ContextMenuPanel {...props} />
     </ContextMenuPrimitive.Portal>
+  );
+}
+
+function ContextMenuPanel({ ref, className, ...props }: ContextMenuContentProps) {
+  const panel = useOpenPanel(ref, remember_focus);
+  return (
+    <ContextMenuPrimitive.Content
+      ref={panel}
+      data-slot="content"
+      collisionPadding={MENU_COLLISION_PADDING}
+      {...props}
+      className={merge_classes(
+        MENU_SURFACE_CLASSES,
+        'max-h-(--radix-context-menu-content-available-height) min-w-[176px] max-w-[min(30rem,var(--radix-context-menu-content-available-width))] overflow-y-auto overscroll-contain text-small text-text-primary',
+        className,
+      )}
+    />
   );
 }
 

@@ -3,6 +3,7 @@ import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { set_locale } from '#renderer/i18n/locale.ts';
+import { ContextMenu } from './context-menu.tsx';
 import { DestructiveConfirmDialog, type DestructiveConfirmDialogProps } from './destructive-confirm-dialog.tsx';
 import { Dialog } from './dialog.tsx';
 import { DropdownMenu } from './dropdown-menu.tsx';
@@ -112,6 +113,35 @@ test('the phrase must be typed to the letter, and again at the next opening', as
   await confirm.click();
   await expect.element(screen.getByRole('dialog')).not.toBeInTheDocument();
   await expect.element(screen.getByText('Actions')).toHaveFocus();
+});
+
+test('a dialog that was opened by a right click gives the focus back to where it was before', async () => {
+  function Row() {
+    const [open, set_open] = useState(false);
+    return (
+      <>
+        <ContextMenu.Root>
+          <ContextMenu.Trigger>
+            <button type="button">Bail</button>
+          </ContextMenu.Trigger>
+          <ContextMenu.Content>
+            <ContextMenu.Item onSelect={() => set_open(true)}>Détails</ContextMenu.Item>
+          </ContextMenu.Content>
+        </ContextMenu.Root>
+        <Dialog.Root open={open} onOpenChange={set_open}>
+          <Dialog.Content aria-describedby={undefined}>
+            <Dialog.Title>Détails</Dialog.Title>
+          </Dialog.Content>
+        </Dialog.Root>
+      </>
+    );
+  }
+  const screen = await render(<Row />);
+  await screen.getByText('Bail').click({ button: 'right' });
+  await screen.getByRole('menuitem').click();
+  await expect.element(screen.getByRole('dialog')).toBeVisible();
+  await userEvent.keyboard('{Escape}');
+  await expect.element(screen.getByText('Bail')).toHaveFocus();
 });
 
 test('without a phrase the action waits for nothing but a state that forbids it', async () => {

@@ -152,7 +152,12 @@ function BandDisclosure(props: DisclosureProps) {
         <Collapsible.Trigger
           data-slot="disclosure-trigger"
           data-chevron="after-title"
-          className={merge_classes(TRIGGER_CLASSES, 'flex-1', SECTION_BAND_CLASSES.ecart, SECTION_BAND_CLASSES.survol)}
+          className={merge_classes(
+            TRIGGER_CLASSES,
+            'flex-1 self-stretch',
+            SECTION_BAND_CLASSES.ecart,
+            SECTION_BAND_CLASSES.survol,
+          )}
         >
           {BandIcon && <BandIcon data-slot="disclosure-icon" className={SECTION_BAND_CLASSES.icone} />}
           <span title={typeof title === 'string' ? title : undefined} className={SECTION_BAND_CLASSES.titre}>

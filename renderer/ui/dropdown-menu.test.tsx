@@ -76,7 +76,7 @@ test('typing always filters, the arrow leads to the items, a choice gives the fo
 test('a long menu ends inside the window and keeps its search field in sight', async () => {
   const screen = await render(<Fruits on_choice={() => {}} />);
   await screen.getByText('Fruits').click();
-  const menu = screen.getByRole('menu').element();
+  const menu = screen.getByRole('group', { name: 'Fruits' }).element();
   const field = screen.getByRole('textbox').element();
   await expect.element(field).toHaveFocus();
   const field_top = field.getBoundingClientRect().top;

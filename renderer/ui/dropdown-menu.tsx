@@ -9,9 +9,10 @@ import {
   MENU_SEPARATOR_CLASSES,
   MENU_SURFACE_CLASSES,
 } from './menu-classes.ts';
-import { MenuSearch } from './menu-search.tsx';
+import { MenuSearch, useSearchableMenu } from './menu-search.tsx';
 import { merge_classes } from './merge-classes.ts';
 import { ROW_PANEL_BLEED_CLASSES, useInsideOverlayFrame } from './overlay-frame.tsx';
+import { name_after_trigger, useOpenPanel } from './overlay-panel.ts';
 import { sticky_header_classes } from './sticky-classes.ts';
 import { SWITCH_THUMB_CLASSES, SWITCH_TRACK_CLASSES } from './switch-classes.ts';
 
@@ -24,24 +25,39 @@ function MenuRoot({ modal, ...props }: ComponentProps<typeof MenuPrimitive.Root>
 /** Longer labels wrap. */
 const MENU_WIDTH_CLASSES = 'min-w-(--menu-width) max-w-[min(30rem,var(--radix-dropdown-menu-content-available-width))]';
 
-function MenuContent({ sideOffset = 4, className, ...props }: ComponentProps<typeof MenuPrimitive.Content>) {
+type MenuContentProps = ComponentProps<typeof MenuPrimitive.Content>;
+
+function MenuContent(props: MenuContentProps) {
   return (
     <MenuPrimitive.Portal>
-      <MenuPrimitive.Content
-        data-slot="content"
-        sideOffset={sideOffset}
-        collisionPadding={MENU_COLLISION_PADDING}
-        {...props}
-        className={merge_classes(
-          MENU_SURFACE_CLASSES,
-          MENU_WIDTH_CLASSES,
-          'text-small text-text-primary',
-          MENU_CONTENT_SCROLL_CLASSES,
-          ROW_PANEL_BLEED_CLASSES.coupure,
-          className,
-        )}
-      />
+      <MenuPanel {...props} />
     </MenuPrimitive.Portal>
+  );
+}
+
+/** Mounted only while the menu is there. */
+function MenuPanel({ ref, sideOffset = 4, className, children, ...props }: MenuContentProps) {
+  const panel = useOpenPanel(ref, name_after_trigger);
+  const { panel_role, content } = useSearchableMenu(children);
+  return (
+    <MenuPrimitive.Content
+      ref={panel}
+      data-slot="content"
+      sideOffset={sideOffset}
+      collisionPadding={MENU_COLLISION_PADDING}
+      {...panel_role}
+      {...props}
+      className={merge_classes(
+        MENU_SURFACE_CLASSES,
+        MENU_WIDTH_CLASSES,
+        'text-small text-text-primary',
+        MENU_CONTENT_SCROLL_CLASSES,
+        ROW_PANEL_BLEED_CLASSES.coupure,
+        className,
+      )}
+    >
+      {content}
+    </MenuPrimitive.Content>
   );
 }
 
@@ -207,16 +223,22 @@ function MenuSubTrigger({ className, children, ...props }: ComponentProps<typeof
   );
 }
 
-function MenuSubContent({ sideOffset = 4, className, ...props }: ComponentProps<typeof MenuPrimitive.SubContent>) {
+type MenuSubContentProps = ComponentProps<typeof MenuPrimitive.SubContent>;
+
+function MenuSubContent({ sideOffset = 4, className, children, ...props }: MenuSubContentProps) {
+  const { panel_role, content } = useSearchableMenu(children);
   return (
     <MenuPrimitive.Portal>
       <MenuPrimitive.SubContent
         data-slot="sub-content"
         sideOffset={sideOffset}
         collisionPadding={MENU_COLLISION_PADDING}
+        {...panel_role}
         {...props}
         className={merge_classes(MENU_SURFACE_CLASSES, MENU_WIDTH_CLASSES, MENU_CONTENT_SCROLL_CLASSES, className)}
-      />
+      >
+        {content}
+      </MenuPrimitive.SubContent>
     </MenuPrimitive.Portal>
   );
 }

@@ -35,6 +35,7 @@ test.each([
     const on_commit = vi.fn();
     const screen = await render(<Title onCommit={on_commit} />);
     const title = screen.getByRole('button', { name: 'Renommer' });
+    await expect.element(title).toHaveAccessibleName('Renommer Conclusions');
     await title.click();
     await expect.element(screen.getByLabelText('Nom de la vue')).toHaveFocus();
     await userEvent.keyboard(typed);

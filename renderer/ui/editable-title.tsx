@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type ReactElement, type RefObject, useEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, type ReactElement, type RefObject, useEffect, useId, useRef, useState } from 'react';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { Input } from './input.tsx';
 import { merge_classes } from './merge-classes.ts';
@@ -33,6 +33,8 @@ export function EditableTitle(props: EditableTitleProps) {
   const translate = useTranslate();
   const label = props.label ?? translate('ui.editable_title.rename');
   const [own_editing, set_own_editing] = useState(false);
+  const title_id = useId();
+  const text_id = useId();
   const title = useRef<HTMLButtonElement>(null);
   const text = useRef<HTMLSpanElement>(null);
   const returns_focus = useRef(false);
@@ -82,8 +84,11 @@ export function EditableTitle(props: EditableTitleProps) {
     <button
       ref={title}
       type="button"
+      id={title_id}
       data-slot={slot}
       aria-label={label}
+      // "Renommer Conclusions": what is seen belongs to the name, for those who hear or speak it.
+      aria-labelledby={`${title_id} ${text_id}`}
       title={truncate ? undefined : label}
       onClick={() => ask_for(true)}
       className={merge_classes(
@@ -92,7 +97,7 @@ export function EditableTitle(props: EditableTitleProps) {
         HOVER_CLASSES[hoverTone],
       )}
     >
-      <span ref={text} data-slot={`${slot}-text`} className={text_classes}>
+      <span ref={text} id={text_id} data-slot={`${slot}-text`} className={text_classes}>
         {value}
       </span>
     </button>
@@ -147,12 +152,12 @@ function TitleField({ value, name, hint, slot, onCommit, onClose }: TitleFieldPr
   };
 
   return (
-    <span data-slot={slot} className="flex min-w-0 flex-col gap-0.5">
+    <span data-slot={slot} className="flex min-w-0 flex-col items-start gap-0.5">
       <Input
         ref={field}
         value={text}
         aria-label={name}
-        data-captures-escape=""
+        data-captures-escape="true"
         onChange={(event) => set_text(event.target.value)}
         onKeyDown={on_key_down}
         onBlur={() => finish(false, true)}

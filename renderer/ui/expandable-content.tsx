@@ -1,5 +1,6 @@
 import { type ReactNode, useId, useLayoutEffect, useRef, useState } from 'react';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
+import { merge_classes } from './merge-classes.ts';
 
 export type ExpandableContentProps = {
   children?: ReactNode;
@@ -35,7 +36,11 @@ export function ExpandableContent({ children, repliable = true }: ExpandableCont
         ref={body}
         id={body_id}
         data-slot="expandable-content-body"
-        className={clamped ? 'max-h-(--content-preview-h) overflow-hidden' : undefined}
+        className={merge_classes(
+          clamped && 'max-h-(--content-preview-h) overflow-hidden',
+          // The line that is cut through fades out.
+          clamped && overflowing && 'mask-b-from-[calc(100%-12px)]',
+        )}
       >
         <div ref={content}>{children}</div>
       </div>

@@ -90,7 +90,8 @@ export function InlineAlert(props: InlineAlertProps) {
       {icon && (
         <ToneGlyph data-slot={`${slot}-icone`} className={merge_classes('mt-0.5', INLINE_ALERT_TEXT_CLASSES[tone])} />
       )}
-      <div className="flex min-w-0 flex-1 flex-col gap-1">
+      {/* The first line stands beside the middle of the glyph. */}
+      <div className={merge_classes('flex min-w-0 flex-1 flex-col gap-1', icon && 'pt-1')}>
         <div
           id={messageId}
           data-slot={`${slot}-message`}

@@ -1,4 +1,17 @@
-import { type ComponentProps, type KeyboardEvent, useEffect, useImperativeHandle, useRef } from 'react';
+import {
+  type ComponentProps,
+  createContext,
+  type KeyboardEvent,
+  type ReactNode,
+  useContext,
+  useEffect,
+  useImperativeHandle,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react';
+import { createPortal } from 'react-dom';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { Icon } from './icons/icon.tsx';
 import { Input } from './input.tsx';
@@ -16,18 +29,37 @@ export const MENU_SEARCH_MENU_KEYS: ReadonlySet<string> = new Set([
   'PageDown',
 ]);
 
-const MENU_SELECTOR = '[role="menu"]';
+const PANEL_SELECTOR = '[data-radix-menu-content]';
+const ITEM_SELECTOR = '[role^="menuitem"]';
 
-/** Typing must not reach the menu, which would jump to the item that begins with the letter. */
-export function menu_search_keydown(event: KeyboardEvent<HTMLInputElement>): void {
-  if (event.key === 'ArrowDown') {
-    const first_item = event.currentTarget
-      .closest(MENU_SELECTOR)
-      ?.querySelector<HTMLElement>('[role^="menuitem"]:not([data-disabled])');
-    if (first_item) event.preventDefault();
-    first_item?.focus();
-  }
-  if (!MENU_SEARCH_MENU_KEYS.has(event.key)) event.stopPropagation();
+type SearchPlace = { place: HTMLElement | null; set_searchable: (searchable: boolean) => void };
+
+const SearchPlaceContext = createContext<SearchPlace | null>(null);
+
+/**
+ * To assistive technologies a menu holds items and nothing else. With a search field, the panel is therefore a group of
+ * the field and the menu, and there is no menu while nothing is found.
+ */
+export function useSearchableMenu(children: ReactNode) {
+  const [place, set_place] = useState<HTMLElement | null>(null);
+  const [searchable, set_searchable] = useState(false);
+  const [has_items, set_has_items] = useState(false);
+  const menu = useRef<HTMLDivElement>(null);
+  const search_place = useMemo<SearchPlace>(() => ({ place, set_searchable }), [place]);
+  // After every render, because each query leaves other items.
+  useLayoutEffect(() => set_has_items(Boolean(menu.current?.querySelector(ITEM_SELECTOR))));
+
+  return {
+    panel_role: searchable ? { role: 'group', 'aria-orientation': undefined } : {},
+    content: (
+      <SearchPlaceContext value={search_place}>
+        <div ref={set_place} className="contents" />
+        <div ref={menu} role={searchable && has_items ? 'menu' : undefined} className="contents">
+          {children}
+        </div>
+      </SearchPlaceContext>
+    ),
+  };
 }
 
 export type MenuSearchProps = Pick<ComponentProps<'input'>, 'ref' | 'placeholder' | 'className'> & {
@@ -38,11 +70,34 @@ export type MenuSearchProps = Pick<ComponentProps<'input'>, 'ref' | 'placeholder
 };
 
 /** A search field at the top of a long menu; the caller filters the items. */
-export function MenuSearch({ ref, value, onValueChange, label, placeholder, className }: MenuSearchProps) {
+export function MenuSearch(props: MenuSearchProps) {
+  const search_place = useContext(SearchPlaceContext);
+  if (!search_place) return <SearchField {...props} />;
+  return search_place.place && createPortal(<SearchField {...props} />, search_place.place);
+}
+
+/** Typing must not reach the menu, which would jump to the item that begins with the letter. */
+export function menu_search_keydown(event: KeyboardEvent<HTMLInputElement>): void {
+  if (event.key === 'ArrowDown') {
+    const first_item = event.currentTarget
+      .closest(PANEL_SELECTOR)
+      ?.querySelector<HTMLElement>(`${ITEM_SELECTOR}:not([data-disabled])`);
+    if (first_item) event.preventDefault();
+    first_item?.focus();
+  }
+  if (!MENU_SEARCH_MENU_KEYS.has(event.key)) event.stopPropagation();
+}
+
+function SearchField({ ref, value, onValueChange, label, placeholder, className }: MenuSearchProps) {
   const t = useTranslate();
   const field = useRef<HTMLInputElement>(null);
+  const set_searchable = useContext(SearchPlaceContext)?.set_searchable;
   useImperativeHandle<HTMLInputElement | null, HTMLInputElement | null>(ref, () => field.current);
 
+  useLayoutEffect(() => {
+    set_searchable?.(true);
+    return () => set_searchable?.(false);
+  }, [set_searchable]);
   useEffect(() => {
     const frame = requestAnimationFrame(() => field.current?.focus({ preventScroll: true }));
     return () => cancelAnimationFrame(frame);
@@ -74,8 +129,8 @@ export function MenuSearch({ ref, value, onValueChange, label, placeholder, clas
 
 /** The pointer takes the focus to each item it crosses; what is typed then still belongs to the field. */
 function keep_typing_in(field: HTMLInputElement): (() => void) | undefined {
-  const menu = field.closest<HTMLElement>(MENU_SELECTOR);
-  if (!menu) return undefined;
+  const panel = field.closest<HTMLElement>(PANEL_SELECTOR);
+  if (!panel) return undefined;
 
   function redirect(event: globalThis.KeyboardEvent) {
     const is_typing = event.key === 'Backspace' || (event.key.length === 1 && event.key !== ' ');
@@ -83,6 +138,6 @@ function keep_typing_in(field: HTMLInputElement): (() => void) | undefined {
     event.stopPropagation();
     field.focus();
   }
-  menu.addEventListener('keydown', redirect);
-  return () => menu.removeEventListener('keydown', redirect);
+  panel.addEventListener('keydown', redirect);
+  return () => panel.removeEventListener('keydown', redirect);
 }

@@ -24,11 +24,19 @@ export function useFocusReturn(on_close?: (event: Event) => void): {
   };
 }
 
-/** A menu item is gone when the overlay that it opened closes: the button of its menu stands for it. */
+const focus_before_menu = new WeakMap<Element, Element | null>();
+
+/** For the menu of an area, which no button has opened. */
+export function remember_focus(menu: Element): void {
+  focus_before_menu.set(menu, document.activeElement);
+}
+
+/** A menu item is gone when the overlay that it opened closes: what opened its menu stands for it. */
 function lasting_element(element: Element | null): HTMLElement | null {
-  const menu = element?.closest('[role="menu"]');
-  const menu_trigger = menu && document.getElementById(menu.getAttribute('aria-labelledby') ?? '');
-  if (menu_trigger) return lasting_element(menu_trigger);
+  const menu = element?.closest('[data-radix-menu-content]');
+  const menu_opener =
+    menu && (focus_before_menu.get(menu) ?? document.getElementById(menu.getAttribute('aria-labelledby') ?? ''));
+  if (menu_opener) return lasting_element(menu_opener);
   return element instanceof HTMLElement && element !== document.body ? element : null;
 }
 

@@ -34,17 +34,18 @@ export function PendingState({
   const persistent = density === 'inline' || active !== undefined;
   const pending = active ?? true;
   const has_content = children !== undefined && children !== null;
+  const has_label = label !== undefined && label !== null;
 
   // An `aria-label` holds text only: any other label names its region by reference.
-  const is_text = label === undefined || typeof label === 'string';
-  const named_by_label = persistent ? pending : labelled || (has_content && !is_text);
+  const is_text = typeof label === 'string';
+  const named_by_label = has_label && (persistent ? pending : labelled || (has_content && !is_text));
   const region = {
     'aria-busy': persistent ? pending : undefined,
     'aria-labelledby': named_by_label ? label_id : undefined,
   };
   const text_classes = merge_classes('text-text-secondary', density === 'inline' ? 'text-meta' : 'text-small');
   const mark = pending && indicator !== undefined && indicator !== null && (
-    <span aria-hidden="true" className="mr-2 inline-flex align-middle">
+    <span aria-hidden="true" className="me-2 inline-flex align-middle">
       {indicator}
     </span>
   );
@@ -65,12 +66,14 @@ export function PendingState({
       aria-label={!persistent && !named_by_label && is_text ? label : undefined}
       className={merge_classes('flex flex-col gap-2', className)}
     >
-      <div className="flex items-center">
-        {mark}
-        <p id={label_id} className={text_classes}>
-          {pending && label}
-        </p>
-      </div>
+      {(has_label || mark) && (
+        <div className="flex items-center">
+          {mark}
+          <p id={label_id} className={text_classes}>
+            {pending && label}
+          </p>
+        </div>
+      )}
       {pending && children}
     </div>
   );

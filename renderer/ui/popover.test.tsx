@@ -76,6 +76,19 @@ test('a popover stands against its anchor and returns the focus, unless the user
   await expect.element(screen.getByLabelText('Ailleurs')).toHaveFocus();
 });
 
+test.each([
+  ['its title', <Popover.Header key="header">Accès</Popover.Header>, 'Accès'],
+  ['the button that opened it', 'Trois personnes', 'Partager'],
+])('without a name of its own a popover is called by %s', async (_, content, name) => {
+  const screen = await render(
+    <Popover.Root defaultOpen>
+      <Popover.Trigger id="share">Partager</Popover.Trigger>
+      <Popover.Content>{content}</Popover.Content>
+    </Popover.Root>,
+  );
+  await expect.element(screen.getByRole('dialog')).toHaveAccessibleName(name);
+});
+
 test('opening and removing a tag are two gestures', async () => {
   const on_activate = vi.fn();
   const on_remove = vi.fn();
@@ -99,6 +112,8 @@ test('opening and removing a tag are two gestures', async () => {
   expect(on_activate).not.toHaveBeenCalled();
   expect(on_row_click).not.toHaveBeenCalled();
 
+  const tag_box = label.element().parentElement?.getBoundingClientRect() ?? new DOMRect();
+  expect(document.elementFromPoint(tag_box.left + 2, tag_box.top + 2)).toBe(label.element());
   await label.click();
   await label.click({ button: 'middle' });
   await label.click({ button: 'right' });

@@ -5,6 +5,7 @@ import { MENU_COLLISION_PADDING } from './menu-classes.ts';
 import { merge_classes } from './merge-classes.ts';
 import { useFocusReturn } from './overlay-focus.ts';
 import { OverlayFrame, ROW_PANEL_BLEED_CLASSES, useInsideOverlayFrame } from './overlay-frame.tsx';
+import { name_after_trigger, useOpenPanel } from './overlay-panel.ts';
 import { sticky_header_classes } from './sticky-classes.ts';
 
 export type PopoverRootProps = ComponentProps<typeof PopoverPrimitive.Root> & {
@@ -38,6 +39,7 @@ export function PopoverContent(props: PopoverContentProps) {
 
 /** Mounted only while the popover is there. */
 function PopoverPanel({
+  ref,
   align = 'center',
   sideOffset = 4,
   flush = false,
@@ -48,9 +50,11 @@ function PopoverPanel({
   onInteractOutside,
   ...props
 }: PopoverContentProps) {
+  const panel = useOpenPanel(ref, name_after_trigger);
   const { return_focus, forget_opener } = useFocusReturn(onCloseAutoFocus);
   return (
     <PopoverPrimitive.Content
+      ref={panel}
       data-slot="content"
       align={align}
       sideOffset={sideOffset}
@@ -84,12 +88,15 @@ export type PopoverHeaderProps = {
   className?: string;
 };
 
+/** Its title names the popover. */
 export function PopoverHeader({ pad = 'panel', actions, children, className }: PopoverHeaderProps) {
   return (
     <div data-slot="popover-header" className={merge_classes(sticky_header_classes(pad), className)}>
-      <span data-slot="popover-header-title" className="min-w-0 wrap-break-word">
-        {children}
-      </span>
+      <PopoverPrimitive.Title asChild>
+        <span data-slot="popover-header-title" className="min-w-0 wrap-break-word">
+          {children}
+        </span>
+      </PopoverPrimitive.Title>
       {actions && <div className="flex shrink-0 items-center gap-1">{actions}</div>}
     </div>
   );

@@ -1,5 +1,6 @@
 import { RadioGroup as RadioGroupPrimitive } from 'radix-ui';
 import type { ComponentProps } from 'react';
+import { DISABLED_CLASSES } from './disabled-classes.ts';
 import { merge_classes } from './merge-classes.ts';
 
 function RadioGroupItem({ className, children, ...props }: ComponentProps<typeof RadioGroupPrimitive.Item>) {
@@ -10,7 +11,7 @@ function RadioGroupItem({ className, children, ...props }: ComponentProps<typeof
       className={merge_classes(
         'inline-flex size-4 shrink-0 cursor-default items-center justify-center rounded-full border border-border-strong bg-surface-raised transition-colors duration-fast',
         'hover:border-accent data-[state=checked]:border-accent',
-        'disabled:cursor-not-allowed disabled:opacity-60 disabled:hover:border-border-strong',
+        DISABLED_CLASSES,
         className,
       )}
     >

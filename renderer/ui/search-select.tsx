@@ -1,5 +1,6 @@
 import { useId, useState } from 'react';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
+import { useAnnounceOnChange } from './announcer.ts';
 import { DropdownMenu } from './dropdown-menu.tsx';
 import { Icon } from './icons/icon.tsx';
 import { filter_options, type SearchSelectOption } from './option-search.ts';
@@ -48,6 +49,8 @@ export function SearchSelect({
   'data-slot': slot = 'search-select',
 }: SearchSelectProps) {
   const t = useTranslate();
+  const own_id = useId();
+  const trigger_id = id ?? own_id;
   const shown_value_id = useId();
   const [open, set_open] = useState(false);
   const [query, set_query] = useState('');
@@ -74,14 +77,18 @@ export function SearchSelect({
     return t('ui.search_select.empty_result', { query });
   }
 
+  const message = open && visible_options.length === 0 ? empty_message() : '';
+  useAnnounceOnChange(message);
+
   return (
     <DropdownMenu.Root open={open} onOpenChange={change_open}>
       <DropdownMenu.Trigger
-        id={id}
+        id={trigger_id}
         data-slot={slot}
         aria-label={label}
-        // A name given from outside hides the chosen value, which is then read as the description.
-        aria-describedby={label || id ? shown_value_id : undefined}
+        // Called by its label and its value. A label from outside hides the value, which then is the description.
+        aria-labelledby={label ? `${trigger_id} ${shown_value_id}` : undefined}
+        aria-describedby={id && !label ? shown_value_id : undefined}
         title={title}
         disabled={disabled}
         className={select_trigger_classes({ placeholder: selected_label === undefined, className })}
@@ -107,9 +114,9 @@ export function SearchSelect({
             <Choice key={option.value} value={option.value} label={option.label} />
           ))}
         </DropdownMenu.RadioGroup>
-        {visible_options.length === 0 && (
+        {message && (
           <p data-slot="search-select-vide" className="p-2 text-small wrap-break-word text-text-secondary">
-            {empty_message()}
+            {message}
           </p>
         )}
       </DropdownMenu.Content>

@@ -86,11 +86,14 @@ test('a search select finds by letters, clears by its first choice and forgets t
   await userEvent.keyboard('zz');
   await expect.element(screen.getByText('Aucun résultat pour « zz ».')).toBeVisible();
   await field.fill('grece');
+  // To assistive technologies the field stands beside the menu, never inside.
+  await expect.element(screen.getByRole('group', { name: 'Pays' })).toContainElement(field.element());
+  expect(screen.getByRole('menu').element().contains(field.element())).toBe(false);
   await userEvent.keyboard('{ArrowDown}{ArrowDown}');
   await expect.element(screen.getByRole('menuitemradio', { name: 'Grèce' })).toHaveFocus();
   await userEvent.keyboard('{Enter}');
   await expect.element(trigger).toHaveTextContent('Grèce');
-  await expect.element(trigger).toHaveAccessibleDescription('Grèce');
+  await expect.element(trigger).toHaveAccessibleName('Pays Grèce');
   await expect.element(trigger).toHaveFocus();
 
   await userEvent.keyboard('{Enter}');
@@ -128,4 +131,5 @@ test('an empty list has nothing to find', async () => {
   await screen.getByRole('button').click();
   await screen.getByRole('textbox').fill('x');
   await expect.element(screen.getByText('Aucune valeur disponible.')).toBeVisible();
+  await expect.element(screen.getByRole('menu')).not.toBeInTheDocument();
 });

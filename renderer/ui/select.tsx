@@ -1,6 +1,7 @@
 import { Select as SelectPrimitive } from 'radix-ui';
 import { type ComponentProps, useContext, useId } from 'react';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
+import { DISABLED_CLASSES } from './disabled-classes.ts';
 import { MENU_COLLISION_PADDING } from './menu-classes.ts';
 import { merge_classes } from './merge-classes.ts';
 import {
@@ -24,7 +25,8 @@ export function select_trigger_classes({
   return merge_classes(
     'inline-flex h-(--control-h) min-w-[11rem] cursor-default items-center justify-between gap-2 rounded-sm border border-border-strong bg-surface-raised px-3 py-1 text-start text-small text-text-primary transition-colors duration-fast hover:border-accent',
     '[&>span:first-child]:min-w-0 [&>span:first-child]:truncate',
-    'disabled:cursor-not-allowed disabled:opacity-60 disabled:hover:border-border-strong data-placeholder:text-text-secondary',
+    DISABLED_CLASSES,
+    'data-placeholder:text-text-secondary',
     placeholder && 'text-text-secondary',
     className,
   );

@@ -1,5 +1,6 @@
 import { Switch as SwitchPrimitive } from 'radix-ui';
 import type { ComponentProps } from 'react';
+import { DISABLED_CLASSES } from './disabled-classes.ts';
 import { merge_classes } from './merge-classes.ts';
 import { SWITCH_THUMB_CLASSES, SWITCH_TRACK_CLASSES, type SwitchSize } from './switch-classes.ts';
 
@@ -41,7 +42,7 @@ function SwitchRoot({ size = 'md', mixed = false, className, ...props }: SwitchP
         HIT_AREA_CLASSES,
         HIT_REACH_CLASSES[size],
         'cursor-default data-[state=checked]:border-accent data-[state=checked]:bg-accent',
-        'disabled:cursor-not-allowed disabled:opacity-60',
+        DISABLED_CLASSES,
         shows_mixed && 'border-accent bg-accent-subtle',
         className,
       )}

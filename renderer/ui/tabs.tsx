@@ -1,5 +1,6 @@
 import { Tabs as TabsPrimitive } from 'radix-ui';
 import type { ComponentProps } from 'react';
+import { DISABLED_CLASSES } from './disabled-classes.ts';
 import { merge_classes } from './merge-classes.ts';
 
 function TabsRoot(props: ComponentProps<typeof TabsPrimitive.Root>) {
@@ -26,9 +27,10 @@ function TabsTrigger({ className, ...props }: ComponentProps<typeof TabsPrimitiv
       data-slot="trigger"
       {...props}
       className={merge_classes(
-        'inline-flex cursor-default items-center border-b-2 border-transparent px-3 py-2 text-body font-medium text-text-secondary transition-colors duration-fast hover:text-text-primary',
+        'inline-flex cursor-default items-center rounded-t-sm border-b-2 border-transparent px-3 py-2 text-body font-medium text-text-secondary transition-colors duration-fast hover:text-text-primary',
         'data-[state=active]:border-accent data-[state=active]:text-accent',
-        'data-disabled:pointer-events-none data-disabled:cursor-not-allowed data-disabled:opacity-60',
+        DISABLED_CLASSES,
+        'disabled:pointer-events-none',
         'data-[orientation=vertical]:justify-start data-[orientation=vertical]:rounded-sm data-[orientation=vertical]:border-b-0 data-[orientation=vertical]:text-start data-[orientation=vertical]:hover:bg-accent-subtle data-[orientation=vertical]:data-[state=active]:bg-accent-subtle',
         className,
       )}
@@ -42,7 +44,7 @@ function TabsContent({ className, ...props }: ComponentProps<typeof TabsPrimitiv
       data-slot="content"
       {...props}
       className={merge_classes(
-        'pt-4 text-body text-text-primary data-[orientation=vertical]:pt-0 data-[state=inactive]:hidden',
+        'rounded-sm pt-4 text-body text-text-primary data-[orientation=vertical]:pt-0 data-[state=inactive]:hidden',
         className,
       )}
     />

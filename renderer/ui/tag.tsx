@@ -44,6 +44,7 @@ export function Tag({
       data-approbation={state}
       {...attributes}
       className={merge_classes(
+        'relative',
         BADGE_BASE_CLASSES,
         badge_size_classes(size),
         'border-(--badge-border-data) bg-(--badge-bg-data) text-(--badge-text-data)',
@@ -72,7 +73,8 @@ function ActivateButton({ onActivate, children }: Required<Pick<TagProps, 'onAct
     <button
       type="button"
       data-slot="tag-activate"
-      className="inline-flex h-full min-w-0 cursor-pointer items-center gap-1 text-start"
+      // The layer takes the presses on the inner space of the tag as well.
+      className="inline-flex h-full min-w-0 cursor-pointer items-center gap-1 rounded-sm text-start after:absolute after:inset-0"
       onClick={onActivate}
       // Otherwise the middle button starts scrolling the page.
       onMouseDown={(event) => event.button === MIDDLE_BUTTON && event.preventDefault()}

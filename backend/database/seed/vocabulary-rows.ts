@@ -1,7 +1,9 @@
 import { createHash } from 'node:crypto';
+import profiles from './attribute-profiles.json' with { type: 'json' };
 import attributes from './attributes.json' with { type: 'json' };
 import countries from './countries.json' with { type: 'json' };
 import edited_lists from './professions-and-legal-forms.json' with { type: 'json' };
+import relations from './relation-types.json' with { type: 'json' };
 import value_lists from './value-lists.json' with { type: 'json' };
 import vocabulary from './vocabulary.json' with { type: 'json' };
 
@@ -54,10 +56,10 @@ type ProfileLine = {
 
 const SYSTEMS: System[] = vocabulary.systems;
 const NATURES: Nature[] = vocabulary.natures;
-const RELATION_TYPES: RelationType[] = vocabulary.relation_types;
+const RELATION_TYPES: RelationType[] = relations.relation_types;
 const LISTS: ValueList[] = [...value_lists, ...edited_lists, ...countries];
-const ATTRIBUTES: Attribute[] = attributes.attributes;
-const PROFILES: Record<string, ProfileLine[]> = attributes.profiles;
+const ATTRIBUTES: Attribute[] = attributes;
+const PROFILES: Record<string, ProfileLine[]> = profiles;
 
 /** Chosen once: another one would give every row of the platform another id. */
 const NAMESPACE = Buffer.from('5d1f7c3e8a4b4e0d9f26b7a3c9e8d140', 'hex');
@@ -94,7 +96,7 @@ export function vocabulary_rows(): SeededTable[] {
     table('profils_attributs', Object.entries(PROFILES).flatMap(profile_rows)),
     table(
       'categories_relations',
-      vocabulary.relation_categories.map(({ code, labels }) => [[code], { code, labels }]),
+      relations.relation_categories.map(({ code, labels }) => [[code], { code, labels }]),
     ),
     table('types_relations', RELATION_TYPES.map(relation_type_row)),
     table('applicabilite_relations', RELATION_TYPES.flatMap(applicability_rows)),

@@ -1,8 +1,21 @@
 -- What waits for a person's decision, and what a person has approved: one line each, whatever table holds the object.
--- `approvable_code` names that table. It shows what the reader may see in the tables below it.
+-- `approvable_code` names that table. It shows what the reader may see in the tables below it. Labels are looked up line
+-- by line, so that counting and sorting thousands of proposals needs none of them.
 drop view if exists v_approbations;
 create view v_approbations with (security_invoker = true) as
-  with classement as (
+  select company_id,
+    coalesce(
+      (select module_id from types_entites join noeuds on type_id = types_entites.id where noeuds.id = noeud_id),
+      'notebook'
+    ) as module,
+    'classification_assignment' as kind, approvable_code, id as object_id, null::uuid as actor, provenance, occurred_at,
+    status, coalesce(noeud_id, ligne_id) as subject_id, run_id, libelle as proposed_label,
+    coalesce(
+      (select label from noeuds where noeuds.id = noeud_id),
+      (select label from declared_tables join table_rows on table_id = declared_tables.id where table_rows.id = ligne_id)
+    ) as target_label,
+    false as is_for_admins, false as retain_equivalence_choice
+  from (
     select 'classement_categories' as approvable_code, id, company_id, noeud_id, ligne_id, libelle, provenance, run_id,
       created_at as occurred_at, 'proposed' as status
     from classement_categories where recu_id is null and approbation is null and provenance <> 'manuelle'
@@ -15,34 +28,29 @@ create view v_approbations with (security_invoker = true) as
     union all
       select 'classement_etiquettes', id, company_id, noeud_id, ligne_id, libelle, provenance, run_id, approuvee_le, 'approved'
       from classement_etiquettes where recu_id is null and approbation = 'humaine'
-  )
-  select classement.company_id, coalesce(nature.module_id, tableau.owner_module) as module,
-    'classification_assignment' as kind, approvable_code, classement.id as object_id, null::uuid as actor,
-    classement.provenance, occurred_at, status, coalesce(noeud_id, ligne_id) as subject_id, run_id, libelle as proposed_label,
-    coalesce(noeud.label, tableau.label) as target_label, false as is_for_admins, false as retain_equivalence_choice
-  from classement
-  left join noeuds as noeud on noeud.id = noeud_id
-  left join types_entites as nature on nature.id = noeud.type_id
-  left join table_rows as ligne on ligne.id = ligne_id
-  left join declared_tables as tableau on tableau.id = ligne.table_id
-  where noeud.deleted_at is null and ligne.deleted_at is null and tableau.deleted_at is null
+  ) as classement
+  where not exists (select from noeuds where noeuds.id = noeud_id and deleted_at is not null)
+    and not exists (select from table_rows where table_rows.id = ligne_id and deleted_at is not null)
 
   union all
-  select relation.company_id, coalesce(type.module_id, nature.module_id), 'relationship', 'relations', relation.id,
-    relation.created_by, relation.provenance, coalesce(approved_at, relation.created_at), status, source_id, run_id,
-    left(source.label, 200) || ' · ' || label_forward, cible.label, false, false
-  from relations as relation
-  join types_relations as type on type.id = relation.type_id
-  join noeuds as source on source.id = source_id and source.deleted_at is null
-  join types_entites as nature on nature.id = source.type_id
-  join noeuds as cible on cible.id = target_id and cible.deleted_at is null
-  where recu_id is null and date_fin is null and relation.provenance <> 'manuelle'
+  select company_id, coalesce(
+      (select module_id from types_relations where types_relations.id = type_id),
+      (select module_id from types_entites join noeuds on type_id = types_entites.id where noeuds.id = source_id)
+    ),
+    'relationship', 'relations', id, created_by, provenance, coalesce(approved_at, created_at), status, source_id, run_id,
+    (select left(label, 200) from noeuds where noeuds.id = source_id) || ' · '
+      || (select label_forward from types_relations where types_relations.id = type_id),
+    (select label from noeuds where noeuds.id = target_id), false, false
+  from relations
+  where recu_id is null and date_fin is null and provenance <> 'manuelle'
+    and not exists (select from noeuds where noeuds.id = source_id and deleted_at is not null)
+    and not exists (select from noeuds where noeuds.id = target_id and deleted_at is not null)
 
   union all
-  select noeud.company_id, nature.module_id, 'entity', 'noeuds', noeud.id, noeud.created_by, noeud.provenance,
-    noeud.created_at, 'proposed', noeud.id, null, noeud.label, nature.labels ->> 'fr', false, false
-  from noeuds as noeud join types_entites as nature on nature.id = noeud.type_id
-  where statut = 'candidate' and noeud.deleted_at is null
+  select company_id, (select module_id from types_entites where types_entites.id = type_id), 'entity', 'noeuds', id,
+    created_by, provenance, created_at, 'proposed', id, null, label,
+    (select labels ->> 'fr' from types_entites where types_entites.id = type_id), false, false
+  from noeuds where statut = 'candidate' and deleted_at is null
 
   union all
   select alias.company_id, 'settings', 'tag_equivalence', 'etiquettes_equivalences', alias.id, null,

@@ -31,7 +31,7 @@ const mark_alert_read = define_operation({
   request: AlertTargetRequest,
   response: AlertStateResponse,
   rights: 'member',
-  action: 'alerts.mark_read',
+  action: 'alerts.update',
 }).run(({ request, tx }) => set_time(tx, request.id, 'read_at'));
 
 const dismiss_alert = define_operation({
@@ -39,7 +39,7 @@ const dismiss_alert = define_operation({
   request: AlertTargetRequest,
   response: AlertStateResponse,
   rights: 'member',
-  action: 'alerts.dismiss',
+  action: 'alerts.update',
 }).run(({ request, tx }) => set_time(tx, request.id, 'dismissed_at'));
 
 /** The first time stays. */

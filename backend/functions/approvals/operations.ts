@@ -5,6 +5,8 @@ import {
   ApprovalListRequest,
   ApprovalListResponse,
 } from '#contract/workspace/approvals.ts';
+import type { FirmTransaction } from '../../database/transaction.ts';
+import { journaliser } from '../../database/write.ts';
 import { define_operation, type Operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
 import { decide_proposal } from './decide-proposal.ts';
@@ -13,6 +15,7 @@ import { decide_proposal } from './decide-proposal.ts';
 const LABELS = 'left(proposed_label, 300) as proposed_label, left(target_label, 300) as target_label';
 
 type Item = Omit<ApprovalListItem, 'available_decisions'> & { is_for_admins: boolean };
+type Place = { object_id: string; total: number };
 
 const list = define_operation({
   path: 'approvals/list',
@@ -21,23 +24,23 @@ const list = define_operation({
   rights: 'member',
   action: 'approvals.list',
 }).run(async ({ request: { status, limit, offset, count_only }, identity, tx }) => {
-  const counted = await tx.row<{ total: number }>(
-    'select count(*)::integer as total from v_approbations where status = $1',
-    [status],
-  );
-  const total = counted?.total ?? 0;
-  const items = count_only
+  // The page is found without looking anything else up: the queue can be long.
+  const places = count_only
     ? []
-    : await tx.rows<Item>(
-        `select page.company_id, module, kind, approvable_code as object_table, object_id, actor, provenance,
-           occurred_at, page.status, approvable_code, subject_id, process_code as process_id, ${LABELS},
-           is_for_admins, retain_equivalence_choice
-         from (
-           select * from v_approbations where status = $1 order by occurred_at desc, object_id limit $2 offset $3
-         ) as page left join process_runs on process_runs.id = run_id
-         order by occurred_at desc, object_id`,
+    : await tx.rows<Place>(
+        `select object_id, (count(*) over ())::integer as total from v_approbations where status = $1
+         order by occurred_at desc, object_id limit $2 offset $3`,
         [status, limit, offset],
       );
+  const total = places[0]?.total ?? (await count_proposals(tx, status));
+  const items = await tx.rows<Item>(
+    `select proposal.company_id, module, kind, approvable_code as object_table, object_id, actor, provenance, occurred_at,
+       proposal.status, approvable_code, subject_id, process_code as process_id, ${LABELS}, is_for_admins,
+       retain_equivalence_choice
+     from v_approbations as proposal left join process_runs on process_runs.id = run_id
+     where proposal.status = $1 and object_id = any ($2) order by occurred_at desc, object_id`,
+    [status, places.map(({ object_id }) => object_id)],
+  );
   return {
     items: items.map(({ is_for_admins, ...item }) => ({
       ...item,
@@ -45,9 +48,17 @@ const list = define_operation({
         status === 'proposed' && (identity.role === 'admin' || !is_for_admins) ? ['approve', 'reject'] : [],
     })),
     total,
-    has_next: !count_only && offset + items.length < total,
+    has_next: offset + items.length < total && !count_only,
   };
 });
+
+async function count_proposals(tx: FirmTransaction, status: string): Promise<number> {
+  const counted = await tx.row<{ total: number }>(
+    'select count(*)::integer as total from v_approbations where status = $1',
+    [status],
+  );
+  return counted?.total ?? 0;
+}
 
 type Proposal = Pick<Item, 'proposed_label' | 'target_label' | 'is_for_admins'>;
 
@@ -57,7 +68,6 @@ const decide = define_operation({
   request: ApprovalDecideRequest,
   response: ApprovalDecideResponse,
   rights: 'member',
-  action: 'approvals.decide',
 })
   .prepare(({ request, transact }) =>
     transact(async (tx) => {
@@ -73,7 +83,9 @@ const decide = define_operation({
       }
       const is_as_seen =
         proposal.proposed_label === expected_proposed_label && proposal.target_label === expected_target_label;
-      return is_as_seen && decide_proposal(tx, request);
+      const is_decided = is_as_seen && (await decide_proposal(tx, request));
+      if (is_decided) await journaliser(tx, 'approvals.decide', { object_id }, { id: tx.audit_id });
+      return is_decided;
     }),
   )
   .run(async ({ request: { object_id, decision }, prepared: is_decided }) => {

@@ -1,3 +1,4 @@
+import { value_text } from '#contract/directory/designations.ts';
 import {
   type AttributeHistoryLine,
   AttributeHistoryRequest,
@@ -8,6 +9,11 @@ import { define_operation } from '../../http/operation.ts';
 import { ATTRIBUTE_HISTORY_TABLE } from './node-rows.ts';
 
 const LINES_DEFAULT = 100;
+
+type HistoryRow = Omit<AttributeHistoryLine, 'valeur_avant' | 'valeur_apres'> & {
+  valeur_avant: unknown;
+  valeur_apres: unknown;
+};
 
 /**
  * The changes of one record, or those whose former value holds a text. What a record held from its beginning is no
@@ -25,9 +31,9 @@ export const attribute_history = define_operation({
   const rows =
     mode === 'aucun_critere'
       ? []
-      : await tx.rows<AttributeHistoryLine>(
+      : await tx.rows<HistoryRow>(
           `select cell.id, cell.row_id as noeud_id, attribut.code as attribut_code,
-             former.value #>> '{}' as valeur_avant, cell.value #>> '{}' as valeur_apres,
+             former.value as valeur_avant, cell.value as valeur_apres,
              cell.value_state = 'not_included' as masque, cell.actor_id as actor, cell.created_at,
              case cell.canal when 'mcp' then 'mcp' when 'system' then 'pipeline' else 'app' end as origin
            from cell_value_provenance as cell
@@ -40,6 +46,14 @@ export const attribute_history = define_operation({
            order by cell.created_at desc, attribut.code limit $4`,
           [ATTRIBUTE_HISTORY_TABLE, noeud_id, wanted, limite + 1],
         );
-  const lignes = rows.slice(0, limite);
+  const lignes = rows.slice(0, limite).map((row) => ({
+    ...row,
+    valeur_avant: shown_value(row.valeur_avant),
+    valeur_apres: shown_value(row.valeur_apres),
+  }));
   return { mode, lignes, nb: lignes.length, tronque: rows.length > limite, limite, seuil: null };
 });
+
+function shown_value(value: unknown): string | null {
+  return Array.isArray(value) ? value.map(value_text).join(', ') : value_text(value);
+}

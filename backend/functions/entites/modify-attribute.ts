@@ -30,8 +30,9 @@ export const modify_attribute = define_operation({
 
   const value = kept_value(attribute, valeur);
   if (value === null && attribute.obligatoire) throw missing(attribute);
-  if (value !== null && !applies(attribute, node.payload))
+  if (value !== null && !applies(attribute, node.payload)) {
     throw not_applicable(attribut_code, 'ne s’applique pas à cette fiche.');
+  }
   const former = attribute.sensible
     ? await read_sealed(tx, backend.secrets, noeud_id, attribut_code)
     : node.payload[attribut_code];
@@ -44,7 +45,9 @@ export const modify_attribute = define_operation({
   await check_list_values(tx, profile, given);
   const values = { ...given, ...(await derived_values(tx, profile, given)) };
 
-  const changed = profile.filter(({ code }) => code === attribut_code || (values[code] ?? null) !== (given[code] ?? null));
+  const changed = profile.filter(
+    ({ code }) => code === attribut_code || (values[code] ?? null) !== (given[code] ?? null),
+  );
   await ecrire(tx, 'noeuds', noeud_id, { legal_system, ...name_columns(values), payload: payload_of(profile, values) });
   // A sealed value leaves the record's own row as it was, but for the time of its last change.
   if (attribute.sensible) await tx.run('update noeuds set updated_at = now() where id = $1', [noeud_id]);

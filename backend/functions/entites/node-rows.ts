@@ -1,4 +1,9 @@
-import { entity_designation, given_names_text, upper_keep_eszett } from '#contract/directory/designations.ts';
+import {
+  cadastral_reference,
+  entity_designation,
+  given_names_text,
+  upper_keep_eszett,
+} from '#contract/directory/designations.ts';
 import { normalised_text } from '../../database/normalised-text.ts';
 import type { Secrets } from '../../database/secrets.ts';
 import { platform_id } from '../../database/seed/vocabulary-rows.ts';
@@ -16,10 +21,10 @@ export const sensitive_row_id = (node_id: string, code: string) => `${node_id}:$
 
 type Node = { id: string; profile: readonly ProfileAttribute[]; values: Values };
 
-/** The name of a record, and the same as it is searched. */
+/** The name of a record, and the same as it is searched: a parcel also by its reference in one piece. */
 export function name_columns(values: Values) {
   const label = entity_designation(values) ?? '';
-  return { label, label_norm: normalised_text(label) };
+  return { label, label_norm: normalised_text(`${label} ${cadastral_reference(values) ?? ''}`) };
 }
 
 /** What the record's own row holds: neither empty values nor sealed ones. */

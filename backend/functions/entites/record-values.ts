@@ -26,8 +26,9 @@ export async function checked_record(
   );
   for (const attribute of profile) {
     const is_filled = (values[attribute.code] ?? null) !== null;
-    if (is_filled && !applies(attribute, values))
+    if (is_filled && !applies(attribute, values)) {
       throw not_applicable(attribute.code, 'ne s’applique pas à cette fiche.');
+    }
     if (!is_filled && attribute.obligatoire && !is_derived(attribute) && applies(attribute, values)) {
       throw missing(attribute);
     }

@@ -106,7 +106,9 @@ const by_contact = (tx: FirmTransaction, scope: string[], cle: string, channel: 
 
 const by_name = (tx: FirmTransaction, scope: string[], comparable: string) =>
   tx.rows<Hit>(
-    `select ${HIT}, 'designation' as cle, left(nom, 256) as valeur_confrontee
+    `select ${HIT}, 'designation' as cle, left(coalesce(
+       (select variant from noeuds_noms as autre where autre.noeud_id = noeuds.id and variant_norm = nom limit 1),
+       noeuds.label), 256) as valeur_confrontee
      from entites_par_nom($2, $3, $1) ${HIT_SOURCE} order by ressemblance desc, noeuds.label, noeud_id`,
     [scope, comparable, SCANNED_MAX],
   );

@@ -27,7 +27,7 @@ import {
 type Attribute = Pick<NotebookColumn, 'code' | 'label' | 'field_type' | 'cardinality' | 'value_list_id'> & {
   description: string | null;
 };
-type StoredAttribute = Attribute & { id: string; is_sensitive: boolean };
+type StoredAttribute = Attribute & { id: string };
 type TableColumn = { attribute_id: string; code: string; position: number; is_live: boolean };
 
 export const add_column = define_operation({
@@ -52,9 +52,12 @@ export const add_column = define_operation({
     position: request.position ?? Math.max(-1, ...columns.map(({ position }) => position)) + 1,
   };
   if (request.preview) {
-    const { description: _, ...shown } = attribute;
-    const quota = { columns_used, columns_limit: LIMITS.columns_per_table };
-    return { status: 'preview', table, column: { ...shown, ...column }, quota };
+    const { code, label, field_type, cardinality, value_list_id } = attribute;
+    return {
+      ...{ status: 'preview', table },
+      column: { code, label, field_type, cardinality, value_list_id, ...column },
+      quota: { columns_used, columns_limit: LIMITS.columns_per_table },
+    };
   }
   hold_quota('columns_per_table', columns_used);
 
@@ -75,25 +78,25 @@ export const add_column = define_operation({
       ...provenance,
     ],
   );
-  const column_id = added?.id ?? '';
+  if (!added) throw new Error('the column was not stored');
   await mark_changed(tx, table.id);
-  await journal_gesture(tx, action, { table_id: table.id, column_id });
-  return { status: 'created', column: await read_column(tx, column_id) };
+  await journal_gesture(tx, action, { table_id: table.id, column_id: added.id });
+  return { status: 'created', column: await read_column(tx, added.id) };
 });
 
 /** A column that was taken out of use comes back with its values when its attribute is added again. */
 async function reused_attribute(tx: FirmTransaction, id: string, columns: TableColumn[]): Promise<StoredAttribute> {
-  const attribute = await tx.row<StoredAttribute>(
+  const attribute = await tx.row<StoredAttribute & { sensible: boolean }>(
     `select id, code, label, description, type_champ as field_type, cardinalite as cardinality,
-       referentiel_id as value_list_id, sensible as is_sensitive from types_attributs where id = $1`,
+       referentiel_id as value_list_id, sensible from types_attributs where id = $1`,
     [id],
   );
   if (!attribute) throw refuse('not_found', 'Cet attribut n’existe pas.');
-  const { code, label, field_type, is_sensitive } = attribute;
+  const { code, label, field_type, sensible } = attribute;
   if (columns.some((column) => (column.attribute_id === id ? column.is_live : column.code === code))) {
     throw refuse('refus_metier', `Cette table a déjà une colonne « ${label} ».`);
   }
-  const is_usable = !is_sensitive && NOTEBOOK_FIELD_TYPES.some((type) => type === field_type);
+  const is_usable = !sensible && NOTEBOOK_FIELD_TYPES.some((type) => type === field_type);
   if (is_usable && FIELD_CODE.safeParse(code).success) return attribute;
   throw refuse('refus_metier', `L’attribut « ${label} » ne peut pas servir de colonne dans une table du cabinet.`);
 }

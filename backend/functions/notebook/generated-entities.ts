@@ -9,6 +9,9 @@ import { define_operation } from '../../http/operation.ts';
 /** The values of one attribute that a row carries; the row tells how many there are. */
 const VALUES_SHOWN = 50;
 
+/** Before every id. */
+const FIRST_ID = '00000000-0000-0000-0000-000000000000';
+
 type ListedAttribute = {
   code: string;
   cardinalite: 'unique' | 'multiple';
@@ -26,13 +29,16 @@ export const generated_entities = define_operation({
   rights: 'member',
   action: 'generated_entities_read',
 }).run(async ({ request: { natures, codes, limit, after_updated_at, after_noeud_id }, tx }) => {
+  // Nature by nature, so that each window begins where the last one ended in the index.
   const rows = await tx.rows<NodeRow>(
-    `select noeuds.id as noeud_id, type.code as nature, statut, noeuds.created_at, updated_at, payload
-     from noeuds join types_entites as type on type.id = type_id
-     where type_id = any (array(select id from types_entites where code = any ($1))) and deleted_at is null
-       and ($2::timestamptz is null or (updated_at, noeuds.id) > ($2, $3))
-     order by updated_at, noeuds.id limit $4`,
-    [natures, after_updated_at, after_noeud_id, limit],
+    `select node.id as noeud_id, type.code as nature, statut, node.created_at, updated_at, payload
+     from types_entites as type, lateral (
+       select * from noeuds
+       where type_id = type.id and deleted_at is null and (updated_at, id) > ($2::timestamptz, $3::uuid)
+       order by updated_at, id limit $4
+     ) as node
+     where type.code = any ($1) order by updated_at, node.id limit $4`,
+    [natures, after_updated_at ?? '-infinity', after_noeud_id ?? FIRST_ID, limit],
   );
   const attributes = await tx.rows<ListedAttribute>(
     `select distinct on (code) code, cardinalite, stockage from types_attributs

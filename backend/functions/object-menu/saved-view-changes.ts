@@ -1,5 +1,4 @@
 import { z } from 'zod';
-import { open } from '#contract/kit/object-modes.ts';
 import { UUID } from '#contract/kit/text-patterns.ts';
 import type { FirmTransaction, Identity } from '../../database/transaction.ts';
 import { define_operation, type Operation } from '../../http/operation.ts';
@@ -14,7 +13,7 @@ import {
   ViewGestureRequest,
 } from './view-gesture.ts';
 
-const { scope, resource_kind, name } = ViewGestureRequest.shape;
+const { scope, resource_kind, name, config } = ViewGestureRequest.shape;
 /** The most that a list of views can hold. */
 const VIEWS_OF_KIND_MAX = 1000;
 
@@ -30,7 +29,7 @@ const create = define_operation({
     scope: scope.unwrap(),
     resource_kind: resource_kind.unwrap(),
     name: name.unwrap(),
-    config: open({}),
+    config: config.unwrap(),
   }),
   action: 'settings.view.save',
 }).run(async ({ request, identity, tx }) => {
@@ -52,7 +51,7 @@ const create = define_operation({
 const save = define_operation({
   ...VIEW_GESTURE,
   when: is_saving,
-  request: ViewGestureRequest.extend({ object_id: UUID, action_id: z.literal('view-save'), config: open({}) }),
+  request: ViewGestureRequest.extend({ object_id: UUID, action_id: z.literal('view-save'), config: config.unwrap() }),
   action: 'settings.view.save',
 }).run(({ request: { object_id, config }, identity, tx }) =>
   change(tx, identity, object_id, 'update ui_views set config = $2 where id = $1', [config]),

@@ -28,13 +28,11 @@ export const pin_view = define_operation({
     ? (['saved', 'view_id'] as const)
     : (['system', 'system_view_id'] as const);
 
-  if (source === 'saved') {
-    if (pinned) await read_view(tx, object_id);
-    else {
-      await tx.run('delete from ui_view_pins where view_id = $1', [object_id]);
-      return ACCEPTED;
-    }
+  if (source === 'saved' && !pinned) {
+    await tx.run('delete from ui_view_pins where view_id = $1', [object_id]);
+    return ACCEPTED;
   }
+  if (source === 'saved') await read_view(tx, object_id);
   await tx.run(
     `insert into ui_view_pins (company_id, user_id, ${column}, pinned) values ($1, $2, $3, $4)
      on conflict (company_id, user_id, ${column}) do update set pinned = excluded.pinned`,

@@ -11,9 +11,9 @@ import { delete_tenant_provider_credential, set_cle_plateforme_ia } from './prov
 import { set_document_dossiers } from './set-document-dossiers.ts';
 import { set_plafond_vocabulaire } from './set-plafond-vocabulaire.ts';
 import { set_profil_cabinet } from './set-profil-cabinet.ts';
-import { update_document_taxonomy } from './update-document-taxonomy.ts';
 import { set_seuil_quasi_doublon } from './set-seuil-quasi-doublon.ts';
 import { delete_storage_backend, set_storage_backend_active } from './storage-backend.ts';
+import { update_document_taxonomy } from './update-document-taxonomy.ts';
 
 export const PROCEDURES: Operation[] = [
   applicable_legal_systems,

@@ -100,10 +100,11 @@ async function find_row(tx: FirmTransaction, { ligne_id, nature_ligne }: Relatio
   return row ?? { nature: null, noeud_id: null };
 }
 
-/** The relation types between two groups of natures, read from the row. */
+/** The relation types between two groups of natures, read from the row; one that reads alike both ways counts once. */
 function read_options(tx: FirmTransaction, row_natures: readonly string[], natures: readonly string[]) {
   return tx.rows<Option>(
-    `select distinct type.code as type_code, sens, left(libelle, 256) as libelle, autre.code as nature
+    `select distinct on (libelle, type_code, nature) type.code as type_code, sens, left(libelle, 256) as libelle,
+       autre.code as nature
      from applicabilite_relations as lien
      join types_relations as type on type.id = type_id
      cross join lateral (
@@ -112,7 +113,7 @@ function read_options(tx: FirmTransaction, row_natures: readonly string[], natur
      ) as side (sens, libelle, ligne_id, autre_id)
      join types_entites as ligne on ligne.id = side.ligne_id and ligne.code = any ($1)
      join types_entites as autre on autre.id = side.autre_id and autre.code = any ($2)
-     order by libelle, type_code, sens`,
+     order by libelle, type_code, nature, sens desc`,
     [row_natures, natures],
   );
 }

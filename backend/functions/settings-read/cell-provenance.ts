@@ -5,14 +5,29 @@ import { read_current, read_history, read_run } from './provenance/cells.ts';
 import { read_process_runs } from './provenance/process-runs.ts';
 import { read_filtered_runs, read_record_runs, read_records_latest } from './provenance/record-runs.ts';
 
+const ACTION = 'provenance.cell.read';
+/** Of a list of runs the journal keeps so many documents. */
+const NOTED_RECORDS_MAX = 50;
+
 /** Where values come from: who or what wrote them, in which run, with which models. */
 export const cell_provenance = define_operation({
   path: 'settings-read/cell-provenance',
   request: CellProvenanceRequest,
   response: CellProvenanceResponse,
   rights: 'member',
-  action: 'provenance.cell.read',
-}).run(({ request, tx }) => read(tx, request));
+  action: ACTION,
+}).run(async ({ request, backend, tx }) => {
+  const answer = await read(tx, request);
+  if (answer.mode === 'runs' || answer.mode === 'process_runs') {
+    const records = await tx.rows<{ row_id: string }>(
+      'select distinct row_id from process_runs where id = any ($1) and row_id is not null order by row_id limit $2',
+      [answer.run_rows.map(({ id }) => id), NOTED_RECORDS_MAX],
+    );
+    const ids = records.map(({ row_id }) => row_id);
+    await backend.reads.note_records(tx, ACTION, ids);
+  }
+  return answer;
+});
 
 function read(tx: FirmTransaction, request: CellProvenanceRequest): Promise<CellProvenanceResponse> {
   switch (request.mode) {

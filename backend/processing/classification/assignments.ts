@@ -43,11 +43,8 @@ export async function replace_values(
   await check_count(tx, resource, kind, { before: borne.length, after: kept.length + added.length, added });
 
   const final_ids = new Set([...kept.map(({ value_id }) => value_id), ...added.map(({ id }) => id)]);
-  await take_off(
-    tx,
-    kind,
-    borne.filter(({ value_id }) => !final_ids.has(value_id)),
-  );
+  const removed = borne.filter(({ value_id }) => !final_ids.has(value_id));
+  await take_off(tx, kind, removed);
   await put_on(tx, resource, kind, added, known);
   return kept.filter(({ est_protegee }) => !est_protegee).length;
 }
@@ -124,7 +121,7 @@ async function check_count(
   const is_advice = kind === 'etiquettes' && author_of(tx) === 'personne';
   const cap = is_advice ? declared.plafond_max : await read_cap(tx, resource.table, kind, declared);
   if (after <= cap) return;
-  throw refuse('PLAFOND_CLASSEMENT_DEPASSE', `Plafond de ${NAMES[kind]} atteint : ${cap} au plus par élément.`);
+  throw refuse('PLAFOND_CLASSEMENT_DEPASSE', `Plafond atteint (${NAMES[kind]}) : ${cap} au plus par élément.`);
 }
 
 const NAMES = { categories: 'Catégories', etiquettes: 'Étiquettes' } as const;

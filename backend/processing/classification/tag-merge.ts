@@ -50,14 +50,8 @@ export async function plan_merge(
     equivalence: await equivalence_outcome(tx, source, target),
     bloquants,
   };
-  const state = await tx.row(
-    `select md5(string_agg(concat_ws(' ', id, provenance, approbation, recu_id), ',' order by id)) as assignments
-     from classement_etiquettes where etiquette_id in ($1, $2)`,
-    [source_id, target_id],
-  );
-  const empreinte = createHash('md5')
-    .update(JSON.stringify([told, aliases, state]))
-    .digest('hex');
+  const state = [told, aliases, await assignments_hash(tx, source_id, target_id)];
+  const empreinte = createHash('md5').update(JSON.stringify(state)).digest('hex');
   return { ...told, empreinte, aliases };
 }
 
@@ -70,6 +64,13 @@ export async function require_plan(tx: FirmTransaction, source_id: string, targe
 export const preview_of = ({ aliases: _, ...preview }: MergePlan): MergePreview => preview;
 
 const shown = ({ label_norm: _, forme: __, ...tag }: MergedTag) => tag;
+
+const assignments_hash = (tx: FirmTransaction, source_id: string, target_id: string) =>
+  tx.row(
+    `select md5(string_agg(concat_ws(' ', id, provenance, approbation, recu_id), ',' order by id))
+     from classement_etiquettes where etiquette_id in ($1, $2)`,
+    [source_id, target_id],
+  );
 
 async function count_collisions(tx: FirmTransaction, source_id: string, target_id: string) {
   const counted = await tx.row<MergePreview['collisions']>(

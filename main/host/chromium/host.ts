@@ -47,6 +47,8 @@ export async function open_chromium_host(
     end_process(exit_code);
   }
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => quit());
+  // Whoever started the window and its back end is gone, and the back end with it.
+  process.on('disconnect', () => quit());
 
   return {
     browser_context: context,

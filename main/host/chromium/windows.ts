@@ -74,6 +74,7 @@ async function control_window(page: Page, page_id: number, options: WindowOption
     return was_maximized;
   }
 
+  const hold_origin = await guard_origin(session, leave);
   const timer = setInterval(() => look_at_state().catch(() => {}), STATE_INTERVAL_MS);
   page.on('close', () => clearInterval(timer));
 
@@ -84,6 +85,7 @@ async function control_window(page: Page, page_id: number, options: WindowOption
     leave,
     is_open: () => !page.isClosed(),
     load: async (address) => {
+      hold_origin(address);
       await load_page(page, address);
       // Or the browser's "back" would return to the empty page.
       await session.send('Page.resetNavigationHistory').catch(() => {});
@@ -110,6 +112,28 @@ async function control_window(page: Page, page_id: number, options: WindowOption
       page.on('load', () => listener());
     },
     on_leaving: (listener) => leaving_listeners.push(listener),
+  };
+}
+
+/**
+ * The bridge hears where the page itself wants to go. A frame, or a link in the viewer of PDF files, could still send the
+ * whole window elsewhere: such a request is stopped before it leaves.
+ */
+async function guard_origin(session: CDPSession, leave: (address: string) => void): Promise<(address: string) => void> {
+  let own_origin: string | undefined;
+  const { targetInfo } = await session.send('Target.getTargetInfo');
+  session.on('Fetch.requestPaused', ({ requestId, frameId, request }) => {
+    const is_window = frameId === targetInfo.targetId;
+    if (!is_window || !own_origin || new URL(request.url).origin === own_origin) {
+      session.send('Fetch.continueRequest', { requestId }).catch(() => {});
+      return;
+    }
+    session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' }).catch(() => {});
+    leave(request.url);
+  });
+  await session.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }] });
+  return (address) => {
+    own_origin = new URL(address).origin;
   };
 }
 

@@ -9,7 +9,8 @@ await Promise.all([
     input: from_root('main/host/electron/start.ts'),
     platform: 'node',
     external: ['electron'],
-    output: { dir: from_root('dist/main'), format: 'esm' },
+    // Fixed names, so that no file of an earlier build remains.
+    output: { dir: from_root('dist/main'), format: 'esm', chunkFileNames: '[name].js' },
   }),
   // A sandboxed window takes one script without modules.
   build({

@@ -3,6 +3,7 @@ import { app, BrowserWindow, dialog, session, shell, webContents } from 'electro
 import type { DesktopHost, HostDialogs } from '../types.ts';
 import { create_messages } from './messages.ts';
 import { NOTIFICATIONS } from './notifications.ts';
+import { BUILT_PAGE, claim_page_scheme, serve_built_page } from './page-scheme.ts';
 import { SECRETS } from './secrets.ts';
 import { create_updates } from './updates.ts';
 import { create_windows } from './windows.ts';
@@ -14,7 +15,8 @@ const DIALOGS: HostDialogs = {
   choose_folders: async (title, { page_id }) => {
     const contents = webContents.fromId(page_id);
     const window = contents && BrowserWindow.fromWebContents(contents);
-    const options = { title, properties: ['openDirectory' as const, 'multiSelections' as const] };
+    // macOS shows no title above its chooser, but a message in it.
+    const options = { title, message: title, properties: ['openDirectory' as const, 'multiSelections' as const] };
     const { canceled, filePaths } = await (window
       ? dialog.showOpenDialog(window, options)
       : dialog.showOpenDialog(options));
@@ -23,14 +25,15 @@ const DIALOGS: HostDialogs = {
   show_error: (title, text) => dialog.showErrorBox(title, text),
 };
 
-/** The packaged application's platform. Paths are those of the bundle in `dist/main`. */
+/** The packaged application's platform, to be created before it is ready. Paths are those of the bundle in `dist/main`. */
 export function create_electron_host(): DesktopHost {
+  claim_page_scheme();
   const windows = create_windows();
   return {
     app: {
       is_packaged: app.isPackaged,
       outlives_windows: process.platform === 'darwin',
-      built_page: new URL('../page/index.html', import.meta.url).href,
+      built_page: BUILT_PAGE,
       folders: {
         logs: app.getPath('logs'),
         resources: app.isPackaged ? process.resourcesPath : fileURLToPath(new URL('../../resources', import.meta.url)),
@@ -39,6 +42,7 @@ export function create_electron_host(): DesktopHost {
       ready: async () => {
         await app.whenReady();
         refuse_permissions();
+        serve_built_page(fileURLToPath(new URL('../page', import.meta.url)));
       },
       set_user_model_id: (id) => app.setAppUserModelId(id),
       on_activate: (listener) => {

@@ -1,7 +1,7 @@
 import { Notification } from 'electron';
 import type { HostNotifications } from '../types.ts';
 
-/** Kept while on screen: a forgotten notification no longer reports its click. */
+/** Kept while they can be clicked: a forgotten notification no longer reports it. */
 const shown = new Set<Notification>();
 
 export const NOTIFICATIONS: HostNotifications = {
@@ -13,7 +13,10 @@ export const NOTIFICATIONS: HostNotifications = {
       shown.delete(notification);
       on_click();
     });
-    notification.on('close', () => shown.delete(notification));
+    notification.on('close', ({ reason }) => {
+      // Windows then keeps it in its notification centre.
+      if (reason !== 'timedOut') shown.delete(notification);
+    });
     notification.show();
   },
 };

@@ -95,12 +95,9 @@ test('a read of an absent back end is sent once', async () => {
 });
 
 test.each([
-  ['#access_token=a&refresh_token=b&token_type=bearer&type=invite', { kind: 'invite' }],
-  ['#access_token=a&refresh_token=b&token_type=bearer&type=signup', null],
-  [
-    '#error=access_denied&error_code=otp_expired&error_description=Le+lien+a+expir%C3%A9',
-    { kind: 'refused_link', code: 'otp_expired', reason: 'Le lien a expiré' },
-  ],
+  ['#access_token=a&token_type=bearer&type=invite', { kind: 'session', is_invitation: true, access_token: 'a' }],
+  ['#access_token=a&token_type=bearer&type=signup', { kind: 'session', is_invitation: false, access_token: 'a' }],
+  ['#error=access_denied&error_code=otp_expired', { kind: 'refused_link' }],
   ['#/documentation?type=invite', null],
   ['', null],
 ])('the fragment %j means %j', (fragment, arrival) => expect(read_address_arrival(fragment)).toEqual(arrival));

@@ -143,6 +143,22 @@ test('the firm’s two other switches are kept, the notice to members once', asy
   expect(await models.confirm_member_notice()).toEqual(first);
 });
 
+test('the firm can ask where its data goes', async () => {
+  const { data } = await anne.functions.invoke('settings-read/data-locations', { body: {} });
+  expect(data).toMatchObject({
+    destinations: [
+      { category: 'storage', state: 'active', file_count: 0 },
+      { category: 'inference', process_id: 'structure', provider: 'openai', model: 'gpt' },
+      {},
+      {},
+      {},
+      { process_id: 'embeddings', model: 'court', state: 'choisi', origin: expect.stringMatching(/^http:/) },
+      ...Array(6).fill({ provider: 'openai' }),
+    ],
+    eu_eea: 'unknown',
+  });
+});
+
 test('usage is read as calls, and summed for the costs of a month; prices come from the grid', async () => {
   const ledger = await prices.read_metrics({ projection: 'ledger' });
   expect(ledger).toMatchObject({ rows: [{ source: 'ingest_embeddings' }, {}], rattachement: true, attribution: true });

@@ -26,3 +26,7 @@ export async function call_function(
   if (error) return { ok: false, error: capability_error_from_status(error, network_message) };
   return { ok: true, value: data };
 }
+
+/** A call that failed, as the client library throws it: everything else is a fault of the request or the answer. */
+export const is_failed_call = (error: unknown): error is Error =>
+  error instanceof Error && error.name.startsWith('Functions');

@@ -114,6 +114,11 @@ test('runs are found by record, process and time, page by page', async () => {
   expect(await ids({ to: '2026-01-01T11:00:00.5+01:00' })).toEqual([processing]);
   expect(await ids({ from: '2026-01-01T10:00:00.000001Z' })).toEqual([themes]);
 
+  const noted = await backend.database.as_owner((tx) =>
+    tx.rows(`select distinct target from action_audit_log where action_code = 'provenance.cell.read'`),
+  );
+  expect(noted).toEqual([{ target: { ids: [document_id] } }]);
+
   const record_runs = { mode: 'record_runs', record: { table_id: DOCUMENTS_TABLE, row_id: document_id } } as const;
   const own = await provenance.cell_provenance_read(record_runs);
   expect(own.run_rows.map(({ id }) => id)).toEqual([themes, processing]);

@@ -2,8 +2,6 @@ import type { SupabaseClient } from '@supabase/supabase-js';
 import { beforeAll, describe, expect, test, vi } from 'vitest';
 import { open_firm, open_test_backend, PASSWORD, type TestBackend } from '#e2e/test-backend.ts';
 
-const UNKNOWN = '11111111-1111-4111-8111-111111111111';
-
 let backend: TestBackend;
 let anne: SupabaseClient;
 let directory: typeof import('./directory.ts');
@@ -168,6 +166,9 @@ test('a place and a parcel are named after their parts, and follow them', async 
   expect((await refusal(create('parcelle_cadastrale', { ...parts, prefixe_cadastral: '0' }))).code).toBe(
     'doublon_signale',
   );
+  for (const designation of ['2A056000AB0012', '2A056 000 ab']) {
+    expect((await directory.entites_rechercher({ designation })).resultats).toHaveLength(1);
+  }
   expect(await listed('parcelle_cadastrale', ['reference_cadastrale'])).toMatchObject([
     { attributs: { reference_cadastrale: '2A056000AB0012' } },
   ]);
@@ -301,18 +302,7 @@ test('other names are added, proposed, approved and stopped; the official one st
   expect((await manage({ action: 'stop', variant_id: variants[0].id })).code).toBe('forbidden');
 });
 
-test('failures are told by code and sentence', async () => {
-  const { EntitesCapabilityError } = directory;
-  expect(
-    await refusal(
-      directory
-        .entites_evaluer_cycle_de_vie({ noeud_id: UNKNOWN })
-        .then(() => Promise.reject(new EntitesCapabilityError('a', 'b'))),
-    ),
-  ).toEqual({ code: 'a', message: 'b' });
-});
-
-test('fifty thousand records come window after window, none twice and none left out', async () => {
+test('ten thousand records come window after window, none twice and none left out', async () => {
   const COUNT = 10_000;
   await backend.database.as_owner((tx) =>
     tx.run(

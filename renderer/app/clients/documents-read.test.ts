@@ -54,6 +54,7 @@ test('a document is listed, read and changed, and its matters follow', async () 
   });
   const dated = { document_id: id, date: '2024-03-15', precision: 'mois' };
   expect(await call('documentation/modifier-date', dated)).toEqual({ modifie: true });
+  expect((await call('documentation/modifier-date', { ...dated, precision: null })).code).toBe('invalid_input');
   const modules = ['SEO', 'seo', 'documentation'];
   expect((await call('document-modules-set', { document_id: id, modules })).modules).toEqual(['seo', 'documentation']);
   expect((await call('document-modules-set', { document_id: id, modules: ['x'] })).code).toBe('invalid_input');

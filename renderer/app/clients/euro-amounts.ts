@@ -1,14 +1,14 @@
 import { get_locale } from '#renderer/i18n/locale.ts';
 
-const SUMMARY_DECIMALS = 2;
-const TABLE_DECIMALS = 4;
-const SMALL_AMOUNT = 0.01;
-const ROUNDING = 10 ** 6;
+const EUR_SUMMARY_DECIMALS = 2;
+const EUR_TABLE_MAX_DECIMALS = 4;
+const EUR_SMALL_AMOUNT = 0.01;
+const EUR_ROUNDING_DECIMALS = 6;
 
 /** "synthese": two decimals, for summaries. "tableau": two to four, for table cells. */
 export type EuroMode = 'synthese' | 'tableau';
 
-const SMALLEST_SHOWN: Record<EuroMode, number> = { synthese: SMALL_AMOUNT, tableau: 0.0001 };
+const SMALLEST_SHOWN: Record<EuroMode, number> = { synthese: EUR_SMALL_AMOUNT, tableau: 0.0001 };
 
 function euros(amount: number, minimumFractionDigits: number, maximumFractionDigits: number): string {
   const options = { style: 'currency', currency: 'EUR', minimumFractionDigits, maximumFractionDigits } as const;
@@ -17,21 +17,22 @@ function euros(amount: number, minimumFractionDigits: number, maximumFractionDig
 
 /** An amount too small to be shown reads "< 0,01 €": it is not nothing. */
 export function format_eur(amount: number, mode: EuroMode = 'synthese'): string {
-  const decimals = mode === 'tableau' ? TABLE_DECIMALS : SUMMARY_DECIMALS;
+  const decimals = mode === 'tableau' ? EUR_TABLE_MAX_DECIMALS : EUR_SUMMARY_DECIMALS;
   const threshold = SMALLEST_SHOWN[mode];
-  if (amount > 0 && amount < threshold) return `< ${euros(threshold, SUMMARY_DECIMALS, decimals)}`;
-  return euros(amount, SUMMARY_DECIMALS, decimals);
+  if (amount > 0 && amount < threshold) return `< ${euros(threshold, EUR_SUMMARY_DECIMALS, decimals)}`;
+  return euros(amount, EUR_SUMMARY_DECIMALS, decimals);
 }
 
 /** A price per million tokens, with as many decimals as it takes to see it, four at most. */
 export function format_unit_price(amount: number): string {
-  let decimals = SUMMARY_DECIMALS;
-  while (decimals < TABLE_DECIMALS && amount !== 0 && Number(amount.toFixed(decimals)) === 0) decimals += 1;
+  let decimals = EUR_SUMMARY_DECIMALS;
+  while (decimals < EUR_TABLE_MAX_DECIMALS && amount !== 0 && Number(amount.toFixed(decimals)) === 0) decimals += 1;
   return euros(amount, decimals, decimals);
 }
 
 /** To a millionth of a euro; what would become nothing stays as it is. */
 export function round_eur(amount: number | null): number | null {
   if (amount === null) return null;
-  return Math.round(amount * ROUNDING) / ROUNDING || amount;
+  const unit = 10 ** EUR_ROUNDING_DECIMALS;
+  return Math.round(amount * unit) / unit || amount;
 }

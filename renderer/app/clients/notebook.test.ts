@@ -96,20 +96,20 @@ test('a name that is in use already is told before anything is created, and acce
 });
 
 test.each([
-  ['text', 5],
-  ['number', '5'],
+  ['text', 5, false],
+  ['number', '5', false],
   ['number', Number.MAX_VALUE, true],
-  ['boolean', 'oui'],
-  ['date', '2026-02-30'],
+  ['boolean', 'oui', false],
+  ['date', '2026-02-30', false],
   ['date', '2028-02-29', true],
   ['timestamp', '2026-01-31T09:05', true],
   ['timestamp', '2026-01-31T09:05:00.123456+02:00', true],
-  ['timestamp', 'demain'],
+  ['timestamp', 'demain', false],
   ['date_precision', { date: '2026-03-01', precision: 'mois' }, true],
-  ['date_precision', { date: '2026-03-02', precision: 'mois' }],
+  ['date_precision', { date: '2026-03-02', precision: 'mois' }, false],
   ['text_array', ['a', 'b'], true],
-  ['text_array', ['a', 5]],
-])('a column of type %s takes %j: %s', async (field_type, value, accepted = false) => {
+  ['text_array', ['a', 5], false],
+])('a column of type %s takes %j: %s', async (field_type, value, accepted) => {
   const label = `Essai ${field_type} ${JSON.stringify(value)}`;
   const { id: table_id } = await new_table(label, (await call('check-duplicates', { label })).map(key_of));
   await new_column(table_id, 'Valeur', field_type);
@@ -163,6 +163,10 @@ test('a column can take up an attribute of the directory, but not a confidential
   );
   expect(attributes.map(({ sensible }) => sensible)).toEqual([false, true]);
   const [open, confidential] = attributes;
+  expect(await call('add-column', { table_id, attribute_id: open?.id, preview: true })).toMatchObject({
+    column: { code: open?.code, position: 0 },
+    quota: { columns_used: 0 },
+  });
   expect(await call('add-column', { table_id, attribute_id: open?.id })).toMatchObject({
     column: { code: open?.code, new_attribute: false },
   });

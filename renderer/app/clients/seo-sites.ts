@@ -17,7 +17,7 @@ import {
 import { describe_message, type MessageDescriptor } from '#renderer/i18n/translate.ts';
 import { type CallResult, type CapabilityErrorInfo, make_capability_error } from '../errors/capability-error.ts';
 import { capability_error_from_status } from '../errors/invoke-errors.ts';
-import { call_function } from './call-function.ts';
+import { call_function, is_failed_call } from './call-function.ts';
 import { invoke_function } from './invoke-function.ts';
 import { NO_RIGHT_CODE } from './setting-errors.ts';
 
@@ -73,8 +73,9 @@ function read_error(error: unknown): CapabilityErrorInfo {
     return make_capability_error('no_tenant', describe_message('app.invoke_errors.forbidden_generic'));
   }
   const told = describe_message('seo.api_sites.read_error');
-  const is_call = error instanceof Error && error.name.startsWith('Functions');
-  return is_call ? capability_error_from_status(error, told) : make_capability_error('internal_error', told);
+  return is_failed_call(error)
+    ? capability_error_from_status(error, told)
+    : make_capability_error('internal_error', told);
 }
 
 const told_by_sites = (name: string, parameters?: Record<string, string>) =>

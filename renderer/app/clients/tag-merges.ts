@@ -59,15 +59,8 @@ export const tag_merge_reject = (request: TagMergeRejectRequest): Promise<TagMer
 
 export const TAG_MERGE_PAGE_SIZE = 100;
 
-const COUNTS = [
-  'source_usages',
-  'target_usages',
-  'source_protected',
-  'target_protected',
-  'collisions',
-  'source_equivalences',
-] as const;
-type CountName = (typeof COUNTS)[number];
+type CountName =
+  'source_usages' | 'target_usages' | 'source_protected' | 'target_protected' | 'collisions' | 'source_equivalences';
 
 /** A proposal as it arrives, with its two labels as one text and its counts beside them. */
 export type TagMergeProposalRow = { pair: string; [field: string]: unknown } & Record<CountName, number | null>;

@@ -3,7 +3,7 @@ import type { FirmRole } from '#renderer/app/backend/auth.ts';
 import { describe_message, type MessageDescriptor, translate } from '#renderer/i18n/translate.ts';
 import { type CallResult, make_capability_error } from '../errors/capability-error.ts';
 import { capability_error_from_status } from '../errors/invoke-errors.ts';
-import { call_function } from './call-function.ts';
+import { call_function, is_failed_call } from './call-function.ts';
 import { invoke_function } from './invoke-function.ts';
 import { database_call_error } from './setting-errors.ts';
 
@@ -15,11 +15,10 @@ export async function list_team(): Promise<CallResult<TeamResponse>> {
   try {
     return { ok: true, value: await invoke_function('settings-read/team', TEAM, {}) };
   } catch (error) {
-    const is_call = error instanceof Error && error.name.startsWith('Functions');
-    return {
-      ok: false,
-      error: is_call ? capability_error_from_status(error, DATABASE_ACCESS) : database_call_error(Object(error)),
-    };
+    const told = is_failed_call(error)
+      ? capability_error_from_status(error, DATABASE_ACCESS)
+      : database_call_error(Object(error));
+    return { ok: false, error: told };
   }
 }
 

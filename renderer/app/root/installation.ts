@@ -1,7 +1,8 @@
 import type { AuthChangeEvent, Session, SupabaseClient } from '@supabase/supabase-js';
-import { InstallationDeclaration, InstallationDeclarationResponse } from '#contract/firm/installation-and-switches.ts';
+import type { InstallationDeclaration } from '#contract/firm/installation-and-switches.ts';
 import { APP_VERSION } from '#renderer/app/backend/build-settings.ts';
 import { VOCABULARY_VERSION } from '#renderer/app/backend/vocabulary-rules.ts';
+import { read_invoke_error_body } from '#renderer/app/errors/invoke-errors.ts';
 
 export const INSTALLATION_ID_KEY = 'zelu.installation_id';
 
@@ -36,12 +37,13 @@ export async function declare_installation(
   client: SupabaseClient,
   body: InstallationDeclaration,
 ): Promise<{ error: unknown }> {
+  // The sign-in screens need no contract yet.
+  const contract = await import('#contract/firm/installation-and-switches.ts');
   const { data, error } = await client.functions.invoke('settings-write/installation-declare', {
-    body: InstallationDeclaration.parse(body),
+    body: contract.InstallationDeclaration.parse(body),
   });
-  if (error) return { error };
-  InstallationDeclarationResponse.parse(data);
-  return { error: undefined };
+  if (!error) contract.InstallationDeclarationResponse.parse(data);
+  return { error: error ?? undefined };
 }
 
 /** Tells the back end, once for each access token, which version and platform the member uses. */
@@ -111,29 +113,31 @@ class DeclarationWatcher {
   }
 
   private async declare(token: string, generation: number): Promise<void> {
+    let body: InstallationDeclaration | undefined;
     try {
       if (this.is_stopped || generation !== this.generation) return;
-      const { error } = await declare_installation(this.client, {
+      body = {
         installation_id: installation_id(),
         app_version: this.version,
         platform: installation_platform(),
         vocabulary_version: VOCABULARY_VERSION,
-      });
-      if (generation === this.generation && token === this.latest_token) this.note_answer(token, error);
+      };
+      const { error } = await declare_installation(this.client, body);
+      const code = error ? await error_code(error) : undefined;
+      if (generation !== this.generation || token !== this.latest_token) return;
+      if (!error) this.declared_token = token;
+      else if (code === MISSING_PROCEDURE) this.is_disabled = true;
+      else console.warn('app-installation: déclaration non enregistrée', code);
     } catch {
-      console.warn('app-installation: déclaration non enregistrée (réseau).');
+      console.warn(`app-installation: déclaration non enregistrée${body ? ' (réseau)' : ''}.`);
     } finally {
       if (this.in_flight.get(token) === generation) this.in_flight.delete(token);
     }
   }
+}
 
-  private note_answer(token: string, error: unknown): void {
-    if (!error) {
-      this.declared_token = token;
-      return;
-    }
-    const code = typeof error === 'object' && 'code' in error ? error.code : undefined;
-    if (code === MISSING_PROCEDURE) this.is_disabled = true;
-    else console.warn('app-installation: déclaration non enregistrée', code);
-  }
+/** The code that the error carries itself, or that the back end wrote into its answer. */
+async function error_code(error: unknown): Promise<unknown> {
+  const { code } = (await read_invoke_error_body(error)) ?? {};
+  return code ?? (typeof error === 'object' && error !== null && 'code' in error ? error.code : undefined);
 }

@@ -12,6 +12,10 @@ import { SelfHostNotice } from './self-host-notice.tsx';
 import { useOperation } from './use-operation.ts';
 import { VerifyCodeForm } from './verify-code-form.tsx';
 
+/** The back end refuses longer ones without saying why. */
+const FIRM_NAME_MAX = 200;
+const EMAIL_MAX = 254;
+
 export type SignUpFormProps = { onSwitchToLogin?: () => void };
 
 /** Opens a firm's space. */
@@ -47,6 +51,7 @@ export function SignUpForm({ onSwitchToLogin }: SignUpFormProps) {
         label={t('app.auth.signup.firm_name')}
         name="organization"
         autoComplete="organization"
+        maxLength={FIRM_NAME_MAX}
         value={firm_name}
         onChange={(event) => set_firm_name(event.target.value)}
       />
@@ -57,6 +62,7 @@ export function SignUpForm({ onSwitchToLogin }: SignUpFormProps) {
         type="email"
         name="email"
         autoComplete="email"
+        maxLength={EMAIL_MAX}
         value={email}
         onChange={(event) => set_email(event.target.value)}
       />

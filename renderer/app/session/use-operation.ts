@@ -5,22 +5,26 @@ export type Operation = {
   is_done: boolean;
   error: unknown;
   start: () => Promise<void>;
+  /** Drops how the last run ended, when something else has been tried since. */
+  forget: () => void;
 };
+
+const IDLE = { is_running: false, is_done: false, error: undefined as unknown };
 
 /** One operation of a form: whether it runs, and how the last run ended. A second start while it runs is ignored. */
 export function useOperation(work: () => Promise<void>): Operation {
-  const [state, set_state] = useState({ is_running: false, is_done: false, error: undefined as unknown });
+  const [state, set_state] = useState(IDLE);
   const focused = useRef<HTMLElement>(null);
 
   const start = useCallback(async () => {
     if (state.is_running) return;
     focused.current = document.activeElement instanceof HTMLElement ? document.activeElement : null;
-    set_state({ is_running: true, is_done: false, error: undefined });
+    set_state({ ...IDLE, is_running: true });
     try {
       await work();
-      set_state({ is_running: false, is_done: true, error: undefined });
+      set_state({ ...IDLE, is_done: true });
     } catch (error) {
-      set_state({ is_running: false, is_done: false, error: error ?? new Error('') });
+      set_state({ ...IDLE, error: error ?? new Error('') });
     }
   }, [work, state.is_running]);
 
@@ -29,5 +33,6 @@ export function useOperation(work: () => Promise<void>): Operation {
     if (!state.is_running && document.activeElement === document.body) focused.current?.focus();
   }, [state.is_running]);
 
-  return { ...state, start };
+  const forget = useCallback(() => set_state(IDLE), []);
+  return { ...state, start, forget };
 }

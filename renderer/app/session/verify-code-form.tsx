@@ -26,8 +26,18 @@ export function VerifyCodeForm({ email, onSwitchToLogin }: VerifyCodeFormProps) 
   const resend = useOperation(useCallback(() => resend_email_code(email), [email]));
   const is_complete = code.length === OTP_CODE_LENGTH;
 
+  function submit() {
+    if (!is_complete) return;
+    resend.forget();
+    void verify.start();
+  }
+  function ask_again() {
+    verify.forget();
+    void resend.start();
+  }
+
   return (
-    <AuthCard slot="verify-code" onSubmit={() => is_complete && verify.start()}>
+    <AuthCard slot="verify-code" onSubmit={submit}>
       <AuthHeader title={t('app.auth.verify_code.title')}>
         <Message value={SENT_TO} parametres={{ email: <strong className="wrap-anywhere">{email}</strong> }} />
       </AuthHeader>
@@ -71,7 +81,7 @@ export function VerifyCodeForm({ email, onSwitchToLogin }: VerifyCodeFormProps) 
         <Button type="submit" variant="primary" size="lg" disabled={!is_complete || verify.is_running}>
           {t(verify.is_running ? 'app.auth.verify_code.pending' : 'app.auth.verify_code.submit')}
         </Button>
-        <Button variant="tertiary" disabled={verify.is_running || resend.is_running} onClick={resend.start}>
+        <Button variant="tertiary" disabled={verify.is_running || resend.is_running} onClick={ask_again}>
           {t(resend.is_running ? 'app.auth.verify_code.resending' : 'app.auth.verify_code.resend')}
         </Button>
         {onSwitchToLogin && (

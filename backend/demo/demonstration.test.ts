@@ -1,0 +1,114 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { constants, cpSync, mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { afterAll, expect, test, vi } from 'vitest';
+import { make_data_template } from '#e2e/database-template.ts';
+import { make_client } from '#e2e/firms.ts';
+import { open_backend, type RunningBackend } from '../open-backend.ts';
+import { start_demonstration } from './demonstration.ts';
+import { STEPS } from './steps.ts';
+
+vi.setConfig({ testTimeout: 120_000 });
+
+const data_folder = mkdtempSync(join(tmpdir(), 'zelu-demonstration-'));
+let backend: RunningBackend | undefined;
+afterAll(async () => {
+  await backend?.close();
+  rmSync(data_folder, { recursive: true, force: true });
+});
+
+/** What the page's own client is answered. */
+let ask: (path: string, body?: object) => Promise<ReturnType<typeof JSON.parse>>;
+
+/** The real command on new data, killed as soon as it has made some of the firm. Answers what it said. */
+async function start_and_kill(): Promise<{ output: string; email: string; password: string }> {
+  const start = fileURLToPath(new URL('../start.ts', import.meta.url));
+  const child = spawn(process.execPath, ['--import', 'tsx', start], {
+    env: { ...process.env, ZELU_DATA: data_folder, ZELU_PORT: '0', ZELU_SANS_DEMONSTRATION: '' },
+    stdio: ['ignore', 'pipe', 'inherit', 'ipc'],
+  });
+  let output = '';
+  child.stdout?.on('data', (text) => {
+    output += text;
+  });
+  try {
+    const [{ origin }] = await once(child, 'message');
+    const [, email = '', password = ''] = /Adresse +(\S+)\n +Mot de passe +(\S+)\n/.exec(output) ?? [];
+    const client = make_client(origin);
+    const { error } = await client.auth.signInWithPassword({ email, password });
+    if (error) throw error;
+    const body = { natures: ['personne_morale'], codes: [], limit: 100, after_updated_at: null, after_noeud_id: null };
+    const companies = () => client.functions.invoke('notebook/generated-entities', { body });
+    while (((await companies()).data?.length ?? 0) < 5);
+    return { output, email, password };
+  } finally {
+    child.kill('SIGKILL');
+    await once(child, 'exit');
+  }
+}
+
+test('the firm is open at once, and whole after any number of starts, with nothing in it twice', async () => {
+  cpSync(await make_data_template(), data_folder, { recursive: true, mode: constants.COPYFILE_FICLONE });
+  const { output, email, password } = await start_and_kill();
+  expect(output.trim().split('\n')).toHaveLength(6);
+
+  backend = await open_backend({ data_folder, port: 0, durable: false });
+  const said = [vi.spyOn(console, 'log'), vi.spyOn(console, 'error')];
+  await (await start_demonstration(backend)).stop();
+  await (await start_demonstration(backend)).ended;
+  expect(said.flatMap(({ mock }) => mock.calls)).toEqual([]);
+
+  vi.stubGlobal('location', { origin: backend.origin });
+  vi.stubGlobal('WebSocket', class {});
+  const { backend_client } = await import('#renderer/app/backend/client.ts');
+  await backend_client.auth.signInWithPassword({ email, password });
+  ask = async (path, body = {}) => {
+    const { data, error } = await backend_client.functions.invoke(path, { body });
+    if (error) throw error;
+    return data;
+  };
+
+  const entities = async (nature: string) => {
+    const window = { limit: 1000, after_updated_at: null, after_noeud_id: null };
+    return (await ask('notebook/generated-entities', { natures: [nature], codes: ['siren'], ...window })).length;
+  };
+  const graph = await ask('entites/graph', { projection: 'graph', root_noeud_id: null, depth: 1, max_nodes: 1000 });
+  const { groupes } = await ask('classement/etiquettes-fusionner', { mode: 'collisions' });
+  const { tables } = await ask('notebook/describe-schema');
+  const { members, invitations } = await ask('settings-read/team');
+  const views = async (resource_kind: string) => ask('settings-read/saved-views', { projection: 'list', resource_kind });
+  const now = new Date().toISOString();
+  expect({
+    members: members.length,
+    invitations: invitations.map(({ expires_at }: { expires_at: string }) => expires_at > now).sort(),
+    matters: (await ask('documents-read/documentation-lists', { projection: 'dossiers' })).length,
+    people: await entities('personne_physique'),
+    companies: await entities('personne_morale'),
+    places: (await entities('adresse')) + (await entities('parcelle_cadastrale')),
+    courts: await entities('juridiction'),
+    relations: graph.edges.filter(({ type }: { type: string }) => type !== 'etiquette').length,
+    proposals: (await ask('approvals/list', { count_only: true })).total,
+    subcategories: (await ask('classement/taxonomy-catalog', { projection: 'relations', offset: 0 })).length,
+    colliding_tags: groupes.length,
+    unused_tags: (await ask('classement/compter-purgeables')).nombre,
+    equivalences: (await ask('classement/equivalences-lister')).propositions.length,
+    merge_proposals: (await ask('classement/tag-merge-list', { offset: 0, limit: 100 })).length,
+    own_tables: tables.map(({ label }: { label: string }) => label),
+    views: [await views('natural_persons'), await views('legal_persons'), await views('places')].flat().length,
+  }).toEqual({
+    ...{ members: 3, invitations: [false, true], matters: 8 },
+    ...{ people: 40, companies: 20, places: 15, courts: 6, relations: 120 },
+    ...{ proposals: 25 + 2, subcategories: 5, colliding_tags: 4, unused_tags: 3, equivalences: 2, merge_proposals: 2 },
+    ...{ own_tables: ['Échéances', 'Provisions'], views: 5 },
+  });
+});
+
+test('a record that somebody has thrown away meanwhile holds nothing up', async () => {
+  const search = { nature: 'personne_physique', designation: 'Kerguestin' };
+  const [{ noeud_id }] = (await ask('entites/rechercher', search)).resultats;
+  await ask('entites/corbeille', { noeud_id, cascade: true });
+  expect(STEPS.length).toBeGreaterThan(300);
+});

@@ -1,0 +1,66 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import type { Backend } from '../http/backend.ts';
+import { Refusal } from '../http/refusals.ts';
+import { make_step, remember, type UnfinishedFirm } from './make-step.ts';
+import { open_demonstration_firm } from './open-firm.ts';
+import type { Step } from './step.ts';
+import { STEPS } from './steps.ts';
+
+/** Between two steps, requests get their turn. */
+const PAUSE_MS = 20;
+
+export type Demonstration = {
+  /** When the firm is whole, or the work was stopped. */
+  ended: Promise<void>;
+  /** The next start goes on from there. */
+  stop(): Promise<void>;
+};
+
+/**
+ * On data without any account it opens the demonstration firm, which can be entered at once; what the firm holds is
+ * made in the background, by this start and those that follow.
+ */
+export async function start_demonstration(backend: Backend): Promise<Demonstration> {
+  await open_demonstration_firm(backend);
+  const stopping = new AbortController();
+  const quiet = { ...backend, is_quiet: true };
+  const ended = go_on(quiet, stopping.signal).catch((error: unknown) => console.error('démonstration', error));
+  return {
+    ended,
+    stop() {
+      stopping.abort();
+      return ended;
+    },
+  };
+}
+
+async function go_on(backend: Backend, stopping: AbortSignal): Promise<void> {
+  const firm = await find_unfinished(backend);
+  if (!firm) return;
+  for (const step of STEPS) {
+    if (firm.made.has(step.name)) continue;
+    await wait(PAUSE_MS);
+    if (stopping.aborted) return;
+    await make_step(backend, firm, step).catch((error: unknown) => leave_out(backend, firm, step, error));
+  }
+  await backend.database.as_owner((tx) => tx.run('delete from demonstration'));
+}
+
+async function find_unfinished({ database }: Backend): Promise<UnfinishedFirm | undefined> {
+  const steps = await database.as_owner((tx) =>
+    tx.rows<{ company_id: string; step: string; record_id: string | null }>(
+      'select company_id, step, record_id from demonstration',
+    ),
+  );
+  const [first] = steps;
+  return (
+    first && { company_id: first.company_id, made: new Map(steps.map(({ step, record_id }) => [step, record_id])) }
+  );
+}
+
+/** People may work in the firm already and have thrown away what the step builds on: then it goes without. */
+async function leave_out(backend: Backend, firm: UnfinishedFirm, { name }: Step, error: unknown): Promise<void> {
+  if (!(error instanceof Refusal)) throw error;
+  console.error(`démonstration, « ${name} » : ${error.message}`);
+  await backend.database.as_system(firm, (tx) => remember(tx, firm, name));
+}

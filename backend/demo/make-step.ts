@@ -1,0 +1,87 @@
+import type { FirmTransaction, Member } from '../database/transaction.ts';
+import { FUNCTIONS } from '../functions/all-operations.ts';
+import { PROCEDURES } from '../functions/procedures/operations.ts';
+import type { Backend } from '../http/backend.ts';
+import { operations_by_path } from '../http/functions-route.ts';
+import { find_operation } from '../http/operation.ts';
+import { refuse } from '../http/refusals.ts';
+import type { Author, Known, Step } from './step.ts';
+
+const OPERATIONS = operations_by_path([...FUNCTIONS, ...PROCEDURES]);
+
+/** `made` holds the steps that are done, with the id of what each has made. */
+export type UnfinishedFirm = { company_id: string; made: Map<string, string | null> };
+
+/** Makes the step and remembers it in the same transaction: whenever the application stops, it is done once or not. */
+export async function make_step(backend: Backend, firm: UnfinishedFirm, step: Step): Promise<void> {
+  const known: Known = {
+    id_of: (name) => id_of(firm, name),
+    read: (path, body) => call(backend, member_of(firm, 'camille'), path, body),
+  };
+  if ('work' in step) {
+    await backend.database.as_system(firm, async (tx) => {
+      await step.work(tx, known);
+      await remember(tx, firm, step.name);
+    });
+    return;
+  }
+  const { name, path, author = 'camille', made } = step;
+  const body = await step.body(known);
+  const remembering = with_answers(backend, (tx, answer) =>
+    remember(tx, firm, name, made === undefined ? null : id_at(answer, made)),
+  );
+  await call(remembering, member_of(firm, author), path, body);
+}
+
+export async function remember(
+  tx: FirmTransaction,
+  firm: UnfinishedFirm,
+  step: string,
+  record_id: string | null = null,
+) {
+  await tx.run('insert into demonstration (company_id, step, record_id) values ($1, $2, $3)', [
+    ...[firm.company_id, step, record_id],
+  ]);
+  tx.after_commit(() => firm.made.set(step, record_id));
+}
+
+function id_of({ made }: UnfinishedFirm, step: string): string {
+  const id = made.get(step);
+  if (id) return id;
+  throw refuse('not_found', `« ${step} » manque.`);
+}
+
+const member_of = (firm: UnfinishedFirm, author: Author): Member => ({
+  ...{ user_id: id_of(firm, author), channel: 'app' as const },
+  ...{ session_id: null, credential: null },
+});
+
+async function call(backend: Backend, member: Member, path: string, given: object): Promise<unknown> {
+  const { operation, body } = find_operation(OPERATIONS.get(path) ?? [], given);
+  const answer = await operation.perform(backend, member, body);
+  return 'value' in answer ? answer.value : undefined;
+}
+
+/** Does `work` in the transaction that ends an operation, which is the one that gives its answer. */
+function with_answers(backend: Backend, work: (tx: FirmTransaction, answer: unknown) => Promise<void>): Backend {
+  const { database } = backend;
+  return {
+    ...backend,
+    database: {
+      ...database,
+      as_member: (member, run) =>
+        database.as_member(member, async (tx) => {
+          const result = await run(tx);
+          if (typeof result === 'object' && result !== null && 'value' in result) await work(tx, result.value);
+          return result;
+        }),
+    },
+  };
+}
+
+/** An operation may answer that it has made nothing, because somebody has made the same already. */
+function id_at(answer: unknown, path: string): string {
+  const id = path.split('.').reduce<unknown>((value, key) => Reflect.get(Object(value), key), answer);
+  if (typeof id === 'string') return id;
+  throw refuse('content_conflict', 'Cet élément existe déjà.');
+}

@@ -1,0 +1,62 @@
+import { randomInt } from 'node:crypto';
+import { open_firm } from '../auth/firms.ts';
+import { hash_password } from '../database/secrets.ts';
+import type { Transaction } from '../database/transaction.ts';
+import type { Backend } from '../http/backend.ts';
+import type { Author } from './step.ts';
+
+const FIRM = 'Cabinet de démonstration';
+/** Addresses that end like these never reach anybody. */
+const MEMBERS: Record<Author, string> = {
+  camille: 'camille.aubry@demo.example',
+  hugo: 'hugo.marcheterre@demo.example',
+  ines: 'ines.lefortin@demo.example',
+};
+
+/** Opens the demonstration firm where nobody has an account yet, and says on the console how to enter it. */
+export async function open_demonstration_firm({ database }: Backend): Promise<void> {
+  if (await database.as_owner((tx) => tx.row('select from auth.users limit 1'))) return;
+  const password = make_password();
+  const password_hash = await hash_password(password);
+  await database.as_owner(async (tx) => {
+    const members = await add_members(tx, password_hash);
+    await open_firm(tx, FIRM, members.camille);
+    await tx.run(
+      `insert into companies_roles (company_id, user_id, role)
+       select company_id, colleague, 'membre' from companies_roles, unnest($2::uuid[]) as colleague where user_id = $1`,
+      [members.camille, [members.hugo, members.ines]],
+    );
+    await tx.run(
+      `insert into demonstration (company_id, step, record_id)
+       select company_id, key, value::uuid from companies_roles, jsonb_each_text($2) where user_id = $1`,
+      [members.camille, members],
+    );
+    // Told before it is stored: a password that nobody has read would shut everybody out.
+    console.log(`
+  ${FIRM}
+  Adresse       ${MEMBERS.camille}
+  Mot de passe  ${password}
+  Notez-le : il ne sera plus affiché. Il ouvre aussi le compte d’un simple membre, ${MEMBERS.hugo}.
+`);
+  });
+}
+
+async function add_members(tx: Transaction, password_hash: string): Promise<Record<Author, string>> {
+  const add = async (email: string) => {
+    const user = await tx.row<{ id: string }>(
+      'insert into auth.users (email, password_hash, email_confirmed_at) values ($1, $2, now()) returning id',
+      [email, password_hash],
+    );
+    if (!user) throw new Error('the account was not stored');
+    return user.id;
+  };
+  return { camille: await add(MEMBERS.camille), hugo: await add(MEMBERS.hugo), ines: await add(MEMBERS.ines) };
+}
+
+/** "Rovuna-kefisa-tomibe-58": some sixty bits that can be typed from a screen. */
+function make_password(): string {
+  const letter = (letters: string) => letters[randomInt(letters.length)] ?? '';
+  const syllables = () => Array.from({ length: 3 }, () => letter('bcdfgjklmnprstvz') + letter('aeiou')).join('');
+  const [first = '', ...others] = [syllables(), syllables(), syllables()];
+  return [first.charAt(0).toUpperCase() + first.slice(1), ...others, randomInt(10, 100)].join('-');
+}

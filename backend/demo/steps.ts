@@ -1,0 +1,27 @@
+import { CATEGORY_STEPS } from './categories.ts';
+import { COMPANY_STEPS } from './companies.ts';
+import { COURT_STEPS } from './courts.ts';
+import { INVITATION_STEPS } from './invitations.ts';
+import { MATTER_STEPS } from './matters.ts';
+import { OWN_TABLE_STEPS } from './own-tables.ts';
+import { PEOPLE_STEPS } from './people.ts';
+import { PLACE_STEPS } from './places.ts';
+import { RELATION_STEPS } from './relations.ts';
+import type { Step } from './step.ts';
+import { TAG_STEPS } from './tags.ts';
+import { VIEW_STEPS } from './views.ts';
+
+/** All that the demonstration firm holds, in the order in which it is made: each subject has its file. */
+export const STEPS: Step[] = [
+  ...MATTER_STEPS,
+  ...COMPANY_STEPS,
+  ...PEOPLE_STEPS,
+  ...COURT_STEPS,
+  ...PLACE_STEPS,
+  ...VIEW_STEPS,
+  ...RELATION_STEPS,
+  ...CATEGORY_STEPS,
+  ...OWN_TABLE_STEPS,
+  ...TAG_STEPS,
+  ...INVITATION_STEPS,
+];

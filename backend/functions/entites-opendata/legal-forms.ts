@@ -1,0 +1,32 @@
+/** The codes of the national register of companies, and what our list of legal forms calls them. */
+const LEGAL_FORMS: Readonly<Record<string, string>> = {
+  1000: 'entreprise_individuelle',
+  5202: 'snc',
+  5306: 'scs',
+  5308: 'sca',
+  5485: 'selarl',
+  5498: 'eurl',
+  5499: 'sarl',
+  5585: 'selafa',
+  5599: 'sa',
+  5685: 'selafa',
+  5699: 'sa',
+  5710: 'sas',
+  5720: 'sasu',
+  5785: 'selas',
+  5800: 'societe_europeenne',
+  6220: 'gie',
+  6533: 'gaec',
+  6540: 'sci',
+  6541: 'sccv',
+  6589: 'scm',
+  6597: 'scea',
+  6598: 'earl',
+  6599: 'societe_civile',
+  9220: 'association',
+  9230: 'association_reconnue',
+  9260: 'association_alsace_moselle',
+  9300: 'fondation',
+};
+
+export const legal_form_of = (register_code: string | null): string | null => LEGAL_FORMS[register_code ?? ''] ?? null;
