@@ -3,7 +3,7 @@ import { request as http_request, type IncomingMessage } from 'node:http';
 import { request as https_request } from 'node:https';
 import { isIP } from 'node:net';
 import { Transform } from 'node:stream';
-import { parse } from 'ipaddr.js';
+import ipaddr from 'ipaddr.js';
 import { web_stream } from './web-stream.ts';
 
 const TIMEOUT_MS = 20_000;
@@ -74,7 +74,7 @@ async function resolve(host: string): Promise<ResolvedAddress[]> {
 
 /** Neither this machine, nor a private network, nor an IPv6 form that leads to one of them. */
 export function is_public_address(address: string): boolean {
-  const parsed = parse(address);
+  const parsed = ipaddr.parse(address);
   const is_wrapped = 'isIPv4MappedAddress' in parsed && parsed.isIPv4MappedAddress();
   return (is_wrapped ? parsed.toIPv4Address() : parsed).range() === 'unicast';
 }

@@ -1,7 +1,8 @@
 import { z } from 'zod';
-import { closed } from '../kit/object-modes.ts';
-import { text } from '../kit/text-limits.ts';
-import { LocationRecord } from '../kit/text-patterns.ts';
+import { COUNT } from '#contract/kit/numbers.ts';
+import { closed } from '#contract/kit/object-modes.ts';
+import { text } from '#contract/kit/text-limits.ts';
+import { LocationRecord } from '#contract/kit/text-patterns.ts';
 
 /** How registries write the country of a provider or model; location records write it in lower case. */
 export const COUNTRY_CODE = text({ pattern: /^[A-Z]{2}$/ });
@@ -37,14 +38,14 @@ export function country_name_fr(code: string): string {
 export const DataLocationDestination = closed({
   category: z.enum(['storage', 'inference', 'platform']),
   destination: text({ min: 1, max: 120 }),
-  process_id: text().nullable(),
-  usage: text().nullable(),
-  provider: text().nullable(),
-  model: text().nullable(),
-  origin: text().nullable(),
+  process_id: z.string().nullable(),
+  usage: z.string().nullable(),
+  provider: z.string().nullable(),
+  model: z.string().nullable(),
+  origin: z.string().nullable(),
   state: text({ min: 1 }),
-  reason: text().nullable(),
-  file_count: z.int().min(0),
+  reason: z.string().nullable(),
+  file_count: COUNT,
   locations: z.array(LocationRecord),
 });
 export type DataLocationDestination = z.infer<typeof DataLocationDestination>;

@@ -84,7 +84,7 @@ const MODEL_NAME = text({ min: 1, max: LIMITS.model, unit: 'characters' });
 const VECTOR_VERSION = text({ min: 1, max: 300, unit: 'characters' }).nullable();
 const REASON = text({ min: 1, max: LIMITS.reason });
 /** The firm's own key, or the platform's. */
-const KEY_KIND = z.enum(['propre', 'plateforme']);
+export const KEY_KIND = z.enum(['propre', 'plateforme']);
 
 export const ModelRef = stripping({ provider: PROVIDER_NAME, model: MODEL_NAME });
 export type ModelRef = z.infer<typeof ModelRef>;

@@ -1,5 +1,6 @@
 import { z } from 'zod';
 import { all_different_ids } from '#contract/kit/distinct.ts';
+import { COUNT } from '#contract/kit/numbers.ts';
 import { closed, with_rules } from '#contract/kit/object-modes.ts';
 import { text } from '#contract/kit/text-limits.ts';
 import { UUID } from '#contract/kit/text-patterns.ts';
@@ -54,7 +55,7 @@ export type CategoryLinkRequest = z.infer<typeof CategoryLinkRequest>;
 
 export const TaxonomyCatalogRequest = closed({
   projection: z.enum(['categories', 'relations']),
-  offset: z.int().min(0).max(TAXONOMY_CATALOG_OFFSET_MAX),
+  offset: COUNT.max(TAXONOMY_CATALOG_OFFSET_MAX),
 });
 export type TaxonomyCatalogRequest = z.infer<typeof TaxonomyCatalogRequest>;
 

@@ -1,13 +1,12 @@
 import { z } from 'zod';
+import { COUNT } from '#contract/kit/numbers.ts';
 import { closed, open } from '#contract/kit/object-modes.ts';
 import { text } from '#contract/kit/text-limits.ts';
-import { UUID } from '#contract/kit/text-patterns.ts';
+import { FIELD_CODE, UUID } from '#contract/kit/text-patterns.ts';
 
 /** The most rows of one answer; callers read window after window. */
 const WINDOW_MAX = 1000;
 
-/** Of a nature, an attribute or a column. */
-const FIELD_CODE = text({ pattern: /^[a-z_]{1,64}$/ });
 const FIELD_CODES = z.array(FIELD_CODE).max(200);
 
 /** The entities of some natures, after the last one of the window before; the first window has no such row. */
@@ -38,7 +37,7 @@ export type GeneratedEntitiesResponse = z.infer<typeof GeneratedEntitiesResponse
 export const FirmTableRowsRequest = closed({
   table_id: UUID,
   field_codes: FIELD_CODES,
-  offset: z.int().min(0).max(1_000_000),
+  offset: COUNT.max(1_000_000),
 });
 export type FirmTableRowsRequest = z.infer<typeof FirmTableRowsRequest>;
 

@@ -3,7 +3,13 @@ import { all_different } from '#contract/kit/distinct.ts';
 import { COUNT } from '#contract/kit/numbers.ts';
 import { closed, stripping, with_rules } from '#contract/kit/object-modes.ts';
 import { count_characters, text, within_char_limit } from '#contract/kit/text-limits.ts';
-import { RELATION_TYPE_CODE, RELATION_TYPE_CODE_PATTERN, RESOURCE_CODE, UUID } from '#contract/kit/text-patterns.ts';
+import {
+  RELATION_DIRECTION,
+  RELATION_TYPE_CODE,
+  RESOURCE_CODE,
+  TRIMMED_TYPE_CODE,
+  UUID,
+} from '#contract/kit/text-patterns.ts';
 
 /** Rows, target tables and relations of one read of rows. */
 export const RELATIONS_READ_ROWS_MAX = 100;
@@ -31,10 +37,6 @@ export type RelationStatus = (typeof RELATION_STATUSES)[number];
 /** By former id of a resource, still accepted: the module that has taken its place. */
 export const RESOURCE_ALIASES: Readonly<Record<string, string>> = { entites: 'annuaire' };
 
-export const TRIMMED_TYPE_CODE = text({ trim: true, max: 64, pattern: RELATION_TYPE_CODE_PATTERN });
-
-/** The direction of one relation, seen from the record that was asked about. */
-const DIRECTION = z.enum(['sortant', 'entrant']);
 const TABLES = z.array(RESOURCE_CODE).min(1).max(RELATIONS_TABLES_MAX);
 const ROW_IDS = z.array(UUID).max(RELATIONS_COLUMN_ROWS_MAX);
 const CUT_LABEL = z
@@ -61,7 +63,7 @@ export type RelationApplicabilityRequest = z.infer<typeof RelationApplicabilityR
 
 export const RelationApplicableType = stripping({
   type_code: z.string(),
-  sens: DIRECTION.default('sortant'),
+  sens: RELATION_DIRECTION.default('sortant'),
   label_forward: z.string(),
   label_reverse: z.string(),
   type_description: z.string().nullable(),
@@ -143,7 +145,9 @@ export const RelationTableTargetsResponse = stripping({
         ref_id: UUID.nullable(),
         /** The relation types that can link the row to this target. */
         types: z
-          .array(stripping({ type_code: RELATION_TYPE_CODE, sens: DIRECTION, libelle: text({ max: LABEL_MAX }) }))
+          .array(
+            stripping({ type_code: RELATION_TYPE_CODE, sens: RELATION_DIRECTION, libelle: text({ max: LABEL_MAX }) }),
+          )
           .max(RELATION_TYPES_PER_TARGET_MAX),
       }),
     )
@@ -200,7 +204,7 @@ export const RelationRow = stripping({
   ligne_id: UUID,
   /** The table of the target. */
   table_id: z.string().nullable().default(null),
-  sens: DIRECTION.default('sortant'),
+  sens: RELATION_DIRECTION.default('sortant'),
   type_code: z.string(),
   type_libelle: z.string().nullable().default(null),
   cible_id: UUID,

@@ -1,8 +1,8 @@
 import { z } from 'zod';
 import { COUNT } from '#contract/kit/numbers.ts';
 import { closed, stripping } from '#contract/kit/object-modes.ts';
-import { DATE, UUID } from '#contract/kit/text-patterns.ts';
-import { RELATION_STATUSES, TRIMMED_TYPE_CODE } from './relation-reads.ts';
+import { DATE, TRIMMED_TYPE_CODE, UUID } from '#contract/kit/text-patterns.ts';
+import { RELATION_STATUSES } from './relation-reads.ts';
 
 /** The most relations that one approval or refusal decides. */
 export const RELATIONS_DECISION_BATCH_MAX = 100;

@@ -2,7 +2,13 @@ import { z } from 'zod';
 import { COUNT } from '#contract/kit/numbers.ts';
 import { closed, stripping, with_rules } from '#contract/kit/object-modes.ts';
 import { text, trimmed_text } from '#contract/kit/text-limits.ts';
-import { CLASSIFICATION_HARD_CAPS, DATE, RELATION_TYPE_CODE_PATTERN, UUID } from '#contract/kit/text-patterns.ts';
+import {
+  CLASSIFICATION_HARD_CAPS,
+  DATE,
+  RELATION_DIRECTION,
+  TRIMMED_TYPE_CODE,
+  UUID,
+} from '#contract/kit/text-patterns.ts';
 import { SOURCE_ROUTES } from '#renderer/manifest/registries/source-routes.ts';
 import { CATEGORY_LABEL_MAX, DOCUMENT_TAGS, DOCUMENT_TEXT, DOCUMENT_TITLE } from './document-fields.ts';
 
@@ -23,11 +29,9 @@ export const CATEGORIES_SECONDAIRES_ABANDONNEES_MESSAGE =
 const ONE_SOURCE_MESSAGE =
   'Fournir EXACTEMENT une source : `content_markdown` (texte) OU `file_base64`+`file_mime` (type MIME déclaré).';
 
-const RELATION_DIRECTION = z.enum(['sortant', 'entrant']);
-
 /** A relation between the deposited document and an entity that the firm already has. */
 export const IngestRelation = closed({
-  type_code: trimmed_text(1, 64, { pattern: RELATION_TYPE_CODE_PATTERN }),
+  type_code: TRIMMED_TYPE_CODE,
   target_noeud_id: UUID,
   sens: RELATION_DIRECTION.optional(),
 });

@@ -7,7 +7,7 @@ import { UUID } from '#contract/kit/text-patterns.ts';
 const VERSION_PATTERN = /^[0-9]{1,9}\.[0-9]{1,9}\.[0-9]{1,9}(-[0-9A-Za-z.-]{1,40})?(\+[0-9A-Za-z.-]{1,40})?$/;
 const VOCABULARY_VERSION_PATTERN = /^[0-9a-z][0-9a-z._-]{0,39}$/;
 
-export const CompanyRenameRequest = closed({ name: text(), slug: text().optional() });
+export const CompanyRenameRequest = closed({ name: z.string(), slug: z.string().optional() });
 export type CompanyRenameRequest = z.infer<typeof CompanyRenameRequest>;
 
 export const CompanyRenameResponse = closed({ ok: z.literal(true) });

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { COUNT } from '#contract/kit/numbers.ts';
 import { closed, open, stripping } from '#contract/kit/object-modes.ts';
 import { text } from '#contract/kit/text-limits.ts';
 import { UUID } from '#contract/kit/text-patterns.ts';
@@ -62,7 +63,7 @@ export const InviteResult = stripping({
 export type InviteResult = z.infer<typeof InviteResult>;
 
 export const McpCredentialsRequest = closed({
-  offset: z.int().min(0).max(100_000),
+  offset: COUNT.max(100_000),
   limit: z.int().min(1).max(1000),
 });
 export type McpCredentialsRequest = z.infer<typeof McpCredentialsRequest>;

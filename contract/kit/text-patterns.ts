@@ -8,6 +8,10 @@ export const RESOURCE_CODE_PATTERN = /^[a-z][a-z0-9_]{0,31}$/;
 export const ISO_TIMESTAMP_PATTERN = /^\d{4}-\d{2}-\d{2}T\d{2}:\d{2}:\d{2}(\.\d+)?(Z|[+-]\d{2}:?\d{2})$/;
 
 export const RELATION_TYPE_CODE = text({ max: 64, pattern: RELATION_TYPE_CODE_PATTERN });
+/** In requests that people and outside assistants write. */
+export const TRIMMED_TYPE_CODE = text({ trim: true, max: 64, pattern: RELATION_TYPE_CODE_PATTERN });
+/** Of one relation, seen from the record that was asked about. */
+export const RELATION_DIRECTION = z.enum(['sortant', 'entrant']);
 export const RESOURCE_CODE = text({ pattern: RESOURCE_CODE_PATTERN });
 /** Of a nature, an attribute or a column. The reads of lists know no code with a digit. */
 export const FIELD_CODE = text({ pattern: /^[a-z_]{1,64}$/ });

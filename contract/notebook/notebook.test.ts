@@ -3,7 +3,6 @@ import type { z } from 'zod';
 import { NotebookCreateRowRequest, NotebookListRowsRequest, NotebookRow, NotebookUpdateRowRequest } from './rows.ts';
 import {
   NotebookAddColumnRequest,
-  NotebookAddColumnResponse,
   NotebookAddListValueRequest,
   NotebookCreateTableRequest,
   NotebookCreateTableResponse,
@@ -37,7 +36,6 @@ const STORED_COLUMN = {
   position: 0,
   ...PROVENANCE,
 };
-const COLUMN = { ...STORED_COLUMN, table_id: ID, new_attribute: true };
 const NOW = '2026-01-31T10:00:00Z';
 const STORED = { id: ID, created_at: NOW, updated_at: NOW, deleted_at: null, ...PROVENANCE };
 const ROW = { ...STORED, table_id: ID, payload: { montant: 5 }, updated_via: null, updated_credential: null };
@@ -75,12 +73,6 @@ test.each<[string, z.ZodType, accepted: object, change: object]>([
     { table: { ...TABLE_PREVIEW.table, classification: [classification(11)] } },
   ],
   ['a far position', NotebookAddColumnRequest, { table_id: ID, position: 10_000 }, { position: 10_001 }],
-  [
-    'a new column whose code no list could read',
-    NotebookAddColumnResponse,
-    { status: 'created', column: COLUMN },
-    { column: { ...COLUMN, code: 'montant_2024' } },
-  ],
   [
     'a value of 201 characters',
     NotebookAddListValueRequest,
@@ -135,7 +127,7 @@ test('a change of a row changes something', () => {
   expect(issues_of(NotebookUpdateRowRequest, { row_id: ID, set: {} })).toHaveLength(1);
 });
 
-test('the schema can be read with the module off, and with an old column whose code holds a digit', () => {
+test('the schema can be read with the module off, and with a column whose code holds a digit', () => {
   expect(issues_of(NotebookSchema, { module_active: false, tables: [], value_lists: [] })).toEqual([]);
 
   const column = {

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { COUNT } from '#contract/kit/numbers.ts';
 import { closed, with_rules } from '#contract/kit/object-modes.ts';
 import { text, utf8_length } from '#contract/kit/text-limits.ts';
 import { TIMESTAMP_WITH_OFFSET, UUID } from '#contract/kit/text-patterns.ts';
@@ -77,7 +78,7 @@ export type NotebookUpdateRowResponse = z.infer<typeof NotebookUpdateRowResponse
 export const NotebookListRowsRequest = closed({
   table_id: UUID,
   limit: z.int().min(1).max(200).default(50),
-  offset: z.int().min(0).max(100_000).default(0),
+  offset: COUNT.max(100_000).default(0),
   sort_key: FIELD_KEY.nullish(),
   sort_desc: z.boolean().default(false),
   filter_key: FIELD_KEY.nullish(),

@@ -1,8 +1,9 @@
 import { z } from 'zod';
 import { all_different } from '#contract/kit/distinct.ts';
+import { COUNT } from '#contract/kit/numbers.ts';
 import { closed, with_rules } from '#contract/kit/object-modes.ts';
 import { text, trimmed_text } from '#contract/kit/text-limits.ts';
-import { FIELD_CODE, UUID } from '#contract/kit/text-patterns.ts';
+import { UUID } from '#contract/kit/text-patterns.ts';
 
 export const NOTEBOOK_FIELD_TYPES = [
   'text',
@@ -99,7 +100,7 @@ export const NotebookColumn = closed({
   id: UUID,
   table_id: UUID,
   attribute_id: UUID,
-  code: FIELD_CODE,
+  code: z.string(),
   label: z.string(),
   description: z.string().nullable(),
   field_type: z.string(),
@@ -149,8 +150,6 @@ export const NotebookLimits = closed({
 export type NotebookLimits = z.infer<typeof NotebookLimits>;
 
 export const NotebookSchemaColumn = NotebookColumn.omit({ table_id: true, new_attribute: true }).extend({
-  /** Not held to the form of new codes: one bad column would hide every table. */
-  code: z.string(),
   deprecated_at: z.string().nullable(),
   is_notebook_attribute: z.boolean(),
 });
@@ -279,7 +278,7 @@ export const NotebookAddColumnRequest = closed({
   cardinality: CARDINALITY.default('unique'),
   value_list_id: UUID.nullish(),
   is_required: z.boolean().default(false),
-  position: z.int().min(0).max(10_000).nullish(),
+  position: COUNT.max(10_000).nullish(),
   /** Takes up an attribute that is there already. */
   attribute_id: UUID.nullish(),
   preview: PREVIEW,
@@ -320,9 +319,10 @@ export const NotebookRenameColumnResponse = closed({
     id: true,
     table_id: true,
     attribute_id: true,
+    code: true,
     label: true,
     description: true,
-  }).extend({ code: z.string() }),
+  }),
 });
 export type NotebookRenameColumnResponse = z.infer<typeof NotebookRenameColumnResponse>;
 

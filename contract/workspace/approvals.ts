@@ -40,7 +40,7 @@ export type ApprovalItem = z.infer<typeof ApprovalItem>;
 export const ApprovalListRequest = closed({
   status: z.enum(['proposed', 'approved']).default('proposed'),
   limit: z.int().min(1).max(APPROVALS_PAGE_MAX).default(APPROVALS_PAGE_DEFAULT),
-  offset: z.int().min(0).max(100_000).default(0),
+  offset: COUNT.max(100_000).default(0),
   /** Only `total` is wanted. */
   count_only: z.boolean().default(false),
 });

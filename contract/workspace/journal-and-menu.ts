@@ -3,7 +3,10 @@ import { closed, open, stripping, with_rules } from '#contract/kit/object-modes.
 import { text, trimmed_text } from '#contract/kit/text-limits.ts';
 import { RESOURCE_CODE, UUID } from '#contract/kit/text-patterns.ts';
 
-/** "system:", the kind of resource that the view shows, ":" and the view's slug. */
+/**
+ * "system:", the kind of resource that the view shows, ":" and the view's slug. Kinds are named in several ways:
+ * "documents", "settings:process-runs", "annuaire.public_notices".
+ */
 export const SYSTEM_VIEW_ID_PATTERN = /^system:[a-z][a-z0-9:._-]*:[a-z][a-z0-9._-]*$/;
 
 const MENU_ACTION_ID = text({ pattern: /^[a-z][a-z0-9-]{0,31}$/ });

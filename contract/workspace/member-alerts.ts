@@ -43,7 +43,7 @@ export type MemberAlert = z.infer<typeof MemberAlert>;
 
 export const AlertListRequest = closed({
   limit: z.int().min(1).max(ALERTS_PAGE_MAX).default(ALERTS_PAGE_DEFAULT),
-  offset: z.int().min(0).max(1_000_000).default(0),
+  offset: COUNT.max(1_000_000).default(0),
   include_dismissed: z.boolean().default(false),
 });
 export type AlertListRequest = z.infer<typeof AlertListRequest>;

@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { PROCESS_MODEL_VERDICTS } from '#contract/ai/process-models.ts';
+import { KEY_KIND, PROCESS_MODEL_VERDICTS } from '#contract/ai/process-models.ts';
 import { COUNT } from '#contract/kit/numbers.ts';
 import { closed } from '#contract/kit/object-modes.ts';
 import { text } from '#contract/kit/text-limits.ts';
@@ -89,8 +89,8 @@ export const ProcessModelLine = closed({
   /** What the firm chose. */
   choice: MODEL.nullable(),
   effective: MODEL.nullable(),
-  /** The firm's own key, or the platform's. */
-  origin: z.enum(['propre', 'plateforme']).nullable(),
+  /** Whose key pays for it. */
+  origin: KEY_KIND.nullable(),
   verdict: z.enum(PROCESS_MODEL_VERDICTS),
   locked: z.boolean(),
   lock_reason: text({ max: 500 }).nullable(),

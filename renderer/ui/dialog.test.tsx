@@ -115,28 +115,29 @@ test('the phrase must be typed to the letter, and again at the next opening', as
   await expect.element(screen.getByText('Actions')).toHaveFocus();
 });
 
+function RowWithMenu() {
+  const [open, set_open] = useState(false);
+  return (
+    <>
+      <ContextMenu.Root>
+        <ContextMenu.Trigger>
+          <button type="button">Bail</button>
+        </ContextMenu.Trigger>
+        <ContextMenu.Content>
+          <ContextMenu.Item onSelect={() => set_open(true)}>Détails</ContextMenu.Item>
+        </ContextMenu.Content>
+      </ContextMenu.Root>
+      <Dialog.Root open={open} onOpenChange={set_open}>
+        <Dialog.Content aria-describedby={undefined}>
+          <Dialog.Title>Détails</Dialog.Title>
+        </Dialog.Content>
+      </Dialog.Root>
+    </>
+  );
+}
+
 test('a dialog that was opened by a right click gives the focus back to where it was before', async () => {
-  function Row() {
-    const [open, set_open] = useState(false);
-    return (
-      <>
-        <ContextMenu.Root>
-          <ContextMenu.Trigger>
-            <button type="button">Bail</button>
-          </ContextMenu.Trigger>
-          <ContextMenu.Content>
-            <ContextMenu.Item onSelect={() => set_open(true)}>Détails</ContextMenu.Item>
-          </ContextMenu.Content>
-        </ContextMenu.Root>
-        <Dialog.Root open={open} onOpenChange={set_open}>
-          <Dialog.Content aria-describedby={undefined}>
-            <Dialog.Title>Détails</Dialog.Title>
-          </Dialog.Content>
-        </Dialog.Root>
-      </>
-    );
-  }
-  const screen = await render(<Row />);
+  const screen = await render(<RowWithMenu />);
   await screen.getByText('Bail').click({ button: 'right' });
   await screen.getByRole('menuitem').click();
   await expect.element(screen.getByRole('dialog')).toBeVisible();

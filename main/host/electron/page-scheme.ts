@@ -14,7 +14,6 @@ export function claim_page_scheme(): void {
 export function serve_built_page(folder: string): void {
   protocol.handle(SCHEME, async ({ url }) => {
     const file = await read_page_file(folder, url);
-    if (!file) return new Response(null, { status: 404 });
-    return new Response(file.content, { headers: { 'Content-Type': file.type } });
+    return file ? new Response(file.content, { headers: { 'Content-Type': file.type } }) : Response.error();
   });
 }

@@ -31,9 +31,7 @@ const SIGNUP_RULES: readonly MessageRule[] = [
 ];
 
 function error_text(error: unknown): string {
-  if (!(error instanceof Error)) return String(error);
-  // A server that is away or broken leaves no usable message, only this name.
-  return error.name === 'AuthRetryableFetchError' ? 'network' : error.message;
+  return error instanceof Error ? error.message : String(error);
 }
 
 export function is_email_not_confirmed(error: unknown): boolean {
