@@ -14,8 +14,9 @@ try {
   const backend = await open_backend({ data_folder, port });
   const { origin } = backend;
   const demonstration = wants_demonstration ? await start_demonstration(backend) : undefined;
-  console.log(`zelu est prêt : ${origin}`);
-  process.send?.({ origin });
+  // Whoever started it with a channel says so in its own words.
+  if (process.send) process.send({ origin });
+  else console.log(`zelu est prêt : ${origin}`);
 
   let is_closing = false;
   const end = async () => {

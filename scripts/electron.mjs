@@ -13,6 +13,7 @@ export async function find_electron() {
   if (!existsSync(PACKAGE) || (existsSync(TRIED) && Date.now() - Number(readFileSync(TRIED, 'utf8')) < ONE_DAY_MS)) {
     return undefined;
   }
+  console.log('Téléchargement de la fenêtre de l’application…');
   await run('node', [join(PACKAGE, 'install.js')], { limit_ms: 120_000 });
   writeFileSync(TRIED, String(Date.now()));
   return installed_program();

@@ -8,28 +8,39 @@ import { find_chromium } from './chromium.mjs';
 import { find_electron } from './electron.mjs';
 import { install_packages, main, PlainError, ROOT, require_node } from './setup.mjs';
 
-const children = [];
+const CLOSING_LIMIT_MS = 10_000;
+const children = new Set();
+let is_stopped_by_user = false;
 
 await main(async () => {
   require_node();
   await install_packages();
+  try {
+    const code = await run_application();
+    return is_stopped_by_user ? 0 : code;
+  } finally {
+    await stop_all();
+  }
+});
 
+/** Resolves to the exit code when the window is closed, or the back end ends. */
+async function run_application() {
   const port = read_port();
   const data_folder = process.env.ZELU_DATA || default_data_folder();
   const environment = { ...process.env, ZELU_DATA: data_folder, ZELU_PORT: String(port) };
-  const [origin] = await Promise.all([start_back_end(environment), build_page()]);
-
+  const [{ back_end, origin }] = await Promise.all([start_back_end(environment), build_page()]);
   const page_url = `${origin}/app/`;
-  const window_process = await open_window({ ...environment, ZELU_PAGE_URL: page_url });
-  if (!window_process) {
-    console.log(`zelu est prêt : ouvrez ${page_url} dans un navigateur. Ctrl+C l’arrête.`);
-    return await ended(children[0]);
+
+  for (const open_window of window_openers()) {
+    const window_process = await open_window({ ...environment, ZELU_PAGE_URL: page_url });
+    if (!window_process) continue;
+    const code = await Promise.race([ended(window_process), ended(back_end)]);
+    // Closed by its user the window ends with 0. Anything else: it never opened.
+    if (code === 0 || !children.has(back_end)) return code;
   }
-  console.log(`zelu est ouvert. La même page dans un navigateur : ${page_url}`);
-  const code = await Promise.race([ended(window_process), ended(children[0])]);
-  await stop_all();
-  return code;
-});
+  console.log(`zelu est prêt : ouvrez ${page_url} dans un navigateur. Ctrl+C l’arrête.`);
+  return await ended(back_end);
+}
 
 function read_port() {
   const text = process.env.ZELU_PORT || '54321';
@@ -45,56 +56,76 @@ function default_data_folder() {
   return join(process.env.XDG_DATA_HOME || join(homedir(), '.local', 'share'), 'zelu');
 }
 
-function start_node(file, environment) {
-  const loader = process.features.typescript ? [] : ['--import', 'tsx'];
-  const child = spawn(process.execPath, [...loader, join(ROOT, file)], {
-    cwd: ROOT,
-    env: environment,
-    stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
-  });
-  children.push(child);
-  return child;
-}
-
-/** Resolves to the origin once the back end answers. What prevents it is said by the back end itself. */
-async function start_back_end(environment) {
-  const child = start_node('backend/start.ts', environment);
-  const origin = await new Promise((resolve) => {
-    child.once('message', (message) => resolve(message.origin));
-    child.once('exit', () => resolve(undefined));
-  });
-  if (!origin) process.exit(1);
-  return origin;
-}
-
-/** The desktop window where this machine has a screen and something to draw it with. */
-async function open_window(environment) {
+/** The ways to a desktop window, best first; none without a screen. */
+function window_openers() {
   const has_display = process.platform !== 'linux' || process.env.DISPLAY || process.env.WAYLAND_DISPLAY;
-  if (!has_display) return undefined;
+  return has_display ? [open_in_electron, open_in_chromium] : [];
+}
 
+async function open_in_electron(environment) {
   const electron = await find_electron();
-  if (electron) {
-    await ended(start_node('main/host/electron/build.ts', environment));
-    const child = spawn(electron, [join(ROOT, 'dist', 'main', 'start.js')], { env: environment, stdio: 'inherit' });
-    children.push(child);
-    return child;
-  }
+  if (!electron) return undefined;
+  const built = await ended(start_node('main/host/electron/build.ts', environment));
+  if (built !== 0) return undefined;
+  const start = join(ROOT, 'dist', 'main', 'start.js');
+  return follow(spawn(electron, [start], { env: environment, stdio: 'inherit' }));
+}
+
+async function open_in_chromium(environment) {
   return find_chromium() ? start_node('main/host/chromium/start.ts', environment) : undefined;
 }
 
-function ended(child) {
-  if (child.exitCode !== null) return child.exitCode;
-  return new Promise((resolve) => child.once('exit', (code, signal) => resolve(signal ? 0 : (code ?? 0))));
+/** Resolves once the back end answers. What prevents it is said by the back end itself. */
+async function start_back_end(environment) {
+  const back_end = start_node('backend/start.ts', environment);
+  const origin = await new Promise((resolve) => {
+    back_end.once('message', (message) => resolve(message.origin));
+    back_end.once('exit', () => resolve(undefined));
+  });
+  if (!origin) process.exit(1); // It has said why.
+  return { back_end, origin };
 }
 
+function start_node(file, environment) {
+  const loader = process.features.typescript ? [] : ['--import', 'tsx'];
+  return follow(
+    spawn(process.execPath, [...loader, join(ROOT, file)], {
+      cwd: ROOT,
+      env: environment,
+      stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
+    }),
+  );
+}
+
+function follow(child) {
+  children.add(child);
+  child.once('exit', () => children.delete(child));
+  return child;
+}
+
+/** The exit code; 1 for a process that a signal has ended. */
+function ended(child) {
+  if (child.exitCode !== null || child.signalCode !== null) return child.exitCode ?? 1;
+  return new Promise((resolve) => child.once('exit', (code) => resolve(code ?? 1)));
+}
+
+/** Our own processes end in good order when the link to them is cut, on every system; the others get a signal. */
 async function stop_all() {
-  const running = children.filter((child) => child.exitCode === null && child.signalCode === null);
-  for (const child of running) child.kill('SIGTERM');
+  const running = [...children];
+  const patience = setTimeout(() => {
+    for (const child of running) child.kill('SIGKILL');
+  }, CLOSING_LIMIT_MS);
+  for (const child of running) {
+    if (child.connected) child.disconnect();
+    else child.kill('SIGTERM');
+  }
   await Promise.all(running.map(ended));
+  clearTimeout(patience);
 }
 
 for (const signal of ['SIGINT', 'SIGTERM']) {
   process.on(signal, async () => {
+    is_stopped_by_user = true;
     await stop_all();
     process.exit(0);
   });

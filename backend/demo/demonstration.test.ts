@@ -14,9 +14,9 @@ import { STEPS } from './steps.ts';
 vi.setConfig({ testTimeout: 120_000 });
 
 const data_folder = mkdtempSync(join(tmpdir(), 'zelu-demonstration-'));
-let backend: RunningBackend | undefined;
+let backend: RunningBackend;
 afterAll(async () => {
-  await backend?.close();
+  await backend.close();
   rmSync(data_folder, { recursive: true, force: true });
 });
 
@@ -26,16 +26,18 @@ let ask: (path: string, body?: object) => Promise<ReturnType<typeof JSON.parse>>
 /** The real command on new data, killed as soon as it has made some of the firm. Answers what it said. */
 async function start_and_kill(): Promise<{ output: string; email: string; password: string }> {
   const start = fileURLToPath(new URL('../start.ts', import.meta.url));
+  let output = '';
   const child = spawn(process.execPath, ['--import', 'tsx', start], {
     env: { ...process.env, ZELU_DATA: data_folder, ZELU_PORT: '0', ZELU_SANS_DEMONSTRATION: '' },
     stdio: ['ignore', 'pipe', 'inherit', 'ipc'],
   });
-  let output = '';
   child.stdout?.on('data', (text) => {
     output += text;
   });
+  const ended = once(child, 'exit');
   try {
-    const [{ origin }] = await once(child, 'message');
+    const [message] = await Promise.race([once(child, 'message'), ended]);
+    const { origin } = Object(message);
     const [, email = '', password = ''] = /Adresse +(\S+)\n +Mot de passe +(\S+)\n/.exec(output) ?? [];
     const client = make_client(origin);
     const { error } = await client.auth.signInWithPassword({ email, password });
@@ -46,7 +48,7 @@ async function start_and_kill(): Promise<{ output: string; email: string; passwo
     return { output, email, password };
   } finally {
     child.kill('SIGKILL');
-    await once(child, 'exit');
+    await ended;
   }
 }
 
@@ -79,12 +81,14 @@ test('the firm is open at once, and whole after any number of starts, with nothi
   const { groupes } = await ask('classement/etiquettes-fusionner', { mode: 'collisions' });
   const { tables } = await ask('notebook/describe-schema');
   const { members, invitations } = await ask('settings-read/team');
-  const views = async (resource_kind: string) => ask('settings-read/saved-views', { projection: 'list', resource_kind });
+  const views = async (resource_kind: string) =>
+    ask('settings-read/saved-views', { projection: 'list', resource_kind });
   const now = new Date().toISOString();
   expect({
     members: members.length,
     invitations: invitations.map(({ expires_at }: { expires_at: string }) => expires_at > now).sort(),
-    matters: (await ask('documents-read/documentation-lists', { projection: 'dossiers' })).length,
+    matters: (await ask('documents-read/documentation-lists', { projection: 'dossiers', offset: 0, limit: 100 }))
+      .length,
     people: await entities('personne_physique'),
     companies: await entities('personne_morale'),
     places: (await entities('adresse')) + (await entities('parcelle_cadastrale')),
@@ -106,9 +110,25 @@ test('the firm is open at once, and whole after any number of starts, with nothi
   });
 });
 
-test('a record that somebody has thrown away meanwhile holds nothing up', async () => {
+test('what somebody has thrown away meanwhile holds nothing up', async () => {
   const search = { nature: 'personne_physique', designation: 'Kerguestin' };
   const [{ noeud_id }] = (await ask('entites/rechercher', search)).resultats;
   await ask('entites/corbeille', { noeud_id, cascade: true });
-  expect(STEPS.length).toBeGreaterThan(300);
+  // As if the work had been stopped before the relations of this person.
+  const steps = STEPS.map(({ name }) => name).filter((name) => !name.startsWith('malo_kerguestin '));
+  await backend.database.as_owner((tx) =>
+    tx.run(
+      `insert into demonstration (company_id, step, record_id)
+       select companies.id, step, $2 from companies, unnest($1::text[]) as step
+       union all select company_id, 'camille', user_id from companies_roles where role = 'admin'`,
+      [steps, noeud_id],
+    ),
+  );
+  const told = vi.spyOn(console, 'error').mockReturnValue();
+  await (await start_demonstration(backend)).ended;
+  expect(told.mock.calls.flat()).toEqual([
+    expect.stringContaining('malo_kerguestin temoin_du_dossier licenciement'),
+    expect.stringContaining('malo_kerguestin salarie_de galvarin'),
+  ]);
+  expect(await backend.database.as_owner((tx) => tx.rows('select from demonstration'))).toEqual([]);
 });

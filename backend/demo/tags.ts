@@ -5,6 +5,9 @@ import type { Known, Step } from './step.ts';
 
 type Classified = { company: keyof typeof COMPANIES; categories?: string[]; tags: string[] };
 
+/** Borne by one company for a moment, then by nothing: the last line of the list below takes them off. */
+const FORGOTTEN = ['à trier', 'ancien dossier', 'à rappeler'];
+
 const CLASSIFIED: Classified[] = [
   {
     ...{ company: 'librairie', categories: ['Baux commerciaux'] },
@@ -56,14 +59,13 @@ const CLASSIFIED: Classified[] = [
   },
   { company: 'montaclair', categories: ['Droit immobilier'], tags: ['copropriété', 'charges locatives'] },
   { company: 'notaires', categories: ['Successions'], tags: ['acte authentique', 'indivision'] },
-  { company: 'vauquelune', tags: ['confrère', 'à trier', 'ancien dossier', 'à rappeler'] },
+  { company: 'vauquelune', tags: ['confrère', ...FORGOTTEN] },
   { company: 'balancard', tags: ['évaluation de titres'] },
   {
     ...{ company: 'coteaux', categories: ['Droit public', 'Droit de l’environnement'] },
     tags: ['intérêt à agir', 'recours gracieux', 'plan local d’urbanisme'],
   },
   { company: 'mas_perche', categories: ['Droit rural', 'Successions'], tags: ['bail rural', 'indivision'] },
-  // Takes three tags off again, which from then on nothing bears.
   { company: 'vauquelune', tags: ['confrère'] },
 ];
 
@@ -101,6 +103,11 @@ export const TAG_STEPS: Step[] = [
       body: ({ id_of }) => ({ noeud_id: id_of(company), categories, etiquettes: tags }),
     }),
   ),
+  {
+    name: 'Étiquettes oubliées',
+    work: (tx) =>
+      tx.run(`update etiquettes set created_at = created_at - interval '40 days' where label = any ($1)`, [FORGOTTEN]),
+  },
   ...MERGED.map(
     ([from, into, reason]): Step => ({
       ...{ name: `${from} = ${into}`, path: MERGE },

@@ -38,6 +38,10 @@ export async function count_rows(tx: FirmTransaction, sql: string, values: unkno
   return found?.count ?? 0;
 }
 
+/** Those that were thrown away by themselves aren't among them. */
+export const count_living_rows = (tx: FirmTransaction, table_id: string): Promise<number> =>
+  count_rows(tx, 'table_rows where table_id = $1 and deleted_at is null', [table_id]);
+
 /** Outside assistants work fast: a day's limit keeps a mistaken one from filling the firm's tables. */
 export async function hold_agent_quota(tx: FirmTransaction, action: string): Promise<void> {
   if (tx.identity.channel !== 'mcp') return;

@@ -12,12 +12,14 @@ import {
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { define_operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
-import { count_rows, hold_quota } from './limits.ts';
+import { count_living_rows, hold_quota } from './limits.ts';
 import { begin_gesture, journal_gesture, living_table, PROVENANCE_COLUMNS, provenance_values } from './own-schema.ts';
 import { check_required, check_values, row_columns, without_empty } from './row-values.ts';
 
-export const ROW_COLUMNS = `id, table_id, payload, created_at, updated_at, deleted_at, ${PROVENANCE_COLUMNS},
-  updated_via, updated_credential`;
+/** A row is in the trash by itself or with its table. */
+export const ROW_COLUMNS = `id, table_id, payload, created_at, updated_at, coalesce(
+    deleted_at, (select declared_tables.deleted_at from declared_tables where declared_tables.id = table_id)
+  ) as deleted_at, ${PROVENANCE_COLUMNS}, updated_via, updated_credential`;
 
 export const create_row = define_operation({
   path: 'notebook/create-row',
@@ -31,10 +33,7 @@ export const create_row = define_operation({
   const columns = await row_columns(tx, table.id);
   check_values(request.payload, columns);
   check_required(request.payload, columns);
-  hold_quota(
-    'rows_per_table',
-    await count_rows(tx, 'table_rows where table_id = $1 and deleted_at is null', [table.id]),
-  );
+  hold_quota('rows_per_table', await count_living_rows(tx, table.id));
 
   const row = await tx.row<NotebookRow>(
     `insert into table_rows (company_id, table_id, payload, ${PROVENANCE_COLUMNS})

@@ -8,10 +8,10 @@ import {
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { define_operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
-import { count_rows, hold_quota } from './limits.ts';
+import { count_living_rows, count_rows, hold_quota } from './limits.ts';
 import { begin_gesture, journal_gesture, TABLE_COLUMNS } from './own-schema.ts';
 
-/** The rows go along, marked with the same moment: those thrown away before stay there when the table comes back. */
+/** The rows go along without being touched: marking thousands of them would hold everybody up. */
 export const trash_table = define_operation({
   path: 'notebook/trash-table',
   request: NotebookTrashTableRequest,
@@ -27,13 +27,9 @@ export const trash_table = define_operation({
   if (table.deleted_at !== null) return { status: 'trashed', table, rows_trashed: 0 };
   hold_quota('trashed_tables', await count_rows(tx, 'declared_tables where deleted_at is not null'));
 
-  const rows_trashed = await tx.run(
-    'update table_rows set deleted_at = now() where table_id = $1 and deleted_at is null',
-    [table.id],
-  );
   const trashed = await set_trashed(tx, table.id, 'now()');
   await journal_gesture(tx, action, { table_id: table.id });
-  return { status: 'trashed', table: trashed, rows_trashed };
+  return { status: 'trashed', table: trashed, rows_trashed: await count_living_rows(tx, table.id) };
 });
 
 export const restore_table = define_operation({
@@ -48,13 +44,9 @@ export const restore_table = define_operation({
   if (table.deleted_at === null) return { status: 'restored', table, rows_restored: 0 };
   hold_quota('tables', await count_rows(tx, 'declared_tables where deleted_at is null'));
 
-  const rows_restored = await tx.run(
-    'update table_rows set deleted_at = null where table_id = $1 and deleted_at = $2',
-    [table.id, table.deleted_at],
-  );
   const restored = await set_trashed(tx, table.id, 'null');
   await journal_gesture(tx, action, { table_id: table.id });
-  return { status: 'restored', table: restored, rows_restored };
+  return { status: 'restored', table: restored, rows_restored: await count_living_rows(tx, table.id) };
 });
 
 async function find_table(tx: FirmTransaction, table_id: string): Promise<NotebookTable> {

@@ -70,10 +70,16 @@ test('a table is made step by step, filled, read and thrown away', async () => {
   ]);
   expect(schema.value_lists[0]?.values.map(({ code }) => code)).toEqual(['a_faire', 'fait']);
 
+  const { row: thrown_away } = await notebook.notebook_create_row({ table_id, payload: { montant: 1 } });
+  await call('trash-row', { row_id: thrown_away.id });
   await expect(notebook.notebook_trash_table({ table_id })).rejects.toThrow('Confirmez');
-  expect(await notebook.notebook_trash_table({ table_id, confirmed: true })).toMatchObject({ rows_trashed: 1 });
+  const trashed = await notebook.notebook_trash_table({ table_id, confirmed: true });
+  expect(trashed).toMatchObject({ table: { deleted_at: expect.any(String) }, rows_trashed: 1 });
   await expect(notebook.fetch_firm_table_rows({ table_id, field_codes, offset: 0 })).rejects.toThrow();
+  expect(await call('get-row', { row_id: id })).toMatchObject({ row: { deleted_at: trashed.table.deleted_at } });
+  expect(await call('update-row', { row_id: id, set: { montant: 2 } })).toMatchObject({ code: 'refus_metier' });
   expect(await call('restore-table', { table_id })).toMatchObject({ status: 'restored', rows_restored: 1 });
+  expect((await call('list-rows', { table_id })).rows).toMatchObject([{ id, deleted_at: null }]);
 });
 
 test('a name that is in use already is told before anything is created, and accepted once it was seen', async () => {
