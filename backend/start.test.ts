@@ -52,7 +52,7 @@ async function start_until_ready(data_folder: string) {
 test('kill -9 in the middle of writes loses nothing that was answered, and the next start goes on', async () => {
   const data_folder = await copy_of_data();
   const first = await start_until_ready(data_folder);
-  expect(first.run.output).toBe(`zelu est prêt : ${first.origin}\n`);
+  expect(first.run.output).toBe('');
   const client = await open_firm({ ...first, data_folder }, 'Cabinet', 'anne@cabinet.fr');
 
   const answered: string[] = [];

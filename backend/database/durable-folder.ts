@@ -23,8 +23,15 @@ export class DurableFolder extends NodeFS {
   }
 }
 
-/** PGlite's own settings, without the one that skips writing to the disk. */
+/**
+ * Its own cache is taken whole at the start, and the system keeps the files at hand anyway: a larger one answers no
+ * faster.
+ */
+const SMALL_CACHE = ['-c', 'shared_buffers=32MB'];
+
+export const FAST_START = [...PGlite.defaultStartParams, ...SMALL_CACHE];
+/** The same without the setting that skips writing to the disk. */
 export const DURABLE_START = [
-  ...PGlite.defaultStartParams.filter((parameter) => parameter !== '-F'),
+  ...FAST_START.filter((parameter) => parameter !== '-F'),
   ...['-c', 'wal_sync_method=fsync'],
 ];

@@ -5,7 +5,7 @@ import { pg_trgm } from '@electric-sql/pglite/contrib/pg_trgm';
 import { unaccent } from '@electric-sql/pglite/contrib/unaccent';
 import { vector } from '@electric-sql/pglite-pgvector';
 import type { Declarations } from './declarations.ts';
-import { DURABLE_START, DurableFolder } from './durable-folder.ts';
+import { DURABLE_START, DurableFolder, FAST_START } from './durable-folder.ts';
 import { migrate } from './migrate.ts';
 import { write_vocabulary } from './seed/write-vocabulary.ts';
 import type { FirmTransaction, Identity, Member, Role, Transaction } from './transaction.ts';
@@ -112,7 +112,9 @@ export async function open_database(folder: string, options: DatabaseOptions): P
 }
 
 async function create_postgres(folder: string, durable: boolean): Promise<PGlite> {
-  const place = durable ? { fs: new DurableFolder(folder), startParams: DURABLE_START } : { dataDir: folder };
+  const place = durable
+    ? { fs: new DurableFolder(folder), startParams: DURABLE_START }
+    : { dataDir: folder, startParams: FAST_START };
   const extensions = { vector, pg_trgm, unaccent };
   try {
     return await PGlite.create({ ...place, extensions, parsers: PARSERS, serializers: SERIALIZERS });

@@ -15,10 +15,8 @@ vi.setConfig({ testTimeout: 120_000 });
 
 const data_folder = mkdtempSync(join(tmpdir(), 'zelu-demonstration-'));
 let backend: RunningBackend;
-afterAll(async () => {
-  await backend.close();
-  rmSync(data_folder, { recursive: true, force: true });
-});
+afterAll(() => rmSync(data_folder, { recursive: true, force: true }));
+afterAll(() => backend.close());
 
 /** What the page's own client is answered. */
 let ask: (path: string, body?: object) => Promise<ReturnType<typeof JSON.parse>>;
@@ -38,6 +36,7 @@ async function start_and_kill(): Promise<{ output: string; email: string; passwo
   try {
     const [message] = await Promise.race([once(child, 'message'), ended]);
     const { origin } = Object(message);
+    await expect.poll(() => output).toContain('Notez-le'); // The message may overtake it.
     const [, email = '', password = ''] = /Adresse +(\S+)\n +Mot de passe +(\S+)\n/.exec(output) ?? [];
     const client = make_client(origin);
     const { error } = await client.auth.signInWithPassword({ email, password });
@@ -55,7 +54,7 @@ async function start_and_kill(): Promise<{ output: string; email: string; passwo
 test('the firm is open at once, and whole after any number of starts, with nothing in it twice', async () => {
   cpSync(await make_data_template(), data_folder, { recursive: true, mode: constants.COPYFILE_FICLONE });
   const { output, email, password } = await start_and_kill();
-  expect(output.trim().split('\n')).toHaveLength(6);
+  expect(output.trim().split('\n')).toHaveLength(4);
 
   backend = await open_backend({ data_folder, port: 0, durable: false });
   const said = [vi.spyOn(console, 'log'), vi.spyOn(console, 'error')];

@@ -59,7 +59,8 @@ const member_of = (firm: UnfinishedFirm, author: Author): Member => ({
 async function call(backend: Backend, member: Member, path: string, given: object): Promise<unknown> {
   const { operation, body } = find_operation(OPERATIONS.get(path) ?? [], given);
   const answer = await operation.perform(backend, member, body);
-  return 'value' in answer ? answer.value : undefined;
+  if ('value' in answer) return answer.value;
+  throw new Error(`${path} answers in pieces, which no step reads`);
 }
 
 /** Does `work` in the transaction that ends an operation, which is the one that gives its answer. */

@@ -53,10 +53,13 @@ async function add_members(tx: Transaction, password_hash: string): Promise<Reco
   return { camille: await add(MEMBERS.camille), hugo: await add(MEMBERS.hugo), ines: await add(MEMBERS.ines) };
 }
 
-/** "Rovuna-kefisa-tomibe-58": some sixty bits that can be typed from a screen. */
+const LETTERS = 'bcdfghjkmnpqrtvwxz';
+const DIGITS = '2346789';
+
+/** "K7mw-d4xr-t9hq-v3nz": no vowels, so no words, and no two characters that look alike. */
 function make_password(): string {
-  const letter = (letters: string) => letters[randomInt(letters.length)] ?? '';
-  const syllables = () => Array.from({ length: 3 }, () => letter('bcdfgjklmnprstvz') + letter('aeiou')).join('');
-  const [first = '', ...others] = [syllables(), syllables(), syllables()];
-  return [first.charAt(0).toUpperCase() + first.slice(1), ...others, randomInt(10, 100)].join('-');
+  const one_of = (characters: string) => characters[randomInt(characters.length)] ?? '';
+  const groups = Array.from({ length: 4 }, () => [LETTERS, DIGITS, LETTERS, LETTERS].map(one_of).join(''));
+  const password = groups.join('-');
+  return password.charAt(0).toUpperCase() + password.slice(1);
 }

@@ -25,7 +25,8 @@ export const RELATIONS_COLUMN_ROWS_MAX = 50_000;
 /** In characters of the normalised term. */
 export const RELATIONS_COLUMN_TERM_MAX = 200;
 export const RELATIONS_COLUMN_VALUES_MAX = 50;
-const LABEL_MAX = 256;
+/** In the names of targets. */
+export const RELATION_LABEL_MAX = 256;
 
 export const RELATION_DIRECTIONS = ['sortant', 'entrant', 'les_deux'] as const;
 export type RelationDirection = (typeof RELATION_DIRECTIONS)[number];
@@ -41,7 +42,7 @@ const TABLES = z.array(RESOURCE_CODE).min(1).max(RELATIONS_TABLES_MAX);
 const ROW_IDS = z.array(UUID).max(RELATIONS_COLUMN_ROWS_MAX);
 const CUT_LABEL = z
   .string()
-  .overwrite((label) => label.slice(0, LABEL_MAX))
+  .overwrite((label) => label.slice(0, RELATION_LABEL_MAX))
   .nullable();
 
 /** Says that the call named a resource by a former id. */
@@ -141,12 +142,16 @@ export const RelationTableTargetsResponse = stripping({
   cibles: z
     .array(
       RelationTarget.extend({
-        designation: text({ max: LABEL_MAX }),
+        designation: text({ max: RELATION_LABEL_MAX }),
         ref_id: UUID.nullable(),
         /** The relation types that can link the row to this target. */
         types: z
           .array(
-            stripping({ type_code: RELATION_TYPE_CODE, sens: RELATION_DIRECTION, libelle: text({ max: LABEL_MAX }) }),
+            stripping({
+              type_code: RELATION_TYPE_CODE,
+              sens: RELATION_DIRECTION,
+              libelle: text({ max: RELATION_LABEL_MAX }),
+            }),
           )
           .max(RELATION_TYPES_PER_TARGET_MAX),
       }),

@@ -42,6 +42,11 @@ export function utf8_length(value: string): number {
   return UTF8.encode(value).length;
 }
 
+/** The beginning of a text that must not be longer than `max` units; a character is never cut in two. */
+export function cut_text(value: string, max: number): string {
+  return value.length > max ? value.slice(0, max).replace(/[\uD800-\uDBFF]$/, '') : value;
+}
+
 function length_in(value: string, unit: LengthUnit): number {
   if (unit === 'units') return value.length;
   return unit === 'bytes' ? utf8_length(value) : count_characters(value);

@@ -11,7 +11,8 @@ const DECISION = z.enum(['approve', 'reject']);
 export type ApprovalDecision = z.infer<typeof DECISION>;
 
 const APPROVABLE_CODE = text({ min: 1, max: 128 });
-const SHOWN_LABEL_MAX = 300;
+/** Longer labels are shown cut. */
+export const SHOWN_LABEL_MAX = 300;
 const SHOWN_LABEL = text({ max: SHOWN_LABEL_MAX }).nullish();
 const EXPECTED_LABEL = text({ min: 1, max: SHOWN_LABEL_MAX });
 

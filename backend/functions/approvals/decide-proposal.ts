@@ -4,6 +4,7 @@ import { ecrire } from '../../database/write.ts';
 import { decide_alias } from '../../processing/classification/aliases.ts';
 import { approve_assignment, refuse_assignments } from '../../processing/classification/decisions.ts';
 import { approve_merge, reject_merge } from '../../processing/classification/merge-proposals.ts';
+import { decide_label_variant } from '../../processing/decide-label-variant.ts';
 import { approve_relations, refuse_relations } from '../../processing/relations/decide-relations.ts';
 
 /** Answers false when the proposal no longer holds. */
@@ -21,7 +22,7 @@ const DECIDE: Readonly<Record<string, Decide>> = {
     ecrire(tx, 'noeuds', object_id, is_approved ? { statut: 'validee' } : { deleted_at: new Date().toISOString() }),
   etiquettes_equivalences: (tx, is_approved, { object_id }) => decide_alias(tx, object_id, is_approved),
   tag_merge_proposals: decide_merge,
-  concept_labels: decide_label,
+  concept_labels: (tx, is_approved, { object_id }) => decide_label_variant(tx, object_id, is_approved),
 };
 
 /** Answers whether the object has got the decision. */
@@ -35,14 +36,4 @@ async function decide_merge(tx: FirmTransaction, is_approved: boolean, request: 
   if (!is_approved) return (await reject_merge(tx, object_id, reason)).status === 'rejected';
   const approved = await approve_merge(tx, object_id, { retain_equivalence, has_seen_preview: false });
   return approved.status === 'approved';
-}
-
-async function decide_label(tx: FirmTransaction, is_approved: boolean, { object_id }: ApprovalDecideRequest) {
-  const decided = await tx.run(
-    `update concept_labels set review_status = case when $2 then 'approved' else 'rejected' end, revision = revision + 1,
-       approved_by = case when $2 then $3::uuid end, approved_at = case when $2 then now() end
-     where id = $1 and review_status = 'proposed'`,
-    [object_id, is_approved, tx.identity.user_id],
-  );
-  return decided > 0;
 }

@@ -1,18 +1,17 @@
+import { cut_text } from '#contract/kit/text-limits.ts';
 import {
   ApprovalDecideRequest,
   ApprovalDecideResponse,
   type ApprovalListItem,
   ApprovalListRequest,
   ApprovalListResponse,
+  SHOWN_LABEL_MAX,
 } from '#contract/workspace/approvals.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { journaliser } from '../../database/write.ts';
 import { define_operation, type Operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
 import { decide_proposal } from './decide-proposal.ts';
-
-/** Shown labels are cut: a decision names them as they were shown. */
-const LABELS = 'left(proposed_label, 300) as proposed_label, left(target_label, 300) as target_label';
 
 type Item = Omit<ApprovalListItem, 'available_decisions'> & { is_for_admins: boolean };
 type Place = { object_id: string; total: number };
@@ -35,8 +34,8 @@ const list = define_operation({
   const total = places[0]?.total ?? (await count_proposals(tx, status));
   const items = await tx.rows<Item>(
     `select proposal.company_id, module, kind, approvable_code as object_table, object_id, actor, provenance, occurred_at,
-       proposal.status, approvable_code, subject_id, process_code as process_id, ${LABELS}, is_for_admins,
-       retain_equivalence_choice
+       proposal.status, approvable_code, subject_id, process_code as process_id, proposed_label, target_label,
+       is_for_admins, retain_equivalence_choice
      from v_approbations as proposal left join process_runs on process_runs.id = run_id
      where proposal.status = $1 and object_id = any ($2) order by occurred_at desc, object_id`,
     [status, places.map(({ object_id }) => object_id)],
@@ -44,12 +43,21 @@ const list = define_operation({
   return {
     items: items.map(({ is_for_admins, ...item }) => ({
       ...item,
+      ...shown_labels(item),
       available_decisions:
         status === 'proposed' && (identity.role === 'admin' || !is_for_admins) ? ['approve', 'reject'] : [],
     })),
     total,
     has_next: offset + items.length < total && !count_only,
   };
+});
+
+type Labels = Pick<Item, 'proposed_label' | 'target_label'>;
+
+/** Shown labels are cut: a decision names them as they were shown. */
+const shown_labels = ({ proposed_label, target_label }: Labels): Labels => ({
+  proposed_label: proposed_label && cut_text(proposed_label, SHOWN_LABEL_MAX),
+  target_label: target_label && cut_text(target_label, SHOWN_LABEL_MAX),
 });
 
 async function count_proposals(tx: FirmTransaction, status: string): Promise<number> {
@@ -60,7 +68,7 @@ async function count_proposals(tx: FirmTransaction, status: string): Promise<num
   return counted?.total ?? 0;
 }
 
-type Proposal = Pick<Item, 'proposed_label' | 'target_label' | 'is_for_admins'>;
+type Proposal = Labels & Pick<Item, 'is_for_admins'>;
 
 /** The decision is made on its own, so that a proposal which no longer holds stays closed although this call fails. */
 const decide = define_operation({
@@ -73,7 +81,7 @@ const decide = define_operation({
     transact(async (tx) => {
       const { object_id, expected_proposed_label, expected_target_label } = request;
       const proposal = await tx.row<Proposal>(
-        `select ${LABELS}, is_for_admins from v_approbations
+        `select proposed_label, target_label, is_for_admins from v_approbations
          where approvable_code = $1 and object_id = $2 and status = 'proposed'`,
         [request.approvable_code, object_id],
       );
@@ -81,8 +89,8 @@ const decide = define_operation({
       if (proposal.is_for_admins && tx.identity.role !== 'admin') {
         throw refuse('forbidden', 'Cette décision est réservée aux administrateurs du cabinet.');
       }
-      const is_as_seen =
-        proposal.proposed_label === expected_proposed_label && proposal.target_label === expected_target_label;
+      const { proposed_label, target_label } = shown_labels(proposal);
+      const is_as_seen = proposed_label === expected_proposed_label && target_label === expected_target_label;
       const is_decided = is_as_seen && (await decide_proposal(tx, request));
       if (is_decided) await journaliser(tx, 'approvals.decide', { object_id }, { id: tx.audit_id });
       return is_decided;

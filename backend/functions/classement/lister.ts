@@ -38,7 +38,8 @@ export const lister = define_operation({
 
 /** The place after which the next page begins. */
 function read_cursor(cursor: string) {
-  const [, kind, place, label] = /^(categories|etiquettes) ([0-9a-f-]{36}) (.*)$/s.exec(cursor) ?? [];
+  const [, kind, place, label] =
+    /^(categories|etiquettes) ([0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}) (.*)$/s.exec(cursor) ?? [];
   if (kind === undefined) throw refuse('invalid_input', 'Ce curseur ne vient pas d’une page précédente.');
   return [kind, label, place];
 }

@@ -7,7 +7,7 @@ import { define_operation, type Operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
 import { holds_files, STORE_COLUMNS } from '../../storage/firm-store.ts';
 
-type StoredPlace = { id: string; endpoint_url: string; bucket: string };
+type StoredPlace = { id: string; endpoint_url: string; bucket: string; has_keys: boolean };
 
 /** A firm has one store. It takes no files before somebody switches it on; without new keys the stored ones stay. */
 const configure_storage_backend = define_operation({
@@ -25,7 +25,12 @@ const configure_storage_backend = define_operation({
       'Cette adresse désigne un réseau privé : l’entrepôt doit être joignable depuis Internet.',
     );
   }
-  const stored = await tx.row<StoredPlace>('select id, endpoint_url, bucket from storage_backends');
+  const stored = await tx.row<StoredPlace>(
+    'select id, endpoint_url, bucket, has_secret as has_keys from storage_backends',
+  );
+  if (!stored?.has_keys && Boolean(access_key_id) !== Boolean(secret_access_key)) {
+    throw refuse('refus_metier', 'Les deux clés de l’entrepôt vont ensemble : donnez aussi l’autre.');
+  }
   const has_moved = stored && (stored.endpoint_url !== endpoint_url || stored.bucket !== bucket);
   if (has_moved && (await holds_files(tx, stored.id))) {
     throw refuse(

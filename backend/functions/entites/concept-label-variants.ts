@@ -11,6 +11,7 @@ import type { FirmTransaction } from '../../database/transaction.ts';
 import { UNIVERSAL_SYSTEM } from '../../database/vocabulary/legal-systems.ts';
 import { define_operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
+import { decide_label_variant } from '../../processing/decide-label-variant.ts';
 
 /** Of one firm for one concept; with those of the platform a list holds at most 256. */
 const VARIANTS_MAX = 200;
@@ -96,20 +97,15 @@ const decision = (path: string, action: string, status: 'approved' | 'rejected')
     response: ConceptLabelVariant,
     rights: 'admin',
     action,
-  }).run(async ({ request, identity, tx }) => {
+  }).run(async ({ request, tx }) => {
     const stored = await find_variant(tx, { ...request, legal_system: stored_system(request.legal_system) });
     if (!stored) throw refuse('not_found', 'Cette variante n’existe plus.');
     if (stored.revision !== request.expected_revision) throw revision_conflict();
-    if (stored.review_status !== 'proposed') {
+    if (!(await decide_label_variant(tx, stored.variant_id, status === 'approved'))) {
       throw refuse('concept_label_not_proposed', 'Seule une variante proposée peut être approuvée ou rejetée.');
     }
-    const variant = await tx.row<ConceptLabelVariant>(
-      `update concept_labels set review_status = $2, revision = revision + 1,
-         approved_by = case when $2 = 'approved' then $3::uuid end, approved_at = case when $2 = 'approved' then now() end
-       where id = $1 returning ${COLUMNS}`,
-      [stored.variant_id, status, identity.user_id],
-    );
-    return answered(variant);
+    const decided = `select ${COLUMNS} from concept_labels where id = $1`;
+    return answered(await tx.row<ConceptLabelVariant>(decided, [stored.variant_id]));
   });
 
 export const approve_label = decision('entites/concept-label-approve', 'concept_labels.approve', 'approved');

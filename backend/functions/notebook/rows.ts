@@ -1,5 +1,7 @@
+import { utf8_length } from '#contract/kit/text-limits.ts';
 import {
   CreateRowResponse,
+  NOTEBOOK_ROW_BYTES_MAX,
   NotebookCreateRowRequest,
   NotebookRestoreRowRequest,
   NotebookRestoreRowResponse,
@@ -59,6 +61,9 @@ export const update_row = define_operation({
     throw refuse('refus_metier', 'Cette ligne est dans la corbeille : restaurez-la d’abord.');
   const columns = await row_columns(tx, row.table_id);
   const payload = { ...row.payload, ...request.set };
+  if (utf8_length(JSON.stringify(payload)) > NOTEBOOK_ROW_BYTES_MAX) {
+    throw refuse('refus_metier', 'Cette ligne deviendrait trop longue : raccourcissez ses textes.');
+  }
   check_values(request.set, columns);
   check_required(
     payload,

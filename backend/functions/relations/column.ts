@@ -17,12 +17,16 @@ const LINKS = `
     select target_id, source_id from relations where date_fin is null and recu_id is null
   ),
   link as (
-    select ligne_id, cible_id, cible.label, unaccent(lower(cible.label)) as name, cible.type_id
+    select ligne_id, cible_id, cible.label, cible.type_id,
+      regexp_replace(unaccent(lower(cible.label)), '\\s+', ' ', 'g') as name
     from pair join noeuds as ligne on ligne.id = ligne_id and ligne.deleted_at is null
     join noeuds as cible on cible.id = cible_id and cible.deleted_at is null
     where ligne.type_id in (select id from types_entites where code = any ($1))
       and cible.type_id in (select id from types_entites where code = any ($2))
   )`;
+
+/** The term stands in a query of its own, which runs once and not for each row. */
+const HOLDS_TERM = 'name like (select unaccent(lower($3)))';
 
 /** Sorts or filters a whole table by what its rows are related to in another one, or searches these values. */
 export const read_column = define_operation({
@@ -42,7 +46,7 @@ export const read_column = define_operation({
       `with ${LINKS}
        select distinct cible_id, label as libelle, code as nature, name
        from link join types_entites as type on type.id = type_id
-       where name like unaccent(lower($3)) order by name, cible_id limit $4`,
+       where ${HOLDS_TERM} order by name, cible_id limit $4`,
       [...scope, term, max + 1],
     );
     return { operation, warnings, cibles: cibles.slice(0, max), tronque: cibles.length > max };
@@ -52,7 +56,7 @@ export const read_column = define_operation({
   const rows = await tx.rows<{ ligne_id: string; rang: number; total: number }>(
     `with ${LINKS}
      select ligne_id, (dense_rank() over (order by min(name)))::integer as rang, (count(*) over ())::integer as total
-     from link where name like unaccent(lower($3)) and ($4::uuid is null or cible_id = $4)
+     from link where ${HOLDS_TERM} and ($4::uuid is null or cible_id = $4)
      group by ligne_id order by 2, ligne_id limit $5`,
     [...scope, term, cible_id, max],
   );

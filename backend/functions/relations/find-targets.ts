@@ -1,4 +1,5 @@
-import type { RelationTarget } from '#contract/directory/relation-reads.ts';
+import { RELATION_LABEL_MAX, type RelationTarget } from '#contract/directory/relation-reads.ts';
+import { cut_text } from '#contract/kit/text-limits.ts';
 import { normalised_text } from '../../database/normalised-text.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 
@@ -8,14 +9,14 @@ export type FoundTarget = RelationTarget & { designation: string };
  * Records of these natures whose name holds or resembles the term, the closest first. Documents are found by the words
  * of their title. Without a term: the latest ones.
  */
-export function find_targets(
+export async function find_targets(
   tx: FirmTransaction,
   natures: readonly string[],
   term: string,
   limit: number,
 ): Promise<FoundTarget[]> {
   const looked_for = normalised_text(term);
-  return tx.rows<FoundTarget>(
+  const targets = await tx.rows<FoundTarget>(
     `with nature as materialized (select id, code from types_entites where code = any ($1)),
      found as (
        select noeud_id as id, ressemblance from entites_par_nom(nullif($2, ''), $4, array(select id from nature where code <> 'document'))
@@ -25,9 +26,10 @@ export function find_targets(
           and unaccent(lower(label)) like all ($3)
         order by updated_at desc, id limit $4)
      )
-     select noeuds.id as noeud_id, nature.code as nature_code, left(label, 256) as designation, statut
+     select noeuds.id as noeud_id, nature.code as nature_code, label as designation, statut
      from found join noeuds using (id) join nature on nature.id = type_id
      order by ressemblance desc, label, noeuds.id limit $4`,
     [natures, looked_for, looked_for.split(' ').map((word) => `%${word}%`), limit],
   );
+  return targets.map((target) => ({ ...target, designation: cut_text(target.designation, RELATION_LABEL_MAX) }));
 }

@@ -42,14 +42,21 @@ export function count_fates(aliases: readonly Alias[]): MergePreview['equivalenc
 
 /** From then on the alias gives its tag, wherever it is typed or proposed. */
 export async function decide_alias(tx: FirmTransaction, id: string, is_approved: boolean) {
-  const alias = await tx.row<{ is_taken: boolean }>(
+  const alias = await tx.row<{ is_taken: boolean; is_tag: boolean }>(
     `select exists (
        select from etiquettes_equivalences as other where other.alias_norm = alias.alias_norm and statut = 'approuvee'
-     ) as is_taken
+     ) as is_taken,
+     exists (select from etiquettes where label_norm = alias_norm and etiquettes.id <> etiquette_id) as is_tag
      from etiquettes_equivalences as alias where id = $1 and statut = 'proposee'`,
     [id],
   );
   if (!alias) throw refuse('not_found', 'Cette équivalence n’attend plus de décision.');
+  if (is_approved && alias.is_tag) {
+    throw refuse(
+      'ETIQUETTE_EQUIVALENCE_CONFLIT',
+      'Une Étiquette du cabinet porte déjà ce libellé : fusionnez-la avec celle que l’équivalence désigne.',
+    );
+  }
   if (is_approved && alias.is_taken) {
     throw refuse('ETIQUETTE_EQUIVALENCE_CONFLIT', 'Ce libellé est déjà l’équivalence approuvée d’une autre Étiquette.');
   }

@@ -29,7 +29,8 @@ export async function find_categories(tx: FirmTransaction, labels: readonly stri
 
 /**
  * The tags of these labels; new ones are created. A label that was merged into another tag, or approved as its alias,
- * gives that tag. An automatic one also gives the only tag that differs from it in form: "loyers" for "loyer".
+ * gives that tag. Labels that no person typed are also compared by their form: "loyers" gives the tag "loyer", or the
+ * only one that has it as an alias, and two such labels make one new tag.
  */
 export async function find_or_create_tags(
   tx: FirmTransaction,
@@ -39,7 +40,8 @@ export async function find_or_create_tags(
   if (labels.length === 0) return [];
   const tags = await tx.rows<VocabularyValue>(
     `with wanted as materialized (
-       select label, lower(label) as label_norm, forme_etiquette(label) as forme, place
+       select label, lower(label) as label_norm, forme_etiquette(label) as forme, place,
+         case when $3 then forme_etiquette(label) else lower(label) end as cle
        from unnest($1::text[]) with ordinality as wanted (label, place)
      ),
      known as materialized (
@@ -50,21 +52,23 @@ export async function find_or_create_tags(
          (select cible_id from etiquettes_fusions join etiquettes on etiquettes.id = cible_id
           where lower(source_label) = wanted.label_norm and equivalence_resultat = 'forme_identique'
           order by etiquettes_fusions.created_at desc limit 1),
-         case when $3 then
-           (select min(id::text)::uuid from etiquettes where forme = wanted.forme having count(*) = 1)
-         end
+         case when $3 then coalesce(
+           (select min(id::text)::uuid from etiquettes where forme = wanted.forme having count(*) = 1),
+           (select min(etiquette_id::text)::uuid from etiquettes_equivalences
+            where statut = 'approuvee' and forme_etiquette(alias) = wanted.forme having count(distinct etiquette_id) = 1)
+         ) end
        ) as id
        from wanted
      ),
      created as (
        insert into etiquettes (company_id, label, label_norm, forme, origine)
-       select $2, label, label_norm, forme, case when $3 then 'automatique' else 'manuelle' end
-       from known where id is null
-       returning id, label, label_norm
+       select distinct on (cle) $2, label, label_norm, forme, case when $3 then 'automatique' else 'manuelle' end
+       from known where id is null order by cle, place
+       returning id, label, case when $3 then forme else label_norm end as cle
      )
      select coalesce(etiquettes.id, created.id) as id, coalesce(etiquettes.label, created.label) as label
      from known left join etiquettes on etiquettes.id = known.id
-     left join created on created.label_norm = known.label_norm
+     left join created using (cle)
      order by place`,
     [labels, tx.identity.company_id, author === 'automate'],
   );

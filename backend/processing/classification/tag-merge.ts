@@ -128,6 +128,9 @@ export function require_no_blocker({ bloquants: [blocker] }: MergePlan) {
   throw refuse(code, sentence);
 }
 
+/** Outcomes after which whoever types the label of the source gets the target. So do labels merged into it before. */
+const LEADS_TO_TARGET: readonly string[] = ['creee', 'approuvee', 'deja_approuvee', 'forme_identique'];
+
 export type MergeOrder = { motif: string; retenir_equivalence: boolean };
 
 /** Carries out a plan that was made in the same transaction. */
@@ -137,8 +140,11 @@ export async function merge_tags(tx: FirmTransaction, plan: MergePlan, order: Me
   const moved = await move_assignments(tx, 'etiquettes', source.id, cible);
   const carried = plan.aliases.filter(({ fate }) => fate === 'reportee').map(({ id }) => id);
   await tx.run('update etiquettes_equivalences set etiquette_id = $2 where id = any ($1)', [carried, cible.id]);
-  const kept = await keep_label(tx, plan, order);
   await tx.run('delete from etiquettes where id = $1', [source.id]);
+  const kept = await keep_label(tx, plan, order);
+  if (LEADS_TO_TARGET.includes(kept.equivalence_resultat)) {
+    await tx.run('update etiquettes_fusions set cible_id = $2 where cible_id = $1', [source.id, cible.id]);
+  }
 
   const { company_id, user_id } = tx.identity;
   const merge = await tx.row<{ id: string }>(

@@ -3,20 +3,21 @@ import type { FirmTransaction } from '../../database/transaction.ts';
 import { refuse } from '../../http/refusals.ts';
 
 type End = { id: string; type_id: string; nature: string; is_trashed: boolean };
-type Known = Omit<RelationPoseResponse, 'deja_posee'> & { date_fin: string | null; est_refusee: boolean };
+type Known = { source_id: string; target_id: string; date_fin: string | null; est_refusee: boolean };
 
 /**
  * Links two records. Posing a relation again gives the one that is there; a person who does so approves it, even when
- * it had been refused. One that has ended stays ended.
+ * it had been refused. One that has ended stays ended. Spouses are related once, from whichever of them it is noted.
  */
 export async function pose_relation(tx: FirmTransaction, request: RelationPoseRequest): Promise<RelationPoseResponse> {
   const { user_id, channel } = tx.identity;
   const is_person = channel === 'app' || channel === 'api';
-  const { type_id, source_id, target_id } = await check_relation(tx, request);
+  const { type_id, reads_alike, ...ends } = await check_relation(tx, request);
   const known = await tx.row<Known>(
-    `select id as relation_id, provenance, status, date_fin, recu_id is not null as est_refusee from relations
-     where source_id = $1 and type_id = $2 and target_id = $3 order by date_fin desc nulls first limit 1`,
-    [source_id, type_id, target_id],
+    `select source_id, target_id, date_fin, recu_id is not null as est_refusee from relations
+     where type_id = $1 and (source_id = $2 and target_id = $3 or $4 and source_id = $3 and target_id = $2)
+     order by date_fin desc nulls first, recu_id nulls first limit 1`,
+    [type_id, ends.source_id, ends.target_id, reads_alike],
   );
   if (known?.date_fin) {
     throw refuse('relation_arretee', `Cette relation a été arrêtée le ${known.date_fin}.`);
@@ -24,6 +25,7 @@ export async function pose_relation(tx: FirmTransaction, request: RelationPoseRe
   if (known?.est_refusee && !is_person) {
     throw refuse('refus_metier', 'Une personne de votre cabinet a refusé cette relation.');
   }
+  const { source_id, target_id } = known ?? ends;
   const posed = await tx.row<Omit<RelationPoseResponse, 'deja_posee'>>(
     `insert into relations as known
        (company_id, type_id, source_id, target_id, status, provenance, date_debut, created_by, approved_by, approved_at)
@@ -33,6 +35,7 @@ export async function pose_relation(tx: FirmTransaction, request: RelationPoseRe
      on conflict (company_id, source_id, type_id, target_id) where date_fin is null do update set
        status = case when $5 then 'approved' else known.status end,
        provenance = case when known.recu_id is null then known.provenance else 'manuelle' end,
+       date_debut = case when $5 then coalesce(excluded.date_debut, known.date_debut) else known.date_debut end,
        approved_by = coalesce(known.approved_by, excluded.approved_by),
        approved_at = coalesce(known.approved_at, excluded.approved_at),
        recu_id = null
@@ -58,8 +61,8 @@ async function check_relation(tx: FirmTransaction, request: RelationPoseRequest)
   }
   if (source.id === target.id) throw refuse('hors_contrat', 'Un élément ne peut pas être relié à lui-même.');
 
-  const type = await tx.row<{ id: string; label_forward: string; is_applicable: boolean }>(
-    `select id, label_forward, exists (
+  const type = await tx.row<{ id: string; label_forward: string; reads_alike: boolean; is_applicable: boolean }>(
+    `select id, label_forward, label_forward = label_reverse as reads_alike, exists (
        select from applicabilite_relations
        where type_id = type.id and nature_source_id = $2 and nature_cible_id = $3
      ) as is_applicable
@@ -71,5 +74,5 @@ async function check_relation(tx: FirmTransaction, request: RelationPoseRequest)
     const pair = `${source.nature} et ${target.nature}`;
     throw refuse('hors_contrat', `La relation « ${type.label_forward} » n’est pas prévue entre ${pair}.`);
   }
-  return { type_id: type.id, source_id: source.id, target_id: target.id };
+  return { type_id: type.id, reads_alike: type.reads_alike, source_id: source.id, target_id: target.id };
 }

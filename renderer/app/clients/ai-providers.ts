@@ -30,9 +30,10 @@ const CREDENTIAL_COLUMNS = 'id, provider, category, model, endpoint_url, has_sec
 
 type CredentialRow = Record<keyof Omit<ProviderCredential, 'usages'>, unknown>;
 
-/** The firm's keys, in the order in which the back end gives them. */
+/** The firm's keys, the oldest first: without an order a key would change its place whenever it is edited. */
 export async function list_provider_credentials(): Promise<CallResult<ProviderCredential[]>> {
-  const { data, error } = await backend_client.from('tenant_provider_credentials').select(CREDENTIAL_COLUMNS);
+  const query = backend_client.from('tenant_provider_credentials').select(CREDENTIAL_COLUMNS);
+  const { data, error } = await query.order('created_at').order('id');
   if (error) return { ok: false, error: database_call_error(error) };
   return { ok: true, value: data.flatMap(credential_of_row) };
 }

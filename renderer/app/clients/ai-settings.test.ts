@@ -71,6 +71,10 @@ test('a key is stored sealed, serves by itself, and stays when only its texts ch
 test('a choice holds before all else, fails without its key, and goes back to the platform', async () => {
   const structure = { process_id: 'structure', usage: 'llm' };
   await providers.configure_provider({ provider: 'anthropic', api_key: 'autre-cle', model: 'claude' });
+  await providers.configure_provider({ provider: 'mistral', model: 'mistral-small-latest' });
+  expect(await providers.list_provider_credentials()).toMatchObject({
+    value: [{ provider: 'mistral' }, { provider: 'anthropic' }],
+  });
   const chosen = await models.set_process_model({ ...structure, provider: 'anthropic', model: 'claude-grand' });
   expect(chosen).toMatchObject({ ok: true, value: { verdict: 'choisi', effective: { model: 'claude-grand' } } });
 

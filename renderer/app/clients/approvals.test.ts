@@ -117,8 +117,22 @@ test('a decision needs the labels as they stand, the right to decide, and holds 
   await sign_in('anne@centre.fr', PASSWORD);
   const outdated = { ...decision(alias, 'approve'), expected_target_label: 'Loyers' };
   expect(await refusal(approvals.approvals_decide(outdated))).toBe('content_conflict');
-  expect(await approve()).toEqual({ object_id: alias.object_id, status: 'approved' });
-  expect(await refusal(approve())).toBe('not_found');
+  const at_once = await Promise.all([refusal(approve()), refusal(approve())]);
+  expect(at_once.sort()).toEqual(['decided', 'not_found']);
+});
+
+test('a label that is too long for the queue is shown cut, and decided as it was shown', async () => {
+  await backend.database.as_system(firm, async (tx) => {
+    const document_id = await add_document(tx, { title: `B${'🏠'.repeat(200)}` });
+    const tags = await find_or_create_tags(tx, ['Maison'], 'automate');
+    await add_values(tx, await require_resource(tx, { document_id }), 'etiquettes', tags);
+  });
+  const item = (await approvals.approvals_list()).items.find(({ proposed_label }) => proposed_label === 'Maison');
+  if (!item) throw new Error('no proposal');
+  expect(item.target_label).toBe(`B${'🏠'.repeat(149)}`);
+  expect(await approvals.approvals_decide(decision(item, 'approve'))).toEqual({
+    ...{ object_id: item.object_id, status: 'approved' },
+  });
 });
 
 test('every kind can be decided, and leaves the queue', async () => {

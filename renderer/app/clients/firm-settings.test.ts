@@ -118,6 +118,9 @@ test('a store is declared, tried with a real object, switched on, and can’t be
   });
   await storage.configure_storage_backend(place);
   expect(await storage.storage_backend_set_active(true)).toMatchObject({ ok: false });
+  expect(await storage.configure_storage_backend({ ...place, secret_access_key: 'seule' })).toMatchObject({
+    error: { message: expect.stringContaining('vont ensemble') },
+  });
   const keys = { access_key_id: 'MAUVAISE-CLE', secret_access_key: 'secret-s3' };
   await storage.configure_storage_backend({ ...place, ...keys });
   expect(JSON.stringify(await as_owner('select * from storage_backends'))).not.toMatch(/MAUVAISE-CLE|secret-s3/);

@@ -128,6 +128,7 @@ test('assistants change, sort and filter rows, and nobody overwrites what anothe
   const { id: table_id } = await new_table('Audiences fixées');
   const { id: column_id } = await new_column(table_id, 'Rang', 'number');
   await new_column(table_id, 'Salles', 'text', { cardinality: 'multiple' });
+  await new_column(table_id, 'Note', 'text_multiline');
   const ids: string[] = [];
   for (const rang of [10, 9, 100])
     ids.push((await call('create-row', { table_id, payload: { rang, salles: ['A', `${rang}`] } })).row.id);
@@ -146,6 +147,9 @@ test('assistants change, sort and filter rows, and nobody overwrites what anothe
   const update = { row_id, set: { rang: 11, salles: null }, expected_updated_at: row.updated_at };
   expect((await call('update-row', update)).row.payload).toEqual({ rang: 11 });
   expect(await call('update-row', update)).toMatchObject({ code: 'content_conflict' });
+  const half = 'a'.repeat(40_000);
+  expect(await call('update-row', { row_id, set: { salles: [half] } })).toMatchObject({ status: 'updated' });
+  expect(await call('update-row', { row_id, set: { note: half } })).toMatchObject({ code: 'refus_metier' });
   expect(await call('trash-row', { row_id })).toMatchObject({ status: 'trashed' });
   expect(await call('trash-row', { row_id })).toMatchObject({ status: 'unchanged' });
   expect(await ranks({})).toEqual([9, 100]);

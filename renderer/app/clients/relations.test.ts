@@ -86,6 +86,12 @@ test('a relation is posed once, between records that the vocabulary relates', as
   expect(posed).toMatchObject({ deja_posee: false, status: 'approved', provenance: 'manuelle' });
   expect(await value(relations.relations_poser(officer))).toEqual({ ...posed, deja_posee: true });
 
+  const paul = await new_person('Petit');
+  const spouse = { type_code: 'conjoint_de', source_noeud_id: marie, target_noeud_id: paul };
+  const { relation_id } = await value(relations.relations_poser(spouse));
+  const from_paul = { ...spouse, source_noeud_id: paul, target_noeud_id: marie };
+  expect(await value(relations.relations_poser(from_paul))).toMatchObject({ relation_id, deja_posee: true });
+
   const pose = (change: object) => told(relations.relations_poser({ ...officer, ...change }));
   expect(await pose({ type_code: 'filiale_de' })).toBe(
     'La relation « filiale de » n’est pas prévue entre Personne physique et Personne morale.',
@@ -264,6 +270,20 @@ test('a whole table is sorted and filtered by what its rows are related to', asy
   });
   expect((await ask({ operation: 'valeurs', terme: 'marie' })).cibles).toHaveLength(2);
   expect(await ask({ operation: 'tri', limite: 1 })).toMatchObject({ tronque: true, total: 2 });
+});
+
+test('a name is found however many documents there are', async () => {
+  const clement = await new_person('Clément');
+  await in_firm((tx) =>
+    tx.run(
+      `insert into noeuds (company_id, type_id, label, label_norm)
+       select $1, id, 'Pièce', 'document::' || n from types_entites, generate_series(1, 6000) as n
+       where code = 'document'`,
+      [firm.company_id],
+    ),
+  );
+  const { cibles } = await value(relations.relations_cibles({ type_code: 'mentions', terme: 'ment' }));
+  expect(cibles.map(({ noeud_id }) => noeud_id)).toEqual([clement]);
 });
 
 describe('what can’t be right is refused without a call', () => {

@@ -76,6 +76,8 @@ test('a merge does what its preview said, once, and leaves the old label as an a
     ...{ assignations_transferees: 2, assignations_absorbees: 1, equivalence_resultat: 'creee' },
   });
   for (const id of [both, source_only, later]) expect(await tags_of(id ?? '')).toEqual(['Bail commercial']);
+  const [proposed] = await in_firm((tx) => find_or_create_tags(tx, ['locaux commerciaux'], 'automate'));
+  expect(proposed?.label).toBe('Bail commercial');
   const [typed] = await tagged(['local COMMERCIAL']);
   expect(await tags_of(typed ?? '')).toEqual(['Bail commercial']);
 
@@ -97,8 +99,11 @@ test('tags that differ in form only are shown together, and merge without an ali
   ]);
   expect((await merge('preavis !', 'Préavis')).equivalence_resultat).toBe('forme_identique');
   expect(await tags_of((await tagged(['Preavis !']))[0] ?? '')).toEqual(['Préavis']);
-  const [proposed] = await in_firm((tx) => find_or_create_tags(tx, ['préavi'], 'automate'));
-  expect(proposed?.label).toBe('Préavis');
+  const proposed = await in_firm((tx) => find_or_create_tags(tx, ['préavi', 'Congé', 'congés'], 'automate'));
+  expect(proposed.map(({ label }) => label)).toEqual(['Préavis', 'Congé']);
+
+  await merge('Préavis', 'Congé');
+  expect(await tags_of((await tagged(['preavis !']))[0] ?? '')).toEqual(['Congé']);
 });
 
 test('a document in the trash with both tags blocks their merge', async () => {
@@ -110,10 +115,10 @@ test('a document in the trash with both tags blocks their merge', async () => {
 
 test('proposed aliases are decided; an alias stands for one tag only', async () => {
   const [rent, charges] = await in_firm((tx) => find_or_create_tags(tx, ['Loyer', 'Charges'], 'automate'));
-  const propose = (etiquette_id = '') =>
+  const propose = (etiquette_id = '', alias = 'Redevance') =>
     in_firm((tx) =>
       insert(tx, 'etiquettes_equivalences', {
-        ...{ company_id: firm.company_id, etiquette_id, alias: 'Redevance', alias_norm: 'redevance' },
+        ...{ company_id: firm.company_id, etiquette_id, alias, alias_norm: alias.toLowerCase() },
         ...{ justification: 'Synonyme', origine: 'ia' },
       }),
     );
@@ -122,6 +127,8 @@ test('proposed aliases are decided; an alias stands for one tag only', async () 
   await expect(merges.etiquettes_equivalences_decider(second, true)).rejects.toThrow(/^ETIQUETTE_EQUIVALENCE_CONFLIT/);
   expect(await merges.etiquettes_equivalences_decider(second, false)).toEqual({ resultat: 'rejetee' });
   await expect(merges.etiquettes_equivalences_decider(second, true)).rejects.toThrow(/^not_found — /);
+  const tag_of_its_own = await propose(rent?.id, 'Charges');
+  await expect(merges.etiquettes_equivalences_decider(tag_of_its_own, true)).rejects.toThrow(/fusionnez-la/);
 });
 
 test('a proposed merge is carried out as it was seen, or says why it no longer holds', async () => {

@@ -1,98 +1,118 @@
 import { type Difference, list_differences } from './list-differences.ts';
 
+/** How far a change may reach: the changed signs alone, all up to the next blanks, or whole lines. */
+export const EDIT_REACHES = [/(?:)/, /\s/, /\n/];
+
 /**
  * `source` and `before` say the same in different writings, such as other list signs, padded columns or wrapped lines.
  * Returns the source with the change from `before` to `after`; everything else stays as it is written there.
  */
-export function edit_source(source: string, before: string, after: string): string {
+export function edit_source(source: string, before: string, after: string, reach: RegExp): string {
   const stretches = matching_stretches(source, before);
-  const changes = text_differences(before, after).map((change) => widen_to_stretches(change, stretches));
+  const changes = text_differences(before, after)
+    .map((change) => widen_to(reach, change, before))
+    .map((change) => widen_to_stretches(change, stretches));
 
   let text = '';
   let done = 0;
   for (const { from_a, to_a, from_b, to_b } of merge_overlaps(changes)) {
-    const first = stretch_from(stretches, from_a);
-    const last = stretch_up_to(stretches, to_a);
-    const from = first.source_from + from_a - first.from;
-    const to = from_a === to_a ? from : last.source_to + to_a - last.to;
+    // New text stands at the word or sign that it touches. Blanks that only the source has there stay apart from it.
+    const touches_last = from_a === to_a && /\S/.test(before[from_a - 1] ?? ' ');
+    const last_end = source_end(stretches, from_a);
+    const extra = source.slice(last_end, source_start(stretches, from_a));
+    const from = touches_last ? last_end : last_end + extra.length - extra.trimStart().length;
+    const to = from_a === to_a ? from : source_end(stretches, to_a);
     text += source.slice(done, from) + after.slice(from_b, to_b);
     done = to;
   }
   return text + source.slice(done);
 }
 
-/** A word that both writings have, or what stands between two of them. */
+/** A part that both writings have, or what only one of them has or each writes in its own way. */
 type Stretch = { from: number; to: number; source_from: number; source_to: number; is_same: boolean };
 
 const NO_STRETCH: Stretch = { from: 0, to: 0, source_from: 0, source_to: 0, is_same: true };
 
+/** Words are matched first, as they can hardly be mistaken, then the signs and blanks between them. */
 function matching_stretches(source: string, before: string): Stretch[] {
-  const words = split_words(before);
-  const source_words = split_words(source);
-  const is_same_word = (a: number, b: number) => words.texts[a] === source_words.texts[b];
-  const differences = list_differences(words.texts.length, source_words.texts.length, is_same_word);
-
   const stretches: Stretch[] = [];
-  let last = NO_STRETCH;
-  const add_up_to = (to: number, source_to: number) => {
-    const is_same = before.slice(last.to, to) === source.slice(last.source_to, source_to);
-    last = { from: last.to, to, source_from: last.source_to, source_to, is_same };
-    stretches.push(last);
+  const add = (to: number, source_to: number, is_same: boolean) => {
+    const { to: from, source_to: source_from } = stretches.at(-1) ?? NO_STRETCH;
+    if (to > from || source_to > source_from) stretches.push({ from, to, source_from, source_to, is_same });
+  };
+  const add_signs_up_to = (end: number, source_end: number) => {
+    const { to: start, source_to: source_start } = stretches.at(-1) ?? NO_STRETCH;
+    const is_same_sign = (a: number, b: number) => before[start + a] === source[source_start + b];
+    for (const { from_a, to_a, from_b, to_b } of list_differences(end - start, source_end - source_start, is_same_sign)) {
+      add(start + from_a, source_start + from_b, true);
+      add(start + to_a, source_start + to_b, false);
+    }
+    add(end, source_end, true);
   };
 
-  let index = 0;
+  const words = split_words(before);
+  const source_words = split_words(source);
+  const is_same_word = (a: number, b: number) => words[a]?.text === source_words[b]?.text;
   let source_index = 0;
-  for (const difference of [...differences, undefined]) {
-    for (; index < (difference?.from_a ?? words.texts.length); index++, source_index++) {
-      const start = words.starts[index] ?? 0;
-      const source_start = source_words.starts[source_index] ?? 0;
-      const length = words.texts[index]?.length ?? 0;
-      add_up_to(start, source_start);
-      add_up_to(start + length, source_start + length);
+  let index = 0;
+  const add_words_up_to = (end: number) => {
+    for (; index < end; index++, source_index++) {
+      const word = words[index];
+      const source_word = source_words[source_index];
+      if (!word || !source_word) continue;
+      add_signs_up_to(word.from, source_word.from);
+      add(word.from + word.text.length, source_word.from + word.text.length, true);
     }
-    index = difference?.to_a ?? index;
-    source_index = difference?.to_b ?? source_index;
+  };
+  for (const { from_a, to_a, to_b } of list_differences(words.length, source_words.length, is_same_word)) {
+    add_words_up_to(from_a);
+    index = to_a;
+    source_index = to_b;
   }
-  add_up_to(before.length, source.length);
+  add_words_up_to(words.length);
+  add_signs_up_to(before.length, source.length);
   return stretches;
 }
 
-function split_words(text: string): { texts: string[]; starts: number[] } {
-  const texts: string[] = [];
-  const starts: number[] = [];
-  let start = 0;
-  text.split(/([\p{L}\p{N}]+)/u).forEach((part, index) => {
-    if (index % 2 === 1) {
-      texts.push(part);
-      starts.push(start);
-    }
-    start += part.length;
-  });
-  return { texts, starts };
+function split_words(text: string): { text: string; from: number }[] {
+  return Array.from(text.matchAll(/[\p{L}\p{N}]+/gu), (match) => ({ text: match[0], from: match.index }));
 }
 
-/** The stretch that goes on after a position; at the edge of two, the second one. */
-function stretch_from(stretches: Stretch[], position: number): Stretch {
-  return stretches.findLast((stretch) => stretch.from <= position) ?? NO_STRETCH;
-}
-
-/** The stretch that leads to a position; at the edge of two, the first one. */
-function stretch_up_to(stretches: Stretch[], position: number): Stretch {
-  return stretches.find((stretch) => stretch.to >= position) ?? NO_STRETCH;
+function widen_to(border: RegExp, change: Difference, before: string): Difference {
+  const { from_a, to_a, from_b, to_b } = change;
+  let start = from_a;
+  while (start > 0 && !border.test(before[start - 1] ?? '')) start--;
+  let end = to_a;
+  while (end < before.length && !border.test(before[end] ?? '')) end++;
+  return { from_a: start, to_a: end, from_b: from_b - (from_a - start), to_b: to_b + (end - to_a) };
 }
 
 /** Where the writings differ there is no telling which character is which: the whole stretch is replaced. */
 function widen_to_stretches(change: Difference, stretches: Stretch[]): Difference {
-  const first = stretch_from(stretches, change.from_a);
-  const last = stretch_up_to(stretches, change.to_a);
-  const more_before = first.is_same ? 0 : change.from_a - first.from;
-  const more_after = last.is_same ? 0 : last.to - change.to_a;
+  const cut_at = (position: number) =>
+    stretches.find((stretch) => !stretch.is_same && stretch.from < position && position < stretch.to);
+  const first = cut_at(change.from_a);
+  const last = cut_at(change.to_a);
+  const more_before = first ? change.from_a - first.from : 0;
+  const more_after = last ? last.to - change.to_a : 0;
   return {
     from_a: change.from_a - more_before,
     from_b: change.from_b - more_before,
     to_a: change.to_a + more_after,
     to_b: change.to_b + more_after,
   };
+}
+
+/** Where what follows a position starts in the source; what only the source has there comes before it. */
+function source_start(stretches: Stretch[], position: number): number {
+  const stretch = stretches.find(({ from, to }) => from <= position && position < to);
+  return stretch ? stretch.source_from + position - stretch.from : (stretches.at(-1)?.source_to ?? 0);
+}
+
+/** Where what leads to a position ends in the source; what only the source has there comes after it. */
+function source_end(stretches: Stretch[], position: number): number {
+  const stretch = stretches.find(({ from, to }) => from < position && position <= to);
+  return stretch ? stretch.source_to + position - stretch.to : 0;
 }
 
 function merge_overlaps(changes: Difference[]): Difference[] {

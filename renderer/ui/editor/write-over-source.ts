@@ -1,7 +1,7 @@
 import type { Node } from '@tiptap/pm/model';
-import { edit_source } from './edit-source.ts';
+import { EDIT_REACHES, edit_source } from './edit-source.ts';
 import { type Difference, list_differences } from './list-differences.ts';
-import { type MarkdownDocument, read_markdown, type SourceBlock } from './read-markdown.ts';
+import { type MarkdownDocument, read_markdown } from './read-markdown.ts';
 import { write_markdown } from './write-markdown.ts';
 
 /**
@@ -11,46 +11,43 @@ import { write_markdown } from './write-markdown.ts';
 export function write_over_source(original: MarkdownDocument, edited: Node): string {
   if (edited.eq(original.doc)) return original.source;
 
-  // A block can change how the next one reads, as when two lists come to stand together. Then the blocks beside
-  // the edited ones are written anew too, and in the last resort all of them.
-  for (const beside of [0, 1]) {
-    const pieces = write_pieces(original, edited.children, beside);
-    const text = join_pieces(original, pieces);
-    const meaning = pieces.flatMap((piece) => piece.meaning);
-    if (is_same_content(read_blocks(original, text), meaning)) return text;
-  }
-  return join_pieces(original, [write_anew(original, edited.children)]);
-}
-
-/** `meaning` is what the text must read as; `old` is the place of the block that it stands for. */
-type Piece = { text: string; meaning: readonly Node[]; old?: number };
-
-function write_pieces(original: MarkdownDocument, children: readonly Node[], beside: number): Piece[] {
-  const { blocks } = original;
   // An empty paragraph has no Markdown. The editor keeps one below a table that ends the document.
-  const nodes = children.filter((node) => node.type.name !== 'paragraph' || node.childCount > 0);
+  const nodes = edited.children.filter((node) => node.type.name !== 'paragraph' || node.childCount > 0);
+  const { blocks } = original;
   const changes = list_differences(blocks.length, nodes.length, (a, b) => !!nodes[b] && !!blocks[a]?.node.eq(nodes[b]));
 
+  // A block can change how the next one reads, as when two lists come to stand together. Then the blocks beside
+  // the edited ones are written with them, as few as will do.
+  for (let beside = 0; beside < blocks.length; beside = beside * 2 + 1) {
+    const pieces = write_pieces(original, nodes, widen(changes, beside, blocks.length));
+    const text = join_pieces(original, pieces);
+    if (reads_as(original, text, pieces)) return text;
+  }
+  return join_pieces(original, [write_anew(original, nodes)]);
+}
+
+/** Shows whether a part of the text ends where it should, such as code with its closing signs. */
+const FOLLOWING = '\n\n…';
+
+/** `meaning` is what the text must read as; `first` and `last` are the places of the blocks that it stands for. */
+type Piece = { text: string; meaning: readonly Node[]; first?: number; last?: number };
+
+function write_pieces(original: MarkdownDocument, nodes: readonly Node[], changes: Difference[]): Piece[] {
+  const { blocks } = original;
   const pieces: Piece[] = [];
-  let next_old = 0;
+  let next = 0;
   const keep_up_to = (end: number) => {
-    for (const block of blocks.slice(next_old, end)) {
-      pieces.push({ text: source_of(original, block), meaning: [block.node], old: next_old });
-      next_old++;
+    for (const block of blocks.slice(next, end)) {
+      pieces.push({ text: source_of(original, next, next), meaning: [block.node], first: next, last: next });
+      next++;
     }
   };
-  for (const change of widen(changes, beside, blocks.length)) {
-    keep_up_to(change.from_a);
-    const replaced = blocks.slice(change.from_a, change.to_a);
-    const replacing = nodes.slice(change.from_b, change.to_b);
-    if (beside > 0) {
-      pieces.push(write_anew(original, replacing));
-    } else {
-      replacing.forEach((node, index) => {
-        pieces.push(write_edited(original, replaced[index], node, change.from_a + index));
-      });
-    }
-    next_old = change.to_a;
+  for (const { from_a, to_a, from_b, to_b } of changes) {
+    keep_up_to(from_a);
+    const written = nodes.slice(from_b, to_b);
+    if (from_a === to_a) pieces.push(...written.map((node) => write_moved(original, node)));
+    else if (from_b < to_b) pieces.push(write_edited(original, from_a, to_a - 1, written));
+    next = to_a;
   }
   keep_up_to(blocks.length);
   return pieces;
@@ -79,38 +76,67 @@ function widen(changes: Difference[], beside: number, length: number): Differenc
 
 function write_anew(original: MarkdownDocument, nodes: readonly Node[]): Piece {
   const text = write_markdown(nodes, { has_references: Object.keys(original.references).length > 0 });
-  return { text: text.replaceAll('\n', line_end_of(original.source)), meaning: read_blocks(original, text) };
+  return { text: text.replaceAll('\n', line_end_of(original.source)), meaning: read_part(original, text) };
 }
 
-function write_edited(original: MarkdownDocument, block: SourceBlock | undefined, node: Node, old: number): Piece {
-  const moved = original.blocks.find((other) => other.node.eq(node));
-  if (moved) return { text: source_of(original, moved), meaning: [node] };
-  const anew = write_anew(original, [node]);
-  if (!block?.node.sameMarkup(node)) return anew;
-
-  const before = write_anew(original, [block.node]).text;
-  const text = edit_source(source_of(original, block), before, anew.text);
-  if (!is_same_content(read_blocks(original, text), anew.meaning)) return anew;
-  return { text: text.replace(/\r?\n/g, line_end_of(original.source)), meaning: anew.meaning, old };
+/** A block that comes from elsewhere in the document keeps its source text. */
+function write_moved(original: MarkdownDocument, node: Node): Piece {
+  const place = original.blocks.findIndex((block) => block.node.eq(node));
+  return place === -1
+    ? write_anew(original, [node])
+    : { text: source_of(original, place, place), meaning: [node] };
 }
 
-function read_blocks(original: MarkdownDocument, text: string): Node[] {
+function write_edited(original: MarkdownDocument, first: number, last: number, nodes: readonly Node[]): Piece {
+  const source = source_of(original, first, last);
+  const replaced = original.blocks.slice(first, last + 1).map((block) => block.node);
+  const before = write_anew(original, replaced).text;
+  const anew = write_anew(original, nodes);
+  const following = read_part(original, FOLLOWING);
+  const definitions = replaced.slice(1).map((_, index) => gap_before(original, first + index + 1).trim());
+
+  for (const reach of EDIT_REACHES) {
+    const text = edit_source(source, before, anew.text, reach);
+    const is_whole = definitions.every((definition) => text.includes(definition));
+    if (is_whole && is_same_content(read_part(original, text + FOLLOWING), [...anew.meaning, ...following])) {
+      return { text, meaning: anew.meaning, first, last };
+    }
+  }
+  return anew;
+}
+
+/** Reads a part of the text, whose links may be defined elsewhere. */
+function read_part(original: MarkdownDocument, text: string): Node[] {
   const read = read_markdown(original.doc.type.schema, text, original.references);
   return read.blocks.map((block) => block.node);
+}
+
+function reads_as(original: MarkdownDocument, text: string, pieces: Piece[]): boolean {
+  const read = read_markdown(original.doc.type.schema, text);
+  const nodes = read.blocks.map((block) => block.node);
+  return (
+    Object.keys(original.references).every((label) => label in read.references) &&
+    is_same_content(nodes, pieces.flatMap((piece) => piece.meaning))
+  );
 }
 
 function is_same_content(a: readonly Node[], b: readonly Node[]): boolean {
   return a.length === b.length && a.every((node, index) => !!b[index] && node.eq(b[index]));
 }
 
-function source_of({ source }: MarkdownDocument, { from, to }: SourceBlock): string {
-  return source.slice(from, to);
+function source_of({ source, blocks }: MarkdownDocument, first: number, last: number): string {
+  return source.slice(blocks[first]?.from, blocks[last]?.to);
+}
+
+/** What stands between a block and the one before it, or at the edges of the text. */
+function gap_before({ source, blocks }: MarkdownDocument, index: number): string {
+  return source.slice(blocks[index - 1]?.to ?? 0, blocks[index]?.from);
 }
 
 /** Between blocks that still follow each other stands what stood there. Addresses defined in between always stay. */
-function join_pieces({ source, blocks }: MarkdownDocument, pieces: Piece[]): string {
-  const line_end = line_end_of(source);
-  const gap = (index: number) => source.slice(blocks[index - 1]?.to ?? 0, blocks[index]?.from);
+function join_pieces(original: MarkdownDocument, pieces: Piece[]): string {
+  const line_end = line_end_of(original.source);
+  const gap = (index: number) => gap_before(original, index);
   let text = '';
   const add = (block: string) => {
     if (block !== '') text += (text && line_end + line_end) + block;
@@ -118,20 +144,21 @@ function join_pieces({ source, blocks }: MarkdownDocument, pieces: Piece[]): str
 
   let next_gap = 0;
   let last_old: number | undefined = -1;
-  for (const { text: written, old } of pieces) {
-    if (old !== undefined && last_old === old - 1) {
-      text += gap(old) + written;
+  for (const { text: written, first, last } of pieces) {
+    if (first !== undefined && last_old === first - 1) {
+      text += gap(first) + written;
     } else {
-      for (; next_gap <= (old ?? -1); next_gap++) add(gap(next_gap).trim());
+      for (; next_gap <= (first ?? -1); next_gap++) add(gap(next_gap).trim());
       add(written);
     }
-    if (old !== undefined) next_gap = old + 1;
-    last_old = old;
+    if (last !== undefined) next_gap = last + 1;
+    last_old = last;
   }
 
-  for (; next_gap < blocks.length; next_gap++) add(gap(next_gap).trim());
-  const end = gap(blocks.length);
-  if (last_old === blocks.length - 1 || end.trim() === '') return text && text + end;
+  const { length } = original.blocks;
+  for (; next_gap < length; next_gap++) add(gap(next_gap).trim());
+  const end = gap(length);
+  if (last_old === length - 1 || end.trim() === '') return text && text + end;
   add(end.trimStart());
   return text;
 }
