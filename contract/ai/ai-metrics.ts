@@ -5,20 +5,23 @@ import { ISO_TIMESTAMP_PATTERN, UUID } from '#contract/kit/text-patterns.ts';
 
 /** What the firm's models used and cost, how they compare, and the price list. */
 export const MetricsRequest = z.discriminatedUnion('projection', [
-  closed({ projection: z.literal('document_usage'), document_id: UUID }),
-  closed({ projection: z.literal('ledger') }),
-  closed({ projection: z.literal('benchmark_runs') }),
-  closed({ projection: z.literal('pricing_grid') }),
-  closed({ projection: z.literal('benchmark_usage'), since: text({ max: 64, pattern: ISO_TIMESTAMP_PATTERN }) }),
+  closed(() => ({ projection: z.literal('document_usage'), document_id: UUID })),
+  closed(() => ({ projection: z.literal('ledger') })),
+  closed(() => ({ projection: z.literal('benchmark_runs') })),
+  closed(() => ({ projection: z.literal('pricing_grid') })),
+  closed(() => ({
+    projection: z.literal('benchmark_usage'),
+    since: text({ max: 64, pattern: ISO_TIMESTAMP_PATTERN }),
+  })),
 ]);
 export type MetricsRequest = z.infer<typeof MetricsRequest>;
 
 export const MetricsResponse = z.union([
-  z.array(open({})).max(1000),
-  closed({
+  z.array(open(() => ({}))).max(1000),
+  closed(() => ({
     rows: z.array(open({})).max(200),
     rattachement: z.boolean(),
     attribution: z.boolean(),
-  }),
+  })),
 ]);
 export type MetricsResponse = z.infer<typeof MetricsResponse>;

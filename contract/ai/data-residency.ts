@@ -35,7 +35,7 @@ export function country_name_fr(code: string): string {
 }
 
 /** One place where the firm's data goes. */
-export const DataLocationDestination = closed({
+export const DataLocationDestination = closed(() => ({
   category: z.enum(['storage', 'inference', 'platform']),
   destination: text({ min: 1, max: 120 }),
   process_id: z.string().nullable(),
@@ -47,13 +47,13 @@ export const DataLocationDestination = closed({
   reason: z.string().nullable(),
   file_count: COUNT,
   locations: z.array(LocationRecord),
-});
+}));
 export type DataLocationDestination = z.infer<typeof DataLocationDestination>;
 
-export const DataLocationsRequest = closed({});
+export const DataLocationsRequest = closed(() => ({}));
 export type DataLocationsRequest = z.infer<typeof DataLocationsRequest>;
 
-export const DataLocationsResponse = closed({
+export const DataLocationsResponse = closed(() => ({
   destinations: z.array(DataLocationDestination),
   /** Where the firm's documents are stored. */
   stored_in: z.array(LocationRecord),
@@ -61,5 +61,5 @@ export const DataLocationsResponse = closed({
   inference_in: z.array(LocationRecord),
   /** Whether every location lies in the European Union or the European Economic Area. */
   eu_eea: z.enum(['yes', 'no', 'unknown']),
-});
+}));
 export type DataLocationsResponse = z.infer<typeof DataLocationsResponse>;

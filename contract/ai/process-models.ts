@@ -86,10 +86,10 @@ const REASON = text({ min: 1, max: LIMITS.reason });
 /** The firm's own key, or the platform's. */
 export const KEY_KIND = z.enum(['propre', 'plateforme']);
 
-export const ModelRef = stripping({ provider: PROVIDER_NAME, model: MODEL_NAME });
+export const ModelRef = stripping(() => ({ provider: PROVIDER_NAME, model: MODEL_NAME }));
 export type ModelRef = z.infer<typeof ModelRef>;
 
-export const PipelineStageLine = stripping({
+export const PipelineStageLine = stripping(() => ({
   stage: z.enum(PIPELINE_STAGES),
   calls_provider: z.boolean(),
   category: z.enum(['llm', 'embeddings']).nullable(),
@@ -99,10 +99,10 @@ export const PipelineStageLine = stripping({
   effective: ModelRef.nullable(),
   verdict: z.enum(PROCESS_MODEL_VERDICTS),
   reason: REASON,
-});
+}));
 export type PipelineStageLine = z.infer<typeof PipelineStageLine>;
 
-export const ProcessModelChoice = stripping({
+export const ProcessModelChoice = stripping(() => ({
   process_id: z.enum(MODEL_PROCESSES),
   parent: text({ pattern: /^[a-z][a-z0-9_]{0,63}$/ })
     .nullable()
@@ -126,20 +126,20 @@ export const ProcessModelChoice = stripping({
     model: MODEL_NAME,
     observed_at: text({ min: 1, max: 64 }),
   }).nullable(),
-});
+}));
 export type ProcessModelChoice = z.infer<typeof ProcessModelChoice>;
 
 /** The dating of documents by their authors, which has no model of its own. */
-export const DatingLine = stripping({
+export const DatingLine = stripping(() => ({
   process_id: z.literal('datation_auteurs'),
   parent: z.literal('semantic'),
   usage: z.null(),
   reason: REASON,
-});
+}));
 export type DatingLine = z.infer<typeof DatingLine>;
 
 /** The vectors that the library has, those it should have, and what remains to compute between them. */
-export const CorpusVectorState = closed({
+export const CorpusVectorState = closed(() => ({
   version_courante: VECTOR_VERSION,
   version_cible: VECTOR_VERSION,
   dimension_courante: z.int().min(1).max(16_000).nullable(),
@@ -147,18 +147,18 @@ export const CorpusVectorState = closed({
   documents_restants: COUNT,
   passages_restants: COUNT,
   caracteres_restants: COUNT,
-});
+}));
 export type CorpusVectorState = z.infer<typeof CorpusVectorState>;
 
-export const PipelinePlanRequest = closed({});
+export const PipelinePlanRequest = closed(() => ({}));
 export type PipelinePlanRequest = z.infer<typeof PipelinePlanRequest>;
 
-export const PipelinePlan = stripping({
+export const PipelinePlan = stripping(() => ({
   stages: z.array(PipelineStageLine).length(PIPELINE_STAGES.length),
   processus: z.array(z.union([ProcessModelChoice, DatingLine])).length(PROCESS_USAGE_LINES.length + 1),
   warnings: z.array(text({ min: 1, max: LIMITS.warning })).max(LIMITS.warnings_count),
   fonds: CorpusVectorState.nullish(),
-});
+}));
 export type PipelinePlan = z.infer<typeof PipelinePlan>;
 
 const USAGE_LINE = { process_id: z.enum(MODEL_PROCESSES), usage: z.enum(AI_USAGES) };
@@ -216,36 +216,38 @@ export const REVECTORISATION_PAGE_DEFAULT = 25;
 const PAGE_SIZE = z.int().min(1).max(200);
 
 /** How many documents one call queues. */
-export const RevectorisationRequest = closed({ page_size: PAGE_SIZE.default(REVECTORISATION_PAGE_DEFAULT) });
+export const RevectorisationRequest = closed(() => ({ page_size: PAGE_SIZE.default(REVECTORISATION_PAGE_DEFAULT) }));
 export type RevectorisationRequest = z.infer<typeof RevectorisationRequest>;
 
 /** The body of the function `process-models`. */
 export const ProcessModelsRequest = z.discriminatedUnion('action', [
-  with_rules(closed({ action: z.literal('set'), ...MODEL_CHOICE }), [
-    LINE_IS_OPEN,
-    MODEL_IS_NO_KEY,
-    { path: ['provider'], fault_of: (choice) => usage_fault(choice, false) },
-  ]),
-  with_rules(closed({ action: z.literal('reset'), ...USAGE_LINE }), [LINE_IS_OPEN]),
-  closed({ action: z.literal('revectoriser'), page_size: PAGE_SIZE.optional() }),
-  closed({ action: z.literal('chat_modele'), actif: z.boolean() }),
-  closed({ action: z.literal('member_notice_read') }),
-  closed({ action: z.literal('member_notice_confirm') }),
+  with_rules(
+    closed(() => ({ action: z.literal('set'), ...MODEL_CHOICE })),
+    [LINE_IS_OPEN, MODEL_IS_NO_KEY, { path: ['provider'], fault_of: (choice) => usage_fault(choice, false) }],
+  ),
+  with_rules(
+    closed(() => ({ action: z.literal('reset'), ...USAGE_LINE })),
+    [LINE_IS_OPEN],
+  ),
+  closed(() => ({ action: z.literal('revectoriser'), page_size: PAGE_SIZE.optional() })),
+  closed(() => ({ action: z.literal('chat_modele'), actif: z.boolean() })),
+  closed(() => ({ action: z.literal('member_notice_read') })),
+  closed(() => ({ action: z.literal('member_notice_confirm') })),
 ]);
 export type ProcessModelsRequest = z.infer<typeof ProcessModelsRequest>;
 
-export const RevectorisationProgress = closed({
+export const RevectorisationProgress = closed(() => ({
   enfiles: COUNT,
   restants: COUNT,
   echecs: COUNT,
   version_cible: VECTOR_VERSION,
-});
+}));
 export type RevectorisationProgress = z.infer<typeof RevectorisationProgress>;
 
 /** Whether members may change the model of the conversation. */
-export const ChatModelPermission = closed({ actif: z.boolean() });
+export const ChatModelPermission = closed(() => ({ actif: z.boolean() }));
 export type ChatModelPermission = z.infer<typeof ChatModelPermission>;
 
 /** When the firm declared that its members know of the reading journal; null before. */
-export const MemberNoticeState = closed({ read_journal_information_at: text({ min: 1 }).nullable() });
+export const MemberNoticeState = closed(() => ({ read_journal_information_at: text({ min: 1 }).nullable() }));
 export type MemberNoticeState = z.infer<typeof MemberNoticeState>;

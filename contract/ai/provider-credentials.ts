@@ -71,13 +71,13 @@ const DISPLAY_NAME = text({
 
 /** The firm's key for one provider. The checks keep it from any address that isn't the provider's own. */
 export const ProviderCredentialInput = with_rules(
-  closed({
+  closed(() => ({
     provider: z.enum(AI_PROVIDER_IDS),
     model: ModelName.nullish(),
     endpoint_url: ENDPOINT.nullish(),
     api_key: API_KEY.nullish(),
     libelle: DISPLAY_NAME.nullish(),
-  }),
+  })),
   [
     {
       path: ['model'],

@@ -14,13 +14,13 @@ export const STORAGE_CHECK_VERDICTS = [
 export type StorageCheckCode = (typeof STORAGE_CHECK_VERDICTS)[number];
 
 /** The S3-compatible storage that holds the firm's files in place of the platform's. */
-export const S3StorageInput = closed({
+export const S3StorageInput = closed(() => ({
   endpoint_url: https_address('endpoint_url'),
   bucket: trimmed_text(1, 255),
   region: trimmed_text(0, 100).nullish(),
   access_key_id: trimmed_text(1, 500).nullish(),
   secret_access_key: text({ min: 1, max: 8000 }).nullish(),
-});
+}));
 export type S3StorageInput = z.infer<typeof S3StorageInput>;
 
 export type S3StorageField = {
@@ -61,11 +61,11 @@ export const S3_STORAGE_FIELDS: readonly S3StorageField[] = [
   },
 ];
 
-export const StorageTestRequest = closed({});
+export const StorageTestRequest = closed(() => ({}));
 export type StorageTestRequest = z.infer<typeof StorageTestRequest>;
 
-export const StorageTestResponse = stripping({ check: z.enum(STORAGE_CHECK_VERDICTS) });
+export const StorageTestResponse = stripping(() => ({ check: z.enum(STORAGE_CHECK_VERDICTS) }));
 export type StorageTestResponse = z.infer<typeof StorageTestResponse>;
 
-export const StorageBackendActivationRequest = closed({ active: z.boolean() });
+export const StorageBackendActivationRequest = closed(() => ({ active: z.boolean() }));
 export type StorageBackendActivationRequest = z.infer<typeof StorageBackendActivationRequest>;

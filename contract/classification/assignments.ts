@@ -17,14 +17,14 @@ const READ_IDS = z.array(UUID).min(1).max(50);
 
 /** A node of the entity graph, a document, or a row of a firm's own table. */
 export const ResourceRef = z.union([
-  closed({ noeud_id: UUID }),
-  closed({ document_id: UUID }),
-  closed({ ligne_id: UUID }),
+  closed(() => ({ noeud_id: UUID })),
+  closed(() => ({ document_id: UUID })),
+  closed(() => ({ ligne_id: UUID })),
 ]);
 export type ResourceRef = z.infer<typeof ResourceRef>;
 
 /** One category or tag that a resource bears. */
-export const ClassificationValue = closed({
+export const ClassificationValue = closed(() => ({
   classement: ClassificationKind,
   valeur_id: UUID,
   libelle: z.string(),
@@ -38,11 +38,11 @@ export const ClassificationValue = closed({
   protegee: z.boolean().optional(),
   approuvee_par: UUID.nullish(),
   approuvee_le: TIMESTAMP_WITH_OFFSET.nullish(),
-});
+}));
 export type ClassificationValue = z.infer<typeof ClassificationValue>;
 
 export const ClassificationAssignRequest = with_rules(
-  closed({
+  closed(() => ({
     ressource: ResourceRef,
     classement: ClassificationKind,
     categories: z
@@ -50,7 +50,7 @@ export const ClassificationAssignRequest = with_rules(
       .max(CLASSIFICATION_HARD_CAPS.categories)
       .optional(),
     etiquettes: z.array(LABEL).max(CLASSIFICATION_HARD_CAPS.etiquettes).optional(),
-  }),
+  })),
   [{ holds: has_values_of_its_kind, message: 'Valeurs de classement absentes ou incompatibles' }],
 );
 export type ClassificationAssignRequest = z.infer<typeof ClassificationAssignRequest>;
@@ -62,15 +62,15 @@ function has_values_of_its_kind({ classement, categories, etiquettes }: Assigned
   return values !== undefined && values.length > 0 && others === undefined;
 }
 
-export const ClassificationRetireRequest = closed({
+export const ClassificationRetireRequest = closed(() => ({
   ressource: ResourceRef,
   classement: ClassificationKind,
   valeur_ids: z.array(UUID).min(1).max(20),
-});
+}));
 export type ClassificationRetireRequest = z.infer<typeof ClassificationRetireRequest>;
 
 /** What an assignment or a removal changed. */
-export const ClassificationChangeResult = closed({
+export const ClassificationChangeResult = closed(() => ({
   noeud_id: UUID.optional(),
   ligne_id: UUID.optional(),
   classement: ClassificationKind,
@@ -78,25 +78,25 @@ export const ClassificationChangeResult = closed({
   nombre: COUNT,
   /** The values that stay although nobody approved them. */
   valeurs_conservees_sans_approbation: COUNT.default(0),
-});
+}));
 export type ClassificationChangeResult = z.infer<typeof ClassificationChangeResult>;
 
-export const AssignmentRefuseRequest = closed({
+export const AssignmentRefuseRequest = closed(() => ({
   classement: ClassificationKind,
   assignation_ids: with_rules(z.array(UUID).min(1).max(100), [{ holds: all_different_ids }]),
-});
+}));
 export type AssignmentRefuseRequest = z.infer<typeof AssignmentRefuseRequest>;
 
-export const AssignmentRefuseResponse = closed({
+export const AssignmentRefuseResponse = closed(() => ({
   refusees: z.int().min(1),
   /** The receipt with which the refusal can be undone. */
   recu_id: UUID,
-});
+}));
 export type AssignmentRefuseResponse = z.infer<typeof AssignmentRefuseResponse>;
 
 /** The values of one resource, or of many documents. */
 export const ClassificationListRequest = with_rules(
-  closed({
+  closed(() => ({
     ressource: ResourceRef.optional(),
     ressources: z
       .array(closed({ document_id: UUID }))
@@ -106,7 +106,7 @@ export const ClassificationListRequest = with_rules(
     limite: z.int().min(1).max(200).default(50),
     /** The `curseur_suivant` of the page before. */
     curseur: text({ min: 1, max: 256 }).optional(),
-  }),
+  })),
   [
     {
       holds: ({ ressource, ressources }) => ressource === undefined || ressources === undefined,
@@ -116,23 +116,23 @@ export const ClassificationListRequest = with_rules(
 );
 export type ClassificationListRequest = z.infer<typeof ClassificationListRequest>;
 
-export const ClassificationListResponse = closed({
+export const ClassificationListResponse = closed(() => ({
   valeurs: z.array(ClassificationValue),
   /** Null on the last page. */
   curseur_suivant: z.string().nullable(),
-});
+}));
 export type ClassificationListResponse = z.infer<typeof ClassificationListResponse>;
 
-export const AssignmentApproveRequest = closed({ classement: ClassificationKind, assignation_id: UUID });
+export const AssignmentApproveRequest = closed(() => ({ classement: ClassificationKind, assignation_id: UUID }));
 export type AssignmentApproveRequest = z.infer<typeof AssignmentApproveRequest>;
 
-export const AssignmentApproveResponse = closed({
+export const AssignmentApproveResponse = closed(() => ({
   resultat: z.enum(['approuvee', 'deja_protegee']),
   noeud_id: UUID.optional(),
   ligne_id: UUID.optional(),
   valeur_id: UUID,
   classement: ClassificationKind,
-});
+}));
 export type AssignmentApproveResponse = z.infer<typeof AssignmentApproveResponse>;
 
 const ONE_RESOURCE = {
@@ -144,7 +144,7 @@ const REPLACING_LABELS = z.array(LABEL).max(20).nullish();
 
 /** Replaces the categories, the tags or both; a vocabulary that is absent stays as it is. */
 export const ClassificationReplaceRequest = with_rules(
-  closed({ ...ONE_RESOURCE, categories: REPLACING_LABELS, etiquettes: REPLACING_LABELS }),
+  closed(() => ({ ...ONE_RESOURCE, categories: REPLACING_LABELS, etiquettes: REPLACING_LABELS })),
   [
     {
       holds: ({ categories, etiquettes }) => categories !== undefined || etiquettes !== undefined,
@@ -159,19 +159,22 @@ export const ClassificationReplaceRequest = with_rules(
 );
 export type ClassificationReplaceRequest = z.infer<typeof ClassificationReplaceRequest>;
 
-export const ClassificationReplaceResponse = closed({ ...ONE_RESOURCE, valeurs_conservees_sans_approbation: COUNT });
+export const ClassificationReplaceResponse = closed(() => ({
+  ...ONE_RESOURCE,
+  valeurs_conservees_sans_approbation: COUNT,
+}));
 export type ClassificationReplaceResponse = z.infer<typeof ClassificationReplaceResponse>;
 
 /** The firm's cap for a declared table or for one of its own, or how many documents are above their cap. */
 export const ClassificationLimitsRequest = z.discriminatedUnion('projection', [
-  closed({
+  closed(() => ({
     projection: z.literal('limit'),
     table: text({ min: 1, max: 128, pattern: /^[a-z][a-z0-9_]*$/ }),
     vocabulary: ClassificationKind,
-  }),
-  closed({ projection: z.literal('row_limit'), table_id: UUID, vocabulary: ClassificationKind }),
-  closed({ projection: z.literal('excess') }),
-  closed({ projection: z.literal('excess_labels') }),
+  })),
+  closed(() => ({ projection: z.literal('row_limit'), table_id: UUID, vocabulary: ClassificationKind })),
+  closed(() => ({ projection: z.literal('excess') })),
+  closed(() => ({ projection: z.literal('excess_labels') })),
 ]);
 export type ClassificationLimitsRequest = z.infer<typeof ClassificationLimitsRequest>;
 
@@ -180,24 +183,24 @@ export const ClassificationLimitsResponse = z.union([COUNT, text({ pattern: /^\d
 export type ClassificationLimitsResponse = z.infer<typeof ClassificationLimitsResponse>;
 
 export const ClassificationDataRequest = z.discriminatedUnion('projection', [
-  closed({ projection: z.literal('row_classifications'), row_ids: READ_IDS, offset: OFFSET }),
+  closed(() => ({ projection: z.literal('row_classifications'), row_ids: READ_IDS, offset: OFFSET })),
   /** How much each value is used: `value`, `doc_count`, `first_used`, `last_used`. */
-  closed({ projection: z.literal('usage'), dimension: z.enum(['category', 'tag']), offset: COUNT.max(20_000) }),
+  closed(() => ({ projection: z.literal('usage'), dimension: z.enum(['category', 'tag']), offset: COUNT.max(20_000) })),
   /** The nodes that bear a tag: `noeud_id`. */
-  closed({
+  closed(() => ({
     projection: z.literal('tag_nodes'),
     code: text({ min: 1, max: 64 }),
     label: text({ min: 1, max: 120 }),
     offset: OFFSET,
-  }),
+  })),
   /** `id`, `title`, `created_at`. */
-  closed({ projection: z.literal('document_page'), offset: OFFSET }),
+  closed(() => ({ projection: z.literal('document_page'), offset: OFFSET })),
   /** The node of each document: `document_id`, `noeud_id`. */
-  closed({ projection: z.literal('resolve_documents'), document_ids: READ_IDS }),
-  closed({ projection: z.literal('document_nodes'), document_ids: READ_IDS, type_id: UUID }),
-  closed({ projection: z.literal('classifications'), node_ids: READ_IDS, offset: OFFSET }),
+  closed(() => ({ projection: z.literal('resolve_documents'), document_ids: READ_IDS })),
+  closed(() => ({ projection: z.literal('document_nodes'), document_ids: READ_IDS, type_id: UUID })),
+  closed(() => ({ projection: z.literal('classifications'), node_ids: READ_IDS, offset: OFFSET })),
 ]);
 export type ClassificationDataRequest = z.infer<typeof ClassificationDataRequest>;
 
-export const ClassificationDataResponse = z.array(open({})).max(1000);
+export const ClassificationDataResponse = z.array(open(() => ({}))).max(1000);
 export type ClassificationDataResponse = z.infer<typeof ClassificationDataResponse>;

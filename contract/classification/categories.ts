@@ -16,7 +16,7 @@ export const ControlFreeText = text({
 const LABEL = ControlFreeText.pipe(text({ min: 1, max: 120 }));
 const DESCRIPTION = ControlFreeText.pipe(text({ max: 300 }));
 
-export const CategoryRecord = closed({
+export const CategoryRecord = closed(() => ({
   id: UUID,
   company_id: UUID,
   label: z.string(),
@@ -24,52 +24,53 @@ export const CategoryRecord = closed({
   source: z.string(),
   created_at: z.string(),
   updated_at: z.string(),
-});
+}));
 export type CategoryRecord = z.infer<typeof CategoryRecord>;
 
-export const CategoryAck = closed({ ok: z.literal(true) });
+export const CategoryAck = closed(() => ({ ok: z.literal(true) }));
 export type CategoryAck = z.infer<typeof CategoryAck>;
 
-export const CategoryCreateRequest = closed({ label: LABEL, description: DESCRIPTION });
+export const CategoryCreateRequest = closed(() => ({ label: LABEL, description: DESCRIPTION }));
 export type CategoryCreateRequest = z.infer<typeof CategoryCreateRequest>;
 
 export const CategoryUpdateRequest = with_rules(
-  closed({ category_id: UUID, label: LABEL.optional(), description: DESCRIPTION.optional() }),
+  closed(() => ({ category_id: UUID, label: LABEL.optional(), description: DESCRIPTION.optional() })),
   [{ holds: ({ label, description }) => label !== undefined || description !== undefined }],
 );
 export type CategoryUpdateRequest = z.infer<typeof CategoryUpdateRequest>;
 
-export const CategoryDeleteRequest = closed({
+export const CategoryDeleteRequest = closed(() => ({
   category_id: UUID,
   /** The category that takes over what hung on the deleted one. */
   reattach_to_id: UUID.nullish(),
   confirmation: z.literal('SUPPRIMER'),
-});
+}));
 export type CategoryDeleteRequest = z.infer<typeof CategoryDeleteRequest>;
 
 /** Puts a category under another one, or takes it from there. */
-export const CategoryLinkRequest = with_rules(closed({ parent_id: UUID, child_id: UUID }), [
-  { holds: ({ parent_id, child_id }) => all_different_ids([parent_id, child_id]) },
-]);
+export const CategoryLinkRequest = with_rules(
+  closed(() => ({ parent_id: UUID, child_id: UUID })),
+  [{ holds: ({ parent_id, child_id }) => all_different_ids([parent_id, child_id]) }],
+);
 export type CategoryLinkRequest = z.infer<typeof CategoryLinkRequest>;
 
-export const TaxonomyCatalogRequest = closed({
+export const TaxonomyCatalogRequest = closed(() => ({
   projection: z.enum(['categories', 'relations']),
   offset: COUNT.max(TAXONOMY_CATALOG_OFFSET_MAX),
-});
+}));
 export type TaxonomyCatalogRequest = z.infer<typeof TaxonomyCatalogRequest>;
 
 /** A category as the catalogue lists it. */
 export const CategoryRow = CategoryRecord;
 export type CategoryRow = CategoryRecord;
 
-export const CategoryLinkRow = closed({
+export const CategoryLinkRow = closed(() => ({
   id: UUID,
   company_id: UUID,
   parent_id: UUID,
   child_id: UUID,
   created_at: z.string(),
-});
+}));
 export type CategoryLinkRow = z.infer<typeof CategoryLinkRow>;
 
 /** What the projection asked for. A window with fewer rows is the last one. */

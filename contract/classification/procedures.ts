@@ -4,21 +4,21 @@ import { text, trimmed_text } from '#contract/kit/text-limits.ts';
 import { ClassificationKind, UUID } from '#contract/kit/text-patterns.ts';
 
 /** The arguments of `set_plafond_vocabulaire`, which answers the cap as it was saved. */
-export const SetVocabularyCapRequest = closed({
+export const SetVocabularyCapRequest = closed(() => ({
   /** The id of a declared table, or of one of the firm's own. */
   p_table: text({ min: 1, max: 128 }),
   p_vocabulaire: ClassificationKind,
   p_valeur: z.number(),
-});
+}));
 export type SetVocabularyCapRequest = z.infer<typeof SetVocabularyCapRequest>;
 
 const LABELS = z.array(trimmed_text(1, 120)).max(20).nullable();
 
 /** The arguments of `update_document_taxonomy`. What is null stays as it is. */
-export const UpdateDocumentTaxonomyRequest = closed({
+export const UpdateDocumentTaxonomyRequest = closed(() => ({
   p_document_id: UUID,
   p_categories_primary: LABELS,
   p_tags: LABELS,
   p_description: z.string().nullable(),
-});
+}));
 export type UpdateDocumentTaxonomyRequest = z.infer<typeof UpdateDocumentTaxonomyRequest>;

@@ -29,7 +29,7 @@ export const MERGE_BLOCKERS = ['collision_en_corbeille', 'equivalence_en_conflit
 export type MergeBlocker = (typeof MERGE_BLOCKERS)[number];
 
 /** An alias that a tag should have. */
-export const EquivalenceProposal = closed({
+export const EquivalenceProposal = closed(() => ({
   id: UUID,
   alias: z.string(),
   justification: z.string(),
@@ -42,32 +42,32 @@ export const EquivalenceProposal = closed({
   created_at: z.string(),
   origine: z.enum(['ia', 'personne']),
   statut: z.enum(['proposee', 'approuvee']),
-});
+}));
 export type EquivalenceProposal = z.infer<typeof EquivalenceProposal>;
 
-export const EquivalenceListRequest = closed({ page: COUNT.max(10_000).default(0) });
+export const EquivalenceListRequest = closed(() => ({ page: COUNT.max(10_000).default(0) }));
 export type EquivalenceListRequest = z.infer<typeof EquivalenceListRequest>;
 
-export const EquivalenceListResponse = closed({
+export const EquivalenceListResponse = closed(() => ({
   propositions: z.array(EquivalenceProposal).max(100),
   suite_disponible: z.boolean(),
-});
+}));
 export type EquivalenceListResponse = z.infer<typeof EquivalenceListResponse>;
 
-export const EquivalenceDecisionRequest = closed({ id: UUID, approbation: z.boolean() });
+export const EquivalenceDecisionRequest = closed(() => ({ id: UUID, approbation: z.boolean() }));
 export type EquivalenceDecisionRequest = z.infer<typeof EquivalenceDecisionRequest>;
 
-export const EquivalenceDecisionResponse = closed({ resultat: z.enum(['approuvee', 'rejetee']) });
+export const EquivalenceDecisionResponse = closed(() => ({ resultat: z.enum(['approuvee', 'rejetee']) }));
 export type EquivalenceDecisionResponse = z.infer<typeof EquivalenceDecisionResponse>;
 
-export const EquivalenceRevokeRequest = closed({ id: UUID });
+export const EquivalenceRevokeRequest = closed(() => ({ id: UUID }));
 export type EquivalenceRevokeRequest = z.infer<typeof EquivalenceRevokeRequest>;
 
-export const EquivalenceRevokeResponse = closed({ resultat: z.literal('revoquee') });
+export const EquivalenceRevokeResponse = closed(() => ({ resultat: z.literal('revoquee') }));
 export type EquivalenceRevokeResponse = z.infer<typeof EquivalenceRevokeResponse>;
 
 /** One of the two tags of a merge. */
-export const FusionTag = closed({
+export const FusionTag = closed(() => ({
   id: UUID,
   label: z.string(),
   usages: COUNT,
@@ -76,10 +76,10 @@ export const FusionTag = closed({
   origine: z.enum(['manuelle', 'automatique']),
   choisie_par_personne: z.boolean(),
   approuvee: z.boolean(),
-});
+}));
 export type FusionTag = z.infer<typeof FusionTag>;
 
-export const MergePreview = closed({
+export const MergePreview = closed(() => ({
   /** The tag that disappears, and the one that takes over its uses. */
   source: FusionTag,
   cible: FusionTag,
@@ -92,12 +92,12 @@ export const MergePreview = closed({
   bloquants: z.array(z.enum(MERGE_BLOCKERS)),
   /** The merge must send it back; it is refused when the tags have changed since. */
   empreinte: FINGERPRINT,
-});
+}));
 export type MergePreview = z.infer<typeof MergePreview>;
 
 const MERGE_OUTCOME = z.enum(['non_demandee', ...EQUIVALENCE_OUTCOMES]);
 
-export const TagMergeResult = closed({
+export const TagMergeResult = closed(() => ({
   fusion_id: UUID,
   source_id: UUID,
   cible_id: UUID,
@@ -108,7 +108,7 @@ export const TagMergeResult = closed({
   equivalences_abandonnees: COUNT,
   equivalence_resultat: MERGE_OUTCOME,
   equivalence_id: UUID.nullable(),
-});
+}));
 export type TagMergeResult = z.infer<typeof TagMergeResult>;
 
 const MERGED_TAGS = { source_id: UUID, cible_id: UUID };
@@ -120,25 +120,28 @@ const TAGS_DIFFER: ValueRule<{ source_id: string; cible_id: string }> = {
 
 /** Finds tags to merge, previews the merge of two, carries it out, or lists the merges of the past. */
 export const TagFusionRequest = z.discriminatedUnion('mode', [
-  closed({ mode: z.literal('collisions'), limite: z.int().min(1).max(100).default(50) }),
-  closed({ mode: z.literal('rechercher'), texte: trimmed_text(1, 120) }),
-  with_rules(closed({ mode: z.literal('apercu'), ...MERGED_TAGS }), [TAGS_DIFFER]),
+  closed(() => ({ mode: z.literal('collisions'), limite: z.int().min(1).max(100).default(50) })),
+  closed(() => ({ mode: z.literal('rechercher'), texte: trimmed_text(1, 120) })),
   with_rules(
-    closed({
+    closed(() => ({ mode: z.literal('apercu'), ...MERGED_TAGS })),
+    [TAGS_DIFFER],
+  ),
+  with_rules(
+    closed(() => ({
       mode: z.literal('fusionner'),
       ...MERGED_TAGS,
       motif: trimmed_text(1, 500),
       empreinte: FINGERPRINT,
       /** Keeps the label of the source as an alias of the target. */
       retenir_equivalence: z.boolean().default(true),
-    }),
+    })),
     [TAGS_DIFFER],
   ),
-  closed({ mode: z.literal('journal') }),
+  closed(() => ({ mode: z.literal('journal') })),
 ]);
 export type TagFusionRequest = z.infer<typeof TagFusionRequest>;
 
-export const TagMergeJournalEntry = closed({
+export const TagMergeJournalEntry = closed(() => ({
   id: UUID,
   source_label: z.string(),
   cible_label: z.string(),
@@ -148,35 +151,35 @@ export const TagMergeJournalEntry = closed({
   assignations_absorbees: COUNT,
   equivalence_resultat: MERGE_OUTCOME,
   created_at: z.string(),
-});
+}));
 export type TagMergeJournalEntry = z.infer<typeof TagMergeJournalEntry>;
 
 /** Has the mode of the request. */
 export const TagFusionResponse = z.discriminatedUnion('mode', [
-  closed({
+  closed(() => ({
     mode: z.literal('collisions'),
     /** Tags whose labels differ only in their form: accents, agreement, punctuation. */
     groupes: z.array(
       closed({ cle: z.string(), etiquettes: z.array(closed({ id: UUID, label: z.string(), usages: COUNT })) }),
     ),
     suite_disponible: z.boolean(),
-  }),
-  closed({ mode: z.literal('rechercher'), etiquettes: z.array(closed({ id: UUID, label: z.string() })) }),
-  closed({ mode: z.literal('apercu'), apercu: MergePreview }),
-  closed({ mode: z.literal('fusionner'), resultat: TagMergeResult }),
-  closed({ mode: z.literal('journal'), fusions: z.array(TagMergeJournalEntry) }),
+  })),
+  closed(() => ({ mode: z.literal('rechercher'), etiquettes: z.array(closed({ id: UUID, label: z.string() })) })),
+  closed(() => ({ mode: z.literal('apercu'), apercu: MergePreview })),
+  closed(() => ({ mode: z.literal('fusionner'), resultat: TagMergeResult })),
+  closed(() => ({ mode: z.literal('journal'), fusions: z.array(TagMergeJournalEntry) })),
 ]);
 export type TagFusionResponse = z.infer<typeof TagFusionResponse>;
 
 /** A merge that an administrator decides. */
-export const TagMergeProposeRequest = closed({
+export const TagMergeProposeRequest = closed(() => ({
   source_tag_id: UUID,
   target_tag_id: UUID,
   justification: InvisibleFreeText.pipe(text({ min: 1, max: 500 })),
-});
+}));
 export type TagMergeProposeRequest = z.infer<typeof TagMergeProposeRequest>;
 
-export const TagMergeProposal = closed({
+export const TagMergeProposal = closed(() => ({
   id: UUID,
   status: z.literal('proposed'),
   expires_at: z.string(),
@@ -190,46 +193,46 @@ export const TagMergeProposal = closed({
     collisions: COUNT,
     source_equivalences: COUNT,
   }),
-});
+}));
 export type TagMergeProposal = z.infer<typeof TagMergeProposal>;
 
-export const TagMergeListRequest = closed({ offset: COUNT.max(100_000), limit: z.int().min(1).max(100) });
+export const TagMergeListRequest = closed(() => ({ offset: COUNT.max(100_000), limit: z.int().min(1).max(100) }));
 export type TagMergeListRequest = z.infer<typeof TagMergeListRequest>;
 
 /** Each row has `source_label`, `target_label`, `status` and `preview_counts`. */
-export const TagMergeListResponse = z.array(open({})).max(100);
+export const TagMergeListResponse = z.array(open(() => ({}))).max(100);
 export type TagMergeListResponse = z.infer<typeof TagMergeListResponse>;
 
-export const TagMergeDetailRequest = closed({ id: UUID });
+export const TagMergeDetailRequest = closed(() => ({ id: UUID }));
 export type TagMergeDetailRequest = z.infer<typeof TagMergeDetailRequest>;
 
-export const TagMergeDetailResponse = open({});
+export const TagMergeDetailResponse = open(() => ({}));
 export type TagMergeDetailResponse = z.infer<typeof TagMergeDetailResponse>;
 
-export const TagMergeApproveRequest = closed({
+export const TagMergeApproveRequest = closed(() => ({
   proposal_id: UUID,
   /** Keeps the label of the source as an alias of the target. */
   retain_equivalence: z.boolean(),
-});
+}));
 export type TagMergeApproveRequest = z.infer<typeof TagMergeApproveRequest>;
 
-export const TagMergeRejectRequest = closed({
+export const TagMergeRejectRequest = closed(() => ({
   proposal_id: UUID,
   reason: InvisibleFreeText.pipe(text({ max: 500 })).optional(),
-});
+}));
 export type TagMergeRejectRequest = z.infer<typeof TagMergeRejectRequest>;
 
-export const TagMergeDecision = closed({
+export const TagMergeDecision = closed(() => ({
   id: UUID,
   status: z.enum(['approved', 'rejected', 'stale', 'expired']),
   merge_id: UUID.nullable(),
   retain_equivalence: z.boolean().nullable(),
-});
+}));
 export type TagMergeDecision = z.infer<typeof TagMergeDecision>;
 
-export const TagPurgeRequest = closed({});
+export const TagPurgeRequest = closed(() => ({}));
 export type TagPurgeRequest = z.infer<typeof TagPurgeRequest>;
 
 /** The tags that nothing uses: how many there are, or were purged. */
-export const TagPurgeCount = closed({ nombre: COUNT });
+export const TagPurgeCount = closed(() => ({ nombre: COUNT }));
 export type TagPurgeCount = z.infer<typeof TagPurgeCount>;

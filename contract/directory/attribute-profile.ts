@@ -8,13 +8,13 @@ const TEXT_OR_NULL = z.string().nullable();
 
 /** The attributes of a nature, the codes of all sensitive ones, or the ids of some codes. */
 export const AttributeProfileRequest = z.discriminatedUnion('mode', [
-  closed({ mode: z.literal('profile'), nature_code: CODE, packs: z.array(CODE).min(1).max(32) }),
-  closed({ mode: z.literal('sensitive_codes') }),
-  closed({ mode: z.literal('attribute_ids'), codes: z.array(CODE).min(1).max(256) }),
+  closed(() => ({ mode: z.literal('profile'), nature_code: CODE, packs: z.array(CODE).min(1).max(32) })),
+  closed(() => ({ mode: z.literal('sensitive_codes') })),
+  closed(() => ({ mode: z.literal('attribute_ids'), codes: z.array(CODE).min(1).max(256) })),
 ]);
 export type AttributeProfileRequest = z.infer<typeof AttributeProfileRequest>;
 
-export const AttributeProfileLine = closed({
+export const AttributeProfileLine = closed(() => ({
   attribut_code: z.string(),
   label: z.string(),
   type_champ: z.string(),
@@ -32,17 +32,17 @@ export const AttributeProfileLine = closed({
   /** The attribute applies only when this other one has this value. */
   condition_attribut_code: TEXT_OR_NULL,
   condition_valeur: TEXT_OR_NULL,
-});
+}));
 export type AttributeProfileLine = z.infer<typeof AttributeProfileLine>;
 
 /** Has the mode of the request. */
 export const AttributeProfileResponse = z.discriminatedUnion('mode', [
-  closed({ mode: z.literal('profile'), lignes: z.array(AttributeProfileLine).max(1000) }),
-  closed({ mode: z.literal('sensitive_codes'), codes: z.array(z.string()).max(1000) }),
-  closed({
+  closed(() => ({ mode: z.literal('profile'), lignes: z.array(AttributeProfileLine).max(1000) })),
+  closed(() => ({ mode: z.literal('sensitive_codes'), codes: z.array(z.string()).max(1000) })),
+  closed(() => ({
     mode: z.literal('attribute_ids'),
     /** A code of the platform can have one more line, of the firm. */
     lignes: z.array(closed({ id: UUID, code: z.string(), company_id: UUID.nullable() })).max(512),
-  }),
+  })),
 ]);
 export type AttributeProfileResponse = z.infer<typeof AttributeProfileResponse>;

@@ -44,17 +44,17 @@ const KEY = text({ max: 64 });
 const COMPARED_VALUE = text({ max: 256 });
 const RESULTS_LIMIT = z.int().min(1).max(50).optional();
 
-export const EntitySearchRequest = closed({
+export const EntitySearchRequest = closed(() => ({
   nature: NATURE.optional(),
   courriel: CRITERION,
   telephone: CRITERION,
   identifiant: closed({ type_code: TYPE_CODE, valeur: VALUE }).optional(),
   designation: CRITERION,
   limite: RESULTS_LIMIT,
-});
+}));
 export type EntitySearchRequest = z.infer<typeof EntitySearchRequest>;
 
-export const EntitySearchResponse = stripping({
+export const EntitySearchResponse = stripping(() => ({
   resultats: z.array(
     stripping({
       noeud_id: UUID,
@@ -79,10 +79,10 @@ export const EntitySearchResponse = stripping({
       motif: z.literal('aucune_designation_normalisee_stockee').nullable(),
     }),
   ),
-});
+}));
 export type EntitySearchResponse = z.infer<typeof EntitySearchResponse>;
 
-export const EntityDuplicatesRequest = closed({
+export const EntityDuplicatesRequest = closed(() => ({
   nature: NATURE,
   cles: z
     .array(closed({ cle: TYPE_CODE, valeur: VALUE }))
@@ -94,10 +94,10 @@ export const EntityDuplicatesRequest = closed({
   date_naissance: text({ trim: true, pattern: /^[0-9]{4}-[0-9]{2}-[0-9]{2}$/ }).optional(),
   adresse_id: UUID.optional(),
   limite: RESULTS_LIMIT,
-});
+}));
 export type EntityDuplicatesRequest = z.infer<typeof EntityDuplicatesRequest>;
 
-export const EntityDuplicatesResponse = stripping({
+export const EntityDuplicatesResponse = stripping(() => ({
   nature: z.string(),
   candidats: z.array(
     stripping({
@@ -129,32 +129,32 @@ export const EntityDuplicatesResponse = stripping({
       .nullable(),
     seuil: z.number(),
   }),
-});
+}));
 export type EntityDuplicatesResponse = z.infer<typeof EntityDuplicatesResponse>;
 
-export const EntityContact = closed({
+export const EntityContact = closed(() => ({
   canal: z.enum(['email', 'telephone', 'web']),
   valeur: VALUE,
   usage_code: trimmed_text(0, 64).optional(),
   rang: COUNT.max(9999).optional(),
-});
+}));
 export type EntityContact = z.infer<typeof EntityContact>;
 
-export const EntityIdentifier = closed({
+export const EntityIdentifier = closed(() => ({
   type_code: TYPE_CODE,
   valeur: VALUE,
   pays: text({ trim: true, pattern: /^[A-Z]{2}$/ }).optional(),
-});
+}));
 export type EntityIdentifier = z.infer<typeof EntityIdentifier>;
 
 /** States that these possible duplicates were seen and set aside. */
-export const EntityDuplicateAcknowledgement = closed({
+export const EntityDuplicateAcknowledgement = closed(() => ({
   noeuds_ecartes: z.array(UUID).min(1).max(50),
   motif: trimmed_text(3, 500),
-});
+}));
 export type EntityDuplicateAcknowledgement = z.infer<typeof EntityDuplicateAcknowledgement>;
 
-export const EntityCreateRequest = closed({
+export const EntityCreateRequest = closed(() => ({
   nature: RELATION_TYPE_CODE,
   chemin: z.enum(ENTITY_CREATION_PATHS),
   /** Values by attribute code. */
@@ -168,11 +168,11 @@ export const EntityCreateRequest = closed({
   coordonnees: z.array(EntityContact).max(20).optional(),
   identifiants: z.array(EntityIdentifier).max(20).optional(),
   acquittement: EntityDuplicateAcknowledgement.optional(),
-});
+}));
 export type EntityCreateRequest = z.infer<typeof EntityCreateRequest>;
 
 /** The possible duplicates that a creation met. */
-export const EntityDuplicateSummary = closed({
+export const EntityDuplicateSummary = closed(() => ({
   /** Duplicates are searched only for some natures. */
   moteur: z.enum(['applique', 'hors_perimetre']),
   acquittement_ignore: z.literal(true).optional(),
@@ -185,10 +185,10 @@ export const EntityDuplicateSummary = closed({
   noeuds_durs: z.array(UUID),
   cles_evaluees: z.array(KEY),
   cles_ignorees: z.array(closed({ cle: KEY, motif: z.enum(DUPLICATE_IGNORED_KEY_MOTIVES) })),
-});
+}));
 export type EntityDuplicateSummary = z.infer<typeof EntityDuplicateSummary>;
 
-export const EntityCreateResponse = closed({
+export const EntityCreateResponse = closed(() => ({
   noeud_id: UUID,
   nature: z.string(),
   statut: z.enum(ENTITY_STATUSES),
@@ -196,15 +196,15 @@ export const EntityCreateResponse = closed({
   coordonnees_creees: COUNT,
   identifiants_crees: COUNT,
   doublons: EntityDuplicateSummary,
-});
+}));
 export type EntityCreateResponse = z.infer<typeof EntityCreateResponse>;
 
-export const EntityAttributeUpdateRequest = closed({
+export const EntityAttributeUpdateRequest = closed(() => ({
   noeud_id: UUID,
   attribut_code: text({ pattern: /^[a-z][a-z0-9_]{0,79}$/ }),
   valeur: z.unknown().optional(),
-});
+}));
 export type EntityAttributeUpdateRequest = z.infer<typeof EntityAttributeUpdateRequest>;
 
-export const EntityAttributeUpdateResponse = closed({ modifie: z.boolean() });
+export const EntityAttributeUpdateResponse = closed(() => ({ modifie: z.boolean() }));
 export type EntityAttributeUpdateResponse = z.infer<typeof EntityAttributeUpdateResponse>;

@@ -8,23 +8,23 @@ export const GRAPH_EDGES_MAX = 20_000;
 
 /** What surrounds a node, or the node of a document. */
 export const GraphRequest = z.discriminatedUnion('projection', [
-  closed({
+  closed(() => ({
     projection: z.literal('graph'),
     /** Null: no root chosen. */
     root_noeud_id: UUID.nullable(),
     depth: z.int().min(1).max(3),
     max_nodes: z.int().min(1).max(GRAPH_NODES_MAX),
-  }),
-  closed({ projection: z.literal('document_node'), document_id: UUID }),
+  })),
+  closed(() => ({ projection: z.literal('document_node'), document_id: UUID })),
 ]);
 export type GraphRequest = z.infer<typeof GraphRequest>;
 
 export const GraphResponse = z
   .union([
-    stripping({
+    stripping(() => ({
       nodes: z.array(open({})).max(GRAPH_NODES_MAX),
       edges: z.array(open({})).max(GRAPH_EDGES_MAX),
-    }),
+    })),
     /** The node of the document. */
     UUID,
   ])

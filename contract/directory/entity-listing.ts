@@ -10,17 +10,17 @@ const WINDOW_MAX = 1000;
 const FIELD_CODES = z.array(FIELD_CODE).max(200);
 
 /** The entities of some natures, after the last one of the window before; the first window has no such row. */
-export const GeneratedEntitiesRequest = closed({
+export const GeneratedEntitiesRequest = closed(() => ({
   natures: z.array(FIELD_CODE).min(1).max(50),
   /** The attributes whose values are wanted. */
   codes: FIELD_CODES,
   limit: z.int().min(1).max(WINDOW_MAX),
   after_updated_at: text({ max: 64 }).nullable(),
   after_noeud_id: UUID.nullable(),
-});
+}));
 export type GeneratedEntitiesRequest = z.infer<typeof GeneratedEntitiesRequest>;
 
-export const GeneratedEntityRow = closed({
+export const GeneratedEntityRow = closed(() => ({
   noeud_id: UUID,
   nature: z.string(),
   statut: z.string(),
@@ -28,19 +28,19 @@ export const GeneratedEntityRow = closed({
   updated_at: z.string(),
   /** Values by attribute code; an attribute of several values holds `{ valeurs, total }`. */
   attributs: open({}),
-});
+}));
 export type GeneratedEntityRow = z.infer<typeof GeneratedEntityRow>;
 
 export const GeneratedEntitiesResponse = z.array(GeneratedEntityRow).max(WINDOW_MAX);
 export type GeneratedEntitiesResponse = z.infer<typeof GeneratedEntitiesResponse>;
 
-export const FirmTableRowsRequest = closed({
+export const FirmTableRowsRequest = closed(() => ({
   table_id: UUID,
   field_codes: FIELD_CODES,
   offset: COUNT.max(1_000_000),
-});
+}));
 export type FirmTableRowsRequest = z.infer<typeof FirmTableRowsRequest>;
 
 /** Each row has `id`, `created_at`, `updated_at` and a key for each field asked for. */
-export const FirmTableRowsResponse = z.array(open({})).max(WINDOW_MAX);
+export const FirmTableRowsResponse = z.array(open(() => ({}))).max(WINDOW_MAX);
 export type FirmTableRowsResponse = z.infer<typeof FirmTableRowsResponse>;

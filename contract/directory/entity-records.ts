@@ -49,7 +49,7 @@ const TEXT_OR_NULL = z.string().nullable();
 /** Of the platform or of the firm. */
 const ORIGIN = z.enum(['systeme', 'cabinet']);
 
-export const AttributeHistoryLine = stripping({
+export const AttributeHistoryLine = stripping(() => ({
   id: UUID,
   noeud_id: UUID,
   attribut_code: text({ max: 128 }),
@@ -60,41 +60,41 @@ export const AttributeHistoryLine = stripping({
   actor: UUID.nullable(),
   origin: z.enum(['app', 'mcp', 'pipeline']),
   created_at: z.string(),
-});
+}));
 export type AttributeHistoryLine = z.infer<typeof AttributeHistoryLine>;
 
 /** The history of one record, or a search through all of them. */
-export const AttributeHistoryRequest = closed({
+export const AttributeHistoryRequest = closed(() => ({
   noeud_id: UUID.optional(),
   recherche: trimmed_text(0, 256).optional(),
   limite: z.int().min(1).max(ATTRIBUTE_HISTORY_LIMIT_MAX).optional(),
-});
+}));
 export type AttributeHistoryRequest = z.infer<typeof AttributeHistoryRequest>;
 
-export const AttributeHistoryResponse = stripping({
+export const AttributeHistoryResponse = stripping(() => ({
   mode: z.enum(['consultation', 'recherche', 'aucun_critere']),
   lignes: z.array(AttributeHistoryLine),
   nb: z.int(),
   tronque: z.boolean(),
   limite: z.int(),
   seuil: z.number().nullable(),
-});
+}));
 export type AttributeHistoryResponse = z.infer<typeof AttributeHistoryResponse>;
 
-export const EntityOpenRecordRequest = closed({
+export const EntityOpenRecordRequest = closed(() => ({
   noeud_id: UUID,
   /** The module table where the record opens. */
   table_id: RESOURCE_CODE,
-});
+}));
 export type EntityOpenRecordRequest = z.infer<typeof EntityOpenRecordRequest>;
 
-export const EntityOpenRecordResponse = stripping({ opened: z.literal(true) });
+export const EntityOpenRecordResponse = stripping(() => ({ opened: z.literal(true) }));
 export type EntityOpenRecordResponse = z.infer<typeof EntityOpenRecordResponse>;
 
-export const LifeStateRequest = closed({ noeud_id: UUID });
+export const LifeStateRequest = closed(() => ({ noeud_id: UUID }));
 export type LifeStateRequest = z.infer<typeof LifeStateRequest>;
 
-export const LifeStateResponse = stripping({
+export const LifeStateResponse = stripping(() => ({
   noeud_id: UUID.nullable(),
   nature: CODE_OR_NULL,
   etat: z.enum(LIFE_STATES),
@@ -102,16 +102,16 @@ export const LifeStateResponse = stripping({
   date: TEXT_OR_NULL,
   acquittement_requis: z.boolean(),
   precision: z.enum(LIFE_STATE_PRECISIONS),
-});
+}));
 export type LifeStateResponse = z.infer<typeof LifeStateResponse>;
 
 /** Asks for a sensitive value: an attribute of a record, or one occurrence. */
 export const RevealSensitiveRequest = with_rules(
-  closed({
+  closed(() => ({
     noeud_id: UUID.optional(),
     attribut_code: text({ pattern: /^[a-z0-9][a-z0-9_.-]{0,127}$/ }).optional(),
     ligne_id: UUID.optional(),
-  }),
+  })),
   [{ fault_of: reveal_fault }],
 );
 export type RevealSensitiveRequest = z.infer<typeof RevealSensitiveRequest>;
@@ -129,16 +129,16 @@ function reveal_fault({ noeud_id, attribut_code, ligne_id }: RevealTarget): Faul
   return undefined;
 }
 
-export const RevealSensitiveResponse = closed({
+export const RevealSensitiveResponse = closed(() => ({
   forme: z.enum(['attribut', 'occurrence']),
   valeur: with_rules(z.json(), [
     { holds: (value) => JSON.stringify(value).length <= REVEALED_VALUE_MAX, message: 'Valeur révélée hors borne.' },
   ]),
-});
+}));
 export type RevealSensitiveResponse = z.infer<typeof RevealSensitiveResponse>;
 
 /** A courtesy title. */
-export const Civility = stripping({
+export const Civility = stripping(() => ({
   code: text({ max: 64, pattern: /^[a-z0-9_]+$/ }),
   label: trimmed_text(1, 200),
   description: text({ max: 4000 }).nullable(),
@@ -149,25 +149,25 @@ export const Civility = stripping({
   forme_citation: CODE_OR_NULL,
   element_appel: CODE_OR_NULL,
   origine: ORIGIN,
-});
+}));
 export type Civility = z.infer<typeof Civility>;
 
-export const CivilitiesRequest = closed({});
+export const CivilitiesRequest = closed(() => ({}));
 export type CivilitiesRequest = z.infer<typeof CivilitiesRequest>;
 
-export const CivilitiesResponse = stripping({
+export const CivilitiesResponse = stripping(() => ({
   valeurs: z.array(Civility).max(CIVILITIES_MAX),
   nb: z.int(),
   tronque: z.boolean(),
   rejetees: z.int(),
-});
+}));
 export type CivilitiesResponse = z.infer<typeof CivilitiesResponse>;
 
-export const SalutationRequest = closed({ noeud_id: UUID });
+export const SalutationRequest = closed(() => ({ noeud_id: UUID }));
 export type SalutationRequest = z.infer<typeof SalutationRequest>;
 
 /** How a letter to this entity begins. */
-export const SalutationResponse = stripping({
+export const SalutationResponse = stripping(() => ({
   noeud_id: UUID.nullable(),
   nature: CODE_OR_NULL,
   formule: text({ max: 200 }),
@@ -176,15 +176,15 @@ export const SalutationResponse = stripping({
   civilite: CODE_OR_NULL,
   precision: z.enum(SALUTATION_PRECISIONS),
   origine: ORIGIN.nullable(),
-});
+}));
 export type SalutationResponse = z.infer<typeof SalutationResponse>;
 
-export const EntityIdentifiersRequest = closed({ noeud_id: UUID });
+export const EntityIdentifiersRequest = closed(() => ({ noeud_id: UUID }));
 export type EntityIdentifiersRequest = z.infer<typeof EntityIdentifiersRequest>;
 
 export const EntityIdentifiersResponse = z
   .array(
-    stripping({
+    stripping(() => ({
       id: UUID,
       noeud_id: UUID,
       type_code: z.string(),
@@ -193,45 +193,45 @@ export const EntityIdentifiersResponse = z
       date_debut: TEXT_OR_NULL,
       /** Null while the identifier is in use. */
       date_fin: TEXT_OR_NULL,
-    }),
+    })),
   )
   .max(IDENTIFIERS_SHOWN_MAX + 1);
 export type EntityIdentifiersResponse = z.infer<typeof EntityIdentifiersResponse>;
 
 const LEGAL_SYSTEM = text({ max: 12 });
 
-export const LegalSystemProposalRequest = closed({ noeud_id: UUID });
+export const LegalSystemProposalRequest = closed(() => ({ noeud_id: UUID }));
 export type LegalSystemProposalRequest = z.infer<typeof LegalSystemProposalRequest>;
 
 /** The legal system that the country or an identifier of the entity suggests. */
-export const LegalSystemProposalResponse = closed({
+export const LegalSystemProposalResponse = closed(() => ({
   proposal: closed({
     system_code: LEGAL_SYSTEM,
     source_kind: z.enum(['payload_country', 'identifier_type']),
     source_code: text({ max: 64 }),
     created_at: z.string(),
   }).nullable(),
-});
+}));
 export type LegalSystemProposalResponse = z.infer<typeof LegalSystemProposalResponse>;
 
-export const LegalSystemChangeRequest = closed({
+export const LegalSystemChangeRequest = closed(() => ({
   noeud_id: UUID,
   /** "universal", a country, or one of its subdivisions. */
   system_code: text({ pattern: /^(?:universal|[a-z]{2}(?:-[a-z0-9]{1,3})?)$/ }),
-});
+}));
 export type LegalSystemChangeRequest = z.infer<typeof LegalSystemChangeRequest>;
 
-export const LegalSystemChangeResponse = closed({
+export const LegalSystemChangeResponse = closed(() => ({
   noeud_id: UUID,
   system_code: LEGAL_SYSTEM,
   system_precedent: LEGAL_SYSTEM,
   format_warnings: z.array(text({ max: 64 })),
-});
+}));
 export type LegalSystemChangeResponse = z.infer<typeof LegalSystemChangeResponse>;
 
 /** The records that a gesture concerns, and its reason. */
-export const ConcernedRecordsRequest = closed({
+export const ConcernedRecordsRequest = closed(() => ({
   noeuds_concernes: z.array(UUID).min(1).max(200),
   motif: trimmed_text(3, 500),
-});
+}));
 export type ConcernedRecordsRequest = z.infer<typeof ConcernedRecordsRequest>;

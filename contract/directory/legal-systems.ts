@@ -6,7 +6,7 @@ import { text } from '#contract/kit/text-limits.ts';
 const ARGUMENT = text({ max: 64 });
 
 /** An empty code asks for what applies everywhere. */
-export const ApplicableLegalSystemsRequest = closed({ p_code: ARGUMENT });
+export const ApplicableLegalSystemsRequest = closed(() => ({ p_code: ARGUMENT }));
 export type ApplicableLegalSystemsRequest = z.infer<typeof ApplicableLegalSystemsRequest>;
 
 /** In order of precedence. */
@@ -14,47 +14,47 @@ export const ApplicableLegalSystemsResponse = z.array(z.string());
 export type ApplicableLegalSystemsResponse = z.infer<typeof ApplicableLegalSystemsResponse>;
 
 /** The values of a record; its country and subdivision decide. */
-export const LegalSystemForPayloadRequest = closed({ p_payload: z.record(z.string(), z.unknown()) });
+export const LegalSystemForPayloadRequest = closed(() => ({ p_payload: z.record(z.string(), z.unknown()) }));
 export type LegalSystemForPayloadRequest = z.infer<typeof LegalSystemForPayloadRequest>;
 
 export const LegalSystemForPayloadResponse = z.string();
 export type LegalSystemForPayloadResponse = z.infer<typeof LegalSystemForPayloadResponse>;
 
-export const KnownLegalSystemsRequest = closed({ p_language: ARGUMENT });
+export const KnownLegalSystemsRequest = closed(() => ({ p_language: ARGUMENT }));
 export type KnownLegalSystemsRequest = z.infer<typeof KnownLegalSystemsRequest>;
 
 /** The systems that a firm can choose as its own. */
-export const KnownLegalSystemsResponse = z.array(closed({ code: z.string(), label: z.string() }));
+export const KnownLegalSystemsResponse = z.array(closed(() => ({ code: z.string(), label: z.string() })));
 export type KnownLegalSystemsResponse = z.infer<typeof KnownLegalSystemsResponse>;
 
-export const LocalizedProfileRequest = closed({
+export const LocalizedProfileRequest = closed(() => ({
   p_nature_code: ARGUMENT,
   p_category_code: ARGUMENT.nullish(),
   p_system: ARGUMENT,
   p_language: ARGUMENT,
-});
+}));
 export type LocalizedProfileRequest = z.infer<typeof LocalizedProfileRequest>;
 
 /** What a value must look like. The back end checks what `enforced` names; `aide` helps with the rest. */
-export const AttributeConstraints = open({
+export const AttributeConstraints = open(() => ({
   regex: z.string().optional(),
   /** The value counts, and is kept, in capitals. */
   uppercase: z.boolean().optional(),
   allowed_values: z.array(z.string()).optional(),
   enforced: z.array(z.string()).optional(),
   aide: z.string().optional(),
-});
+}));
 export type AttributeConstraints = z.infer<typeof AttributeConstraints>;
 
 /** Goes with the line of the attribute profile that has the same code, pack and origin. */
 export const LocalizedProfileResponse = z.array(
-  closed({
+  closed(() => ({
     code: z.string(),
     pack: z.string(),
     origine: z.string().nullable(),
     label: z.string(),
     obligatoire: z.boolean(),
     contraintes: AttributeConstraints,
-  }),
+  })),
 );
 export type LocalizedProfileResponse = z.infer<typeof LocalizedProfileResponse>;

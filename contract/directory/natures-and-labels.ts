@@ -42,11 +42,11 @@ const REVISION_FINGERPRINT = text({ min: 32, max: 32 });
 /** A counter, written as a text so that no digit is lost. */
 const REVISION = text({ pattern: /^[1-9][0-9]{0,17}$/ });
 
-export const NaturesRequest = closed({ language: VocabularyLanguage.optional() });
+export const NaturesRequest = closed(() => ({ language: VocabularyLanguage.optional() }));
 export type NaturesRequest = z.infer<typeof NaturesRequest>;
 
 /** The natures of entities, and the tables that show them. */
-export const NaturesResponse = closed({
+export const NaturesResponse = closed(() => ({
   dictionary: z
     .array(
       closed({
@@ -78,11 +78,11 @@ export const NaturesResponse = closed({
       }),
     )
     .max(100),
-});
+}));
 export type NaturesResponse = z.infer<typeof NaturesResponse>;
 
 const ConceptLabelQuery = with_rules(
-  closed({ kind: z.enum(CONCEPT_KINDS), source_id: SOURCE_ID, system: text({ max: 64 }).nullable() }),
+  closed(() => ({ kind: z.enum(CONCEPT_KINDS), source_id: SOURCE_ID, system: text({ max: 64 }).nullable() })),
   [
     {
       holds: ({ kind, source_id }) =>
@@ -91,13 +91,13 @@ const ConceptLabelQuery = with_rules(
   ],
 );
 
-export const ConceptLabelsRequest = closed({
+export const ConceptLabelsRequest = closed(() => ({
   requests: z.array(ConceptLabelQuery).max(2000),
   language: LANGUAGE_TAG,
-});
+}));
 export type ConceptLabelsRequest = z.infer<typeof ConceptLabelsRequest>;
 
-export const ConceptLabelsResponse = closed({
+export const ConceptLabelsResponse = closed(() => ({
   labels: z
     .array(
       closed({
@@ -111,13 +111,13 @@ export const ConceptLabelsResponse = closed({
       }),
     )
     .max(2000),
-});
+}));
 export type ConceptLabelsResponse = z.infer<typeof ConceptLabelsResponse>;
 
 const REVIEW_STATUS = z.enum(['proposed', 'approved', 'rejected']);
 
 /** Another label of a concept, in one language and perhaps one legal system. */
-export const ConceptLabelVariantRecord = closed({
+export const ConceptLabelVariantRecord = closed(() => ({
   variant_id: UUID,
   concept_kind: z.enum(CONCEPT_KINDS),
   source_id: z.string(),
@@ -135,17 +135,17 @@ export const ConceptLabelVariantRecord = closed({
   proposed_credential: TEXT_OR_NULL,
   approved_by: UUID.nullable(),
   approved_at: TEXT_OR_NULL,
-});
+}));
 export type ConceptLabelVariantRecord = z.infer<typeof ConceptLabelVariantRecord>;
 
-export const ConceptLabelVariantsRequest = closed({ kind: z.enum(CONCEPT_KINDS), source_id: SOURCE_ID });
+export const ConceptLabelVariantsRequest = closed(() => ({ kind: z.enum(CONCEPT_KINDS), source_id: SOURCE_ID }));
 export type ConceptLabelVariantsRequest = z.infer<typeof ConceptLabelVariantsRequest>;
 
-export const ConceptLabelVariantsResponse = closed({
+export const ConceptLabelVariantsResponse = closed(() => ({
   concept_kind: z.enum(CONCEPT_KINDS),
   source_id: z.string(),
   variants: z.array(ConceptLabelVariantRecord).max(256),
-});
+}));
 export type ConceptLabelVariantsResponse = z.infer<typeof ConceptLabelVariantsResponse>;
 
 const VARIANT_KEY = {
@@ -155,22 +155,22 @@ const VARIANT_KEY = {
   language: LANGUAGE_TAG,
 };
 
-export const ConceptLabelSetRequest = closed({
+export const ConceptLabelSetRequest = closed(() => ({
   ...VARIANT_KEY,
   label: trimmed_text(1, 200),
   gloss: text({ max: 1000 }).nullable(),
   machine_translated: z.boolean(),
   /** That of the firm's variant which this one replaces; null when there is none. */
   expected_revision: REVISION.nullable(),
-});
+}));
 export type ConceptLabelSetRequest = z.infer<typeof ConceptLabelSetRequest>;
 
 /** Approves or rejects a variant, as it was read. */
-export const ConceptLabelDecisionRequest = closed({ ...VARIANT_KEY, expected_revision: REVISION });
+export const ConceptLabelDecisionRequest = closed(() => ({ ...VARIANT_KEY, expected_revision: REVISION }));
 export type ConceptLabelDecisionRequest = z.infer<typeof ConceptLabelDecisionRequest>;
 
 /** The variant that was set, approved or rejected. */
-export const ConceptLabelVariant = closed({
+export const ConceptLabelVariant = closed(() => ({
   variant_id: UUID,
   concept_kind: z.enum(VARIANT_CONCEPT_KINDS),
   source_id: z.string(),
@@ -180,7 +180,7 @@ export const ConceptLabelVariant = closed({
   origin: z.enum(['human', 'agent']),
   machine_translated: z.boolean(),
   revision: REVISION,
-});
+}));
 export type ConceptLabelVariant = z.infer<typeof ConceptLabelVariant>;
 
 export const NAME_VARIANT_KINDS = ['translation', 'transliteration', 'former', 'acronym', 'alias'] as const;
@@ -189,7 +189,7 @@ export type NameVariantKind = (typeof NAME_VARIANT_KINDS)[number];
 const VARIANT_NAME = trimmed_text(1, 256);
 
 /** Another name of an entity. */
-export const NameVariant = closed({
+export const NameVariant = closed(() => ({
   id: UUID,
   node_id: UUID,
   variant: text({ min: 1, max: 256 }),
@@ -201,13 +201,16 @@ export const NameVariant = closed({
   source: z.enum(['manual', 'official', 'trade_names', 'legacy_alias']),
   valid_from: TEXT_OR_NULL,
   valid_to: TEXT_OR_NULL,
-});
+}));
 export type NameVariant = z.infer<typeof NameVariant>;
 
-export const NameVariantListRequest = closed({ node_id: UUID });
+export const NameVariantListRequest = closed(() => ({ node_id: UUID }));
 export type NameVariantListRequest = z.infer<typeof NameVariantListRequest>;
 
-export const NameVariantListResponse = closed({ variants: z.array(NameVariant).max(200), truncated: z.boolean() });
+export const NameVariantListResponse = closed(() => ({
+  variants: z.array(NameVariant).max(200),
+  truncated: z.boolean(),
+}));
 export type NameVariantListResponse = z.infer<typeof NameVariantListResponse>;
 
 const VARIANT_DETAILS = {
@@ -217,25 +220,25 @@ const VARIANT_DETAILS = {
   valid_to: DATE.nullable(),
 };
 
-export const NameVariantManageRequest = closed({
+export const NameVariantManageRequest = closed(() => ({
   action: z.enum(['add', 'propose', 'update', 'stop', 'approve', 'reject']),
   node_id: UUID,
   variant_id: UUID.nullable(),
   variant: VARIANT_NAME.nullable(),
   kind: z.enum(NAME_VARIANT_KINDS).nullable(),
   ...VARIANT_DETAILS,
-});
+}));
 export type NameVariantManageRequest = z.infer<typeof NameVariantManageRequest>;
 
 /** The variant concerned. */
-export const NameVariantManageResponse = closed({ id: UUID });
+export const NameVariantManageResponse = closed(() => ({ id: UUID }));
 export type NameVariantManageResponse = z.infer<typeof NameVariantManageResponse>;
 
 /** For outside assistants, which only propose. It is answered like `NameVariantManageRequest`. */
-export const NameVariantProposeRequest = closed({
+export const NameVariantProposeRequest = closed(() => ({
   node_id: UUID,
   variant: VARIANT_NAME,
   kind: z.enum(NAME_VARIANT_KINDS),
   ...VARIANT_DETAILS,
-});
+}));
 export type NameVariantProposeRequest = z.infer<typeof NameVariantProposeRequest>;

@@ -4,45 +4,45 @@ import { closed, stripping } from '#contract/kit/object-modes.ts';
 import { trimmed_text } from '#contract/kit/text-limits.ts';
 import { DATE, UUID } from '#contract/kit/text-patterns.ts';
 
-export const NodeTrashRequest = closed({
+export const NodeTrashRequest = closed(() => ({
   noeud_id: UUID,
   cascade: z.boolean().default(false),
   /** The end date of the relations that this stops. */
   date_fin: DATE.optional(),
-});
+}));
 export type NodeTrashRequest = z.infer<typeof NodeTrashRequest>;
 
-export const NodeTrashResponse = stripping({
+export const NodeTrashResponse = stripping(() => ({
   noeud_id: UUID,
   deleted_at: z.string(),
   /** The relations that this stopped. */
   aretes_arretees: COUNT,
-});
+}));
 export type NodeTrashResponse = z.infer<typeof NodeTrashResponse>;
 
-export const NodeRestoreRequest = closed({ noeud_id: UUID });
+export const NodeRestoreRequest = closed(() => ({ noeud_id: UUID }));
 export type NodeRestoreRequest = z.infer<typeof NodeRestoreRequest>;
 
-export const NodeRestoreResponse = stripping({
+export const NodeRestoreResponse = stripping(() => ({
   noeud_id: UUID,
   /** The relations that stay stopped. */
   aretes_restees_arretees: COUNT,
-});
+}));
 export type NodeRestoreResponse = z.infer<typeof NodeRestoreResponse>;
 
-export const NodePurgeRequest = closed({
+export const NodePurgeRequest = closed(() => ({
   noeud_id: UUID,
   motif: trimmed_text(10, 500).optional(),
   confirmation: UUID.optional(),
-});
+}));
 export type NodePurgeRequest = z.infer<typeof NodePurgeRequest>;
 
-export const NodePurgeResponse = stripping({
+export const NodePurgeResponse = stripping(() => ({
   purge: z.literal(true),
   nature: z.string(),
   /** Before the time at which the trash is emptied. */
   anticipee: z.boolean(),
   /** The neighbouring nodes removed with it. */
   voisins_ramasses: COUNT,
-});
+}));
 export type NodePurgeResponse = z.infer<typeof NodePurgeResponse>;

@@ -51,16 +51,16 @@ const SOURCE_STATE = {
 const SOURCED = { provenance: z.literal('enrichie'), source: TEXT };
 /** By attribute code. */
 const FIELD_SOURCES = z.record(z.string(), stripping(SOURCED));
-const IDENTIFIERS = z.array(stripping({ type_code: TEXT, valeur: TEXT, ...SOURCED }));
+const IDENTIFIERS = z.array(stripping(() => ({ type_code: TEXT, valeur: TEXT, ...SOURCED })));
 const PLAIN_PAYLOAD = z.record(z.string(), z.union([TEXT, z.number(), z.boolean()]));
 
-export const CompanySearchRequest = closed({
+export const CompanySearchRequest = closed(() => ({
   recherche: trimmed_text(1, OPENDATA_QUERY_MAX),
   limite: RESULTS_LIMIT,
-});
+}));
 export type CompanySearchRequest = z.infer<typeof CompanySearchRequest>;
 
-export const CompanyProposal = stripping({
+export const CompanyProposal = stripping(() => ({
   siren: TEXT_OR_NULL,
   denomination: TEXT_OR_NULL,
   sigle: TEXT_OR_NULL,
@@ -74,41 +74,41 @@ export const CompanyProposal = stripping({
   siege_siret: TEXT_OR_NULL,
   tva_intra: TEXT_OR_NULL,
   etat_administratif: TEXT,
-});
+}));
 export type CompanyProposal = z.infer<typeof CompanyProposal>;
 
-export const CompanySearchResponse = stripping({
+export const CompanySearchResponse = stripping(() => ({
   propositions: z.array(CompanyProposal),
   total_source: NUMBER_OR_NULL,
   tronque: z.boolean(),
   ...SOURCE_STATE,
-});
+}));
 export type CompanySearchResponse = z.infer<typeof CompanySearchResponse>;
 
-export const CompanyDraftRequest = closed({ siren: SIREN });
+export const CompanyDraftRequest = closed(() => ({ siren: SIREN }));
 export type CompanyDraftRequest = z.infer<typeof CompanyDraftRequest>;
 
 /** A company as open data describes it, ready to be created. */
-export const CompanyDraft = stripping({
+export const CompanyDraft = stripping(() => ({
   payload: z.record(z.string(), z.union([TEXT, z.number(), z.boolean(), z.array(TEXT).max(10)])),
   provenance_champs: FIELD_SOURCES,
   identifiants: IDENTIFIERS,
   /** The head office, and the relation that links the company to it. */
   siege: stripping({ label: TEXT_OR_NULL, relation_type_code: TEXT, ...SOURCED }).nullable(),
   ...SOURCED,
-});
+}));
 export type CompanyDraft = z.infer<typeof CompanyDraft>;
 
-export const CompanyDraftResponse = stripping({ brouillon: CompanyDraft.nullable(), ...SOURCE_STATE });
+export const CompanyDraftResponse = stripping(() => ({ brouillon: CompanyDraft.nullable(), ...SOURCE_STATE }));
 export type CompanyDraftResponse = z.infer<typeof CompanyDraftResponse>;
 
 export const AddressMatchRequest = with_rules(
-  closed({
+  closed(() => ({
     voie: trimmed_text(0, OPENDATA_TEXT_MAX).optional(),
     code_postal: POSTAL_CODE.optional(),
     localite: trimmed_text(0, OPENDATA_TEXT_MAX).optional(),
     limite: RESULTS_LIMIT,
-  }),
+  })),
   [
     {
       holds: ({ voie, code_postal, localite }) => Boolean(voie || code_postal || localite),
@@ -119,7 +119,7 @@ export const AddressMatchRequest = with_rules(
 export type AddressMatchRequest = z.infer<typeof AddressMatchRequest>;
 
 /** An entry of the national address base. */
-export const AddressCandidate = stripping({
+export const AddressCandidate = stripping(() => ({
   ban_id: z.guid('Un identifiant BAN est un UUID.').nullable(),
   ban_id_interop: TEXT_OR_NULL,
   label: TEXT_OR_NULL,
@@ -135,38 +135,38 @@ export const AddressCandidate = stripping({
   motif_non_appariement: TEXT_OR_NULL,
   identifiant_utilisable: z.boolean(),
   motif_identifiant_ecarte: TEXT_OR_NULL,
-});
+}));
 export type AddressCandidate = z.infer<typeof AddressCandidate>;
 
-export const AddressDraft = stripping({
+export const AddressDraft = stripping(() => ({
   payload: PLAIN_PAYLOAD,
   provenance_champs: FIELD_SOURCES,
   identifiants: IDENTIFIERS,
   ...SOURCED,
-});
+}));
 export type AddressDraft = z.infer<typeof AddressDraft>;
 
-export const AddressMatchResponse = stripping({
+export const AddressMatchResponse = stripping(() => ({
   brouillon: AddressDraft.nullable(),
   /** The candidate that matches. */
   adresse: AddressCandidate.nullable(),
   candidates: z.array(AddressCandidate),
   tronque: z.boolean(),
   ...SOURCE_STATE,
-});
+}));
 export type AddressMatchResponse = z.infer<typeof AddressMatchResponse>;
 
-export const ParcelMatchRequest = closed({
+export const ParcelMatchRequest = closed(() => ({
   code_insee: COMMUNE_CODE,
   section: CADASTRAL_SECTION.optional(),
   numero: PLAN_NUMBER.optional(),
   limite: z.int().min(1).max(PARCELS_MAX).optional(),
-});
+}));
 export type ParcelMatchRequest = z.infer<typeof ParcelMatchRequest>;
 
 const PARCEL_MATCH = z.enum(['exact', 'probable', 'aucun']);
 
-export const ParcelCandidate = stripping({
+export const ParcelCandidate = stripping(() => ({
   idu: TEXT_OR_NULL,
   code_insee: TEXT_OR_NULL,
   commune_cadastrale: TEXT_OR_NULL,
@@ -176,18 +176,18 @@ export const ParcelCandidate = stripping({
   reference_cadastrale: TEXT_OR_NULL,
   superficie: NUMBER_OR_NULL,
   feuille: NUMBER_OR_NULL,
-});
+}));
 export type ParcelCandidate = z.infer<typeof ParcelCandidate>;
 
-export const ParcelDraft = stripping({
+export const ParcelDraft = stripping(() => ({
   payload: PLAIN_PAYLOAD,
   provenance_champs: FIELD_SOURCES,
   rapprochement: PARCEL_MATCH,
   ...SOURCED,
-});
+}));
 export type ParcelDraft = z.infer<typeof ParcelDraft>;
 
-export const ParcelMatchResponse = stripping({
+export const ParcelMatchResponse = stripping(() => ({
   brouillon: ParcelDraft.nullable(),
   /** The candidate that matches. */
   parcelle: ParcelCandidate.nullable(),
@@ -195,14 +195,14 @@ export const ParcelMatchResponse = stripping({
   rapprochement: PARCEL_MATCH,
   tronque: z.boolean(),
   ...SOURCE_STATE,
-});
+}));
 export type ParcelMatchResponse = z.infer<typeof ParcelMatchResponse>;
 
-export const PublicNoticesRequest = closed({ siren: SIREN, limite: RESULTS_LIMIT });
+export const PublicNoticesRequest = closed(() => ({ siren: SIREN, limite: RESULTS_LIMIT }));
 export type PublicNoticesRequest = z.infer<typeof PublicNoticesRequest>;
 
 /** A legal notice about a company. One field that the source garbled does not lose the notice. */
-export const PublicNotice = stripping({
+export const PublicNotice = stripping(() => ({
   id: TEXT_OR_NULL,
   date_parution: TEXT_OR_NULL,
   famille: TEXT_OR_NULL,
@@ -224,13 +224,13 @@ export const PublicNotice = stripping({
   }).nullable(),
   /** Whether the notice names the SIREN that was asked for. */
   concordance_siren: z.enum(['concordant', 'non_verifiable', 'divergent']).catch('non_verifiable'),
-});
+}));
 export type PublicNotice = z.infer<typeof PublicNotice>;
 
-export const PublicNoticesResponse = stripping({
+export const PublicNoticesResponse = stripping(() => ({
   annonces: z.array(PublicNotice),
   total_source: NUMBER_OR_NULL,
   tronque: z.boolean(),
   ...SOURCE_STATE,
-});
+}));
 export type PublicNoticesResponse = z.infer<typeof PublicNoticesResponse>;

@@ -46,23 +46,23 @@ const CUT_LABEL = z
   .nullable();
 
 /** Says that the call named a resource by a former id. */
-export const ResourceAliasWarning = closed({
+export const ResourceAliasWarning = closed(() => ({
   code: z.literal('resource_alias_deprecated'),
   message: text({ max: 600 }),
   replaced_by: z.array(RESOURCE_CODE).max(16),
-});
+}));
 export type ResourceAliasWarning = z.infer<typeof ResourceAliasWarning>;
 
 const WARNINGS = { warnings: z.array(ResourceAliasWarning).max(3).optional() };
 
 /** Which relation types an entity of this nature can have. */
-export const RelationApplicabilityRequest = closed({
+export const RelationApplicabilityRequest = closed(() => ({
   nature_source: TRIMMED_TYPE_CODE,
   sens: z.enum(RELATION_DIRECTIONS).default('sortant'),
-});
+}));
 export type RelationApplicabilityRequest = z.infer<typeof RelationApplicabilityRequest>;
 
-export const RelationApplicableType = stripping({
+export const RelationApplicableType = stripping(() => ({
   type_code: z.string(),
   sens: RELATION_DIRECTION.default('sortant'),
   label_forward: z.string(),
@@ -72,10 +72,10 @@ export const RelationApplicableType = stripping({
   categorie_label: z.string().nullable(),
   natures_cibles: z.array(z.string()).min(1),
   origine: z.enum(['systeme', 'cabinet']),
-});
+}));
 export type RelationApplicableType = z.infer<typeof RelationApplicableType>;
 
-export const RelationApplicabilityResponse = stripping({
+export const RelationApplicabilityResponse = stripping(() => ({
   ...WARNINGS,
   types: z.array(RelationApplicableType),
   categories: z.array(
@@ -85,12 +85,12 @@ export const RelationApplicabilityResponse = stripping({
       categorie_description: z.string().nullable(),
     }),
   ),
-});
+}));
 export type RelationApplicabilityResponse = z.infer<typeof RelationApplicabilityResponse>;
 
 /** What a relation of one type can point to, or what a row of a table can be related to in another one. */
 export const RelationTargetsRequest = with_rules(
-  closed({
+  closed(() => ({
     type_code: TRIMMED_TYPE_CODE.optional(),
     ressource: RESOURCE_CODE.optional(),
     table: RESOURCE_CODE.optional(),
@@ -99,7 +99,7 @@ export const RelationTargetsRequest = with_rules(
     nature_ligne: text({ max: 64, pattern: /^[a-z_]+$/ }).optional(),
     terme: text({ max: RELATIONS_TERM_MAX }),
     limite: z.int().min(1).max(RELATION_TARGETS_MAX).optional(),
-  }),
+  })),
   [
     {
       holds: has_one_target_mode,
@@ -118,24 +118,24 @@ function has_one_target_mode({ type_code, ressource, table, ligne_id, nature_lig
   return ressource !== undefined && table !== undefined && row_fields.length === 3;
 }
 
-export const RelationTarget = stripping({
+export const RelationTarget = stripping(() => ({
   noeud_id: UUID,
   nature_code: z.string(),
   designation: z.string().nullable(),
   statut: z.string().nullable(),
-});
+}));
 export type RelationTarget = z.infer<typeof RelationTarget>;
 
 /** The answer to a search by relation type. */
-export const RelationTargetsResponse = stripping({
+export const RelationTargetsResponse = stripping(() => ({
   ...WARNINGS,
   cibles: z.array(RelationTarget),
   tronque: z.boolean().default(false),
-});
+}));
 export type RelationTargetsResponse = z.infer<typeof RelationTargetsResponse>;
 
 /** The answer to a search for a table row. */
-export const RelationTableTargetsResponse = stripping({
+export const RelationTableTargetsResponse = stripping(() => ({
   ...WARNINGS,
   /** The row; without a node it can't be related yet. */
   ligne: stripping({ nature: z.string().nullable(), noeud_id: UUID.nullable() }),
@@ -168,17 +168,17 @@ export const RelationTableTargetsResponse = stripping({
       ]),
     )
     .max(RELATION_TARGETS_MAX),
-});
+}));
 export type RelationTableTargetsResponse = z.infer<typeof RelationTableTargetsResponse>;
 
 /** The relations of some rows. Callers tell refusals apart by the path and the code of the issue. */
 export const RelationsReadRequest = with_rules(
-  closed({
+  closed(() => ({
     ressource: RESOURCE_CODE,
     ligne_ids: z.array(UUID).max(RELATIONS_READ_ROWS_MAX),
     tables: TABLES.optional(),
     sens: z.enum(RELATION_DIRECTIONS).optional(),
-  }),
+  })),
   [
     {
       path: ['tables'],
@@ -203,7 +203,7 @@ function reads_without_tables(resource: string): boolean {
   return resource === 'documents' || Object.hasOwn(RESOURCE_ALIASES, resource);
 }
 
-export const RelationRow = stripping({
+export const RelationRow = stripping(() => ({
   relation_id: UUID.nullable().default(null),
   status: z.enum(RELATION_STATUSES).default('approved'),
   ligne_id: UUID,
@@ -215,10 +215,10 @@ export const RelationRow = stripping({
   cible_id: UUID,
   cible_libelle: CUT_LABEL,
   cible_nature: z.string(),
-});
+}));
 export type RelationRow = z.infer<typeof RelationRow>;
 
-export const RelationsReadResponse = stripping({
+export const RelationsReadResponse = stripping(() => ({
   ...WARNINGS,
   relations: z.array(RelationRow).max(RELATIONS_READ_MAX),
   /** The cells that have more relations than this answer holds. */
@@ -228,19 +228,19 @@ export const RelationsReadResponse = stripping({
     .default([]),
   lignes_non_lues: z.array(UUID).max(RELATIONS_READ_ROWS_MAX).default([]),
   tronque: z.boolean(),
-});
+}));
 export type RelationsReadResponse = z.infer<typeof RelationsReadResponse>;
 
 /** Sorts or filters a whole table by one of its relation columns, or lists the values of that column. */
 export const RelationColumnRequest = with_rules(
-  closed({
+  closed(() => ({
     ressource: RESOURCE_CODE,
     table: RESOURCE_CODE,
     operation: z.enum(RELATION_COLUMN_OPERATIONS),
     terme: text({ trim: true }).optional(),
     cible_id: UUID.optional(),
     limite: z.int().min(1).optional(),
-  }),
+  })),
   [
     { holds: has_fitting_term, message: 'RELATIONS_COLONNE_TERME_INVALIDE' },
     {
@@ -281,27 +281,27 @@ const FILTERED_ROWS = { ...WARNINGS, lignes: ROW_IDS, total: COUNT, tronque: z.b
 
 export const RelationColumnResponse = z.discriminatedUnion('operation', [
   with_rules(
-    stripping({
+    stripping(() => ({
       operation: z.literal('tri'),
       ...FILTERED_ROWS,
       /** The place of each row in the order. */
       rangs: z.array(z.int().min(1)).max(RELATIONS_COLUMN_ROWS_MAX),
-    }),
+    })),
     [{ holds: ({ lignes, rangs }) => lignes.length === rangs.length }],
   ),
-  stripping({ operation: z.literal('contient'), ...FILTERED_ROWS, cible: z.null().optional() }),
-  stripping({
+  stripping(() => ({ operation: z.literal('contient'), ...FILTERED_ROWS, cible: z.null().optional() })),
+  stripping(() => ({
     operation: z.literal('lie_a'),
     ...FILTERED_ROWS,
     cible: stripping({ libelle: CUT_LABEL, nature: z.string() }).nullable(),
-  }),
-  stripping({
+  })),
+  stripping(() => ({
     operation: z.literal('valeurs'),
     ...WARNINGS,
     cibles: z
       .array(stripping({ cible_id: UUID, libelle: CUT_LABEL, nature: z.string() }))
       .max(RELATIONS_COLUMN_VALUES_MAX),
     tronque: z.boolean(),
-  }),
+  })),
 ]);
 export type RelationColumnResponse = z.infer<typeof RelationColumnResponse>;

@@ -11,21 +11,21 @@ export const RELATIONS_DECISION_BATCH_MAX = 100;
 export const RELATION_PROVENANCES = ['manuelle', 'extraite', 'inferee', 'importee', 'enrichie'] as const;
 export type RelationProvenance = (typeof RELATION_PROVENANCES)[number];
 
-export const RelationPoseRequest = closed({
+export const RelationPoseRequest = closed(() => ({
   type_code: TRIMMED_TYPE_CODE,
   source_noeud_id: UUID,
   target_noeud_id: UUID,
   date_debut: DATE.optional(),
-});
+}));
 export type RelationPoseRequest = z.infer<typeof RelationPoseRequest>;
 
-export const RelationPoseResponse = stripping({
+export const RelationPoseResponse = stripping(() => ({
   relation_id: UUID,
   provenance: z.enum(RELATION_PROVENANCES),
   /** The relation was there before. */
   deja_posee: z.boolean().default(false),
   status: z.enum(RELATION_STATUSES),
-});
+}));
 export type RelationPoseResponse = z.infer<typeof RelationPoseResponse>;
 
 /** The bound counts the ids as given; each one is then sent once. */
@@ -40,31 +40,35 @@ function each_id_once(ids: string[]): string[] {
   return [...first_of.values()];
 }
 
-export const RelationApproveRequest = closed({ relation_ids: DECIDED_IDS });
+export const RelationApproveRequest = closed(() => ({ relation_ids: DECIDED_IDS }));
 export type RelationApproveRequest = z.infer<typeof RelationApproveRequest>;
 
 /** Each id is counted once: decided now, approved before, or not found. */
-export const RelationApproveResponse = closed({ approuvees: COUNT, deja_approuvees: COUNT, introuvables: COUNT });
+export const RelationApproveResponse = closed(() => ({
+  approuvees: COUNT,
+  deja_approuvees: COUNT,
+  introuvables: COUNT,
+}));
 export type RelationApproveResponse = z.infer<typeof RelationApproveResponse>;
 
-export const RelationRefuseRequest = closed({ relation_ids: DECIDED_IDS });
+export const RelationRefuseRequest = closed(() => ({ relation_ids: DECIDED_IDS }));
 export type RelationRefuseRequest = z.infer<typeof RelationRefuseRequest>;
 
-export const RelationRefuseResponse = closed({
+export const RelationRefuseResponse = closed(() => ({
   refusees: COUNT,
   deja_approuvees: COUNT,
   introuvables: COUNT,
   /** The receipt with which the refusal can be undone. */
   recu_id: UUID,
-});
+}));
 export type RelationRefuseResponse = z.infer<typeof RelationRefuseResponse>;
 
 /** Takes back a refusal, of relations or of classification values. */
-export const UndoReceiptRequest = closed({ recu_id: UUID });
+export const UndoReceiptRequest = closed(() => ({ recu_id: UUID }));
 export type UndoReceiptRequest = z.infer<typeof UndoReceiptRequest>;
 
-export const UndoReceiptResponse = closed({
+export const UndoReceiptResponse = closed(() => ({
   domain: z.enum(['relations', 'classification']),
   restaurees: z.int().min(1),
-});
+}));
 export type UndoReceiptResponse = z.infer<typeof UndoReceiptResponse>;

@@ -11,26 +11,26 @@ const TEXT_OR_NULL = z.string().nullable();
 
 /** The base contract of the platform, one of its modules, or the firm. */
 export const CatalogueDeclaredBy = z.discriminatedUnion('kind', [
-  closed({ kind: z.literal('base_contract'), module_id: z.null() }),
-  closed({ kind: z.literal('module'), module_id: NOT_EMPTY }),
-  closed({ kind: z.literal('firm'), module_id: z.null() }),
+  closed(() => ({ kind: z.literal('base_contract'), module_id: z.null() })),
+  closed(() => ({ kind: z.literal('module'), module_id: NOT_EMPTY })),
+  closed(() => ({ kind: z.literal('firm'), module_id: z.null() })),
 ]);
 export type CatalogueDeclaredBy = z.infer<typeof CatalogueDeclaredBy>;
 
 export const CatalogueUsedBy = z.discriminatedUnion('kind', [
-  closed({ kind: z.literal('module'), module_id: NOT_EMPTY }),
-  closed({
+  closed(() => ({ kind: z.literal('module'), module_id: NOT_EMPTY })),
+  closed(() => ({
     kind: z.literal('table'),
     table_id: UUID,
     table_code: NOT_EMPTY,
     table_label: TEXT_OR_NULL,
     module_id: NOT_EMPTY,
-  }),
-  closed({ kind: z.literal('attribute'), attribute_id: UUID }),
+  })),
+  closed(() => ({ kind: z.literal('attribute'), attribute_id: UUID })),
 ]);
 export type CatalogueUsedBy = z.infer<typeof CatalogueUsedBy>;
 
-export const CatalogueEntryBase = closed({
+export const CatalogueEntryBase = closed(() => ({
   origin: z.enum(['system', 'firm']),
   legal_system: TEXT_OR_NULL,
   legal_system_label: TEXT_OR_NULL,
@@ -39,7 +39,7 @@ export const CatalogueEntryBase = closed({
   label_fallback: z.string(),
   declared_by: CatalogueDeclaredBy,
   used_by: z.array(CatalogueUsedBy),
-});
+}));
 export type CatalogueEntryBase = z.infer<typeof CatalogueEntryBase>;
 
 export const CatalogueEntityType = CatalogueEntryBase.extend({
@@ -114,16 +114,17 @@ export type CatalogueRelationshipApplicability = z.infer<typeof CatalogueRelatio
 
 /** The first entries of a collection; `truncated` says whether `total` counts more of them. */
 function catalogue_window<T extends z.ZodType>(entry: T, max = 150) {
-  return with_rules(closed({ items: z.array(entry).max(max), total: COUNT, truncated: z.boolean() }), [
-    { holds: ({ items, total, truncated }) => truncated === total > items.length },
-  ]);
+  return with_rules(
+    closed(() => ({ items: z.array(entry).max(max), total: COUNT, truncated: z.boolean() })),
+    [{ holds: ({ items, total, truncated }) => truncated === total > items.length }],
+  );
 }
 
-export const VocabularyCatalogueRequest = closed({ language: VocabularyLanguage });
+export const VocabularyCatalogueRequest = closed(() => ({ language: VocabularyLanguage }));
 export type VocabularyCatalogueRequest = z.infer<typeof VocabularyCatalogueRequest>;
 
 /** The whole vocabulary of the firm's entity graph. */
-export const VocabularyCatalogue = closed({
+export const VocabularyCatalogue = closed(() => ({
   entity_types: catalogue_window(CatalogueEntityType),
   attribute_applicability: catalogue_window(CatalogueAttributeApplicability, 1000),
   attribute_system_rules: catalogue_window(CatalogueAttributeSystemRule),
@@ -133,5 +134,5 @@ export const VocabularyCatalogue = closed({
   relationship_applicability: catalogue_window(CatalogueRelationshipApplicability),
   /** Changes with the vocabulary. */
   fingerprint: FINGERPRINT,
-});
+}));
 export type VocabularyCatalogue = z.infer<typeof VocabularyCatalogue>;

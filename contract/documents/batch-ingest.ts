@@ -35,27 +35,27 @@ présent n'est jamais dupliqué.
 \`lot_id\`.`;
 
 /** Items are checked one by one, each as a request of its own, so that a bad one doesn't refuse the whole call. */
-export const BatchIngestRequest = closed({
+export const BatchIngestRequest = closed(() => ({
   documents: z.array(z.unknown()).min(1).max(BATCH_INGEST_DOCUMENTS_MAX),
-}).describe(DESCRIPTION);
+})).describe(DESCRIPTION);
 export type BatchIngestRequest = z.infer<typeof BatchIngestRequest>;
 
 /** `index` is the place of the document in the request. */
 export const BatchIngestItemResult = z.union([
   IngestDocumentResult.extend({ index: COUNT }),
-  stripping({
+  stripping(() => ({
     index: COUNT,
     error: stripping({
       code: z.string(),
       message: z.string(),
       doublon: DuplicateVerdictDetails.optional(),
     }),
-  }),
+  })),
 ]);
 export type BatchIngestItemResult = z.infer<typeof BatchIngestItemResult>;
 
-export const BatchIngestResponse = stripping({
+export const BatchIngestResponse = stripping(() => ({
   lot_id: UUID.nullable(),
   results: z.array(BatchIngestItemResult),
-});
+}));
 export type BatchIngestResponse = z.infer<typeof BatchIngestResponse>;

@@ -24,7 +24,7 @@ export const VALUE_ORIGINS = ['person', 'agent', 'process', 'system', 'unknown']
 /** The same file, the same text, nearly the same text, or chosen by a person. */
 const MATCH_KIND = z.enum(['binary', 'text', 'near', 'chosen']);
 
-export const DuplicatesPrecheckItem = closed({
+export const DuplicatesPrecheckItem = closed(() => ({
   /** The caller's key of the file. */
   client_key: text({ pattern: /^[A-Za-z0-9_-]{1,64}$/ }),
   /** Of the bytes of the file. */
@@ -35,10 +35,10 @@ export const DuplicatesPrecheckItem = closed({
     /** Of the whole text. */
     length: COUNT.max(DOCUMENT_TEXT_MAX),
   }).optional(),
-});
+}));
 export type DuplicatesPrecheckItem = z.infer<typeof DuplicatesPrecheckItem>;
 
-export const DuplicatesPrecheckRequest = closed({
+export const DuplicatesPrecheckRequest = closed(() => ({
   items: with_rules(z.array(DuplicatesPrecheckItem).min(1).max(DUPLICATES_PRECHECK_LIMITS.items), [
     {
       holds: (items) => all_different(items.map((item) => item.client_key)),
@@ -49,13 +49,13 @@ export const DuplicatesPrecheckRequest = closed({
       message: 'au plus 10 éléments avec texte',
     },
   ]),
-});
+}));
 export type DuplicatesPrecheckRequest = z.infer<typeof DuplicatesPrecheckRequest>;
 
 export const DuplicateCandidate = DuplicateNeighbour.extend({ match: MATCH_KIND });
 export type DuplicateCandidate = z.infer<typeof DuplicateCandidate>;
 
-export const DuplicatesPrecheckResult = closed({
+export const DuplicatesPrecheckResult = closed(() => ({
   client_key: z.string(),
   verdict: z.enum(DUPLICATE_VERDICTS),
   measure: DuplicateMeasure,
@@ -65,32 +65,32 @@ export const DuplicatesPrecheckResult = closed({
   candidates_total_is_lower_bound: z.boolean(),
   /** There are more candidates than listed. */
   candidates_truncated: z.boolean(),
-});
+}));
 export type DuplicatesPrecheckResult = z.infer<typeof DuplicatesPrecheckResult>;
 
-export const DuplicatesPrecheckResponse = closed({
+export const DuplicatesPrecheckResponse = closed(() => ({
   /** The similarity from which the firm counts two texts as nearly the same. */
   threshold: z.number(),
   items: z.array(DuplicatesPrecheckResult),
-});
+}));
 export type DuplicatesPrecheckResponse = z.infer<typeof DuplicatesPrecheckResponse>;
 
-export const ComparisonRequest = closed({
+export const ComparisonRequest = closed(() => ({
   document_ids: with_rules(z.array(UUID).min(1).max(COMPARISON_LIMITS.records), [
     { holds: all_different_ids, message: 'document_ids en double' },
   ]),
-});
+}));
 export type ComparisonRequest = z.infer<typeof ComparisonRequest>;
 
-export const ComparisonField = closed({ code: FIELD_CODE, merge_mode: z.enum(MERGE_MODES) });
+export const ComparisonField = closed(() => ({ code: FIELD_CODE, merge_mode: z.enum(MERGE_MODES) }));
 export type ComparisonField = z.infer<typeof ComparisonField>;
 
 /** How a record matches the new one. */
-export const RecordMatch = closed({ kind: MATCH_KIND, similarity: z.number().min(0).max(1).nullable() });
+export const RecordMatch = closed(() => ({ kind: MATCH_KIND, similarity: z.number().min(0).max(1).nullable() }));
 export type RecordMatch = z.infer<typeof RecordMatch>;
 
 /** One field of one record. */
-export const ComparisonCell = closed({
+export const ComparisonCell = closed(() => ({
   state: z.enum(['value', 'empty', 'pending_processing', 'not_readable']),
   value: z.unknown().optional(),
   /** How many values a list has. */
@@ -100,10 +100,10 @@ export const ComparisonCell = closed({
   origin: z.enum(VALUE_ORIGINS).nullable(),
   /** Set or approved by a person. */
   human: z.boolean(),
-});
+}));
 export type ComparisonCell = z.infer<typeof ComparisonCell>;
 
-export const ComparisonRecord = closed({
+export const ComparisonRecord = closed(() => ({
   role: z.enum(['new', 'existing']),
   record_id: UUID.nullable(),
   label: text({ max: COMPARISON_LIMITS.label }),
@@ -114,20 +114,20 @@ export const ComparisonRecord = closed({
   /** Tells a merge whether the record has changed since it was compared. */
   revision: REVISION.nullable(),
   cells: z.record(FIELD_CODE, ComparisonCell),
-});
+}));
 export type ComparisonRecord = z.infer<typeof ComparisonRecord>;
 
-export const ComparisonResponse = closed({
+export const ComparisonResponse = closed(() => ({
   version: z.literal(1),
   fields: z.array(ComparisonField).min(1).max(COMPARISON_LIMITS.fields),
   records: z.array(ComparisonRecord).min(1).max(COMPARISON_LIMITS.records),
-});
+}));
 export type ComparisonResponse = z.infer<typeof ComparisonResponse>;
 
 /** Whose value a field takes. */
 export const MergeChoice = z.discriminatedUnion('from', [
-  closed({ from: z.literal('new'), value: z.unknown().optional() }),
-  closed({ from: z.literal('existing'), record_id: UUID }),
+  closed(() => ({ from: z.literal('new'), value: z.unknown().optional() })),
+  closed(() => ({ from: z.literal('existing'), record_id: UUID })),
 ]);
 export type MergeChoice = z.infer<typeof MergeChoice>;
 
@@ -150,7 +150,7 @@ const KEPT_IS_NOT_TRASHED: ValueRule<{ kept_record_id: string; trashed_record_id
 
 /** Keeps one record, moves the others to the trash and takes each field's value from the chosen one. */
 export const MergeRequest = with_rules(
-  closed({
+  closed(() => ({
     ...MERGE_PART,
     content: z.discriminatedUnion('source', [
       closed({ source: z.literal('kept') }),
@@ -158,30 +158,31 @@ export const MergeRequest = with_rules(
     ]),
     /** The proposal that this merge carries out. */
     proposal_id: UUID.optional(),
-  }),
+  })),
   [KEPT_IS_NOT_TRASHED],
 );
 export type MergeRequest = z.infer<typeof MergeRequest>;
 
-export const MergeResult = closed({
+export const MergeResult = closed(() => ({
   kept_record_id: UUID,
   trashed_record_ids: z.array(UUID),
   audit_id: UUID,
   reprocess: z.enum(['queued', 'not_needed']),
-});
+}));
 export type MergeResult = z.infer<typeof MergeResult>;
 
 /** A merge that an administrator decides. */
-export const MergeProposalRequest = with_rules(closed({ ...MERGE_PART, justification: text({ min: 1, max: 500 }) }), [
-  KEPT_IS_NOT_TRASHED,
-]);
+export const MergeProposalRequest = with_rules(
+  closed(() => ({ ...MERGE_PART, justification: text({ min: 1, max: 500 }) })),
+  [KEPT_IS_NOT_TRASHED],
+);
 export type MergeProposalRequest = z.infer<typeof MergeProposalRequest>;
 
-export const MergeProposalResult = closed({
+export const MergeProposalResult = closed(() => ({
   proposal_id: UUID,
   status: z.literal('proposed'),
   expires_at: z.string(),
   /** A proposal for these records was open already. */
   already_open: z.boolean(),
-});
+}));
 export type MergeProposalResult = z.infer<typeof MergeProposalResult>;

@@ -13,14 +13,14 @@ const PROVIDER_AND_MODEL_MESSAGE =
   'le fournisseur et le modèle du chat vont ENSEMBLE : un modèle se nomme chez un fournisseur, et un fournisseur sans modèle ne dit pas quoi appeler.';
 
 export const ConverseRequest = with_rules(
-  closed({
+  closed(() => ({
     query: SEARCH_QUERY,
     /** Goes on with this conversation. */
     conversation_id: UUID.nullish(),
     limit: z.int().min(1).max(SEARCH_LIMIT_MAX).default(CONVERSE_LIMIT_DEFAULT),
     provider: z.enum(AI_PROVIDER_IDS).nullish(),
     model: ModelName.nullish(),
-  }),
+  })),
   [
     {
       path: ['model'],
@@ -50,7 +50,7 @@ export const ConverseSource = SearchHit.partial({ chunk_id: true, title: true })
 });
 export type ConverseSource = z.infer<typeof ConverseSource>;
 
-export const ConverseMeta = stripping({
+export const ConverseMeta = stripping(() => ({
   conversation_id: UUID,
   model: z.string(),
   prompt_tokens: COUNT.optional(),
@@ -61,15 +61,15 @@ export const ConverseMeta = stripping({
   stale_sources: z.boolean(),
   /** No passage was found to answer with. */
   not_found: z.boolean(),
-});
+}));
 export type ConverseMeta = z.infer<typeof ConverseMeta>;
 
 /** The answer while it is written. It ends with one "meta", or with one "error" when it failed. */
 export const ConverseStreamEvent = z.discriminatedUnion('type', [
   /** The next piece of the text. */
-  stripping({ type: z.literal('delta'), text: z.string() }),
-  stripping({ type: z.literal('sources'), sources: z.array(ConverseSource) }),
-  stripping({ type: z.literal('meta'), meta: ConverseMeta }),
-  stripping({ type: z.literal('error'), code: z.string(), message: z.string() }),
+  stripping(() => ({ type: z.literal('delta'), text: z.string() })),
+  stripping(() => ({ type: z.literal('sources'), sources: z.array(ConverseSource) })),
+  stripping(() => ({ type: z.literal('meta'), meta: ConverseMeta })),
+  stripping(() => ({ type: z.literal('error'), code: z.string(), message: z.string() })),
 ]);
 export type ConverseStreamEvent = z.infer<typeof ConverseStreamEvent>;

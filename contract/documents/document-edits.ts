@@ -11,12 +11,12 @@ const PRECISION = z.enum(['jour', 'mois', 'annee']);
 
 /** Writes what is present; a null date clears the date. */
 export const DocumentMetadataEditRequest = with_rules(
-  closed({
+  closed(() => ({
     document_id: UUID,
     title: DOCUMENT_TITLE.optional(),
     document_date: DATE.nullish(),
     document_date_precision: PRECISION.nullish(),
-  }),
+  })),
   [
     { holds: ({ title, document_date }) => title !== undefined || document_date !== undefined },
     {
@@ -27,25 +27,25 @@ export const DocumentMetadataEditRequest = with_rules(
 );
 export type DocumentMetadataEditRequest = z.infer<typeof DocumentMetadataEditRequest>;
 
-export const DocumentMetadataEditResponse = closed({ modifie: z.literal(true) });
+export const DocumentMetadataEditResponse = closed(() => ({ modifie: z.literal(true) }));
 export type DocumentMetadataEditResponse = z.infer<typeof DocumentMetadataEditResponse>;
 
 /** Sets the date with its precision; both are null to clear it. */
 export const DocumentDateEditRequest = with_rules(
-  closed({ document_id: UUID, date: DATE.nullable(), precision: PRECISION.nullable() }),
+  closed(() => ({ document_id: UUID, date: DATE.nullable(), precision: PRECISION.nullable() })),
   [{ holds: ({ date, precision }) => (date === null) === (precision === null) }],
 );
 export type DocumentDateEditRequest = z.infer<typeof DocumentDateEditRequest>;
 
 /** Replaces the set of modules that a document belongs to. */
-export const DocumentModulesSetRequest = closed({
+export const DocumentModulesSetRequest = closed(() => ({
   document_id: UUID,
   modules: z
     .array(text({ trim: true, lower: true, min: 1, max: DOCUMENT_MODULE_CODE_MAX }))
     .min(1)
     .max(DOCUMENT_MODULES_MAX),
-});
+}));
 export type DocumentModulesSetRequest = z.infer<typeof DocumentModulesSetRequest>;
 
-export const DocumentModulesSetResponse = stripping({ document_id: UUID, modules: z.array(z.string()) });
+export const DocumentModulesSetResponse = stripping(() => ({ document_id: UUID, modules: z.array(z.string()) }));
 export type DocumentModulesSetResponse = z.infer<typeof DocumentModulesSetResponse>;

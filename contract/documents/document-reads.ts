@@ -6,11 +6,11 @@ import { UUID } from '#contract/kit/text-patterns.ts';
 
 const ROWS_MAX = 1000;
 
-export const DocumentViewRequest = closed({ document_id: UUID });
+export const DocumentViewRequest = closed(() => ({ document_id: UUID }));
 export type DocumentViewRequest = z.infer<typeof DocumentViewRequest>;
 
 /** The document as it is read; null when there is none. */
-export const DocumentViewResponse = stripping({
+export const DocumentViewResponse = stripping(() => ({
   id: UUID,
   title: z.string(),
   status: z.string(),
@@ -22,39 +22,39 @@ export const DocumentViewResponse = stripping({
   deleted_at: z.string().nullable(),
   /** Where the source came from. */
   locator: z.string().nullable(),
-}).nullable();
+})).nullable();
 export type DocumentViewResponse = z.infer<typeof DocumentViewResponse>;
 
-export const DocumentMetadataRequest = closed({ document_id: UUID });
+export const DocumentMetadataRequest = closed(() => ({ document_id: UUID }));
 export type DocumentMetadataRequest = z.infer<typeof DocumentMetadataRequest>;
 
-export const DocumentMetadataResponse = open({ id: UUID }).nullable();
+export const DocumentMetadataResponse = open(() => ({ id: UUID })).nullable();
 export type DocumentMetadataResponse = z.infer<typeof DocumentMetadataResponse>;
 
 /** Where a generated text comes from: stands under `text_provenance` for the summary and for the description. */
-export const GeneratedTextProvenance = closed({
+export const GeneratedTextProvenance = closed(() => ({
   model: trimmed_text(1, 512).nullable(),
   process_version: trimmed_text(1, 512).nullable(),
   provider: trimmed_text(1, 512).nullable(),
-});
+}));
 export type GeneratedTextProvenance = z.infer<typeof GeneratedTextProvenance>;
 
 /** One slice of the document's record. */
-export const DocumentRecordRequest = closed({
+export const DocumentRecordRequest = closed(() => ({
   document_id: UUID,
   projection: z.enum(['status', 'date', 'structure', 'source', 'title', 'tracking']),
-});
+}));
 export type DocumentRecordRequest = z.infer<typeof DocumentRecordRequest>;
 
-export const DocumentRecordResponse = open({ id: UUID }).nullable();
+export const DocumentRecordResponse = open(() => ({ id: UUID })).nullable();
 export type DocumentRecordResponse = z.infer<typeof DocumentRecordResponse>;
 
 /** The number of passages, or the outline that they form. */
-export const DocumentChunksRequest = closed({ document_id: UUID, projection: z.enum(['count', 'structure']) });
+export const DocumentChunksRequest = closed(() => ({ document_id: UUID, projection: z.enum(['count', 'structure']) }));
 export type DocumentChunksRequest = z.infer<typeof DocumentChunksRequest>;
 
 /** Holds what the projection asked for; the other field is null. */
-export const DocumentChunksResponse = stripping({
+export const DocumentChunksResponse = stripping(() => ({
   count: COUNT.nullable(),
   rows: z
     .array(
@@ -66,56 +66,56 @@ export const DocumentChunksResponse = stripping({
     )
     .max(ROWS_MAX)
     .nullable(),
-});
+}));
 export type DocumentChunksResponse = z.infer<typeof DocumentChunksResponse>;
 
-export const DocumentsPageRequest = closed({
+export const DocumentsPageRequest = closed(() => ({
   view_mode: z.enum(['active', 'trash']),
   offset: COUNT.max(50_000),
   limit: z.int().min(1).max(ROWS_MAX),
-});
+}));
 export type DocumentsPageRequest = z.infer<typeof DocumentsPageRequest>;
 
-export const DocumentsPageResponse = z.array(open({ id: UUID })).max(ROWS_MAX);
+export const DocumentsPageResponse = z.array(open(() => ({ id: UUID }))).max(ROWS_MAX);
 export type DocumentsPageResponse = z.infer<typeof DocumentsPageResponse>;
 
 /** The facets of the search, the matters, or the journal of what was read. */
 export const DocumentationListsRequest = z.discriminatedUnion('projection', [
-  closed({ projection: z.literal('facets') }),
-  closed({
+  closed(() => ({ projection: z.literal('facets') })),
+  closed(() => ({
     projection: z.literal('dossiers'),
     offset: COUNT.max(100_000),
     limit: z.int().min(1).max(ROWS_MAX),
-  }),
-  closed({ projection: z.literal('journal'), limit: z.int().min(1).max(200) }),
+  })),
+  closed(() => ({ projection: z.literal('journal'), limit: z.int().min(1).max(200) })),
 ]);
 export type DocumentationListsRequest = z.infer<typeof DocumentationListsRequest>;
 
-export const DocumentationListsResponse = z.array(open({})).max(ROWS_MAX);
+export const DocumentationListsResponse = z.array(open(() => ({}))).max(ROWS_MAX);
 export type DocumentationListsResponse = z.infer<typeof DocumentationListsResponse>;
 
 export const DocumentationActivityRequest = z.discriminatedUnion('projection', [
-  closed({ projection: z.literal('operations'), limit: z.int().min(1).max(100) }),
-  closed({ projection: z.literal('consultations'), limit: z.int().min(1).max(100) }),
-  closed({ projection: z.literal('conversations'), limit: z.int().min(1).max(50) }),
+  closed(() => ({ projection: z.literal('operations'), limit: z.int().min(1).max(100) })),
+  closed(() => ({ projection: z.literal('consultations'), limit: z.int().min(1).max(100) })),
+  closed(() => ({ projection: z.literal('conversations'), limit: z.int().min(1).max(50) })),
 ]);
 export type DocumentationActivityRequest = z.infer<typeof DocumentationActivityRequest>;
 
-export const DocumentationActivityResponse = z.array(open({})).max(100);
+export const DocumentationActivityResponse = z.array(open(() => ({}))).max(100);
 export type DocumentationActivityResponse = z.infer<typeof DocumentationActivityResponse>;
 
 /** The processing logs of one document, or those of every detection of an outline. */
 export const PipelineLogsRequest = z.discriminatedUnion('scope', [
-  closed({ scope: z.literal('document'), document_id: UUID }),
-  closed({ scope: z.literal('structure') }),
+  closed(() => ({ scope: z.literal('document'), document_id: UUID })),
+  closed(() => ({ scope: z.literal('structure') })),
 ]);
 export type PipelineLogsRequest = z.infer<typeof PipelineLogsRequest>;
 
-export const PipelineLogsResponse = z.array(open({})).max(60);
+export const PipelineLogsResponse = z.array(open(() => ({}))).max(60);
 export type PipelineLogsResponse = z.infer<typeof PipelineLogsResponse>;
 
 /** The stored source file of a document. */
-export const StoredFile = stripping({
+export const StoredFile = stripping(() => ({
   id: UUID,
   document_id: UUID,
   bucket: z.string(),
@@ -126,17 +126,17 @@ export const StoredFile = stripping({
   backend_id: z.string(),
   /** It can be shown, but not downloaded. */
   streaming_only: z.boolean(),
-});
+}));
 export type StoredFile = z.infer<typeof StoredFile>;
 
-export const NativeFileRequest = closed({ document_id: UUID });
+export const NativeFileRequest = closed(() => ({ document_id: UUID }));
 export type NativeFileRequest = z.infer<typeof NativeFileRequest>;
 
 /** Null when the document has no stored source file. */
 export const NativeFileResponse = StoredFile.nullable();
 export type NativeFileResponse = z.infer<typeof NativeFileResponse>;
 
-export const NativeFileUrlRequest = closed({
+export const NativeFileUrlRequest = closed(() => ({
   document_id: UUID,
   /** The file that the caller has read; another one by now is refused. */
   expected_file_id: UUID,
@@ -144,12 +144,12 @@ export const NativeFileUrlRequest = closed({
   ttl: z.int().min(1).max(900),
   /** The name of the downloaded file. */
   download: text({ min: 1, max: 255 }).optional(),
-});
+}));
 export type NativeFileUrlRequest = z.infer<typeof NativeFileUrlRequest>;
 
-export const NativeFileUrlResponse = stripping({
+export const NativeFileUrlResponse = stripping(() => ({
   fichier: StoredFile,
   /** Relative to the storage service of the back end. */
   signed_path: text({ min: 1 }),
-});
+}));
 export type NativeFileUrlResponse = z.infer<typeof NativeFileUrlResponse>;

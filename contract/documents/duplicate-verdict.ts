@@ -14,7 +14,7 @@ export const DUPLICATE_UNAVAILABLE_REASONS = [
 ] as const;
 
 /** A document of the firm that is like the one compared. */
-export const DuplicateNeighbour = stripping({
+export const DuplicateNeighbour = stripping(() => ({
   document_id: UUID,
   titre: z.string(),
   statut: z.string(),
@@ -22,25 +22,25 @@ export const DuplicateNeighbour = stripping({
   cree_le: z.string(),
   document_date: z.string().nullable(),
   similarite: z.number().nullable(),
-});
+}));
 export type DuplicateNeighbour = z.infer<typeof DuplicateNeighbour>;
 
-export const DuplicateMeasure = stripping({
+export const DuplicateMeasure = stripping(() => ({
   disponible: z.boolean(),
   motif: z.enum(DUPLICATE_UNAVAILABLE_REASONS).nullable(),
   candidats_examines: COUNT,
   /** The scan stopped at its cap, so there may be more. */
   scan_plafonne: z.boolean(),
-});
+}));
 export type DuplicateMeasure = z.infer<typeof DuplicateMeasure>;
 
-export const DuplicateVerdict = stripping({
+export const DuplicateVerdict = stripping(() => ({
   verdict: z.enum(DUPLICATE_VERDICTS),
   /** The similarity from which two texts count as nearly the same. */
   seuil: z.number(),
   mesure: DuplicateMeasure,
   voisins: z.array(DuplicateNeighbour),
-});
+}));
 export type DuplicateVerdict = z.infer<typeof DuplicateVerdict>;
 
 /** The details of a deposit refused with the code "document_doublon". */

@@ -30,31 +30,31 @@ const ONE_SOURCE_MESSAGE =
   'Fournir EXACTEMENT une source : `content_markdown` (texte) OU `file_base64`+`file_mime` (type MIME déclaré).';
 
 /** A relation between the deposited document and an entity that the firm already has. */
-export const IngestRelation = closed({
+export const IngestRelation = closed(() => ({
   type_code: TRIMMED_TYPE_CODE,
   target_noeud_id: UUID,
   sens: RELATION_DIRECTION.optional(),
-});
+}));
 export type IngestRelation = z.infer<typeof IngestRelation>;
 
 /** States that the documents named by a duplicate verdict were seen and set aside. */
-export const DuplicateAcknowledgement = closed({
+export const DuplicateAcknowledgement = closed(() => ({
   documents_ecartes: z.array(UUID).min(1).max(DOUBLON_ACQUITTE_MAX),
-});
+}));
 export type DuplicateAcknowledgement = z.infer<typeof DuplicateAcknowledgement>;
 
 /** The import batch that a deposit belongs to. Its id is chosen by the client. */
-export const ImportLotDeclaration = closed({
+export const ImportLotDeclaration = closed(() => ({
   id: UUID,
   libelle: trimmed_text(1, LOT_LABEL_MAX).optional(),
   /** How many files were announced. */
   taille_annoncee: z.int().min(1).max(100_000).optional(),
-});
+}));
 export type ImportLotDeclaration = z.infer<typeof ImportLotDeclaration>;
 
 export const IngestDocumentRequest = with_rules(
   closed(
-    {
+    () => ({
       title: DOCUMENT_TITLE,
       content_markdown: DOCUMENT_TEXT.optional(),
       file_base64: text({ min: 1, max: FILE_BASE64_MAX }).optional(),
@@ -73,7 +73,7 @@ export const IngestDocumentRequest = with_rules(
       relations: z.array(IngestRelation).max(RELATIONS_PER_DOCUMENT_MAX).default([]),
       doublon_acquitte: DuplicateAcknowledgement.optional(),
       lot: ImportLotDeclaration.optional(),
-    },
+    }),
     { categories_secondary: CATEGORIES_SECONDAIRES_ABANDONNEES_MESSAGE },
   ),
   [{ holds: has_one_source, message: ONE_SOURCE_MESSAGE }],
@@ -88,7 +88,7 @@ function has_one_source({ content_markdown, file_base64, file_mime }: Source): b
 }
 
 /** The row reserved for an upload, which a deposit then fills. */
-export const IngestReservationRef = closed({ reservation: closed({ document_id: UUID }) });
+export const IngestReservationRef = closed(() => ({ reservation: closed({ document_id: UUID }) }));
 export type IngestReservationRef = z.infer<typeof IngestReservationRef>;
 
 /** A deposit as it arrives: the page adds the reservation to the request that it has checked. */
@@ -98,15 +98,15 @@ export type ReservedIngestRequest = z.infer<typeof ReservedIngestRequest>;
 export const DocumentStatus = z.enum(['pending', 'processing', 'processed', 'failed', 'degraded']);
 export type DocumentStatus = z.infer<typeof DocumentStatus>;
 
-export const RefusedRelation = stripping({
+export const RefusedRelation = stripping(() => ({
   type_code: z.string(),
   target_noeud_id: UUID,
   sens: RELATION_DIRECTION.optional(),
   motif: z.string(),
-});
+}));
 export type RefusedRelation = z.infer<typeof RefusedRelation>;
 
-export const IngestDocumentResult = stripping({
+export const IngestDocumentResult = stripping(() => ({
   document_id: UUID,
   run_id: UUID,
   valeurs_conservees_sans_approbation: COUNT.default(0),
@@ -118,5 +118,5 @@ export const IngestDocumentResult = stripping({
   structure_indeterminee: z.boolean().default(false),
   status: DocumentStatus.default('pending'),
   queued: z.boolean().default(false),
-});
+}));
 export type IngestDocumentResult = z.infer<typeof IngestDocumentResult>;

@@ -19,24 +19,24 @@ const cut_text = (max: number) =>
     .overwrite((value) => value.slice(0, max).replace(/[\uD800-\uDBFF]$/, ''));
 
 /** From the model that expands a query. */
-export const QueryExpansionOutput = stripping({
+export const QueryExpansionOutput = stripping(() => ({
   hypothetical_document: cut_text(EXPANSION_HYPOTHESIS_LENGTH_MAX).default(''),
   synonyms: z
     .array(cut_text(EXPANSION_SYNONYM_LENGTH_MAX))
     .overwrite((synonyms) => synonyms.filter((synonym) => synonym !== '').slice(0, EXPANSION_SYNONYMS_MAX))
     .default([]),
-});
+}));
 export type QueryExpansionOutput = z.infer<typeof QueryExpansionOutput>;
 
 /** From the model that rewrites a follow-up question into one that stands alone. */
-export const ConverseCondenseOutput = stripping({ query: cut_text(SEARCH_QUERY_MAX).default('') });
+export const ConverseCondenseOutput = stripping(() => ({ query: cut_text(SEARCH_QUERY_MAX).default('') }));
 export type ConverseCondenseOutput = z.infer<typeof ConverseCondenseOutput>;
 
 /** From the model that extracts the sentences quoted from the cited passages. */
-export const ConverseQuotesOutput = stripping({
+export const ConverseQuotesOutput = stripping(() => ({
   quotes: z
     .array(stripping({ marker: z.int().min(1), quote: cut_text(CONVERSE_QUOTE_LENGTH_MAX).default('') }))
     .overwrite((quotes) => quotes.slice(0, CONVERSE_QUOTES_MAX))
     .default([]),
-});
+}));
 export type ConverseQuotesOutput = z.infer<typeof ConverseQuotesOutput>;

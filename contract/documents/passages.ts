@@ -16,13 +16,13 @@ const ROWS_MAX = 1000;
 
 const UntitledHit = SearchHit.omit({ title: true });
 
-export const ChunksRequest = closed({ chunk_ids: z.array(UUID).min(1).max(CHUNKS_PER_CALL_MAX) });
+export const ChunksRequest = closed(() => ({ chunk_ids: z.array(UUID).min(1).max(CHUNKS_PER_CALL_MAX) }));
 export type ChunksRequest = z.infer<typeof ChunksRequest>;
 
 export const ChunksResponse = z.array(UntitledHit).max(CHUNKS_PER_CALL_MAX);
 export type ChunksResponse = z.infer<typeof ChunksResponse>;
 
-export const DocumentCard = stripping({
+export const DocumentCard = stripping(() => ({
   document_id: UUID,
   title: z.string(),
   summary: z.string().nullable(),
@@ -32,27 +32,27 @@ export const DocumentCard = stripping({
   created_at: z.string(),
   updated_at: z.string(),
   processed_at: z.string().nullable(),
-});
+}));
 export type DocumentCard = z.infer<typeof DocumentCard>;
 
-export const DocumentGetRequest = closed({ document_id: UUID, include_chunks: z.boolean().default(true) });
+export const DocumentGetRequest = closed(() => ({ document_id: UUID, include_chunks: z.boolean().default(true) }));
 export type DocumentGetRequest = z.infer<typeof DocumentGetRequest>;
 
-export const DocumentGetResponse = stripping({
+export const DocumentGetResponse = stripping(() => ({
   document: DocumentCard.nullable(),
   chunks: z.array(UntitledHit),
-});
+}));
 export type DocumentGetResponse = z.infer<typeof DocumentGetResponse>;
 
 /** Asks for the coherent passage around one chunk. */
-export const PassageAssemblyRequest = closed({
+export const PassageAssemblyRequest = closed(() => ({
   pivot_chunk_id: UUID,
   include_subsections: z.boolean().default(false),
   max_chunks: z.int().min(1).max(PASSAGE_CHUNKS_MAX).default(PASSAGE_CHUNKS_DEFAULT),
   /** The least likeness to the pivot. */
   cosine_tau: z.number().min(0).max(1).default(PASSAGE_COSINE_TAU_DEFAULT),
   patience: z.int().min(1).max(PASSAGE_PATIENCE_MAX).default(PASSAGE_PATIENCE_DEFAULT),
-});
+}));
 export type PassageAssemblyRequest = z.infer<typeof PassageAssemblyRequest>;
 
 export const AssembledChunk = UntitledHit.omit({ score: true, rrf_score: true }).extend({
@@ -73,11 +73,11 @@ function is_whole_cursor({ apres_document, apres_rang }: Cursor): boolean {
 
 /** A page of every passage of the firm; without a cursor, the first one. */
 export const FondsPageRequest = with_rules(
-  closed({
+  closed(() => ({
     apres_document: UUID.nullish(),
     apres_rang: COUNT.nullish(),
     limite: z.int().min(1).max(FONDS_PAGE_MAX).default(FONDS_PAGE_DEFAULT),
-  }),
+  })),
   [
     {
       holds: is_whole_cursor,
@@ -88,7 +88,7 @@ export const FondsPageRequest = with_rules(
 );
 export type FondsPageRequest = z.infer<typeof FondsPageRequest>;
 
-export const FondsPassage = stripping({
+export const FondsPassage = stripping(() => ({
   chunk_id: UUID,
   document_id: UUID,
   titre: z.string(),
@@ -101,47 +101,47 @@ export const FondsPassage = stripping({
   version_embedding: z.string().nullable(),
   date_validite: z.string().nullable(),
   cree_le: z.string(),
-});
+}));
 export type FondsPassage = z.infer<typeof FondsPassage>;
 
-export const FondsPage = stripping({
+export const FondsPage = stripping(() => ({
   passages: z.array(FondsPassage),
   suite: z.boolean(),
   /** Where the next page starts; null at the end. */
   curseur_suivant: stripping({ document_id: UUID, rang: z.int() }).nullable(),
   limite: z.int(),
-});
+}));
 export type FondsPage = z.infer<typeof FondsPage>;
 
 /** The state of the vectorised library, its documents, or its passages. */
 export const RagCollectionRequest = z.discriminatedUnion('projection', [
-  closed({ projection: z.literal('state') }),
-  closed({
+  closed(() => ({ projection: z.literal('state') })),
+  closed(() => ({
     projection: z.literal('documents'),
     offset: COUNT.max(1_000_000),
     limit: z.int().min(1).max(ROWS_MAX),
-  }),
+  })),
   with_rules(
-    closed({
+    closed(() => ({
       projection: z.literal('fonds_page'),
       apres_document: UUID.nullable(),
       apres_rang: COUNT.nullable(),
       limit: z.int().min(1).max(FONDS_PAGE_MAX),
-    }),
+    })),
     [{ holds: is_whole_cursor }],
   ),
 ]);
 export type RagCollectionRequest = z.infer<typeof RagCollectionRequest>;
 
 /** One record for the state, else rows. */
-export const RagCollectionResponse = z.union([open({}), z.array(open({})).max(ROWS_MAX)]);
+export const RagCollectionResponse = z.union([open(() => ({})), z.array(open(() => ({}))).max(ROWS_MAX)]);
 export type RagCollectionResponse = z.infer<typeof RagCollectionResponse>;
 
-export const RagDocumentPassagesRequest = closed({ document_id: UUID, limit: z.int().min(1).max(100) });
+export const RagDocumentPassagesRequest = closed(() => ({ document_id: UUID, limit: z.int().min(1).max(100) }));
 export type RagDocumentPassagesRequest = z.infer<typeof RagDocumentPassagesRequest>;
 
-export const RagDocumentPassagesResponse = closed({
+export const RagDocumentPassagesResponse = closed(() => ({
   passages: z.array(open({})).max(100),
   served: z.boolean(),
-});
+}));
 export type RagDocumentPassagesResponse = z.infer<typeof RagDocumentPassagesResponse>;

@@ -49,13 +49,13 @@ export const COST_STATUSES = [
 ] as const;
 export type CostStatus = (typeof COST_STATUSES)[number];
 
-export const ReprocessItem = closed({ document_id: UUID, process_id: PROCESS_ID_TEXT });
+export const ReprocessItem = closed(() => ({ document_id: UUID, process_id: PROCESS_ID_TEXT }));
 export type ReprocessItem = z.infer<typeof ReprocessItem>;
 
 /** What the relaunch of one document starts from. */
 export const ReprocessSelector = z.union([
-  closed({ from_stage: PIPELINE_STAGE }),
-  closed({ process_id: PROCESS_ID_TEXT }),
+  closed(() => ({ from_stage: PIPELINE_STAGE })),
+  closed(() => ({ process_id: PROCESS_ID_TEXT })),
 ]);
 export type ReprocessSelector = z.infer<typeof ReprocessSelector>;
 
@@ -106,29 +106,30 @@ const COST_PART = {
 };
 
 export const ReprocessEstimateRequest = with_rules(
-  closed({ reprocess_estimate: z.literal(true), items: ESTIMATE_ITEMS }),
+  closed(() => ({ reprocess_estimate: z.literal(true), items: ESTIMATE_ITEMS })),
   [reprocess_selection_check(ESTIMATE_DOCUMENTS_MAX)],
 );
 export type ReprocessEstimateRequest = z.infer<typeof ReprocessEstimateRequest>;
 
 /** The same selection without the flag that chooses the operation. */
-export const ReprocessSelection = with_rules(closed({ items: ESTIMATE_ITEMS }), [
-  reprocess_selection_check(ESTIMATE_DOCUMENTS_MAX),
-]);
+export const ReprocessSelection = with_rules(
+  closed(() => ({ items: ESTIMATE_ITEMS })),
+  [reprocess_selection_check(ESTIMATE_DOCUMENTS_MAX)],
+);
 export type ReprocessSelection = z.infer<typeof ReprocessSelection>;
 
 /** What one process would read and cost for one document. */
-export const ProcessEstimateLine = closed({
+export const ProcessEstimateLine = closed(() => ({
   process_id: PROCESS_ID_TEXT,
   characters: COUNT.nullable(),
   input_tokens: COUNT.nullish(),
   model: closed({ provider: text({ max: 100 }), model: text({ max: 300 }) }).nullish(),
   ...COST_PART,
-});
+}));
 export type ProcessEstimateLine = z.infer<typeof ProcessEstimateLine>;
 
 export const ReprocessEstimateDocument = z.discriminatedUnion('status', [
-  closed({
+  closed(() => ({
     ...DOCUMENT_PART,
     ...PLAN_PART,
     status: z.literal('estimated'),
@@ -136,12 +137,12 @@ export const ReprocessEstimateDocument = z.discriminatedUnion('status', [
     file_bytes: COUNT.nullable(),
     process_lines: z.array(ProcessEstimateLine).max(PROCESSES_PER_DOCUMENT_MAX),
     ...COST_PART,
-  }),
-  closed({ ...DOCUMENT_PART, ...REFUSAL_PART }),
+  })),
+  closed(() => ({ ...DOCUMENT_PART, ...REFUSAL_PART })),
 ]);
 export type ReprocessEstimateDocument = z.infer<typeof ReprocessEstimateDocument>;
 
-export const ReprocessEstimateResponse = closed({
+export const ReprocessEstimateResponse = closed(() => ({
   documents: z.array(ReprocessEstimateDocument).max(ESTIMATE_DOCUMENTS_MAX),
   not_found: z.array(UUID).max(ESTIMATE_DOCUMENTS_MAX),
   processes: z
@@ -158,46 +159,46 @@ export const ReprocessEstimateResponse = closed({
   total: closed({ documents: COUNT, refused: COUNT, input_tokens: COUNT.nullish(), ...COST_PART }),
   /** Prices may be shown to this user. */
   pricing_visible: z.boolean(),
-});
+}));
 export type ReprocessEstimateResponse = z.infer<typeof ReprocessEstimateResponse>;
 
 export const ReprocessBulkRequest = with_rules(
-  closed({ reprocess_bulk: z.literal(true), items: z.array(ReprocessItem).min(1).max(BULK_ITEMS_MAX) }),
+  closed(() => ({ reprocess_bulk: z.literal(true), items: z.array(ReprocessItem).min(1).max(BULK_ITEMS_MAX) })),
   [reprocess_selection_check(BULK_DOCUMENTS_MAX)],
 );
 export type ReprocessBulkRequest = z.infer<typeof ReprocessBulkRequest>;
 
 export const ReprocessBulkDocument = z.discriminatedUnion('status', [
-  closed({ ...DOCUMENT_PART, ...PLAN_PART, status: z.literal('queued'), run_id: UUID }),
-  closed({ ...DOCUMENT_PART, ...REFUSAL_PART }),
+  closed(() => ({ ...DOCUMENT_PART, ...PLAN_PART, status: z.literal('queued'), run_id: UUID })),
+  closed(() => ({ ...DOCUMENT_PART, ...REFUSAL_PART })),
 ]);
 export type ReprocessBulkDocument = z.infer<typeof ReprocessBulkDocument>;
 
-export const ReprocessBulkResponse = closed({
+export const ReprocessBulkResponse = closed(() => ({
   documents: z.array(ReprocessBulkDocument).max(BULK_DOCUMENTS_MAX),
   not_found: z.array(UUID).max(BULK_DOCUMENTS_MAX),
   queued: COUNT,
   refused: COUNT,
-});
+}));
 export type ReprocessBulkResponse = z.infer<typeof ReprocessBulkResponse>;
 
 /** Stops the runs in progress of these documents. */
-export const InterruptRunsRequest = closed({
+export const InterruptRunsRequest = closed(() => ({
   interrupt_runs: z.literal(true),
   document_ids: z.array(UUID).min(1).max(BULK_DOCUMENTS_MAX),
-});
+}));
 export type InterruptRunsRequest = z.infer<typeof InterruptRunsRequest>;
 
 export const InterruptRunsDocument = z.discriminatedUnion('status', [
-  closed({ document_id: UUID, status: z.literal('interrupted'), run_id: UUID }),
-  closed({ document_id: UUID, status: z.literal('refused'), reason_code: z.enum(INTERRUPT_REFUSAL_CODES) }),
+  closed(() => ({ document_id: UUID, status: z.literal('interrupted'), run_id: UUID })),
+  closed(() => ({ document_id: UUID, status: z.literal('refused'), reason_code: z.enum(INTERRUPT_REFUSAL_CODES) })),
 ]);
 export type InterruptRunsDocument = z.infer<typeof InterruptRunsDocument>;
 
-export const InterruptRunsResponse = closed({
+export const InterruptRunsResponse = closed(() => ({
   documents: z.array(InterruptRunsDocument).max(BULK_DOCUMENTS_MAX),
   not_found: z.array(UUID).max(BULK_DOCUMENTS_MAX),
   interrupted: COUNT,
   refused: COUNT,
-});
+}));
 export type InterruptRunsResponse = z.infer<typeof InterruptRunsResponse>;

@@ -23,7 +23,7 @@ const PERIOD = {
 };
 
 /** The passages that repeat a hit, listed under it. */
-export const DuplicateSources = stripping({
+export const DuplicateSources = stripping(() => ({
   sources: z
     .array(
       stripping({
@@ -37,11 +37,11 @@ export const DuplicateSources = stripping({
     .min(1)
     .max(DUPLICATE_SOURCES_MAX),
   liste_complete: z.boolean(),
-});
+}));
 export type DuplicateSources = z.infer<typeof DuplicateSources>;
 
 /** A passage that was found. */
-export const SearchHit = stripping({
+export const SearchHit = stripping(() => ({
   chunk_id: UUID,
   document_id: UUID,
   /** The headings above the passage. */
@@ -58,10 +58,10 @@ export const SearchHit = stripping({
   rrf_score: z.number(),
   reranked: z.boolean().optional(),
   doublons: DuplicateSources.optional(),
-});
+}));
 export type SearchHit = z.infer<typeof SearchHit>;
 
-export const SearchRequest = closed({
+export const SearchRequest = closed(() => ({
   query: SEARCH_QUERY,
   limit: SEARCH_LIMIT.default(SEARCH_LIMIT_DEFAULT),
   min_score: z.number().min(0).max(1).optional(),
@@ -71,7 +71,7 @@ export const SearchRequest = closed({
   facet_tags: FACET_LABELS.optional(),
   /** Lets a language model expand the query. */
   expand_query: z.boolean().nullish(),
-});
+}));
 export type SearchRequest = z.infer<typeof SearchRequest>;
 
 export const SearchResponse = z.array(SearchHit);
@@ -80,30 +80,30 @@ export type SearchResponse = z.infer<typeof SearchResponse>;
 /** The labels that the search can be narrowed to. */
 export const SearchFacets = z
   .array(
-    stripping({
+    stripping(() => ({
       dimension: z.enum(['category', 'theme', 'tag']),
       value: z.string(),
       doc_count: COUNT,
-    }),
+    })),
   )
   .max(1000);
 export type SearchFacets = z.infer<typeof SearchFacets>;
 
-export const FullTextSearchRequest = closed({
+export const FullTextSearchRequest = closed(() => ({
   query: SEARCH_QUERY,
   search_in: z.enum(['title', 'content', 'all']).default('all'),
   limit: SEARCH_LIMIT.default(SEARCH_LIMIT_DEFAULT),
   ...PERIOD,
   facet_categories: FACET_LABELS.optional(),
   facet_tags: FACET_LABELS.optional(),
-});
+}));
 export type FullTextSearchRequest = z.infer<typeof FullTextSearchRequest>;
 
 export const DateSearchRequest = with_rules(
-  closed({
+  closed(() => ({
     ...PERIOD,
     limit: z.int().min(1).max(DATE_SEARCH_LIMIT_MAX).default(DATE_SEARCH_LIMIT_DEFAULT),
-  }),
+  })),
   [
     {
       holds: ({ period_from, period_to }) => Boolean(period_from || period_to),

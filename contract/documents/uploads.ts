@@ -26,7 +26,7 @@ export const UPLOAD_FAILURE_CODES = [
 export type UploadFailureCode = (typeof UPLOAD_FAILURE_CODES)[number];
 
 /** Creates one document row for each file before the uploads start. */
-export const UploadReservationRequest = closed({
+export const UploadReservationRequest = closed(() => ({
   reserve_uploads: z.literal(true),
   items: z
     .array(
@@ -41,19 +41,19 @@ export const UploadReservationRequest = closed({
     .min(1)
     .max(UPLOADS_PER_CALL_MAX),
   lot: ImportLotDeclaration,
-});
+}));
 export type UploadReservationRequest = z.infer<typeof UploadReservationRequest>;
 
 /** One id for each item, in the order of the request. */
-export const UploadReservationResponse = closed({
+export const UploadReservationResponse = closed(() => ({
   document_ids: z.array(UUID).min(1).max(UPLOADS_PER_CALL_MAX),
-});
+}));
 export type UploadReservationResponse = z.infer<typeof UploadReservationResponse>;
 
 export const UploadReport = z.discriminatedUnion('etat', [
   /** Still in progress: keeps the reservation. */
-  closed({ document_id: UUID, etat: z.literal('vivant') }),
-  closed({
+  closed(() => ({ document_id: UUID, etat: z.literal('vivant') })),
+  closed(() => ({
     document_id: UUID,
     etat: z.literal('echec'),
     code: z.enum(UPLOAD_FAILURE_CODES),
@@ -61,15 +61,15 @@ export const UploadReport = z.discriminatedUnion('etat', [
       verdict: z.enum(DUPLICATE_VERDICTS).exclude(['aucun']),
       documents: z.array(UUID).min(1).max(DOUBLON_ACQUITTE_MAX),
     }).optional(),
-  }),
+  })),
 ]);
 export type UploadReport = z.infer<typeof UploadReport>;
 
-export const UploadReportRequest = closed({
+export const UploadReportRequest = closed(() => ({
   report_uploads: z.literal(true),
   items: z.array(UploadReport).min(1).max(UPLOADS_PER_CALL_MAX),
-});
+}));
 export type UploadReportRequest = z.infer<typeof UploadReportRequest>;
 
-export const UploadReportResponse = closed({ reported: COUNT.max(UPLOADS_PER_CALL_MAX) });
+export const UploadReportResponse = closed(() => ({ reported: COUNT.max(UPLOADS_PER_CALL_MAX) }));
 export type UploadReportResponse = z.infer<typeof UploadReportResponse>;

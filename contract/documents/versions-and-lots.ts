@@ -10,14 +10,14 @@ export const LOTS_PAGE_MAX = 200;
 export const LOTS_PAGE_DEFAULT = 50;
 
 /** A new version of a document's text. */
-export const DocumentRepublishRequest = closed({
+export const DocumentRepublishRequest = closed(() => ({
   document_id: UUID,
   content_markdown: DOCUMENT_TEXT,
   title: DOCUMENT_TITLE.optional(),
   tags: DOCUMENT_TAGS.optional(),
   dossier_id: UUID.optional(),
   document_date: DATE.optional(),
-});
+}));
 export type DocumentRepublishRequest = z.infer<typeof DocumentRepublishRequest>;
 
 export const DocumentRepublishResult = IngestDocumentResult.extend({
@@ -27,25 +27,25 @@ export const DocumentRepublishResult = IngestDocumentResult.extend({
 export type DocumentRepublishResult = z.infer<typeof DocumentRepublishResult>;
 
 /** Processes the whole document again. */
-export const DocumentReprocessRequest = closed({ document_id: UUID, reprocess: z.literal(true) });
+export const DocumentReprocessRequest = closed(() => ({ document_id: UUID, reprocess: z.literal(true) }));
 export type DocumentReprocessRequest = z.infer<typeof DocumentReprocessRequest>;
 
-export const DocumentReprocessResult = stripping({
+export const DocumentReprocessResult = stripping(() => ({
   document_id: UUID,
   run_id: UUID,
   status: z.string(),
   queued: z.boolean(),
-});
+}));
 export type DocumentReprocessResult = z.infer<typeof DocumentReprocessResult>;
 
 /** Processes the document again from a stage, or one declared process. */
 export const DocumentReprocessFromRequest = with_rules(
-  closed({
+  closed(() => ({
     document_id: UUID,
     reprocess: z.literal(true),
     from_stage: PIPELINE_STAGE.optional(),
     process_id: text({ min: 1, max: 100 }).optional(),
-  }),
+  })),
   [
     { holds: ({ from_stage, process_id }) => !from_stage || !process_id, message: 'RELANCE_SELECTEURS_EXCLUSIFS' },
     { holds: ({ from_stage, process_id }) => Boolean(from_stage || process_id), message: 'PROCESSUS_NON_DECLARE' },
@@ -61,15 +61,15 @@ export const DocumentReprocessFromResult = DocumentReprocessResult.extend({
 });
 export type DocumentReprocessFromResult = z.infer<typeof DocumentReprocessFromResult>;
 
-export const DateRedetectRequest = closed({
+export const DateRedetectRequest = closed(() => ({
   document_id: UUID,
   redetect_date: z.literal(true),
   /** Whether a date entered by a person may be replaced. */
   ecraser_date_saisie: z.boolean().default(false),
-});
+}));
 export type DateRedetectRequest = z.infer<typeof DateRedetectRequest>;
 
-export const DateRedetectResult = closed({
+export const DateRedetectResult = closed(() => ({
   document_id: UUID,
   /** The detected date was written. */
   applique: z.boolean(),
@@ -79,20 +79,20 @@ export const DateRedetectResult = closed({
   /** It replaced another one. */
   ecrasement: z.boolean(),
   motif: z.enum(['applique', 'aucune_date_detectee', 'date_implausible']),
-});
+}));
 export type DateRedetectResult = z.infer<typeof DateRedetectResult>;
 
 /** Moves a document to the trash, restores it or purges it, as the action sent with it says. */
-export const DocumentLifecycleRequest = closed({ document_id: UUID });
+export const DocumentLifecycleRequest = closed(() => ({ document_id: UUID }));
 export type DocumentLifecycleRequest = z.infer<typeof DocumentLifecycleRequest>;
 
 /** A purge that gives its reason names the confirmation issued by the back end. */
 export const DocumentPurgeRequest = with_rules(
-  closed({
+  closed(() => ({
     document_id: UUID,
     confirmation: UUID.optional(),
     motif: trimmed_text(10, 500).optional(),
-  }),
+  })),
   [
     {
       holds: ({ confirmation, motif }) => (confirmation === undefined) === (motif === undefined),
@@ -102,28 +102,28 @@ export const DocumentPurgeRequest = with_rules(
 );
 export type DocumentPurgeRequest = z.infer<typeof DocumentPurgeRequest>;
 
-export const DocumentDeleteResult = stripping({
+export const DocumentDeleteResult = stripping(() => ({
   document_id: UUID,
   deleted_at: z.string(),
   deleted: z.boolean().default(true),
-});
+}));
 export type DocumentDeleteResult = z.infer<typeof DocumentDeleteResult>;
 
 export const DocumentRestoreResult = IngestDocumentResult.extend({ restored: z.boolean().default(true) });
 export type DocumentRestoreResult = z.infer<typeof DocumentRestoreResult>;
 
-export const DocumentPurgeResult = stripping({ document_id: UUID, purged: z.boolean().default(true) });
+export const DocumentPurgeResult = stripping(() => ({ document_id: UUID, purged: z.boolean().default(true) }));
 export type DocumentPurgeResult = z.infer<typeof DocumentPurgeResult>;
 
-export const LotsListRequest = closed({
+export const LotsListRequest = closed(() => ({
   /** Only the batches opened before this instant. */
   avant: ISO_TIMESTAMP.optional(),
   limite: z.int().min(1).max(LOTS_PAGE_MAX).default(LOTS_PAGE_DEFAULT),
-});
+}));
 export type LotsListRequest = z.infer<typeof LotsListRequest>;
 
 /** An import batch. */
-export const ImportLot = stripping({
+export const ImportLot = stripping(() => ({
   id: UUID,
   ouvert_le: z.string(),
   ouvert_par: UUID.nullable(),
@@ -134,38 +134,38 @@ export const ImportLot = stripping({
   annule_par: UUID.nullable(),
   documents_total: COUNT,
   documents_actifs: COUNT,
-});
+}));
 export type ImportLot = z.infer<typeof ImportLot>;
 
-export const LotsPage = stripping({
+export const LotsPage = stripping(() => ({
   lots: z.array(ImportLot),
   /** More batches follow; the next page is asked with the cursor as `avant`. */
   suite: z.boolean(),
   curseur_suivant: z.string().nullable(),
   limite: z.int(),
-});
+}));
 export type LotsPage = z.infer<typeof LotsPage>;
 
-export const LotCancelRequest = closed({ lot_id: UUID });
+export const LotCancelRequest = closed(() => ({ lot_id: UUID }));
 export type LotCancelRequest = z.infer<typeof LotCancelRequest>;
 
-export const LotCancelResult = stripping({
+export const LotCancelResult = stripping(() => ({
   lot_id: UUID,
   /** How many documents were moved to the trash. */
   documents: COUNT,
   annule_le: z.string(),
-});
+}));
 export type LotCancelResult = z.infer<typeof LotCancelResult>;
 
-export const LotRestoreRequest = closed({ lot_id: UUID });
+export const LotRestoreRequest = closed(() => ({ lot_id: UUID }));
 export type LotRestoreRequest = z.infer<typeof LotRestoreRequest>;
 
-export const LotRestoreResult = stripping({
+export const LotRestoreResult = stripping(() => ({
   lot_id: UUID,
   restaures: COUNT,
   echecs: COUNT,
   documents_actifs: COUNT,
   /** Every document of the batch is back; after a partial restore it can be resumed. */
   cloture: z.boolean(),
-});
+}));
 export type LotRestoreResult = z.infer<typeof LotRestoreResult>;

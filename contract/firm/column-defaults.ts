@@ -10,28 +10,28 @@ const COLUMN_KEY = text({ min: 1, max: 200 });
 const FORMAT = z.enum(['default', 'chips', 'text']).optional();
 
 /** A table that a module declares. */
-export const ModuleTableRef = closed({ module_id: MANIFEST_ID, table_id: MANIFEST_ID });
+export const ModuleTableRef = closed(() => ({ module_id: MANIFEST_ID, table_id: MANIFEST_ID }));
 export type ModuleTableRef = z.infer<typeof ModuleTableRef>;
 
 /** A column, or a group of them under a label. */
 export const ColumnLayoutItem = z.union([
-  closed({ column: COLUMN_KEY, format: FORMAT }),
-  closed({
+  closed(() => ({ column: COLUMN_KEY, format: FORMAT })),
+  closed(() => ({
     group: text({ min: 1, max: 100 }),
     label: text({ min: 1, max: 200 }),
     columns: z.array(COLUMN_KEY).max(200),
     format: FORMAT,
-  }),
+  })),
 ]);
 export type ColumnLayoutItem = z.infer<typeof ColumnLayoutItem>;
 
-export const ColumnLayoutConfig = closed({
+export const ColumnLayoutConfig = closed(() => ({
   /** In display order. */
   column_layout: z.array(ColumnLayoutItem).max(COLUMN_LAYOUT_ITEMS_MAX),
   columnVisibility: z.record(COLUMN_KEY, z.boolean()),
   /** Whether relations are grouped by the kind of their target or by their own type. */
   relation_mode: z.enum(['entity_type', 'relationship_type']),
-});
+}));
 export type ColumnLayoutConfig = z.infer<typeof ColumnLayoutConfig>;
 
 /** Replaces, for the whole firm, the layout that the module declares for its table. */

@@ -26,17 +26,17 @@ const INVALID_COUNTRY = 'settings.firm_profile_settings.invalid_country';
 const matching = (pattern: RegExp, message: string) =>
   text({ rules: [{ holds: (value) => pattern.test(value), message }] });
 
-export const FirmIdentifier = closed({
+export const FirmIdentifier = closed(() => ({
   type: matching(CODE_PATTERN, "type d'identifiant invalide"),
   valeur: trimmed_text(1, LIMITS.identifiant_valeur),
   pays: matching(/^[a-z]{2}$/, 'code pays invalide').nullish(),
-});
+}));
 export type FirmIdentifier = z.infer<typeof FirmIdentifier>;
 
 const code_or_null = text({ pattern: CODE_PATTERN }).nullable();
 
 /** Only the keys present are written; null clears a field. */
-export const FirmProfilePatch = closed({
+export const FirmProfilePatch = closed(() => ({
   denomination: text({ max: LIMITS.denomination }).nullable(),
   country: matching(LEGAL_SYSTEM_PATTERN, INVALID_COUNTRY),
   forme_exercice: code_or_null,
@@ -55,10 +55,10 @@ export const FirmProfilePatch = closed({
   ton_redactionnel: code_or_null,
   signature_courrier: text({ max: LIMITS.signature_courrier }).nullable(),
   identifiants: z.array(FirmIdentifier).max(LIMITS.identifiants).nullable(),
-}).partial();
+})).partial();
 export type FirmProfilePatch = z.infer<typeof FirmProfilePatch>;
 
-export const FirmProfile = stripping({
+export const FirmProfile = stripping(() => ({
   denomination: z.string().nullable(),
   country: text({ pattern: LEGAL_SYSTEM_PATTERN }),
   forme_exercice: z.string().nullable(),
@@ -74,11 +74,11 @@ export const FirmProfile = stripping({
   ton_redactionnel: z.string().nullable(),
   signature_courrier: z.string().nullable(),
   identifiants: z.array(FirmIdentifier),
-});
+}));
 export type FirmProfile = z.infer<typeof FirmProfile>;
 
 /** The argument of the remote procedure `set_profil_cabinet`, which answers the whole profile. */
-export const SetFirmProfileRequest = closed({ p_champs: FirmProfilePatch });
+export const SetFirmProfileRequest = closed(() => ({ p_champs: FirmProfilePatch }));
 export type SetFirmProfileRequest = z.infer<typeof SetFirmProfileRequest>;
 
 /** The sections of the profile page, in display order. */

@@ -7,26 +7,26 @@ import { UUID } from '#contract/kit/text-patterns.ts';
 const VERSION_PATTERN = /^[0-9]{1,9}\.[0-9]{1,9}\.[0-9]{1,9}(-[0-9A-Za-z.-]{1,40})?(\+[0-9A-Za-z.-]{1,40})?$/;
 const VOCABULARY_VERSION_PATTERN = /^[0-9a-z][0-9a-z._-]{0,39}$/;
 
-export const CompanyRenameRequest = closed({ name: z.string(), slug: z.string().optional() });
+export const CompanyRenameRequest = closed(() => ({ name: z.string(), slug: z.string().optional() }));
 export type CompanyRenameRequest = z.infer<typeof CompanyRenameRequest>;
 
-export const CompanyRenameResponse = closed({ ok: z.literal(true) });
+export const CompanyRenameResponse = closed(() => ({ ok: z.literal(true) }));
 export type CompanyRenameResponse = z.infer<typeof CompanyRenameResponse>;
 
 /** Which build runs where, told after each sign-in. */
-export const InstallationDeclaration = closed({
+export const InstallationDeclaration = closed(() => ({
   installation_id: UUID,
   app_version: text({ max: 100, pattern: VERSION_PATTERN }),
   platform: z.enum(['desktop', 'web']),
   vocabulary_version: text({ max: 40, pattern: VOCABULARY_VERSION_PATTERN }).nullish(),
-});
+}));
 export type InstallationDeclaration = z.infer<typeof InstallationDeclaration>;
 
-export const InstallationDeclarationResponse = closed({ ok: z.literal(true) });
+export const InstallationDeclarationResponse = closed(() => ({ ok: z.literal(true) }));
 export type InstallationDeclarationResponse = z.infer<typeof InstallationDeclarationResponse>;
 
 /** Switches one tool of the firm's remote access on or off. */
-export const McpToolSetRequest = closed({ tool_name: trimmed_text(1, 200), actif: z.boolean() });
+export const McpToolSetRequest = closed(() => ({ tool_name: trimmed_text(1, 200), actif: z.boolean() }));
 export type McpToolSetRequest = z.infer<typeof McpToolSetRequest>;
 
 export const McpToolSetResponse = z.boolean();

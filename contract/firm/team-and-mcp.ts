@@ -7,15 +7,15 @@ import { UUID } from '#contract/kit/text-patterns.ts';
 /** The most members, and the most invitations, in one answer. */
 export const TEAM_LIST_MAX = 1000;
 
-export const TeamMember = stripping({
+export const TeamMember = stripping(() => ({
   user_id: UUID,
   email: z.string(),
   role: z.string(),
   created_at: z.string(),
-});
+}));
 export type TeamMember = z.infer<typeof TeamMember>;
 
-export const TeamInvitation = stripping({
+export const TeamInvitation = stripping(() => ({
   id: UUID,
   company_id: UUID,
   email: z.string(),
@@ -27,55 +27,55 @@ export const TeamInvitation = stripping({
   dossier_id: UUID.nullable(),
   created_at: z.string(),
   updated_at: z.string(),
-});
+}));
 export type TeamInvitation = z.infer<typeof TeamInvitation>;
 
-export const TeamRequest = closed({});
+export const TeamRequest = closed(() => ({}));
 export type TeamRequest = z.infer<typeof TeamRequest>;
 
-export const TeamResponse = closed({
+export const TeamResponse = closed(() => ({
   members: z.array(TeamMember).max(TEAM_LIST_MAX),
   invitations: z.array(TeamInvitation).max(TEAM_LIST_MAX),
-});
+}));
 export type TeamResponse = z.infer<typeof TeamResponse>;
 
 /** One at sign between two parts without white space, with a dot in the second one. */
 export const INVITE_EMAIL_PATTERN = /^[^@\s]+@[^@\s]+\.[^@\s]+$/;
 
 /** Inviting an address that already has an open invitation renews that one. */
-export const InvitationCreateRequest = closed({
+export const InvitationCreateRequest = closed(() => ({
   email: text({ max: 254, trim: true, lower: true, pattern: INVITE_EMAIL_PATTERN }),
   role: z.enum(['membre', 'admin']),
-});
+}));
 export type InvitationCreateRequest = z.infer<typeof InvitationCreateRequest>;
 
-export const InvitationResendRequest = closed({ resend_invitation_id: UUID });
+export const InvitationResendRequest = closed(() => ({ resend_invitation_id: UUID }));
 export type InvitationResendRequest = z.infer<typeof InvitationResendRequest>;
 
-export const InvitationRevokeRequest = closed({ revoke_invitation_id: UUID });
+export const InvitationRevokeRequest = closed(() => ({ revoke_invitation_id: UUID }));
 export type InvitationRevokeRequest = z.infer<typeof InvitationRevokeRequest>;
 
-export const InviteResult = stripping({
+export const InviteResult = stripping(() => ({
   invitation: TeamInvitation.nullable(),
   email_sent: z.boolean(),
   revoked: z.boolean(),
-});
+}));
 export type InviteResult = z.infer<typeof InviteResult>;
 
-export const McpCredentialsRequest = closed({
+export const McpCredentialsRequest = closed(() => ({
   offset: COUNT.max(100_000),
   limit: z.int().min(1).max(1000),
-});
+}));
 export type McpCredentialsRequest = z.infer<typeof McpCredentialsRequest>;
 
-export const McpCredentialsResponse = z.array(open({})).max(1000);
+export const McpCredentialsResponse = z.array(open(() => ({}))).max(1000);
 export type McpCredentialsResponse = z.infer<typeof McpCredentialsResponse>;
 
-export const McpConsumptionRequest = closed({});
+export const McpConsumptionRequest = closed(() => ({}));
 export type McpConsumptionRequest = z.infer<typeof McpConsumptionRequest>;
 
-export const McpConsumptionResponse = open({
+export const McpConsumptionResponse = open(() => ({
   fenetre_debut: z.string(),
   lignes: z.array(open({})).max(1000),
-});
+}));
 export type McpConsumptionResponse = z.infer<typeof McpConsumptionResponse>;

@@ -8,24 +8,24 @@ const VALUE_LABEL = trimmed_text(1, 200);
 const VALUE_DESCRIPTION = text({ max: 1000 });
 
 /** Adds a value of the firm's own to a value list. The back end gives it its code. */
-export const VocabularyAddValueRequest = closed({
+export const VocabularyAddValueRequest = closed(() => ({
   /** The manifest's table that shows the list. */
   table_id: RESOURCE_CODE,
   label: VALUE_LABEL,
   description: VALUE_DESCRIPTION.optional(),
-});
+}));
 export type VocabularyAddValueRequest = z.infer<typeof VocabularyAddValueRequest>;
 
 /** Writes what is present; a null description clears it. */
 export const VocabularyUpdateValueRequest = with_rules(
-  closed({
+  closed(() => ({
     table_id: RESOURCE_CODE,
     code: VALUE_CODE,
     label: VALUE_LABEL.optional(),
     description: VALUE_DESCRIPTION.nullish(),
     /** Offered for new entries. */
     actif: z.boolean().optional(),
-  }),
+  })),
   [
     {
       holds: ({ label, description, actif }) => [label, description, actif].some((change) => change !== undefined),
@@ -36,9 +36,9 @@ export const VocabularyUpdateValueRequest = with_rules(
 export type VocabularyUpdateValueRequest = z.infer<typeof VocabularyUpdateValueRequest>;
 
 /** The value as stored. */
-export const VocabularyValueResponse = closed({
+export const VocabularyValueResponse = closed(() => ({
   code: VALUE_CODE,
   label: text({ min: 1, max: 200 }),
   actif: z.boolean(),
-});
+}));
 export type VocabularyValueResponse = z.infer<typeof VocabularyValueResponse>;

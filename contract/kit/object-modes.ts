@@ -3,25 +3,63 @@ import { params_of } from './text-limits.ts';
 
 export type Fields = z.core.$ZodLooseShape;
 
+/**
+ * The fields of an object; in a contract of its own as a function. Most contracts serve one screen or one operation, so
+ * their fields are built when the first value comes and not when the application starts.
+ */
+export type FieldsOf<T extends Fields> = T | (() => T);
+
 /** Undeclared keys are refused. `key_messages` replaces the message of the refusal for single keys. */
-export function closed<const T extends Fields>(fields: T, key_messages: Record<string, string> = {}) {
-  return z.strictObject(fields, {
-    error: (issue) => {
-      if (issue.code !== 'unrecognized_keys') return undefined;
-      const key = issue.keys.find((name) => Object.hasOwn(key_messages, name));
-      return key === undefined ? undefined : key_messages[key];
-    },
+export function closed<const T extends Fields>(fields: FieldsOf<T>, key_messages: Record<string, string> = {}) {
+  return object_of<T, z.core.$strict>(fields, NOTHING, (issue) => {
+    if (issue.code !== 'unrecognized_keys') return undefined;
+    const key = issue.keys.find((name) => Object.hasOwn(key_messages, name));
+    return key === undefined ? undefined : key_messages[key];
   });
 }
 
 /** Undeclared keys are dropped. */
-export function stripping<const T extends Fields>(fields: T) {
-  return z.object(fields);
+export function stripping<const T extends Fields>(fields: FieldsOf<T>) {
+  return object_of<T, z.core.$strip>(fields);
 }
 
 /** Undeclared keys are kept as they are. */
-export function open<const T extends Fields>(fields: T) {
-  return z.looseObject(fields);
+export function open<const T extends Fields>(fields: FieldsOf<T>) {
+  return object_of<T, z.core.$loose>(fields, ANYTHING);
+}
+
+const NOTHING = z.never();
+const ANYTHING = z.unknown();
+
+/** The library's own constructor forgets the type of the fields; the first signature keeps it. */
+function object_of<T extends Fields, C extends z.core.$ZodObjectConfig>(
+  fields: FieldsOf<T>,
+  catchall?: z.core.$ZodType,
+  error?: z.core.$ZodErrorMap,
+): z.ZodObject<T, C>;
+function object_of(fields: FieldsOf<Fields>, catchall?: z.core.$ZodType, error?: z.core.$ZodErrorMap): z.ZodObject {
+  if (!are_deferred(fields)) return new z.ZodObject({ type: 'object', shape: fields, catchall, error });
+  const shape_of = once(fields);
+  return new z.ZodObject({
+    type: 'object',
+    get shape() {
+      return shape_of();
+    },
+    catchall,
+    error,
+  });
+}
+
+function are_deferred(fields: FieldsOf<Fields>): fields is () => Fields {
+  return typeof fields === 'function';
+}
+
+function once<T>(make: () => T): () => T {
+  let made: { value: T } | undefined;
+  return () => {
+    made ??= { value: make() };
+    return made.value;
+  };
 }
 
 export type Fault = { message?: string; code?: string };

@@ -38,7 +38,7 @@ export const CLASSIFICATION_HARD_CAPS = { categories: 10, etiquettes: 10 } as co
 >;
 
 /** Where data is stored or processed. */
-export const LocationRecord = closed({
+export const LocationRecord = closed(() => ({
   country: text({ pattern: /^[a-z]{2}$/ }).nullable(),
   subdivision: text({ pattern: /^[a-z]{2}-[a-z0-9]{1,3}$/ }).nullable(),
   city: z.null(),
@@ -47,7 +47,7 @@ export const LocationRecord = closed({
   verified_at: DATE.nullable(),
   scope: text({ max: 120, pattern: /^[a-z][a-z0-9_]*$/ }),
   status: z.enum(['established', 'unknown']),
-});
+}));
 export type LocationRecord = z.infer<typeof LocationRecord>;
 
 /** The key of a process and its usage in notes kept per model: "recherche/embeddings". */

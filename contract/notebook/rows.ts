@@ -38,7 +38,7 @@ function json_text_of(values: Values): string | undefined {
   }
 }
 
-export const NotebookRow = closed({
+export const NotebookRow = closed(() => ({
   id: UUID,
   table_id: UUID,
   payload: z.record(z.string(), z.unknown()),
@@ -49,33 +49,33 @@ export const NotebookRow = closed({
   ...PROVENANCE_FIELDS,
   updated_via: WRITTEN_VIA.nullable(),
   updated_credential: MCP_CREDENTIAL_IDENTIFIER.nullable(),
-});
+}));
 export type NotebookRow = z.infer<typeof NotebookRow>;
 
-export const NotebookCreateRowRequest = closed({
+export const NotebookCreateRowRequest = closed(() => ({
   table_id: UUID,
   payload: NotebookPayload,
   source: NotebookSource.optional(),
-});
+}));
 export type NotebookCreateRowRequest = z.infer<typeof NotebookCreateRowRequest>;
 
-export const CreateRowResponse = closed({ status: z.literal('created'), row: NotebookRow });
+export const CreateRowResponse = closed(() => ({ status: z.literal('created'), row: NotebookRow }));
 export type CreateRowResponse = z.infer<typeof CreateRowResponse>;
 
-export const NotebookUpdateRowRequest = closed({
+export const NotebookUpdateRowRequest = closed(() => ({
   row_id: UUID,
   /** The values to change; the others stay. */
   set: payload_of(1),
   /** `updated_at` as last read: the change is refused when somebody else has changed the row since. */
   expected_updated_at: TIMESTAMP_WITH_OFFSET.nullish(),
   source: NotebookSource.optional(),
-});
+}));
 export type NotebookUpdateRowRequest = z.infer<typeof NotebookUpdateRowRequest>;
 
-export const NotebookUpdateRowResponse = closed({ status: z.literal('updated'), row: NotebookRow });
+export const NotebookUpdateRowResponse = closed(() => ({ status: z.literal('updated'), row: NotebookRow }));
 export type NotebookUpdateRowResponse = z.infer<typeof NotebookUpdateRowResponse>;
 
-export const NotebookListRowsRequest = closed({
+export const NotebookListRowsRequest = closed(() => ({
   table_id: UUID,
   limit: z.int().min(1).max(200).default(50),
   offset: COUNT.max(100_000).default(0),
@@ -84,34 +84,37 @@ export const NotebookListRowsRequest = closed({
   filter_key: FIELD_KEY.nullish(),
   filter_value: z.unknown().optional(),
   include_trashed: z.boolean().default(false),
-});
+}));
 export type NotebookListRowsRequest = z.infer<typeof NotebookListRowsRequest>;
 
 /** An empty list while the module is off. */
-export const NotebookListRowsResponse = closed({
+export const NotebookListRowsResponse = closed(() => ({
   module_active: z.boolean(),
   rows: z.array(NotebookRow),
   has_more: z.boolean(),
-});
+}));
 export type NotebookListRowsResponse = z.infer<typeof NotebookListRowsResponse>;
 
-const ROW_REQUEST = closed({ row_id: UUID });
+const ROW_REQUEST = closed(() => ({ row_id: UUID }));
 
 export const NotebookGetRowRequest = ROW_REQUEST;
 export type NotebookGetRowRequest = z.infer<typeof NotebookGetRowRequest>;
 
-export const NotebookGetRowResponse = closed({ module_active: z.boolean(), row: NotebookRow.nullable() });
+export const NotebookGetRowResponse = closed(() => ({ module_active: z.boolean(), row: NotebookRow.nullable() }));
 export type NotebookGetRowResponse = z.infer<typeof NotebookGetRowResponse>;
 
 export const NotebookTrashRowRequest = ROW_REQUEST;
 export type NotebookTrashRowRequest = z.infer<typeof NotebookTrashRowRequest>;
 
 /** "unchanged": the row was in the trash already. */
-export const NotebookTrashRowResponse = closed({ status: z.enum(['trashed', 'unchanged']), row: NotebookRow });
+export const NotebookTrashRowResponse = closed(() => ({ status: z.enum(['trashed', 'unchanged']), row: NotebookRow }));
 export type NotebookTrashRowResponse = z.infer<typeof NotebookTrashRowResponse>;
 
 export const NotebookRestoreRowRequest = ROW_REQUEST;
 export type NotebookRestoreRowRequest = z.infer<typeof NotebookRestoreRowRequest>;
 
-export const NotebookRestoreRowResponse = closed({ status: z.enum(['restored', 'unchanged']), row: NotebookRow });
+export const NotebookRestoreRowResponse = closed(() => ({
+  status: z.enum(['restored', 'unchanged']),
+  row: NotebookRow,
+}));
 export type NotebookRestoreRowResponse = z.infer<typeof NotebookRestoreRowResponse>;

@@ -32,7 +32,7 @@ const ICON = text({ pattern: /^[A-Za-z][A-Za-z0-9]{0,39}$/ });
 const ACKNOWLEDGED_MATCHES = z.array(text({ pattern: /^[a-z_]+:[a-z0-9_.]+$/ })).max(NOTEBOOK_MATCHES_MAX);
 
 /** The document or the conversation that led to a gesture. */
-export const NotebookSource = closed({ kind: z.enum(['document', 'conversation']), id: UUID });
+export const NotebookSource = closed(() => ({ kind: z.enum(['document', 'conversation']), id: UUID }));
 export type NotebookSource = z.infer<typeof NotebookSource>;
 
 /** The public identifier of the credential with which an outside assistant signs in. */
@@ -51,13 +51,13 @@ export const PROVENANCE_FIELDS = {
 const PREVIEW = z.boolean().default(false);
 
 export const NotebookClassificationType = with_rules(
-  closed({
+  closed(() => ({
     code: z.string(),
     plafond_defaut: z.int().min(1),
     plafond_max: z.int().min(1),
     obligatoire: z.literal(false),
     description: z.string(),
-  }),
+  })),
   [{ holds: ({ plafond_defaut, plafond_max }) => plafond_defaut <= plafond_max }],
 );
 export type NotebookClassificationType = z.infer<typeof NotebookClassificationType>;
@@ -65,7 +65,7 @@ export type NotebookClassificationType = z.infer<typeof NotebookClassificationTy
 const CLASSIFICATION = z.array(NotebookClassificationType).max(NOTEBOOK_CLASSIFICATION_TYPES_MAX).optional();
 
 /** Something of the firm or the platform whose name resembles the one that was asked. */
-export const NotebookMatch = closed({
+export const NotebookMatch = closed(() => ({
   key: z.string(),
   kind: z.string(),
   code: z.string(),
@@ -74,12 +74,12 @@ export const NotebookMatch = closed({
   /** Where the resemblance lies, there and in what was asked. */
   field: z.string(),
   input_field: z.string(),
-});
+}));
 export type NotebookMatch = z.infer<typeof NotebookMatch>;
 
 const MATCHES = z.array(NotebookMatch);
 
-export const NotebookTable = closed({
+export const NotebookTable = closed(() => ({
   id: UUID,
   code: z.string(),
   label: z.string(),
@@ -93,10 +93,10 @@ export const NotebookTable = closed({
   deleted_at: z.string().nullable(),
   ...PROVENANCE_FIELDS,
   classification: CLASSIFICATION,
-});
+}));
 export type NotebookTable = z.infer<typeof NotebookTable>;
 
-export const NotebookColumn = closed({
+export const NotebookColumn = closed(() => ({
   id: UUID,
   table_id: UUID,
   attribute_id: UUID,
@@ -111,19 +111,19 @@ export const NotebookColumn = closed({
   /** The column came with an attribute of its own, rather than with one that was there. */
   new_attribute: z.boolean(),
   ...PROVENANCE_FIELDS,
-});
+}));
 export type NotebookColumn = z.infer<typeof NotebookColumn>;
 
-export const NotebookValueList = closed({
+export const NotebookValueList = closed(() => ({
   id: UUID,
   code: z.string(),
   label: z.string(),
   description: z.string().nullable(),
   ...PROVENANCE_FIELDS,
-});
+}));
 export type NotebookValueList = z.infer<typeof NotebookValueList>;
 
-export const NotebookListValue = closed({
+export const NotebookListValue = closed(() => ({
   id: UUID,
   value_list_id: UUID,
   code: z.string(),
@@ -131,13 +131,13 @@ export const NotebookListValue = closed({
   description: z.string().nullable(),
   position: z.int(),
   is_active: z.boolean(),
-});
+}));
 export type NotebookListValue = z.infer<typeof NotebookListValue>;
 
-export const NotebookSchemaRequest = closed({ include_classification: z.boolean().optional() });
+export const NotebookSchemaRequest = closed(() => ({ include_classification: z.boolean().optional() }));
 export type NotebookSchemaRequest = z.infer<typeof NotebookSchemaRequest>;
 
-export const NotebookLimits = closed({
+export const NotebookLimits = closed(() => ({
   tables: z.number(),
   trashed_tables: z.number(),
   agent_daily_tables: z.number(),
@@ -146,7 +146,7 @@ export const NotebookLimits = closed({
   value_lists: z.number(),
   values_per_list: z.number(),
   rows_per_table: z.number(),
-});
+}));
 export type NotebookLimits = z.infer<typeof NotebookLimits>;
 
 export const NotebookSchemaColumn = NotebookColumn.omit({ table_id: true, new_attribute: true }).extend({
@@ -157,13 +157,13 @@ export type NotebookSchemaColumn = z.infer<typeof NotebookSchemaColumn>;
 
 /** All of the firm's tables and value lists; lists of whatever there is while the module is off. */
 export const NotebookSchema = z.discriminatedUnion('module_active', [
-  closed({
+  closed(() => ({
     module_active: z.literal(false),
     tables: z.array(z.unknown()),
     trashed_tables: z.array(z.unknown()).optional(),
     value_lists: z.array(z.unknown()),
-  }),
-  closed({
+  })),
+  closed(() => ({
     module_active: z.literal(true),
     classification_types: CLASSIFICATION,
     field_types: z.array(z.string()),
@@ -178,17 +178,17 @@ export const NotebookSchema = z.discriminatedUnion('module_active', [
         values: z.array(NotebookListValue.omit({ value_list_id: true })),
       }),
     ),
-  }),
+  })),
 ]);
 export type NotebookSchema = z.infer<typeof NotebookSchema>;
 
 /** Looks whether the firm has something of that name already. */
-export const NotebookDuplicatesRequest = closed({
+export const NotebookDuplicatesRequest = closed(() => ({
   label: trimmed_text(1, 256),
   code: SEARCHED_NAME.nullish(),
   synonyms: z.array(SEARCHED_NAME).max(20).default([]),
   exclude_table_id: UUID.nullish(),
-});
+}));
 export type NotebookDuplicatesRequest = z.infer<typeof NotebookDuplicatesRequest>;
 
 export const NotebookDuplicatesResponse = z
@@ -196,7 +196,7 @@ export const NotebookDuplicatesResponse = z
   .max(NOTEBOOK_MATCHES_MAX);
 export type NotebookDuplicatesResponse = z.infer<typeof NotebookDuplicatesResponse>;
 
-export const NotebookCreateTableRequest = closed({
+export const NotebookCreateTableRequest = closed(() => ({
   table_kind: TABLE_KIND,
   classification_types: with_rules(z.array(text({ min: 1, max: 64 })).max(NOTEBOOK_CLASSIFICATION_TYPES_MAX), [
     { holds: all_different },
@@ -209,13 +209,13 @@ export const NotebookCreateTableRequest = closed({
   acknowledged_matches: ACKNOWLEDGED_MATCHES.default([]),
   preview: PREVIEW,
   source: NotebookSource.optional(),
-});
+}));
 export type NotebookCreateTableRequest = z.infer<typeof NotebookCreateTableRequest>;
 
-const DUPLICATE_WARNING = closed({ status: z.literal('duplicate_warning'), matches: MATCHES });
+const DUPLICATE_WARNING = closed(() => ({ status: z.literal('duplicate_warning'), matches: MATCHES }));
 
 export const NotebookCreateTableResponse = z.discriminatedUnion('status', [
-  closed({
+  closed(() => ({
     status: z.literal('preview'),
     table: closed({
       code: z.string(),
@@ -227,50 +227,50 @@ export const NotebookCreateTableResponse = z.discriminatedUnion('status', [
     }),
     matches: MATCHES,
     quota: closed({ tables_used: z.number(), tables_limit: z.number() }),
-  }),
+  })),
   DUPLICATE_WARNING,
-  closed({ status: z.literal('created'), table: NotebookTable, matches: MATCHES }),
+  closed(() => ({ status: z.literal('created'), table: NotebookTable, matches: MATCHES })),
 ]);
 export type NotebookCreateTableResponse = z.infer<typeof NotebookCreateTableResponse>;
 
-export const NotebookRenameTableRequest = closed({
+export const NotebookRenameTableRequest = closed(() => ({
   table_id: UUID,
   label: LABEL,
   description: DESCRIPTION.nullish(),
   icon: ICON.nullish(),
   acknowledged_matches: ACKNOWLEDGED_MATCHES.default([]),
   preview: PREVIEW,
-});
+}));
 export type NotebookRenameTableRequest = z.infer<typeof NotebookRenameTableRequest>;
 
 export const NotebookRenameTableResponse = z.discriminatedUnion('status', [
-  closed({ status: z.literal('preview'), table: NotebookTable, matches: MATCHES }),
+  closed(() => ({ status: z.literal('preview'), table: NotebookTable, matches: MATCHES })),
   DUPLICATE_WARNING,
-  closed({ status: z.literal('renamed'), table: NotebookTable, matches: MATCHES }),
+  closed(() => ({ status: z.literal('renamed'), table: NotebookTable, matches: MATCHES })),
 ]);
 export type NotebookRenameTableResponse = z.infer<typeof NotebookRenameTableResponse>;
 
-export const NotebookTrashTableRequest = closed({ table_id: UUID, confirmed: z.boolean().default(false) });
+export const NotebookTrashTableRequest = closed(() => ({ table_id: UUID, confirmed: z.boolean().default(false) }));
 export type NotebookTrashTableRequest = z.infer<typeof NotebookTrashTableRequest>;
 
-export const NotebookTrashTableResponse = closed({
+export const NotebookTrashTableResponse = closed(() => ({
   status: z.literal('trashed'),
   table: NotebookTable,
   rows_trashed: z.int(),
-});
+}));
 export type NotebookTrashTableResponse = z.infer<typeof NotebookTrashTableResponse>;
 
-export const NotebookRestoreTableRequest = closed({ table_id: UUID });
+export const NotebookRestoreTableRequest = closed(() => ({ table_id: UUID }));
 export type NotebookRestoreTableRequest = z.infer<typeof NotebookRestoreTableRequest>;
 
-export const NotebookRestoreTableResponse = closed({
+export const NotebookRestoreTableResponse = closed(() => ({
   status: z.literal('restored'),
   table: NotebookTable,
   rows_restored: z.int(),
-});
+}));
 export type NotebookRestoreTableResponse = z.infer<typeof NotebookRestoreTableResponse>;
 
-export const NotebookAddColumnRequest = closed({
+export const NotebookAddColumnRequest = closed(() => ({
   table_id: UUID,
   label: LABEL.nullish(),
   field_type: z.enum(NOTEBOOK_FIELD_TYPES).nullish(),
@@ -283,11 +283,11 @@ export const NotebookAddColumnRequest = closed({
   attribute_id: UUID.nullish(),
   preview: PREVIEW,
   source: NotebookSource.optional(),
-});
+}));
 export type NotebookAddColumnRequest = z.infer<typeof NotebookAddColumnRequest>;
 
 export const NotebookAddColumnResponse = z.discriminatedUnion('status', [
-  closed({
+  closed(() => ({
     status: z.literal('preview'),
     table: NotebookTable,
     column: NotebookColumn.pick({
@@ -301,19 +301,19 @@ export const NotebookAddColumnResponse = z.discriminatedUnion('status', [
       new_attribute: true,
     }),
     quota: closed({ columns_used: z.number(), columns_limit: z.number() }),
-  }),
-  closed({ status: z.literal('created'), column: NotebookColumn }),
+  })),
+  closed(() => ({ status: z.literal('created'), column: NotebookColumn })),
 ]);
 export type NotebookAddColumnResponse = z.infer<typeof NotebookAddColumnResponse>;
 
-export const NotebookRenameColumnRequest = closed({
+export const NotebookRenameColumnRequest = closed(() => ({
   column_id: UUID,
   label: LABEL,
   description: DESCRIPTION.nullish(),
-});
+}));
 export type NotebookRenameColumnRequest = z.infer<typeof NotebookRenameColumnRequest>;
 
-export const NotebookRenameColumnResponse = closed({
+export const NotebookRenameColumnResponse = closed(() => ({
   status: z.literal('renamed'),
   column: NotebookColumn.pick({
     id: true,
@@ -323,52 +323,55 @@ export const NotebookRenameColumnResponse = closed({
     label: true,
     description: true,
   }),
-});
+}));
 export type NotebookRenameColumnResponse = z.infer<typeof NotebookRenameColumnResponse>;
 
 /** Takes the column out of use; its values stay in the rows. */
-export const NotebookDeprecateColumnRequest = closed({ column_id: UUID, confirmed: z.boolean().default(false) });
+export const NotebookDeprecateColumnRequest = closed(() => ({
+  column_id: UUID,
+  confirmed: z.boolean().default(false),
+}));
 export type NotebookDeprecateColumnRequest = z.infer<typeof NotebookDeprecateColumnRequest>;
 
 export const NotebookDeprecateColumnResponse = z.discriminatedUnion('status', [
-  closed({ status: z.literal('unchanged'), column_id: UUID }),
-  closed({ status: z.literal('deprecated'), column_id: UUID, deprecated_at: z.string() }),
+  closed(() => ({ status: z.literal('unchanged'), column_id: UUID })),
+  closed(() => ({ status: z.literal('deprecated'), column_id: UUID, deprecated_at: z.string() })),
 ]);
 export type NotebookDeprecateColumnResponse = z.infer<typeof NotebookDeprecateColumnResponse>;
 
-export const NotebookCreateValueListRequest = closed({
+export const NotebookCreateValueListRequest = closed(() => ({
   label: LABEL,
   description: DESCRIPTION.nullish(),
   preview: PREVIEW,
   source: NotebookSource.optional(),
-});
+}));
 export type NotebookCreateValueListRequest = z.infer<typeof NotebookCreateValueListRequest>;
 
 export const NotebookCreateValueListResponse = z.discriminatedUnion('status', [
-  closed({
+  closed(() => ({
     status: z.literal('preview'),
     value_list: NotebookValueList.pick({ code: true, label: true, description: true }),
     quota: closed({ value_lists_used: z.number(), value_lists_limit: z.number() }),
-  }),
-  closed({ status: z.literal('created'), value_list: NotebookValueList }),
+  })),
+  closed(() => ({ status: z.literal('created'), value_list: NotebookValueList })),
 ]);
 export type NotebookCreateValueListResponse = z.infer<typeof NotebookCreateValueListResponse>;
 
-export const NotebookAddListValueRequest = closed({
+export const NotebookAddListValueRequest = closed(() => ({
   value_list_id: UUID,
   label: trimmed_text(1, 200),
   description: trimmed_text(0, 4000).nullish(),
   preview: PREVIEW,
   source: NotebookSource.optional(),
-});
+}));
 export type NotebookAddListValueRequest = z.infer<typeof NotebookAddListValueRequest>;
 
 export const AddListValueResponse = z.discriminatedUnion('status', [
-  closed({
+  closed(() => ({
     status: z.literal('preview'),
     value: NotebookListValue.omit({ id: true, is_active: true }),
     quota: closed({ values_used: z.number(), values_limit: z.number() }),
-  }),
-  closed({ status: z.literal('created'), value: NotebookListValue }),
+  })),
+  closed(() => ({ status: z.literal('created'), value: NotebookListValue })),
 ]);
 export type AddListValueResponse = z.infer<typeof AddListValueResponse>;

@@ -28,17 +28,17 @@ export const BriefPage = open(GatePage.shape);
 export type BriefPage = z.infer<typeof BriefPage>;
 
 /** The verdict that a brief rests on, as `verdict_ref` holds it. */
-export const BriefVerdictRef = open({
+export const BriefVerdictRef = open(() => ({
   verdict_id: UUID,
   verdict: z.enum(GATE_VERDICTS),
   etage_decisionnaire: z.enum(GATE_STAGES),
   /** The brief was written despite the verdict. */
   force: z.boolean(),
-});
+}));
 export type BriefVerdictRef = z.infer<typeof BriefVerdictRef>;
 
 /** The same verdict with its target and pages, as they were then. */
-export const BriefVerdictSnapshot = open({
+export const BriefVerdictSnapshot = open(() => ({
   id: UUID,
   site_id: UUID,
   cible: z.string(),
@@ -46,11 +46,11 @@ export const BriefVerdictSnapshot = open({
   etage_decisionnaire: z.enum(GATE_STAGES),
   pages: z.array(BriefPage),
   force: z.boolean(),
-});
+}));
 export type BriefVerdictSnapshot = z.infer<typeof BriefVerdictSnapshot>;
 
 /** What to write for an intention. */
-export const SeoBrief = open({
+export const SeoBrief = open(() => ({
   id: UUID,
   site_id: UUID,
   intention_id: UUID,
@@ -66,36 +66,36 @@ export const SeoBrief = open({
   notes: z.string().nullable(),
   created_at: z.string(),
   updated_at: z.string(),
-});
+}));
 export type SeoBrief = z.infer<typeof SeoBrief>;
 
 const SHORT_FIELD = trimmed_text(0, BRIEF_SHORT_FIELD_MAX);
 
 /** The columns of a brief that a person may write. */
-export const BriefOverrides = closed({
+export const BriefOverrides = closed(() => ({
   secondary: z.array(trimmed_text(1, BRIEF_KEYWORD_MAX)).max(BRIEF_SECONDARY_MAX),
   profondeur_cible: SHORT_FIELD,
   positionnement: SHORT_FIELD,
   priorite: SHORT_FIELD,
   notes: trimmed_text(0, BRIEF_NOTES_MAX),
-}).partial();
+})).partial();
 export type BriefOverrides = z.infer<typeof BriefOverrides>;
 
-export const SeoIntentionRouteRequest = closed({ intention_id: UUID, route: z.enum(ROUTES) });
+export const SeoIntentionRouteRequest = closed(() => ({ intention_id: UUID, route: z.enum(ROUTES) }));
 export type SeoIntentionRouteRequest = z.infer<typeof SeoIntentionRouteRequest>;
 
-export const SeoIntentionRouteResponse = stripping({
+export const SeoIntentionRouteResponse = stripping(() => ({
   route: z.enum(ROUTES),
   outcome: z.enum(ROUTE_OUTCOMES),
   intention: SeoIntention,
   brief: SeoBrief.nullable(),
-});
+}));
 export type SeoIntentionRouteResponse = z.infer<typeof SeoIntentionRouteResponse>;
 
-export const SeoBriefCreateRequest = closed({ intention_id: UUID, overrides: BriefOverrides.optional() });
+export const SeoBriefCreateRequest = closed(() => ({ intention_id: UUID, overrides: BriefOverrides.optional() }));
 export type SeoBriefCreateRequest = z.infer<typeof SeoBriefCreateRequest>;
 
-export const SeoBriefUpdateRequest = closed({
+export const SeoBriefUpdateRequest = closed(() => ({
   brief_id: UUID,
   patch: with_rules(BriefOverrides, [
     {
@@ -104,33 +104,33 @@ export const SeoBriefUpdateRequest = closed({
       message: 'patch vide : au moins une colonne éditable requise',
     },
   ]),
-});
+}));
 export type SeoBriefUpdateRequest = z.infer<typeof SeoBriefUpdateRequest>;
 
-export const SeoBriefRef = closed({ brief_id: UUID });
+export const SeoBriefRef = closed(() => ({ brief_id: UUID }));
 export type SeoBriefRef = z.infer<typeof SeoBriefRef>;
 
-export const SeoBriefListRequest = closed({
+export const SeoBriefListRequest = closed(() => ({
   site_id: UUID.optional(),
   intention_id: UUID.optional(),
   limit: z.int().min(1).max(200).optional(),
-});
+}));
 export type SeoBriefListRequest = z.infer<typeof SeoBriefListRequest>;
 
-export const SeoBriefList = stripping({ briefs: z.array(SeoBrief) });
+export const SeoBriefList = stripping(() => ({ briefs: z.array(SeoBrief) }));
 export type SeoBriefList = z.infer<typeof SeoBriefList>;
 
 /** Nothing reaches WordPress unless `dry_run` is false. */
-export const SeoPublishRequest = closed({
+export const SeoPublishRequest = closed(() => ({
   intention_id: UUID,
   dry_run: z.boolean().default(true),
   status: z.enum(WP_PUBLISH_STATUSES).default('draft'),
   schedule_date: trimmed_text(1, SCHEDULE_DATE_MAX).optional(),
-});
+}));
 export type SeoPublishRequest = z.infer<typeof SeoPublishRequest>;
 
 /** What is sent to WordPress, or would be. */
-export const WpPayload = closed({
+export const WpPayload = closed(() => ({
   title: z.string(),
   content: z.string(),
   slug: z.string(),
@@ -138,10 +138,10 @@ export const WpPayload = closed({
   date: z.string().nullable(),
   /** Fields of the Rank Math extension. */
   meta: z.record(z.string(), z.string()),
-});
+}));
 export type WpPayload = z.infer<typeof WpPayload>;
 
-export const SeoPublicationResult = closed({
+export const SeoPublicationResult = closed(() => ({
   intention_id: UUID,
   dry_run: z.boolean(),
   wp_status: z.enum([...WP_PUBLISH_STATUSES, 'error', 'simulated']),
@@ -155,10 +155,10 @@ export const SeoPublicationResult = closed({
   payload: WpPayload.optional(),
   /** The publication changed the intention's status. */
   transitioned: z.boolean(),
-});
+}));
 export type SeoPublicationResult = z.infer<typeof SeoPublicationResult>;
 
-export const SeoPublication = open({
+export const SeoPublication = open(() => ({
   id: UUID,
   site_id: UUID,
   intention_id: UUID,
@@ -170,20 +170,20 @@ export const SeoPublication = open({
   published_at: z.string().nullable(),
   created_at: z.string(),
   updated_at: z.string(),
-});
+}));
 export type SeoPublication = z.infer<typeof SeoPublication>;
 
-export const SeoPublicationListRequest = closed({
+export const SeoPublicationListRequest = closed(() => ({
   site_id: UUID.optional(),
   limit: z.int().min(1).max(PUBLICATIONS_LIST_MAX).optional(),
-});
+}));
 export type SeoPublicationListRequest = z.infer<typeof SeoPublicationListRequest>;
 
-export const SeoPublicationList = stripping({ publications: z.array(SeoPublication) });
+export const SeoPublicationList = stripping(() => ({ publications: z.array(SeoPublication) }));
 export type SeoPublicationList = z.infer<typeof SeoPublicationList>;
 
 /** What the back end accepts from the model that reads the keywords out of an idea. */
-export const IntentionKeywordsOutput = stripping({
+export const IntentionKeywordsOutput = stripping(() => ({
   mots_cles: z.array(trimmed_text(1, INTENTION_KEYWORD_LENGTH_MAX)).max(INTENTION_KEYWORDS_MAX),
-});
+}));
 export type IntentionKeywordsOutput = z.infer<typeof IntentionKeywordsOutput>;

@@ -36,7 +36,7 @@ export type RinDetector = (typeof RIN_DETECTORS)[number];
 export const COVERAGE_LINE_STATUSES = ['juge', 'erreur'] as const;
 export type CoverageLineStatus = (typeof COVERAGE_LINE_STATUSES)[number];
 
-export const SeoCoverageLine = open({
+export const SeoCoverageLine = open(() => ({
   intention_id: UUID,
   theme: z.string(),
   cible: z.string(),
@@ -47,70 +47,70 @@ export const SeoCoverageLine = open({
   pages_en_cause: z.array(GatePage),
   volumetrie: open({}).nullable(),
   raison: z.string().nullable(),
-});
+}));
 export type SeoCoverageLine = z.infer<typeof SeoCoverageLine>;
 
 /** How many lines of each kind. */
-export const CoverageSummary = stripping({
+export const CoverageSummary = stripping(() => ({
   a_creer: z.int(),
   a_enrichir: z.int(),
   en_conflit: z.int(),
   en_erreur: z.int(),
   total: z.int(),
-});
+}));
 export type CoverageSummary = z.infer<typeof CoverageSummary>;
 
 /** Draws article themes from a document and puts each through the gate. */
-export const SeoFanoutRequest = closed({
+export const SeoFanoutRequest = closed(() => ({
   document_id: UUID,
   site_id: UUID,
   /** How many themes; never more than `FANOUT_THEMES_MAX` are kept. */
   cap: z.int().min(1).max(1000).optional(),
   /** Also when the document has been through it. */
   rerun: z.boolean().optional(),
-});
+}));
 export type SeoFanoutRequest = z.infer<typeof SeoFanoutRequest>;
 
 /** One run, or the latest of a document on a site. */
 export const SeoCoveragePlanRequest = z.union([
-  closed({ coverage_run_id: UUID }),
-  closed({ document_id: UUID, site_id: UUID }),
+  closed(() => ({ coverage_run_id: UUID })),
+  closed(() => ({ document_id: UUID, site_id: UUID })),
 ]);
 export type SeoCoveragePlanRequest = z.infer<typeof SeoCoveragePlanRequest>;
 
-export const SeoCoverageRun = stripping({
+export const SeoCoverageRun = stripping(() => ({
   coverage_run_id: UUID,
   source_document_id: UUID,
   site_id: UUID,
   synthese: CoverageSummary,
   lignes: z.array(SeoCoverageLine),
-});
+}));
 export type SeoCoverageRun = z.infer<typeof SeoCoverageRun>;
 
 /** What the back end accepts from the model that finds the themes. */
-export const FanoutThemesOutput = stripping({
+export const FanoutThemesOutput = stripping(() => ({
   themes: z
     .array(trimmed_text(1, FANOUT_THEME_LENGTH_MAX))
     .max(FANOUT_THEMES_ACCEPTED_MAX)
     .transform((themes) => themes.slice(0, FANOUT_THEMES_MAX)),
-});
+}));
 export type FanoutThemesOutput = z.infer<typeof FanoutThemesOutput>;
 
 /** Where the extract stands in the text of the page. */
-export const RinFindingLocation = open({ start: z.int(), end: z.int() });
+export const RinFindingLocation = open(() => ({ start: z.int(), end: z.int() }));
 export type RinFindingLocation = z.infer<typeof RinFindingLocation>;
 
 /** A finding before it is stored. */
-export const RinFindingInput = closed({
+export const RinFindingInput = closed(() => ({
   interdit_type: z.enum(RIN_FORBIDDEN_TYPES),
   detecteur: z.enum(RIN_DETECTORS),
   extrait: text({ max: RIN_EXTRACT_MAX }),
   localisation: RinFindingLocation,
   regle_ref: text({ max: 120 }).optional(),
-});
+}));
 export type RinFindingInput = z.infer<typeof RinFindingInput>;
 
-export const RinFinding = open({
+export const RinFinding = open(() => ({
   id: UUID,
   site_id: UUID,
   document_id: UUID,
@@ -122,30 +122,34 @@ export const RinFinding = open({
   localisation: open({}),
   regle_ref: z.string().nullable(),
   created_at: z.string(),
-});
+}));
 export type RinFinding = z.infer<typeof RinFinding>;
 
 /** What the back end accepts from the model that judges a page. */
-export const RinModelOutput = stripping({
+export const RinModelOutput = stripping(() => ({
   findings: z
     .array(stripping({ interdit_type: z.enum(RIN_MODEL_TYPES), extrait: trimmed_text(1, RIN_EXTRACT_MAX) }))
     .max(RIN_FINDINGS_ACCEPTED_MAX)
     .transform((findings) => findings.slice(0, RIN_FINDINGS_KEPT_MAX)),
-});
+}));
 export type RinModelOutput = z.infer<typeof RinModelOutput>;
 
-export const RinDocumentAuditRequest = closed({ document_id: UUID, site_id: UUID });
+export const RinDocumentAuditRequest = closed(() => ({ document_id: UUID, site_id: UUID }));
 export type RinDocumentAuditRequest = z.infer<typeof RinDocumentAuditRequest>;
 
-export const RinSiteAuditRequest = closed({ site_id: UUID, rerun: z.boolean().optional() });
+export const RinSiteAuditRequest = closed(() => ({ site_id: UUID, rerun: z.boolean().optional() }));
 export type RinSiteAuditRequest = z.infer<typeof RinSiteAuditRequest>;
 
-export const SeoRinAuditQueued = stripping({ site_id: UUID, queued: z.boolean(), reason: z.string().optional() });
+export const SeoRinAuditQueued = stripping(() => ({
+  site_id: UUID,
+  queued: z.boolean(),
+  reason: z.string().optional(),
+}));
 export type SeoRinAuditQueued = z.infer<typeof SeoRinAuditQueued>;
 
 /** The findings of a site, or of one of its pages. */
-export const RinFindingsRequest = closed({ site_id: UUID, document_id: UUID.optional() });
+export const RinFindingsRequest = closed(() => ({ site_id: UUID, document_id: UUID.optional() }));
 export type RinFindingsRequest = z.infer<typeof RinFindingsRequest>;
 
-export const SeoRinFindings = stripping({ findings: z.array(RinFinding) });
+export const SeoRinFindings = stripping(() => ({ findings: z.array(RinFinding) }));
 export type SeoRinFindings = z.infer<typeof SeoRinFindings>;

@@ -28,43 +28,43 @@ export const INTENTION_TARGET_MAX = 2000;
 const LIMIT = z.int().min(1).max(200).optional();
 
 /** A page of the site that competes for the target. */
-export const GatePage = stripping({
+export const GatePage = stripping(() => ({
   document_id: UUID.nullable(),
   page_url: z.string().nullable(),
   page_title: z.string().nullable(),
   score: z.number(),
-});
+}));
 export type GatePage = z.infer<typeof GatePage>;
 
 /** The passages of one document that support the verdict. */
-export const GateEvidence = stripping({
+export const GateEvidence = stripping(() => ({
   document_id: UUID,
   chunk_ids: z.array(UUID),
   score_max: z.number(),
   density: z.int(),
   chunks_truncated: z.boolean().optional(),
   chunks_original: z.int().optional(),
-});
+}));
 export type GateEvidence = z.infer<typeof GateEvidence>;
 
 /** A competing page on another site of the firm. */
-export const GateCrossSite = stripping({
+export const GateCrossSite = stripping(() => ({
   site_id: UUID,
   document_id: UUID,
   page_url: z.string().nullable(),
   score: z.number(),
-});
+}));
 export type GateCrossSite = z.infer<typeof GateCrossSite>;
 
 const VERDICT_GROUNDS = {
   pages: z.array(GatePage),
   preuves: z.array(GateEvidence),
   /** What was measured. */
-  signaux: open({}),
+  signaux: open(() => ({})),
   cross_site: z.array(GateCrossSite),
 };
 
-export const SeoGateVerdict = stripping({
+export const SeoGateVerdict = stripping(() => ({
   verdict_id: UUID,
   verdict: z.enum(GATE_VERDICTS),
   etage: z.enum(GATE_STAGES),
@@ -72,10 +72,10 @@ export const SeoGateVerdict = stripping({
   site_id: UUID,
   ...VERDICT_GROUNDS,
   latence_ms: z.int(),
-});
+}));
 export type SeoGateVerdict = z.infer<typeof SeoGateVerdict>;
 
-export const StoredGateVerdict = open({
+export const StoredGateVerdict = open(() => ({
   id: UUID,
   site_id: UUID,
   cible: z.string(),
@@ -84,28 +84,28 @@ export const StoredGateVerdict = open({
   ...VERDICT_GROUNDS,
   latence_ms: z.number().nullable(),
   created_at: z.string(),
-});
+}));
 export type StoredGateVerdict = z.infer<typeof StoredGateVerdict>;
 
-export const SeoGateCheckRequest = closed({
+export const SeoGateCheckRequest = closed(() => ({
   site_id: UUID,
   cible: byte_bounded_text('cible', GATE_TARGET_MAX, { trim: true, min: 1 }),
   intention_id: UUID.optional(),
   options: closed({ top_k: LIMIT, threshold: z.number().min(0).max(1).optional() }).optional(),
-});
+}));
 export type SeoGateCheckRequest = z.infer<typeof SeoGateCheckRequest>;
 
-export const SeoVerdictListRequest = closed({ site_id: UUID, limit: LIMIT });
+export const SeoVerdictListRequest = closed(() => ({ site_id: UUID, limit: LIMIT }));
 export type SeoVerdictListRequest = z.infer<typeof SeoVerdictListRequest>;
 
-export const SeoVerdictList = stripping({ site_id: UUID, verdicts: z.array(StoredGateVerdict) });
+export const SeoVerdictList = stripping(() => ({ site_id: UUID, verdicts: z.array(StoredGateVerdict) }));
 export type SeoVerdictList = z.infer<typeof SeoVerdictList>;
 
-export const SeoVerdictGetRequest = closed({ verdict_id: UUID });
+export const SeoVerdictGetRequest = closed(() => ({ verdict_id: UUID }));
 export type SeoVerdictGetRequest = z.infer<typeof SeoVerdictGetRequest>;
 
 /** A target that the firm may want to cover on one of its sites. */
-export const SeoIntention = open({
+export const SeoIntention = open(() => ({
   id: UUID,
   site_id: UUID,
   source_entree: z.string(),
@@ -118,32 +118,32 @@ export const SeoIntention = open({
   metadata: open({}),
   created_at: z.string(),
   updated_at: z.string(),
-});
+}));
 export type SeoIntention = z.infer<typeof SeoIntention>;
 
-export const SeoIntentionCreateRequest = closed({
+export const SeoIntentionCreateRequest = closed(() => ({
   site_id: UUID,
   source_entree: z.enum(INTENTION_SOURCES),
   cible: byte_bounded_text('cible', INTENTION_TARGET_MAX, { trim: true, min: 1 }),
-});
+}));
 export type SeoIntentionCreateRequest = z.infer<typeof SeoIntentionCreateRequest>;
 
-export const SeoIntentionTransitionRequest = closed({
+export const SeoIntentionTransitionRequest = closed(() => ({
   intention_id: UUID,
   to_statut: z.enum(INTENTION_TRANSITION_TARGETS),
-});
+}));
 export type SeoIntentionTransitionRequest = z.infer<typeof SeoIntentionTransitionRequest>;
 
 /** Asks the provider of keyword data how often the keyword is searched. */
-export const SeoIntentionResolveRequest = closed({
+export const SeoIntentionResolveRequest = closed(() => ({
   intention_id: UUID,
   /** Only tells what it would cost. */
   preflight: z.boolean().optional(),
   mot_cle: byte_bounded_text('mot_cle', INTENTION_TARGET_MAX, { trim: true, min: 1 }).optional(),
-});
+}));
 export type SeoIntentionResolveRequest = z.infer<typeof SeoIntentionResolveRequest>;
 
-export const SeoIntentionResolveResponse = stripping({
+export const SeoIntentionResolveResponse = stripping(() => ({
   intention_id: UUID,
   mode: z.enum(['preflight', 'execute']),
   ok: z.boolean(),
@@ -152,19 +152,19 @@ export const SeoIntentionResolveResponse = stripping({
   volumetrie: open({}).optional(),
   reason: z.string().optional(),
   checked_at: z.string(),
-});
+}));
 export type SeoIntentionResolveResponse = z.infer<typeof SeoIntentionResolveResponse>;
 
 /** Names an intention for its gate check, its reading or its publication. */
-export const SeoIntentionRef = closed({ intention_id: UUID });
+export const SeoIntentionRef = closed(() => ({ intention_id: UUID }));
 export type SeoIntentionRef = z.infer<typeof SeoIntentionRef>;
 
-export const SeoIntentionListRequest = closed({
+export const SeoIntentionListRequest = closed(() => ({
   site_id: UUID.optional(),
   statut: z.enum(INTENTION_STATUSES).optional(),
   limit: LIMIT,
-});
+}));
 export type SeoIntentionListRequest = z.infer<typeof SeoIntentionListRequest>;
 
-export const SeoIntentionList = stripping({ intentions: z.array(SeoIntention) });
+export const SeoIntentionList = stripping(() => ({ intentions: z.array(SeoIntention) }));
 export type SeoIntentionList = z.infer<typeof SeoIntentionList>;

@@ -20,15 +20,15 @@ export type PairDisposition = (typeof PAIR_DISPOSITIONS)[number];
 
 const H1_WINDOW = z.int().min(1).max(H1_WINDOW_DAYS_MAX).optional();
 
-export const H1ConfrontationRequest = closed({
+export const H1ConfrontationRequest = closed(() => ({
   site_id: UUID,
   window_days: H1_WINDOW,
   impressions_min: COUNT.optional(),
-});
+}));
 export type H1ConfrontationRequest = z.infer<typeof H1ConfrontationRequest>;
 
 /** A query for which several pages of the site compete. */
-export const GscConflict = open({
+export const GscConflict = open(() => ({
   site_id: UUID,
   query: z.string(),
   page_count: z.int(),
@@ -40,36 +40,36 @@ export const GscConflict = open({
   is_faux_negatif: z.boolean(),
   window_start: z.string().nullable(),
   window_end: z.string().nullable(),
-});
+}));
 export type GscConflict = z.infer<typeof GscConflict>;
 
-export const GscConflicts = stripping({ conflicts: z.array(GscConflict) });
+export const GscConflicts = stripping(() => ({ conflicts: z.array(GscConflict) }));
 export type GscConflicts = z.infer<typeof GscConflicts>;
 
-export const H1PhantomRequest = closed({
+export const H1PhantomRequest = closed(() => ({
   site_id: UUID,
   threshold: z.number().min(0).max(1).optional(),
   top_k: z.int().min(1).max(200).optional(),
-});
+}));
 export type H1PhantomRequest = z.infer<typeof H1PhantomRequest>;
 
-export const GscPhantomPair = open({
+export const GscPhantomPair = open(() => ({
   site_id: UUID,
   document_id_a: UUID,
   document_id_b: UUID,
   similarity: z.number(),
   page_a: z.string().nullable(),
   page_b: z.string().nullable(),
-});
+}));
 export type GscPhantomPair = z.infer<typeof GscPhantomPair>;
 
-export const GscPhantomPairs = stripping({ pairs: z.array(GscPhantomPair) });
+export const GscPhantomPairs = stripping(() => ({ pairs: z.array(GscPhantomPair) }));
 export type GscPhantomPairs = z.infer<typeof GscPhantomPairs>;
 
-export const H1CountersRequest = closed({ site_id: UUID, window_days: H1_WINDOW });
+export const H1CountersRequest = closed(() => ({ site_id: UUID, window_days: H1_WINDOW }));
 export type H1CountersRequest = z.infer<typeof H1CountersRequest>;
 
-export const GscCounters = open({
+export const GscCounters = open(() => ({
   site_id: UUID,
   window_days: z.int(),
   conflits_anticipes: z.int(),
@@ -79,10 +79,10 @@ export const GscCounters = open({
   taux_forcage: z.number().nullable(),
   phantom_count: z.int(),
   serp_exploitabilite: z.number().nullable(),
-});
+}));
 export type GscCounters = z.infer<typeof GscCounters>;
 
-export const H1PairReviewRequest = closed({
+export const H1PairReviewRequest = closed(() => ({
   site_id: UUID,
   pair_kind: z.enum(PAIR_KINDS),
   pair_key: byte_bounded_text('pair_key', PAIR_KEY_MAX, { min: 1 }),
@@ -90,10 +90,10 @@ export const H1PairReviewRequest = closed({
   note: byte_bounded_text('note', PAIR_NOTE_MAX).optional(),
   /** How long the decision holds. */
   ttl_days: z.int().min(1).max(PAIR_REVIEW_TTL_DAYS_MAX).optional(),
-});
+}));
 export type H1PairReviewRequest = z.infer<typeof H1PairReviewRequest>;
 
-export const GscPairReview = open({
+export const GscPairReview = open(() => ({
   id: UUID,
   company_id: UUID,
   site_id: UUID,
@@ -104,14 +104,14 @@ export const GscPairReview = open({
   reviewed_by: z.string().nullable(),
   created_at: z.string(),
   expires_at: z.string().nullable(),
-});
+}));
 export type GscPairReview = z.infer<typeof GscPairReview>;
 
 /** What each article cost and brought. */
-export const ArticleRoiRequest = closed({
+export const ArticleRoiRequest = closed(() => ({
   site_id: UUID,
   window_days: z.int().min(1).max(ROI_WINDOW_DAYS_MAX).optional(),
-});
+}));
 export type ArticleRoiRequest = z.infer<typeof ArticleRoiRequest>;
 
 /** The database writes some numbers as text. */
@@ -120,16 +120,16 @@ const from_numeric = <S extends z.ZodType>(schema: S) =>
 const NUMERIC = from_numeric(z.number());
 const NUMERIC_INTEGER = from_numeric(z.int());
 
-export const ArticleInferenceDetail = open({
+export const ArticleInferenceDetail = open(() => ({
   /** Which use of a model, as the accounts of model calls name it. */
   source: z.string(),
   model: z.string(),
   prompt_tokens: NUMERIC_INTEGER,
   completion_tokens: NUMERIC_INTEGER,
-});
+}));
 export type ArticleInferenceDetail = z.infer<typeof ArticleInferenceDetail>;
 
-export const ArticleCostRow = open({
+export const ArticleCostRow = open(() => ({
   document_id: UUID,
   page: z.string().nullable(),
   title: z.string().nullable(),
@@ -138,20 +138,20 @@ export const ArticleCostRow = open({
   inference_detail: z.array(ArticleInferenceDetail).nullable(),
   first_cost_at: z.string().nullable(),
   last_cost_at: z.string().nullable(),
-});
+}));
 export type ArticleCostRow = z.infer<typeof ArticleCostRow>;
 
-export const SiteDataCostRow = open({
+export const SiteDataCostRow = open(() => ({
   site_id: UUID,
   data_cost_total: NUMERIC,
   provider_call_count: NUMERIC_INTEGER,
   first_call_at: z.string().nullable(),
   last_call_at: z.string().nullable(),
-});
+}));
 export type SiteDataCostRow = z.infer<typeof SiteDataCostRow>;
 
 /** Clicks, impressions and position before the article changed and now. */
-export const ArticlePerformanceRow = open({
+export const ArticlePerformanceRow = open(() => ({
   document_id: UUID,
   page: z.string().nullable(),
   baseline_clicks: NUMERIC_INTEGER.nullable(),
@@ -165,14 +165,14 @@ export const ArticlePerformanceRow = open({
   delta_position: NUMERIC.nullable(),
   window_start: z.string().nullable(),
   window_end: z.string().nullable(),
-});
+}));
 export type ArticlePerformanceRow = z.infer<typeof ArticlePerformanceRow>;
 
-export const ArticleInferenceBySource = stripping({
+export const ArticleInferenceBySource = stripping(() => ({
   source: z.string(),
   prompt_tokens: z.int(),
   completion_tokens: z.int(),
   /** Null for a model without a price. */
   cost_eur: z.number().nullable(),
-});
+}));
 export type ArticleInferenceBySource = z.infer<typeof ArticleInferenceBySource>;

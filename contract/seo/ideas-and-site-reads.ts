@@ -19,7 +19,7 @@ export type SeoIdeaOutcome = (typeof SEO_IDEA_OUTCOMES)[number];
 const INTEGER_OR_NULL = z.int().nullable();
 const NUMBER_OR_NULL = z.number().nullable();
 
-export const ArticleReturnRow = stripping({
+export const ArticleReturnRow = stripping(() => ({
   document_id: UUID,
   page: z.string().nullable(),
   title: z.string().nullable(),
@@ -42,35 +42,35 @@ export const ArticleReturnRow = stripping({
   delta_position: NUMBER_OR_NULL,
   window_start: z.string().nullable(),
   window_end: z.string().nullable(),
-});
+}));
 export type ArticleReturnRow = z.infer<typeof ArticleReturnRow>;
 
 /** What the search data bought for the site cost. */
-export const SiteDataCost = stripping({
+export const SiteDataCost = stripping(() => ({
   site_id: UUID,
   data_cost_total: z.number(),
   provider_call_count: z.int(),
   first_call_at: z.string().nullable(),
   last_call_at: z.string().nullable(),
-});
+}));
 export type SiteDataCost = z.infer<typeof SiteDataCost>;
 
-export const SeoArticleRoiResponse = stripping({
+export const SeoArticleRoiResponse = stripping(() => ({
   window_days: z.int(),
   cost_alert_threshold_eur: z.number().optional(),
   site_data_cost: SiteDataCost.optional(),
   articles: z.array(ArticleReturnRow),
-});
+}));
 export type SeoArticleRoiResponse = z.infer<typeof SeoArticleRoiResponse>;
 
-export const SeoIdeasPreviewRequest = closed({
+export const SeoIdeasPreviewRequest = closed(() => ({
   site_id: UUID,
   limit: z.int().min(1).max(SEO_IDEAS_PREVIEW_MAX).optional(),
-});
+}));
 export type SeoIdeasPreviewRequest = z.infer<typeof SeoIdeasPreviewRequest>;
 
 /** A subject of the site's map that could become an article. */
-export const SeoIdeaCandidate = stripping({
+export const SeoIdeaCandidate = stripping(() => ({
   entite_noeud_id: UUID,
   cluster_noeud_id: UUID,
   label: z.string(),
@@ -78,21 +78,21 @@ export const SeoIdeaCandidate = stripping({
   covered: z.boolean(),
   secondary_count: z.int(),
   relations_count: z.int(),
-});
+}));
 export type SeoIdeaCandidate = z.infer<typeof SeoIdeaCandidate>;
 
-export const SeoIdeasPreview = stripping({
+export const SeoIdeasPreview = stripping(() => ({
   site_id: UUID,
   candidates: z.array(SeoIdeaCandidate),
   generatable_count: z.int(),
   truncated: z.boolean(),
-});
+}));
 export type SeoIdeasPreview = z.infer<typeof SeoIdeasPreview>;
 
-export const SeoIdeaGenerateRequest = closed({ site_id: UUID, entite_noeud_id: UUID });
+export const SeoIdeaGenerateRequest = closed(() => ({ site_id: UUID, entite_noeud_id: UUID }));
 export type SeoIdeaGenerateRequest = z.infer<typeof SeoIdeaGenerateRequest>;
 
-export const SeoIdeaResult = stripping({
+export const SeoIdeaResult = stripping(() => ({
   entite_noeud_id: UUID,
   label: z.string().nullable(),
   status: z.enum(SEO_IDEA_OUTCOMES),
@@ -101,16 +101,16 @@ export const SeoIdeaResult = stripping({
   brief_id: UUID.nullable(),
   positionnement: z.string().nullable(),
   reason: z.string().nullable(),
-});
+}));
 export type SeoIdeaResult = z.infer<typeof SeoIdeaResult>;
 
-export const SeoIdeasCampaignRequest = closed({
+export const SeoIdeasCampaignRequest = closed(() => ({
   site_id: UUID,
   max: z.int().min(1).max(SEO_IDEAS_CAMPAIGN_MAX).optional(),
-});
+}));
 export type SeoIdeasCampaignRequest = z.infer<typeof SeoIdeasCampaignRequest>;
 
-export const SeoIdeasCampaign = stripping({
+export const SeoIdeasCampaign = stripping(() => ({
   site_id: UUID,
   /** The bound that was applied. */
   cap: z.int(),
@@ -121,29 +121,29 @@ export const SeoIdeasCampaign = stripping({
   truncated: z.boolean(),
   /** One for each idea tried. */
   results: z.array(SeoIdeaResult),
-});
+}));
 export type SeoIdeasCampaign = z.infer<typeof SeoIdeasCampaign>;
 
 /** The fields of a brief that an idea brings with it. */
-export const SeoIdeaBriefFields = closed({
+export const SeoIdeaBriefFields = closed(() => ({
   secondary: z.array(z.string()),
   relations: z.array(open({ source_noeud_id: UUID, target_noeud_id: UUID, verbalisation: z.string() })),
   positionnement: z.enum(SEO_POSITIONINGS),
   priorite: z.string(),
   profondeur_cible: z.string(),
-}).partial();
+})).partial();
 export type SeoIdeaBriefFields = z.infer<typeof SeoIdeaBriefFields>;
 
-const SITE_ROWS = z.array(open({})).max(1000);
+const SITE_ROWS = z.array(open(() => ({}))).max(1000);
 
-export const SeoSitesReadRequest = closed({});
+export const SeoSitesReadRequest = closed(() => ({}));
 export type SeoSitesReadRequest = z.infer<typeof SeoSitesReadRequest>;
 
 export const SeoSitesReadResponse = SITE_ROWS;
 export type SeoSitesReadResponse = z.infer<typeof SeoSitesReadResponse>;
 
 /** Names the site for each of the reads below. */
-export const SeoSiteReadRequest = closed({ site_id: UUID });
+export const SeoSiteReadRequest = closed(() => ({ site_id: UUID }));
 export type SeoSiteReadRequest = z.infer<typeof SeoSiteReadRequest>;
 
 export const SeoSiteArticlesResponse = SITE_ROWS;

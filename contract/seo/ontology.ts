@@ -28,7 +28,7 @@ export const OntologyVerbalisation = byte_bounded_text('verbalisation', ONTOLOGY
 export type OntologyVerbalisation = z.infer<typeof OntologyVerbalisation>;
 
 /** A domain, a cluster inside a domain, or an entity. */
-export const SeoOntologyNode = open({
+export const SeoOntologyNode = open(() => ({
   noeud_id: UUID,
   kind: z.string(),
   site_id: UUID,
@@ -37,27 +37,27 @@ export const SeoOntologyNode = open({
   domaine_noeud_id: UUID.nullish(),
   created_at: z.string(),
   updated_at: z.string(),
-});
+}));
 export type SeoOntologyNode = z.infer<typeof SeoOntologyNode>;
 
-export const SeoOntologyMembership = stripping({
+export const SeoOntologyMembership = stripping(() => ({
   id: UUID,
   site_id: UUID,
   cluster_noeud_id: UUID,
   entite_noeud_id: UUID,
   role: z.enum(MEMBERSHIP_ROLES),
   created_at: z.string(),
-});
+}));
 export type SeoOntologyMembership = z.infer<typeof SeoOntologyMembership>;
 
-export const SeoOntologyRelation = stripping({
+export const SeoOntologyRelation = stripping(() => ({
   id: UUID,
   relation_type: z.string(),
   source_noeud_id: UUID,
   target_noeud_id: UUID,
   verbalisation: z.string(),
   created_at: z.string(),
-});
+}));
 export type SeoOntologyRelation = z.infer<typeof SeoOntologyRelation>;
 
 /** `noeud_id` names the node to rename; without it one is created. */
@@ -66,55 +66,55 @@ const NODE = { site_id: UUID, label: OntologyLabel, noeud_id: UUID.optional() };
 export const SeoDomainUpsertRequest = closed(NODE);
 export type SeoDomainUpsertRequest = z.infer<typeof SeoDomainUpsertRequest>;
 
-export const SeoClusterUpsertRequest = closed({ ...NODE, domaine_noeud_id: UUID });
+export const SeoClusterUpsertRequest = closed(() => ({ ...NODE, domaine_noeud_id: UUID }));
 export type SeoClusterUpsertRequest = z.infer<typeof SeoClusterUpsertRequest>;
 
 export const SeoEntityUpsertRequest = closed(NODE);
 export type SeoEntityUpsertRequest = z.infer<typeof SeoEntityUpsertRequest>;
 
-export const SeoMembershipSetRequest = closed({
+export const SeoMembershipSetRequest = closed(() => ({
   site_id: UUID,
   cluster_noeud_id: UUID,
   entite_noeud_id: UUID,
   role: z.enum(MEMBERSHIP_ROLES),
-});
+}));
 export type SeoMembershipSetRequest = z.infer<typeof SeoMembershipSetRequest>;
 
-export const SeoRelationAddRequest = closed({
+export const SeoRelationAddRequest = closed(() => ({
   site_id: UUID,
   source_noeud_id: UUID,
   target_noeud_id: UUID,
   relation_type: text({ trim: true, min: 1 }),
   verbalisation: OntologyVerbalisation,
-});
+}));
 export type SeoRelationAddRequest = z.infer<typeof SeoRelationAddRequest>;
 
-export const SeoOntologyListRequest = closed({
+export const SeoOntologyListRequest = closed(() => ({
   site_id: UUID,
   limit: z.int().min(1).max(ONTOLOGY_LIST_MAX).optional(),
-});
+}));
 export type SeoOntologyListRequest = z.infer<typeof SeoOntologyListRequest>;
 
 /** The map of a site. */
-export const SeoOntologyMap = stripping({
+export const SeoOntologyMap = stripping(() => ({
   domaines: z.array(SeoOntologyNode),
   clusters: z.array(SeoOntologyNode),
   entites: z.array(SeoOntologyNode),
   memberships: z.array(SeoOntologyMembership),
   relations: z.array(SeoOntologyRelation),
   truncated: z.boolean(),
-});
+}));
 export type SeoOntologyMap = z.infer<typeof SeoOntologyMap>;
 
-export const SeoOntologyGetRequest = closed({ site_id: UUID, cluster_noeud_id: UUID });
+export const SeoOntologyGetRequest = closed(() => ({ site_id: UUID, cluster_noeud_id: UUID }));
 export type SeoOntologyGetRequest = z.infer<typeof SeoOntologyGetRequest>;
 
 /** One cluster with its members. */
-export const SeoOntologyCluster = stripping({
+export const SeoOntologyCluster = stripping(() => ({
   cluster: SeoOntologyNode,
   domaine: SeoOntologyNode.nullable(),
   membres: z.array(stripping({ entite: SeoOntologyNode, role: z.enum(MEMBERSHIP_ROLES) })),
   relations: z.array(SeoOntologyRelation),
   truncated: z.boolean(),
-});
+}));
 export type SeoOntologyCluster = z.infer<typeof SeoOntologyCluster>;

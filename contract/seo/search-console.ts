@@ -4,17 +4,17 @@ import { text, trimmed_text } from '#contract/kit/text-limits.ts';
 import { UUID } from '#contract/kit/text-patterns.ts';
 
 /** What the application needs to open the authorisation page. */
-export const GscOauthConfig = stripping({
+export const GscOauthConfig = stripping(() => ({
   client_id: text({ min: 1 }),
   scope: text({ min: 1 }),
   auth_endpoint: z.url(),
-});
+}));
 export type GscOauthConfig = z.infer<typeof GscOauthConfig>;
 
 /** The application listens here for the end of the authorisation, on a port chosen each time. */
 const LOOPBACK_ADDRESS = /^http:\/\/127\.0\.0\.1:\d{1,5}\/gsc-callback$/;
 
-export const GscOauthExchangeRequest = closed({
+export const GscOauthExchangeRequest = closed(() => ({
   site_id: UUID,
   code: text({ min: 1, max: 8000 }),
   code_verifier: text({ min: 43, max: 128 }),
@@ -28,14 +28,14 @@ export const GscOauthExchangeRequest = closed({
     ],
   }),
   gsc_property: trimmed_text(0, 500).nullish(),
-});
+}));
 export type GscOauthExchangeRequest = z.infer<typeof GscOauthExchangeRequest>;
 
 /** The site in the answer of an exchange. */
-export const GscOauthExchangeSite = stripping({
+export const GscOauthExchangeSite = stripping(() => ({
   site_id: UUID,
   has_gsc_credential: z.boolean(),
   gsc_property: z.string().nullable(),
   updated_at: z.string(),
-});
+}));
 export type GscOauthExchangeSite = z.infer<typeof GscOauthExchangeSite>;

@@ -12,7 +12,7 @@ const SECRET = text({ min: 1, max: 8000 });
 const NUMBER = z.number().nullish();
 const FLAG = z.boolean().nullish();
 
-export const SeoSite = stripping({
+export const SeoSite = stripping(() => ({
   site_id: UUID,
   url: z.string(),
   name: z.string(),
@@ -22,35 +22,35 @@ export const SeoSite = stripping({
   has_gsc_credential: z.boolean(),
   gsc_property: z.string().nullable(),
   updated_at: z.string(),
-});
+}));
 export type SeoSite = z.infer<typeof SeoSite>;
 
 /** Connects a site, or updates the one that has this address. */
-export const SeoSiteConnectRequest = closed({
+export const SeoSiteConnectRequest = closed(() => ({
   url: https_address('url'),
   name: trimmed_text(1, 200),
   wp_username: trimmed_text(1, 200).nullish(),
   wp_application_password: SECRET.nullish(),
   gsc_oauth_refresh_token: SECRET.nullish(),
   gsc_property: trimmed_text(0, 500).nullish(),
-});
+}));
 export type SeoSiteConnectRequest = z.infer<typeof SeoSiteConnectRequest>;
 
-export const SeoSiteConnectResponse = stripping({ site: SeoSite, wp_check: z.enum(SITE_CHECK_VERDICTS) });
+export const SeoSiteConnectResponse = stripping(() => ({ site: SeoSite, wp_check: z.enum(SITE_CHECK_VERDICTS) }));
 export type SeoSiteConnectResponse = z.infer<typeof SeoSiteConnectResponse>;
 
-export const SeoSiteRefreshRequest = closed({ site_id: UUID });
+export const SeoSiteRefreshRequest = closed(() => ({ site_id: UUID }));
 export type SeoSiteRefreshRequest = z.infer<typeof SeoSiteRefreshRequest>;
 
-export const SeoSiteRefreshResponse = stripping({
+export const SeoSiteRefreshResponse = stripping(() => ({
   site_id: UUID,
   queued: z.boolean(),
   /** Not queued: the last refresh is too recent. */
   reason: z.literal('cooldown').optional(),
-});
+}));
 export type SeoSiteRefreshResponse = z.infer<typeof SeoSiteRefreshResponse>;
 
-export const SeoKeywordMetric = open({
+export const SeoKeywordMetric = open(() => ({
   keyword: z.string(),
   similarity: NUMBER,
   score: NUMBER,
@@ -66,47 +66,47 @@ export const SeoKeywordMetric = open({
   intent_trans: FLAG,
   source: z.string(),
   fetched_at: z.string(),
-});
+}));
 export type SeoKeywordMetric = z.infer<typeof SeoKeywordMetric>;
 
-export const SeoKeywordGroup = open({
+export const SeoKeywordGroup = open(() => ({
   group_key: z.string(),
   keyword: z.string(),
   modularity_class: NUMBER,
   source: z.string(),
   fetched_at: z.string(),
-});
+}));
 export type SeoKeywordGroup = z.infer<typeof SeoKeywordGroup>;
 
-export const SeoSearchPosition = open({
+export const SeoSearchPosition = open(() => ({
   query: z.string(),
   page: z.string(),
   position: z.number(),
   source: z.string(),
   fetched_at: z.string(),
-});
+}));
 export type SeoSearchPosition = z.infer<typeof SeoSearchPosition>;
 
-export const SeoKeywordDataRequest = closed({ site_id: UUID, limit: z.int().min(1).max(1000).optional() });
+export const SeoKeywordDataRequest = closed(() => ({ site_id: UUID, limit: z.int().min(1).max(1000).optional() }));
 export type SeoKeywordDataRequest = z.infer<typeof SeoKeywordDataRequest>;
 
-export const SeoKeywordData = stripping({
+export const SeoKeywordData = stripping(() => ({
   site_id: UUID,
   keyword_metrics: z.array(SeoKeywordMetric),
   keyword_groups: z.array(SeoKeywordGroup),
   positions: z.array(SeoSearchPosition),
   latest_fetched_at: z.string().nullable(),
-});
+}));
 export type SeoKeywordData = z.infer<typeof SeoKeywordData>;
 
-export const SeoProviderCreditRequest = closed({});
+export const SeoProviderCreditRequest = closed(() => ({}));
 export type SeoProviderCreditRequest = z.infer<typeof SeoProviderCreditRequest>;
 
 /** What remains at the provider of keyword data. */
-export const SeoProviderCredit = stripping({
+export const SeoProviderCredit = stripping(() => ({
   available: z.boolean(),
   credits: z.record(z.string(), z.number()),
   checked_at: z.string(),
   reason: z.enum(['no_credential', 'invalid_credential', 'rate_limited', 'provider_error', 'throttled']).optional(),
-});
+}));
 export type SeoProviderCredit = z.infer<typeof SeoProviderCredit>;

@@ -17,7 +17,7 @@ const SHOWN_LABEL = text({ max: SHOWN_LABEL_MAX }).nullish();
 const EXPECTED_LABEL = text({ min: 1, max: SHOWN_LABEL_MAX });
 
 /** A value that a process or an outside assistant proposes. */
-export const ApprovalItem = closed({
+export const ApprovalItem = closed(() => ({
   company_id: UUID,
   module: text({ min: 1, max: 64 }),
   kind: text({ min: 1, max: 64 }),
@@ -35,16 +35,16 @@ export const ApprovalItem = closed({
   process_id: z.string().nullable(),
   proposed_label: SHOWN_LABEL,
   target_label: SHOWN_LABEL,
-});
+}));
 export type ApprovalItem = z.infer<typeof ApprovalItem>;
 
-export const ApprovalListRequest = closed({
+export const ApprovalListRequest = closed(() => ({
   status: z.enum(['proposed', 'approved']).default('proposed'),
   limit: z.int().min(1).max(APPROVALS_PAGE_MAX).default(APPROVALS_PAGE_DEFAULT),
   offset: COUNT.max(100_000).default(0),
   /** Only `total` is wanted. */
   count_only: z.boolean().default(false),
-});
+}));
 export type ApprovalListRequest = z.infer<typeof ApprovalListRequest>;
 
 export const ApprovalListItem = ApprovalItem.extend({
@@ -54,15 +54,15 @@ export const ApprovalListItem = ApprovalItem.extend({
 });
 export type ApprovalListItem = z.infer<typeof ApprovalListItem>;
 
-export const ApprovalListResponse = closed({
+export const ApprovalListResponse = closed(() => ({
   items: z.array(ApprovalListItem).max(APPROVALS_PAGE_MAX),
   total: COUNT,
   has_next: z.boolean(),
-});
+}));
 export type ApprovalListResponse = z.infer<typeof ApprovalListResponse>;
 
 /** The labels are those that the person saw: a proposal that has changed since is not decided. */
-export const ApprovalDecideRequest = closed({
+export const ApprovalDecideRequest = closed(() => ({
   approvable_code: APPROVABLE_CODE,
   object_id: UUID,
   decision: DECISION,
@@ -71,8 +71,8 @@ export const ApprovalDecideRequest = closed({
   expected_target_label: EXPECTED_LABEL,
   retain_equivalence: z.boolean().optional(),
   reason: trimmed_text(0, 500).optional(),
-});
+}));
 export type ApprovalDecideRequest = z.infer<typeof ApprovalDecideRequest>;
 
-export const ApprovalDecideResponse = closed({ object_id: UUID, status: z.enum(['approved', 'rejected']) });
+export const ApprovalDecideResponse = closed(() => ({ object_id: UUID, status: z.enum(['approved', 'rejected']) }));
 export type ApprovalDecideResponse = z.infer<typeof ApprovalDecideResponse>;

@@ -26,7 +26,7 @@ import {
 const LIMITS = PROVENANCE_LIMITS;
 
 /** A row of a table that keeps provenance. The table goes by its id in the manifest. */
-export const ProvenanceRecordTarget = closed({ table_id: UUID, row_id: UUID });
+export const ProvenanceRecordTarget = closed(() => ({ table_id: UUID, row_id: UUID }));
 export type ProvenanceRecordTarget = z.infer<typeof ProvenanceRecordTarget>;
 
 export const CellProvenanceTarget = ProvenanceRecordTarget.extend({ field_id: UUID });
@@ -42,7 +42,7 @@ const HUMAN = { include_human: z.boolean().optional() };
 
 export const CellProvenanceRequest = z.discriminatedUnion('mode', [
   with_rules(
-    closed({
+    closed(() => ({
       mode: z.literal('runs'),
       ...HUMAN,
       records: z.array(RUN_ID).min(1).max(LIMITS.run_records).optional(),
@@ -51,54 +51,54 @@ export const CellProvenanceRequest = z.discriminatedUnion('mode', [
       to: BOUNDED_TIMESTAMP.optional(),
       limit: PAGE.limit,
       cursor: RUN_ID.optional(),
-    }),
+    })),
     [
       { path: ['records'], holds: ({ records }) => !records || all_different_ids(records) },
       { holds: ({ from, to }) => !from || !to || microseconds_of(from) <= microseconds_of(to) },
     ],
   ),
-  closed({
+  closed(() => ({
     mode: z.literal('current'),
     ...HUMAN,
     targets: z.array(CellProvenanceTarget).min(1).max(LIMITS.targets),
-  }),
-  closed({ mode: z.literal('history'), ...HUMAN, target: CellProvenanceTarget, ...PAGE }),
-  closed({
+  })),
+  closed(() => ({ mode: z.literal('history'), ...HUMAN, target: CellProvenanceTarget, ...PAGE })),
+  closed(() => ({
     mode: z.literal('run'),
     ...HUMAN,
     process_run_id: UUID,
     limit: z.int().min(1).max(200).default(50),
     cursor: PAGE.cursor,
-  }),
+  })),
   with_rules(
-    closed({
+    closed(() => ({
       mode: z.literal('process_runs'),
       ...HUMAN,
       process_id: PROCESS_ID_TEXT,
       /** "models": only the models of the process, which have no further page. */
       frames: z.enum(['all', 'models']).default('all'),
       ...PAGE,
-    }),
+    })),
     [{ holds: ({ frames, cursor }) => frames === 'all' || cursor === undefined }],
   ),
-  closed({ mode: z.literal('record_runs'), ...HUMAN, record: ProvenanceRecordTarget, ...PAGE }),
+  closed(() => ({ mode: z.literal('record_runs'), ...HUMAN, record: ProvenanceRecordTarget, ...PAGE })),
   with_rules(
-    closed({
+    closed(() => ({
       mode: z.literal('records_latest'),
       ...HUMAN,
       table_id: UUID,
       row_ids: z.array(UUID).min(1).max(LIMITS.records),
-    }),
+    })),
     [{ path: ['row_ids'], holds: ({ row_ids }) => all_different_ids(row_ids), message: 'identifiant en double' }],
   ),
 ]);
 export type CellProvenanceRequest = z.infer<typeof CellProvenanceRequest>;
 
 /** The same request as one object with the keys of every mode, for callers that can't choose between forms. */
-export const CellProvenanceFlatRequest = closed({
+export const CellProvenanceFlatRequest = closed(() => ({
   ...keys_of_every_mode(),
   mode: z.enum(CellProvenanceRequest.options.flatMap(({ shape }) => [...shape.mode.values])),
-});
+}));
 export type CellProvenanceFlatRequest = z.infer<typeof CellProvenanceFlatRequest>;
 
 function keys_of_every_mode(): Record<string, z.ZodType> {
@@ -119,7 +119,7 @@ export const ProvenanceScalar = z.union([SHOWN_TEXT, z.number(), z.boolean(), z.
 export type ProvenanceScalar = z.infer<typeof ProvenanceScalar>;
 
 /** Where one version of a cell's value comes from. */
-export const ProvenanceCell = closed({
+export const ProvenanceCell = closed(() => ({
   target: CellProvenanceTarget,
   /** "unknown_legacy": written before provenance was kept. */
   provenance_state: z.enum(['known', 'unknown_legacy', 'missing', 'not_applicable']),
@@ -138,7 +138,7 @@ export const ProvenanceCell = closed({
   approval: closed({ state: z.literal('unavailable') }),
   /** The cell still holds this version. */
   current: z.boolean(),
-});
+}));
 export type ProvenanceCell = z.infer<typeof ProvenanceCell>;
 
 const NOTHING = z.tuple([]);
@@ -157,20 +157,23 @@ const READ = {
   resource: z.enum(['available', 'unavailable', 'unsupported']),
 };
 
-export const CellProvenanceRead = closed({ ...READ, mode: z.enum(['current', 'history', 'run', 'record_runs']) });
+export const CellProvenanceRead = closed(() => ({
+  ...READ,
+  mode: z.enum(['current', 'history', 'run', 'record_runs']),
+}));
 export type CellProvenanceRead = z.infer<typeof CellProvenanceRead>;
 
-export const ProcessRunsRead = closed({
+export const ProcessRunsRead = closed(() => ({
   ...READ,
   mode: z.literal('process_runs'),
   run_rows: z.array(ProvenanceRun).max(LIMITS.history),
   attested_process_id: PROCESS_CODE.nullable(),
   process_summary: ProcessRunSummary,
   model_lines: ProcessModelLines,
-});
+}));
 export type ProcessRunsRead = z.infer<typeof ProcessRunsRead>;
 
-export const RunsRead = closed({
+export const RunsRead = closed(() => ({
   ...READ,
   mode: z.literal('runs'),
   cells: NOTHING,
@@ -180,10 +183,10 @@ export const RunsRead = closed({
   completeness: z.literal('unknown'),
   history_completeness: z.literal('unknown'),
   resource: z.literal('available'),
-});
+}));
 export type RunsRead = z.infer<typeof RunsRead>;
 
-export const RecordsLatestRead = closed({
+export const RecordsLatestRead = closed(() => ({
   ...READ,
   mode: z.literal('records_latest'),
   cells: NOTHING,
@@ -193,7 +196,7 @@ export const RecordsLatestRead = closed({
   records: z.array(closed({ row_id: UUID, processes: z.array(LatestProcessRun).max(64) })).max(LIMITS.records),
   /** By process code. */
   current_versions: z.record(PROCESS_CODE, PROCESS_VERSION),
-});
+}));
 export type RecordsLatestRead = z.infer<typeof RecordsLatestRead>;
 
 export const CellProvenanceResponse = z.discriminatedUnion('mode', [

@@ -17,7 +17,7 @@ export type ConsultationAction = (typeof CONSULTATION_ACTIONS)[number];
 
 /** A view was opened or left. */
 export const ConsultationEvent = with_rules(
-  closed({
+  closed(() => ({
     action: z.enum(CONSULTATION_ACTIONS),
     /** One stretch of work in one window. */
     session_id: text({ min: 1, max: 128 }),
@@ -27,31 +27,31 @@ export const ConsultationEvent = with_rules(
     icone: text({ pattern: /^[a-z0-9-]{1,64}$/ }).nullable(),
     /** Opened by the application rather than by the user; null when it is left. */
     automatique: z.boolean().nullable(),
-  }),
+  })),
   [{ holds: ({ action, automatique }) => (action === 'consultation.sortie') === (automatique === null) }],
 );
 export type ConsultationEvent = z.infer<typeof ConsultationEvent>;
 
-export const ConsultationResponse = stripping({ accepted: ACCEPTED });
+export const ConsultationResponse = stripping(() => ({ accepted: ACCEPTED }));
 export type ConsultationResponse = z.infer<typeof ConsultationResponse>;
 
 /** A gesture from the menu of a table of documents. */
-export const MenuActionRequest = closed({
+export const MenuActionRequest = closed(() => ({
   table_id: RESOURCE_CODE,
   action_id: MENU_ACTION_ID,
   document_id: UUID.optional(),
-});
+}));
 export type MenuActionRequest = z.infer<typeof MenuActionRequest>;
 
-export const MenuActionResponse = stripping({ accepted: ACCEPTED });
+export const MenuActionResponse = stripping(() => ({ accepted: ACCEPTED }));
 export type MenuActionResponse = z.infer<typeof MenuActionResponse>;
 
 /** For gestures that need nothing but their object. */
-export const ObjectMenuTargetRequest = closed({ object_id: UUID });
+export const ObjectMenuTargetRequest = closed(() => ({ object_id: UUID }));
 export type ObjectMenuTargetRequest = z.infer<typeof ObjectMenuTargetRequest>;
 
 /** A gesture from the menu of a view or a conversation. Saved views are written through it. */
-export const ObjectMenuActionRequest = closed({
+export const ObjectMenuActionRequest = closed(() => ({
   kind: z.enum(['view', 'thread']),
   object_id: z.union([UUID, text({ pattern: SYSTEM_VIEW_ID_PATTERN })]),
   action_id: MENU_ACTION_ID,
@@ -61,30 +61,30 @@ export const ObjectMenuActionRequest = closed({
   name: trimmed_text(1, 200).optional(),
   config: open({}).optional(),
   pinned: z.boolean().optional(),
-});
+}));
 export type ObjectMenuActionRequest = z.infer<typeof ObjectMenuActionRequest>;
 
-export const ThreadMessage = stripping({
+export const ThreadMessage = stripping(() => ({
   id: UUID,
   role: z.enum(['user', 'assistant']),
   content: z.string(),
   created_at: z.string(),
   /** The passages that it cites. */
   source_chunks: z.unknown().optional(),
-});
+}));
 export type ThreadMessage = z.infer<typeof ThreadMessage>;
 
-export const ConversationThread = stripping({
+export const ConversationThread = stripping(() => ({
   id: UUID,
   title: z.string().nullable(),
   status: z.enum(['active', 'archived']),
   messages: z.array(ThreadMessage),
-});
+}));
 export type ConversationThread = z.infer<typeof ConversationThread>;
 
-export const ObjectMenuActionResponse = stripping({
+export const ObjectMenuActionResponse = stripping(() => ({
   accepted: ACCEPTED,
   /** After a gesture on a conversation. */
   thread: ConversationThread.optional(),
-});
+}));
 export type ObjectMenuActionResponse = z.infer<typeof ObjectMenuActionResponse>;

@@ -11,13 +11,13 @@ const ACTION_PATTERN = /^[a-z][a-z0-9_.-]{0,79}$/;
 const UNSHOWABLE_ACTION = 'action_non_affichable';
 
 /** What an outside assistant did in the member's name. */
-export const AgentActionAlertPayload = closed({
+export const AgentActionAlertPayload = closed(() => ({
   /** The journal's entry of the action. */
   audit_id: UUID,
   /** An action that isn't written like one is not shown. */
   action: text({ min: 1, max: 80 }).overwrite((action) => (ACTION_PATTERN.test(action) ? action : UNSHOWABLE_ACTION)),
   request_id: text({ min: 1, max: 80 }).optional(),
-});
+}));
 export type AgentActionAlertPayload = z.infer<typeof AgentActionAlertPayload>;
 
 const ALERT_STATE = {
@@ -35,35 +35,35 @@ const ALERT = {
 };
 
 export const MemberAlert = z.discriminatedUnion('alert_type', [
-  closed({ ...ALERT, alert_type: z.literal('dashboard.agent_action'), payload: AgentActionAlertPayload }),
-  closed({ ...ALERT, alert_type: z.literal('dashboard.shadow_applicability'), payload: closed({}) }),
-  closed({ ...ALERT, alert_type: z.literal('dashboard.used_by'), payload: closed({}) }),
+  closed(() => ({ ...ALERT, alert_type: z.literal('dashboard.agent_action'), payload: AgentActionAlertPayload })),
+  closed(() => ({ ...ALERT, alert_type: z.literal('dashboard.shadow_applicability'), payload: closed({}) })),
+  closed(() => ({ ...ALERT, alert_type: z.literal('dashboard.used_by'), payload: closed({}) })),
 ]);
 export type MemberAlert = z.infer<typeof MemberAlert>;
 
-export const AlertListRequest = closed({
+export const AlertListRequest = closed(() => ({
   limit: z.int().min(1).max(ALERTS_PAGE_MAX).default(ALERTS_PAGE_DEFAULT),
   offset: COUNT.max(1_000_000).default(0),
   include_dismissed: z.boolean().default(false),
-});
+}));
 export type AlertListRequest = z.infer<typeof AlertListRequest>;
 
-export const AlertListResponse = closed({
+export const AlertListResponse = closed(() => ({
   alerts: z.array(MemberAlert).max(ALERTS_PAGE_MAX),
   truncated: z.boolean(),
   /** The member's alerts that are stored in another form, and not listed. */
   unreadable_count: COUNT,
-});
+}));
 export type AlertListResponse = z.infer<typeof AlertListResponse>;
 
 /** The alert to mark as read, or to dismiss. */
-export const AlertTargetRequest = closed({ id: UUID });
+export const AlertTargetRequest = closed(() => ({ id: UUID }));
 export type AlertTargetRequest = z.infer<typeof AlertTargetRequest>;
 
-export const AlertStateResponse = closed({
+export const AlertStateResponse = closed(() => ({
   id: UUID,
   ...ALERT_STATE,
   /** The call changed the alert. */
   updated: z.boolean(),
-});
+}));
 export type AlertStateResponse = z.infer<typeof AlertStateResponse>;

@@ -21,7 +21,7 @@ const ESTIMATED_AMOUNT = {
   basis: z.literal('current_tariff_estimate'),
 };
 
-export const ProvenanceRun = closed({
+export const ProvenanceRun = closed(() => ({
   id: UUID,
   process_code: PROCESS_CODE,
   process_version: PROCESS_VERSION,
@@ -44,21 +44,21 @@ export const ProvenanceRun = closed({
     .max(200),
   costs: z.array(closed(ESTIMATED_AMOUNT)).max(20).optional(),
   cost_status: z.enum(['complete', 'incomplete', 'unknown']),
-});
+}));
 export type ProvenanceRun = z.infer<typeof ProvenanceRun>;
 
 /** A run with the record that it worked on. */
 export const RecordRun = ProvenanceRun.extend({
-  record: closed({
+  record: closed(() => ({
     table: text({ pattern: /^[a-z][a-z0-9_]{0,62}$/ }),
     row_id: UUID,
     label: SHOWN_TEXT.nullable(),
-  }),
+  })),
 });
 export type RecordRun = z.infer<typeof RecordRun>;
 
 /** The last run of a process for one row. */
-export const LatestProcessRun = closed({
+export const LatestProcessRun = closed(() => ({
   process_code: PROCESS_CODE,
   latest_run_id: UUID,
   latest_status: RUN_STATUS,
@@ -67,10 +67,10 @@ export const LatestProcessRun = closed({
   completed_at: TIMESTAMP_WITH_OFFSET.nullable(),
   degraded: z.boolean(),
   reason_code: text({ pattern: /^[A-Z][A-Z0-9_]{2,80}$/ }).optional(),
-});
+}));
 export type LatestProcessRun = z.infer<typeof LatestProcessRun>;
 
-export const ProcessExecutionState = closed({
+export const ProcessExecutionState = closed(() => ({
   process_code: PROCESS_CODE,
   latest_run_id: UUID.nullable(),
   current_version: z.string().nullable(),
@@ -78,13 +78,13 @@ export const ProcessExecutionState = closed({
   latest_version: z.string().nullable(),
   freshness: FRESHNESS,
   completeness: z.enum(['complete', 'unknown']),
-});
+}));
 export type ProcessExecutionState = z.infer<typeof ProcessExecutionState>;
 
-const MODEL = closed({ provider: MODEL_TEXT, model: MODEL_TEXT });
+const MODEL = closed(() => ({ provider: MODEL_TEXT, model: MODEL_TEXT }));
 
 /** The model that a process uses for one purpose. */
-export const ProcessModelLine = closed({
+export const ProcessModelLine = closed(() => ({
   usage: z.enum(AI_USAGES),
   /** What the firm chose. */
   choice: MODEL.nullable(),
@@ -95,20 +95,20 @@ export const ProcessModelLine = closed({
   locked: z.boolean(),
   lock_reason: text({ max: 500 }).nullable(),
   reason: z.enum(['resolved', 'locked', 'provider_not_configured', 'not_required']),
-});
+}));
 export type ProcessModelLine = z.infer<typeof ProcessModelLine>;
 
 export const ProcessModelLines = z.discriminatedUnion('state', [
-  closed({ state: z.literal('available'), lines: z.array(ProcessModelLine).max(20) }),
-  closed({ state: z.literal('error'), code: z.enum(['CHOIX_MODELES_ILLISIBLE', 'MODEL_CONTEXT_UNAVAILABLE']) }),
-  closed({ state: z.literal('unsupported') }),
+  closed(() => ({ state: z.literal('available'), lines: z.array(ProcessModelLine).max(20) })),
+  closed(() => ({ state: z.literal('error'), code: z.enum(['CHOIX_MODELES_ILLISIBLE', 'MODEL_CONTEXT_UNAVAILABLE']) })),
+  closed(() => ({ state: z.literal('unsupported') })),
 ]);
 export type ProcessModelLines = z.infer<typeof ProcessModelLines>;
 
 export const ProcessRunSummary = z.discriminatedUnion('state', [
-  closed({ state: z.literal('unsupported') }),
-  closed({ state: z.literal('error'), code: z.literal('SUMMARY_UNAVAILABLE') }),
-  closed({
+  closed(() => ({ state: z.literal('unsupported') })),
+  closed(() => ({ state: z.literal('error'), code: z.literal('SUMMARY_UNAVAILABLE') })),
+  closed(() => ({
     state: z.literal('available'),
     retained_count: COUNT,
     running_count: COUNT,
@@ -128,6 +128,6 @@ export const ProcessRunSummary = z.discriminatedUnion('state', [
     read_at: TIMESTAMP_WITH_OFFSET,
     high: z.tuple([z.string(), z.string()]).nullable(),
     tariff_version: text({ max: 100 }).optional(),
-  }),
+  })),
 ]);
 export type ProcessRunSummary = z.infer<typeof ProcessRunSummary>;

@@ -28,8 +28,8 @@ export const WRITING_CHANNEL = z.enum(['app', 'api', 'mcp', 'system']);
 
 /** Who or what wrote: a person, a credential, a process run, an entry of the journal. */
 export const AttributionRef = z.discriminatedUnion('state', [
-  closed({ state: z.literal('unavailable') }),
-  closed({ state: z.literal('available'), id: text({ max: 200 }) }),
+  closed(() => ({ state: z.literal('unavailable') })),
+  closed(() => ({ state: z.literal('available'), id: text({ max: 200 }) })),
 ]);
 export type AttributionRef = z.infer<typeof AttributionRef>;
 

@@ -11,27 +11,27 @@ export const PINS_PER_SOURCE_MAX = { saved: 1000, system: 200 } as const;
 const RESOURCE_KIND = text({ min: 1, max: 200 });
 
 export const SavedViewsRequest = z.discriminatedUnion('projection', [
-  closed({ projection: z.literal('list'), resource_kind: RESOURCE_KIND }),
-  closed({ projection: z.literal('personal'), resource_kind: RESOURCE_KIND }),
-  closed({ projection: z.literal('id'), resource_kind: RESOURCE_KIND, ordered: z.boolean() }),
+  closed(() => ({ projection: z.literal('list'), resource_kind: RESOURCE_KIND })),
+  closed(() => ({ projection: z.literal('personal'), resource_kind: RESOURCE_KIND })),
+  closed(() => ({ projection: z.literal('id'), resource_kind: RESOURCE_KIND, ordered: z.boolean() })),
 ]);
 export type SavedViewsRequest = z.infer<typeof SavedViewsRequest>;
 
-export const SavedViewsResponse = z.array(open({ id: UUID })).max(1000);
+export const SavedViewsResponse = z.array(open(() => ({ id: UUID }))).max(1000);
 export type SavedViewsResponse = z.infer<typeof SavedViewsResponse>;
 
 /** A saved view that is pinned, or a system view that was pinned or unpinned by hand. */
 export const ViewPin = z.union([
-  closed({ view_id: UUID, system_view_id: z.null().optional(), pinned: z.literal(true).optional() }),
-  closed({
+  closed(() => ({ view_id: UUID, system_view_id: z.null().optional(), pinned: z.literal(true).optional() })),
+  closed(() => ({
     view_id: z.null(),
     system_view_id: text({ max: 120, pattern: SYSTEM_VIEW_ID_PATTERN }),
     pinned: z.boolean(),
-  }),
+  })),
 ]);
 export type ViewPin = z.infer<typeof ViewPin>;
 
-export const SavedViewPinsRequest = closed({});
+export const SavedViewPinsRequest = closed(() => ({}));
 export type SavedViewPinsRequest = z.infer<typeof SavedViewPinsRequest>;
 
 export const SavedViewPinsResponse = with_rules(z.array(ViewPin), [

@@ -1,6 +1,5 @@
 import { spawnSync } from 'node:child_process';
-import { mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 import type { Page } from 'playwright-core';
@@ -8,43 +7,42 @@ import { rolldown } from 'rolldown';
 import type { Subject } from './measure.ts';
 
 const ROOT = fileURLToPath(new URL('../../', import.meta.url));
-/** The schema library apart, which both sides have loaded by then. */
-const ENTRY = (files: string[]) => `
-  const zod = await import('zod');
-  zod.config({ jitless: true });
+
+/** The schema library comes first and isn't counted: both sides have loaded it by then. */
+const TIMED_ENTRY = `
+  await import('zod');
   const start = performance.now();
-  await import(${JSON.stringify(files[0])});
+  await import('./declarations.ts');
   globalThis.loaded_in = performance.now() - start;`;
 
-/** Everything that the modules declare and every contract, as one script and the time that running it takes. */
-async function bundle_declarations(): Promise<string> {
-  const folder = mkdtempSync(join(tmpdir(), 'zelu-bench-'));
-  const all = join(folder, 'declarations.ts');
+/** Everything that the modules declare and every contract, built as the page is. */
+async function build_declarations(folder: string): Promise<void> {
   const files = ['contract', 'renderer/manifest'].flatMap((room) =>
     readdirSync(join(ROOT, room), { recursive: true, encoding: 'utf8' })
       .filter((name) => /(?<!\.test)\.ts$/.test(name) && !name.startsWith('runtime'))
       .map((name) => join(ROOT, room, name)),
   );
-  writeFileSync(all, files.map((file) => `import ${JSON.stringify(file)};`).join('\n'));
-  const entry = join(folder, 'entry.ts');
-  writeFileSync(entry, ENTRY([all]));
-  const build = await rolldown({ input: entry, resolve: { modules: [join(ROOT, 'node_modules')] }, treeshake: false });
-  await build.write({ dir: join(folder, 'built'), entryFileNames: 'entry.mjs', chunkFileNames: '[name].mjs' });
-  return join(folder, 'built');
+  writeFileSync(join(folder, 'declarations.ts'), files.map((file) => `import ${JSON.stringify(file)};`).join('\n'));
+  writeFileSync(join(folder, 'entry.ts'), TIMED_ENTRY);
+  const build = await rolldown({
+    input: join(folder, 'entry.ts'),
+    resolve: { modules: [join(ROOT, 'node_modules')] },
+    treeshake: false,
+  });
+  await build.write({ dir: folder, entryFileNames: 'entry.mjs', chunkFileNames: '[name].mjs', minify: true });
 }
 
-export async function loading_subjects(page: Page): Promise<Subject[]> {
-  const folder = await bundle_declarations();
+export async function loading_subjects(page: Page, folder: string): Promise<Subject[]> {
+  await build_declarations(folder);
+  const entry = pathToFileURL(join(folder, 'entry.mjs')).href;
   return [
     {
       name: 'declarations and contracts loaded in the back end',
       unit: 'ms',
       measure: () => {
-        const script = `await import(${JSON.stringify(pathToFileURL(join(folder, 'entry.mjs')).href)});
-          console.log(globalThis.loaded_in)`;
-        const { stdout, stderr } = spawnSync(process.execPath, ['--input-type=module', '-e', script], {
-          encoding: 'utf8',
-        });
+        const script = `await import(${JSON.stringify(entry)}); console.log(globalThis.loaded_in)`;
+        const options = ['--input-type=module', '-e', script];
+        const { stdout, stderr } = spawnSync(process.execPath, options, { encoding: 'utf8' });
         if (stderr) throw new Error(stderr);
         return Number(stdout);
       },

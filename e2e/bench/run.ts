@@ -20,7 +20,7 @@ const browser = await chromium.launch({ executablePath: find_chromium() });
 const page = await browser.newPage();
 
 await report(session_subjects({ page, origin, email: EMAIL, back_end_pid: back_end.pid ?? 0 }));
-await report(await loading_subjects(page));
+await report(await loading_subjects(page, data_folder));
 await report(contract_subjects());
 
 await browser.close();

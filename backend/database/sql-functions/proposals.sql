@@ -30,7 +30,10 @@ create view v_approbations with (security_invoker = true) as
       from classement_etiquettes where recu_id is null and approbation = 'humaine'
   ) as classement
   where not exists (select from noeuds where noeuds.id = noeud_id and deleted_at is not null)
-    and not exists (select from table_rows where table_rows.id = ligne_id and deleted_at is not null)
+    and not exists (
+      select from table_rows join declared_tables on declared_tables.id = table_id
+      where table_rows.id = ligne_id and coalesce(table_rows.deleted_at, declared_tables.deleted_at) is not null
+    )
 
   union all
   select company_id, coalesce(

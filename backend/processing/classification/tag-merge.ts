@@ -79,10 +79,13 @@ async function count_collisions(tx: FirmTransaction, source_id: string, target_i
        from classement_etiquettes where etiquette_id in ($1, $2) and recu_id is null
      )
      select count(*)::integer as nombre,
-       (count(*) filter (where noeuds.deleted_at is not null or table_rows.deleted_at is not null))::integer as corbeille,
+       (count(*) filter (
+         where coalesce(noeuds.deleted_at, table_rows.deleted_at, declared_tables.deleted_at) is not null
+       ))::integer as corbeille,
        (count(*) filter (where source.est_protegee and not target.est_protegee))::integer as source_conservee
      from borne as source join borne as target using (record_id)
      left join noeuds on noeuds.id = record_id left join table_rows on table_rows.id = record_id
+       left join declared_tables on declared_tables.id = table_rows.table_id
      where source.etiquette_id = $1 and target.etiquette_id = $2`,
     [source_id, target_id],
   );

@@ -71,7 +71,8 @@ const CHECKED_VALUE = text({ max: 64 });
 const CHECKED_PATTERN = text({ max: 128 });
 
 export const DatabaseCheckExpression = z.discriminatedUnion('kind', [
-  closed({
+  // The library's own object: only it can name itself inside.
+  z.strictObject({
     kind: z.literal('all'),
     get terms() {
       return z.array(DatabaseCheckExpression).min(2);

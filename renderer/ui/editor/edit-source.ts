@@ -1,16 +1,16 @@
 import { type Difference, list_differences } from './list-differences.ts';
 
-/** How far a change may reach: the changed signs alone, all up to the next blanks, or whole lines. */
-export const EDIT_REACHES = [/(?:)/, /\s/, /\n/];
+/** What ends a change: its own signs alone, the blanks around the words that it touches, or the line ends. */
+export const EDIT_REACHES = [null, /\s/, /\n/];
 
 /**
  * `source` and `before` say the same in different writings, such as other list signs, padded columns or wrapped lines.
  * Returns the source with the change from `before` to `after`; everything else stays as it is written there.
  */
-export function edit_source(source: string, before: string, after: string, reach: RegExp): string {
+export function edit_source(source: string, before: string, after: string, reach: RegExp | null): string {
   const stretches = matching_stretches(source, before);
   const changes = text_differences(before, after)
-    .map((change) => widen_to(reach, change, before))
+    .map((change) => (reach ? widen_to(reach, change, before) : change))
     .map((change) => widen_to_stretches(change, stretches));
 
   let text = '';
@@ -43,7 +43,11 @@ function matching_stretches(source: string, before: string): Stretch[] {
   const add_signs_up_to = (end: number, source_end: number) => {
     const { to: start, source_to: source_start } = stretches.at(-1) ?? NO_STRETCH;
     const is_same_sign = (a: number, b: number) => before[start + a] === source[source_start + b];
-    for (const { from_a, to_a, from_b, to_b } of list_differences(end - start, source_end - source_start, is_same_sign)) {
+    for (const { from_a, to_a, from_b, to_b } of list_differences(
+      end - start,
+      source_end - source_start,
+      is_same_sign,
+    )) {
       add(start + from_a, source_start + from_b, true);
       add(start + to_a, source_start + to_b, false);
     }
@@ -81,8 +85,10 @@ function split_words(text: string): { text: string; from: number }[] {
 function widen_to(border: RegExp, change: Difference, before: string): Difference {
   const { from_a, to_a, from_b, to_b } = change;
   let start = from_a;
+  while (before[start - 1] === ' ') start--;
   while (start > 0 && !border.test(before[start - 1] ?? '')) start--;
   let end = to_a;
+  while (before[end] === ' ') end++;
   while (end < before.length && !border.test(before[end] ?? '')) end++;
   return { from_a: start, to_a: end, from_b: from_b - (from_a - start), to_b: to_b + (end - to_a) };
 }

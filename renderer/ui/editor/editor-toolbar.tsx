@@ -1,4 +1,6 @@
 import type { ChainedCommands, Editor } from '@tiptap/core';
+import { Selection } from '@tiptap/pm/state';
+import { cellAround } from '@tiptap/pm/tables';
 import { useEditorState } from '@tiptap/react';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { Button } from '../button.tsx';
@@ -54,9 +56,20 @@ const TOOLS: Tool[] = [
   {
     label: 'core.editor.table',
     aria_label: 'core.editor.insert_table',
-    run: (commands) => commands.insertTable({ rows: 3, cols: 3, withHeaderRow: true }),
+    run: (commands) => leave_selection(commands).insertTable({ rows: 3, cols: 3, withHeaderRow: true }),
   },
 ];
+
+/** A new table replaces no selected text and tears no other table apart: it comes after them. */
+function leave_selection(commands: ChainedCommands): ChainedCommands {
+  return commands.command(({ tr }) => {
+    const { $to } = tr.selection;
+    const cell = cellAround($to);
+    const start = cell ? tr.doc.resolve(cell.after(cell.depth - 1)) : $to;
+    tr.setSelection(Selection.findFrom(start, 1, true) ?? Selection.near(start, -1));
+    return true;
+  });
+}
 
 export function EditorToolbar({ editor, disabled }: { editor: Editor; disabled: boolean }) {
   const t = useTranslate();

@@ -4,6 +4,7 @@ import { TableKit } from '@tiptap/extension-table';
 import StarterKit from '@tiptap/starter-kit';
 import { translate } from '#renderer/i18n/translate.ts';
 import { MarkdownText } from './markdown.ts';
+import { ONE_LINE_CELLS, OneLineTexts } from './one-line-texts.ts';
 
 /** Shows that a text is a link; the address stays in the document and never reaches the page. */
 export const InertLink = Link.extend({
@@ -34,6 +35,8 @@ export const EDITOR_EXTENSIONS = [
   StarterKit.configure({ link: false, underline: false }),
   InertLink,
   EditorImage,
-  TableKit,
+  TableKit.configure({ tableCell: false, tableHeader: false }),
+  ...ONE_LINE_CELLS,
+  OneLineTexts,
   MarkdownText,
 ];

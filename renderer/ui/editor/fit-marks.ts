@@ -4,20 +4,27 @@ import { Transform } from '@tiptap/pm/transform';
 /** The marks that Markdown writes as signs on both sides of the text, the rarest first. */
 export const SIGNED_MARKS = ['strike', 'italic', 'bold'];
 
-export function without_marks(textblock: Node, names: readonly string[]): Node {
+export function link_of(node: Node): Mark | undefined {
+  return node.marks.find((mark) => mark.type.name === 'link');
+}
+
+/** Takes away the rarest mark that holds, starts or ends at a position; without one there, all marks of the text. */
+export function narrow_marks(textblock: Node, position: number): Node {
   const change = new Transform(textblock);
-  for (const name of names) {
+  for (const name of SIGNED_MARKS) {
     const type = textblock.type.schema.marks[name];
-    if (type) change.removeMark(0, textblock.content.size, type);
+    const range = type && marked_ranges(textblock, type).find(({ from, to }) => from <= position && position <= to);
+    if (range) return change.removeMark(range.from, range.to, type).doc;
   }
+  for (const name of SIGNED_MARKS) change.removeMark(0, textblock.content.size, textblock.type.schema.marks[name]);
   return change.doc;
 }
 
 /** Markdown keeps neither spaces nor line breaks at the start and the end of a text. */
 export function trim_blanks(textblock: Node): Node {
   const text = text_by_position(textblock);
-  const from = /^(?:\s*\n)?[ \t]*/.exec(text)?.[0].length ?? 0;
-  const to = Math.max(from, text.replace(/\s*\n\s*$|[ \t]+$/, '').length);
+  const from = /^[ \t\n]*/.exec(text)?.[0].length ?? 0;
+  const to = Math.max(from, text.replace(/[ \t\n]+$/, '').length);
   return textblock.cut(from, to);
 }
 
@@ -65,20 +72,20 @@ function find_link_edges(textblock: Node): Set<number> {
   const edges = new Set<number>();
   let last_link: Mark | undefined;
   textblock.forEach((node, offset) => {
-    const link = node.marks.find((mark) => mark.type.name === 'link');
-    if (link !== last_link) edges.add(offset);
+    const link = link_of(node);
+    if (link ? !last_link?.eq(link) : last_link) edges.add(offset);
     last_link = link;
   });
   if (last_link) edges.add(textblock.content.size);
   return edges;
 }
 
-function marked_ranges(textblock: Node, type: MarkType, borders: Set<number>): { from: number; to: number }[] {
+function marked_ranges(textblock: Node, type: MarkType, borders?: Set<number>): { from: number; to: number }[] {
   const ranges: { from: number; to: number }[] = [];
   textblock.forEach((node, offset) => {
     if (!type.isInSet(node.marks)) return;
     const last = ranges.at(-1);
-    if (last?.to === offset && !borders.has(offset)) last.to += node.nodeSize;
+    if (last?.to === offset && !borders?.has(offset)) last.to += node.nodeSize;
     else ranges.push({ from: offset, to: offset + node.nodeSize });
   });
   return ranges;

@@ -97,7 +97,7 @@ test.each<[Node, string]>([
   [node('codeBlock', null, schema.text('```')), '````\n```\n````'],
   [table(['a | b', 'c'], ['', '`']), '| a \\| b | c |\n| --- | --- |\n|  | \\` |'],
 ])('%s is written as %j and read back', (block, expected) => {
-  const text = write_markdown([block], { has_references: false });
+  const text = write_markdown([block], { references: {} });
   expect(text).toBe(expected);
   expect(read_markdown(schema, text).doc.toJSON()).toEqual(node('doc', null, block).toJSON());
 });
@@ -110,7 +110,7 @@ test('marks give way where Markdown has no signs for them, and no sign is left i
     [schema.text(' gras ', [bold]), schema.text('suite')],
     [schema.text('l’', [bold]), schema.text('avocat')],
     [schema.text('mot', [bold, strike]), schema.text('suite')],
-  ].map((texts) => write_markdown([node('paragraph', null, ...texts)], { has_references: false }));
+  ].map((texts) => write_markdown([node('paragraph', null, ...texts)], { references: {} }));
   expect(cases).toEqual(['**gras** suite', '**l**’avocat', '**mot**suite']);
 });
 
@@ -119,7 +119,7 @@ test('a cell holds one line: what Markdown can’t put there becomes spaces, no 
   const cell = node('tableCell', null, paragraph('a', 'b'), list);
   const merged = node('tableCell', { colspan: 2 }, paragraph('d'));
   const rows = [node('tableRow', null, cell, cell), node('tableRow', null, merged)];
-  expect(write_markdown([node('table', null, ...rows)], { has_references: false })).toBe(
+  expect(write_markdown([node('table', null, ...rows)], { references: {} })).toBe(
     '| a b c | a b c |\n| --- | --- |\n| d |  |',
   );
 });

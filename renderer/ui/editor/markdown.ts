@@ -23,6 +23,12 @@ export const MarkdownText = Extension.create<object, MarkdownStorage>({
     return { original: null };
   },
 
+  addGlobalAttributes() {
+    // A new item takes the sign of its list: with another one it would start a list of its own.
+    const sign = { default: null, rendered: false };
+    return [{ types: ['bulletList', 'orderedList'], attributes: { sign } }];
+  },
+
   onBeforeCreate() {
     const { content } = this.editor.options;
     const original = read_markdown(this.editor.schema, typeof content === 'string' ? content : '');

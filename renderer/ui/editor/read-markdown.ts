@@ -15,6 +15,24 @@ export type MarkdownDocument = {
 };
 
 const markdown = markdown_it({ html: false, linkify: false, breaks: false });
+
+// A footnote is a text to edit. Without this a short one would be taken for the address of a link.
+const read_paragraph = markdown.block.ruler.getRules('').at(-1);
+markdown.block.ruler.before(
+  'reference',
+  'footnote',
+  (state, line, end, silent) => {
+    const start = (state.bMarks[line] ?? 0) + (state.tShift[line] ?? 0);
+    const is_footnote = /^\[\^[^\s[\]]+\]:/.test(state.src.slice(start, state.eMarks[line]));
+    return is_footnote && (silent || !!read_paragraph?.(state, line, end, silent));
+  },
+  { alt: ['paragraph', 'reference', 'blockquote'] },
+);
+
+/** Whether a text in brackets stands for a link. */
+export function is_defined(label: string, references: LinkReferences): boolean {
+  return markdown.utils.normalizeReference(label) in references;
+}
 type Token = ReturnType<typeof markdown.parse>[number];
 
 type Reading = { name: string; attrs?: (token: Token) => Attrs };
@@ -24,8 +42,11 @@ const BLOCKS: Record<string, Reading> = {
   paragraph: { name: 'paragraph' },
   heading: { name: 'heading', attrs: (token) => ({ level: Number(token.tag.slice(1)) }) },
   blockquote: { name: 'blockquote' },
-  bullet_list: { name: 'bulletList' },
-  ordered_list: { name: 'orderedList', attrs: (token) => ({ start: Number(token.attrGet('start') ?? 1) }) },
+  bullet_list: { name: 'bulletList', attrs: (token) => ({ sign: token.markup }) },
+  ordered_list: {
+    name: 'orderedList',
+    attrs: (token) => ({ sign: token.markup, start: Number(token.attrGet('start') ?? 1) }),
+  },
   list_item: { name: 'listItem' },
   table: { name: 'table' },
   tr: { name: 'tableRow' },

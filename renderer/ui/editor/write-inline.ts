@@ -1,32 +1,54 @@
 import type { Mark, Node } from '@tiptap/pm/model';
 import { escape_text, write_destination, write_title } from './escape-markdown.ts';
-import { fit_marks, SIGNED_MARKS, trim_blanks, without_marks } from './fit-marks.ts';
-import { read_markdown } from './read-markdown.ts';
+import { fit_marks, link_of, narrow_marks, SIGNED_MARKS, trim_blanks } from './fit-marks.ts';
+import { type LinkReferences, read_markdown } from './read-markdown.ts';
 
 export type InlineRules = {
-  /** Escapes all brackets in the text: they could name a link that is defined elsewhere. */
-  has_references: boolean;
+  /** Addresses defined elsewhere in the text, which a text in brackets could stand for. */
+  references: LinkReferences;
   /** For headings and table cells: a line break becomes a space. */
   one_line?: boolean;
+  italic_sign?: '_';
 };
 
 /** The text of a paragraph, heading or cell as Markdown. */
 export function write_inline(textblock: Node, rules: InlineRules): string {
-  const block = fit_marks(trim_blanks(textblock));
-  // Marks that overlap or touch in the middle of a word can have no signs that Markdown understands.
-  // Then some of them are given up, the rarest first, as stray signs in the text would be worse.
-  for (let dropped = 0; dropped < SIGNED_MARKS.length; dropped++) {
-    const candidate = without_marks(block, SIGNED_MARKS.slice(0, dropped));
-    const text = write_links(candidate, rules);
-    if (reads_as_same_text(text, candidate)) return text;
+  let block = fit_marks(trim_blanks(textblock));
+  for (;;) {
+    const text = write_links(block, rules);
+    const lost = find_lost_mark(text, block);
+    if (lost === undefined) return text;
+
+    // Stars of bold and italic text that touch can be taken for each other.
+    const underscored = write_links(block, { ...rules, italic_sign: '_' });
+    if (find_lost_mark(underscored, block) === undefined) return underscored;
+
+    // Marks that overlap or touch in the middle of a word can have no signs that Markdown understands.
+    // Those are given up, the rarest first, as stray signs in the text would be worse.
+    block = narrow_marks(block, lost);
   }
-  return write_links(without_marks(block, SIGNED_MARKS), rules);
 }
 
-function reads_as_same_text(text: string, block: Node): boolean {
-  if (!block.children.some((node) => node.marks.some((mark) => mark.type.name in SIGNS))) return true;
-  const read = read_markdown(block.type.schema, text).doc.textContent;
-  return read.replace(/\s/g, '') === block.textContent.replace(/\s/g, '');
+/** Where the written text reads differently for the first time; blanks have no marks of their own. */
+function find_lost_mark(text: string, block: Node): number | undefined {
+  const wanted = marked_characters(block);
+  if (wanted.every((character) => character.marks === '')) return undefined;
+  const read = marked_characters(read_markdown(block.type.schema, text).doc);
+  const index = wanted.findIndex(
+    ({ sign, marks }, place) => read[place]?.sign !== sign || read[place]?.marks !== marks,
+  );
+  return index === -1 && read.length > wanted.length ? block.content.size : wanted[index]?.position;
+}
+
+function marked_characters(parent: Node): { sign: string; marks: string; position: number }[] {
+  const characters: { sign: string; marks: string; position: number }[] = [];
+  parent.descendants((node, position) => {
+    const marks = SIGNED_MARKS.filter((name) => node.marks.some((mark) => mark.type.name === name)).join();
+    for (const match of (node.text ?? (node.type.name === 'image' ? '!' : '')).matchAll(/\S/g)) {
+      characters.push({ sign: match[0], marks, position: position + match.index });
+    }
+  });
+  return characters;
 }
 
 /** Links enclose all other marks, which start again inside them. */
@@ -36,39 +58,64 @@ function write_links(block: Node, rules: InlineRules): string {
   while (first < block.childCount) {
     const link = link_of(block.child(first));
     let end = first + 1;
-    while (end < block.childCount && link_of(block.child(end)) === link) end++;
-    const content = write_marks(block, first, end, rules);
-    text += link ? `[${content}](${write_destination(link.attrs.href)}${write_title(link.attrs.title)})` : content;
+    while (end < block.childCount && is_same_link(link_of(block.child(end)), link)) end++;
+    text += link ? write_link(link, block, first, end, rules) : write_marks(block, first, end, rules);
     first = end;
   }
   return text;
 }
 
+function is_same_link(a: Mark | undefined, b: Mark | undefined): boolean {
+  return a && b ? a.eq(b) : a === b;
+}
+
+function write_link(link: Mark, block: Node, first: number, end: number, rules: InlineRules): string {
+  const { href, title } = link.attrs;
+  const { text = '', marks } = block.child(first);
+  const is_bare = end === first + 1 && marks.length === 1 && !title && /^[a-z][a-z\d+.-]+:[^\s<>]+$/i.test(href);
+  if (is_bare && (text === href || `mailto:${text}` === href)) return `<${text}>`;
+  return `[${write_marks(block, first, end, rules)}](${write_destination(href)}${write_title(title)})`;
+}
+
 const SIGNS: Record<string, string> = { bold: '**', italic: '*', strike: '~~' };
 
+/** Signs stand at the words: blanks between two formattings belong to neither. */
 function write_marks(block: Node, first: number, end: number, rules: InlineRules): string {
-  const open: Mark[] = [];
+  const open: { mark: Mark; sign: string }[] = [];
   let text = '';
+  let blanks = '';
   const close_down_to = (count: number) => {
-    for (const mark of open.splice(count).reverse()) text += SIGNS[mark.type.name];
+    for (const { sign } of open.splice(count).reverse()) text += sign;
   };
 
   for (let index = first; index < end; index++) {
     const node = block.child(index);
-    const marks = node.marks.filter((mark) => mark.type.name in SIGNS);
-    const first_ended = open.findIndex((mark) => !mark.isInSet(marks));
-    if (first_ended !== -1) close_down_to(first_ended);
+    const written = write_piece(block, index, rules);
+    const [, before = '', core = '', after = ''] = /^(\s*)(.*?)(\s*)$/s.exec(written) ?? [];
+    blanks += before;
+    if (core === '' || node.type.name === 'hardBreak') {
+      blanks += core + after;
+      continue;
+    }
 
+    const marks = node.marks.filter((mark) => mark.type.name in SIGNS);
+    const first_ended = open.findIndex(({ mark }) => !mark.isInSet(marks));
+    if (first_ended !== -1) close_down_to(first_ended);
+    text += blanks;
     // What lasts longest opens first, so that it can close last.
     const opened = marks
-      .filter((mark) => !mark.isInSet(open))
+      .filter((mark) => !open.some((other) => other.mark.eq(mark)))
       .sort((a, b) => last_index_of(b, block, index) - last_index_of(a, block, index));
-    for (const mark of opened) text += SIGNS[mark.type.name];
-    open.push(...opened);
-    text += write_piece(block, index, rules);
+    for (const mark of opened) {
+      const sign = (mark.type.name === 'italic' && rules.italic_sign) || (SIGNS[mark.type.name] ?? '');
+      text += sign;
+      open.push({ mark, sign });
+    }
+    text += core;
+    blanks = after;
   }
   close_down_to(0);
-  return text;
+  return text + blanks;
 }
 
 function last_index_of(mark: Mark, block: Node, index: number): number {
@@ -79,25 +126,31 @@ function last_index_of(mark: Mark, block: Node, index: number): number {
 
 function write_piece(block: Node, index: number, rules: InlineRules): string {
   const node = block.child(index);
-  if (node.type.name === 'hardBreak') return rules.one_line ? ' ' : '\\\n';
+  const line_break = rules.one_line ? ' ' : '\\\n';
+  if (node.type.name === 'hardBreak') return line_break;
   if (node.type.name === 'image') {
-    const text = escape_text(node.attrs.alt ?? '', { escape_brackets: true });
+    const text = escape_text(node.attrs.alt ?? '', { ...IN_BRACKETS, references: rules.references });
     return `![${text}](${write_destination(node.attrs.src)}${write_title(node.attrs.title)})`;
   }
 
   const text = node.text ?? '';
   if (node.marks.some((mark) => mark.type.name === 'code')) return write_code(text);
   const next = block.maybeChild(index + 1);
-  return escape_text(text, {
-    escape_brackets: rules.has_references || !!link_of(node),
-    at_line_start: index === 0 || block.child(index - 1).type.name === 'hardBreak',
-    before_link: !!next && !!link_of(next),
-  });
+  const lines = text.split(/[ \t]*\n[ \t]*/);
+  return lines
+    .map((line, place) =>
+      escape_text(line, {
+        references: rules.references,
+        in_link: !!link_of(node),
+        at_line_start: place > 0 || index === 0 || block.child(index - 1).type.name === 'hardBreak',
+        at_line_end: place < lines.length - 1 || !next || next.type.name === 'hardBreak',
+        before_link: !!next && !!link_of(next),
+      }),
+    )
+    .join(line_break);
 }
 
-function link_of(node: Node): Mark | undefined {
-  return node.marks.find((mark) => mark.type.name === 'link');
-}
+const IN_BRACKETS = { in_link: true, at_line_start: false, at_line_end: false, before_link: false };
 
 function write_code(text: string): string {
   const longest_run = Math.max(0, ...[...text.matchAll(/`+/g)].map((run) => run[0].length));

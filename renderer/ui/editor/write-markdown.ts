@@ -15,18 +15,25 @@ type WrittenBlock = { node: Node; text: string };
 
 function write_blocks(blocks: readonly Node[], rules: InlineRules): WrittenBlock[] {
   const written: WrittenBlock[] = [];
-  let lists_in_a_row = 0;
+  let last_sign = '';
   for (const node of blocks) {
-    const is_next_list = is_list(node) && written.at(-1)?.node.type === node.type;
-    lists_in_a_row = is_next_list ? lists_in_a_row + 1 : 0;
-    const text = write_block(node, rules, lists_in_a_row % 2 === 1);
-    if (text !== '') written.push({ node, text });
+    const sign = list_sign(node, last_sign);
+    const text = write_block(node, rules, sign);
+    if (text === '') continue;
+    written.push({ node, text });
+    last_sign = sign;
   }
   return written;
 }
 
-/** `other_sign`: two lists in a row with the same signs would read as one. */
-function write_block(block: Node, rules: InlineRules, other_sign: boolean): string {
+const LIST_SIGNS: Record<string, string[]> = { bulletList: ['-', '*'], orderedList: ['.', ')'] };
+
+/** Two lists in a row with the same sign would read as one. */
+function list_sign({ type, attrs }: Node, last_sign: string): string {
+  return [attrs['sign'], ...(LIST_SIGNS[type.name] ?? [])].find((sign) => sign && sign !== last_sign) ?? '';
+}
+
+function write_block(block: Node, rules: InlineRules, sign: string): string {
   switch (block.type.name) {
     case 'heading':
       return write_heading(block, rules);
@@ -37,9 +44,9 @@ function write_block(block: Node, rules: InlineRules, other_sign: boolean): stri
     case 'horizontalRule':
       return '---';
     case 'bulletList':
-      return write_list(block, rules, () => (other_sign ? '*' : '-'));
+      return write_list(block, rules, () => sign);
     case 'orderedList':
-      return write_list(block, rules, (index) => `${block.attrs.start + index}${other_sign ? ')' : '.'}`);
+      return write_list(block, rules, (index) => `${block.attrs.start + index}${sign}`);
     case 'table':
       return write_table(block, rules);
     default:
@@ -50,7 +57,7 @@ function write_block(block: Node, rules: InlineRules, other_sign: boolean): stri
 function write_heading(heading: Node, rules: InlineRules): string {
   const text = write_inline(heading, { ...rules, one_line: true });
   // Number signs at the end would count as part of the heading's own sign.
-  return `${'#'.repeat(heading.attrs.level)} ${text.replace(/(^|\s)(#+\s*)$/, '$1\\$2')}`.trimEnd();
+  return `${'#'.repeat(heading.attrs.level)} ${text.replace(/(^|[ \t])(#+)$/, '$1\\$2')}`.replace(/ +$/, '');
 }
 
 function write_list(list: Node, rules: InlineRules, sign_at: (index: number) => string): string {
@@ -58,7 +65,7 @@ function write_list(list: Node, rules: InlineRules, sign_at: (index: number) => 
   const items = list.children.map((item, index) => {
     const sign = `${sign_at(index)} `;
     const text = join_item(write_blocks(item.children, rules), is_tight);
-    return (sign + prefix_lines(text, ' '.repeat(sign.length)).slice(sign.length)).trimEnd();
+    return (sign + prefix_lines(text, ' '.repeat(sign.length)).slice(sign.length)).replace(/ +$/, '');
   });
   return items.join(is_tight ? '\n' : '\n\n');
 }

@@ -75,16 +75,14 @@ function widen(changes: Difference[], beside: number, length: number): Differenc
 }
 
 function write_anew(original: MarkdownDocument, nodes: readonly Node[]): Piece {
-  const text = write_markdown(nodes, { has_references: Object.keys(original.references).length > 0 });
+  const text = write_markdown(nodes, { references: original.references });
   return { text: text.replaceAll('\n', line_end_of(original.source)), meaning: read_part(original, text) };
 }
 
 /** A block that comes from elsewhere in the document keeps its source text. */
 function write_moved(original: MarkdownDocument, node: Node): Piece {
   const place = original.blocks.findIndex((block) => block.node.eq(node));
-  return place === -1
-    ? write_anew(original, [node])
-    : { text: source_of(original, place, place), meaning: [node] };
+  return place === -1 ? write_anew(original, [node]) : { text: source_of(original, place, place), meaning: [node] };
 }
 
 function write_edited(original: MarkdownDocument, first: number, last: number, nodes: readonly Node[]): Piece {
@@ -116,7 +114,10 @@ function reads_as(original: MarkdownDocument, text: string, pieces: Piece[]): bo
   const nodes = read.blocks.map((block) => block.node);
   return (
     Object.keys(original.references).every((label) => label in read.references) &&
-    is_same_content(nodes, pieces.flatMap((piece) => piece.meaning))
+    is_same_content(
+      nodes,
+      pieces.flatMap((piece) => piece.meaning),
+    )
   );
 }
 

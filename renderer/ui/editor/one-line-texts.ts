@@ -1,0 +1,89 @@
+import { Extension, InputRule, type KeyboardShortcutCommand } from '@tiptap/core';
+import { TableCell, TableHeader } from '@tiptap/extension-table';
+import { DOMParser, Fragment, type Node, type Schema, Slice } from '@tiptap/pm/model';
+import { Plugin, TextSelection } from '@tiptap/pm/state';
+import { cellAround, nextCell } from '@tiptap/pm/tables';
+
+/**
+ * A table cell and a heading are one line of text in Markdown. What comes there becomes one at once, where the user
+ * sees it, instead of when the text is saved.
+ */
+export const ONE_LINE_CELLS = [
+  TableCell.extend({ content: 'paragraph', parseHTML: () => [{ tag: 'td', getContent: read_cell }] }),
+  TableHeader.extend({ content: 'paragraph', parseHTML: () => [{ tag: 'th', getContent: read_cell }] }),
+];
+
+export const OneLineTexts = Extension.create({
+  name: 'oneLineTexts',
+  // Its keys come before those of the paragraph.
+  priority: 200,
+
+  addKeyboardShortcuts() {
+    return { Enter: go_to_cell_below, 'Shift-Enter': go_to_cell_below, 'Mod-Enter': go_to_cell_below };
+  },
+
+  addInputRules() {
+    // Dashes that become a rule would tear the table in two.
+    const keep_in_cell = new InputRule({
+      find: /^(?:---|—-|___\s|\*\*\*\s)$/,
+      handler({ state, range, match }) {
+        if (!cellAround(state.selection.$head)) return null;
+        state.tr.insertText(match[0], range.from, range.to);
+      },
+    });
+    return [keep_in_cell];
+  },
+
+  addProseMirrorPlugins() {
+    return [
+      new Plugin({
+        props: {
+          transformPasted(slice, { state }) {
+            const is_table = /table|row/.test(slice.content.firstChild?.type.spec['tableRole'] ?? '');
+            const is_for_cell = !is_table && cellAround(state.selection.$head);
+            return is_for_cell ? new Slice(join_texts(slice.content, state.schema), 0, 0) : slice;
+          },
+        },
+        appendTransaction(transactions, old, { doc, schema, tr }) {
+          if (!transactions.some((change) => change.docChanged)) return null;
+          const start = doc.content.findDiffStart(old.doc.content) ?? doc.content.size;
+          const end = doc.content.findDiffEnd(old.doc.content)?.a ?? start;
+          doc.nodesBetween(start, Math.max(start, end), (node, position, parent) => {
+            const is_one_line = parent?.type.name === 'heading' || !!cellAround(doc.resolve(position));
+            if (node.type.name === 'hardBreak' && is_one_line) {
+              tr.replaceWith(position, position + 1, schema.text(' ', node.marks));
+            }
+          });
+          return tr.docChanged ? tr : null;
+        },
+      }),
+    ];
+  },
+});
+
+const go_to_cell_below: KeyboardShortcutCommand = ({ editor }) => {
+  const { doc, selection, tr } = editor.state;
+  const cell = cellAround(selection.$head);
+  const below = cell && nextCell(cell, 'vert', 1);
+  if (below) {
+    const end = below.pos + (below.nodeAfter?.nodeSize ?? 0);
+    editor.view.dispatch(tr.setSelection(TextSelection.near(doc.resolve(end), -1)).scrollIntoView());
+  }
+  return !!cell;
+};
+
+function read_cell(cell: globalThis.Node, schema: Schema): Fragment {
+  const { content } = DOMParser.fromSchema(schema).parse(cell);
+  return Fragment.from(schema.node('paragraph', null, join_texts(content, schema)));
+}
+
+/** The text of several blocks as one line. */
+function join_texts(blocks: Fragment, schema: Schema): Fragment {
+  const blank = Fragment.from(schema.text(' '));
+  let line = Fragment.empty;
+  blocks.descendants((node: Node) => {
+    if (node.isTextblock && node.childCount > 0 && line.size > 0) line = line.append(blank);
+    if (node.isInline) line = line.append(node.type.name === 'hardBreak' ? blank : Fragment.from(node));
+  });
+  return line;
+}
