@@ -7,7 +7,8 @@ export const CATALOG_FR_APP = {
   },
   session: {
     loading: 'Chargement de la session…',
-    link_expired: 'Ce lien a expiré ou a déjà servi. Demandez une nouvelle invitation à votre cabinet, ou connectez-vous.',
+    link_expired:
+      'Ce lien a expiré ou a déjà servi. Demandez une nouvelle invitation à votre cabinet, ou connectez-vous.',
     unreachable_title: 'Le serveur ne répond pas',
     unreachable: 'zelu reprendra dès qu’il sera de nouveau joignable. Vous n’avez rien à faire.',
   },
