@@ -47,6 +47,8 @@ export default defineConfig({
           name: 'browser',
           include: ['renderer/**/*.test.tsx'],
           setupFiles: ['./scripts/browser-test-setup.ts'],
+          // A second is too short on a machine that runs everything at once.
+          expect: { poll: { timeout: 5000 } },
           browser: {
             enabled: true,
             headless: true,

@@ -23,3 +23,9 @@ export async function open_test_backend(): Promise<TestBackend> {
   });
   return { ...backend, data_folder };
 }
+
+/** Lets a test use the page's own clients in Node, against this back end. Import them after it. */
+export function act_as_page(origin: string): void {
+  vi.stubGlobal('location', { origin });
+  vi.stubGlobal('WebSocket', class {});
+}

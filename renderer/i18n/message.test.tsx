@@ -15,7 +15,7 @@ test('placeholders take nodes, numbers and nothing, and the text follows the lan
         <Message value={pending} />
       </p>
       <p data-testid="empty">
-        <Message value={pending} parametres={{ count: null }} />
+        <Message value={pending} parametres={{ count: false }} />
       </p>
       <p data-testid="string">
         <Message value="{count}" parametres={{ count: 1 }} />

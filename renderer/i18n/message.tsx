@@ -32,9 +32,10 @@ function message_nodes(value: MessageProps['value'], overlay: MessageParameters 
   });
 }
 
+/** A condition that isn't met shows nothing, as it does between the tags of an element. */
 function to_node(value: unknown, locale: string): ReactNode {
   if (typeof value === 'number') return format_for_message(value, locale);
-  if (typeof value === 'string' || value === null || value === undefined) return value;
+  if (typeof value === 'string' || typeof value === 'boolean' || value === null || value === undefined) return value;
   if (isValidElement(value)) return value;
   if (Array.isArray(value)) return value.map((item) => to_node(item, locale));
   return String(value);

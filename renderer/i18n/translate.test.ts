@@ -22,6 +22,7 @@ test.each([
   [{ count: 2 }, 'fr', 'Approbations : 2 éléments à décider'],
   [{ count: '1' }, 'fr', 'Approbations : 1 élément à décider'],
   [{ count: 1234.5 }, 'fr', 'Approbations : 1\u202F234,5 éléments à décider'],
+  [{ count: 1234 }, 'fr_CA', 'Approbations : 1\u202F234 éléments à décider'],
   [{ count: '1234' }, 'de', 'Approbations : 1234 éléments à décider'],
 ])('%j in %s: the count chooses the form', (parameters, locale, text) => {
   expect(format_message(describe_message(PENDING, parameters), locale)).toBe(text);

@@ -40,10 +40,19 @@ export function format_message(message: MessageDescriptor, locale: string, repor
 export function format_for_message(value: number, locale: string): string {
   let format = number_formats.get(locale);
   if (!format) {
-    format = new Intl.NumberFormat(locale);
+    format = number_format(locale);
     number_formats.set(locale, format);
   }
   return format.format(value);
+}
+
+/** A tag that the platform refuses, such as "fr_CA", reads like its text: in the first language of its chain. */
+function number_format(locale: string): Intl.NumberFormat {
+  try {
+    return new Intl.NumberFormat(locale);
+  } catch {
+    return new Intl.NumberFormat(locale_fallback_chain(locale));
+  }
 }
 
 /** The text before its placeholders are filled; the key itself when no catalog holds it. */

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { act_as_page } from '#e2e/test-backend.ts';
 import { read_address_arrival } from './address-arrival.ts';
 import { make_forgiving_storage, SESSION_KEY, session_storage } from './session-storage.ts';
 
@@ -31,8 +32,7 @@ beforeEach(() => {
   vi.resetModules();
   // The client writes each failed request there.
   vi.spyOn(console, 'error').mockImplementation(() => undefined);
-  vi.stubGlobal('location', { origin: API });
-  vi.stubGlobal('WebSocket', class {});
+  act_as_page(API);
   vi.stubGlobal('fetch', async (input: string, init?: RequestInit) => {
     const { pathname, search } = new URL(input);
     requests.push(`${init?.method ?? 'GET'} ${pathname}${search}`);

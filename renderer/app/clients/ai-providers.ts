@@ -9,7 +9,7 @@ import {
   credential_usages,
 } from '#renderer/manifest/registries/ai-providers.ts';
 import { type CallResult, make_capability_error } from '../errors/capability-error.ts';
-import { call_function } from './call-function.ts';
+import { call_function } from './function-calls.ts';
 import { database_call_error, MISSING_SCHEMA_CODES, NO_RIGHT_CODE, setting_refusal } from './setting-errors.ts';
 
 /** A key that the firm has stored. The key itself is never read. */

@@ -3,7 +3,7 @@ import type { AddressInfo } from 'node:net';
 import type { SupabaseClient } from '@supabase/supabase-js';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { PipelinePlan } from '#contract/ai/process-models.ts';
-import { open_firm, open_test_backend, PASSWORD, type TestBackend } from '#e2e/test-backend.ts';
+import { act_as_page, open_firm, open_test_backend, PASSWORD, type TestBackend } from '#e2e/test-backend.ts';
 
 let backend: TestBackend;
 let anne: SupabaseClient;
@@ -14,8 +14,7 @@ let prices: typeof import('./model-prices.ts');
 beforeAll(async () => {
   backend = await open_test_backend();
   anne = await open_firm(backend, 'Cabinet du centre', 'anne@centre.fr');
-  vi.stubGlobal('location', { origin: backend.origin });
-  vi.stubGlobal('WebSocket', class {});
+  act_as_page(backend.origin);
   [providers, models, prices] = await Promise.all([
     import('./ai-providers.ts'),
     import('./process-models.ts'),

@@ -1,5 +1,5 @@
 import type { SupabaseClient } from '@supabase/supabase-js';
-import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { beforeAll, beforeEach, expect, test } from 'vitest';
 import type { FirmTransaction } from '#backend/database/transaction.ts';
 import { add_values } from '#backend/processing/classification/assignments.ts';
 import { find_or_create_tags } from '#backend/processing/classification/find-values.ts';
@@ -8,7 +8,7 @@ import { require_resource } from '#backend/processing/classification/resources.t
 import { pose_relation } from '#backend/processing/relations/pose-relation.ts';
 import type { ApprovalListItem } from '#contract/workspace/approvals.ts';
 import { add_document, add_run, identity_of, insert } from '#e2e/sample-library.ts';
-import { join_firm, open_firm, open_test_backend, PASSWORD, type TestBackend } from '#e2e/test-backend.ts';
+import { act_as_page, join_firm, open_firm, open_test_backend, PASSWORD, type TestBackend } from '#e2e/test-backend.ts';
 
 let backend: TestBackend;
 let anne: SupabaseClient;
@@ -22,8 +22,7 @@ beforeAll(async () => {
   await join_firm(backend, anne, 'marc@centre.fr');
   await open_firm(backend, 'Cabinet voisin', 'zoe@voisins.fr');
   firm = await identity_of(anne);
-  vi.stubGlobal('location', { origin: backend.origin });
-  vi.stubGlobal('WebSocket', class {});
+  act_as_page(backend.origin);
   approvals = await import('./approvals.ts');
   sign_in = (await import('../backend/auth.ts')).sign_in_with_password;
   await propose_everything();

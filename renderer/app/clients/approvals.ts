@@ -5,7 +5,7 @@ import {
   ApprovalListResponse,
 } from '#contract/workspace/approvals.ts';
 import { APPROVAL_KINDS } from '#renderer/manifest/types/module-constants.ts';
-import { invoke_function } from './invoke-function.ts';
+import { invoke_function } from './function-calls.ts';
 
 const LIST = { request: ApprovalListRequest, response: ApprovalListResponse };
 const DECIDE = { request: ApprovalDecideRequest, response: ApprovalDecideResponse };

@@ -10,7 +10,7 @@ import {
   universal_classification_code,
 } from '#renderer/manifest/types/classification-kinds.ts';
 import { cap_error, cap_failure } from './cap-errors.ts';
-import { invoke_function } from './invoke-function.ts';
+import { invoke_function } from './function-calls.ts';
 
 /** Where a classification value comes from. These texts are French in every language. */
 export const PROVENANCE_ORIGIN_LABELS: Readonly<Record<string, string>> = {

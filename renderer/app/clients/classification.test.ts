@@ -5,7 +5,7 @@ import { add_values } from '#backend/processing/classification/assignments.ts';
 import { find_or_create_tags } from '#backend/processing/classification/find-values.ts';
 import { require_resource } from '#backend/processing/classification/resources.ts';
 import { add_document, identity_of } from '#e2e/sample-library.ts';
-import { join_firm, open_firm, open_test_backend, PASSWORD, type TestBackend } from '#e2e/test-backend.ts';
+import { act_as_page, join_firm, open_firm, open_test_backend, PASSWORD, type TestBackend } from '#e2e/test-backend.ts';
 import type { CallResult } from '../errors/capability-error.ts';
 
 const NOBODY = '11111111-1111-4111-8111-111111111111';
@@ -24,8 +24,7 @@ beforeAll(async () => {
   anne = await open_firm(backend, 'Cabinet du centre', 'anne@centre.fr');
   await join_firm(backend, anne, 'marc@centre.fr');
   firm = await identity_of(anne);
-  vi.stubGlobal('location', { origin: backend.origin });
-  vi.stubGlobal('WebSocket', class {});
+  act_as_page(backend.origin);
   classification = await import('./classification.ts');
   limits = await import('./classification-limits.ts');
   relations = await import('./relations.ts');

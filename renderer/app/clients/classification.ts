@@ -30,7 +30,7 @@ import {
   make_capability_error,
 } from '../errors/capability-error.ts';
 import { capability_error_from_invoke, read_invoke_error_body } from '../errors/invoke-errors.ts';
-import { invoke_function } from './invoke-function.ts';
+import { invoke_function } from './function-calls.ts';
 
 /** A refusal of the classification functions. Callers search its message for the codes that they know. */
 export class ClassementError extends Error {

@@ -10,7 +10,7 @@ import {
 } from '#contract/directory/natures-and-labels.ts';
 import { backend_client } from '#renderer/app/backend/client.ts';
 import { capability_error_from_invoke, read_invoke_error_body } from '../errors/invoke-errors.ts';
-import { invoke_function } from './invoke-function.ts';
+import { invoke_function } from './function-calls.ts';
 
 export type ConceptLabelRequest = ConceptLabelsRequest['requests'][number];
 

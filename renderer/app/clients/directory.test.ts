@@ -1,6 +1,6 @@
 import type { SupabaseClient } from '@supabase/supabase-js';
-import { beforeAll, describe, expect, test, vi } from 'vitest';
-import { open_firm, open_test_backend, PASSWORD, type TestBackend } from '#e2e/test-backend.ts';
+import { beforeAll, describe, expect, test } from 'vitest';
+import { act_as_page, open_firm, open_test_backend, PASSWORD, type TestBackend } from '#e2e/test-backend.ts';
 
 let backend: TestBackend;
 let anne: SupabaseClient;
@@ -9,8 +9,7 @@ let directory: typeof import('./directory.ts');
 beforeAll(async () => {
   backend = await open_test_backend();
   anne = await open_firm(backend, 'Cabinet du centre', 'anne@centre.fr');
-  vi.stubGlobal('location', { origin: backend.origin });
-  vi.stubGlobal('WebSocket', class {});
+  act_as_page(backend.origin);
   directory = await import('./directory.ts');
   const { sign_in_with_password } = await import('../backend/auth.ts');
   await sign_in_with_password('anne@centre.fr', PASSWORD);

@@ -8,7 +8,7 @@ import {
   universal_classification_code,
 } from '#renderer/manifest/types/classification-kinds.ts';
 import { read_document_metadata, read_document_view } from './documents-read.ts';
-import { invoke_function } from './invoke-function.ts';
+import { invoke_function } from './function-calls.ts';
 
 export const CLASSIFICATIONS_PAGE_SIZE = 1000;
 /** The documents whose nodes one request asks for. */

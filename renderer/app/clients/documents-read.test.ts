@@ -1,8 +1,8 @@
 import type { SupabaseClient } from '@supabase/supabase-js';
-import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { beforeAll, beforeEach, expect, test } from 'vitest';
 import type { FirmTransaction } from '#backend/database/transaction.ts';
 import { add_document, add_run, identity_of, insert } from '#e2e/sample-library.ts';
-import { join_firm, open_firm, open_test_backend, PASSWORD, type TestBackend } from '#e2e/test-backend.ts';
+import { act_as_page, join_firm, open_firm, open_test_backend, PASSWORD, type TestBackend } from '#e2e/test-backend.ts';
 
 let backend: TestBackend;
 let anne: SupabaseClient;
@@ -16,8 +16,7 @@ beforeAll(async () => {
   await join_firm(backend, anne, 'marc@centre.fr');
   await open_firm(backend, 'Cabinet voisin', 'zoe@voisins.fr');
   firm = await identity_of(anne);
-  vi.stubGlobal('location', { origin: backend.origin });
-  vi.stubGlobal('WebSocket', class {});
+  act_as_page(backend.origin);
   reads = await import('./documents-read.ts');
   sign_in = (await import('../backend/auth.ts')).sign_in_with_password;
 });

@@ -16,7 +16,7 @@ import {
   PipelineLogsRequest,
   PipelineLogsResponse,
 } from '#contract/documents/document-reads.ts';
-import { invoke_function } from './invoke-function.ts';
+import { invoke_function } from './function-calls.ts';
 
 /** The rows of one page of the documents list. */
 export const DOCUMENTS_PAGE_SIZE = 1000;

@@ -1,7 +1,7 @@
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
-import { open_firm, open_test_backend, PASSWORD, type TestBackend } from '#e2e/test-backend.ts';
+import { act_as_page, open_firm, open_test_backend, PASSWORD, type TestBackend } from '#e2e/test-backend.ts';
 
 let backend: TestBackend;
 let profile: typeof import('./firm-profile.ts');
@@ -11,8 +11,7 @@ let storage: typeof import('./storage-backends.ts');
 beforeAll(async () => {
   backend = await open_test_backend();
   await open_firm(backend, 'Cabinet du centre', 'anne@centre.fr');
-  vi.stubGlobal('location', { origin: backend.origin });
-  vi.stubGlobal('WebSocket', class {});
+  act_as_page(backend.origin);
   [profile, team, storage] = await Promise.all([
     import('./firm-profile.ts'),
     import('./team.ts'),

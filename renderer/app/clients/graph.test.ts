@@ -1,7 +1,7 @@
 import { QueryClient } from '@tanstack/react-query';
-import { beforeAll, expect, test, vi } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
 import { add_document, identity_of, insert } from '#e2e/sample-library.ts';
-import { open_firm, open_test_backend, PASSWORD, type TestBackend } from '#e2e/test-backend.ts';
+import { act_as_page, open_firm, open_test_backend, PASSWORD, type TestBackend } from '#e2e/test-backend.ts';
 
 let backend: TestBackend;
 let graph: typeof import('./graph.ts');
@@ -15,8 +15,7 @@ beforeAll(async () => {
   backend = await open_test_backend();
   const anne = await open_firm(backend, 'Cabinet du centre', 'anne@centre.fr');
   const firm = await identity_of(anne);
-  vi.stubGlobal('location', { origin: backend.origin });
-  vi.stubGlobal('WebSocket', class {});
+  act_as_page(backend.origin);
   [graph, filters] = await Promise.all([import('./graph.ts'), import('./graph-filters.ts')]);
   keys = (await import('../backend/query-keys.ts')).make_query_keys(firm.company_id);
   await (await import('../backend/auth.ts')).sign_in_with_password('anne@centre.fr', PASSWORD);

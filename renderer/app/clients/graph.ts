@@ -4,7 +4,7 @@ import { stripping } from '#contract/kit/object-modes.ts';
 import { UUID } from '#contract/kit/text-patterns.ts';
 import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
 import type { QueryKeys } from '#renderer/app/backend/query-keys.ts';
-import { invoke_function } from './invoke-function.ts';
+import { invoke_function } from './function-calls.ts';
 
 const DEPTH_MAX = 3;
 const NODES_DEFAULT = 200;

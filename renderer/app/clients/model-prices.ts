@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { MetricsRequest, MetricsResponse } from '#contract/ai/ai-metrics.ts';
 import { find_model_price } from '#contract/ai/benchmarks-and-costs.ts';
-import { invoke_function } from './invoke-function.ts';
+import { invoke_function } from './function-calls.ts';
 
 /** What a model costs at a provider, in euros per million tokens. */
 export type ModelPrice = {

@@ -1,7 +1,7 @@
 import type { SupabaseClient } from '@supabase/supabase-js';
 import { beforeAll, expect, test, vi } from 'vitest';
 import { begin_gesture, journal_gesture, provenance_values } from '#backend/functions/notebook/own-schema.ts';
-import { open_firm, open_test_backend, PASSWORD, type TestBackend } from '#e2e/test-backend.ts';
+import { act_as_page, open_firm, open_test_backend, PASSWORD, type TestBackend } from '#e2e/test-backend.ts';
 
 const UNKNOWN = '11111111-1111-1111-1111-111111111111';
 
@@ -12,8 +12,7 @@ let notebook: typeof import('./notebook.ts');
 beforeAll(async () => {
   backend = await open_test_backend();
   anne = await open_firm(backend, 'Cabinet du centre', 'anne@centre.fr');
-  vi.stubGlobal('location', { origin: backend.origin });
-  vi.stubGlobal('WebSocket', class {});
+  act_as_page(backend.origin);
   notebook = await import('./notebook.ts');
   const { sign_in_with_password } = await import('../backend/auth.ts');
   await sign_in_with_password('anne@centre.fr', PASSWORD);

@@ -18,7 +18,7 @@ import {
   NotebookTrashTableResponse,
 } from '#contract/notebook/schema.ts';
 import { capability_error_from_invoke, read_invoke_error_body } from '../errors/invoke-errors.ts';
-import { invoke_function } from './invoke-function.ts';
+import { invoke_function } from './function-calls.ts';
 
 /** All of the firm's own tables, with their columns and value lists. */
 export const notebook_describe_schema = notebook_call('describe-schema', NotebookSchemaRequest, NotebookSchema);

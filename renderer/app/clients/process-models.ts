@@ -7,7 +7,7 @@ import {
 } from '#contract/ai/process-models.ts';
 import { describe_message } from '#renderer/i18n/translate.ts';
 import { type CallResult, make_capability_error } from '../errors/capability-error.ts';
-import { call_function } from './call-function.ts';
+import { call_function } from './function-calls.ts';
 import { setting_refusal } from './setting-errors.ts';
 
 export const PROCESS_MODELS_TIMEOUT = 15_000;

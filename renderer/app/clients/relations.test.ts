@@ -2,7 +2,7 @@ import type { SupabaseClient } from '@supabase/supabase-js';
 import { beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { FirmTransaction } from '#backend/database/transaction.ts';
 import { add_document, identity_of } from '#e2e/sample-library.ts';
-import { join_firm, open_firm, open_test_backend, PASSWORD, type TestBackend } from '#e2e/test-backend.ts';
+import { act_as_page, join_firm, open_firm, open_test_backend, PASSWORD, type TestBackend } from '#e2e/test-backend.ts';
 import { set_locale } from '#renderer/i18n/locale.ts';
 import type { CallResult } from '../errors/capability-error.ts';
 
@@ -20,8 +20,7 @@ beforeAll(async () => {
   anne = await open_firm(backend, 'Cabinet du centre', 'anne@centre.fr');
   await join_firm(backend, anne, 'marc@centre.fr');
   firm = await identity_of(anne);
-  vi.stubGlobal('location', { origin: backend.origin });
-  vi.stubGlobal('WebSocket', class {});
+  act_as_page(backend.origin);
   relations = await import('./relations.ts');
   errors = await import('./relation-errors.ts');
   sign_in = (await import('../backend/auth.ts')).sign_in_with_password;

@@ -2,8 +2,8 @@ import type { z } from 'zod';
 import { SearchFacets, SearchRequest, SearchResponse } from '#contract/documents/search.ts';
 import { type CallResult, make_capability_error } from '#renderer/app/errors/capability-error.ts';
 import { describe_message } from '#renderer/i18n/translate.ts';
-import { call_function } from './call-function.ts';
 import { read_documentation_lists } from './documents-read.ts';
+import { call_function } from './function-calls.ts';
 
 const SEARCH_TIMEOUT_MS = 30_000;
 

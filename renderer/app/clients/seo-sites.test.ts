@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { act_as_page } from '#e2e/test-backend.ts';
 
 const SITE_ID = '11111111-1111-1111-1111-111111111111';
 
@@ -7,8 +8,7 @@ let sites: typeof import('./seo-sites.ts');
 let answer: () => Response;
 
 beforeEach(async () => {
-  vi.stubGlobal('location', { origin: 'https://api.test' });
-  vi.stubGlobal('WebSocket', class {});
+  act_as_page('https://api.test');
   vi.stubGlobal('fetch', async () => answer());
   sites = await import('./seo-sites.ts');
 });

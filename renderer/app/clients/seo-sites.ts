@@ -17,8 +17,7 @@ import {
 import { describe_message, type MessageDescriptor } from '#renderer/i18n/translate.ts';
 import { type CallResult, type CapabilityErrorInfo, make_capability_error } from '../errors/capability-error.ts';
 import { capability_error_from_status } from '../errors/invoke-errors.ts';
-import { call_function, is_failed_call } from './call-function.ts';
-import { invoke_function } from './invoke-function.ts';
+import { call_function, invoke_function, is_failed_call } from './function-calls.ts';
 import { NO_RIGHT_CODE } from './setting-errors.ts';
 
 /** The most rows of one read. A list of exactly this length may be cut. */

@@ -3,7 +3,7 @@ import { type S3StorageInput, type StorageCheckCode, StorageTestResponse } from 
 import { backend_client } from '#renderer/app/backend/client.ts';
 import { describe_message } from '#renderer/i18n/translate.ts';
 import type { CallResult } from '../errors/capability-error.ts';
-import { call_function } from './call-function.ts';
+import { call_function } from './function-calls.ts';
 import { database_call_error, setting_refusal } from './setting-errors.ts';
 
 /** The store that the firm has declared for its files. Its keys are never read. */

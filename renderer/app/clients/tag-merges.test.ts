@@ -4,7 +4,7 @@ import type { FirmTransaction } from '#backend/database/transaction.ts';
 import { find_or_create_tags } from '#backend/processing/classification/find-values.ts';
 import { propose_merge } from '#backend/processing/classification/merge-proposals.ts';
 import { add_document, identity_of, insert } from '#e2e/sample-library.ts';
-import { open_firm, open_test_backend, PASSWORD, type TestBackend } from '#e2e/test-backend.ts';
+import { act_as_page, open_firm, open_test_backend, PASSWORD, type TestBackend } from '#e2e/test-backend.ts';
 
 let backend: TestBackend;
 let anne: SupabaseClient;
@@ -16,8 +16,7 @@ beforeAll(async () => {
   backend = await open_test_backend();
   anne = await open_firm(backend, 'Cabinet du centre', 'anne@centre.fr');
   firm = await identity_of(anne);
-  vi.stubGlobal('location', { origin: backend.origin });
-  vi.stubGlobal('WebSocket', class {});
+  act_as_page(backend.origin);
   merges = await import('./tag-merges.ts');
   classification = await import('./classification.ts');
   await (await import('../backend/auth.ts')).sign_in_with_password('anne@centre.fr', PASSWORD);

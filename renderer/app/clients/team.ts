@@ -3,8 +3,7 @@ import type { FirmRole } from '#renderer/app/backend/auth.ts';
 import { describe_message, type MessageDescriptor, translate } from '#renderer/i18n/translate.ts';
 import { type CallResult, make_capability_error } from '../errors/capability-error.ts';
 import { capability_error_from_status } from '../errors/invoke-errors.ts';
-import { call_function, is_failed_call } from './call-function.ts';
-import { invoke_function } from './invoke-function.ts';
+import { call_function, invoke_function, is_failed_call } from './function-calls.ts';
 import { database_call_error } from './setting-errors.ts';
 
 const DATABASE_ACCESS = describe_message('app.errors.database_access');

@@ -1,10 +1,10 @@
 import { beforeAll, expect, test, vi } from 'vitest';
+import { act_as_page } from '#e2e/test-backend.ts';
 import { concept_label_variant_fields, label_variant_set_request } from './label-variant-form.ts';
 
 let lists: typeof import('./value-lists.ts');
 beforeAll(async () => {
-  vi.stubGlobal('location', { origin: 'https://zelu.test' });
-  vi.stubGlobal('WebSocket', class {});
+  act_as_page('https://zelu.test');
   lists = await import('./value-lists.ts');
 });
 

@@ -1,7 +1,7 @@
 import type { SupabaseClient } from '@supabase/supabase-js';
-import { beforeAll, expect, test, vi } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
 import type { ConceptLabelSetRequest } from '#contract/directory/natures-and-labels.ts';
-import { open_firm, open_test_backend, PASSWORD, type TestBackend } from '#e2e/test-backend.ts';
+import { act_as_page, open_firm, open_test_backend, PASSWORD, type TestBackend } from '#e2e/test-backend.ts';
 import { set_locale } from '#renderer/i18n/locale.ts';
 import { MANIFEST_TABLES } from '#renderer/manifest/module-lookups.ts';
 import { MODULE_MANIFEST } from '#renderer/manifest/modules/index.ts';
@@ -15,8 +15,7 @@ let directory: typeof import('./directory.ts');
 beforeAll(async () => {
   backend = await open_test_backend();
   anne = await open_firm(backend, 'Cabinet du centre', 'anne@centre.fr');
-  vi.stubGlobal('location', { origin: backend.origin });
-  vi.stubGlobal('WebSocket', class {});
+  act_as_page(backend.origin);
   labels = await import('./concept-labels.ts');
   lists = await import('./value-lists.ts');
   directory = await import('./directory.ts');

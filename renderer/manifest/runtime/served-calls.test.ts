@@ -1,8 +1,8 @@
 import type { SupabaseClient } from '@supabase/supabase-js';
-import { beforeAll, expect, test, vi } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
 import type { ObjectMenuActionRequest } from '#contract/workspace/journal-and-menu.ts';
 import { add_document, identity_of, insert } from '#e2e/sample-library.ts';
-import { join_firm, open_firm, open_test_backend, PASSWORD, type TestBackend } from '#e2e/test-backend.ts';
+import { act_as_page, join_firm, open_firm, open_test_backend, PASSWORD, type TestBackend } from '#e2e/test-backend.ts';
 
 let backend: TestBackend;
 let anne: SupabaseClient;
@@ -17,8 +17,7 @@ beforeAll(async () => {
   anne = await open_firm(backend, 'Cabinet du centre', 'anne@centre.fr');
   marc = await join_firm(backend, anne, 'marc@centre.fr');
   zoe = await open_firm(backend, 'Cabinet voisin', 'zoe@voisins.fr');
-  vi.stubGlobal('location', { origin: backend.origin });
-  vi.stubGlobal('WebSocket', class {});
+  act_as_page(backend.origin);
   [calls, flags] = await Promise.all([import('./object-menu-calls.ts'), import('./module-flags.ts')]);
   sign_in = (await import('#renderer/app/backend/auth.ts')).sign_in_with_password;
 });

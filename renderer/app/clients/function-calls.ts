@@ -1,3 +1,4 @@
+import type { z } from 'zod';
 import { backend_client } from '#renderer/app/backend/client.ts';
 import type { MessageDescriptor } from '#renderer/i18n/translate.ts';
 import {
@@ -30,3 +31,19 @@ export async function call_function(
 /** A call that failed, as the client library throws it: everything else is a fault of the request or the answer. */
 export const is_failed_call = (error: unknown): error is Error =>
   error instanceof Error && error.name.startsWith('Functions');
+
+/**
+ * The same for the families whose errors are thrown, both ways checked by contract: a failed call throws the error of
+ * the client library unchanged; a request that its contract refuses is not sent.
+ */
+export async function invoke_function<Q extends z.ZodType<object>, A extends z.ZodType>(
+  path: string,
+  contracts: { request: Q; response: A },
+  request: z.input<Q>,
+  signal?: AbortSignal,
+): Promise<z.output<A>> {
+  const body = contracts.request.parse(request);
+  const { data, error } = await backend_client.functions.invoke(path, { body, signal });
+  if (error) throw error;
+  return contracts.response.parse(data);
+}
