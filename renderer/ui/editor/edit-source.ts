@@ -16,11 +16,7 @@ export function edit_source(source: string, before: string, after: string, reach
   let text = '';
   let done = 0;
   for (const { from_a, to_a, from_b, to_b } of merge_overlaps(changes)) {
-    // New text stands at the word or sign that it touches. Blanks that only the source has there stay apart from it.
-    const touches_last = from_a === to_a && /\S/.test(before[from_a - 1] ?? ' ');
-    const last_end = source_end(stretches, from_a);
-    const extra = source.slice(last_end, source_start(stretches, from_a));
-    const from = touches_last ? last_end : last_end + extra.length - extra.trimStart().length;
+    const from = start_in_source(source, before, stretches, { from_a, to_a });
     const to = from_a === to_a ? from : source_end(stretches, to_a);
     text += source.slice(done, from) + after.slice(from_b, to_b);
     done = to;
@@ -119,6 +115,20 @@ function source_start(stretches: Stretch[], position: number): number {
 function source_end(stretches: Stretch[], position: number): number {
   const stretch = stretches.find(({ from, to }) => from < position && position <= to);
   return stretch ? stretch.source_to + position - stretch.to : 0;
+}
+
+/** New text stands at the word, sign or line start that it touches, apart from blanks that only the source has there. */
+function start_in_source(
+  source: string,
+  before: string,
+  stretches: Stretch[],
+  { from_a, to_a }: Pick<Difference, 'from_a' | 'to_a'>,
+): number {
+  const last = before[from_a - 1] ?? '\n';
+  const end_of_last = source_end(stretches, from_a);
+  if (last === '\n' || (from_a === to_a && /\S/.test(last))) return end_of_last;
+  const extra = source.slice(end_of_last, source_start(stretches, from_a));
+  return end_of_last + extra.length - extra.trimStart().length;
 }
 
 function merge_overlaps(changes: Difference[]): Difference[] {

@@ -29,6 +29,12 @@ async function open_editor(props: Partial<EditorSurfaceProps> = {}) {
   return calls;
 }
 
+function paste(type: string, text: string) {
+  const clipboardData = new DataTransfer();
+  clipboardData.setData(type, text);
+  area.element().dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+}
+
 afterEach(() => set_locale('fr'));
 
 test('only a real change can be saved, and it changes nothing else', async () => {
@@ -66,11 +72,56 @@ test('an address typed or pasted stays plain text', async () => {
   const { onSave } = await open_editor({ value: 'voir\n' });
   await page.getByText('voir').click();
   await userEvent.keyboard('{End} https://exemple.fr/a_b ');
-  const clipboardData = new DataTransfer();
-  clipboardData.setData('text/plain', 'et https://exemple.fr/c');
-  area.element().dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+  paste('text/plain', 'et https://exemple.fr/c');
   await save_button.click();
   expect(onSave).toHaveBeenCalledWith('voir https://exemple.fr/a_b et https://exemple.fr/c\n');
+});
+
+/** As a word processor gives it: signs of lists as text, wrapped lines, fillers, its own pictures and places. */
+const item = (level: number, sign: string, text: string) =>
+  `<p class=MsoListParagraph style='text-indent:-18pt;mso-list:l0 level${level} lfo1'><![if !supportLists]><span
+  style='mso-list:Ignore'>${sign}<span>&nbsp;&nbsp;&nbsp; </span></span><![endif]>${text}<o:p></o:p></p>`;
+const PASTED = `<h1><a name="_Toc1">Objet</a></h1>
+<p class=MsoNormal><span style='font-size:12pt'>Un loyer de <b>1&nbsp;200&nbsp;€</b>
+par mois<a href="#_ftn1"><span>[1]</span></a><img src="file:///C:/Temp/image001.png"></span><o:p></o:p></p>
+<p class=MsoNormal><o:p>&nbsp;</o:p></p>
+<p><img src="https://exemple.fr/plan.png" alt="Plan"></p>
+${item(1, '·', 'un')}${item(2, 'o', 'deux')}${item(1, '·', 'trois')}${item(1, '3.', 'quatre')}${item(1, '1.1', 'cinq')}
+<table><tr><td><p>Lot</p><p>et prix</p></td><td><ul><li>a</li><li>b</li></ul></td></tr></table>`;
+
+test('text pasted from a word processor keeps its words, lists and tables, without their leftovers', async () => {
+  const { onSave } = await open_editor({ value: '' });
+  await area.click();
+  paste('text/html', PASTED);
+  await save_button.click();
+  expect(onSave).toHaveBeenCalledWith(
+    [
+      '# Objet',
+      'Un loyer de **1\u00a0200\u00a0€** par mois[1]',
+      '![Plan](https://exemple.fr/plan.png)',
+      '- un\n  - deux\n- trois',
+      '3. quatre',
+      '1.1 cinq',
+      '| Lot et prix | a b |\n| --- | --- |',
+    ].join('\n\n'),
+  );
+});
+
+test('a table stays in one piece, whatever is typed, pasted or inserted there', async () => {
+  const { onSave } = await open_editor({ value: '| a | b |\n|---|---|\n| c | d |\n\nsuite\n' });
+  await page.getByText('a', { exact: true }).click();
+  await userEvent.keyboard('{End}1{Enter}2{Shift>}{Enter}{/Shift}');
+  paste('text/html', '<p>3</p><ul><li>4</li></ul>');
+  await page.getByText('b', { exact: true }).click();
+  await userEvent.keyboard('{Home}--- ');
+  await tool('Titre niveau 1').click();
+  await tool('Liste à puces').click();
+  await tool('Insérer un tableau').click();
+  await userEvent.keyboard('après');
+  await save_button.click();
+  expect(onSave).toHaveBeenCalledWith(
+    '| a1 | --- b |\n|---|---|\n| c23 4 | d |\n\n| après |  |  |\n| --- | --- | --- |\n|  |  |  |\n|  |  |  |\n\nsuite\n',
+  );
 });
 
 test('the toolbar formats the selection and shows what applies there', async () => {

@@ -8,6 +8,7 @@ import { useResolveMessage, useTranslate } from '#renderer/i18n/use-translate.ts
 import { Button } from '../button.tsx';
 import { InlineAlert } from '../inline-alert.tsx';
 import { Skeleton } from '../skeleton.tsx';
+import { clean_pasted_html } from './clean-pasted-html.ts';
 import { EditorToolbar } from './editor-toolbar.tsx';
 import { EDITOR_EXTENSIONS } from './extensions.ts';
 import { editor_markdown } from './markdown.ts';
@@ -28,6 +29,7 @@ const EDITOR_PROPS = {
     'aria-label': translate('core.editor.body_label'),
     class: 'editor-text font-serif text-reading text-text-primary leading-reading outline-none',
   }),
+  transformPastedHTML: clean_pasted_html,
 };
 
 /** Edits a Markdown text as formatted text. Load it on demand: the editor's libraries come with it. */

@@ -1,33 +1,43 @@
-import { is_defined, type LinkReferences } from './read-markdown.ts';
+import { BARE_ADDRESS, is_defined, type LinkReferences } from './read-markdown.ts';
 
 export type TextPlace = {
   /** Addresses that a text in brackets could stand for. */
   references: LinkReferences;
-  at_line_start: boolean;
-  at_line_end: boolean;
+  escape_all?: boolean;
+  /** Whether other text or formatting stands right before or after it. */
+  has_before: boolean;
+  has_after: boolean;
+  /** Whether it could be taken for the start of a list, a heading or the like. */
+  starts_line: boolean;
   in_link: boolean;
   before_link: boolean;
 };
 
 /** They format the text around them, or are taken for a tag or a character's code. */
 const FORMATTING_SIGNS = /\\(?=[!-/:-@[-`{-~]|$)|`|<(?=[a-z/!?])|&(?=#?[a-z\d]+;)|\*+|_+|~+/gi;
+const SIGNS_AND_ADDRESSES = new RegExp(`${BARE_ADDRESS.source}|${FORMATTING_SIGNS.source}`, 'gi');
 
 /** What starts a list, a heading, a quotation, a rule or a table when it stands first in a line. */
-const LINE_OPENING = /^(?:[-+](?=[ \t-]|$)|\*(?=[ \t]|[ \t*]*$)|_(?=[ \t_]*$)|#{1,6}(?=[ \t]|$)|>|=+\s*$|\||:(?=-))/;
+const LINE_OPENING = /^(?:[-+](?=[ \t-]|$)|\*(?=[ \t])|#{1,6}(?=[ \t]|$)|>|=+\s*$|\||:(?=-))/;
 const LINE_NUMBER = /^(\d{1,9})([.)])(?=[ \t]|$)/;
 
 /** Text that Markdown reads back as it stands; signs that can't be mistaken stay as they are. */
 export function escape_text(text: string, place: TextPlace): string {
-  const signs_escaped = text.replace(FORMATTING_SIGNS, (signs, offset: number) => {
-    const before = text[offset - 1] ?? (place.at_line_start ? ' ' : '.');
-    const after = text[offset + signs.length] ?? (place.at_line_end ? ' ' : '.');
-    const stands_alone = /[*_~]/.test(signs) && /\s/.test(before) && /\s/.test(after);
+  if (place.escape_all) return text.replace(/[!-/:-@[-`{-~]/g, '\\$&');
+
+  const opens_block = place.starts_line && /^[ \t]*(?:~~~|([*_])(?:[ \t]*\1)*[ \t]*$)/.test(text);
+  const pattern = place.in_link ? FORMATTING_SIGNS : SIGNS_AND_ADDRESSES;
+  const signs_escaped = text.replace(pattern, (signs, offset: number) => {
+    if (is_letter(signs)) return signs;
+    const before = text[offset - 1] ?? (place.has_before ? '.' : ' ');
+    const after = text[offset + signs.length] ?? (place.has_after ? '.' : ' ');
+    const stands_alone = /^[*_~]/.test(signs) && /\s/.test(before) && /\s/.test(after);
     const is_in_word = signs.startsWith('_') && is_letter(before) && is_letter(after);
-    return stands_alone || is_in_word ? signs : signs.replace(/./g, '\\$&');
+    return (stands_alone && !opens_block) || is_in_word ? signs : signs.replace(/./g, '\\$&');
   });
 
   const escaped = escape_brackets(signs_escaped, place).replace(/!$/, place.before_link ? '\\!' : '!');
-  if (!place.at_line_start) return escaped;
+  if (!place.starts_line) return escaped;
   return escaped
     .replace(/^[ \t]+/, '')
     .replace(LINE_OPENING, '\\$&')

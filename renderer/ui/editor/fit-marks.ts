@@ -8,15 +8,18 @@ export function link_of(node: Node): Mark | undefined {
   return node.marks.find((mark) => mark.type.name === 'link');
 }
 
-/** Takes away the rarest mark that holds, starts or ends at a position; without one there, all marks of the text. */
+/** Takes away the rarest of the marks that hang together around a position, or else all marks of the text. */
 export function narrow_marks(textblock: Node, position: number): Node {
   const change = new Transform(textblock);
-  for (const name of SIGNED_MARKS) {
-    const type = textblock.type.schema.marks[name];
-    const range = type && marked_ranges(textblock, type).find(({ from, to }) => from <= position && position <= to);
+  const types = SIGNED_MARKS.flatMap((name) => textblock.type.schema.marks[name] ?? []);
+  const together = marked_ranges(textblock, types).find(({ from, to }) => from <= position && position <= to);
+  for (const type of types) {
+    const range = marked_ranges(textblock, [type]).find(
+      ({ from, to }) => together && from < together.to && together.from < to,
+    );
     if (range) return change.removeMark(range.from, range.to, type).doc;
   }
-  for (const name of SIGNED_MARKS) change.removeMark(0, textblock.content.size, textblock.type.schema.marks[name]);
+  for (const type of types) change.removeMark(0, textblock.content.size, type);
   return change.doc;
 }
 
@@ -42,7 +45,7 @@ export function fit_marks(textblock: Node): Node {
   for (const name of SIGNED_MARKS) {
     const type = textblock.type.schema.marks[name];
     if (!type) continue;
-    for (const { from, to } of marked_ranges(textblock, type, link_edges)) {
+    for (const { from, to } of marked_ranges(textblock, [type], link_edges)) {
       let start = from;
       let end = to;
       while (start < end && !can_border(text[start], outside(start, start - 1))) start++;
@@ -80,10 +83,10 @@ function find_link_edges(textblock: Node): Set<number> {
   return edges;
 }
 
-function marked_ranges(textblock: Node, type: MarkType, borders?: Set<number>): { from: number; to: number }[] {
+function marked_ranges(textblock: Node, types: MarkType[], borders?: Set<number>): { from: number; to: number }[] {
   const ranges: { from: number; to: number }[] = [];
   textblock.forEach((node, offset) => {
-    if (!type.isInSet(node.marks)) return;
+    if (!types.some((type) => type.isInSet(node.marks))) return;
     const last = ranges.at(-1);
     if (last?.to === offset && !borders?.has(offset)) last.to += node.nodeSize;
     else ranges.push({ from: offset, to: offset + node.nodeSize });

@@ -18,13 +18,15 @@ describe('an edited contract', () => {
     expect(write_over_source(original, retyped)).toBe(contract);
   });
 
-  test('changes in one word only, whichever word is edited', () => {
-    const changed_elsewhere = words_of(original.doc).filter(({ word, from, marks }) => {
-      const change = new Transform(original.doc);
-      change.replaceWith(from, from + word.length, schema.text('MODIFIÉ', marks));
-      return write_over_source(original, change.doc).replace('MODIFIÉ', word) !== contract;
-    });
-    expect(changed_elsewhere.map(({ word }) => word)).toEqual([]);
+  test('changes in one letter only, wherever it is typed', () => {
+    const changed_elsewhere = text_places(original.doc)
+      .filter((_, index) => index % 5 === 0)
+      .map((place) => {
+        const letter = schema.text('Ω', original.doc.resolve(place).marks());
+        return write_over_source(original, new Transform(original.doc).insert(place, letter).doc);
+      })
+      .filter((text) => text.replace('Ω', '') !== contract);
+    expect(changed_elsewhere).toEqual([]);
   });
 
   test('keeps its line ends', () => {
@@ -62,6 +64,18 @@ test.each<[string, string, Edit, string]>([
     '[a][1]\n\n[1]: http://a.fr',
   ],
   [
+    'a new item takes the sign of its list, and the numbers go on',
+    '+ a\n+ b\n\nentre\n\n5) c\n6) d\n',
+    (change) => change.split(4, 2).split(place_of(change.doc, 2) + 4, 2),
+    '+ a\n+\n+ b\n\nentre\n\n5) c\n6)\n7) d\n',
+  ],
+  [
+    'a footnote is text, not an address, and a clause that is cut in two keeps its notes and links',
+    'Loyer[^1] [le **bail** en cours][2] suite\n\n[^1]: Ibid.\n\n[2]: http://a.fr\n',
+    (change) => change.insert(place_of(change.doc, 1) + 12, schema.text(' p. 3')).split(10),
+    'Loyer[^1]\n\n[le **bail** en cours][2] suite\n\n[^1]: Ibid. p. 3\n\n[2]: http://a.fr\n',
+  ],
+  [
     'a moved table keeps its layout',
     '| a   |\n|:----|\n| 1   |\n\ntexte\n',
     (change, { doc }) => change.insert(doc.content.size, doc.child(0)).delete(0, doc.child(0).nodeSize),
@@ -88,11 +102,14 @@ test.each<[Node, string]>([
   [paragraph('2) Prix'), '2\\) Prix'],
   [paragraph('- d’une part'), '\\- d’une part'],
   [paragraph('Le Client,', '- d’une part'), 'Le Client,\\\n\\- d’une part'],
+  [paragraph('~~~'), '\\~\\~\\~'],
   [paragraph('Titre', '==='), 'Titre\\\n\\==='],
   [paragraph('# n° 3'), '\\# n° 3'],
   [paragraph('-5 % ou 5 * 3, n_o_m, [NOM]'), '-5 % ou 5 * 3, n_o_m, [NOM]'],
   [paragraph('*a* _b_ `c` ~~d~~ [e](f)'), '\\*a\\* \\_b\\_ \\`c\\` \\~\\~d\\~\\~ \\[e\\](f)'],
-  [paragraph('<b>gras</b> &copy; C:\\Dossiers'), '\\<b>gras\\</b> \\&copy; C:\\\\Dossiers'],
+  [paragraph('<b>gras</b> &copy; C:\\Dossiers \\*'), '\\<b>gras\\</b> \\&copy; C:\\Dossiers \\\\\\*'],
+  [paragraph('Signature : ____ ~ 3 %, https://a.fr/_b_/~c'), 'Signature : ____ ~ 3 %, https://a.fr/_b_/~c'],
+  [node('heading', { level: 1 }, ...paragraph('BAIL', '1. Commercial').children), 'BAIL\\\n1\\. Commercial\n==='],
   [node('heading', { level: 2 }, schema.text('Dièse #')), '## Dièse \\#'],
   [node('codeBlock', null, schema.text('```')), '````\n```\n````'],
   [table(['a | b', 'c'], ['', '`']), '| a \\| b | c |\n| --- | --- |\n|  | \\` |'],
@@ -102,26 +119,36 @@ test.each<[Node, string]>([
   expect(read_markdown(schema, text).doc.toJSON()).toEqual(node('doc', null, block).toJSON());
 });
 
-test('marks give way where Markdown has no signs for them, and no sign is left in the text', () => {
-  const bold = schema.marks['bold']?.create();
-  const strike = schema.marks['strike']?.create();
-  if (!bold || !strike) throw new Error('marks missing');
-  const cases = [
-    [schema.text(' gras ', [bold]), schema.text('suite')],
-    [schema.text('l’', [bold]), schema.text('avocat')],
-    [schema.text('mot', [bold, strike]), schema.text('suite')],
-  ].map((texts) => write_markdown([node('paragraph', null, ...texts)], { references: {} }));
-  expect(cases).toEqual(['**gras** suite', '**l**’avocat', '**mot**suite']);
-});
-
-test('a cell holds one line: what Markdown can’t put there becomes spaces, no text is lost', () => {
-  const list = node('bulletList', null, node('listItem', null, paragraph('c')));
-  const cell = node('tableCell', null, paragraph('a', 'b'), list);
-  const merged = node('tableCell', { colspan: 2 }, paragraph('d'));
-  const rows = [node('tableRow', null, cell, cell), node('tableRow', null, merged)];
-  expect(write_markdown([node('table', null, ...rows)], { references: {} })).toBe(
-    '| a b c | a b c |\n| --- | --- |\n| d |  |',
+/** Each text with the marks that it has. */
+test.each<[[string, ...string[]][], string]>([
+  [[[' gras ', 'bold'], ['suite']], '**gras** suite'],
+  [
+    [
+      ['Article ', 'bold'],
+      ['1', 'bold', 'italic'],
+      [' : objet', 'italic'],
+    ],
+    '**Article *1*** *: objet*',
+  ],
+  [[['a, b', 'bold'], ['c', 'bold', 'italic'], ['d', 'italic'], [' ; '], ['e', 'italic']], '**a, bc**d ; *e*'],
+  [
+    [
+      ['a, ', 'bold'],
+      ['c', 'bold', 'italic'],
+      ['d', 'italic'],
+    ],
+    '**a, _c_**_d_',
+  ],
+  [[['l’', 'bold'], ['avocat ; '], ['puis', 'italic']], '**l**’avocat ; *puis*'],
+  [[['mot', 'bold', 'strike'], ['suite '], ['gras', 'bold']], '**mot**suite **gras**'],
+])('%j is written as %j: a mark gives way where Markdown has no signs for it, the others stay', (texts, expected) => {
+  const content = texts.map(([text, ...marks]) =>
+    schema.text(
+      text,
+      marks.map((name) => schema.mark(name)),
+    ),
   );
+  expect(write_markdown([node('paragraph', null, ...content)], { references: {} })).toBe(expected);
 });
 
 function node(name: string, attrs: object | null, ...content: Node[]): Node {
@@ -150,12 +177,10 @@ function place_of(doc: Node, index: number): number {
   return doc.children.slice(0, index).reduce((place, child) => place + child.nodeSize, 0);
 }
 
-function words_of(doc: Node) {
-  const words: { word: string; from: number; marks: Node['marks'] }[] = [];
+function text_places(doc: Node): number[] {
+  const places: number[] = [];
   doc.descendants((child, place) => {
-    for (const match of (child.text ?? '').matchAll(/[\p{L}\p{N}]+/gu)) {
-      words.push({ word: match[0], from: place + match.index, marks: child.marks });
-    }
+    if (child.isText) places.push(...Array.from(child.text ?? '', (_, index) => place + index));
   });
-  return words;
+  return places;
 }

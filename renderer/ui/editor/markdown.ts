@@ -24,9 +24,9 @@ export const MarkdownText = Extension.create<object, MarkdownStorage>({
   },
 
   addGlobalAttributes() {
-    // A new item takes the sign of its list: with another one it would start a list of its own.
-    const sign = { default: null, rendered: false };
-    return [{ types: ['bulletList', 'orderedList'], attributes: { sign } }];
+    // Lists keep their own signs and numbers, or a new item would start another list.
+    const signs = { default: null, rendered: false };
+    return [{ types: ['bulletList', 'orderedList'], attributes: { signs } }];
   },
 
   onBeforeCreate() {

@@ -5,8 +5,8 @@ import { Plugin, TextSelection } from '@tiptap/pm/state';
 import { cellAround, nextCell } from '@tiptap/pm/tables';
 
 /**
- * A table cell and a heading are one line of text in Markdown. What comes there becomes one at once, where the user
- * sees it, instead of when the text is saved.
+ * A table cell is one line of text in Markdown, and so is a heading of the third level on. What comes there becomes
+ * one at once, where the user sees it, instead of when the text is saved.
  */
 export const ONE_LINE_CELLS = [
   TableCell.extend({ content: 'paragraph', parseHTML: () => [{ tag: 'td', getContent: read_cell }] }),
@@ -38,10 +38,19 @@ export const OneLineTexts = Extension.create({
     return [
       new Plugin({
         props: {
-          transformPasted(slice, { state }) {
-            const is_table = /table|row/.test(slice.content.firstChild?.type.spec['tableRole'] ?? '');
-            const is_for_cell = !is_table && cellAround(state.selection.$head);
-            return is_for_cell ? new Slice(join_texts(slice.content, state.schema), 0, 0) : slice;
+          handlePaste(view, _, slice) {
+            const { schema, selection, tr } = view.state;
+            if (!(selection instanceof TextSelection) || !cellAround(selection.$head) || is_table(slice)) return false;
+            view.dispatch(tr.replaceSelection(new Slice(join_texts(slice.content, schema), 0, 0)).scrollIntoView());
+            return true;
+          },
+          handleDrop(view, event, slice, moved) {
+            const { doc, schema, tr } = view.state;
+            const place = view.posAtCoords({ left: event.clientX, top: event.clientY });
+            if (!place || !cellAround(doc.resolve(place.pos)) || is_table(slice)) return false;
+            if (moved) tr.deleteSelection();
+            view.dispatch(tr.insert(tr.mapping.map(place.pos), join_texts(slice.content, schema)));
+            return true;
           },
         },
         appendTransaction(transactions, old, { doc, schema, tr }) {
@@ -49,8 +58,9 @@ export const OneLineTexts = Extension.create({
           const start = doc.content.findDiffStart(old.doc.content) ?? doc.content.size;
           const end = doc.content.findDiffEnd(old.doc.content)?.a ?? start;
           doc.nodesBetween(start, Math.max(start, end), (node, position, parent) => {
-            const is_one_line = parent?.type.name === 'heading' || !!cellAround(doc.resolve(position));
-            if (node.type.name === 'hardBreak' && is_one_line) {
+            if (node.type.name !== 'hardBreak') return;
+            const is_small_heading = parent?.type.name === 'heading' && parent.attrs['level'] > 2;
+            if (is_small_heading || cellAround(doc.resolve(position))) {
               tr.replaceWith(position, position + 1, schema.text(' ', node.marks));
             }
           });
@@ -71,6 +81,10 @@ const go_to_cell_below: KeyboardShortcutCommand = ({ editor }) => {
   }
   return !!cell;
 };
+
+function is_table({ content }: Slice): boolean {
+  return /table|row/.test(content.firstChild?.type.spec['tableRole'] ?? '');
+}
 
 function read_cell(cell: globalThis.Node, schema: Schema): Fragment {
   const { content } = DOMParser.fromSchema(schema).parse(cell);

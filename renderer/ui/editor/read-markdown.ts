@@ -29,23 +29,42 @@ markdown.block.ruler.before(
   { alt: ['paragraph', 'reference', 'blockquote'] },
 );
 
+/** An address in the text is no link here, but no sign in it is one of Markdown's either. */
+export const BARE_ADDRESS = /https?:\/\/[^\s<>[\]\\`|*]*[^\s<>[\]\\`|*_~?!.,:;'")]/iy;
+
+markdown.inline.ruler.after('text', 'address', (state, silent) => {
+  const is_in_link = state.posMax < state.src.length;
+  if (is_in_link || !state.src.startsWith('://', state.pos)) return false;
+  const scheme = /https?$/i.exec(state.src.slice(Math.max(0, state.pos - 5), state.pos));
+  BARE_ADDRESS.lastIndex = state.pos - (scheme?.[0].length ?? 0);
+  const address = BARE_ADDRESS.exec(state.src);
+  if (!address) return false;
+
+  const end = address.index + address[0].length;
+  if (!silent) state.pending += state.src.slice(state.pos, end);
+  state.pos = end;
+  return true;
+});
+
 /** Whether a text in brackets stands for a link. */
 export function is_defined(label: string, references: LinkReferences): boolean {
   return markdown.utils.normalizeReference(label) in references;
 }
+
 type Token = ReturnType<typeof markdown.parse>[number];
 
-type Reading = { name: string; attrs?: (token: Token) => Attrs };
+/** `signs` are those of a list's items. */
+type Reading = { name: string; attrs?: (token: Token, signs: string[]) => Attrs };
 
 /** What a token, or the pair that opens and closes a block, becomes in the document. */
 const BLOCKS: Record<string, Reading> = {
   paragraph: { name: 'paragraph' },
   heading: { name: 'heading', attrs: (token) => ({ level: Number(token.tag.slice(1)) }) },
   blockquote: { name: 'blockquote' },
-  bullet_list: { name: 'bulletList', attrs: (token) => ({ sign: token.markup }) },
+  bullet_list: { name: 'bulletList', attrs: (_, signs) => ({ signs }) },
   ordered_list: {
     name: 'orderedList',
-    attrs: (token) => ({ sign: token.markup, start: Number(token.attrGet('start') ?? 1) }),
+    attrs: (token, signs) => ({ signs, start: Number(token.attrGet('start') ?? 1) }),
   },
   list_item: { name: 'listItem' },
   table: { name: 'table' },
@@ -70,10 +89,10 @@ const TRANSPARENT = new Set(['thead', 'tbody']);
 /** `known_references` serve a part of a text whose links are defined elsewhere in it. */
 export function read_markdown(schema: Schema, source: string, known_references: LinkReferences = {}): MarkdownDocument {
   const environment = { references: { ...known_references } };
-  const tokens = markdown.parse(source, environment);
+  const tokens = markdown.parse(source.slice(text_start(source)), environment);
   const lines = line_ranges(source);
   const blocks: SourceBlock[] = [];
-  const open: { token: Token; content: Node[] }[] = [];
+  const open: { token: Token; content: Node[]; signs: string[] }[] = [];
 
   const add = (token: Token, nodes: Node[]) => {
     const parent = open.at(-1);
@@ -83,10 +102,11 @@ export function read_markdown(schema: Schema, source: string, known_references: 
 
   for (const token of tokens) {
     if (token.nesting === 1) {
-      open.push({ token, content: [] });
+      if (token.type === 'list_item_open') open.at(-1)?.signs.push(token.info + token.markup);
+      open.push({ token, content: [], signs: [] });
     } else if (token.nesting === -1) {
       const closed = open.pop();
-      if (closed) add(closed.token, make_block(schema, closed.token, closed.content));
+      if (closed) add(closed.token, make_block(schema, closed.token, closed.content, closed.signs));
     } else if (token.type === 'inline') {
       add(token, read_inline(schema, token.children ?? []));
     } else {
@@ -103,7 +123,13 @@ export function read_markdown(schema: Schema, source: string, known_references: 
   return { source, doc, blocks, references: environment.references };
 }
 
-function make_block(schema: Schema, token: Token, content: Node[]): Node[] {
+/** The text of a paragraph, heading or cell. */
+export function read_text(schema: Schema, source: string, references: LinkReferences): Node[] {
+  const [text] = markdown.parseInline(source, { references: { ...references } });
+  return read_inline(schema, text?.children ?? []);
+}
+
+function make_block(schema: Schema, token: Token, content: Node[], signs: string[] = []): Node[] {
   const kind = token.type.replace(/_open$/, '');
   if (TRANSPARENT.has(kind)) return content;
 
@@ -112,7 +138,7 @@ function make_block(schema: Schema, token: Token, content: Node[]): Node[] {
   if (!type) throw new Error(`Markdown: no block for the token "${token.type}"`);
   const is_bare_text = content[0]?.isInline && !type.inlineContent;
   const node = type.createAndFill(
-    reading.attrs?.(token),
+    reading.attrs?.(token, signs),
     is_bare_text ? schema.nodes['paragraph']?.create(null, content) : content,
   );
   if (!node) throw new Error(`Markdown: unexpected content in "${reading.name}"`);
@@ -136,7 +162,7 @@ function read_inline(schema: Schema, tokens: Token[]): Node[] {
   for (const token of tokens) {
     const kind = token.type.replace(/_(?:open|close)$/, '');
     const mark = MARKS[kind];
-    if (mark && token.nesting === 1) open.push(schema.mark(mark.name, mark.attrs?.(token)));
+    if (mark && token.nesting === 1) open.push(schema.mark(mark.name, mark.attrs?.(token, [])));
     else if (mark) open.pop();
     else if (kind === 'text') add_text(token.content, open);
     else if (kind === 'softbreak') add_text(' ', open);
@@ -161,11 +187,16 @@ function cell_attributes(token: Token): Attrs {
   return { align: /text-align:(\w+)/.exec(token.attrGet('style') ?? '')?.[1] ?? null };
 }
 
+/** After the mark that some programs put before a text. */
+function text_start(source: string): number {
+  return source.startsWith('\uFEFF') ? 1 : 0;
+}
+
 type Range = { from: number; to: number };
 
 function line_ranges(source: string): Range[] {
   const ranges: Range[] = [];
-  let from = 0;
+  let from = text_start(source);
   for (const end of source.matchAll(/\r\n?|\n/g)) {
     ranges.push({ from, to: end.index });
     from = end.index + end[0].length;
@@ -178,7 +209,7 @@ function line_ranges(source: string): Range[] {
 function source_range(source: string, lines: Range[], token: Token): Range {
   const [first, end] = token.map ?? [0, 0];
   let last = end - 1;
-  const is_blank = (line: Range | undefined) => !!line && source.slice(line.from, line.to).trim() === '';
+  const is_blank = (line: Range | undefined) => !!line && /^[ \t]*$/.test(source.slice(line.from, line.to));
   while (last > first && is_blank(lines[last])) last--;
   return { from: lines[first]?.from ?? 0, to: lines[last]?.to ?? 0 };
 }

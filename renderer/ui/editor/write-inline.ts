@@ -1,7 +1,7 @@
 import type { Mark, Node } from '@tiptap/pm/model';
 import { escape_text, write_destination, write_title } from './escape-markdown.ts';
 import { fit_marks, link_of, narrow_marks, SIGNED_MARKS, trim_blanks } from './fit-marks.ts';
-import { type LinkReferences, read_markdown } from './read-markdown.ts';
+import { type LinkReferences, read_text } from './read-markdown.ts';
 
 export type InlineRules = {
   /** Addresses defined elsewhere in the text, which a text in brackets could stand for. */
@@ -9,6 +9,8 @@ export type InlineRules = {
   /** For headings and table cells: a line break becomes a space. */
   one_line?: boolean;
   italic_sign?: '_';
+  /** Where the usual care was not enough. */
+  escape_all?: boolean;
 };
 
 /** The text of a paragraph, heading or cell as Markdown. */
@@ -16,12 +18,13 @@ export function write_inline(textblock: Node, rules: InlineRules): string {
   let block = fit_marks(trim_blanks(textblock));
   for (;;) {
     const text = write_links(block, rules);
-    const lost = find_lost_mark(text, block);
+    const lost = find_difference(text, block, rules);
     if (lost === undefined) return text;
+    if (!has_signed_marks(block)) return write_links(block, { ...rules, escape_all: true });
 
     // Stars of bold and italic text that touch can be taken for each other.
     const underscored = write_links(block, { ...rules, italic_sign: '_' });
-    if (find_lost_mark(underscored, block) === undefined) return underscored;
+    if (find_difference(underscored, block, rules) === undefined) return underscored;
 
     // Marks that overlap or touch in the middle of a word can have no signs that Markdown understands.
     // Those are given up, the rarest first, as stray signs in the text would be worse.
@@ -30,25 +33,30 @@ export function write_inline(textblock: Node, rules: InlineRules): string {
 }
 
 /** Where the written text reads differently for the first time; blanks have no marks of their own. */
-function find_lost_mark(text: string, block: Node): number | undefined {
-  const wanted = marked_characters(block);
-  if (wanted.every((character) => character.marks === '')) return undefined;
-  const read = marked_characters(read_markdown(block.type.schema, text).doc);
+function find_difference(text: string, block: Node, rules: InlineRules): number | undefined {
+  const wanted = marked_characters(block.children);
+  const read = marked_characters(read_text(block.type.schema, text, rules.references));
   const index = wanted.findIndex(
     ({ sign, marks }, place) => read[place]?.sign !== sign || read[place]?.marks !== marks,
   );
   return index === -1 && read.length > wanted.length ? block.content.size : wanted[index]?.position;
 }
 
-function marked_characters(parent: Node): { sign: string; marks: string; position: number }[] {
+function marked_characters(nodes: readonly Node[]): { sign: string; marks: string; position: number }[] {
   const characters: { sign: string; marks: string; position: number }[] = [];
-  parent.descendants((node, position) => {
-    const marks = SIGNED_MARKS.filter((name) => node.marks.some((mark) => mark.type.name === name)).join();
+  let position = 0;
+  for (const node of nodes) {
+    const marks = node.marks.map((mark) => mark.type.name).filter((name) => SIGNED_MARKS.includes(name));
     for (const match of (node.text ?? (node.type.name === 'image' ? '!' : '')).matchAll(/\S/g)) {
-      characters.push({ sign: match[0], marks, position: position + match.index });
+      characters.push({ sign: match[0], marks: marks.sort().join(), position: position + match.index });
     }
-  });
+    position += node.nodeSize;
+  }
   return characters;
+}
+
+function has_signed_marks(block: Node): boolean {
+  return block.children.some((node) => node.marks.some((mark) => SIGNED_MARKS.includes(mark.type.name)));
 }
 
 /** Links enclose all other marks, which start again inside them. */
@@ -135,22 +143,29 @@ function write_piece(block: Node, index: number, rules: InlineRules): string {
 
   const text = node.text ?? '';
   if (node.marks.some((mark) => mark.type.name === 'code')) return write_code(text);
+  const last = index > 0 ? block.child(index - 1) : null;
   const next = block.maybeChild(index + 1);
   const lines = text.split(/[ \t]*\n[ \t]*/);
   return lines
     .map((line, place) =>
       escape_text(line, {
         references: rules.references,
+        escape_all: rules.escape_all,
         in_link: !!link_of(node),
-        at_line_start: place > 0 || index === 0 || block.child(index - 1).type.name === 'hardBreak',
-        at_line_end: place < lines.length - 1 || !next || next.type.name === 'hardBreak',
+        has_before: place === 0 && !is_line_end(last),
+        has_after: place < lines.length - 1 || !!next,
+        starts_line: !rules.one_line && (place > 0 || is_line_end(last)),
         before_link: !!next && !!link_of(next),
       }),
     )
     .join(line_break);
 }
 
-const IN_BRACKETS = { in_link: true, at_line_start: false, at_line_end: false, before_link: false };
+const IN_BRACKETS = { in_link: true, has_before: true, has_after: true, starts_line: false, before_link: false };
+
+function is_line_end(node: Node | null): boolean {
+  return !node || node.type.name === 'hardBreak';
+}
 
 function write_code(text: string): string {
   const longest_run = Math.max(0, ...[...text.matchAll(/`+/g)].map((run) => run[0].length));

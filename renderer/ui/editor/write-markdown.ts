@@ -17,23 +17,33 @@ function write_blocks(blocks: readonly Node[], rules: InlineRules): WrittenBlock
   const written: WrittenBlock[] = [];
   let last_sign = '';
   for (const node of blocks) {
-    const sign = list_sign(node, last_sign);
-    const text = write_block(node, rules, sign);
+    const signs = is_list(node) ? list_signs(node, last_sign) : [];
+    const text = write_block(node, rules, signs);
     if (text === '') continue;
     written.push({ node, text });
-    last_sign = sign;
+    last_sign = signs[0]?.slice(-1) ?? '';
   }
   return written;
 }
 
-const LIST_SIGNS: Record<string, string[]> = { bulletList: ['-', '*'], orderedList: ['.', ')'] };
-
 /** Two lists in a row with the same sign would read as one. */
-function list_sign({ type, attrs }: Node, last_sign: string): string {
-  return [attrs['sign'], ...(LIST_SIGNS[type.name] ?? [])].find((sign) => sign && sign !== last_sign) ?? '';
+const OTHER_SIGN: Record<string, string> = { '-': '*', '*': '-', '+': '-', '.': ')', ')': '.' };
+
+/** What stands before each item: as in the source, unless there are more or fewer items now. */
+function list_signs(list: Node, last_sign: string): string[] {
+  const is_ordered = list.type.name === 'orderedList';
+  const start: number = list.attrs['start'] ?? 1;
+  const own: string[] = list.attrs['signs'] ?? [];
+  const [first = is_ordered ? `${start}.` : '-', second] = own;
+  const sign = first.slice(-1);
+  if (own.length === list.childCount && sign !== last_sign) return own;
+
+  const new_sign = sign === last_sign ? (OTHER_SIGN[sign] ?? sign) : sign;
+  const step = first === second ? 0 : 1;
+  return list.children.map((_, index) => (is_ordered ? start + index * step : '') + new_sign);
 }
 
-function write_block(block: Node, rules: InlineRules, sign: string): string {
+function write_block(block: Node, rules: InlineRules, signs: string[]): string {
   switch (block.type.name) {
     case 'heading':
       return write_heading(block, rules);
@@ -44,9 +54,8 @@ function write_block(block: Node, rules: InlineRules, sign: string): string {
     case 'horizontalRule':
       return '---';
     case 'bulletList':
-      return write_list(block, rules, () => sign);
     case 'orderedList':
-      return write_list(block, rules, (index) => `${block.attrs.start + index}${sign}`);
+      return write_list(block, rules, signs);
     case 'table':
       return write_table(block, rules);
     default:
@@ -55,15 +64,20 @@ function write_block(block: Node, rules: InlineRules, sign: string): string {
 }
 
 function write_heading(heading: Node, rules: InlineRules): string {
+  const { level } = heading.attrs;
+  const has_lines = heading.children.some((node) => node.type.name === 'hardBreak');
+  const lines = has_lines && level <= 2 ? write_inline(heading, rules) : '';
+  if (lines.includes('\n')) return `${lines}\n${level === 1 ? '===' : '---'}`;
+
   const text = write_inline(heading, { ...rules, one_line: true });
   // Number signs at the end would count as part of the heading's own sign.
-  return `${'#'.repeat(heading.attrs.level)} ${text.replace(/(^|[ \t])(#+)$/, '$1\\$2')}`.replace(/ +$/, '');
+  return `${'#'.repeat(level)} ${text.replace(/(^|[ \t])(#+)$/, '$1\\$2')}`.replace(/ +$/, '');
 }
 
-function write_list(list: Node, rules: InlineRules, sign_at: (index: number) => string): string {
+function write_list(list: Node, rules: InlineRules, signs: string[]): string {
   const is_tight = list.children.every((item) => item.children.slice(1).every(is_list));
   const items = list.children.map((item, index) => {
-    const sign = `${sign_at(index)} `;
+    const sign = `${signs[index]} `;
     const text = join_item(write_blocks(item.children, rules), is_tight);
     return (sign + prefix_lines(text, ' '.repeat(sign.length)).slice(sign.length)).replace(/ +$/, '');
   });

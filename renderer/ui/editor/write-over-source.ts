@@ -16,12 +16,16 @@ export function write_over_source(original: MarkdownDocument, edited: Node): str
   const { blocks } = original;
   const changes = list_differences(blocks.length, nodes.length, (a, b) => !!nodes[b] && !!blocks[a]?.node.eq(nodes[b]));
 
-  // A block can change how the next one reads, as when two lists come to stand together. Then the blocks beside
-  // the edited ones are written with them, as few as will do.
+  const pieces = write_pieces(original, nodes, changes.flatMap(split_change));
+  const text = join_pieces(original, pieces);
+  if (reads_as(original, text, pieces)) return text;
+
+  // A block can change how the next one reads. A blank line between them may help; where it doesn't, as when two
+  // lists come to stand together, the blocks beside the edited ones are written with them, as few as will do.
   for (let beside = 0; beside < blocks.length; beside = beside * 2 + 1) {
-    const pieces = write_pieces(original, nodes, widen(changes, beside, blocks.length));
-    const text = join_pieces(original, pieces);
-    if (reads_as(original, text, pieces)) return text;
+    const wider = write_pieces(original, nodes, widen(changes, beside, blocks.length));
+    const spaced = join_pieces(original, wider, true);
+    if (reads_as(original, spaced, wider)) return spaced;
   }
   return join_pieces(original, [write_anew(original, nodes)]);
 }
@@ -30,7 +34,7 @@ export function write_over_source(original: MarkdownDocument, edited: Node): str
 const FOLLOWING = '\n\n…';
 
 /** `meaning` is what the text must read as; `first` and `last` are the places of the blocks that it stands for. */
-type Piece = { text: string; meaning: readonly Node[]; first?: number; last?: number };
+type Piece = { text: string; meaning: readonly Node[]; first?: number; last?: number; is_edited?: boolean };
 
 function write_pieces(original: MarkdownDocument, nodes: readonly Node[], changes: Difference[]): Piece[] {
   const { blocks } = original;
@@ -51,6 +55,18 @@ function write_pieces(original: MarkdownDocument, nodes: readonly Node[], change
   }
   keep_up_to(blocks.length);
   return pieces;
+}
+
+/** As many blocks as before are most likely the same ones, each edited for itself. */
+function split_change(change: Difference): Difference[] {
+  const { from_a, to_a, from_b, to_b } = change;
+  if (to_a - from_a !== to_b - from_b) return [change];
+  return Array.from({ length: to_a - from_a }, (_, index) => ({
+    from_a: from_a + index,
+    to_a: from_a + index + 1,
+    from_b: from_b + index,
+    to_b: from_b + index + 1,
+  }));
 }
 
 function widen(changes: Difference[], beside: number, length: number): Difference[] {
@@ -91,13 +107,11 @@ function write_edited(original: MarkdownDocument, first: number, last: number, n
   const before = write_anew(original, replaced).text;
   const anew = write_anew(original, nodes);
   const following = read_part(original, FOLLOWING);
-  const definitions = replaced.slice(1).map((_, index) => gap_before(original, first + index + 1).trim());
 
   for (const reach of EDIT_REACHES) {
     const text = edit_source(source, before, anew.text, reach);
-    const is_whole = definitions.every((definition) => text.includes(definition));
-    if (is_whole && is_same_content(read_part(original, text + FOLLOWING), [...anew.meaning, ...following])) {
-      return { text, meaning: anew.meaning, first, last };
+    if (is_same_content(read_part(original, text + FOLLOWING), [...anew.meaning, ...following])) {
+      return { text, meaning: anew.meaning, first, last, is_edited: true };
     }
   }
   return anew;
@@ -125,8 +139,16 @@ function is_same_content(a: readonly Node[], b: readonly Node[]): boolean {
   return a.length === b.length && a.every((node, index) => !!b[index] && node.eq(b[index]));
 }
 
-function source_of({ source, blocks }: MarkdownDocument, first: number, last: number): string {
-  return source.slice(blocks[first]?.from, blocks[last]?.to);
+/** The source text of blocks in a row, without the addresses that are defined in between. */
+function source_of(original: MarkdownDocument, first: number, last: number): string {
+  const { source, blocks } = original;
+  return blocks
+    .slice(first, last + 1)
+    .map(({ from, to }, index) => {
+      const gap = index === 0 ? '' : gap_before(original, first + index);
+      return (gap.trim() === '' ? gap : line_end_of(source).repeat(2)) + source.slice(from, to);
+    })
+    .join('');
 }
 
 /** What stands between a block and the one before it, or at the edges of the text. */
@@ -135,7 +157,7 @@ function gap_before({ source, blocks }: MarkdownDocument, index: number): string
 }
 
 /** Between blocks that still follow each other stands what stood there. Addresses defined in between always stay. */
-function join_pieces(original: MarkdownDocument, pieces: Piece[]): string {
+function join_pieces(original: MarkdownDocument, pieces: Piece[], is_spaced = false): string {
   const line_end = line_end_of(original.source);
   const gap = (index: number) => gap_before(original, index);
   let text = '';
@@ -145,16 +167,20 @@ function join_pieces(original: MarkdownDocument, pieces: Piece[]): string {
 
   let next_gap = 0;
   let last_old: number | undefined = -1;
-  for (const { text: written, first, last } of pieces) {
+  pieces.forEach(({ text: written, first, last, is_edited }, index) => {
     if (first !== undefined && last_old === first - 1) {
-      text += gap(first) + written;
+      const touches_edit = index > 0 && (is_edited || pieces[index - 1]?.is_edited);
+      const is_line_end = /^[ \t]*(?:\r\n?|\n)[ \t]*$/.test(gap(first));
+      text += (is_spaced && touches_edit && is_line_end ? line_end + line_end : gap(first)) + written;
     } else {
       for (; next_gap <= (first ?? -1); next_gap++) add(gap(next_gap).trim());
       add(written);
     }
-    if (last !== undefined) next_gap = last + 1;
+    if (first !== undefined && last !== undefined) {
+      for (next_gap = first + 1; next_gap <= last; next_gap++) add(gap(next_gap).trim());
+    }
     last_old = last;
-  }
+  });
 
   const { length } = original.blocks;
   for (; next_gap < length; next_gap++) add(gap(next_gap).trim());

@@ -1,0 +1,58 @@
+/**
+ * Text copied from a word processor or a page, made fit for this editor: paragraphs that only look like a list become
+ * one, and what points to the place that the text was copied from goes.
+ */
+export function clean_pasted_html(html: string): string {
+  const is_from_an_editor = html.includes('data-pm-slice');
+  if (is_from_an_editor) return html;
+
+  const { body } = new DOMParser().parseFromString(html, 'text/html');
+  for (const link of body.querySelectorAll('a[href^="#"]')) link.replaceWith(...link.childNodes);
+  // Pictures in the program's own folder, or written out in letters as long as a book.
+  for (const image of body.querySelectorAll('img:not([src^="http"])')) image.remove();
+  // An empty line comes as a no-break space.
+  for (const line of body.querySelectorAll('p:not(:has(img))')) {
+    if (line.textContent.trim() === '') line.replaceChildren();
+  }
+  make_lists(body);
+  return body.innerHTML;
+}
+
+/** Word writes the sign of an item as text into a paragraph, with blanks up to the tabulator. */
+function make_lists(body: HTMLElement): void {
+  // The lists around the last item, the outermost first.
+  let open: HTMLElement[] = [];
+  for (const sign_text of body.querySelectorAll('[style*="mso-list:Ignore" i]')) {
+    const text = sign_text.closest<HTMLElement>('p, h1, h2, h3, h4, h5, h6');
+    const sign = sign_text.textContent.trim();
+    const kind = text?.tagName === 'P' && list_kind(sign);
+    if (!text || !kind) {
+      sign_text.replaceWith(`${sign} `);
+      continue;
+    }
+
+    sign_text.remove();
+    if (text.previousElementSibling !== open[0]) open = [];
+    const level = Number(/level(\d+)/.exec(text.getAttribute('style') ?? '')?.[1] ?? 1);
+    const depth = Math.min(level - 1, open.length);
+    open.length = Math.min(open.length, depth + 1);
+    let list = open[depth];
+    if (list?.tagName !== kind) {
+      list = document.createElement(kind);
+      if (kind === 'OL') list.setAttribute('start', String(Number.parseInt(sign, 10)));
+      const item_above = open[depth - 1]?.lastElementChild;
+      if (item_above) item_above.append(list);
+      else text.before(list);
+      open[depth] = list;
+    }
+    const item = document.createElement('li');
+    list.append(item);
+    item.append(text);
+  }
+}
+
+/** Numbers such as "1.1" or "a)" are no list of Markdown's: they stay in the text. */
+function list_kind(sign: string): 'OL' | 'UL' | undefined {
+  if (/^\d+[.)]$/.test(sign)) return 'OL';
+  return sign === 'o' || !/[\p{L}\p{N}]/u.test(sign) ? 'UL' : undefined;
+}
