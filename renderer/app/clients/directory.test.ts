@@ -226,7 +226,7 @@ describe('one attribute after the other', () => {
     });
   });
 
-  test('a required value can’t be cleared, nor a record changed that carries a withdrawn list value', async () => {
+  test('a required value can’t be cleared, nor a withdrawn list value chosen again', async () => {
     expect((await refusal(change('denomination', ' '))).message).toContain('ATTRIBUT_OBLIGATOIRE_MANQUANT');
     const added = await call('entites/vocabulaire-ajouter-valeur', {
       table_id: 'formes_juridiques',
@@ -236,9 +236,9 @@ describe('one attribute after the other', () => {
     await change('forme_juridique', 'regie_commune');
     const value = { table_id: 'formes_juridiques', code: 'regie_commune' };
     await call('entites/vocabulaire-modifier-valeur', { ...value, actif: false });
-    expect((await refusal(change('telephone', '0102030405'))).message).toContain('« forme_juridique »');
-    await change('forme_juridique', 'sas');
     expect(await change('telephone', '0102030405')).toEqual({ modifie: true });
+    await change('forme_juridique', 'sas');
+    expect((await refusal(change('forme_juridique', 'regie_commune'))).message).toContain('« forme_juridique »');
   });
 
   test('the trash ends its relations, hides it and gives it back; a purge needs a reason', async () => {

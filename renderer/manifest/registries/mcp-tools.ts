@@ -8,7 +8,7 @@ export type McpToolFamily = (typeof MCP_TOOL_FAMILIES)[number];
 const PATH_SEGMENT = text({ pattern: /^[a-z0-9-]+$/ });
 
 /** A tool that outside AI agents may call, and the operation of the back end that performs it. */
-export const McpToolEntry = closed({
+export const McpToolEntry = closed(() => ({
   id: text({ pattern: /^(?:[a-z]{3}|notebook)_zelu_[a-z0-9_]+$/ }),
   famille: z.enum(MCP_TOOL_FAMILIES),
   /** Changes stored data, or starts work. */
@@ -26,7 +26,7 @@ export const McpToolEntry = closed({
     .array(text({ trim: true, min: 1 }))
     .default([])
     .readonly(),
-});
+}));
 export type McpToolEntry = z.infer<typeof McpToolEntry>;
 
 const EFFECTS = {

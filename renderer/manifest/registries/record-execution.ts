@@ -6,8 +6,8 @@ const FIELD_NAME = text({ pattern: /^[a-z][a-z0-9_]*$/ });
 
 /** How a process is launched on one record: each request field takes the record's id or a constant. */
 export const RecordExecution = z.discriminatedUnion('triggerable', [
-  closed({ triggerable: z.literal(false) }),
-  closed({
+  closed(() => ({ triggerable: z.literal(false) })),
+  closed(() => ({
     triggerable: z.literal(true),
     capability: text({ pattern: /^[a-z][a-z0-9_.]*$/ }),
     applicability: closed({ table: FIELD_NAME }),
@@ -20,6 +20,6 @@ export const RecordExecution = z.discriminatedUnion('triggerable', [
     ),
     /** What the user confirms before the run. */
     confirmation: z.enum(['none', 'cost', 'destructive']),
-  }),
+  })),
 ]);
 export type RecordExecution = z.infer<typeof RecordExecution>;

@@ -38,7 +38,7 @@ const SQL_DEFAULT = text({
   ],
 });
 
-export const DatabaseColumnDeclaration = closed({
+export const DatabaseColumnDeclaration = closed(() => ({
   name: DATABASE_NAME,
   type: z.enum([
     'uuid',
@@ -64,7 +64,7 @@ export const DatabaseColumnDeclaration = closed({
   default: SQL_DEFAULT.optional(),
   /** Never written by clients, nor read by those who may read only some columns. */
   sensitive: z.boolean().default(false),
-});
+}));
 export type DatabaseColumnDeclaration = z.infer<typeof DatabaseColumnDeclaration>;
 
 const CHECKED_VALUE = text({ max: 64 });
@@ -78,37 +78,37 @@ export const DatabaseCheckExpression = z.discriminatedUnion('kind', [
       return z.array(DatabaseCheckExpression).min(2);
     },
   }),
-  closed({
+  closed(() => ({
     kind: z.literal('length_between'),
     column: DATABASE_NAME,
     min: z.int().min(0),
     max: z.int().min(1),
-  }),
-  closed({ kind: z.literal('not_equal'), column: DATABASE_NAME, value: CHECKED_VALUE }),
-  closed({ kind: z.literal('one_of'), column: DATABASE_NAME, values: z.array(CHECKED_VALUE).min(1) }),
-  closed({ kind: z.enum(['regex', 'regex_or_null']), column: DATABASE_NAME, pattern: CHECKED_PATTERN }),
-  closed({ kind: z.literal('integer_between'), column: DATABASE_NAME, min: z.int(), max: z.int() }),
-  closed({ kind: z.enum(['jsonb_object', 'process_registry']), column: DATABASE_NAME }),
-  closed({ kind: z.literal('max_bytes'), column: DATABASE_NAME, max: z.int().min(1) }),
-  closed({ kind: z.literal('nullable_order'), from: DATABASE_NAME, to: DATABASE_NAME }),
-  closed({
+  })),
+  closed(() => ({ kind: z.literal('not_equal'), column: DATABASE_NAME, value: CHECKED_VALUE })),
+  closed(() => ({ kind: z.literal('one_of'), column: DATABASE_NAME, values: z.array(CHECKED_VALUE).min(1) })),
+  closed(() => ({ kind: z.enum(['regex', 'regex_or_null']), column: DATABASE_NAME, pattern: CHECKED_PATTERN })),
+  closed(() => ({ kind: z.literal('integer_between'), column: DATABASE_NAME, min: z.int(), max: z.int() })),
+  closed(() => ({ kind: z.enum(['jsonb_object', 'process_registry']), column: DATABASE_NAME })),
+  closed(() => ({ kind: z.literal('max_bytes'), column: DATABASE_NAME, max: z.int().min(1) })),
+  closed(() => ({ kind: z.literal('nullable_order'), from: DATABASE_NAME, to: DATABASE_NAME })),
+  closed(() => ({
     kind: z.literal('required_unless'),
     column: DATABASE_NAME,
     unless_column: DATABASE_NAME,
     unless_value: CHECKED_VALUE,
-  }),
-  closed({
+  })),
+  closed(() => ({
     kind: z.literal('null_when'),
     column: DATABASE_NAME,
     when_column: DATABASE_NAME,
     when_value: CHECKED_VALUE,
-  }),
+  })),
 ]);
 export type DatabaseCheckExpression = z.infer<typeof DatabaseCheckExpression>;
 
 export const DatabaseCheckDeclaration = z.union([
-  closed({ name: DATABASE_NAME, column: DATABASE_NAME, kind: z.enum(['nonempty_text', 'positive_integer']) }),
-  closed({ name: DATABASE_NAME, expression: DatabaseCheckExpression }),
+  closed(() => ({ name: DATABASE_NAME, column: DATABASE_NAME, kind: z.enum(['nonempty_text', 'positive_integer']) })),
+  closed(() => ({ name: DATABASE_NAME, expression: DatabaseCheckExpression })),
 ]);
 export type DatabaseCheckDeclaration = z.infer<typeof DatabaseCheckDeclaration>;
 
@@ -125,7 +125,7 @@ export const DatabaseTablePolicy = z.enum([
 ]);
 export type DatabaseTablePolicy = z.infer<typeof DatabaseTablePolicy>;
 
-export const DatabaseForeignKey = closed({
+export const DatabaseForeignKey = closed(() => ({
   name: DATABASE_NAME,
   columns: NAMES,
   reference_table: TABLE_NAME,
@@ -134,11 +134,11 @@ export const DatabaseForeignKey = closed({
   /** How a key without the firm's id stays within the firm; `guard_trigger` sees to it. */
   tenant_link: z.enum(['common_or_same_company', 'guarded_nullable_company']).optional(),
   guard_trigger: DATABASE_NAME.optional(),
-});
+}));
 export type DatabaseForeignKey = z.infer<typeof DatabaseForeignKey>;
 
 /** A trigger that the table relies on, and that is made elsewhere. */
-export const DatabaseTrigger = closed({
+export const DatabaseTrigger = closed(() => ({
   name: DATABASE_NAME,
   function: DATABASE_NAME,
   body_md5: FINGERPRINT.optional(),
@@ -150,13 +150,13 @@ export const DatabaseTrigger = closed({
   timing: z.enum(['before', 'after']),
   events: z.array(z.enum(['insert', 'update', 'delete'])).min(1),
   level: z.enum(['row', 'statement']),
-});
+}));
 export type DatabaseTrigger = z.infer<typeof DatabaseTrigger>;
 
 export const REQUEST_ID_EXPRESSION = "payload ->> 'request_id'";
 export const REQUEST_ALERTS_ONLY = "alert_type = 'dashboard.agent_action' and payload ? 'request_id'";
 
-export const DatabaseIndex = closed({
+export const DatabaseIndex = closed(() => ({
   name: DATABASE_NAME,
   columns: NAMES,
   expression: z.literal(REQUEST_ID_EXPRESSION).optional(),
@@ -171,11 +171,11 @@ export const DatabaseIndex = closed({
       REQUEST_ALERTS_ONLY,
     ])
     .optional(),
-});
+}));
 export type DatabaseIndex = z.infer<typeof DatabaseIndex>;
 
 /** What clients may do. `insert` and `update` list the columns that they may write. */
-export const DatabaseGrants = closed({
+export const DatabaseGrants = closed(() => ({
   select: z.boolean().default(false),
   select_scope: z.enum(['columns', 'table']).optional(),
   insert: z.array(DATABASE_NAME).default([]),
@@ -183,22 +183,22 @@ export const DatabaseGrants = closed({
   delete: z.boolean().default(false),
   /** The only columns that a reader may read. */
   reader: NAMES.optional(),
-});
+}));
 export type DatabaseGrants = z.infer<typeof DatabaseGrants>;
 
 /** The journal's action for each kind of write. */
-export const DatabaseAudit = closed({
+export const DatabaseAudit = closed(() => ({
   actions: closed({
     insert: DOTTED_CODE.optional(),
     update: DOTTED_CODE.optional(),
     delete: DOTTED_CODE.optional(),
   }),
   identity_columns: NAMES,
-});
+}));
 export type DatabaseAudit = z.infer<typeof DatabaseAudit>;
 
 /** A table of the back end, before the rules that hold its parts together. */
-export const DatabaseTableParts = closed({
+export const DatabaseTableParts = closed(() => ({
   name: TABLE_NAME,
   /** Rows of a firm, or rows that all firms share. */
   regime: z.enum(['tenant', 'reference']),
@@ -221,5 +221,5 @@ export const DatabaseTableParts = closed({
   recipient_column: DATABASE_NAME.optional(),
   insert_policy: z.literal('tenant_admin').optional(),
   audit: DatabaseAudit.optional(),
-});
+}));
 export type DatabaseTableParts = z.infer<typeof DatabaseTableParts>;

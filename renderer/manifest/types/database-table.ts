@@ -15,7 +15,7 @@ const DEFINITION = { name: z.string(), def: z.string() };
 const CLIENT_ROLES = ['anon', 'authenticated', 'service_role', 'zelu_writer'] as const;
 
 const ColumnGrant = with_rules(
-  closed({ grantee: z.enum([...CLIENT_ROLES, 'zelu_reader']), privilege: z.string(), column: z.string() }),
+  closed(() => ({ grantee: z.enum([...CLIENT_ROLES, 'zelu_reader']), privilege: z.string(), column: z.string() })),
   [
     {
       holds: ({ grantee, privilege }) => grantee !== 'zelu_reader' || privilege === 'SELECT',
@@ -31,7 +31,7 @@ const SIGNATURE = text({
 });
 
 /** A table as the database itself describes it, to be compared with its declaration. */
-export const DatabaseCatalogSnapshot = closed({
+export const DatabaseCatalogSnapshot = closed(() => ({
   name: DATABASE_NAME,
   catalog: closed({
     rls: z.boolean(),
@@ -84,5 +84,5 @@ export const DatabaseCatalogSnapshot = closed({
     )
     .default([]),
   operations: z.array(FILLED).min(1),
-});
+}));
 export type DatabaseCatalogSnapshot = z.infer<typeof DatabaseCatalogSnapshot>;

@@ -9,17 +9,17 @@ export type VerbFacade = (typeof VERB_FACADES)[number];
 export const VERB_NAME = text({ pattern: /^[a-z0-9_]+$/ });
 const FIELD_NAME = text({ pattern: /^[a-z][a-z0-9_]*$/ });
 
-export const VerbRecordExecution = closed({
+export const VerbRecordExecution = closed(() => ({
   /** What the user confirms before the run. */
   confirmation: z.enum(['none', 'cost', 'destructive']),
   /** The request field that receives the record's id. */
   row_argument: FIELD_NAME,
   record_table: FIELD_NAME,
   fixed_inputs: z.record(z.string(), z.union([z.string(), z.boolean(), z.number()])).optional(),
-});
+}));
 export type VerbRecordExecution = z.infer<typeof VerbRecordExecution>;
 
-export const VerbEntry = closed({
+export const VerbEntry = closed(() => ({
   verbe: VERB_NAME,
   /** The code under which the back end knows the operation. */
   capacite: text({ min: 1 }),
@@ -32,5 +32,5 @@ export const VerbEntry = closed({
   /** The tool that offers it to agents. */
   mcp: text({ min: 1 }).nullable(),
   record_execution: VerbRecordExecution.optional(),
-});
+}));
 export type VerbEntry = z.infer<typeof VerbEntry>;

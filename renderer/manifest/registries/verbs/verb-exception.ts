@@ -6,7 +6,7 @@ import { VERB_FACADES, VERB_NAME } from './verb-entry.ts';
 
 /** A rule of the verb registry set aside for one facade of one verb. */
 export const VerbException = with_rules(
-  closed({
+  closed(() => ({
     verbe: VERB_NAME,
     facade: z.enum(VERB_FACADES),
     motif: text({ min: 20 }),
@@ -18,7 +18,7 @@ export const VerbException = with_rules(
     echeance: DATE.optional(),
     symbole_ui: text({ min: 1 }).optional(),
     input_mode: text({ pattern: /^[a-z][a-z0-9_]*$/ }).optional(),
-  }),
+  })),
   [
     {
       holds: ({ permanent, porteur }) => permanent || porteur !== null,
