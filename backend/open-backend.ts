@@ -15,6 +15,7 @@ import { open_read_journal } from './http/read-journal.ts';
 import { make_access_reader } from './http/request-identity.ts';
 import { manifest_declarations } from './manifest-declarations.ts';
 import { page_route } from './page-route.ts';
+import { type ReadableTable, read_readable_tables } from './rest/readable-tables.ts';
 import { rest_route } from './rest/rest-route.ts';
 import { storage_route } from './storage/storage-route.ts';
 
@@ -38,11 +39,13 @@ export async function open_backend({ data_folder, port, durable }: BackendOption
   const data = await open_data_folder(data_folder, { durable, declarations: manifest_declarations() });
   const server = createServer({ keepAliveTimeout: KEEP_ALIVE_MS });
   try {
+    const readable_tables = await read_readable_tables(data.database);
     const own_port = await listen(server, port);
+    // Nothing is waited for from here on: a request that came before its listener would never be answered.
     const reads = open_read_journal(data.database);
     const read_access = make_access_reader(data.secrets);
     const backend: Backend = { ...data, reads, read_access, origin: `http://127.0.0.1:${own_port}` };
-    const app = await make_app(backend, own_port);
+    const app = make_app(backend, own_port, readable_tables);
     // The library would put its own Request and Response in place of those of the whole process.
     server.on('request', getRequestListener(app.fetch, { overrideGlobalObjects: false }));
     return {
@@ -60,12 +63,12 @@ export async function open_backend({ data_folder, port, durable }: BackendOption
   }
 }
 
-async function make_app(backend: Backend, port: number): Promise<Hono> {
+function make_app(backend: Backend, port: number, readable_tables: Map<string, ReadableTable>): Hono {
   const app = new Hono();
   app.use(only_for_this_machine(port));
   for (const service of ['auth', 'rest', 'functions', 'storage']) app.use(`/${service}/v1/*`, allow_other_origins);
   app.route('/auth/v1', auth_route(backend));
-  app.route('/rest/v1', await rest_route(backend, PROCEDURES));
+  app.route('/rest/v1', rest_route(backend, PROCEDURES, readable_tables));
   app.route('/functions/v1', functions_route(backend, FUNCTIONS));
   app.route('/storage/v1', storage_route(backend));
   app.route('/courrier', mailbox_page(backend));

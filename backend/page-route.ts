@@ -38,6 +38,7 @@ export function page_route(folder: string): Hono {
     if (known) return known;
     const reading = pack_file(path, `"${found.size.toString(36)}-${Math.round(found.mtimeMs).toString(36)}"`);
     files.set(key, reading);
+    reading.catch(() => files.delete(key));
     return reading;
   }
 

@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { constants, cpSync, mkdtempSync, readdirSync, rmSync, truncateSync } from 'node:fs';
+import { constants, cpSync, mkdtempSync, readdirSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -26,8 +26,8 @@ async function copy_of_data(): Promise<string> {
 }
 
 /** The real command, as `npm start` runs it. */
-function start(data_folder: string, port = '0') {
-  const child = spawn(process.execPath, ['--import', 'tsx', START], {
+function start(data_folder: string, port = '0', program = [START]) {
+  const child = spawn(process.execPath, ['--import', 'tsx', ...program], {
     env: { ...process.env, ZELU_DATA: data_folder, ZELU_PORT: port, ZELU_SANS_DEMONSTRATION: '1' },
     stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
   });
@@ -100,11 +100,27 @@ test('a second start on the same data, or on a port in use, ends with one senten
   expect(readdirSync(data_folder).sort()).toEqual(['base', 'cle-maitresse']);
 });
 
+test('a database that gives up ends the process with one sentence, rather than keeping it busy for ever', async () => {
+  const data_folder = await copy_of_data();
+  const script = `
+    import { rmSync } from 'node:fs';
+    import { open_data_folder } from '#backend/database/data-folder.ts';
+    const data = await open_data_folder(process.env.ZELU_DATA, { declarations: { cells: new Map(), reads: new Map() } });
+    rmSync(process.env.ZELU_DATA + '/base/pg_wal', { recursive: true });
+    await data.database.as_owner((tx) => tx.rows('select pg_switch_wal()'));`;
+  const run = start(data_folder, '0', ['--input-type=module', '--eval', script]);
+  expect(await run.ended).toEqual([1, null]);
+  expect(run.errors).toMatch(/^zelu s’arrête, car sa base de données s’est interrompue .*\n$/);
+});
+
 const open = (folder: string) => open_data_folder(folder, { declarations: { cells: new Map(), reads: new Map() } });
 
 test('data that can’t be used is left as it is, with a sentence that says why', async () => {
   const [damaged, incomplete, newer] = [await copy_of_data(), await copy_of_data(), await copy_of_data()];
+  const [without_key, elsewhere] = [await copy_of_data(), await copy_of_data()];
   truncateSync(join(damaged, 'base', 'global', 'pg_control'), 0);
+  truncateSync(join(without_key, 'cle-maitresse'), 0);
+  writeFileSync(join(elsewhere, 'verrou'), '{"port": 1, "token": "x", "machine": "serveur"}');
   rmSync(join(incomplete, 'base'), { recursive: true });
   const data = await open(newer);
   await data.database.as_owner((tx) => tx.run(`insert into schema_files values ('migrations/99-demain.sql', 'x')`));
@@ -112,7 +128,9 @@ test('data that can’t be used is left as it is, with a sentence that says why'
 
   await expect(open(damaged)).rejects.toThrow(/endommagées/);
   await expect(open(incomplete)).rejects.toThrow(/incomplètes/);
+  await expect(open(without_key)).rejects.toThrow(/incomplètes/);
   await expect(open(newer)).rejects.toThrow(/autre version de zelu/);
+  await expect(open(elsewhere)).rejects.toThrow(/depuis l’ordinateur « serveur »/);
   await expect(open(join(damaged, 'cle-maitresse', 'dedans'))).rejects.toThrow(/ne peut pas écrire/);
   expect(readdirSync(incomplete)).toEqual(['cle-maitresse']);
 });

@@ -30,6 +30,8 @@ try {
   process.on('SIGTERM', end);
   process.on('disconnect', end);
 } catch (error) {
-  console.error(error instanceof StartError ? error.message : error);
+  if (error instanceof StartError) console.error(error.message);
+  else
+    console.error('zelu n’a pas pu démarrer ; ce qui était enregistré est gardé. Voici ce qui l’en empêche :', error);
   process.exit(1);
 }

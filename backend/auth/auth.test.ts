@@ -1,3 +1,5 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import type { Session, SupabaseClient } from '@supabase/supabase-js';
 import { beforeAll, describe, expect, test } from 'vitest';
 import {
@@ -124,6 +126,13 @@ describe('codes', () => {
     expect((await confirm(client, email, code_of(email))).error?.message).toMatch(/expired/i);
   });
 
+  test('a clock that was put back doesn’t hold back the next code', async () => {
+    const client = make_client(backend.origin);
+    await sign_up(client, 'hier@centre.fr');
+    await let_pass('-1 day');
+    expect((await client.auth.resend({ email: 'hier@centre.fr', type: 'signup' })).error).toBeNull();
+  });
+
   test('signing up again before confirming corrects the firm’s name and keeps the code', async () => {
     const email = 'correction@centre.fr';
     const client = make_client(backend.origin);
@@ -241,6 +250,7 @@ describe('invitations', () => {
 test('the mail box shows letters to this machine only', async () => {
   await open_firm(backend, 'Cabinet <b>Lettres</b>', 'lettres@centre.fr');
   const code = code_of('lettres@centre.fr');
+  writeFileSync(join(backend.data_folder, 'courrier', '9999.json'), ''); // As a full disk leaves it.
   const answer = await fetch(`${backend.origin}/courrier`, { headers: { origin: 'https://ailleurs.fr' } });
   expect(answer.headers.get('access-control-allow-origin')).toBeNull();
   expect(answer.headers.get('content-security-policy')).toContain("frame-ancestors 'none'");

@@ -12,12 +12,12 @@ const hash_code = (backend: Backend, user_id: string, code: string) =>
 
 const read_code = (tx: Transaction, user_id: string) =>
   tx.row<StoredCode>(
-    `select code_hash, tries < $2 and expires_at > now() as is_usable, created_at > now() - interval '1 minute' as is_recent
+    `select code_hash, tries < $2 and expires_at > now() as is_usable, created_at between now() - interval '1 minute' and now() as is_recent
      from auth.codes where user_id = $1`,
     [user_id, TRIES],
   );
 
-/** Sends a new code, at most one a minute. Answers whether it did. */
+/** Sends a new code, at most one a minute. Answers whether it did. A clock that was put back doesn't count as waiting. */
 export async function send_code(backend: Backend, tx: Transaction, user: { id: string; email: string }) {
   if ((await read_code(tx, user.id))?.is_recent) return false;
   const code = String(randomInt(1_000_000)).padStart(6, '0');

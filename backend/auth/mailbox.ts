@@ -27,10 +27,16 @@ export function send_letter(backend: Backend, letter: Omit<Letter, 'sent_at'>): 
   if (!backend.is_quiet) console.log(`Courrier pour ${letter.to} (${letter.subject}) : ${backend.origin}/courrier`);
 }
 
-/** Newest first. */
+/** Newest first, without those that a full disk or a power cut left unfinished. */
 export function read_letters(data_folder: string): Letter[] {
   const folder = join(data_folder, 'courrier');
-  return letter_files(folder).map((name) => JSON.parse(readFileSync(join(folder, name), 'utf8')));
+  return letter_files(folder).flatMap((name) => {
+    try {
+      return [JSON.parse(readFileSync(join(folder, name), 'utf8'))];
+    } catch {
+      return [];
+    }
+  });
 }
 
 function letter_files(folder: string): string[] {

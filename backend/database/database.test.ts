@@ -1,6 +1,7 @@
 import { beforeAll, expect, test } from 'vitest';
 import { open_firm, open_test_backend, type TestBackend } from '#e2e/test-backend.ts';
 import type { Declarations } from './declarations.ts';
+import { FORGET_OLD_TRACES } from './old-traces.ts';
 import type { FirmTransaction } from './transaction.ts';
 import { ecrire, inserer } from './write.ts';
 
@@ -33,6 +34,40 @@ test('values come back as they were given', async () => {
   const given = ['2026-03-01T10:00:00.123456+00:00', '2026-03-01', '{"a":1}', ['a,"b', 'c d'], 0.1];
   const row = await backend.database.as_owner((tx) => tx.row(sql, given));
   expect(Object.values(row ?? {})).toEqual(given);
+});
+
+test('half a character, as cutting a text leaves it, can be kept in every column', async () => {
+  const sql = 'select $1::text as text, $2::jsonb as json';
+  const row = await backend.database.as_owner((tx) => tx.row(sql, ['a\ud83d', { 'b\\ud83d': '\\\ud83d' }]));
+  expect(row).toEqual({ text: 'a\ufffd', json: { 'b\\ud83d': '\\\ufffd' } });
+});
+
+test('journals forget what was kept long enough, but not because the clock went wrong', async () => {
+  const forget = async () => {
+    await backend.database.as_owner(async (tx) => {
+      for (const statement of FORGET_OLD_TRACES) await tx.run(statement);
+    });
+    const lines = await backend.database.as_owner((tx) =>
+      tx.rows<{ code: string }>(
+        `select action_code as code from action_audit_log where action_code like 'il y a%' order by 1`,
+      ),
+    );
+    return lines.map(({ code }) => code);
+  };
+  const add = (code: string, age: string, lecture: boolean) =>
+    backend.database.as_owner((tx) =>
+      tx.run(
+        `insert into action_audit_log (company_id, canal, action_code, lecture, created_at)
+         values ($1, 'app', $2, $3, now() - $4::interval)`,
+        [company_id, code, lecture, age],
+      ),
+    );
+  await add('il y a 13 mois, lu', '13 months', true);
+  await add('il y a 13 mois, écrit', '13 months', false);
+  await add('il y a 6 ans, écrit', '6 years', false);
+  expect(await forget()).toHaveLength(3);
+  await add('il y a 2 jours, lu', '2 days', true);
+  expect(await forget()).toEqual(['il y a 13 mois, écrit', 'il y a 2 jours, lu']);
 });
 
 test('a transaction inside a transaction is an error, not an endless wait', async () => {

@@ -1,10 +1,14 @@
 import { randomUUID } from 'node:crypto';
 import { readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { connect, createServer } from 'node:net';
+import { hostname } from 'node:os';
 import { join } from 'node:path';
 import { StartError } from './start-error.ts';
 
-type Holder = { port: number; token: string };
+type Holder = { port: number; token: string; machine: string; pid: number };
+
+/** Without the domain, which changes with the network. */
+const MACHINE = hostname().split('.')[0]?.toLowerCase() ?? '';
 
 const HOLDER_ANSWER_MS = 2000;
 /** How long two processes that find the same dead lock may be apart. */
@@ -13,7 +17,8 @@ const TAKEOVER_PAUSE_MS = 250;
 /**
  * Takes a data folder for this process alone; the database itself would let a second one in and lose rows. The lock
  * names a local port on which its holder answers. A process that was killed answers no more, whatever its number is
- * used for since, and its lock is taken over.
+ * used for since, and its lock is taken over. Of a holder on another machine, which shares the folder over the network,
+ * nobody here can tell.
  */
 export async function lock_folder(folder: string): Promise<() => Promise<void>> {
   const path = join(folder, 'verrou');
@@ -22,12 +27,21 @@ export async function lock_folder(folder: string): Promise<() => Promise<void>> 
   await new Promise<void>((resolve, reject) => server.once('error', reject).listen(0, '127.0.0.1', resolve));
   server.unref();
   const address = server.address();
-  const own = JSON.stringify({ port: typeof address === 'object' ? address?.port : 0, token });
+  const port = typeof address === 'object' && address ? address.port : 0;
+  const own = JSON.stringify({ port, token, machine: MACHINE, pid: process.pid } satisfies Holder);
   const stop_answering = () => new Promise<void>((resolve) => server.close(() => resolve()));
 
-  if (!(await take(path, own))) {
+  const other = await take(path, own).catch(async (error: unknown) => {
     await stop_answering();
-    throw new StartError(`zelu est déjà ouvert sur ces données (${folder}) : fermez d’abord l’autre fenêtre.`);
+    throw error;
+  });
+  if (other) {
+    await stop_answering();
+    throw new StartError(
+      other.machine === MACHINE
+        ? `zelu est déjà ouvert sur ces données (${folder}) : fermez d’abord l’autre fenêtre.`
+        : `zelu est déjà ouvert sur ces données (${folder}) depuis l’ordinateur « ${other.machine} » : fermez-le là-bas, ou supprimez ${path} s’il n’y tourne plus.`,
+    );
   }
   return async () => {
     if (read_text(path) === own) rmSync(path, { force: true });
@@ -35,21 +49,30 @@ export async function lock_folder(folder: string): Promise<() => Promise<void>> 
   };
 }
 
-async function take(path: string, own: string): Promise<boolean> {
+/** Answers who has the folder already, or nothing when it is taken now. */
+async function take(path: string, own: string): Promise<Holder | undefined> {
   for (;;) {
-    if (create(path, own)) return true;
+    if (create(path, own)) return undefined;
     const found = read_text(path);
     if (found === undefined) continue;
     const holder = parse_holder(found);
-    if (holder && (await is_held(holder))) return false;
+    if (holder && (holder.machine !== MACHINE || (await is_held(holder)))) return holder;
     if (!holder) await pause(); // Another process may be writing it at this moment.
     if (read_text(path) !== found) continue;
 
-    const draft = `${path}.${process.pid}-${randomUUID()}`;
-    writeFileSync(draft, own);
-    renameSync(draft, path);
+    replace(path, own);
     await pause();
-    return read_text(path) === own;
+    if (read_text(path) === own) return undefined;
+  }
+}
+
+function replace(path: string, text: string) {
+  const draft = `${path}.${randomUUID()}`;
+  try {
+    writeFileSync(draft, text);
+    renameSync(draft, path);
+  } finally {
+    rmSync(draft, { force: true });
   }
 }
 
@@ -78,14 +101,17 @@ function has_code(error: unknown, code: string): boolean {
   return error instanceof Error && 'code' in error && error.code === code;
 }
 
-/** A holder that is busy accepts the connection without answering in time: it counts as there. */
-function is_held({ port, token }: Holder): Promise<boolean> {
+/**
+ * A holder that is busy accepts the connection without answering in time. So does another program that was given the
+ * port after the holder's end: then nothing runs under its number any more.
+ */
+function is_held({ port, token, pid }: Holder): Promise<boolean> {
   return new Promise((resolve) => {
     let answer = '';
     const socket = connect({ port, host: '127.0.0.1' });
     socket.setTimeout(HOLDER_ANSWER_MS, () => {
       socket.destroy();
-      resolve(true);
+      resolve(is_running(pid));
     });
     socket.on('data', (chunk) => {
       answer += chunk;
@@ -95,10 +121,18 @@ function is_held({ port, token }: Holder): Promise<boolean> {
   });
 }
 
+function is_running(pid: number): boolean {
+  try {
+    return process.kill(pid, 0);
+  } catch (error) {
+    return !has_code(error, 'ESRCH');
+  }
+}
+
 function parse_holder(text: string): Holder | undefined {
   try {
-    const { port, token } = JSON.parse(text);
-    return Number.isInteger(port) && typeof token === 'string' ? { port, token } : undefined;
+    const { port, token, machine = MACHINE, pid } = JSON.parse(text);
+    return Number.isInteger(port) && typeof token === 'string' ? { port, token, machine, pid } : undefined;
   } catch {
     return undefined;
   }

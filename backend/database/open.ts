@@ -1,10 +1,12 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
 import { randomUUID } from 'node:crypto';
+import { writeSync } from 'node:fs';
 import { PGlite, type Results } from '@electric-sql/pglite';
 import { pg_trgm } from '@electric-sql/pglite/contrib/pg_trgm';
 import { unaccent } from '@electric-sql/pglite/contrib/unaccent';
 import { vector } from '@electric-sql/pglite-pgvector';
 import type { Declarations } from './declarations.ts';
+import { is_full_disk, watch_room } from './disk-room.ts';
 import { DURABLE_START, DurableFolder, FAST_START } from './durable-folder.ts';
 import { migrate } from './migrate.ts';
 import { write_vocabulary } from './seed/write-vocabulary.ts';
@@ -23,10 +25,17 @@ const PARSERS = {
   [NUMERIC]: Number,
 };
 /** A text given for a JSON column is a JSON text, not JSON written by hand. */
-const SERIALIZERS = Object.fromEntries(JSON_TYPES.map((type) => [type, (value: unknown) => JSON.stringify(value)]));
+const SERIALIZERS = Object.fromEntries(JSON_TYPES.map((type) => [type, json_text]));
 
-/** The files of the database can't be read as one. */
-export class DamagedDatabase extends Error {}
+/** Half a character, left by cutting a text, becomes a replacement sign as in any other column; JSON columns refuse it. */
+function json_text(value: unknown): string {
+  const text = JSON.stringify(value);
+  if (!text.includes('\\ud')) return text;
+  return text.replace(/\\(?:ud[89a-f][0-9a-f]{2}|.)/g, (sign) => (sign.startsWith('\\ud') ? '\ufffd' : sign));
+}
+
+/** The database doesn't open; the message is the reason it gave. */
+export class UnopenedDatabase extends Error {}
 
 /** Why a person with a valid token may do nothing. */
 export class AccessError extends Error {
@@ -70,6 +79,7 @@ export async function open_database(folder: string, options: DatabaseOptions): P
     throw error;
   }
   const stop_upkeep = keep_in_shape(postgres);
+  const lacks_room = watch_room(folder);
 
   const running = new AsyncLocalStorage<{ is_open: boolean }>();
 
@@ -78,7 +88,8 @@ export async function open_database(folder: string, options: DatabaseOptions): P
     const scope = { is_open: true };
     const afterwards: (() => void)[] = [];
     const result = await postgres
-      .transaction((raw) => {
+      .transaction(async (raw) => {
+        if (lacks_room()) await raw.exec('set transaction read only');
         const ask = <T>(sql: string, values?: unknown[]): Promise<Results<T>> => raw.query<T>(sql, values);
         return running.run(scope, () =>
           work({
@@ -116,11 +127,33 @@ async function create_postgres(folder: string, durable: boolean): Promise<PGlite
     ? { fs: new DurableFolder(folder), startParams: DURABLE_START }
     : { dataDir: folder, startParams: FAST_START };
   const extensions = { vector, pg_trgm, unaccent };
+  let is_open = false;
+  let last_words = '';
+  const onStderr = (line: string) => {
+    const [, words] = /(?:^postgres:| (?:FATAL|PANIC):) +(.*)/.exec(line) ?? [];
+    if (words !== undefined && is_open) end_process(words);
+    last_words = words ?? last_words;
+    return false;
+  };
   try {
-    return await PGlite.create({ ...place, extensions, parsers: PARSERS, serializers: SERIALIZERS });
+    const postgres = await PGlite.create({
+      ...place,
+      ...{ extensions, parsers: PARSERS, serializers: SERIALIZERS, onStderr },
+    });
+    is_open = true;
+    return postgres;
   } catch (error) {
-    throw new DamagedDatabase(error instanceof Error ? error.message : String(error));
+    throw last_words === '' ? error : new UnopenedDatabase(last_words);
   }
+}
+
+/** A database that has given up never answers again, and its next statement would keep this process busy for ever. */
+function end_process(last_words: string): never {
+  const reason = is_full_disk(last_words)
+    ? 'le disque est plein : libérez de la place, puis relancez-le'
+    : `sa base de données s’est interrompue (${last_words}) : relancez-le`;
+  writeSync(2, `zelu s’arrête, car ${reason}. Ce qui était enregistré est gardé.\n`);
+  process.exit(1);
 }
 
 async function enter_as_member(tx: Transaction, member: Member, database_role: string): Promise<Identity> {

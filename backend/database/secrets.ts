@@ -8,6 +8,9 @@ import {
   timingSafeEqual,
 } from 'node:crypto';
 
+/** Of the key from which all others are made. */
+export const KEY_BYTES = 32;
+
 const SCRYPT = { N: 16384, r: 8, p: 1 };
 const NONCE_BYTES = 12;
 const TAG_BYTES = 16;

@@ -161,15 +161,21 @@ function kept_value(value: unknown): { value: unknown; value_state: 'included' |
 
 type JournalLine = { id?: string; lecture?: boolean; nombre?: number };
 
-/** Writes one line of the firm's journal: who did what to which records. */
+const REFERENCES_KEPT = 256;
+
+/** Writes one line of the firm's journal: who did what to which records. A line that is there already counts them too. */
 export async function journaliser(tx: FirmTransaction, action: string, cible: Values, line: JournalLine = {}) {
   const { company_id, user_id, channel, credential } = tx.identity;
+  const target = Object.fromEntries(
+    Object.entries(cible).map(([key, value]) => [key, Array.isArray(value) ? value.slice(0, REFERENCES_KEPT) : value]),
+  );
   await tx.run(
     `insert into action_audit_log (id, company_id, user_id, canal, credential, action_code, lecture, target, nombre)
-     values (coalesce($1, gen_random_uuid()), $2, $3, $4, $5, $6, $7, $8, $9)`,
+     values (coalesce($1, gen_random_uuid()), $2, $3, $4, $5, $6, $7, $8, $9)
+     on conflict (id) do update set nombre = action_audit_log.nombre + excluded.nombre`,
     [
       line.id ?? null,
-      ...[company_id, user_id, channel, credential, action, line.lecture ?? false, cible],
+      ...[company_id, user_id, channel, credential, action, line.lecture ?? false, target],
       line.nombre ?? 1,
     ],
   );

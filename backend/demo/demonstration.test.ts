@@ -1,3 +1,4 @@
+import { act_as_page } from '#e2e/test-backend.ts';
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { constants, cpSync, mkdtempSync, rmSync } from 'node:fs';
@@ -62,8 +63,7 @@ test('the firm is open at once, and whole after any number of starts, with nothi
   await (await start_demonstration(backend)).ended;
   expect(said.flatMap(({ mock }) => mock.calls)).toEqual([]);
 
-  vi.stubGlobal('location', { origin: backend.origin });
-  vi.stubGlobal('WebSocket', class {});
+  act_as_page(backend.origin);
   const { backend_client } = await import('#renderer/app/backend/client.ts');
   await backend_client.auth.signInWithPassword({ email, password });
   ask = async (path, body = {}) => {

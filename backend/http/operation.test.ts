@@ -29,6 +29,10 @@ const OPERATIONS = [
   }),
   define_operation({ ...common, path: 'voir', action: 'voir' }).run(async ({ request }) => ({ said: request.name })),
   define_operation({ ...common, path: 'compter', action: 'compter' }).run(async () => ({ said: '' })),
+  define_operation({
+    ...{ ...common, path: 'relier', action: 'relier' },
+    request: closed({ site_id: z.string(), access_key_id: z.string() }),
+  }).run(async () => ({ said: 'fait' })),
   define_operation({ ...common, path: 'diriger', rights: 'admin' }).run(async () => ({ said: 'fait' })),
   define_operation({ ...common, path: 'choisir', body_action: 'haut' }).run(async () => ({ said: 'haut' })),
   define_operation({ ...common, path: 'choisir', when: (body) => 'name' in body }).run(async () => ({ said: 'nom' })),
@@ -112,6 +116,7 @@ describe('whatever goes wrong leaves nothing written and tells nothing of the in
     [{ name: 'faute' }, 500, 'internal_error', 'correlation_id'],
     [{ name: 'muet' }, 500, 'internal_error', 'correlation_id'],
     [{ name: 1 }, 400, 'invalid_input', 'Input validation failed'],
+    [{ name: 'a\0b' }, 400, 'invalid_input', 'caractère'],
     [{ name: 'x', more: 1 }, 400, 'invalid_input', 'unrecognized_keys'],
     ['{', 400, 'invalid_json', 'JSON'],
     ['x'.repeat(36_000_001), 413, 'payload_too_large', '36 Mo'],
@@ -135,10 +140,20 @@ test('what was done stands in the journal with its author', async () => {
   ]);
 });
 
-test('reads are journaled once for each record, or counted', async () => {
+test('the journal names records, never somebody’s key to another machine', async () => {
+  await call('relier', { site_id: 'site', access_key_id: 'AKIA' });
+  const line = await data.database.as_owner((tx) =>
+    tx.row(`select target from action_audit_log where action_code = 'relier'`),
+  );
+  expect(line).toEqual({ target: { site_id: 'site' } });
+});
+
+test('reads are journaled once for each record, or counted in one line', async () => {
   for (const name of ['bail', 'bail', 'acte']) await call('voir', { name });
-  for (let poll = 0; poll < 3; poll += 1) await call('compter', { name: '' });
-  await backend.reads.close();
+  for (let poll = 0; poll < 3; poll += 1) {
+    await call('compter', { name: '' });
+    await backend.reads.close();
+  }
   const lines = await data.database.as_owner((tx) =>
     tx.rows(
       `select action_code, nombre, target ->> 'ids' as ids from action_audit_log where lecture order by created_at`,

@@ -132,8 +132,13 @@ async function journal(backend: Backend, tx: FirmTransaction, action: string, re
   await journaliser(tx, action, { ...ids_of(answer), ...ids_of(request) }, { id: tx.audit_id });
 }
 
+/** Keys to other machines are called ids too. */
+const CREDENTIALS = ['access_key_id', 'client_id'];
+
 /** The ids at the top of a request or an answer name the records that it is about. */
 function ids_of(value: unknown): Record<string, unknown> {
   if (typeof value !== 'object' || value === null) return {};
-  return Object.fromEntries(Object.entries(value).filter(([key]) => /^id$|_ids?$/.test(key)));
+  return Object.fromEntries(
+    Object.entries(value).filter(([key]) => /^id$|_ids?$/.test(key) && !CREDENTIALS.includes(key)),
+  );
 }

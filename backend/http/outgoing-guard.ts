@@ -42,14 +42,14 @@ export async function outgoing_fetch(address: string, options: OutgoingRequest =
   if (url.protocol !== 'https:' && !(url.protocol === 'http:' && may_be_private)) throw blocked('https only');
   if (url.username || url.password) throw blocked('an address must not hold a password');
 
-  const addresses = await resolve(url.hostname.replace(/^\[|\]$/g, ''));
-  if (!may_be_private && !addresses.every(({ address }) => is_public_address(address))) {
-    throw blocked(`${url.hostname} is no public address`);
-  }
   const signal = AbortSignal.any([
     AbortSignal.timeout(options.timeout_ms ?? TIMEOUT_MS),
     ...(options.signal ? [options.signal] : []),
   ]);
+  const addresses = await Promise.race([resolve(url.hostname.replace(/^\[|\]$/g, '')), time_out(signal)]);
+  if (!may_be_private && !addresses.every(({ address }) => is_public_address(address))) {
+    throw blocked(`${url.hostname} is no public address`);
+  }
   const answer = await send(url, addresses, options, signal);
   return to_response(answer, options.max_bytes ?? ANSWER_MAX_BYTES);
 }
@@ -61,6 +61,12 @@ function parse_address(address: string): URL {
     throw blocked('no address');
   }
 }
+
+/** The system may look for a name much longer than anybody waits. */
+const time_out = (signal: AbortSignal) =>
+  new Promise<never>((_, fail) => {
+    signal.addEventListener('abort', () => fail(unreachable('no answer in time')), { once: true });
+  });
 
 type ResolvedAddress = { address: string; family: number };
 

@@ -1,13 +1,15 @@
+import { randomUUID } from 'node:crypto';
 import type { Database } from '../database/open.ts';
 import type { FirmTransaction, Identity } from '../database/transaction.ts';
 import { journaliser } from '../database/write.ts';
 
 const SAME_READ_MS = 10 * 60_000;
 const WRITE_COUNTS_EVERY_MS = 60_000;
+const SAME_LINE_MS = 60 * 60_000;
 
 /**
  * The journal of what people looked at. Screens ask the same thing again and again: reads of named records are written
- * once in ten minutes, others are counted here and written each minute.
+ * once in ten minutes, others are counted here and added up each minute, in one line for an hour.
  */
 export type ReadJournal = {
   /** False when the manifest declares the action as no read. */
@@ -18,22 +20,34 @@ export type ReadJournal = {
   close(): Promise<void>;
 };
 
-type Count = { identity: Identity; action: string; nombre: number };
+/** `nombre` is what the line doesn't hold yet. */
+type Count = { identity: Identity; action: string; nombre: number; line_id: string; begun_at: number };
 
 export function open_read_journal(database: Database): ReadJournal {
   const seen = new Map<string, number>();
   const counts = new Map<string, Count>();
 
   async function write_counts() {
-    const due = [...counts.values()];
-    counts.clear();
-    for (const [key, time] of seen) if (time < Date.now() - SAME_READ_MS) seen.delete(key);
-    for (const { identity, action, nombre } of due) {
-      await database.as_system({ company_id: identity.company_id }, (tx) =>
-        journaliser({ ...tx, identity }, action, {}, { lecture: true, nombre }),
-      );
+    for (const [key, time] of seen) if (is_past(time, SAME_READ_MS)) seen.delete(key);
+    for (const [reader, count] of counts) {
+      if (count.nombre > 0) await write_count(count);
+      if (count.nombre === 0 && is_past(count.begun_at, SAME_LINE_MS)) counts.delete(reader);
     }
   }
+
+  async function write_count(count: Count) {
+    const { identity, action, nombre, line_id } = count;
+    count.nombre = 0;
+    try {
+      await database.as_system({ company_id: identity.company_id }, (tx) =>
+        journaliser({ ...tx, identity }, action, {}, { id: line_id, lecture: true, nombre }),
+      );
+    } catch (error) {
+      count.nombre += nombre;
+      throw error;
+    }
+  }
+
   const timer = setInterval(() => {
     write_counts().catch((error: unknown) => console.error('journal of reads', error));
   }, WRITE_COUNTS_EVERY_MS);
@@ -44,8 +58,9 @@ export function open_read_journal(database: Database): ReadJournal {
 
   async function note_records(tx: FirmTransaction, action: string, ids: unknown[]) {
     const key = `${reader_of(tx, action)} ${ids.join(' ')}`;
-    if (ids.length === 0 || (seen.get(key) ?? 0) > Date.now() - SAME_READ_MS) return;
-    tx.after_commit(() => seen.set(key, Date.now()));
+    const seen_at = seen.get(key);
+    if (ids.length === 0 || (seen_at !== undefined && !is_past(seen_at, SAME_READ_MS))) return;
+    tx.after_commit(() => seen.set(key, performance.now()));
     await journaliser(tx, action, { ids }, { id: tx.audit_id, lecture: true, nombre: ids.length });
   }
 
@@ -56,8 +71,9 @@ export function open_read_journal(database: Database): ReadJournal {
 
       if (audit.mode === 'request_only') {
         const reader = reader_of(tx, action);
-        const count = counts.get(reader) ?? { identity: tx.identity, action, nombre: 0 };
-        counts.set(reader, { ...count, nombre: count.nombre + 1 });
+        const count = counts.get(reader) ?? new_count(tx.identity, action);
+        count.nombre += 1;
+        counts.set(reader, count);
         return true;
       }
       const was_served =
@@ -72,6 +88,13 @@ export function open_read_journal(database: Database): ReadJournal {
     },
   };
 }
+
+const is_past = (time: number, duration: number) => performance.now() - time > duration;
+
+const new_count = (identity: Identity, action: string): Count => ({
+  ...{ identity, action, nombre: 0 },
+  ...{ line_id: randomUUID(), begun_at: performance.now() },
+});
 
 /** "records[].record_id" → that key of each record. */
 export function values_at(value: unknown, path: string): unknown[] {

@@ -103,6 +103,7 @@ export const REFUSAL_STATUS = {
   P0002: 400,
   PGRST301: 401,
   // Ours
+  disk_full: 503,
   internal_error: 500,
 } as const;
 
@@ -128,6 +129,24 @@ export const refuse = (code: RefusalCode, message: string, details?: unknown) =>
 export const not_available_yet = () =>
   refuse('provider_unavailable', 'Cette fonction n’est pas encore disponible sur ce serveur.', { retryable: false });
 
+const disk_full = () =>
+  refuse('disk_full', 'Le disque est plein : rien ne peut être enregistré tant que de la place n’est pas libérée.');
+const unstorable = () =>
+  refuse('invalid_input', 'Un texte de la demande contient un caractère qui ne s’enregistre pas.');
+
+/** Errors of the database and the system that somebody outside can do something about, by their codes. */
+const SYSTEM_REFUSALS: Readonly<Record<string, () => Refusal>> = {
+  23505: () => refuse('conflit_unicite', 'Cet élément existe déjà.'),
+  23503: () => refuse('not_found', 'Un élément nommé dans la demande n’existe pas.'),
+  // A zero character, in a text and in JSON
+  22021: unstorable,
+  '22P05': unstorable,
+  // No room for a table, for a file, and the time when `open.ts` lets nobody write any more
+  53100: disk_full,
+  ENOSPC: disk_full,
+  25006: disk_full,
+};
+
 /** What a caller is told about any error. Texts of the database and of our own faults stay here, under an id. */
 export function refusal_of(error: unknown, where: string): Refusal {
   if (error instanceof Refusal) return error;
@@ -136,12 +155,12 @@ export function refusal_of(error: unknown, where: string): Refusal {
       ? refuse('no_tenant', 'Votre compte n’est rattaché à aucun cabinet.')
       : refuse('auth_missing', 'Votre session est terminée. Reconnectez-vous.');
   }
-  const database_code = error instanceof Error && 'code' in error ? error.code : undefined;
-  if (database_code === '23505') return refuse('conflit_unicite', 'Cet élément existe déjà.');
-  if (database_code === '23503') return refuse('not_found', 'Un élément nommé dans la demande n’existe pas.');
+  const code = error instanceof Error && 'code' in error ? String(error.code) : '';
+  const known = SYSTEM_REFUSALS[code];
+  if (known) return known();
 
   const id = randomUUID();
   const text = error instanceof Error ? (error.stack ?? error.message) : String(error);
-  console.error(`${where} (${id}) ${database_code ?? ''} ${text}`);
+  console.error(`${where} (${id}) ${code} ${text}`);
   return refuse('internal_error', `Le traitement a échoué côté serveur (correlation_id=${id}).`);
 }

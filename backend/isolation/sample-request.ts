@@ -33,6 +33,7 @@ const WRITTEN: Record<string, unknown> = {
   'entites/concept-label-approve': { ...FOREIGN_LABEL, expected_revision: '1' },
   'entites/concept-label-reject': { ...FOREIGN_LABEL, expected_revision: '1' },
   'entites/reveler-sensible': { noeud_id: FOREIGN_ID, attribut_code: 'iban' },
+  'entites/legal-system-change': { noeud_id: FOREIGN_ID, system_code: 'ca-qc' },
   'entites/name-variant-manage': { ...FOREIGN_NAME, action: 'update', variant_id: FOREIGN_ID },
   'entites/name-variant-propose': FOREIGN_NAME,
   'entites-opendata/preparer': { siren: '552 100 554' },

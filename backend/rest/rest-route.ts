@@ -7,15 +7,14 @@ import { find_operation, type Operation } from '../http/operation.ts';
 import { refusal_of } from '../http/refusals.ts';
 import { build_select } from './build-select.ts';
 import { parse_query, type RestQuery } from './parse-query.ts';
-import { read_readable_tables } from './readable-tables.ts';
+import type { ReadableTable } from './readable-tables.ts';
 import { database_error, RestError } from './rest-error.ts';
 
 const ONE_OBJECT = 'application/vnd.pgrst.object+json';
 
-/** `/rest/v1`: reading tables, and the procedures. */
-export async function rest_route(backend: Backend, procedures: Operation[]): Promise<Hono> {
+/** `/rest/v1`: reading these tables, and the procedures. */
+export function rest_route(backend: Backend, procedures: Operation[], tables: Map<string, ReadableTable>): Hono {
   const by_name = operations_by_path(procedures);
-  const tables = await read_readable_tables(backend.database);
 
   async function signed_in(request: Request): Promise<Member> {
     const access = await backend.read_access(request.headers);
@@ -76,8 +75,9 @@ export async function rest_route(backend: Backend, procedures: Operation[]): Pro
 
 async function read_rows(tx: Transaction, { sql, values }: { sql: string; values: unknown[] }) {
   const answer = await tx.row<{ body: string; served: number }>(sql, values).catch((error: unknown) => {
-    const is_bad_value = error instanceof Error && 'code' in error && /^22/.test(String(error.code));
-    throw is_bad_value ? new RestError('22P02', error.message) : error;
+    // A value that isn't one, or a question that makes no sense for the type of its column
+    const is_bad_question = error instanceof Error && 'code' in error && /^22|^42[78]/.test(String(error.code));
+    throw is_bad_question ? new RestError('22P02', error.message) : error;
   });
   return answer ?? { body: '[]', served: 0 };
 }

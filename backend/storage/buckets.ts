@@ -1,6 +1,7 @@
 import { mkdirSync, rmSync } from 'node:fs';
 import { open, readFile, rename, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import { sync_folder } from '../database/sync-folder.ts';
 import type { Backend } from '../http/backend.ts';
 
 /** The only bucket: the originals of documents. */
@@ -25,10 +26,15 @@ export async function store_object(backend: Pick<Backend, 'path'>, key: string, 
   const path = object_path(backend, key);
   mkdirSync(dirname(path), { recursive: true, mode: 0o700 });
   const draft = `${path}.partiel`;
-  await writeFile(draft, bytes, { mode: 0o600 });
-  const file = await open(draft, 'r+');
-  await file.sync().finally(() => file.close());
-  await rename(draft, path);
+  try {
+    await writeFile(draft, bytes, { mode: 0o600 });
+    const file = await open(draft, 'r+');
+    await file.sync().finally(() => file.close());
+    await rename(draft, path);
+  } finally {
+    rmSync(draft, { force: true });
+  }
+  sync_folder(dirname(path));
 }
 
 export const read_object = (backend: Pick<Backend, 'path'>, key: string) => readFile(object_path(backend, key));

@@ -9,6 +9,7 @@ import { read_permit } from './signed-addresses.ts';
 /** `/storage/v1/object/sign/fichiers/<key>?token=…`: the originals, to those who were given their address. */
 export function storage_route(backend: Pick<Backend, 'path' | 'secrets'>): Hono {
   return new Hono().get('/object/sign/fichiers/:firm/:file', async (context) => {
+    const { signal } = context.req.raw; // Asked for before anything is waited for, or it may never tell.
     const { firm, file } = context.req.param();
     const key = `${firm}/${file}`;
     const download = context.req.query('download') ?? '';
@@ -30,10 +31,17 @@ export function storage_route(backend: Pick<Backend, 'path' | 'secrets'>): Hono 
       'Content-Length': String(end - start + 1),
       ...(range ? { 'Content-Range': `bytes ${start}-${end}/${found.size}` } : {}),
     };
-    const is_empty = context.req.method === 'HEAD' || found.size === 0;
-    const body = is_empty ? null : web_stream(createReadStream(path, { start, end }));
+    const is_empty = context.req.method === 'HEAD' || found.size === 0 || signal.aborted;
+    const body = is_empty ? null : read_part(path, { start, end }, signal);
     return new Response(body, { status: range ? 206 : 200, headers });
   });
+}
+
+/** Nobody else closes the file when the reader has gone before the first byte. */
+function read_part(path: string, range: Range, signal: AbortSignal) {
+  const file = createReadStream(path, range);
+  signal.addEventListener('abort', () => file.destroy());
+  return web_stream(file);
 }
 
 /**

@@ -7,7 +7,8 @@ export type Json = Record<string, unknown>;
 
 const TIMEOUT_MS = 10_000;
 const KEPT_MS = 60 * 60_000;
-const KEPT_MAX = 500;
+const KEPT_MAX = 100;
+const ANSWER_MAX_BYTES = 2_000_000;
 
 const SWITCHED_OFF = 'L’enrichissement par les registres publics est désactivé pour ce cabinet.';
 const NO_ANSWER = 'La source publique n’a pas répondu.';
@@ -26,7 +27,10 @@ export async function read_source(
   const known = kept.get(url.href);
   if (known && known.until > Date.now()) return { disponible: true, motif: null, data: known.data };
   try {
-    const answer = await outgoing_fetch(url.href, { headers: { accept: 'application/json' }, timeout_ms: TIMEOUT_MS });
+    const answer = await outgoing_fetch(url.href, {
+      headers: { accept: 'application/json' },
+      ...{ timeout_ms: TIMEOUT_MS, max_bytes: ANSWER_MAX_BYTES },
+    });
     const data: unknown = answer.ok ? await answer.json() : undefined;
     if (!is_object(data)) return { disponible: false, motif: NO_ANSWER };
     if (kept.size >= KEPT_MAX) kept.clear();

@@ -42,7 +42,8 @@ export const attribute_history = define_operation({
            left join cell_value_provenance as former
              on former.row_id = cell.row_id and former.field_id = cell.field_id and former.version = cell.version - 1
            where cell.table_id = $1 and ($2::uuid is null or cell.row_id = $2) and cell.created_at > noeuds.created_at
-             and ($3 = '' or lower(unaccent(former.value #>> '{}')) like '%' || $3 || '%')
+             and ($3 = '' or regexp_replace(lower(unaccent(former.value #>> '{}')), '[^[:alnum:]]+', ' ', 'g')
+               like '%' || $3 || '%')
            order by cell.created_at desc, attribut.code limit $4`,
           [ATTRIBUTE_HISTORY_TABLE, noeud_id, wanted, limite + 1],
         );

@@ -42,7 +42,8 @@ export const modify_attribute = define_operation({
   const given = { ...node.payload, [attribut_code]: value };
   const legal_system = moves ? await legal_system_of(tx, given) : system;
   const profile = await profile_in(tx, node.type_id, legal_system);
-  await check_list_values(tx, profile, given);
+  // The other values were there before: a list may have withdrawn them since.
+  await check_list_values(tx, profile, { [attribut_code]: value });
   const values = { ...given, ...(await derived_values(tx, profile, given)) };
 
   const changed = profile.filter(
