@@ -1,5 +1,7 @@
 import { spawnSync } from 'node:child_process';
+import { once } from 'node:events';
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { createServer, type Server } from 'node:http';
 import { join } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 import type { Page } from 'playwright-core';
@@ -51,15 +53,28 @@ export async function loading_subjects(page: Page, folder: string): Promise<Subj
       name: 'declarations and contracts loaded in the page',
       unit: 'ms',
       measure: async () => {
-        await page.route('**/declarations/*', (route) => {
-          const name = new URL(route.request().url()).pathname.split('/').at(-1) ?? '';
-          return route.fulfill({ body: readFileSync(join(folder, name)), contentType: 'text/javascript' });
-        });
-        return page.evaluate(async () => {
-          await import(new URL('/declarations/entry.mjs', location.href).href);
+        const { server, origin } = await serve(folder);
+        await page.goto(origin);
+        const loaded_in = await page.evaluate(async () => {
+          await import(new URL('/entry.mjs', location.href).href);
           return Number(Reflect.get(globalThis, 'loaded_in'));
         });
+        server.close();
+        return loaded_in;
       },
     },
   ];
+}
+
+/** An empty page and the built scripts beside it. */
+async function serve(folder: string): Promise<{ server: Server; origin: string }> {
+  const server = createServer((request, response) => {
+    const script = /^\/(.+\.mjs)$/.exec(request.url ?? '')?.[1];
+    response.setHeader('Content-Type', script ? 'text/javascript' : 'text/html');
+    response.end(script ? readFileSync(join(folder, script)) : '<!doctype html>');
+  });
+  server.listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  const address = server.address();
+  return { server, origin: `http://127.0.0.1:${typeof address === 'object' ? address?.port : ''}/` };
 }
