@@ -1,4 +1,3 @@
-import { act_as_page } from '#e2e/test-backend.ts';
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { constants, cpSync, mkdtempSync, rmSync } from 'node:fs';
@@ -8,6 +7,7 @@ import { fileURLToPath } from 'node:url';
 import { afterAll, expect, test, vi } from 'vitest';
 import { make_data_template } from '#e2e/database-template.ts';
 import { make_client } from '#e2e/firms.ts';
+import { act_as_page } from '#e2e/test-backend.ts';
 import { open_backend, type RunningBackend } from '../open-backend.ts';
 import { start_demonstration } from './demonstration.ts';
 import { STEPS } from './steps.ts';
