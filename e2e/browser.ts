@@ -1,8 +1,8 @@
 import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core';
-import { afterAll } from 'vitest';
 import { open_chromium_host } from '#main/host/chromium/host.ts';
 import { initialiser_application } from '#main/start.ts';
 import { find_chromium } from '../scripts/chromium.mjs';
+import { at_the_end } from './at-the-end.ts';
 
 let browser: Promise<Browser> | undefined;
 
@@ -16,7 +16,7 @@ export async function open_browser(): Promise<BrowserContext> {
 
 function launch(): Promise<Browser> {
   const launched = chromium.launch({ executablePath: find_chromium() });
-  afterAll(async () => (await launched).close());
+  at_the_end(async () => (await launched).close());
   return launched;
 }
 
@@ -24,7 +24,7 @@ function launch(): Promise<Browser> {
 export async function open_window(data_folder: string, page_url: string): Promise<BrowserContext> {
   const environment = { ZELU_DATA: data_folder, ZELU_PAGE_URL: page_url, ZELU_HEADLESS: '1' };
   const host = await open_chromium_host(environment, () => {});
-  afterAll(() => host.browser_context.close());
+  at_the_end(() => host.browser_context.close());
   await initialiser_application(host);
   host.browser_context.setDefaultTimeout(10_000);
   return host.browser_context;

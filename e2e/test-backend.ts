@@ -1,8 +1,9 @@
 import { constants, cpSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, vi } from 'vitest';
+import { vi } from 'vitest';
 import { open_backend, type RunningBackend } from '#backend/open-backend.ts';
+import { at_the_end } from './at-the-end.ts';
 import { make_data_template } from './database-template.ts';
 
 export { join_firm, last_letter, make_client, open_firm, PASSWORD } from './firms.ts';
@@ -17,7 +18,7 @@ export async function open_test_backend(): Promise<TestBackend> {
   const data_folder = mkdtempSync(join(tmpdir(), 'zelu-test-'));
   cpSync(await make_data_template(), data_folder, { recursive: true, mode: constants.COPYFILE_FICLONE });
   const backend = await open_backend({ data_folder, port: 0, durable: false });
-  afterAll(async () => {
+  at_the_end(async () => {
     await backend.close();
     rmSync(data_folder, { recursive: true, force: true });
   });

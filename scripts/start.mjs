@@ -12,6 +12,14 @@ const CLOSING_LIMIT_MS = 10_000;
 const children = new Set();
 let is_stopped_by_user = false;
 
+for (const signal of ['SIGINT', 'SIGTERM']) {
+  process.on(signal, async () => {
+    is_stopped_by_user = true;
+    await stop_all();
+    process.exit(0);
+  });
+}
+
 await main(async () => {
   require_node();
   await install_packages();
@@ -121,12 +129,4 @@ async function stop_all() {
   }
   await Promise.all(running.map(ended));
   clearTimeout(patience);
-}
-
-for (const signal of ['SIGINT', 'SIGTERM']) {
-  process.on(signal, async () => {
-    is_stopped_by_user = true;
-    await stop_all();
-    process.exit(0);
-  });
 }

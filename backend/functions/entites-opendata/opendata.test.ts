@@ -1,5 +1,5 @@
 import { createServer } from 'node:http';
-import { afterAll, expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { AddressCandidate, CompanyProposal, ParcelCandidate, PublicNotice } from '#contract/directory/open-data.ts';
 import { address_candidate } from './addresses.ts';
 import { company_proposal } from './companies.ts';
@@ -81,7 +81,7 @@ test('a source that is away, fails or talks nonsense is an answer; a good answer
     response.end(request.url?.startsWith('/html') ? '<html>' : '{"total_count": 0}');
   });
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
-  afterAll(() => server.close());
+  onTestFinished(() => void server.close());
   const address = server.address();
   const origin = `http://127.0.0.1:${typeof address === 'object' && address ? address.port : 0}`;
 
