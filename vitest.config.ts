@@ -32,6 +32,7 @@ export default defineConfig({
         define: build_settings(),
         test: {
           name: 'node',
+          sequence: { groupOrder: 0 },
           include: ['**/*.test.ts'],
           exclude: ['**/node_modules/**', 'dist/**', 'e2e/journeys/**'],
           pool: 'threads',
@@ -45,6 +46,8 @@ export default defineConfig({
         optimizeDeps: { include: page_libraries() },
         test: {
           name: 'browser',
+          // One project after the other: they would only take the processor from each other.
+          sequence: { groupOrder: 1 },
           include: ['renderer/**/*.test.tsx'],
           setupFiles: ['./scripts/browser-test-setup.ts'],
           // A second is too short on a machine that runs everything at once.
@@ -63,6 +66,7 @@ export default defineConfig({
         define: build_settings(),
         test: {
           name: 'journeys',
+          sequence: { groupOrder: 2 },
           include: ['e2e/journeys/**/*.test.ts'],
           testTimeout: 60_000,
           hookTimeout: 60_000,

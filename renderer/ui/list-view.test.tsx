@@ -13,7 +13,15 @@ const reading_place = () => {
   const first = document.elementFromPoint(left + 5, top + 1);
   return { text: first?.textContent, top: first?.getBoundingClientRect().top, height: scroller().scrollHeight };
 };
-const settled = () => new Promise((resolve) => setTimeout(resolve, 200));
+/** Waits until nothing has moved for a while: rows are measured after they are drawn. */
+async function settled() {
+  for (let [before, quiet] = ['', 0]; quiet < 4; ) {
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    const now = JSON.stringify(reading_place());
+    quiet = now === before ? quiet + 1 : 0;
+    before = now;
+  }
+}
 const distance_to_bottom = () => scroller().scrollHeight - scroller().scrollTop - scroller().clientHeight;
 
 test('a list of 50,000 rows holds only those near the visible part, and scrolling draws only new ones', async () => {
@@ -144,8 +152,7 @@ test('a list hidden for a moment keeps the heights of its rows and its place', a
   await view.rerender(<Tab hidden />);
   await settled();
   await view.rerender(<Tab hidden={false} />);
-  await settled();
-  expect(reading_place()).toEqual(before);
+  await expect.poll(reading_place).toEqual(before);
 });
 
 test('the plain form is a real list; a tree refuses a line that is no item of it', async () => {
