@@ -2,6 +2,7 @@ import { createHashRouter, Navigate, type RouteObject } from 'react-router';
 import { came_by_invitation } from '#renderer/app/backend/client.ts';
 import { AcceptInvitePage } from '#renderer/app/session/accept-invite-page.tsx';
 import { MODULE_MANIFEST } from '#renderer/manifest/modules/index.ts';
+import { PAGE_DESTINATIONS } from '#renderer/manifest/registries/page-destinations.ts';
 import { FALLBACK_MODULE_PATH } from '#renderer/manifest/runtime/module-entries.ts';
 import type { ModuleManifestEntry } from '#renderer/manifest/types/module-entry.ts';
 import { INVITATION_ADDRESS } from './identity-change.ts';
@@ -18,6 +19,7 @@ export const APP_ROUTES: RouteObject[] = [
       { index: true, element: <LandingRoute /> },
       ...MODULE_MANIFEST.flatMap(former_path_routes),
       ...MODULE_MANIFEST.map((module) => ({ path: module.path.slice(1), element: module_element(module) })),
+      ...PAGE_DESTINATIONS.map(({ path }) => ({ path: path.slice(1), element: <LandingRoute /> })),
       { path: 'invite', element: <AcceptInvitePage /> },
       { path: '*', element: <Navigate to={FALLBACK_MODULE_PATH} replace /> },
     ],

@@ -86,7 +86,7 @@ export function AcceptInvitePage() {
           onChange={(event) => set_confirmation(event.target.value)}
           help={
             differs && (
-              <InlineAlert tone="error" slot="accept-invite-mismatch">
+              <InlineAlert tone="error" slot="accept-invite-mismatch" className="mt-1">
                 {t('app.auth.accept_invite.mismatch')}
               </InlineAlert>
             )

@@ -89,7 +89,7 @@ export function SignUpForm({ onSwitchToLogin }: SignUpFormProps) {
         onChange={(event) => set_confirmation(event.target.value)}
         help={
           differs && (
-            <InlineAlert tone="error" slot="signup-mismatch">
+            <InlineAlert tone="error" slot="signup-mismatch" className="mt-1">
               {t('app.auth.signup.mismatch')}
             </InlineAlert>
           )
