@@ -4,17 +4,19 @@ import { getRequestListener } from '@hono/node-server';
 import { Hono } from 'hono';
 import { auth_route } from './auth/auth-route.ts';
 import { mailbox_page } from './auth/mailbox-page.ts';
+import { CHORES, TASK_HANDLERS } from './background-work.ts';
 import { open_data_folder } from './database/data-folder.ts';
 import { StartError } from './database/start-error.ts';
 import { FUNCTIONS } from './functions/all-operations.ts';
 import { PROCEDURES } from './functions/procedures/operations.ts';
-import type { Backend } from './http/backend.ts';
-import { allow_other_origins, only_for_this_machine } from './http/cross-origin.ts';
+import type { Backend, Network } from './http/backend.ts';
+import { allow_other_origins, only_for_hosts } from './http/cross-origin.ts';
 import { functions_route } from './http/functions-route.ts';
 import { open_read_journal } from './http/read-journal.ts';
 import { make_access_reader } from './http/request-identity.ts';
 import { manifest_declarations } from './manifest-declarations.ts';
 import { page_route } from './page-route.ts';
+import { start_worker, type Worker } from './processing/worker.ts';
 import { type ReadableTable, read_readable_tables } from './rest/readable-tables.ts';
 import { rest_route } from './rest/rest-route.ts';
 import { storage_route } from './storage/storage-route.ts';
@@ -26,17 +28,21 @@ const LAST_REQUESTS_MS = 3000;
 
 export type BackendOptions = {
   data_folder: string;
+  /** A PostgreSQL server. Without it the database is embedded, in the data folder. */
+  database_url?: string;
   /** 0 takes any free one. */
   port: number;
   /** False for data that no one will miss: faster, but a machine that loses power may lose it. */
   durable?: boolean;
+  network?: Network;
 };
 
-export type RunningBackend = Backend & { close(): Promise<void> };
+export type RunningBackend = Backend & { worker: Worker; close(): Promise<void> };
 
-/** The whole back end on one data folder, for this machine only. */
-export async function open_backend({ data_folder, port, durable }: BackendOptions): Promise<RunningBackend> {
-  const data = await open_data_folder(data_folder, { durable, declarations: manifest_declarations() });
+/** The whole back end on one data folder. It listens on the loopback address, also when it serves a network. */
+export async function open_backend(options: BackendOptions): Promise<RunningBackend> {
+  const { data_folder, database_url, port, durable, network } = options;
+  const data = await open_data_folder(data_folder, { database_url, durable, declarations: manifest_declarations() });
   const server = createServer({ keepAliveTimeout: KEEP_ALIVE_MS });
   try {
     const readable_tables = await read_readable_tables(data.database);
@@ -44,15 +50,17 @@ export async function open_backend({ data_folder, port, durable }: BackendOption
     // Nothing is waited for from here on: a request that came before its listener would never be answered.
     const reads = open_read_journal(data.database);
     const read_access = make_access_reader(data.secrets);
-    const backend: Backend = { ...data, reads, read_access, origin: `http://127.0.0.1:${own_port}` };
+    const backend: Backend = { ...data, reads, read_access, network, origin: `http://127.0.0.1:${own_port}` };
     const app = make_app(backend, own_port, readable_tables);
     // The library would put its own Request and Response in place of those of the whole process.
     server.on('request', getRequestListener(app.fetch, { overrideGlobalObjects: false }));
+    const worker = start_worker(backend, { handlers: TASK_HANDLERS, chores: CHORES, is_alone: !database_url });
     return {
       ...backend,
+      worker,
       async close() {
-        await stop(server);
-        await reads.close();
+        await Promise.all([stop(server), worker.stop()]);
+        await reads.close().catch((error: unknown) => console.error(`journal of reads: ${error}`));
         await data.close();
       },
     };
@@ -65,13 +73,15 @@ export async function open_backend({ data_folder, port, durable }: BackendOption
 
 function make_app(backend: Backend, port: number, readable_tables: Map<string, ReadableTable>): Hono {
   const app = new Hono();
-  app.use(only_for_this_machine(port));
+  const { network } = backend;
+  app.use(only_for_hosts(network ? [new URL(network.public_origin).host] : [`127.0.0.1:${port}`, `localhost:${port}`]));
   for (const service of ['auth', 'rest', 'functions', 'storage']) app.use(`/${service}/v1/*`, allow_other_origins);
   app.route('/auth/v1', auth_route(backend));
   app.route('/rest/v1', rest_route(backend, PROCEDURES, readable_tables));
   app.route('/functions/v1', functions_route(backend, FUNCTIONS));
   app.route('/storage/v1', storage_route(backend));
-  app.route('/courrier', mailbox_page(backend));
+  // The mail box shows every code to anybody.
+  if (!network) app.route('/courrier', mailbox_page(backend));
   app.route('/app', page_route(BUILT_PAGE));
   app.get('/', (context) => context.redirect('/app/'));
   // A window opens here while its connection to the main process is being made.

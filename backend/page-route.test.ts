@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { brotliDecompressSync } from 'node:zlib';
 import { Hono } from 'hono';
 import { afterAll, expect, test } from 'vitest';
-import { allow_other_origins, only_for_this_machine } from './http/cross-origin.ts';
+import { allow_other_origins, only_for_hosts } from './http/cross-origin.ts';
 import { page_route } from './page-route.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'zelu-page-'));
@@ -19,6 +19,7 @@ const app = new Hono().route('/app', page_route(join(folder, 'page')));
 test('the page is served with its types; what the build named after its content is kept for good', async () => {
   const index = await app.request('/app/');
   expect([await index.text(), index.headers.get('cache-control')]).toEqual(['<!doctype html>', 'no-cache']);
+  expect(index.headers.get('content-security-policy')).toBe("frame-ancestors 'none'");
   const known = { 'if-none-match': index.headers.get('etag') ?? '' };
   expect((await app.request('/app/index.html', { headers: known })).status).toBe(304);
 
@@ -28,13 +29,19 @@ test('the page is served with its types; what the build named after its content 
   expect(brotliDecompressSync(Buffer.from(await script.arrayBuffer())).toString()).toBe('start();');
 });
 
-test.each(['..%2fsecret.txt', '%2e%2e/secret.txt', 'assets/..%2f..%2fsecret.txt', '%zz', 'absent.js', 'assets'])(
-  '/app/%s is no file of the page',
-  async (path) => expect((await app.request(`/app/${path}`)).status).toBe(404),
-);
+test.each([
+  'x%5c..%5c..%5csecret.txt',
+  '..%5csecret.txt',
+  '..%2fsecret.txt',
+  '%2e%2e/secret.txt',
+  'assets/..%2f..%2fsecret.txt',
+  '%zz',
+  'absent.js',
+  'assets',
+])('/app/%s is no file of the page', async (path) => expect((await app.request(`/app/${path}`)).status).toBe(404));
 
 test('only this machine’s own names are answered, and pages of any origin with a token', async () => {
-  const guarded = new Hono().use(only_for_this_machine(54321)).use(allow_other_origins);
+  const guarded = new Hono().use(only_for_hosts(['127.0.0.1:54321', 'localhost:54321'])).use(allow_other_origins);
   guarded.get('/', (context) => context.text('ici'));
   const status = async (host: string) => (await guarded.request('/', { headers: { host } })).status;
   expect(await Promise.all(['127.0.0.1:54321', 'localhost:54321'].map(status))).toEqual([200, 200]);

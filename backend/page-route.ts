@@ -1,5 +1,5 @@
 import { readFile, stat } from 'node:fs/promises';
-import { extname, join, normalize } from 'node:path';
+import { extname, join } from 'node:path';
 import { promisify } from 'node:util';
 import { brotliCompress, constants } from 'node:zlib';
 import { Hono } from 'hono';
@@ -49,6 +49,9 @@ export function page_route(folder: string): Hono {
 
     context.header('Content-Type', MEDIA_TYPES[extname(name)] ?? 'application/octet-stream');
     context.header('X-Content-Type-Options', 'nosniff');
+    // A policy in the page's own markup can't forbid framing.
+    context.header('Content-Security-Policy', "frame-ancestors 'none'");
+    context.header('X-Frame-Options', 'DENY');
     context.header('Cache-Control', HASHED.test(name) ? 'public, max-age=31536000, immutable' : 'no-cache');
     context.header('ETag', file.tag);
     context.header('Vary', 'Accept-Encoding');
@@ -59,15 +62,13 @@ export function page_route(folder: string): Hono {
   });
 }
 
-/** Nothing for an address that leads out of the folder. */
+/** One folder or file name as the build writes them. It can't be "..", nor hold a separator of any system. */
+const PLAIN_NAME = /^[\w@~-][\w@~.-]*$/;
+
+/** The file's path inside the page's folder. Returns undefined for any address that could lead elsewhere. */
 function file_name(path: string): string | undefined {
-  try {
-    const asked = decodeURIComponent(path.replace(/^\/app\/?/, ''));
-    const name = normalize(asked === '' ? 'index.html' : asked).replaceAll('\\', '/');
-    return name.startsWith('../') ? undefined : name;
-  } catch {
-    return undefined;
-  }
+  const name = path.replace(/^\/app\/?/, '') || 'index.html';
+  return name.split('/').every((part) => PLAIN_NAME.test(part)) ? name : undefined;
 }
 
 async function pack_file(path: string, tag: string): Promise<PageFile> {

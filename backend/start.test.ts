@@ -1,58 +1,30 @@
-import { type ChildProcess, spawn } from 'node:child_process';
-import { once } from 'node:events';
 import { constants, cpSync, mkdtempSync, readdirSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { fileURLToPath } from 'node:url';
-import { afterEach, expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { at_the_end } from '#e2e/at-the-end.ts';
+import { run_backend_command, start_backend_command } from '#e2e/backend-command.ts';
 import { make_data_template } from '#e2e/database-template.ts';
-import { open_firm } from '#e2e/test-backend.ts';
+import { open_firm } from '#e2e/firms.ts';
 import { open_data_folder } from './database/data-folder.ts';
 
-const START = fileURLToPath(new URL('./start.ts', import.meta.url));
-const folders: string[] = [];
-const processes: ChildProcess[] = [];
-
-afterEach(() => {
-  for (const child of processes.splice(0)) child.kill('SIGKILL');
-  for (const folder of folders.splice(0)) rmSync(folder, { recursive: true, force: true });
-});
+vi.setConfig({ testTimeout: 120_000 });
 
 async function copy_of_data(): Promise<string> {
   const folder = mkdtempSync(join(tmpdir(), 'zelu-depart-'));
-  folders.push(folder);
+  at_the_end(() => rmSync(folder, { recursive: true, force: true }));
   cpSync(await make_data_template(), folder, { recursive: true, mode: constants.COPYFILE_FICLONE });
   return folder;
 }
 
-/** The real command, as `npm start` runs it. */
-function start(data_folder: string, port = '0', program = [START]) {
-  const child = spawn(process.execPath, ['--import', 'tsx', ...program], {
-    env: { ...process.env, ZELU_DATA: data_folder, ZELU_PORT: port, ZELU_SANS_DEMONSTRATION: '1' },
-    stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
-  });
-  processes.push(child);
-  const run = { child, output: '', errors: '', ended: once(child, 'exit') };
-  child.stdout?.on('data', (text) => {
-    run.output += text;
-  });
-  child.stderr?.on('data', (text) => {
-    run.errors += text;
-  });
-  return run;
-}
-
-async function start_until_ready(data_folder: string) {
-  const run = start(data_folder);
-  const [message] = await Promise.race([once(run.child, 'message'), run.ended.then(() => [undefined])]);
-  if (!message) throw new Error(run.errors);
-  return { ...run, run, origin: String(message.origin) };
-}
+const start = (data_folder: string, port = '0', program?: string[]) =>
+  run_backend_command({ ZELU_DATA: data_folder, ZELU_PORT: port }, program);
+const start_until_ready = (data_folder: string) => start_backend_command({ ZELU_DATA: data_folder });
 
 test('kill -9 in the middle of writes loses nothing that was answered, and the next start goes on', async () => {
   const data_folder = await copy_of_data();
   const first = await start_until_ready(data_folder);
-  expect(first.run.output).toBe('');
+  expect(first.output).toBe('');
   const client = await open_firm({ ...first, data_folder }, 'Cabinet', 'anne@cabinet.fr');
 
   const answered: string[] = [];

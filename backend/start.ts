@@ -1,22 +1,16 @@
 import { StartError } from './database/start-error.ts';
 import { start_demonstration } from './demo/demonstration.ts';
 import { open_backend } from './open-backend.ts';
-
-const data_folder = process.env['ZELU_DATA'];
-const port = Number(process.env['ZELU_PORT'] ?? 54321);
-/** Data that holds no account yet gets a firm to look around in, unless this says no. */
-const wants_demonstration = process.env['ZELU_SANS_DEMONSTRATION'] !== '1';
+import { read_settings } from './settings.ts';
 
 try {
-  if (!data_folder) throw new StartError('Indiquez dans ZELU_DATA le dossier des données.');
-  if (!Number.isInteger(port) || port < 0 || port > 65535)
-    throw new StartError('ZELU_PORT n’est pas un numéro de port.');
-  const backend = await open_backend({ data_folder, port });
+  const { wants_demonstration, ...options } = read_settings(process.env);
+  const backend = await open_backend(options);
   const { origin } = backend;
   const demonstration = wants_demonstration ? await start_demonstration(backend) : undefined;
   // Whoever started it with a channel says so in its own words.
   if (process.send) process.send({ origin });
-  else console.log(`zelu est prêt : ${origin}`);
+  else console.log(`zelu est prêt : ${backend.network?.public_origin ?? origin}`);
 
   let is_closing = false;
   const end = async () => {

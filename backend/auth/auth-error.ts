@@ -12,11 +12,14 @@ const AUTH_ERRORS = {
   session_not_found: { status: 403, message: 'The session of this token does not exist any more' },
   otp_expired: { status: 403, message: 'Token has expired or is invalid' },
   user_already_exists: { status: 422, message: 'User already registered' },
+  signup_disabled: { status: 422, message: 'Signups not allowed for this instance' },
+  email_not_sent: { status: 424, message: 'Error sending the confirmation email' },
   weak_password: { status: 422, message: 'Password is too weak' },
   over_email_send_rate_limit: {
     status: 429,
     message: 'Email rate limit exceeded: you can only request this after a minute',
   },
+  over_request_rate_limit: { status: 429, message: 'Too many attempts: try again in a few minutes' },
   not_found: { status: 404, message: 'No such operation' },
 } as const;
 

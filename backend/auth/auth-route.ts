@@ -1,15 +1,18 @@
 import { Hono } from 'hono';
 import { z } from 'zod';
-import { hash_password } from '../database/secrets.ts';
-import type { Member } from '../database/transaction.ts';
 import type { Backend } from '../http/backend.ts';
+import { caller_address } from '../http/caller-address.ts';
 import { read_json } from '../http/json-body.ts';
 import { refusal_of } from '../http/refusals.ts';
 import { AuthError } from './auth-error.ts';
-import { accept_invitation, end_invitation_links } from './invitations.ts';
-import { FOR_INVITED, require_strong_password } from './password-rules.ts';
-import { end_sessions, read_user, refresh_session } from './sessions.ts';
+import { accept_invitation } from './invitations.ts';
+import { mailbox_address } from './mailbox.ts';
+import { end_sessions, read_user, refresh_session, require_session, type SessionOwner } from './sessions.ts';
+import { set_password } from './set-password.ts';
 import { confirm_address, resend_code, sign_in, sign_up } from './sign-up.ts';
+
+/** Anybody may call these routes, and none of them needs more. */
+const AUTH_BODY_MAX_BYTES = 16_000;
 
 const EMAIL = z
   .string()
@@ -19,15 +22,22 @@ const EMAIL = z
   .regex(/^[^@\s]+@[^@\s]+\.[^@\s]+$/);
 /** Hashing takes longer for longer texts. */
 const PASSWORD = z.string().max(1000);
+const FIRM_NAME = z.string().trim().min(1).max(200);
 
 const SignUpBody = z.object({
   email: EMAIL,
   password: PASSWORD,
-  data: z.object({ firm_name: z.string().trim().min(1).max(200) }),
+  data: z.object({ firm_name: FIRM_NAME }),
 });
 const PasswordBody = z.object({ email: EMAIL, password: PASSWORD });
 const RefreshBody = z.object({ refresh_token: z.string() });
-const CodeBody = z.object({ email: EMAIL, token: z.string(), type: z.enum(['signup', 'email']) });
+const CodeBody = z.object({
+  email: EMAIL,
+  token: z.string(),
+  type: z.enum(['signup', 'email']),
+  password: PASSWORD.optional(),
+  firm_name: FIRM_NAME.optional(),
+});
 const ResendBody = z.object({ email: EMAIL });
 const UserBody = z.object({ password: PASSWORD.optional() });
 const SCOPE = z.enum(['global', 'local', 'others']).catch('global');
@@ -38,24 +48,21 @@ export function auth_route(backend: Backend): Hono {
   const app = new Hono();
 
   async function body_of<S extends z.ZodType>(request: Request, schema: S): Promise<z.output<S>> {
-    const parsed = schema.safeParse(await read_json(request));
+    const parsed = schema.safeParse(await read_json(request, AUTH_BODY_MAX_BYTES));
     if (!parsed.success) throw new AuthError('validation_failed');
     return parsed.data;
   }
-  async function signed_in(request: Request): Promise<Member & { session_id: string }> {
+  async function signed_in(request: Request): Promise<SessionOwner> {
     const access = await backend.read_access(request.headers);
     if ('problem' in access) throw new AuthError(access.problem === 'missing' ? 'no_authorization' : 'bad_jwt');
-    const { member } = access;
-    const session = await database.as_owner((tx) =>
-      tx.row<{ session_id: string }>('select session_id from auth.sessions where session_id = $1 limit 1', [
-        member.session_id,
-      ]),
-    );
-    if (!session) throw new AuthError('session_not_found');
-    return { ...member, ...session };
+    const { user_id, session_id } = access.member;
+    if (session_id === null) throw new AuthError('session_not_found');
+    await database.as_owner((tx) => require_session(tx, { user_id, session_id }));
+    return { user_id, session_id };
   }
 
   app.get('/health', (context) => context.json({ name: 'zelu' }));
+  app.get('/settings', (context) => context.json({ mailbox: mailbox_address(backend) }));
 
   app.post('/signup', async (context) => {
     const { email, password, data } = await body_of(context.req.raw, SignUpBody);
@@ -65,15 +72,15 @@ export function auth_route(backend: Backend): Hono {
   app.post('/token', async (context) => {
     if (context.req.query('grant_type') === 'refresh_token') {
       const { refresh_token } = await body_of(context.req.raw, RefreshBody);
-      return context.json(await database.as_owner((tx) => refresh_session(backend, tx, refresh_token)));
+      return context.json(await refresh_session(backend, refresh_token));
     }
     const { email, password } = await body_of(context.req.raw, PasswordBody);
-    return context.json(await sign_in(backend, email, password));
+    return context.json(await sign_in(backend, { email, caller: caller_address(backend, context) }, password));
   });
 
   app.post('/verify', async (context) => {
-    const { email, token } = await body_of(context.req.raw, CodeBody);
-    return context.json(await confirm_address(backend, email, token));
+    const { email, token, password, firm_name } = await body_of(context.req.raw, CodeBody);
+    return context.json(await confirm_address(backend, { email, code: token, password, firm_name }));
   });
 
   app.post('/resend', async (context) => {
@@ -88,18 +95,10 @@ export function auth_route(backend: Backend): Hono {
   });
 
   app.put('/user', async (context) => {
-    const { user_id } = await signed_in(context.req.raw);
+    const owner = await signed_in(context.req.raw);
     const { password } = await body_of(context.req.raw, UserBody);
-    if (password !== undefined) require_strong_password(password, FOR_INVITED);
-    const password_hash = password === undefined ? undefined : await hash_password(password);
-    const user = await database.as_owner(async (tx) => {
-      if (password_hash) {
-        await tx.run('update auth.users set password_hash = $2 where id = $1', [user_id, password_hash]);
-        await end_invitation_links(tx, user_id);
-      }
-      return read_user(tx, user_id);
-    });
-    return context.json(user);
+    if (password !== undefined) await set_password(backend, owner, password);
+    return context.json(await database.as_owner((tx) => read_user(tx, owner.user_id)));
   });
 
   app.post('/logout', async (context) => {

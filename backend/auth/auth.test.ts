@@ -10,6 +10,9 @@ import {
   PASSWORD,
   type TestBackend,
 } from '#e2e/test-backend.ts';
+import { make_access_token } from '../http/request-identity.ts';
+import { send_letter } from './mailbox.ts';
+import { count_try, note_right_password, TRIES_MAX } from './password-tries.ts';
 
 let backend: TestBackend;
 beforeAll(async () => {
@@ -26,6 +29,9 @@ const session_of = async (client: SupabaseClient): Promise<Session> => {
   if (!data.session) throw new Error('nobody is signed in');
   return data.session;
 };
+const sign_in_error = async (email: string, password = PASSWORD) =>
+  (await make_client(backend.origin).auth.signInWithPassword({ email, password })).error?.code ?? null;
+const firm_status = async (client: SupabaseClient) => (await client.from('companies').select('name')).status;
 /** Minutes go by for what the database knows about an address. */
 const let_pass = (interval: string) =>
   backend.database.as_owner((tx) =>
@@ -144,7 +150,7 @@ describe('codes', () => {
   });
 });
 
-test('two windows that refresh at once both go on; later the old token is worth nothing', async () => {
+test('two windows that refresh at once both go on; a later replay of the old token ends the session', async () => {
   const client = await open_firm(backend, 'Cabinet Double', 'double@centre.fr');
   const { refresh_token } = await session_of(client);
   const refresh = () => make_client(backend.origin).auth.refreshSession({ refresh_token });
@@ -154,17 +160,86 @@ test('two windows that refresh at once both go on; later the old token is worth 
   await backend.database.as_owner((tx) =>
     tx.run(`update auth.sessions set rotated_at = rotated_at - interval '11 seconds'`),
   );
-  expect((await refresh()).error?.code).toBe('refresh_token_not_found');
+  const owner = make_client(backend.origin);
   const next = windows[0].data.session?.refresh_token ?? '';
-  expect((await make_client(backend.origin).auth.refreshSession({ refresh_token: next })).error).toBeNull();
+  expect((await owner.auth.refreshSession({ refresh_token: next })).error).toBeNull();
+  expect((await refresh()).error?.code).toBe('refresh_token_not_found');
+  expect(await firm_status(owner)).toBe(401);
+  expect((await owner.auth.refreshSession()).error?.code).toBe('refresh_token_not_found');
 });
 
-test('a damaged token opens nothing', async () => {
+describe('somebody else signs up with the same address', () => {
+  const INTRUDER = 'Intrus-de-2026';
+  const intrude = (email: string) =>
+    make_client(backend.origin).auth.signUp({ email, password: INTRUDER, options: { data: { firm_name: 'Intrus' } } });
+
+  test.each(['before', 'after'])('%s its owner, whose password and firm name count', async (when) => {
+    const email = `${when}@centre.fr`;
+    const owner = make_client(backend.origin);
+    if (when === 'before') await intrude(email);
+    await sign_up(owner, email);
+    if (when === 'after') await intrude(email);
+    const typed = { password: PASSWORD, firm_name: 'Cabinet' };
+    await owner.auth.verifyOtp({ email, token: code_of(email), type: 'signup', ...typed });
+    expect((await owner.from('companies').select('name')).data).toEqual([{ name: 'Cabinet' }]);
+    expect([await sign_in_error(email, INTRUDER), await sign_in_error(email)]).toEqual(['invalid_credentials', null]);
+  });
+
+  test('a code that comes without a password confirms nobody’s', async () => {
+    const email = 'sans@centre.fr';
+    const owner = make_client(backend.origin);
+    await sign_up(owner, email);
+    await intrude(email);
+    expect((await owner.auth.verifyOtp({ email, token: code_of(email), type: 'signup' })).error).toBeNull();
+    expect(await sign_in_error(email, INTRUDER)).toBe('invalid_credentials');
+  });
+});
+
+describe('wrong passwords', () => {
+  test('are limited even when sent all at once, and forgotten after five minutes', async () => {
+    const email = 'vise@centre.fr';
+    await open_firm(backend, 'Cabinet Visé', email);
+    const errors = await Promise.all(Array.from({ length: 25 }, () => sign_in_error(email, 'faux')));
+    expect(errors.filter((code) => code === 'invalid_credentials')).toHaveLength(TRIES_MAX.pair);
+    expect([await sign_in_error(email), await sign_in_error('paul@centre.fr')]).toEqual([
+      'over_request_rate_limit',
+      null,
+    ]);
+    await backend.database.as_owner((tx) =>
+      tx.run(`update auth.password_tries set tried_at = tried_at - interval '5 minutes'`),
+    );
+    expect(await sign_in_error(email)).toBeNull();
+  });
+
+  test('are limited by caller and by account, but strangers can’t lock the owner out', async () => {
+    const may_try = (email: string, caller: string) =>
+      backend.database
+        .as_owner((tx) => count_try(tx, { email, caller }))
+        .then(
+          () => true,
+          () => false,
+        );
+    for (let index = 0; index < TRIES_MAX.caller; index += 1) await may_try(`${index}@liste.fr`, 'sweeper');
+    expect([await may_try('a@liste.fr', 'sweeper'), await may_try('a@liste.fr', 'other')]).toEqual([false, true]);
+
+    const email = 'cible@liste.fr';
+    await backend.database.as_owner((tx) => note_right_password(tx, { email, caller: 'office' }));
+    for (let index = 0; index < TRIES_MAX.account; index += 1) await may_try(email, `stranger ${index}`);
+    expect([await may_try(email, 'stranger'), await may_try(email, 'office')]).toEqual([false, true]);
+  });
+});
+
+test('a damaged token opens nothing, nor does one that names somebody else’s session', async () => {
   const client = await open_firm(backend, 'Cabinet Jeton', 'jeton@centre.fr');
   const { access_token } = await session_of(client);
   const [header, , signature] = access_token.split('.');
   const payload = Buffer.from(JSON.stringify({ sub: 'autre', session_id: 'autre', aud: 'authenticated', exp: 4e9 }));
+  const { session_id } = JSON.parse(Buffer.from(access_token.split('.')[1] ?? '', 'base64url').toString());
+  const paul = await backend.database.as_owner((tx) =>
+    tx.row<{ id: string }>(`select id from auth.users where email = 'paul@centre.fr'`),
+  );
   const tokens = [
+    await make_access_token(backend.secrets, { user_id: paul?.id ?? '', session_id, email: '', app_metadata: {} }, 4e9),
     `${access_token.slice(0, -4)}AAAA`,
     `${header}.${payload.toString('base64url')}.${signature}`,
     `${Buffer.from('{"alg":"none"}').toString('base64url')}.${payload.toString('base64url')}.`,
@@ -191,6 +266,53 @@ describe('invitations', () => {
     return { path: arrival.pathname, fragment: new URLSearchParams(arrival.hash.slice(1)) };
   }
 
+  async function follow_link(email: string) {
+    const { fragment } = await open_link(email);
+    const guest = make_client(backend.origin);
+    const access_token = fragment.get('access_token') ?? '';
+    await guest.auth.setSession({ access_token, refresh_token: fragment.get('refresh_token') ?? '' });
+    return guest;
+  }
+
+  test('of two browsers that opened one link, only the first to choose a password stays', async () => {
+    const admin = await open_firm(backend, 'Cabinet Course', 'course@centre.fr');
+    const email = 'deux@centre.fr';
+    const { id } = (await invite(admin, { email, role: 'membre' })).data.invitation;
+    const guests = [await follow_link(email), await follow_link(email)];
+    const results = await Promise.all(
+      guests.map((guest, index) => guest.auth.updateUser({ password: PASSWORD + index })),
+    );
+    const winner = results.findIndex(({ error }) => error === null);
+    expect(await Promise.all(guests.map(firm_status))).toEqual(winner === 0 ? [200, 401] : [401, 200]);
+    expect(results.filter(({ error }) => error === null)).toHaveLength(1);
+    expect(await sign_in_error(email, PASSWORD + winner)).toBeNull();
+    expect((await invite(admin, { revoke_invitation_id: id })).error.context.status).toBe(422);
+  });
+
+  test('until a password is chosen, inviting again changes the role and revoking takes the access away', async () => {
+    const admin = await open_firm(backend, 'Cabinet Regret', 'regret@centre.fr');
+    const email = 'regrette@centre.fr';
+    const { id } = (await invite(admin, { email, role: 'admin' })).data.invitation;
+    const guest = await follow_link(email);
+    await invite(admin, { email, role: 'membre' });
+    expect((await guest.auth.getUser()).data.user?.app_metadata['role']).toBe('membre');
+
+    expect((await invite(admin, { revoke_invitation_id: id })).data.revoked).toBe(true);
+    expect(await firm_status(guest)).toBe(401);
+    expect((await guest.auth.updateUser({ password: PASSWORD })).error).not.toBeNull();
+    expect((await sign_up(make_client(backend.origin), email)).error).toBeNull();
+  });
+
+  test('a flood of codes doesn’t push an invitation out of the mail box', async () => {
+    const admin = await open_firm(backend, 'Cabinet Flot', 'flot@centre.fr');
+    await invite(admin, { email: 'attendu@centre.fr', role: 'membre' });
+    for (let index = 0; index < 120; index += 1) {
+      send_letter({ ...backend, is_quiet: true }, { to: `${index}@flot.fr`, subject: '', text: '', code: '000000' });
+    }
+    expect(last_letter(backend, 'attendu@centre.fr').link).toBeDefined();
+    expect(() => code_of('flot@centre.fr')).toThrow('no letter');
+  });
+
   test('an invited person joins the firm, and the link ends with the choice of a password', async () => {
     const admin = await open_firm(backend, 'Cabinet Hôte', 'hote@centre.fr');
     const email = 'invite@centre.fr';
@@ -199,10 +321,7 @@ describe('invitations', () => {
 
     const first = await open_link(email);
     expect([first.path, first.fragment.get('type')]).toEqual(['/app/', 'invite']);
-    const second = await open_link(email); // The page was closed too early.
-    const guest = make_client(backend.origin);
-    const access_token = second.fragment.get('access_token') ?? '';
-    await guest.auth.setSession({ access_token, refresh_token: second.fragment.get('refresh_token') ?? '' });
+    const guest = await follow_link(email); // The page was closed too early.
     expect((await guest.from('companies').select('name')).data).toEqual([{ name: 'Cabinet Hôte' }]);
 
     expect((await guest.auth.updateUser({ password: 'court' })).error?.message).toMatch(/au moins 12 caractères/);

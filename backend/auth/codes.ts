@@ -1,7 +1,8 @@
 import { randomInt } from 'node:crypto';
 import type { Transaction } from '../database/transaction.ts';
 import type { Backend } from '../http/backend.ts';
-import { send_letter } from './mailbox.ts';
+import { AuthError } from './auth-error.ts';
+import { deliver_letter } from './deliver-letter.ts';
 
 const TRIES = 5;
 
@@ -10,16 +11,23 @@ type StoredCode = { code_hash: string; is_usable: boolean; is_recent: boolean };
 const hash_code = (backend: Backend, user_id: string, code: string) =>
   backend.secrets.sign('email-codes', `${user_id} ${code}`);
 
+/** Not "until `now()`": that is when this transaction began, and it may have waited for one that began later. */
 const read_code = (tx: Transaction, user_id: string) =>
   tx.row<StoredCode>(
-    `select code_hash, tries < $2 and expires_at > now() as is_usable, created_at between now() - interval '1 minute' and now() as is_recent
+    `select code_hash, tries < $2 and expires_at > now() as is_usable,
+       created_at between now() - interval '1 minute' and clock_timestamp() as is_recent
      from auth.codes where user_id = $1`,
     [user_id, TRIES],
   );
 
-/** Sends a new code, at most one a minute. Answers whether it did. A clock that was put back doesn't count as waiting. */
-export async function send_code(backend: Backend, tx: Transaction, user: { id: string; email: string }) {
-  if ((await read_code(tx, user.id))?.is_recent) return false;
+type User = { id: string; email: string };
+
+/** A code that is stored, and still has to be sent with `send_code`. */
+export type NewCode = { user: User; code: string };
+
+/** Stores a new code, at most one a minute; otherwise throws. A clock that was put back doesn't count as waiting. */
+export async function make_code(backend: Backend, tx: Transaction, user: User): Promise<NewCode> {
+  if (await is_too_soon(tx, user)) throw new AuthError('over_email_send_rate_limit');
   const code = String(randomInt(1_000_000)).padStart(6, '0');
   await tx.run(
     `insert into auth.codes (user_id, code_hash, expires_at) values ($1, $2, now() + interval '15 minutes')
@@ -27,18 +35,26 @@ export async function send_code(backend: Backend, tx: Transaction, user: { id: s
        set code_hash = excluded.code_hash, expires_at = excluded.expires_at, tries = 0, created_at = now()`,
     [user.id, hash_code(backend, user.id, code)],
   );
-  send_letter(backend, {
-    to: user.email,
-    subject: 'Votre code de confirmation zelu',
-    text: 'Saisissez ce code dans zelu pour confirmer votre adresse. Il expire dans 15 minutes.',
-    code,
-  });
-  return true;
+  return { user, code };
 }
 
-/** For someone who is about to be asked for a code: the one sent before serves as long as it can. */
-export async function send_code_if_needed(backend: Backend, tx: Transaction, user: { id: string; email: string }) {
-  return (await read_code(tx, user.id))?.is_usable || (await send_code(backend, tx, user));
+/** For someone who is about to be asked for a code: returns undefined as long as the one sent before can serve. */
+export async function make_code_if_needed(backend: Backend, tx: Transaction, user: User) {
+  return (await read_code(tx, user.id))?.is_usable ? undefined : make_code(backend, tx, user);
+}
+
+/** Sends a code once it is committed. If it can't be sent, throws and deletes it, so that the next try makes another. */
+export async function send_code(backend: Backend, { user, code }: NewCode): Promise<void> {
+  const text = 'Saisissez ce code dans zelu pour confirmer votre adresse. Il expire dans 15 minutes.';
+  const letter = { to: user.email, subject: 'Votre code de confirmation zelu', text, code };
+  if ((await deliver_letter(backend, letter)) !== 'failed') return;
+  await backend.database.as_owner((tx) =>
+    tx.run('delete from auth.codes where user_id = $1 and code_hash = $2', [
+      user.id,
+      hash_code(backend, user.id, code),
+    ]),
+  );
+  throw new AuthError('email_not_sent');
 }
 
 /** A right code works once; a wrong one counts against the five tries. */
@@ -52,3 +68,6 @@ export async function use_code(backend: Backend, tx: Transaction, user_id: strin
   await tx.run('delete from auth.codes where user_id = $1', [user_id]);
   return true;
 }
+
+/** Whether `make_code` would throw. */
+export const is_too_soon = async (tx: Transaction, user: User) => (await read_code(tx, user.id))?.is_recent === true;

@@ -1,40 +1,39 @@
 import { createHash, randomBytes } from 'node:crypto';
 import type { FirmTransaction, Transaction } from '../database/transaction.ts';
 import type { Backend } from '../http/backend.ts';
-import { send_letter } from './mailbox.ts';
+import { LINK_DAYS, type NewLetter } from './mailbox.ts';
 import { give_session } from './sessions.ts';
 
 const hash_secret = (secret: string) => createHash('sha256').update(secret).digest('base64url');
 
-/** Gives an open invitation a new link, valid for seven days, and sends it. Former links end with that. */
-export async function send_invitation(backend: Backend, tx: FirmTransaction, invitation_id: string): Promise<void> {
+/** Gives an open invitation a new link, and returns the e-mail that carries it. Former links stop working. */
+export async function renew_link(backend: Backend, tx: FirmTransaction, invitation_id: string): Promise<NewLetter> {
   const secret = randomBytes(24).toString('hex');
-  const invitation = await tx.row<{ email: string; firm: string }>(
+  const invitation = await tx.one<{ email: string; firm: string }>(
     `update companies_invitations as invitation
-     set code_hash = $2, expires_at = now() + interval '7 days' from companies
+     set code_hash = $2, expires_at = now() + make_interval(days => $3) from companies
      where invitation.id = $1 and companies.id = company_id returning email, companies.name as firm`,
-    [invitation_id, hash_secret(secret)],
+    [invitation_id, hash_secret(secret), LINK_DAYS],
   );
-  if (!invitation) throw new Error('no such invitation');
-  send_letter(backend, {
+  return {
     to: invitation.email,
     subject: `Invitation à rejoindre « ${invitation.firm} »`,
-    text: `Ouvrez ce lien pour rejoindre « ${invitation.firm} » et choisir votre mot de passe. Il est valable sept jours.`,
-    link: `${backend.origin}/auth/v1/verify?type=invite&token=${secret}`,
-  });
+    text: `Ouvrez ce lien pour rejoindre « ${invitation.firm} » et choisir votre mot de passe. Il est valable ${LINK_DAYS} jours.`,
+    link: `${backend.network?.public_origin ?? backend.origin}/auth/v1/verify?type=invite&token=${secret}`,
+  };
 }
 
 type Invitation = { id: string; company_id: string; email: string; role: string };
 
 /**
- * Opens a session for the invited person, who then chooses a password. Until that is done the link goes on working:
- * somebody who closed the page too early would otherwise be shut out.
+ * Opens a session for the invited person, who then chooses a password. Until then the invitation stays pending: it can
+ * be revoked, and its link still works for somebody who closed the page too early.
  */
 export function accept_invitation(backend: Backend, secret: string) {
   return backend.database.as_owner(async (tx) => {
     const invitation = await tx.row<Invitation>(
       `select id, company_id, email, role from companies_invitations
-       where code_hash = $1 and status <> 'revoked' and expires_at > now()`,
+       where code_hash = $1 and status = 'pending' and expires_at > now() for update`,
       [hash_secret(secret)],
     );
     if (!invitation) return undefined;
@@ -45,17 +44,14 @@ export function accept_invitation(backend: Backend, secret: string) {
       [invitation.company_id, user_id, invitation.role],
     );
     if (membership?.company_id !== invitation.company_id) return undefined;
-    await tx.run(`update companies_invitations set status = 'accepted', accepted_user_id = $2 where id = $1`, [
-      invitation.id,
-      user_id,
-    ]);
+    await tx.run('update companies_invitations set accepted_user_id = $2 where id = $1', [invitation.id, user_id]);
     return give_session(backend, tx, user_id);
   });
 }
 
 /** Whoever signed up with this address without confirming it may not have been its owner: that password goes. */
 async function add_user(tx: Transaction, email: string): Promise<string> {
-  const user = await tx.row<{ id: string }>(
+  const user = await tx.one<{ id: string }>(
     `insert into auth.users as known (email, email_confirmed_at) values ($1, now())
      on conflict (lower(email)) do update set
        password_hash = case when known.email_confirmed_at is null then null else known.password_hash end,
@@ -63,11 +59,14 @@ async function add_user(tx: Transaction, email: string): Promise<string> {
      returning id`,
     [email],
   );
-  if (!user) throw new Error('the account was not stored');
   return user.id;
 }
 
-/** The link has done its work once its person can sign in without it. */
-export async function end_invitation_links(tx: Transaction, user_id: string): Promise<void> {
-  await tx.run('update companies_invitations set code_hash = null where accepted_user_id = $1', [user_id]);
+/** Marks the invitation that a person came by as accepted, which ends its link. Called when they choose a password. */
+export async function complete_invitation(tx: Transaction, user_id: string): Promise<void> {
+  await tx.run(
+    `update companies_invitations set status = 'accepted', code_hash = null
+     where accepted_user_id = $1 and status = 'pending'`,
+    [user_id],
+  );
 }

@@ -14,17 +14,37 @@ export type Letter = {
   sent_at: string;
 };
 
-const LETTERS_KEPT = 100;
+export type NewLetter = Omit<Letter, 'sent_at'>;
 
-/** Writes the letter at once: called inside the transaction that makes its code valid. */
-export function send_letter(backend: Backend, letter: Omit<Letter, 'sent_at'>): void {
+/** How long the link of an invitation works. */
+export const LINK_DAYS = 7;
+const CODES_KEPT = 100;
+
+/** Where people read the e-mails that this back end keeps on the machine; null if it sends them out. */
+export const mailbox_address = (backend: Backend): string | null =>
+  backend.network ? null : `${backend.origin}/courrier`;
+
+/** Puts a letter into the mail box of this machine. */
+export function send_letter(backend: Backend, letter: NewLetter): void {
   const folder = join(backend.path, 'courrier');
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   const sent_at = new Date().toISOString();
-  const name = `${sent_at.replaceAll(':', '-')}-${randomUUID()}.json`;
+  const name = `${file_time(sent_at)}-${randomUUID()}${letter.link ? LINK_FILE_END : '.json'}`;
   writeFileSync(join(folder, name), JSON.stringify({ ...letter, sent_at }, null, 2), { mode: 0o600 });
-  for (const old of letter_files(folder).slice(LETTERS_KEPT)) rmSync(join(folder, old), { force: true });
+  remove_old_letters(folder);
   if (!backend.is_quiet) console.log(`Courrier pour ${letter.to} (${letter.subject}) : ${backend.origin}/courrier`);
+}
+
+const LINK_FILE_END = '.link.json';
+const file_time = (time: string) => time.replaceAll(':', '-');
+
+/** Anybody can have codes sent, so only the latest are kept. An invitation is kept for as long as its link works. */
+function remove_old_letters(folder: string): void {
+  const names = letter_files(folder);
+  const oldest_link = file_time(new Date(Date.now() - LINK_DAYS * 86_400_000).toISOString());
+  const old_codes = names.filter((name) => !name.endsWith(LINK_FILE_END)).slice(CODES_KEPT);
+  const old_links = names.filter((name) => name.endsWith(LINK_FILE_END) && name < oldest_link);
+  for (const name of [...old_codes, ...old_links]) rmSync(join(folder, name), { force: true });
 }
 
 /** Newest first, without those that a full disk or a power cut left unfinished. */

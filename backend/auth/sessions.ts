@@ -49,16 +49,37 @@ export async function give_session(backend: Backend, tx: Transaction, user_id: s
   return { access_token, token_type: 'bearer', expires_in: ACCESS_TOKEN_SECONDS, expires_at, refresh_token, user };
 }
 
-/** A refresh token works once, and for ten seconds more: two windows that wake up together both send it. */
-export async function refresh_session(backend: Backend, tx: Transaction, refresh_token: string) {
-  await tx.run(`delete from auth.sessions where expires_at < now() or rotated_at < now() - interval '10 seconds'`);
-  const found = await tx.row<{ user_id: string; session_id: string }>(
-    `update auth.sessions set rotated_at = coalesce(rotated_at, now()) where refresh_hash = $1
-     returning user_id, session_id`,
-    [hash_token(refresh_token)],
-  );
-  if (!found) throw new AuthError('refresh_token_not_found');
-  return give_session(backend, tx, found.user_id, found.session_id);
+/** A used refresh token works for this long more: two windows that wake up together both send it. */
+const REUSE_SECONDS = 10;
+
+/**
+ * Exchanges a refresh token for the next one. A token that comes back after its grace was copied, and nobody can tell
+ * which holder is the thief: its whole session ends.
+ */
+export async function refresh_session(backend: Backend, refresh_token: string) {
+  const session = await backend.database.as_owner(async (tx) => {
+    await tx.run('delete from auth.sessions where expires_at < now()');
+    const found = await tx.row<{ user_id: string; session_id: string; is_replayed: boolean }>(
+      `update auth.sessions set rotated_at = coalesce(rotated_at, now()) where refresh_hash = $1
+       returning user_id, session_id, rotated_at < now() - make_interval(secs => $2) as is_replayed`,
+      [hash_token(refresh_token), REUSE_SECONDS],
+    );
+    if (!found) return undefined;
+    if (!found.is_replayed) return give_session(backend, tx, found.user_id, found.session_id);
+    await end_sessions(tx, 'local', found.user_id, found.session_id);
+    return undefined;
+  });
+  // Thrown outside the transaction, which would otherwise be undone.
+  if (!session) throw new AuthError('refresh_token_not_found');
+  return session;
+}
+
+export type SessionOwner = { user_id: string; session_id: string };
+
+/** Throws unless the session is still open and belongs to this person. */
+export async function require_session(tx: Transaction, { user_id, session_id }: SessionOwner): Promise<void> {
+  const sql = 'select from auth.sessions where session_id = $1 and user_id = $2 limit 1';
+  if (!(await tx.row(sql, [session_id, user_id]))) throw new AuthError('session_not_found');
 }
 
 export type SignOutScope = 'global' | 'local' | 'others';

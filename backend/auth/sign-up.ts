@@ -2,9 +2,10 @@ import { hash_password, is_password } from '../database/secrets.ts';
 import type { Transaction } from '../database/transaction.ts';
 import type { Backend } from '../http/backend.ts';
 import { AuthError } from './auth-error.ts';
-import { send_code, send_code_if_needed, use_code } from './codes.ts';
+import { is_too_soon, make_code, make_code_if_needed, send_code, use_code } from './codes.ts';
 import { open_firm } from './firms.ts';
 import { require_strong_password } from './password-rules.ts';
+import { count_try, note_right_password, type PasswordTry } from './password-tries.ts';
 import { give_session, read_user } from './sessions.ts';
 
 type Account = {
@@ -22,35 +23,61 @@ const find_account = (tx: Transaction, email: string) =>
     [email],
   );
 
+/** On a network only the first firm is opened by signing up; everybody else joins by invitation. */
+async function is_sign_up_closed(backend: Backend, tx: Transaction): Promise<boolean> {
+  return backend.network !== undefined && (await tx.row('select from companies limit 1')) !== undefined;
+}
+
+async function require_open_sign_up(backend: Backend, tx: Transaction): Promise<void> {
+  if (await is_sign_up_closed(backend, tx)) throw new AuthError('signup_disabled');
+}
+
 export type SignUp = { email: string; password: string; firm_name: string };
 
-/** Keeps the account until its address is confirmed; signing up again before that corrects it. */
+/** Keeps the account until its address is confirmed; signing up again before that replaces it (see `confirm_address`). */
 export async function sign_up(backend: Backend, { email, password, firm_name }: SignUp) {
   require_strong_password(password);
   const password_hash = await hash_password(password);
-  return backend.database.as_owner(async (tx) => {
+  const { user, new_code } = await backend.database.as_owner(async (tx) => {
+    await require_open_sign_up(backend, tx);
     const known = await find_account(tx, email);
     if (known?.email_confirmed_at) throw new AuthError('user_already_exists');
-    const user = await tx.row<{ id: string; email: string }>(
+    const stored = await tx.one<{ id: string; email: string }>(
       `insert into auth.users (email, password_hash, user_metadata) values ($1, $2, $3)
        on conflict (lower(email)) do update
-         set password_hash = excluded.password_hash, user_metadata = excluded.user_metadata
+         set password_hash = excluded.password_hash, user_metadata = excluded.user_metadata, signed_up_again = true
        returning id, email`,
       [email, password_hash, { firm_name }],
     );
-    if (!user) throw new Error('the account was not stored');
-    if (!(await send_code_if_needed(backend, tx, user))) throw new AuthError('over_email_send_rate_limit');
-    return read_user(tx, user.id);
+    return { new_code: await make_code_if_needed(backend, tx, stored), user: await read_user(tx, stored.id) };
   });
+  if (new_code) await send_code(backend, new_code);
+  return user;
 }
 
-/** Confirms the address, opens the firm and signs in, all in one: nobody is left with half a firm. */
-export async function confirm_address(backend: Backend, email: string, code: string) {
+/** The code, and what its holder typed on the card before. */
+export type Confirmation = { email: string; code: string; password?: string; firm_name?: string };
+
+/**
+ * Confirms the address, opens the firm and signs in, in one transaction. Anybody can sign up with any address, and
+ * only the code proves who owns it: the password that comes with the code is the one that counts. Without one, the
+ * stored password is kept only if there was a single sign-up.
+ */
+export async function confirm_address(backend: Backend, { email, code, password, firm_name }: Confirmation) {
+  if (password !== undefined) require_strong_password(password);
+  const password_hash = password === undefined ? null : await hash_password(password);
   const session = await backend.database.as_owner(async (tx) => {
+    await require_open_sign_up(backend, tx);
     const account = await find_account(tx, email);
     if (!account || account.email_confirmed_at || !(await use_code(backend, tx, account.id, code))) return undefined;
-    await tx.run('update auth.users set email_confirmed_at = now() where id = $1', [account.id]);
-    await open_firm(tx, account.firm_name ?? account.email, account.id);
+    const name = firm_name ?? account.firm_name ?? account.email;
+    await tx.run(
+      `update auth.users set email_confirmed_at = now(), user_metadata = $3,
+         password_hash = coalesce($2, case when not signed_up_again then password_hash end)
+       where id = $1`,
+      [account.id, password_hash, { firm_name: name }],
+    );
+    await open_firm(tx, name, account.id);
     return give_session(backend, tx, account.id);
   });
   if (!session) throw new AuthError('otp_expired');
@@ -58,21 +85,33 @@ export async function confirm_address(backend: Backend, email: string, code: str
 }
 
 /** Says nothing about addresses that wait for no code. */
-export function resend_code(backend: Backend, email: string) {
-  return backend.database.as_owner(async (tx) => {
+export async function resend_code(backend: Backend, email: string): Promise<void> {
+  const new_code = await backend.database.as_owner(async (tx) => {
+    await require_open_sign_up(backend, tx);
     const account = await find_account(tx, email);
-    if (!account || account.email_confirmed_at) return;
-    if (!(await send_code(backend, tx, account))) throw new AuthError('over_email_send_rate_limit');
+    return !account || account.email_confirmed_at ? undefined : make_code(backend, tx, account);
   });
+  if (new_code) await send_code(backend, new_code);
 }
 
-export async function sign_in(backend: Backend, email: string, password: string) {
-  const account = await backend.database.as_owner((tx) => find_account(tx, email));
-  const is_right = await is_password(password, account?.password_hash ?? null);
-  if (!account || !is_right) throw new AuthError('invalid_credentials');
-  if (!account.email_confirmed_at) {
-    await backend.database.as_owner((tx) => send_code_if_needed(backend, tx, account));
-    throw new AuthError('email_not_confirmed');
-  }
-  return backend.database.as_owner((tx) => give_session(backend, tx, account.id));
+export async function sign_in(backend: Backend, attempt: PasswordTry, password: string) {
+  const checked = await backend.database.as_owner(async (tx) => {
+    await count_try(tx, attempt);
+    return find_account(tx, attempt.email);
+  });
+  const is_right = await is_password(password, checked?.password_hash ?? null);
+  if (!checked || !is_right) throw new AuthError('invalid_credentials');
+  const { session, new_code } = await backend.database.as_owner(async (tx) => {
+    // The password may have been replaced while it was being checked.
+    const account = await find_account(tx, attempt.email);
+    if (!account || account.password_hash !== checked.password_hash) throw new AuthError('invalid_credentials');
+    await note_right_password(tx, attempt);
+    if (account.email_confirmed_at) return { session: await give_session(backend, tx, account.id) };
+    // An account that can never be confirmed is as good as none.
+    if (await is_sign_up_closed(backend, tx)) throw new AuthError('invalid_credentials');
+    return { new_code: (await is_too_soon(tx, account)) ? undefined : await make_code_if_needed(backend, tx, account) };
+  });
+  if (new_code) await send_code(backend, new_code);
+  if (!session) throw new AuthError('email_not_confirmed');
+  return session;
 }

@@ -1,14 +1,33 @@
-import { randomBytes } from 'node:crypto';
-import { accessSync, constants, existsSync, mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { accessSync, constants, existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setFlagsFromString } from 'node:v8';
 import { runInNewContext } from 'node:vm';
+import type { Declarations } from './declarations.ts';
 import { is_full_disk } from './disk-room.ts';
+import { error_code, UnopenedDatabase } from './engine.ts';
 import { lock_folder } from './folder-lock.ts';
-import { type Database, type DatabaseOptions, open_database, UnopenedDatabase } from './open.ts';
-import { KEY_BYTES, make_secrets, type Secrets } from './secrets.ts';
+import {
+  check_master_key,
+  create_master_key,
+  has_master_key,
+  KEY_FILE,
+  knows_a_key,
+  read_secrets,
+} from './master-key.ts';
+import { type Database, open_database } from './open.ts';
+import type { Secrets } from './secrets.ts';
+import { check_server, explain_server_error, server_name } from './server-checks.ts';
+import { open_server_engine } from './server-engine.ts';
 import { StartError } from './start-error.ts';
 import { sync_folder } from './sync-folder.ts';
+
+export type DataOptions = {
+  declarations: Declarations;
+  /** A PostgreSQL server that holds the database. Without it the database is embedded, in the folder. */
+  database_url?: string;
+  /** False lets the embedded database skip `fsync`: faster, for data that no one will miss. */
+  durable?: boolean;
+};
 
 /** All that one installation keeps: database, deposited files, letters and the key that protects its secrets. */
 export type DataFolder = {
@@ -18,9 +37,10 @@ export type DataFolder = {
   close(): Promise<void>;
 };
 
-export async function open_data_folder(path: string, options: DatabaseOptions): Promise<DataFolder> {
+export async function open_data_folder(path: string, options: DataOptions): Promise<DataFolder> {
   make_folder(path);
   try {
+    if (options.database_url) return await open_on_server(path, options.database_url, options.declarations);
     const unlock = await lock_folder(path);
     return await open_locked(path, options, unlock).catch(async (error: unknown) => {
       await unlock();
@@ -31,12 +51,37 @@ export async function open_data_folder(path: string, options: DatabaseOptions): 
   }
 }
 
-async function open_locked(path: string, options: DatabaseOptions, unlock: () => Promise<void>): Promise<DataFolder> {
+/** Several processes may share the folder, so it isn't locked: the first of them creates the key. */
+async function open_on_server(path: string, url: string, declarations: Declarations): Promise<DataFolder> {
+  const name = server_name(url);
+  if (existsSync(join(path, 'base'))) {
+    throw new StartError(
+      `${path} contient une base de données embarquée : retirez ZELU_DATABASE_URL, ou choisissez un autre dossier avec ZELU_DATA.`,
+    );
+  }
+  const database = await open_database(open_server_engine(url), declarations, async (connection) => {
+    await check_server(connection, name);
+    if (!(await knows_a_key(connection))) {
+      if (existsSync(join(path, 'fichiers'))) {
+        throw new StartError(
+          `${path} contient des fichiers, mais la base ${name} est vide : restaurez-la, ou corrigez ZELU_DATABASE_URL.`,
+        );
+      }
+      if (!existsSync(join(path, KEY_FILE))) create_master_key(path);
+    }
+    await check_master_key(connection, path);
+  }).catch((error: unknown) => {
+    throw explain_server_error(error, name);
+  });
+  return { path, database, secrets: read_secrets(path), close: database.close };
+}
+
+async function open_locked(path: string, options: DataOptions, unlock: () => Promise<void>): Promise<DataFolder> {
   const database = await open_or_create(path, options);
   return {
     path,
     database,
-    secrets: make_secrets(readFileSync(join(path, KEY))),
+    secrets: read_secrets(path),
     async close() {
       await database.close();
       await unlock();
@@ -57,22 +102,26 @@ function make_folder(path: string) {
  * A first start that is cut short leaves half a database, and a mark beside it: nothing of it has served yet, so the
  * next start begins again. Without the mark, missing parts mean damage, and nothing is created over what remains.
  */
-async function open_or_create(path: string, options: DatabaseOptions): Promise<Database> {
+async function open_or_create(path: string, options: DataOptions): Promise<Database> {
   const base = join(path, 'base');
   const mark = join(path, 'creation-en-cours');
-  const key = join(path, KEY);
 
   const is_new = existsSync(mark) || !holds_data(path);
   if (is_new) {
     writeFileSync(mark, '');
     rmSync(base, { recursive: true, force: true });
     mkdirSync(base, { mode: 0o700 });
-    writeFileSync(key, randomBytes(KEY_BYTES), { mode: 0o600, flush: true });
-  } else if (!existsSync(join(base, 'PG_VERSION')) || !holds_key(key)) {
+    create_master_key(path);
+  } else if (!existsSync(join(base, 'PG_VERSION')) || !has_master_key(path)) {
     throw damaged(path);
   }
 
-  const database = await open_database(base, options);
+  // Loaded on demand: a back end on a server has no use for it.
+  const { open_embedded_engine } = await import('./embedded-engine.ts');
+  const engine = await open_embedded_engine(base, options.durable ?? true);
+  const database = await open_database(engine, options.declarations, (connection) =>
+    check_master_key(connection, path),
+  );
   if (is_new) {
     rmSync(mark);
     sync_folder(path); // A mark that came back after a power cut would cost everything written since.
@@ -87,14 +136,13 @@ function free_memory() {
   runInNewContext('gc')();
 }
 
-const KEY = 'cle-maitresse';
-const holds_key = (key: string) => existsSync(key) && statSync(key).size === KEY_BYTES;
-const holds_data = (path: string) => ['base', KEY, 'fichiers'].some((name) => existsSync(join(path, name)));
+const holds_data = (path: string) => ['base', KEY_FILE, 'fichiers'].some((name) => existsSync(join(path, name)));
 
 /** What a person can do about it, where the system or the database says it in its own words. */
 function explained(error: unknown, path: string): unknown {
   if (!(error instanceof Error) || error instanceof StartError) return error;
-  if (is_full_disk(error.message)) return full(path);
+  // The embedded engine turns read-only (25006) when its disk is nearly full.
+  if (is_full_disk(error.message) || error_code(error) === '25006') return full(path);
   if (/EACCES|EPERM|EROFS|Permission denied|not permitted|Read-only file system/.test(error.message)) {
     return forbidden(path);
   }

@@ -3,7 +3,7 @@ import { open_firm, open_test_backend, type TestBackend } from '#e2e/test-backen
 import type { Declarations } from './declarations.ts';
 import { FORGET_OLD_TRACES } from './old-traces.ts';
 import type { FirmTransaction } from './transaction.ts';
-import { ecrire, inserer } from './write.ts';
+import { ecrire, inserer, journaliser } from './write.ts';
 
 let backend: TestBackend;
 let company_id: string;
@@ -23,9 +23,14 @@ test.each([
   ['travaux', 'un travail dissimulé'],
   ['bureaux', 'le bureau du greffe'],
   ['tribunal', 'les tribunaux judiciaires'],
+  ['mois', 'trois mois'],
+  ['L1234-5', 'l’article L. 1234-5'],
+  ['r. 1455‑5-1', 'art. R1455-5-1'],
+  ['quel est le délai ?', 'un délai'],
+  ['été', 'congés d’été'],
   ['époux', 'l’epoux défendeur'],
 ])('a search for %j finds %j', async (question, text) => {
-  const sql = `select to_tsvector('french', mots($2)) @@ websearch_to_tsquery('french', mots($1)) as is_found`;
+  const sql = `select termes($2) @@ tous_les_termes(termes_demandes($1)) as is_found`;
   expect(await backend.database.as_owner((tx) => tx.row(sql, [question, text]))).toEqual({ is_found: true });
 });
 
@@ -152,4 +157,30 @@ test('what an assistant classifies never counts as done by hand', async () => {
     return tx.row('select provenance from classement_categories where id = $1', [id]);
   });
   expect(provenance).toEqual({ provenance: 'inferee' });
+});
+
+test('a declared read sees its firm, and can write nothing but the audit log', async () => {
+  const member = { user_id, channel: 'app' as const, session_id: null, credential: null };
+  const look = <T>(work: (tx: FirmTransaction) => Promise<T>) => backend.database.as_looker(member, work);
+  expect(await look((tx) => tx.rows('select name from companies'))).toEqual([{ name: 'Cabinet' }]);
+  await look((tx) => journaliser(tx, 'lu', {}, { lecture: true }));
+  for (const sql of [`update companies set name = 'x'`, 'delete from etiquettes', 'delete from action_audit_log']) {
+    await expect(look((tx) => tx.run(sql))).rejects.toThrow('permission denied');
+  }
+});
+
+test('vectors are stored as arrays and compared alike, with or without pgvector', async () => {
+  const vector = (first: number, second: number) => [first, second, ...Array.from({ length: 1022 }, () => 0)];
+  const found = await write('app', async (tx) => {
+    const document_id = await inserer(tx, 'documents', { title: 'Vecteurs' });
+    const passage = { document_id, content: 'Loyer', tokens: 1 };
+    await inserer(tx, 'documents_chunks', { ...passage, index_chunk: 0, embedding: vector(0.6, 0.8) });
+    await inserer(tx, 'documents_chunks', { ...passage, index_chunk: 1 });
+    const sql = 'select embedding, proximite(embedding, $1) as cosine from documents_chunks order by index_chunk';
+    return tx.rows(sql, [vector(0.8, 0.6)]);
+  });
+  expect(found).toEqual([
+    { embedding: vector(0.6, 0.8), cosine: expect.closeTo(0.96, 5) },
+    { embedding: null, cosine: null },
+  ]);
 });

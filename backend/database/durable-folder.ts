@@ -31,7 +31,4 @@ const SMALL_CACHE = ['-c', 'shared_buffers=32MB'];
 
 export const FAST_START = [...PGlite.defaultStartParams, ...SMALL_CACHE];
 /** The same without the setting that skips writing to the disk. */
-export const DURABLE_START = [
-  ...FAST_START.filter((parameter) => parameter !== '-F'),
-  ...['-c', 'wal_sync_method=fsync'],
-];
+export const DURABLE_START = [...FAST_START.filter((parameter) => parameter !== '-F'), '-c', 'wal_sync_method=fsync'];

@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
 import { readdirSync, readFileSync } from 'node:fs';
-import type { PGlite } from '@electric-sql/pglite';
+import { type Connection, error_code } from './engine.ts';
+import { write_mark } from './schema-marks.ts';
 import { vocabulary_fingerprint } from './seed/write-vocabulary.ts';
 import { StartError } from './start-error.ts';
 
@@ -27,11 +28,17 @@ export function schema_fingerprint(): string {
   return hash.digest('hex').slice(0, 16);
 }
 
-/** Brings the tables up to date, all at once or not at all. */
-export async function migrate(database: PGlite): Promise<void> {
-  await database.exec(`create table if not exists schema_files (
-    name text primary key, hash text not null, applied_at timestamptz not null default now())`);
-  const known = await database.query<{ name: string; hash: string }>('select name, hash from schema_files');
+/** The definitions depend on the installed extensions, to which an administrator may add pgvector at any time. */
+const EXTENSIONS_MARK = 'extensions';
+
+async function read_extensions(connection: Connection): Promise<string> {
+  const { rows } = await connection.query<{ extname: string }>('select extname from pg_extension order by 1');
+  return rows.map(({ extname }) => extname).join(' ');
+}
+
+/** Brings the tables up to date, inside the caller's transaction. */
+export async function migrate(connection: Connection): Promise<void> {
+  const known = await connection.query<{ name: string; hash: string }>('select name, hash from schema_files');
   const applied = new Map(known.rows.map(({ name, hash }) => [name, hash]));
 
   const migrations = read_migrations();
@@ -39,20 +46,20 @@ export async function migrate(database: PGlite): Promise<void> {
   refuse_other_history(applied, migrations);
 
   const pending = migrations.filter(({ name }) => !applied.has(name));
-  const is_current = pending.length === 0 && definitions.every(({ name, hash }) => applied.get(name) === hash);
+  const is_current =
+    pending.length === 0 &&
+    definitions.every(({ name, hash }) => applied.get(name) === hash) &&
+    applied.get(EXTENSIONS_MARK) === (await read_extensions(connection));
   if (is_current) return;
 
-  await database.transaction(async (tx) => {
-    for (const { name, text, hash } of [...pending, ...definitions]) {
-      await tx.exec(text).catch((error: unknown) => {
-        throw new Error(`${name}: ${error instanceof Error ? error.message : error}`);
-      });
-      await tx.query(
-        'insert into schema_files values ($1, $2) on conflict (name) do update set hash = $2, applied_at = now()',
-        [name, hash],
-      );
-    }
-  });
+  for (const { name, text, hash } of [...pending, ...definitions]) {
+    await connection.exec(text).catch((error: unknown) => {
+      const message = `${name}: ${error instanceof Error ? error.message : error}`;
+      throw Object.assign(new Error(message), { code: error_code(error) });
+    });
+    await write_mark(connection, name, hash);
+  }
+  await write_mark(connection, EXTENSIONS_MARK, await read_extensions(connection));
 }
 
 /** A migration that has run is never changed: the data of this folder came about with the text that it had. */
@@ -61,7 +68,7 @@ function refuse_other_history(applied: Map<string, string>, migrations: SqlFile[
   for (const [name, hash] of applied) {
     if (!name.startsWith('migrations/') || ours.get(name) === hash) continue;
     throw new StartError(
-      `Ces données viennent d’une autre version de zelu (${name}) : mettez l’application à jour, ou choisissez un autre dossier avec ZELU_DATA.`,
+      `Ces données viennent d’une autre version de zelu (${name}) : mettez l’application à jour, ou choisissez d’autres données (ZELU_DATA, ZELU_DATABASE_URL).`,
     );
   }
 }

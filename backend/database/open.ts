@@ -1,41 +1,26 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
 import { randomUUID } from 'node:crypto';
-import { writeSync } from 'node:fs';
-import { PGlite, type Results } from '@electric-sql/pglite';
-import { pg_trgm } from '@electric-sql/pglite/contrib/pg_trgm';
-import { unaccent } from '@electric-sql/pglite/contrib/unaccent';
-import { vector } from '@electric-sql/pglite-pgvector';
 import type { Declarations } from './declarations.ts';
-import { is_full_disk, watch_room } from './disk-room.ts';
-import { DURABLE_START, DurableFolder, FAST_START } from './durable-folder.ts';
+import type { Connection, Engine, Purpose } from './engine.ts';
 import { migrate } from './migrate.ts';
+import { forget_old_traces_daily } from './old-traces.ts';
+import { create_marks_table } from './schema-marks.ts';
 import { write_vocabulary } from './seed/write-vocabulary.ts';
-import type { FirmTransaction, Identity, Member, Role, Transaction } from './transaction.ts';
-import { keep_in_shape } from './upkeep.ts';
+import {
+  type FirmTransaction,
+  type Identity,
+  type Member,
+  make_transaction,
+  type Role,
+  type Transaction,
+} from './transaction.ts';
 
-const DATE = 1082;
-const TIMESTAMP_WITH_ZONE = 1184;
-const NUMERIC = 1700;
-const JSON_TYPES = [114, 3802];
+/** Advisory locks. These take two integers and the firms' locks one bigint, so they never collide. */
+const START_LOCK = 'select pg_advisory_xact_lock(1, 1)';
+const OWNER_LOCK = 'select pg_advisory_xact_lock(1, 2)';
 
-/** Times and dates stay texts: JavaScript's own dates lose microseconds and shift days. */
-const PARSERS = {
-  [DATE]: (text: string) => text,
-  [TIMESTAMP_WITH_ZONE]: (text: string) => `${text.replace(' ', 'T')}:00`,
-  [NUMERIC]: Number,
-};
-/** A text given for a JSON column is a JSON text, not JSON written by hand. */
-const SERIALIZERS = Object.fromEntries(JSON_TYPES.map((type) => [type, json_text]));
-
-/** Half a character, left by cutting a text, becomes a replacement sign as in any other column; JSON columns refuse it. */
-function json_text(value: unknown): string {
-  const text = JSON.stringify(value);
-  if (!text.includes('\\ud')) return text;
-  return text.replace(/\\(?:ud[89a-f][0-9a-f]{2}|.)/g, (sign) => (sign.startsWith('\\ud') ? '\ufffd' : sign));
-}
-
-/** The database doesn't open; the message is the reason it gave. */
-export class UnopenedDatabase extends Error {}
+const DATABASE_ROLES = ['authenticated', 'zelu_writer', 'zelu_looker'] as const;
+type DatabaseRole = (typeof DATABASE_ROLES)[number];
 
 /** Why a person with a valid token may do nothing. */
 export class AccessError extends Error {
@@ -48,58 +33,63 @@ export class AccessError extends Error {
 
 export type Work<Tx, T> = (tx: Tx) => Promise<T>;
 
+/** A firm's writers take turns, so an operation can check and then write without locks of its own. */
 export type Database = {
-  /** Sees everything: for sign-in, the start, and the choice of the next task. */
+  /**
+   * Sees everything: for sign-in, the start, and the choice of the next task. These transactions take turns with each
+   * other but not with a firm's writers: read a firm's row `for update` before changing it.
+   */
   as_owner<T>(work: Work<Transaction, T>): Promise<T>;
-  /** Reads and writes the rows of the person's firm. */
+  /** Reads and writes the rows of the person's firm, holding the firm's lock. */
   as_member<T>(member: Member, work: Work<FirmTransaction, T>): Promise<T>;
-  /** Reads what may be read over REST. */
+  /** Reads one snapshot of the person's firm without waiting for its writers. Can write the audit log only. */
+  as_looker<T>(member: Member, work: Work<FirmTransaction, T>): Promise<T>;
+  /** Reads what may be read over REST, without waiting either. */
   as_reader<T>(member: Member, work: Work<FirmTransaction, T>): Promise<T>;
-  /** What the application does by itself for a firm, perhaps on behalf of a person. */
+  /** What the application does by itself for a firm, perhaps on behalf of a person. Holds the firm's lock. */
   as_system<T>(task: SystemTask, work: Work<FirmTransaction, T>): Promise<T>;
+  declarations: Declarations;
   close(): Promise<void>;
 };
 
 export type SystemTask = { company_id: string; user_id?: string; run_id?: string };
 
-export type DatabaseOptions = {
-  declarations: Declarations;
-  /** False leaves the writing to the system: faster, for databases that no one will miss. */
-  durable?: boolean;
-};
-
-export async function open_database(folder: string, options: DatabaseOptions): Promise<Database> {
-  const { declarations, durable = true } = options;
-  const postgres = await create_postgres(folder, durable);
+/**
+ * Brings the database up to date and takes over the engine, which is closed on failure. `check` may refuse the start.
+ * All of it is one transaction: a refused start changes nothing, and processes that start together wait for each other.
+ */
+export async function open_database(
+  engine: Engine,
+  declarations: Declarations,
+  check: (connection: Connection) => Promise<void>,
+): Promise<Database> {
   try {
-    await migrate(postgres);
-    await write_vocabulary(postgres);
+    await engine.transaction('change', async (connection) => {
+      await connection.query(START_LOCK);
+      await create_marks_table(connection);
+      await check(connection);
+      await migrate(connection);
+      await write_vocabulary(connection);
+      // Fails now, and not at the first request, if the owner may not take one of the roles.
+      for (const role of DATABASE_ROLES) await connection.exec(`set local role ${role}`);
+    });
   } catch (error) {
-    await postgres.close();
+    await engine.close();
     throw error;
   }
-  const stop_upkeep = keep_in_shape(postgres);
-  const lacks_room = watch_room(folder);
+  return database_on(engine, declarations);
+}
 
+function database_on(engine: Engine, declarations: Declarations): Database {
+  const stop_forgetting = forget_old_traces_daily(engine);
   const running = new AsyncLocalStorage<{ is_open: boolean }>();
 
-  async function transact<T>(work: Work<Transaction, T>): Promise<T> {
+  async function transact<T>(purpose: Purpose, work: Work<Transaction, T>): Promise<T> {
     if (running.getStore()?.is_open) throw new Error('a transaction inside another one would wait for ever');
     const scope = { is_open: true };
     const afterwards: (() => void)[] = [];
-    const result = await postgres
-      .transaction(async (raw) => {
-        if (lacks_room()) await raw.exec('set transaction read only');
-        const ask = <T>(sql: string, values?: unknown[]): Promise<Results<T>> => raw.query<T>(sql, values);
-        return running.run(scope, () =>
-          work({
-            rows: async <T>(sql: string, values?: unknown[]) => (await ask<T>(sql, values)).rows,
-            row: async <T>(sql: string, values?: unknown[]) => (await ask<T>(sql, values)).rows[0],
-            run: async (sql, values) => (await ask(sql, values)).affectedRows ?? 0,
-            after_commit: (step) => afterwards.push(step),
-          }),
-        );
-      })
+    const result = await engine
+      .transaction(purpose, (connection) => running.run(scope, () => work(make_transaction(connection, afterwards))))
       .finally(() => {
         scope.is_open = false;
       });
@@ -107,61 +97,39 @@ export async function open_database(folder: string, options: DatabaseOptions): P
     return result;
   }
 
-  const for_firm = <T>(enter: Work<Transaction, Identity>, work: Work<FirmTransaction, T>) =>
-    transact(async (tx) => work({ ...tx, identity: await enter(tx), audit_id: randomUUID(), declarations }));
+  function for_firm<T>(purpose: Purpose, enter: Work<Transaction, Identity>, work: Work<FirmTransaction, T>) {
+    return transact(purpose, async (tx) => {
+      const identity = await enter(tx);
+      const insert: Transaction['insert'] = (table, values, options) =>
+        tx.insert(table, { company_id: identity.company_id, ...values }, options);
+      return work({ ...tx, insert, identity, audit_id: randomUUID(), declarations });
+    });
+  }
 
   return {
-    as_owner: transact,
-    as_member: (member, work) => for_firm((tx) => enter_as_member(tx, member, 'zelu_writer'), work),
-    as_reader: (member, work) => for_firm((tx) => enter_as_member(tx, member, 'authenticated'), work),
-    as_system: (task, work) => for_firm((tx) => enter_as_system(tx, task), work),
+    as_owner: (work) =>
+      transact('change', async (tx) => {
+        await tx.run(OWNER_LOCK);
+        return work(tx);
+      }),
+    as_member: (member, work) => for_firm('change', (tx) => enter_as_member(tx, member, 'zelu_writer'), work),
+    as_looker: (member, work) => for_firm('look', (tx) => enter_as_member(tx, member, 'zelu_looker'), work),
+    as_reader: (member, work) => for_firm('look', (tx) => enter_as_member(tx, member, 'authenticated'), work),
+    as_system: (task, work) => for_firm('change', (tx) => enter_as_system(tx, task), work),
+    declarations,
     async close() {
-      await stop_upkeep();
-      await postgres.close();
+      await stop_forgetting();
+      await engine.close();
     },
   };
 }
 
-async function create_postgres(folder: string, durable: boolean): Promise<PGlite> {
-  const place = durable
-    ? { fs: new DurableFolder(folder), startParams: DURABLE_START }
-    : { dataDir: folder, startParams: FAST_START };
-  const extensions = { vector, pg_trgm, unaccent };
-  let is_open = false;
-  let last_words = '';
-  const onStderr = (line: string) => {
-    const [, words] = /(?:^postgres:| (?:FATAL|PANIC):) +(.*)/.exec(line) ?? [];
-    if (words !== undefined && is_open) end_process(words);
-    last_words = words ?? last_words;
-    return false;
-  };
-  try {
-    const postgres = await PGlite.create({
-      ...place,
-      ...{ extensions, parsers: PARSERS, serializers: SERIALIZERS, onStderr },
-    });
-    is_open = true;
-    return postgres;
-  } catch (error) {
-    throw last_words === '' ? error : new UnopenedDatabase(last_words);
-  }
-}
-
-/** A database that has given up never answers again, and its next statement would keep this process busy for ever. */
-function end_process(last_words: string): never {
-  const reason = is_full_disk(last_words)
-    ? 'le disque est plein : libérez de la place, puis relancez-le'
-    : `sa base de données s’est interrompue (${last_words}) : relancez-le`;
-  writeSync(2, `zelu s’arrête, car ${reason}. Ce qui était enregistré est gardé.\n`);
-  process.exit(1);
-}
-
-async function enter_as_member(tx: Transaction, member: Member, database_role: string): Promise<Identity> {
+/** For "zelu_writer", `auth.enter` first waits for the firm's lock. */
+async function enter_as_member(tx: Transaction, member: Member, database_role: DatabaseRole): Promise<Identity> {
   const { user_id, session_id, channel, credential } = member;
-  const found = await tx.row<{ company_id: string | null; role: Role }>('select * from auth.enter($1, $2, $3, $4)', [
-    ...[user_id, session_id],
-    ...[channel, database_role],
-  ]);
+  const sql = 'select * from auth.enter($1, $2, $3, $4)';
+  const values = [user_id, session_id, channel, database_role];
+  const found = await tx.row<{ company_id: string | null; role: Role }>(sql, values);
   if (!found) throw new AccessError('session_ended');
   if (!found.company_id) throw new AccessError('no_firm');
   return { company_id: found.company_id, role: found.role, user_id, channel, credential, run_id: null };
@@ -169,8 +137,8 @@ async function enter_as_member(tx: Transaction, member: Member, database_role: s
 
 async function enter_as_system(tx: Transaction, { company_id, user_id, run_id }: SystemTask): Promise<Identity> {
   await tx.row(
-    `select set_config('app.company', $1, true), set_config('app.user', $2, true), set_config('app.canal', 'system', true),
-       set_config('role', 'zelu_writer', true)`,
+    `select auth.lock_firm($1), set_config('app.company', $1::text, true), set_config('app.user', $2, true),
+       set_config('app.canal', 'system', true), set_config('role', 'zelu_writer', true)`,
     [company_id, user_id ?? ''],
   );
   return {

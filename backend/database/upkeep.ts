@@ -1,8 +1,6 @@
 import type { PGlite } from '@electric-sql/pglite';
-import { FORGET_OLD_TRACES } from './old-traces.ts';
 
 const LOOK_EVERY_MS = 60_000;
-const FORGET_EVERY_MS = 24 * 60 * 60_000;
 /** After this much writing the tables are due: dead rows are cleared, and the planner learns their new sizes. */
 const DUE_AFTER_BYTES = 32_000_000;
 
@@ -13,13 +11,8 @@ const DUE_AFTER_BYTES = 32_000_000;
 export function keep_in_shape(postgres: PGlite): () => Promise<void> {
   let is_stopped = false;
   let round: Promise<void> = Promise.resolve();
-  let forgot_at = Number.NEGATIVE_INFINITY;
 
   async function look() {
-    if (performance.now() - forgot_at > FORGET_EVERY_MS) {
-      for (const statement of FORGET_OLD_TRACES) await postgres.exec(statement);
-      forgot_at = performance.now();
-    }
     const { rows } = await postgres.query<{ written: number; names: string[] }>(
       `select (pg_current_wal_lsn() - redo_lsn)::float as written,
          array(select relid::regclass::text from pg_statio_user_tables) as names

@@ -1,5 +1,5 @@
 import type { CellField } from './declarations.ts';
-import type { FirmTransaction } from './transaction.ts';
+import { type FirmTransaction, identifier } from './transaction.ts';
 
 /** Tables whose rows are changed through `ecrire` and `inserer` only, so that no value changes without a trace. */
 export type TracedTable =
@@ -42,9 +42,11 @@ async function change_rows(tx: FirmTransaction, table: TracedTable, ids: string[
   if (names.length === 0 || ids.length === 0) return { names, rows: [] };
   const assignments = names.map((name, index) => `${name} = $${index + 2}`);
   const differences = names.map((name, index) => `${table}.${name} is distinct from $${index + 2}`);
+  // The table is joined to itself to return the former values: `returning old.…` needs PostgreSQL 18.
   const rows = await tx.rows(
-    `update ${table} set ${assignments.join(', ')} where id = any ($1) and (${differences.join(' or ')})
-     returning id, ${changes_of(tx, table, names)}`,
+    `update ${table} set ${assignments.join(', ')} from ${table} as former
+     where former.id = ${table}.id and ${table}.id = any ($1) and (${differences.join(' or ')})
+     returning ${table}.id, ${changes_of(tx, table, names, 'former')}`,
     [ids, ...values],
   );
   await keep_trace(tx, table, rows);
@@ -54,12 +56,9 @@ async function change_rows(tx: FirmTransaction, table: TracedTable, ids: string[
 /** Adds a row, with the first trace of each declared field that has a value. Answers its id. */
 export async function inserer(tx: FirmTransaction, table: TracedTable, valeurs: Values): Promise<string> {
   const { names, values } = written_columns(tx, { ...valeurs, company_id: tx.identity.company_id });
-  const places = names.map((_, index) => `$${index + 1}`);
-  const row = await tx.row(
-    `insert into ${table} (${names.join(', ')}) values (${places.join(', ')}) returning id, ${changes_of(tx, table, names)}`,
-    values,
-  );
-  if (!row) throw new Error(`${table}: nothing was inserted`);
+  const row = await tx.insert<Values>(table, Object.fromEntries(names.map((name, index) => [name, values[index]])), {
+    returning: `id, ${changes_of(tx, table, names)}`,
+  });
   await keep_trace(tx, table, [row]);
   return String(row['id']);
 }
@@ -74,29 +73,28 @@ function written_columns(tx: FirmTransaction, valeurs: Values) {
   return { names: entries.map(([name]) => identifier(name)), values };
 }
 
-function identifier(name: string): string {
-  if (!/^[a-z_]+$/.test(name)) throw new Error(`${name} is no column`);
-  return name;
-}
-
 const fields_of = (tx: FirmTransaction, table: string, names: string[] = []) =>
   (tx.declarations.cells.get(table)?.fields ?? []).filter(({ path }) => names.includes(path[0] ?? ''));
 
-/** For each written column whether it has changed; for each declared field in one of them the same, and its value. */
-function changes_of(tx: FirmTransaction, table: string, names: string[]): string {
-  const columns = names.map((name, index) => `old.${name} is distinct from new.${name} as column_${index}`);
-  const fields = fields_of(tx, table, names).flatMap((field) => {
-    const key = field.id.replaceAll('-', '');
-    const [before, after] = [place_of('old', field), place_of('new', field)];
-    const value = field.keeps_value ? `to_jsonb(${after})` : 'null::jsonb';
-    return [`${before} is distinct from ${after} as changed_${key}`, `${value} as value_${key}`];
+/**
+ * SQL that returns, for each written column, whether it changed, and for each declared field in those columns the same
+ * and its value. `former` is the alias of the row before the change; a new row has none.
+ */
+function changes_of(tx: FirmTransaction, table: string, names: string[], former?: string): string {
+  const has_changed = (path: string[]) =>
+    `${former ? place_of(former, path) : 'null'} is distinct from ${place_of(table, path)}`;
+  const columns = names.map((name, index) => `${has_changed([name])} as column_${index}`);
+  const fields = fields_of(tx, table, names).flatMap(({ id, path, keeps_value }) => {
+    const key = id.replaceAll('-', '');
+    const value = keeps_value ? `to_jsonb(${place_of(table, path)})` : 'null::jsonb';
+    return [`${has_changed(path)} as changed_${key}`, `${value} as value_${key}`];
   });
   return [...columns, ...fields].join(', ');
 }
 
-function place_of(side: 'old' | 'new', { path: [column = '', ...keys] }: CellField): string {
+function place_of(row: string, [column = '', ...keys]: CellField['path']): string {
   const inside = keys.length === 0 ? '' : ` #> '{${keys.map(identifier).join(',')}}'`;
-  return `(${side}.${identifier(column)}${inside})`;
+  return `(${row}.${identifier(column)}${inside})`;
 }
 
 async function keep_trace(tx: FirmTransaction, table: string, rows: Values[]) {
@@ -125,6 +123,9 @@ export async function noter_valeurs(tx: FirmTransaction, table_id: string, cells
     ...(keeps_value ? kept_value(value) : { value: null, value_state: 'not_included' }),
   }));
   const { company_id, user_id, channel, credential, run_id } = tx.identity;
+  const is_human = user_id !== null && (channel === 'app' || channel === 'api');
+  // Named once more as a list, or the planner reads all the firm's cells to join them with the events.
+  const row_ids = cells.map(({ row_id }) => row_id);
   await tx.run(
     `with event as (
        select * from jsonb_to_recordset($1) as event (row_id uuid, field_id uuid, value jsonb, value_state text)
@@ -132,6 +133,7 @@ export async function noter_valeurs(tx: FirmTransaction, table_id: string, cells
      former as (
        update cell_value_provenance as cell set current = false from event
        where cell.company_id = $2 and cell.row_id = event.row_id and cell.field_id = event.field_id and cell.current
+         and cell.row_id = any ($10)
        returning cell.row_id, cell.field_id, cell.version
      )
      insert into cell_value_provenance
@@ -139,11 +141,7 @@ export async function noter_valeurs(tx: FirmTransaction, table_id: string, cells
      select $2, $3, event.row_id, event.field_id, coalesce(former.version, 0) + 1, event.value, event.value_state,
        $4, $5, $6, $7, $8, $9
      from event left join former using (row_id, field_id)`,
-    [
-      events,
-      ...[company_id, table_id, channel, user_id, credential, run_id, tx.audit_id],
-      user_id !== null && (channel === 'app' || channel === 'api'),
-    ],
+    [events, company_id, table_id, channel, user_id, credential, run_id, tx.audit_id, is_human, row_ids],
   );
 }
 
@@ -173,10 +171,6 @@ export async function journaliser(tx: FirmTransaction, action: string, cible: Va
     `insert into action_audit_log (id, company_id, user_id, canal, credential, action_code, lecture, target, nombre)
      values (coalesce($1, gen_random_uuid()), $2, $3, $4, $5, $6, $7, $8, $9)
      on conflict (id) do update set nombre = action_audit_log.nombre + excluded.nombre`,
-    [
-      line.id ?? null,
-      ...[company_id, user_id, channel, credential, action, line.lecture ?? false, target],
-      line.nombre ?? 1,
-    ],
+    [line.id, company_id, user_id, channel, credential, action, line.lecture ?? false, target, line.nombre ?? 1],
   );
 }

@@ -1,33 +1,37 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { constants, cpSync, mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { afterAll, expect, test, vi } from 'vitest';
-import { make_data_template } from '#e2e/database-template.ts';
+import { expect, test, vi } from 'vitest';
+import { at_the_end } from '#e2e/at-the-end.ts';
 import { make_client } from '#e2e/firms.ts';
 import { act_as_page } from '#e2e/test-backend.ts';
+import { make_test_data, type TestData } from '#e2e/test-data.ts';
 import { open_backend, type RunningBackend } from '../open-backend.ts';
 import { start_demonstration } from './demonstration.ts';
 import { STEPS } from './steps.ts';
 
 vi.setConfig({ testTimeout: 120_000 });
 
-const data_folder = mkdtempSync(join(tmpdir(), 'zelu-demonstration-'));
 let backend: RunningBackend;
-afterAll(() => rmSync(data_folder, { recursive: true, force: true }));
-afterAll(() => backend.close());
 
 /** What the page's own client is answered. */
 let ask: (path: string, body?: object) => Promise<ReturnType<typeof JSON.parse>>;
 
 /** The real command on new data, killed as soon as it has made some of the firm. Answers what it said. */
-async function start_and_kill(): Promise<{ output: string; email: string; password: string }> {
+async function start_and_kill({
+  data_folder,
+  database_url,
+}: TestData): Promise<{ output: string; email: string; password: string }> {
   const start = fileURLToPath(new URL('../start.ts', import.meta.url));
   let output = '';
   const child = spawn(process.execPath, ['--import', 'tsx', start], {
-    env: { ...process.env, ZELU_DATA: data_folder, ZELU_PORT: '0', ZELU_SANS_DEMONSTRATION: '' },
+    env: {
+      ...process.env,
+      ZELU_DATA: data_folder,
+      ZELU_DATABASE_URL: database_url,
+      ZELU_PORT: '0',
+      ZELU_SANS_DEMONSTRATION: database_url ? '0' : '',
+    },
     stdio: ['ignore', 'pipe', 'inherit', 'ipc'],
   });
   child.stdout?.on('data', (text) => {
@@ -53,11 +57,12 @@ async function start_and_kill(): Promise<{ output: string; email: string; passwo
 }
 
 test('the firm is open at once, and whole after any number of starts, with nothing in it twice', async () => {
-  cpSync(await make_data_template(), data_folder, { recursive: true, mode: constants.COPYFILE_FICLONE });
-  const { output, email, password } = await start_and_kill();
+  const data = await make_test_data();
+  const { output, email, password } = await start_and_kill(data);
   expect(output.trim().split('\n')).toHaveLength(4);
 
-  backend = await open_backend({ data_folder, port: 0, durable: false });
+  backend = await open_backend({ ...data, port: 0, durable: false });
+  at_the_end(() => backend.close());
   const said = [vi.spyOn(console, 'log'), vi.spyOn(console, 'error')];
   await (await start_demonstration(backend)).stop();
   await (await start_demonstration(backend)).ended;

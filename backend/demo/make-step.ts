@@ -40,7 +40,9 @@ export async function remember(
   record_id: string | null = null,
 ) {
   await tx.run('insert into demonstration (company_id, step, record_id) values ($1, $2, $3)', [
-    ...[firm.company_id, step, record_id],
+    firm.company_id,
+    step,
+    record_id,
   ]);
   tx.after_commit(() => firm.made.set(step, record_id));
 }

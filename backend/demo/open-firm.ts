@@ -43,11 +43,10 @@ export async function open_demonstration_firm({ database }: Backend): Promise<vo
 
 async function add_members(tx: Transaction, password_hash: string): Promise<Record<Author, string>> {
   const add = async (email: string) => {
-    const user = await tx.row<{ id: string }>(
+    const user = await tx.one<{ id: string }>(
       'insert into auth.users (email, password_hash, email_confirmed_at) values ($1, $2, now()) returning id',
       [email, password_hash],
     );
-    if (!user) throw new Error('the account was not stored');
     return user.id;
   };
   return { camille: await add(MEMBERS.camille), hugo: await add(MEMBERS.hugo), ines: await add(MEMBERS.ines) };

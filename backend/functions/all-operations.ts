@@ -4,18 +4,22 @@ import { APPROVALS } from './approvals/operations.ts';
 import { CLASSEMENT } from './classement/operations.ts';
 import { CONFIGURE_PROVIDER } from './configure-provider/operations.ts';
 import { CONFIGURE_STORAGE_BACKEND } from './configure-storage-backend/operations.ts';
+import { CONVERSE } from './converse/operations.ts';
+import { DOCUMENT_LIFECYCLE } from './document-lifecycle/operations.ts';
 import { DOCUMENT_MODULES_SET } from './document-modules-set/operations.ts';
 import { DOCUMENTATION } from './documentation/operations.ts';
 import { DOCUMENTS_READ } from './documents-read/operations.ts';
 import { ENTITES } from './entites/operations.ts';
 import { ENTITES_OPENDATA } from './entites-opendata/operations.ts';
 import { GRAPH_CONTRACT } from './graph-contract/operations.ts';
+import { INGEST_DOCUMENT } from './ingest-document/operations.ts';
 import { INVITE_USER } from './invite-user/operations.ts';
 import { NOTEBOOK } from './notebook/operations.ts';
 import { OBJECT_MENU } from './object-menu/operations.ts';
 import { PIPELINE_PLAN } from './pipeline-plan/operations.ts';
 import { PROCESS_MODELS } from './process-models/operations.ts';
 import { RELATIONS } from './relations/operations.ts';
+import { SEARCH_RAG } from './search-rag/operations.ts';
 import { SETTINGS_COLUMNS } from './settings-columns/operations.ts';
 import { SETTINGS_READ } from './settings-read/operations.ts';
 import { SETTINGS_WRITE } from './settings-write/operations.ts';
@@ -27,16 +31,20 @@ export const FUNCTIONS: Operation[] = [
   ...ALERTS,
   ...APPROVALS,
   ...CLASSEMENT,
+  ...CONVERSE,
   ...DOCUMENTATION,
   ...DOCUMENTS_READ,
+  ...DOCUMENT_LIFECYCLE,
   ...DOCUMENT_MODULES_SET,
   ...ENTITES,
   ...ENTITES_OPENDATA,
   ...GRAPH_CONTRACT,
+  ...INGEST_DOCUMENT,
   ...INVITE_USER,
   ...NOTEBOOK,
   ...OBJECT_MENU,
   ...RELATIONS,
+  ...SEARCH_RAG,
   ...SETTINGS_COLUMNS,
   ...SETTINGS_READ,
   ...SETTINGS_WRITE,

@@ -7,10 +7,9 @@ const PERMISSION_SECONDS = '7200';
  * Refuses requests that reached this machine under another name: a web page could otherwise point a name of its own at
  * the loopback address and read all answers.
  */
-export function only_for_this_machine(port: number): MiddlewareHandler {
+export function only_for_hosts(hosts: string[]): MiddlewareHandler {
   return async (context, next) => {
-    const host = context.req.header('host');
-    if (host !== `127.0.0.1:${port}` && host !== `localhost:${port}`) return context.text('Hôte refusé.', 421);
+    if (!hosts.includes(context.req.header('host')?.toLowerCase() ?? '')) return context.text('Hôte refusé.', 421);
     await next();
   };
 }

@@ -2,9 +2,9 @@ import { Hono } from 'hono';
 import { streamSSE } from 'hono/streaming';
 import type { Member } from '../database/transaction.ts';
 import type { Backend } from './backend.ts';
-import { read_json } from './json-body.ts';
+import { BODY_MAX_BYTES, read_json } from './json-body.ts';
 import { type Answer, find_operation, type Operation } from './operation.ts';
-import { not_available_yet, refusal_of, refuse } from './refusals.ts';
+import { refusal_of, refuse } from './refusals.ts';
 import type { AccessProblem } from './request-identity.ts';
 
 const ACCESS_REFUSALS = {
@@ -21,8 +21,8 @@ export function functions_route(backend: Backend, operations: Operation[]): Hono
     try {
       const member = await require_member(backend, context.req.raw.headers);
       const candidates = by_path.get(path);
-      if (!candidates) throw not_available_yet();
-      const found = find_operation(candidates, await read_json(context.req.raw));
+      if (!candidates) throw refuse('not_found', 'Cette fonction n’existe pas sur ce serveur.');
+      const found = find_operation(candidates, await read_body(backend, member, candidates, context.req.raw));
       const answer = await found.operation.perform(backend, member, found.body, context.req.raw.headers);
       return 'events' in answer ? send_events(context, path, answer) : context.json(answer.value);
     } catch (error) {
@@ -46,17 +46,27 @@ async function require_member(backend: Backend, headers: Headers): Promise<Membe
   return access.member;
 }
 
+/** A token outlives its session by up to an hour: before a large body is read, the database must confirm the caller. */
+async function read_body(backend: Backend, member: Member, candidates: Operation[], request: Request) {
+  const max_bytes = Math.max(...candidates.map(({ body_max_bytes }) => body_max_bytes ?? BODY_MAX_BYTES));
+  if (max_bytes > BODY_MAX_BYTES) await backend.database.as_reader(member, async () => {});
+  return read_json(request, max_bytes);
+}
+
 type EventAnswer = Extract<Answer, { events: unknown }>;
 
 /** A failure after the first event can't change the status any more: it becomes the last event. */
-function send_events(context: Parameters<typeof streamSSE>[0], path: string, { events }: EventAnswer) {
+function send_events(context: Parameters<typeof streamSSE>[0], path: string, { events, stop }: EventAnswer) {
   return streamSSE(context, async (stream) => {
+    stream.onAbort(stop);
+    if (context.req.raw.signal.aborted) stream.abort();
     try {
       for await (const event of events) {
         if (stream.aborted) return;
         await stream.writeSSE({ data: JSON.stringify(event) });
       }
     } catch (error) {
+      if (stream.aborted && error instanceof Error && error.name === 'AbortError') return;
       const { code, message } = refusal_of(error, path);
       await stream.writeSSE({ data: JSON.stringify({ type: 'error', code, message }) });
     }

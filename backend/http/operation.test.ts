@@ -11,6 +11,7 @@ import type { ReadAudit } from '../database/declarations.ts';
 import type { Role } from '../database/transaction.ts';
 import type { Backend } from './backend.ts';
 import { functions_route } from './functions-route.ts';
+import { DEPOSIT_MAX_BYTES } from './json-body.ts';
 import { define_operation } from './operation.ts';
 import { open_read_journal } from './read-journal.ts';
 import { refuse } from './refusals.ts';
@@ -33,6 +34,9 @@ const OPERATIONS = [
     ...{ ...common, path: 'relier', action: 'relier' },
     request: closed({ site_id: z.string(), access_key_id: z.string() }),
   }).run(async () => ({ said: 'fait' })),
+  define_operation({ ...common, path: 'deposer', body_max_bytes: DEPOSIT_MAX_BYTES }).run(async ({ request }) => ({
+    said: String(request.name.length),
+  })),
   define_operation({ ...common, path: 'diriger', rights: 'admin' }).run(async () => ({ said: 'fait' })),
   define_operation({ ...common, path: 'choisir', body_action: 'haut' }).run(async () => ({ said: 'haut' })),
   define_operation({ ...common, path: 'choisir', when: (body) => 'name' in body }).run(async () => ({ said: 'nom' })),
@@ -105,6 +109,7 @@ test('the body finds its operation, and rights are looked at', async () => {
   expect(await call('choisir', { action: 'haut', name: 'x' })).toEqual({ status: 200, text: '{"said":"haut"}' });
   expect(await call('choisir', { name: 'x' })).toEqual({ status: 200, text: '{"said":"nom"}' });
   expect((await call('choisir', { action: 'bas' })).status).toBe(400);
+  expect((await call('inconnu', {})).status).toBe(404);
   expect((await call('diriger', { name: 'x' })).status).toBe(403);
   expect((await call('diriger', { name: 'x' }, 'admin')).status).toBe(200);
   expect(await call('preparer', { name: 'x' }, 'admin')).toEqual({ status: 200, text: '{"said":"x admin"}' });
@@ -119,7 +124,9 @@ describe('whatever goes wrong leaves nothing written and tells nothing of the in
     [{ name: 'a\0b' }, 400, 'invalid_input', 'caractère'],
     [{ name: 'x', more: 1 }, 400, 'invalid_input', 'unrecognized_keys'],
     ['{', 400, 'invalid_json', 'JSON'],
-    ['x'.repeat(36_000_001), 413, 'payload_too_large', '36 Mo'],
+    ['x'.repeat(2_000_001), 413, 'payload_too_large', '2 Mo'],
+    [`{"name":"\\\\","more":${'['.repeat(100_000)}`, 400, 'invalid_input', 'imbriqué'],
+    [`[${'{},'.repeat(300_000)}0]`, 413, 'payload_too_large', 'trop de valeurs'],
   ])('case %#', async (body, status, code, words) => {
     const answer = await call('dire', body);
     expect(answer).toMatchObject({ status, text: expect.stringContaining(words) });
@@ -127,6 +134,17 @@ describe('whatever goes wrong leaves nothing written and tells nothing of the in
     expect(answer.text).not.toContain('table_absente');
     expect(await firm_name()).toEqual({ name: 'Cabinet' });
   });
+});
+
+test('a deposit may be large, and is not read for a session that has ended', async () => {
+  // Brackets and quotes inside a text are not nesting.
+  expect(await call('deposer', { name: '["{'.repeat(1_000_000) })).toEqual({ status: 200, text: '{"said":"3000000"}' });
+  expect((await call('deposer', 'x'.repeat(DEPOSIT_MAX_BYTES + 1))).status).toBe(413);
+
+  const ended = { user_id: crypto.randomUUID(), session_id: crypto.randomUUID(), email: '', app_metadata: {} };
+  const headers = { authorization: `Bearer ${await make_access_token(data.secrets, ended, 4e9)}` };
+  const request = new Request('http://localhost/functions/v1/deposer', { method: 'POST', headers, body: '{}' });
+  expect([(await route.fetch(request)).status, request.bodyUsed]).toEqual([401, false]);
 });
 
 test('what was done stands in the journal with its author', async () => {

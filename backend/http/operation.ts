@@ -18,16 +18,32 @@ type Definition<Q extends z.ZodType, A extends z.ZodType> = {
   rights: 'member' | 'admin';
   /** The action's code in the manifest, under which the journal keeps the call. */
   action?: string;
+  /** For an action that the manifest declares as a read, but that changes rows all the same. */
+  writes?: true;
+  /** For deposits only (`DEPOSIT_MAX_BYTES`): the largest body accepted at this path, in place of `BODY_MAX_BYTES`. */
+  body_max_bytes?: number;
 };
 
 /** What an operation is given. The request is already checked against its contract. */
 export type Call<Request> = { request: Request; identity: Identity; backend: Backend; headers: Headers };
 
 type InTransaction = { tx: FirmTransaction };
-/** Runs a short transaction of its own. */
-type WithTransactions = { transact: <T>(work: Work<FirmTransaction, T>) => Promise<T> };
+type Transact = <T>(work: Work<FirmTransaction, T>) => Promise<T>;
+/**
+ * Each runs a short transaction of its own. `transact` is of the kind that the action calls for; `look` never waits
+ * for the firm's writers, and `change` can write even in a declared read (the usage of a model).
+ */
+export type WithTransactions = { transact: Transact; look: Transact; change: Transact };
 
-export type Answer = { value: unknown } | { events: AsyncIterable<unknown> };
+/** `answer` is what the audit log sees; the caller gets what `after_commit` returns. */
+type Unfinished<T> = { answer: T; after_commit(): Promise<T> };
+
+export type Answer = { value: unknown } | { events: AsyncIterable<unknown>; stop(): void };
+
+/** `signal` aborts when the caller has gone. A promise can still refuse the call with an HTTP status. */
+type Stream<Asked, Event> = (
+  call: Asked & WithTransactions & { signal: AbortSignal },
+) => AsyncIterable<Event> | Promise<AsyncIterable<Event>>;
 
 export type Operation = Definition<z.ZodType, z.ZodType> & {
   perform(backend: Backend, member: Member, body: unknown, headers?: Headers): Promise<Answer>;
@@ -36,17 +52,25 @@ export type Operation = Definition<z.ZodType, z.ZodType> & {
 /**
  * One operation of the back end: functions, procedures and outside assistants all come through here. It ends with
  * `run`, which reads and writes in one short transaction; before it, `prepare` does what takes time (models, the
- * network, files). `stream` answers piece by piece instead.
+ * network, files). `run_then` is for slow work that must follow the commit, such as sending an e-mail. `stream`
+ * answers piece by piece instead.
  */
 export function define_operation<Q extends z.ZodType, A extends z.ZodType>(definition: Definition<Q, A>) {
   type Asked = Call<z.output<Q>>;
 
+  /** A declared read doesn't wait for the firm's writers, and can't write. Everything else takes its turn. */
+  function in_transaction<T>({ database }: Backend, member: Member, work: Work<FirmTransaction, T>): Promise<T> {
+    const is_read = database.declarations.reads.has(definition.action ?? '') && !definition.writes;
+    return is_read ? database.as_looker(member, work) : database.as_member(member, work);
+  }
   /** Who may do this, found out before anything that takes time. */
   async function open(backend: Backend, member: Member, body: unknown, headers = new Headers()) {
     const request = checked_request(definition.request, body);
-    const transact: WithTransactions['transact'] = (work) => backend.database.as_member(member, work);
-    const identity = await transact(async (tx) => check_rights(definition, tx.identity));
-    return { request, identity, backend, headers, transact };
+    const transact: WithTransactions['transact'] = (work) => in_transaction(backend, member, work);
+    const look: Transact = (work) => backend.database.as_looker(member, work);
+    const change: Transact = (work) => backend.database.as_member(member, work);
+    const identity = await look(async (tx) => check_rights(definition, tx.identity));
+    return { request, identity, backend, headers, transact, look, change };
   }
   /** An answer against its contract is found while the transaction can still be undone. */
   async function finish(backend: Backend, tx: FirmTransaction, request: unknown, answer: unknown): Promise<Answer> {
@@ -59,10 +83,23 @@ export function define_operation<Q extends z.ZodType, A extends z.ZodType>(defin
       ...definition,
       async perform(backend, member, body, headers = new Headers()) {
         const request = checked_request(definition.request, body);
-        return backend.database.as_member(member, async (tx) => {
+        return in_transaction(backend, member, async (tx) => {
           const identity = check_rights(definition, tx.identity);
           return finish(backend, tx, request, await run({ request, identity, backend, headers, tx }));
         });
+      },
+    }),
+
+    run_then: (run: (call: Asked & InTransaction) => Promise<Unfinished<z.input<A>>>): Operation => ({
+      ...definition,
+      async perform(backend, member, body, headers = new Headers()) {
+        const request = checked_request(definition.request, body);
+        const { after_commit } = await in_transaction(backend, member, async (tx) => {
+          const identity = check_rights(definition, tx.identity);
+          const { answer, after_commit } = await run({ request, identity, backend, headers, tx });
+          return { ...(await finish(backend, tx, request, answer)), after_commit };
+        });
+        return { value: checked_answer(definition, await after_commit()) };
       },
     }),
 
@@ -80,13 +117,23 @@ export function define_operation<Q extends z.ZodType, A extends z.ZodType>(defin
       }),
     }),
 
-    stream: (stream: (call: Asked & WithTransactions) => AsyncIterable<z.input<A>>): Operation => ({
+    /** For work that takes several transactions, or that records something and then refuses. It writes the audit log itself. */
+    in_steps: (steps: (call: Asked & WithTransactions) => Promise<z.input<A>>): Operation => ({
+      ...definition,
+      async perform(backend, member, body, headers) {
+        return { value: checked_answer(definition, await steps(await open(backend, member, body, headers))) };
+      },
+    }),
+
+    stream: (stream: Stream<Asked, z.input<A>>): Operation => ({
       ...definition,
       async perform(backend, member, body, headers) {
         const call = await open(backend, member, body, headers);
         const { action } = definition;
         if (action) await call.transact((tx) => journal(backend, tx, action, call.request, undefined));
-        return { events: checked_events(definition, stream(call)) };
+        const stopping = new AbortController();
+        const events = await stream({ ...call, signal: stopping.signal });
+        return { events: checked_events(definition, events), stop: () => stopping.abort() };
       },
     }),
   };

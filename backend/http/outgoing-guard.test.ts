@@ -14,12 +14,22 @@ test.each([
   ['::ffff:192.168.1.1', false],
   ['64:ff9b::7f00:1', false],
   ['fd00::1', false],
+  ['::7f00:1', false],
+  ['::a00:1', false],
 ])('%s is public: %s', (address, is_public) => expect(is_public_address(address)).toBe(is_public));
+
+/** Resolves when the connection of the latest endless response has closed. */
+let closed: Promise<unknown>;
 
 const server = createServer((request, answer) => {
   if (request.url === '/ailleurs') answer.writeHead(302, { location: '/secret' }).end();
   else if (request.url === '/long') answer.end('x'.repeat(5000));
-  else if (request.url !== '/muet') answer.end('secret');
+  else if (request.url === '/101') answer.writeHead(101, { connection: 'upgrade', upgrade: 'websocket' }).end();
+  else if (request.url === '/999') answer.writeHead(999).end();
+  else if (request.url === '/sans-fin') {
+    closed = new Promise((resolve) => request.socket.on('close', resolve));
+    answer.write('x'.repeat(5000));
+  } else if (request.url !== '/muet') answer.end('secret');
 });
 let origin = '';
 beforeAll(async () => {
@@ -48,4 +58,25 @@ test('no redirect is followed, no answer is waited for or read for ever', async 
   await expect(outgoing_fetch(`${origin}/muet`, { timeout_ms: 50 })).rejects.toMatchObject({ kind: 'unreachable' });
   const long = await outgoing_fetch(`${origin}/long`, { max_bytes: 1000 });
   await expect(long.text()).rejects.toThrow();
+});
+
+/** Far longer than a test may take: nothing below ends by running out of time. */
+const PATIENT = { may_be_private: true, timeout_ms: 600_000 };
+
+test.each([
+  ['/101', {}, 'unreachable'],
+  ['/999', {}, 'unreachable'],
+  ['/', { authorization: 'Bearer cl\u200bé\n' }, 'blocked'],
+])('%s with the headers %j fails at once as %s', async (path, headers, kind) => {
+  await expect(outgoing_fetch(origin + path, { ...PATIENT, headers })).rejects.toMatchObject({ kind });
+});
+
+test('the connection closes when the reader cancels, and when the size is passed', async () => {
+  const reader = (await outgoing_fetch(`${origin}/sans-fin`, PATIENT)).body?.getReader();
+  await reader?.read();
+  await reader?.cancel();
+  await closed;
+  const long = await outgoing_fetch(`${origin}/sans-fin`, { ...PATIENT, max_bytes: 1000 });
+  await expect(long.text()).rejects.toMatchObject({ kind: 'unreachable' });
+  await closed;
 });

@@ -41,6 +41,7 @@ export async function outgoing_fetch(address: string, options: OutgoingRequest =
   const may_be_private = options.may_be_private === true || process.env['ZELU_SORTANT_LOCAL'] === '1';
   if (url.protocol !== 'https:' && !(url.protocol === 'http:' && may_be_private)) throw blocked('https only');
   if (url.username || url.password) throw blocked('an address must not hold a password');
+  check_headers(options.headers ?? {});
 
   const signal = AbortSignal.any([
     AbortSignal.timeout(options.timeout_ms ?? TIMEOUT_MS),
@@ -82,7 +83,18 @@ async function resolve(host: string): Promise<ResolvedAddress[]> {
 export function is_public_address(address: string): boolean {
   const parsed = ipaddr.parse(address);
   const is_wrapped = 'isIPv4MappedAddress' in parsed && parsed.isIPv4MappedAddress();
-  return (is_wrapped ? parsed.toIPv4Address() : parsed).range() === 'unicast';
+  const plain = is_wrapped ? parsed.toIPv4Address() : parsed;
+  return plain.range() === 'unicast' && (plain.kind() === 'ipv4' || plain.match(GLOBAL_IPV6));
+}
+
+/** The only IPv6 block given out on the Internet. The library also calls forms such as `::127.0.0.1` unicast. */
+const GLOBAL_IPV6 = ipaddr.parseCIDR('2000::/3');
+
+/** Node throws on a header that holds a line break or a character outside Latin-1, as a pasted key may. */
+function check_headers(headers: Record<string, string>): void {
+  for (const [name, value] of Object.entries(headers)) {
+    if (/[^\t\x20-\x7e\x80-\xff]/.test(value)) throw blocked(`the header ${name} holds a character that can't be sent`);
+  }
 }
 
 function send(url: URL, addresses: ResolvedAddress[], options: OutgoingRequest, signal: AbortSignal) {
@@ -103,6 +115,8 @@ function send(url: URL, addresses: ResolvedAddress[], options: OutgoingRequest, 
       done,
     );
     request.on('error', (error) => fail(options.signal?.aborted ? error : unreachable(error.message)));
+    // After a 101 Node closes the connection with neither a response nor an error.
+    request.on('close', () => fail(unreachable('closed without a response')));
     request.end(options.body);
   });
 }
@@ -111,6 +125,10 @@ const WITHOUT_BODY = [204, 205, 304];
 
 function to_response(answer: IncomingMessage, max_bytes: number): Response {
   const status = answer.statusCode ?? 502;
+  if (status < 200 || status > 599) {
+    answer.destroy();
+    throw unreachable(`${status} is no final HTTP status`);
+  }
   const headers = new Headers();
   for (const [name, value] of Object.entries(answer.headers)) {
     if (value !== undefined) headers.set(name, String(value));
@@ -128,5 +146,7 @@ function to_response(answer: IncomingMessage, max_bytes: number): Response {
     },
   });
   answer.on('error', (error) => limited.destroy(unreachable(error.message)));
+  // Closes the connection when the reader cancels or the size is passed. A finished response is not affected.
+  limited.on('close', () => answer.destroy());
   return new Response(web_stream(answer.pipe(limited)), { status, headers });
 }

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { DatabaseUnavailable } from '../database/engine.ts';
 import { AccessError } from '../database/open.ts';
 
 /** The codes that callers tell apart, and the HTTP status that goes with each. A new code starts here. */
@@ -125,7 +126,7 @@ export class Refusal extends Error {
 /** `throw refuse('not_found', 'Ce document n’existe plus.')`: the sentence is shown to the user as it stands. */
 export const refuse = (code: RefusalCode, message: string, details?: unknown) => new Refusal(code, message, details);
 
-/** Pages know functions that come with a later version of the back end. Trying again changes nothing. */
+/** For a case that a served function can't handle yet. Trying again changes nothing. */
 export const not_available_yet = () =>
   refuse('provider_unavailable', 'Cette fonction n’est pas encore disponible sur ce serveur.', { retryable: false });
 
@@ -133,6 +134,7 @@ const disk_full = () =>
   refuse('disk_full', 'Le disque est plein : rien ne peut être enregistré tant que de la place n’est pas libérée.');
 const unstorable = () =>
   refuse('invalid_input', 'Un texte de la demande contient un caractère qui ne s’enregistre pas.');
+const impossible_date = () => refuse('invalid_input', 'Une date de la demande n’existe pas.');
 
 /** Errors of the database and the system that somebody outside can do something about, by their codes. */
 const SYSTEM_REFUSALS: Readonly<Record<string, () => Refusal>> = {
@@ -141,7 +143,13 @@ const SYSTEM_REFUSALS: Readonly<Record<string, () => Refusal>> = {
   // A zero character, in a text and in JSON
   22021: unstorable,
   '22P05': unstorable,
-  // No room for a table, for a file, and the time when `open.ts` lets nobody write any more
+  // No date at all, a day such as 30 February or in the year 0, a time zone beyond 15 hours
+  22007: impossible_date,
+  22008: impossible_date,
+  22009: impossible_date,
+  // A read's audit line met a change of the firm's own row
+  40001: () => refuse('service_busy', 'Le cabinet vient d’être modifié. Réessayez.'),
+  // No room for a table, for a file, and the time when the embedded engine lets nobody write any more
   53100: disk_full,
   ENOSPC: disk_full,
   25006: disk_full,
@@ -154,6 +162,10 @@ export function refusal_of(error: unknown, where: string): Refusal {
     return error.reason === 'no_firm'
       ? refuse('no_tenant', 'Votre compte n’est rattaché à aucun cabinet.')
       : refuse('auth_missing', 'Votre session est terminée. Reconnectez-vous.');
+  }
+  if (error instanceof DatabaseUnavailable) {
+    console.error(`${where}: ${error.message}`);
+    return refuse('service_busy', 'La base de données ne répond pas. Réessayez dans un instant.');
   }
   const code = error instanceof Error && 'code' in error ? String(error.code) : '';
   const known = SYSTEM_REFUSALS[code];

@@ -9,8 +9,9 @@ export function web_stream(readable: Readable): ReadableStream<Uint8Array<ArrayB
       if (done) controller.close();
       else controller.enqueue(value);
     },
-    async cancel() {
-      await chunks.return?.();
+    cancel() {
+      // Ending the iterator instead would wait for the next chunk, which may never come.
+      readable.destroy();
     },
   });
 }

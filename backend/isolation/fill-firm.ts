@@ -16,7 +16,7 @@ const VALUES: Record<string, unknown> = {
   'text[]': [SECRET],
   'uuid[]': [FOREIGN_ID],
   'integer[]': [1],
-  'vector(1024)': `[${Array.from({ length: 1024 }, () => 1)}]`,
+  'real[]': Array.from({ length: 1024 }, () => 1 / 32),
 };
 /** A row classifies either a node or a row of a table, not both. */
 const LEFT_EMPTY = ['classement_categories.ligne_id', 'classement_etiquettes.ligne_id'];
@@ -44,6 +44,10 @@ export async function fill_firm(tx: Transaction, company_id: string): Promise<st
       columns.map((column) => value_of(name, column, company_id)),
     );
   }
+  // No trigger has run, and the word search finds only terms that are counted.
+  await tx.run('select compter_termes($1, array_agg(recherche), 1) from documents_chunks where company_id = $1', [
+    company_id,
+  ]);
   return tables.map(({ name }) => name);
 }
 

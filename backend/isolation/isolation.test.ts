@@ -54,7 +54,7 @@ test('no statement of a member reaches rows of another firm, in any table', asyn
 });
 
 test.each([
-  ['passages_par_mots', `to_tsquery('french', mots('secret'))`],
+  ['passages_par_mots', `'secret'`],
   ['documents_par_bandes', `'{1}'`],
   ['entites_par_nom', `'${SECRET}'`],
   ['membres', ''],

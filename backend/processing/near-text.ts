@@ -6,8 +6,23 @@ const COMPARED_LENGTH = 4000;
 const LENGTH_MIN = 500;
 const PIECE_LENGTH = 8;
 
-const BANDS = 21;
+/** Enough for texts with a fifth of their words changed to share a band more than 99 times in 100. */
+const BANDS = 96;
 const HASHES_IN_BAND = 3;
+
+/**
+ * Turns the share of common pieces into the likeness that users are told about. One changed word spoils a dozen
+ * pieces, so the share falls much faster than the resemblance does. Measured on French legal prose.
+ */
+const SCALE = [
+  { share: 0, likeness: 0 },
+  { share: 0.08, likeness: 0.45 }, // Unrelated texts stay below.
+  { share: 0.2, likeness: 0.8 },
+  { share: 0.3, likeness: 0.87 },
+  { share: 0.4, likeness: 0.91 }, // 20 % of the words changed
+  { share: 0.64, likeness: 0.95 }, // 10 %
+  { share: 1, likeness: 1 },
+];
 
 /** What is kept of a text, to find those that are nearly the same. */
 export type TextFingerprint = { prefixe: string; bandes: number[] };
@@ -18,15 +33,26 @@ export function text_fingerprint(text: string): TextFingerprint | undefined {
   return prefixe.length < LENGTH_MIN ? undefined : { prefixe, bandes: bands_of(prefixe) };
 }
 
-/** From 0 to 1: how many of the pieces of both beginnings stand in each of them. */
+/** Returns a function that gives the likeness of another beginning to this one, from 0 to 1. */
 export function make_likeness(prefixe: string): (other: string) => number {
   const pieces = pieces_of(prefixe);
   return (other) => {
     const others = pieces_of(other);
     let common = 0;
     for (const piece of others) if (pieces.has(piece)) common += 1;
-    return common / (pieces.size + others.size - common);
+    // The same pieces in another order are not the same text.
+    const most = other === prefixe ? 1 : LIKENESS_OF_DIFFERENT_MAX;
+    return Math.min(likeness_of(common / (pieces.size + others.size - common)), most);
   };
+}
+
+const LIKENESS_OF_DIFFERENT_MAX = 0.999;
+
+function likeness_of(share: number): number {
+  const index = SCALE.findIndex((point) => point.share > share);
+  const [below, above] = [SCALE[index - 1], SCALE[index]];
+  if (!below || !above) return 1;
+  return below.likeness + ((share - below.share) / (above.share - below.share)) * (above.likeness - below.likeness);
 }
 
 /** Twice the length is enough to begin with: spaces and accents are never half of a text. */
@@ -53,21 +79,22 @@ const MULTIPLIERS = Array.from(
 );
 
 /**
- * Two texts have the same smallest piece in an order with the probability of their likeness. Three orders make a band:
- * likely texts share at least one of the 21, others hardly ever.
+ * Two texts have the same smallest piece in an order with a probability equal to their share of common pieces. Three
+ * orders make a band: near texts have at least one band in common, others hardly ever.
  */
 function bands_of(prefixe: string): number[] {
-  const smallest = new Uint32Array(MULTIPLIERS.length).fill(0xffffffff);
-  for (const piece of pieces_of(prefixe)) {
-    const hash = hash_of(piece);
-    for (let index = 0; index < smallest.length; index += 1) {
-      const place = scatter(Math.imul(hash, MULTIPLIERS[index] ?? 1));
-      if (place < (smallest[index] ?? 0)) smallest[index] = place;
+  const hashes = Int32Array.from(pieces_of(prefixe), (piece) => scatter(hash_of(piece)));
+  const smallest = MULTIPLIERS.map((multiplier) => {
+    let least = 0x7fffffff;
+    for (let index = 0; index < hashes.length; index += 1) {
+      const place = Math.imul(hashes[index] ?? 0, multiplier);
+      if (place < least) least = place;
     }
-  }
+    return least;
+  });
   return Array.from({ length: BANDS }, (_, band) => {
     const start = band * HASHES_IN_BAND;
-    return hash_of(`${band}:${smallest.subarray(start, start + HASHES_IN_BAND).join()}`) | 0;
+    return hash_of(`${band}:${smallest.slice(start, start + HASHES_IN_BAND).join()}`) | 0;
   });
 }
 

@@ -10,12 +10,11 @@ type Domain = 'relations' | 'classification';
 export async function make_receipt(tx: FirmTransaction, domain: Domain): Promise<string> {
   const { company_id, user_id, channel } = tx.identity;
   if (channel === 'mcp') throw refuse('forbidden', 'Seule une personne peut refuser une proposition.');
-  const receipt = await tx.row<{ id: string }>(
+  const receipt = await tx.one<{ id: string }>(
     `insert into recus_refus (company_id, user_id, domaine, expires_at)
      values ($1, $2, $3, now() + make_interval(secs => $4)) returning id`,
     [company_id, user_id, domain, UNDO_SECONDS],
   );
-  if (!receipt) throw new Error('the receipt was not stored');
   return receipt.id;
 }
 

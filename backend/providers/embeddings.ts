@@ -1,49 +1,72 @@
 import { z } from 'zod';
-import { OutgoingError, outgoing_fetch } from '../http/outgoing-guard.ts';
-import { refuse } from '../http/refusals.ts';
-import type { ProviderAccess } from './model-access.ts';
+import { CHARS_PER_TOKEN } from '#contract/ai/benchmarks-and-costs.ts';
+import { dialect_of } from './dialects.ts';
+import type { Model } from './model-access.ts';
+import { type ModelUse, record_use } from './model-use.ts';
+import { ProviderError } from './provider-error.ts';
+import { read_json } from './provider-request.ts';
 import { VECTOR_PLACES } from './vector-space.ts';
 
-/** Shorter than the page waits for an answer. */
-const TIMEOUT_MS = 10_000;
-/** It refuses fields that it doesn't know, and its model has the right length anyway. */
-const WITHOUT_LENGTH = ['mistral'];
+/** Shorter than the page waits for a search. */
+const SILENCE_MS = 20_000;
+/** What one request carries, within the limits of every provider of the registry. */
+const BATCH_TEXTS = 64;
+const BATCH_CHARACTERS = 40_000;
 
 const EmbeddingsAnswer = z.object({
-  data: z.array(z.object({ embedding: z.array(z.number()) })).min(1),
-  usage: z.object({ prompt_tokens: z.int() }).optional(),
+  data: z.array(z.object({ index: z.int().optional(), embedding: z.array(z.number()) })),
+  usage: z
+    .object({ prompt_tokens: z.int32().min(0) })
+    .nullish()
+    .catch(null),
 });
 
-export type Embeddings = { vectors: number[][]; prompt_tokens: number };
-
-/** The vectors of some texts. Refuses in words that an administrator can act on. */
-export async function embed_texts(access: ProviderAccess, model: string, texts: string[]): Promise<Embeddings> {
-  const { provider, address, api_key, may_be_private } = access;
-  const body = { model, input: texts, ...(!WITHOUT_LENGTH.includes(provider) && { dimensions: VECTOR_PLACES }) };
-  const answer = await outgoing_fetch(`${address.replace(/\/+$/, '')}/embeddings`, {
-    method: 'POST',
-    headers: { 'content-type': 'application/json', ...(api_key && { authorization: `Bearer ${api_key}` }) },
-    body: JSON.stringify(body),
-    timeout_ms: TIMEOUT_MS,
-    may_be_private,
-  }).catch(refuse_unreachable);
-  if (answer.status === 401 || answer.status === 403) {
-    throw refuse('refus_metier', 'Le fournisseur a refusé la clé. Vérifiez-la dans Paramètres › Fournisseurs.');
-  }
-  if (!answer.ok) {
-    throw refuse('refus_metier', `Le fournisseur n’a pas accepté le modèle « ${model} » (réponse ${answer.status}).`);
-  }
-  const parsed = EmbeddingsAnswer.safeParse(await answer.json().catch(() => null));
-  if (!parsed.success)
-    throw refuse('refus_metier', 'La réponse du fournisseur n’est pas celle d’un modèle de vectorisation.');
-  const { data, usage } = parsed.data;
-  return { vectors: data.map(({ embedding }) => embedding), prompt_tokens: usage?.prompt_tokens ?? 0 };
+/** One vector for each text, in their order. Each has length 1, so the cosine of two is their dot product. */
+export async function embed_texts(model: Model, texts: string[], use: ModelUse): Promise<number[][]> {
+  const vectors: number[][] = [];
+  for (const batch of batches_of(texts)) vectors.push(...(await embed_batch(model, batch, use)));
+  return vectors;
 }
 
-function refuse_unreachable(error: unknown): never {
-  if (!(error instanceof OutgoingError)) throw error;
-  if (error.kind === 'blocked') {
-    throw refuse('provider_blocked', 'L’adresse de ce fournisseur mène à un réseau privé : elle n’est pas appelée.');
+function batches_of(texts: string[]): string[][] {
+  const batches: string[][] = [];
+  let characters = 0;
+  for (const text of texts) {
+    const batch = batches.at(-1);
+    characters += text.length;
+    if (batch && batch.length < BATCH_TEXTS && characters <= BATCH_CHARACTERS) {
+      batch.push(text);
+    } else {
+      batches.push([text]);
+      characters = text.length;
+    }
   }
-  throw refuse('provider_unavailable', 'Le fournisseur ne répond pas. Réessayez dans un instant.');
+  return batches;
 }
+
+async function embed_batch(model: Model, input: string[], use: ModelUse): Promise<number[][]> {
+  const { signal, silence_ms = SILENCE_MS } = use;
+  const dimensions = dialect_of(model.provider).takes_dimensions && { dimensions: VECTOR_PLACES };
+  const body = { model: model.model, input, ...dimensions };
+  const { data, usage } = await read_json(model, { path: '/embeddings', body, signal, silence_ms }, EmbeddingsAnswer);
+  const prompt_tokens = usage?.prompt_tokens ?? Math.ceil(input.join('').length / CHARS_PER_TOKEN);
+  await record_use(model, use, { prompt_tokens, completion_tokens: 0 });
+
+  const by_index = new Map(data.map(({ index, embedding }, position) => [index ?? position, embedding]));
+  return input.map((_, index) => unit_vector(model, by_index.get(index)));
+}
+
+/** A provider that shortens its vectors on request doesn't always scale them again. */
+function unit_vector({ model }: Model, vector: number[] | undefined): number[] {
+  if (!vector) throw new ProviderError('nonsense');
+  if (vector.length !== VECTOR_PLACES) throw wrong_vector_length(model, vector.length);
+  const norm = Math.hypot(...vector);
+  if (norm === 0 || !Number.isFinite(norm)) throw new ProviderError('nonsense');
+  return vector.map((value) => value / norm);
+}
+
+/** The library keeps vectors of one length only. */
+export const wrong_vector_length = (model: string, length: number) =>
+  new ProviderError('nonsense', {
+    sentence: `« ${model} » produit des vecteurs de ${length} valeurs ; le fonds en attend ${VECTOR_PLACES}.`,
+  });

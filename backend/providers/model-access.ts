@@ -1,7 +1,10 @@
-import { credential_usages, find_provider } from '#renderer/manifest/registries/ai-providers.ts';
+import type { ModelRef } from '#contract/ai/process-models.ts';
+import { type AiUsage, credential_usages, find_provider } from '#renderer/manifest/registries/ai-providers.ts';
 import type { Secrets } from '../database/secrets.ts';
 import type { FirmTransaction } from '../database/transaction.ts';
-import { platform_key } from './model-settings.ts';
+import { platform_key, read_model_settings } from './model-settings.ts';
+import { KEY_GONE, ProviderError } from './provider-error.ts';
+import { resolve_model } from './resolve-model.ts';
 
 /** What it takes to call a provider. The key leaves this back end for that address only. */
 export type ProviderAccess = {
@@ -11,6 +14,29 @@ export type ProviderAccess = {
   /** Only a service that sees none of the firm's content but what it ranks may stand in the firm's own network. */
   may_be_private: boolean;
 };
+
+/** A model that is ready to be called. */
+export type Model = ProviderAccess & { model: string };
+
+/**
+ * The model that a process runs with, or `chosen` in its place. Returns null when the firm has none for this usage.
+ * Throws when a chosen model has lost its key: the firm's content must not go to another provider instead.
+ */
+export async function open_model(
+  tx: FirmTransaction,
+  secrets: Secrets,
+  process_id: string,
+  usage: AiUsage,
+  chosen?: ModelRef,
+): Promise<Model | null> {
+  const settings = await read_model_settings(tx);
+  const choices = chosen ? [{ process_id, usage, ...chosen }, ...settings.choices] : settings.choices;
+  const { effective, cle, reason } = resolve_model({ ...settings, choices }, process_id, usage);
+  const access = effective && cle && (await open_provider(tx, secrets, effective.provider, cle));
+  if (effective && access) return { ...access, model: effective.model };
+  if (effective || reason === KEY_GONE) throw new ProviderError('no_key');
+  return null;
+}
 
 type StoredKey = { id: string; endpoint_url: string | null; secret_chiffre: string | null };
 

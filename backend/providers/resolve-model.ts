@@ -16,6 +16,7 @@ import {
 import { PROCESS_REGISTRY } from '#renderer/manifest/registries/processes.ts';
 import type { FirmTransaction } from '../database/transaction.ts';
 import { type ModelSettings, type ProviderKey, read_model_settings } from './model-settings.ts';
+import { KEY_GONE } from './provider-error.ts';
 
 /** Which model a process runs with, with whose key, and why. `effective` is null when it has none. */
 export type ModelResolution = Pick<
@@ -29,7 +30,7 @@ const EMBEDDINGS_PROCESS = 'embeddings';
 const OUTCOMES = {
   no_model:
     'Aucun modèle d’IA n’est disponible pour cet usage. Un administrateur peut ajouter une clé dans les réglages.',
-  key_gone: 'Le fournisseur choisi pour ce traitement n’a plus de clé. Réinitialisez le choix ou ajoutez une clé.',
+  key_gone: KEY_GONE,
   optional: 'Facultatif : sans ce modèle, les résultats gardent l’ordre de la recherche.',
   chosen: 'Choisi par le cabinet.',
   own_key: 'Servi par la clé du cabinet, en l’absence d’un choix.',

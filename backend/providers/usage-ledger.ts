@@ -12,6 +12,8 @@ export type ModelCall = {
   run_id?: string | null;
   document_id?: string | null;
   site_id?: string | null;
+  /** A call whose answer was unusable or stopped is billed too. */
+  statut?: 'success' | 'failed' | 'interrupted';
 };
 
 /** The line of the plan that each source belongs to, where it belongs to one. */
@@ -39,12 +41,23 @@ export async function record_model_call(tx: FirmTransaction, call: ModelCall): P
   const { company_id, user_id, channel, credential, run_id } = tx.identity;
   await tx.run(
     `insert into ai_usage_ledger (company_id, source, stage, provider, model, prompt_tokens, completion_tokens,
-       run_id, document_id, site_id, author_id, canal, mcp_identifiant)
-     values ($1, $2, $3, $4, $5, $6, $7, $8, $9, $10, $11, $12, $13)`,
+       run_id, document_id, site_id, author_id, canal, mcp_identifiant, statut)
+     values ($1, $2, $3, $4, $5, $6, $7, $8, $9, $10, $11, $12, $13, $14)`,
     [
-      ...[company_id, call.source, USAGE_SOURCE_STAGES[call.source], call.provider, call.model],
-      ...[call.prompt_tokens, call.completion_tokens, call.run_id ?? run_id, call.document_id, call.site_id],
-      ...[user_id, channel, credential],
+      company_id,
+      call.source,
+      USAGE_SOURCE_STAGES[call.source],
+      call.provider,
+      call.model,
+      call.prompt_tokens,
+      call.completion_tokens,
+      call.run_id ?? run_id,
+      call.document_id,
+      call.site_id,
+      user_id,
+      channel,
+      credential,
+      call.statut ?? 'success',
     ],
   );
 }

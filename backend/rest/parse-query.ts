@@ -24,6 +24,8 @@ export type RestQuery = {
 };
 
 const NAME = /^[a-z_]+$/;
+/** The database builds a JSON object of at most 50 members; no readable table has as many columns. */
+const LIST_MAX = 50;
 
 const unreadable = (part: string) => new RestError('PGRST100', `"failed to parse ${part}"`);
 
@@ -32,7 +34,7 @@ export function parse_query(parameters: URLSearchParams): RestQuery {
   const query: RestQuery = { select: [], filters: [], order: [], offset: 0 };
   for (const [key, value] of parameters) {
     if (key === 'select') query.select = value === '*' ? [] : parse_select(value);
-    else if (key === 'order') query.order = value.split(',').map(parse_order);
+    else if (key === 'order') query.order = bounded(value.split(',')).map(parse_order);
     else if (key === 'limit') query.limit = parse_count(value);
     else if (key === 'offset') query.offset = parse_count(value);
     else query.filters.push(parse_filter(key, value));
@@ -42,14 +44,19 @@ export function parse_query(parameters: URLSearchParams): RestQuery {
 
 function parse_select(text: string): Selected[] {
   const parts = text.split(/,(?![^(]*\))/); // Commas inside brackets belong to the embedded row.
-  return parts.map((part) => {
+  return bounded(parts).map((part) => {
     const [, embed, inner, columns] = /^([a-z_]+)(!inner)?\((.*)\)$/.exec(part) ?? [];
     if (embed !== undefined && columns !== undefined) {
-      const names = columns.split(',').map((name) => require_name(name.trim()));
+      const names = bounded(columns.split(',')).map((name) => require_name(name.trim()));
       return { embed, is_inner: inner !== undefined, columns: names };
     }
     return { column: require_name(part) };
   });
+}
+
+function bounded(parts: string[]): string[] {
+  if (parts.length > LIST_MAX) throw unreadable(`a list of more than ${LIST_MAX} columns`);
+  return parts;
 }
 
 function require_name(text: string): string {

@@ -25,7 +25,7 @@ export function object_path(backend: Pick<Backend, 'path'>, key: string): string
 export async function store_object(backend: Pick<Backend, 'path'>, key: string, bytes: Uint8Array): Promise<void> {
   const path = object_path(backend, key);
   mkdirSync(dirname(path), { recursive: true, mode: 0o700 });
-  const draft = `${path}.partiel`;
+  const draft = draft_of(path);
   try {
     await writeFile(draft, bytes, { mode: 0o600 });
     const file = await open(draft, 'r+');
@@ -39,5 +39,10 @@ export async function store_object(backend: Pick<Backend, 'path'>, key: string, 
 
 export const read_object = (backend: Pick<Backend, 'path'>, key: string) => readFile(object_path(backend, key));
 
-export const remove_object = (backend: Pick<Backend, 'path'>, key: string) =>
-  rmSync(object_path(backend, key), { force: true });
+/** Also removes the draft that a process killed while storing has left. */
+export function remove_object(backend: Pick<Backend, 'path'>, key: string): void {
+  const path = object_path(backend, key);
+  for (const file of [path, draft_of(path)]) rmSync(file, { force: true });
+}
+
+const draft_of = (path: string) => `${path}.partiel`;

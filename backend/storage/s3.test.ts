@@ -1,5 +1,7 @@
-import { expect, test } from 'vitest';
-import { sign_s3_request } from './s3.ts';
+import { once } from 'node:events';
+import { createServer } from 'node:http';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { s3_fetch, sign_s3_request } from './s3.ts';
 
 const STORE = {
   endpoint_url: 'https://examplebucket.s3.amazonaws.com',
@@ -32,3 +34,17 @@ test.each([
   const signed = sign_s3_request(STORE, { method, url: new URL(path, STORE.endpoint_url), headers });
   expect(signed['authorization']).toMatch(new RegExp(`Signature=${signature}$`));
 });
+
+test('a file of the largest size is read back whole', async () => {
+  const size = 25_000_000;
+  const server = createServer((_request, response) => response.end(Buffer.alloc(size))).listen(0, '127.0.0.1');
+  onTestFinished(() => {
+    server.close();
+    vi.unstubAllEnvs();
+  });
+  await once(server, 'listening');
+  vi.stubEnv('ZELU_SORTANT_LOCAL', '1');
+  const store = { ...STORE, endpoint_url: `http://127.0.0.1:${Object(server.address()).port}` };
+  const response = await s3_fetch(store, { method: 'GET', key: 'bail.pdf' });
+  expect((await response.arrayBuffer()).byteLength).toBe(size);
+}, 60_000);

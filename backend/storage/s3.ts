@@ -1,4 +1,5 @@
 import { createHash, createHmac } from 'node:crypto';
+import { DEPOSIT_MAX_BYTES } from '../http/json-body.ts';
 import { outgoing_fetch } from '../http/outgoing-guard.ts';
 
 /** A store that speaks the S3 protocol, with the keys to one of its buckets. */
@@ -10,16 +11,35 @@ export type S3Store = {
   secret_access_key: string;
 };
 
-type S3Request = { method: 'GET' | 'PUT' | 'DELETE'; key: string; body?: Uint8Array };
+type S3Request = {
+  method: 'GET' | 'PUT' | 'DELETE';
+  key: string;
+  body?: Uint8Array;
+  range?: string;
+  timeout_ms?: number;
+  signal?: AbortSignal;
+};
 
 const DEFAULT_REGION = 'us-east-1';
+/** Enough to carry the largest deposit over a slow line. */
+const TRANSFER_MS = 120_000;
 
 /** The bucket stands in the path, not in the name of the host: every store understands that, on any address. */
-export function s3_fetch(store: S3Store, { method, key, body }: S3Request): Promise<Response> {
+export function s3_fetch(
+  store: S3Store,
+  { method, key, body, range, signal, timeout_ms = TRANSFER_MS }: S3Request,
+): Promise<Response> {
   const base = store.endpoint_url.replace(/\/+$/, '');
   const url = new URL(`${base}/${[store.bucket, ...key.split('/')].map(encode).join('/')}`);
   const headers = { 'x-amz-content-sha256': sha256(body ?? ''), 'x-amz-date': compact_time(new Date()) };
-  return outgoing_fetch(url.href, { method, headers: sign_s3_request(store, { method, url, headers }), body });
+  return outgoing_fetch(url.href, {
+    method,
+    headers: { ...sign_s3_request(store, { method, url, headers }), ...(range && { range }) },
+    body,
+    signal,
+    timeout_ms,
+    max_bytes: DEPOSIT_MAX_BYTES,
+  });
 }
 
 type SignedRequest = { method: string; url: URL; headers: Record<string, string> };

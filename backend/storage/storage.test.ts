@@ -1,22 +1,23 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
-import { make_secrets } from '../database/secrets.ts';
+import type { Hono } from 'hono';
+import { beforeAll, expect, test } from 'vitest';
+import { open_test_backend, type TestBackend } from '#e2e/test-backend.ts';
 import { object_key, object_path, store_object } from './buckets.ts';
 import { sign_address } from './signed-addresses.ts';
 import { storage_route } from './storage-route.ts';
 
-const backend = { path: mkdtempSync(join(tmpdir(), 'zelu-fichiers-')), secrets: make_secrets(new Uint8Array(32)) };
-const route = storage_route(backend);
+let backend: TestBackend;
+let route: Hono;
 const FIRM = '11111111-1111-1111-1111-111111111111';
 const KEY = object_key(FIRM, 'bail', 'pdf');
 
 const sign = (mime_type = 'application/pdf', options: { ttl_seconds?: number; download?: string } = {}) =>
   sign_address(backend.secrets, { object_key: KEY, mime_type, ttl_seconds: 60, ...options });
 
-beforeAll(() => store_object(backend, KEY, Buffer.from('0123456789')));
-afterAll(() => rmSync(backend.path, { recursive: true }));
+beforeAll(async () => {
+  backend = await open_test_backend();
+  route = storage_route(backend);
+  await store_object(backend, KEY, Buffer.from('0123456789'));
+});
 
 test.each([
   [undefined, 200, '0123456789', null],

@@ -36,12 +36,16 @@ export const SEARCH_IGNORED_KEY_MOTIVES = [
   'cle_non_applicable_a_cette_nature',
 ] as const;
 
+/** The longest name, contact or identifier that is compared, and that a search returns. */
+export const COMPARED_VALUE_MAX = 256;
+export const FOUND_DESIGNATION_MAX = 2000;
+
 const NATURE = z.enum(DEDUPLICATABLE_NATURES);
 const TYPE_CODE = trimmed_text(1, 64);
-const VALUE = trimmed_text(1, 256);
-const CRITERION = trimmed_text(0, 256).optional();
+const VALUE = trimmed_text(1, COMPARED_VALUE_MAX);
+const CRITERION = trimmed_text(0, COMPARED_VALUE_MAX).optional();
 const KEY = text({ max: 64 });
-const COMPARED_VALUE = text({ max: 256 });
+const COMPARED_VALUE = text({ max: COMPARED_VALUE_MAX });
 const RESULTS_LIMIT = z.int().min(1).max(50).optional();
 
 export const EntitySearchRequest = closed(() => ({
@@ -63,7 +67,7 @@ export const EntitySearchResponse = stripping(() => ({
       /** The key that matched, and the stored value that it was compared with. */
       cle: KEY,
       valeur_confrontee: COMPARED_VALUE,
-      designation: text({ max: 2000 }).nullable(),
+      designation: text({ max: FOUND_DESIGNATION_MAX }).nullable(),
     }),
   ),
   tronque: z.boolean(),

@@ -29,16 +29,11 @@ export const RelationPoseResponse = stripping(() => ({
 export type RelationPoseResponse = z.infer<typeof RelationPoseResponse>;
 
 /** The bound counts the ids as given; each one is then sent once. */
-const DECIDED_IDS = z.array(UUID).min(1).max(RELATIONS_DECISION_BATCH_MAX).overwrite(each_id_once);
-
-function each_id_once(ids: string[]): string[] {
-  const first_of = new Map<string, string>();
-  for (const id of ids) {
-    const key = id.toLowerCase();
-    if (!first_of.has(key)) first_of.set(key, id);
-  }
-  return [...first_of.values()];
-}
+const DECIDED_IDS = z
+  .array(UUID)
+  .min(1)
+  .max(RELATIONS_DECISION_BATCH_MAX)
+  .overwrite((ids) => [...new Set(ids)]);
 
 export const RelationApproveRequest = closed(() => ({ relation_ids: DECIDED_IDS }));
 export type RelationApproveRequest = z.infer<typeof RelationApproveRequest>;

@@ -19,8 +19,11 @@ export const ISO_TIMESTAMP = text({ pattern: ISO_TIMESTAMP_PATTERN });
 /** A process id as requests name it. */
 export const PROCESS_ID_TEXT = text({ min: 1, max: 100, pattern: /^[a-z][a-z0-9_]*$/ });
 
-/** The 8-4-4-4-12 form. Version and variant digits are not looked at, so one check serves every id. */
-export const UUID = z.guid();
+/**
+ * The 8-4-4-4-12 form. Version and variant digits are not looked at, so one check serves every id. Capitals are accepted
+ * and lower-cased, as the database writes ids: code may compare parsed ids as texts.
+ */
+export const UUID = z.guid().toLowerCase();
 export const DATE = z.iso.date();
 export const TIMESTAMP_WITH_OFFSET = z.iso.datetime({ offset: true });
 /** Of a state that the back end describes: another one means that the state has changed. */

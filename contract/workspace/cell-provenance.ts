@@ -32,7 +32,7 @@ export type ProvenanceRecordTarget = z.infer<typeof ProvenanceRecordTarget>;
 export const CellProvenanceTarget = ProvenanceRecordTarget.extend({ field_id: UUID });
 export type CellProvenanceTarget = z.infer<typeof CellProvenanceTarget>;
 
-const RUN_ID = text({ pattern: PROVENANCE_UUID_PATTERN });
+const RUN_ID = text({ lower: true, pattern: PROVENANCE_UUID_PATTERN });
 const PAGE = {
   limit: z.int().min(1).max(LIMITS.history).default(20),
   cursor: UUID.optional(),

@@ -5,6 +5,8 @@ create table auth.users (
   email text not null,
   password_hash text,
   email_confirmed_at timestamptz,
+  -- Set by a second sign-up before the address is confirmed: `password_hash` may then be a stranger's.
+  signed_up_again boolean not null default false,
   user_metadata jsonb not null default '{}',
   last_sign_in_at timestamptz,
   created_at timestamptz not null default now(),
@@ -13,6 +15,7 @@ create table auth.users (
 create unique index on auth.users (lower(email));
 
 -- One row for each refresh token; those that follow from one sign-in share `session_id`. Signing out deletes them.
+-- A used token keeps its row until it expires, so that a replay is recognised.
 create table auth.sessions (
   id uuid primary key default gen_random_uuid(),
   session_id uuid not null,
@@ -33,3 +36,13 @@ create table auth.codes (
   expires_at timestamptz not null,
   created_at timestamptz not null default now()
 );
+
+-- Recent wrong passwords, and the last right one of each caller. The address need not have an account.
+create table auth.password_tries (
+  email text not null,
+  caller text not null,
+  is_right boolean not null default false,
+  tried_at timestamptz not null default clock_timestamp()
+);
+create index on auth.password_tries (email);
+create index on auth.password_tries (caller);

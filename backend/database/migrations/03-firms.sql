@@ -18,7 +18,8 @@ create table companies_roles (
   unique (user_id)
 );
 
--- The hash of the link's secret is emptied once the invited person has a password.
+-- Opening the link sets `accepted_user_id`. The invitation stays pending until that person has chosen a password,
+-- which also empties `code_hash`, the hash of the link's secret.
 create table companies_invitations (
   id uuid primary key default gen_random_uuid(),
   company_id uuid not null references companies on delete cascade,

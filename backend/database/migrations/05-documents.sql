@@ -21,12 +21,15 @@ create table documents (
   id uuid primary key default gen_random_uuid(),
   company_id uuid not null references companies on delete cascade,
   title text not null,
+  termes_du_titre tsvector generated always as (termes(title)) stored,
   status text not null default 'pending' check (status in ('pending', 'processing', 'processed', 'degraded', 'failed')),
   content_markdown text,
   content_raw text,
   content_hash text,
   text_hash text,
   characters integer not null default 0,
+  -- For a PDF, the offset in `content_markdown` at which each page begins.
+  page_starts integer[] not null default '{}',
   structure_hn jsonb not null default '[]',
   description text,
   themes text[] not null default '{}',
@@ -57,6 +60,7 @@ create index on documents (company_id, created_at desc, id) where deleted_at is 
 create index on documents (company_id, created_at desc, id) where deleted_at is not null;
 create index on documents (company_id, document_date) where deleted_at is null;
 create index on documents (company_id, lot_id);
+create index on documents (company_id, title);
 create index on documents (company_id, status) where status in ('pending', 'processing');
 
 create table documents_versions (
@@ -82,7 +86,7 @@ create table documents_empreintes (
   created_at timestamptz not null default now(),
   foreign key (company_id, document_id) references documents (company_id, id) on delete cascade
 );
-create index on documents_empreintes using gin (bandes);
+create index on documents_empreintes using gin (bandes) with (fastupdate = off);
 
 create table fichiers (
   id uuid primary key default gen_random_uuid(),
@@ -103,28 +107,41 @@ create table fichiers (
 );
 create index on fichiers (company_id, sha256);
 
--- No index on the vectors: comparing them all takes microseconds each, keeping an index milliseconds.
+-- Vectors have length 1 and are compared with `proximite`. They have no index: comparing them all takes
+-- microseconds each, keeping an index milliseconds.
 create table documents_chunks (
   id uuid primary key default gen_random_uuid(),
   company_id uuid not null references companies on delete cascade,
   document_id uuid not null,
   index_chunk integer not null,
   content text not null,
+  longueur integer generated always as (length(content)) stored,
   heading_path text[] not null default '{}',
   page integer,
   tokens integer not null,
   themes text[] not null default '{}',
   validity_date date,
-  embedding vector(1024),
+  embedding real[] check (cardinality(embedding) = 1024),
   embedding_version text,
   run_id uuid,
-  recherche tsvector generated always as (to_tsvector('french', mots(content))) stored,
+  -- The document's title and the headings, as they are searched. Written by triggers only.
+  entete text not null default '',
+  recherche tsvector generated always as (termes(entete || ' ' || content)) stored,
   created_at timestamptz not null default now(),
   unique (company_id, document_id, index_chunk),
   foreign key (company_id, document_id) references documents (company_id, id) on delete cascade
 );
-create index on documents_chunks using gin (recherche);
+-- A list of pending entries would make writing faster, and every search twice as slow.
+create index on documents_chunks using gin (recherche) with (fastupdate = off);
 create index on documents_chunks (company_id, embedding_version);
+
+-- How many of a firm's passages hold each term; the empty term counts them all. Written by triggers only.
+create table frequences (
+  company_id uuid not null references companies on delete cascade,
+  terme text not null,
+  passages integer not null,
+  primary key (company_id, terme)
+) with (fillfactor = 70);
 
 -- Files announced by a batch that haven't arrived yet.
 create table envois_reserves (
@@ -143,7 +160,13 @@ create table envois_reserves (
 );
 create index on envois_reserves (company_id, vu_le) where etat = 'ouvert';
 
+-- Vectors don't compress: trying would only cost time.
+alter table documents_chunks alter embedding set storage external;
+-- A search reads the terms of thousands of passages: they are the last thing to be moved out of the row.
+alter table documents_chunks alter recherche set storage main;
+
 -- Long values say nothing to the planner, and reading samples of them takes time.
 alter table documents alter content_markdown set statistics 0, alter content_raw set statistics 0;
+alter table documents alter termes_du_titre set statistics 0;
 alter table documents_chunks
   alter content set statistics 0, alter embedding set statistics 0, alter recherche set statistics 0;

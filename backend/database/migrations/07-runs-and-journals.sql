@@ -40,7 +40,9 @@ create table taches (
   run_id uuid,
   payload jsonb not null default '{}',
   due_at timestamptz not null,
+  -- How often it was taken, and how often its work has thrown since it last made progress.
   tries integer not null default 0,
+  failures integer not null default 0,
   lease_until timestamptz,
   last_error text,
   created_at timestamptz not null default now(),

@@ -1,8 +1,9 @@
 -- Every table with a `company_id` shows and takes the rows of the caller's firm only. A table where it may be null also
 -- shows the platform's rows, for reading. New tables get their policy here without being named.
 
-grant usage on schema public to authenticated, zelu_writer;
-grant select on all tables in schema public to zelu_writer;
+grant usage on schema public to authenticated, zelu_writer, zelu_looker;
+grant select on all tables in schema public to zelu_writer, zelu_looker;
+grant insert, update (nombre) on action_audit_log to zelu_looker;
 
 do $$
 declare

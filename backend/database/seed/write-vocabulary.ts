@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto';
-import type { PGlite, Transaction } from '@electric-sql/pglite';
+import type { Connection } from '../engine.ts';
+import { read_mark, write_mark } from '../schema-marks.ts';
 import { type SeededTable, vocabulary_rows } from './vocabulary-rows.ts';
 
 const MARK = 'seed/vocabulary';
@@ -12,32 +13,27 @@ const fingerprint_of = (tables: SeededTable[]) => createHash('sha256').update(JS
 export const vocabulary_fingerprint = () => fingerprint_of(vocabulary_rows());
 
 /** Brings the platform's rows up to date; rows of firms are left alone. */
-export async function write_vocabulary(database: PGlite): Promise<void> {
+export async function write_vocabulary(connection: Connection): Promise<void> {
   const tables = vocabulary_rows();
   const hash = fingerprint_of(tables);
-  const { rows } = await database.query('select from schema_files where name = $1 and hash = $2', [MARK, hash]);
-  if (rows.length > 0) return;
+  if ((await read_mark(connection, MARK)) === hash) return;
 
-  await database.transaction(async (tx) => {
-    for (const table of tables) await write_table(tx, table);
-    // Records may still hold them: they stay readable, but are no longer offered.
-    await tx.query(`update lists_valeurs set actif = false where company_id is null and actif and id <> all ($1)`, [
-      ids_of(tables, 'lists_valeurs'),
-    ]);
-    for (const name of WITHOUT_REFERENCES) {
-      await tx.query(`delete from ${name} where company_id is null and id <> all ($1)`, [ids_of(tables, name)]);
-    }
-    await tx.query(
-      'insert into schema_files values ($1, $2) on conflict (name) do update set hash = $2, applied_at = now()',
-      [MARK, hash],
-    );
-  });
+  for (const table of tables) await write_table(connection, table);
+  // Records may still hold them: they stay readable, but are no longer offered.
+  await connection.query(
+    `update lists_valeurs set actif = false where company_id is null and actif and id <> all ($1)`,
+    [ids_of(tables, 'lists_valeurs')],
+  );
+  for (const name of WITHOUT_REFERENCES) {
+    await connection.query(`delete from ${name} where company_id is null and id <> all ($1)`, [ids_of(tables, name)]);
+  }
+  await write_mark(connection, MARK, hash);
 }
 
-async function write_table(tx: Transaction, { name, key, rows }: SeededTable) {
+async function write_table(connection: Connection, { name, key, rows }: SeededTable) {
   const columns = [...new Set(rows.flatMap((row) => Object.keys(row)))];
   const changed = columns.filter((column) => column !== key);
-  await tx.query(
+  await connection.query(
     `insert into ${name} as known (${columns}) select ${columns} from jsonb_populate_recordset(null::${name}, $1)
      on conflict (${key}) do update set ${changed.map((column) => `${column} = excluded.${column}`)}
      where (${changed.map((column) => `known.${column}`)}) is distinct from (${changed.map((column) => `excluded.${column}`)})`,

@@ -17,6 +17,28 @@ language sql stable security definer set search_path = public, pg_temp as $$
   select exists (
     select from auth.users join companies_roles as membre on membre.user_id = users.id
     where lower(users.email) = lower(adresse)
-      and (membre.company_id <> auth.company() or users.password_hash is not null)
+      and not exists (
+        select from companies_invitations
+        where company_id = auth.company() and accepted_user_id = users.id and status = 'pending'
+      )
   )
 $$;
+
+-- Revokes a pending invitation of the caller's firm, and the access of whoever has opened its link. An account that
+-- only the link had made is deleted, so that its address can sign up. Returns false if no such invitation is pending.
+drop function if exists revoke_invitation;
+create function revoke_invitation(invitation uuid) returns boolean
+language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  invited uuid;
+begin
+  update companies_invitations set status = 'revoked', code_hash = null
+  where id = invitation and company_id = auth.company() and status = 'pending' returning accepted_user_id into invited;
+  if not found then return false; end if;
+  delete from companies_roles where user_id = invited and company_id = auth.company();
+  if found then
+    delete from auth.sessions where user_id = invited;
+    delete from auth.users where id = invited and password_hash is null;
+  end if;
+  return true;
+end $$;

@@ -1,14 +1,86 @@
--- The passages that hold the words asked for, best first. Ranking is the slow part, so only the first matches are
--- ranked. It runs as the owner because row-level security would keep Postgres from using the word index.
-drop function if exists passages_par_mots;
-create function passages_par_mots(question tsquery, plafond integer default 5000)
-returns table (id uuid, document_id uuid, rang real)
-language sql stable security definer set search_path = public, pg_temp as $$
-  select id, document_id, ts_rank_cd(recherche, question)
-  from (
-    select id, document_id, recherche from documents_chunks
-    where company_id = auth.company() and recherche @@ question
-    limit plafond
-  ) as passage
-  order by 3 desc, id
+-- The terms of a question, without the words that only ask. A question made of nothing else keeps them.
+drop function if exists termes_demandes;
+create function termes_demandes(question text) returns text[] language sql immutable as $$
+  select tsvector_to_array(coalesce(nullif(ts_delete(tous, tsvector_to_array(termes(
+    'à les quel quelle comment combien quand quoi pourquoi peut peux puis peuvent doit dois doivent faut faire être '
+    'été si cette lors dont dans nous vous suis'
+  ))), ''), tous))
+  from termes(question) as tous
 $$;
+
+-- The query that asks for all these terms; null for none.
+drop function if exists tous_les_termes;
+create function tous_les_termes(liste text[]) returns tsquery language sql immutable as
+  $$ select string_agg(quote_literal(terme), ' & ')::tsquery from unnest(liste) as terme $$;
+
+-- The passages that answer a question best, scored from 0 to 1 in the manner of BM25. Scoring is the slow part, so
+-- only 3,000 candidates are scored however large the library: those that hold the rarest combinations of terms.
+-- `parmi` and `sauf` are documents to search in (null: all) and to leave out. Where there are more than `nombre`
+-- passages, the `par_document` best of each document are kept first.
+-- It runs as the owner because row-level security would keep Postgres from using the word index.
+drop function if exists passages_par_mots;
+create function passages_par_mots(
+  question text,
+  parmi uuid[] default null,
+  sauf uuid[] default '{}',
+  par_document integer default 3,
+  nombre integer default 100,
+  exige_tous boolean default false
+) returns table (id uuid, document_id uuid, score float8)
+language plpgsql stable security definer
+set search_path = public, pg_temp set enable_seqscan = off set jit = off as $$
+#variable_conflict use_column
+declare
+  cabinet constant uuid := auth.company();
+  demandes constant text[] := termes_demandes(question);
+  total constant float8 := (select passages from frequences where company_id = cabinet and terme = '');
+  retenus text[];
+  raretes float8[];
+  requetes tsquery[];
+  candidats tid[];
+begin
+  select array_agg(terme order by passages, terme),
+    array_agg(ln(1 + (total - passages + 0.5) / (passages + 0.5)) order by passages, terme)
+  into retenus, raretes
+  from (
+    select terme, passages from frequences where company_id = cabinet and terme = any (demandes)
+    order by passages, terme limit 12
+  ) as connu;
+  if retenus is null then return; end if;
+
+  -- Each subset of the five rarest terms is one query; the bits of `choix` say which terms it has.
+  requetes := case when exige_tous then array[tous_les_termes(demandes)] else array(
+    select tous_les_termes(array_agg(retenus[place]))
+    from generate_series(1, (1 << least(5, cardinality(retenus))) - 1) as choix, generate_series(1, 5) as place
+    where choix & (1 << (place - 1)) <> 0
+    group by choix order by sum(raretes[place]) desc, choix
+  ) end;
+
+  -- "is true" keeps the b-tree indexes from competing with the word index.
+  candidats := array(
+    select trouve.ctid from unnest(requetes) as requete, lateral (
+      select ctid from documents_chunks
+      where recherche @@ requete and (company_id = cabinet) is true and document_id <> all (sauf)
+        and (parmi is null or document_id in (select unnest(parmi)))
+      limit 1500
+    ) as trouve
+    limit 3000
+  );
+
+  return query
+    with note as materialized (
+      select id, document_id, index_chunk, (
+        select sum(
+          raretes[array_position(retenus, lexeme)] * cardinality(positions)
+          / (cardinality(positions) + 0.4::float8 + 0.02::float8 * length(recherche))
+        )
+        from unnest(ts_filter(setweight(recherche, 'A', retenus), '{a}'))
+      ) as somme
+      from documents_chunks where ctid = any (candidats)
+    )
+    select id, document_id, somme / (select sum(rarete) from unnest(raretes) as rarete) from note
+    where somme is not null
+    order by row_number() over (partition by document_id order by somme desc, index_chunk) > par_document,
+      somme desc, document_id, index_chunk
+    limit nombre;
+end $$;

@@ -53,6 +53,7 @@ const detail = define_operation({
   response: TagMergeDetailResponse,
   rights: 'admin',
   action: 'tag_merge.detail',
+  writes: true,
 }).run(async ({ request: { id }, tx }) => {
   await refresh_proposal(tx, id);
   const proposal = await tx.row<{ preview_counts: object }>(`${PROPOSAL} where id = $1`, [id]);

@@ -3,6 +3,7 @@ import { ProviderCredentialInput } from '#contract/ai/provider-credentials.ts';
 import { closed, open } from '#contract/kit/object-modes.ts';
 import { UUID } from '#contract/kit/text-patterns.ts';
 import { define_operation, type Operation } from '../../http/operation.ts';
+import { pasted_key } from '../../http/pasted-key.ts';
 
 /** All that may be read of a key. */
 const READABLE_COLUMNS = 'id, provider, category, model, endpoint_url, has_secret, libelle, created_at, updated_at';
@@ -15,12 +16,13 @@ const configure_provider = define_operation({
   rights: 'admin',
   action: 'set_tenant_provider_credential',
 }).run(async ({ request, identity, backend, tx }) => {
-  const { provider, model, endpoint_url, libelle, api_key } = request;
+  const { provider, model, endpoint_url, libelle } = request;
+  const api_key = pasted_key(request.api_key, 'La clé');
   const stored = await tx.row<{ id: string }>('select id from tenant_provider_credentials where provider = $1', [
     provider,
   ]);
   const id = stored?.id ?? randomUUID();
-  const credential = await tx.row<{ id: string }>(
+  const credential = await tx.one<{ id: string }>(
     `insert into tenant_provider_credentials (id, company_id, provider, model, endpoint_url, libelle, secret_chiffre)
      values ($1, $2, $3, $4, $5, $6, $7)
      on conflict (company_id, provider) do update
@@ -28,11 +30,15 @@ const configure_provider = define_operation({
          secret_chiffre = coalesce(excluded.secret_chiffre, tenant_provider_credentials.secret_chiffre)
      returning ${READABLE_COLUMNS}`,
     [
-      ...[id, identity.company_id, provider, model, endpoint_url || null, libelle || null],
+      id,
+      identity.company_id,
+      provider,
+      model,
+      endpoint_url || null,
+      libelle || null,
       api_key ? backend.secrets.encrypt(api_key, id) : null,
     ],
   );
-  if (!credential) throw new Error('the key was not stored');
   return { credential };
 });
 

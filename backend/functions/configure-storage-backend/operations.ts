@@ -4,6 +4,7 @@ import { closed, open } from '#contract/kit/object-modes.ts';
 import { UUID } from '#contract/kit/text-patterns.ts';
 import { is_private_host, is_reserved_address } from '#renderer/manifest/registries/provider-endpoints.ts';
 import { define_operation, type Operation } from '../../http/operation.ts';
+import { pasted_key } from '../../http/pasted-key.ts';
 import { refuse } from '../../http/refusals.ts';
 import { holds_files, STORE_COLUMNS } from '../../storage/firm-store.ts';
 
@@ -17,7 +18,10 @@ const configure_storage_backend = define_operation({
   rights: 'admin',
   action: 'set_storage_backend',
 }).run(async ({ request, identity, backend: { secrets }, tx }) => {
-  const { endpoint_url, bucket, region, access_key_id, secret_access_key } = request;
+  const { endpoint_url, bucket } = request;
+  const region = pasted_key(request.region, 'La région');
+  const access_key_id = pasted_key(request.access_key_id, 'La clé d’accès');
+  const secret_access_key = pasted_key(request.secret_access_key, 'La clé secrète');
   const { hostname } = new URL(endpoint_url);
   if (is_private_host(hostname) || is_reserved_address(hostname)) {
     throw refuse(
@@ -39,8 +43,8 @@ const configure_storage_backend = define_operation({
     );
   }
   const id = stored?.id ?? randomUUID();
-  const seal = (secret: string | null | undefined) => (secret ? secrets.encrypt(secret, id) : null);
-  const backend = await tx.row<{ id: string }>(
+  const seal = (secret: string | null) => (secret ? secrets.encrypt(secret, id) : null);
+  const backend = await tx.one<{ id: string }>(
     `insert into storage_backends (id, company_id, endpoint_url, bucket, region, access_key_chiffre, secret_chiffre)
      values ($1, $2, $3, $4, $5, $6, $7)
      on conflict (company_id) do update
@@ -48,9 +52,8 @@ const configure_storage_backend = define_operation({
          access_key_chiffre = coalesce(excluded.access_key_chiffre, storage_backends.access_key_chiffre),
          secret_chiffre = coalesce(excluded.secret_chiffre, storage_backends.secret_chiffre)
      returning ${STORE_COLUMNS}`,
-    [id, identity.company_id, endpoint_url, bucket, region || null, seal(access_key_id), seal(secret_access_key)],
+    [id, identity.company_id, endpoint_url, bucket, region, seal(access_key_id), seal(secret_access_key)],
   );
-  if (!backend) throw new Error('the store was not recorded');
   return { backend };
 });
 

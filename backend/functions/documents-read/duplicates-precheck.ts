@@ -17,9 +17,8 @@ export const duplicates_precheck = define_operation({
 })
   .prepare(async ({ request, transact }): Promise<DuplicatesPrecheckResponse> => {
     const settings = await transact((tx) =>
-      tx.row<{ threshold: number }>('select seuil_quasi_doublon as threshold from company_settings'),
+      tx.one<{ threshold: number }>('select seuil_quasi_doublon as threshold from company_settings'),
     );
-    if (!settings) throw new Error('the firm has no settings');
     const items: DuplicatesPrecheckResult[] = [];
     for (const { client_key, ...file } of request.items) {
       const { verdict, measure, candidates } = await find_duplicates(transact, file, settings.threshold);

@@ -86,7 +86,7 @@ test('files that are in the library already are found before they are sent', asy
       { client_key: 'jete', file_sha256: sha256('jeté') },
       { client_key: 'en_cours', file_sha256: sha256('en cours') },
       of_text(changed, 'quasi'),
-      of_text([...CLAUSES].reverse().join(' ').replaceAll('euros', 'francs'), 'autre'),
+      of_text(CLAUSES.map((_, n) => `Le salarié n° ${n} prend ${n + 3} jours de congé.`).join(' '), 'autre'),
       of_text('Court.', 'court'),
     ],
   });

@@ -8,6 +8,7 @@ import {
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { define_operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
+import { DATA_FOLDER } from '../../storage/originals.ts';
 import { sign_address } from '../../storage/signed-addresses.ts';
 
 const read_file = (tx: FirmTransaction, document_id: string) =>
@@ -37,5 +38,7 @@ export const native_file_url = define_operation({
     throw refuse('forbidden', 'Ce fichier est en consultation seule : il ne peut pas être téléchargé.');
   }
   const { object_key, mime_type } = fichier;
-  return { fichier, signed_path: sign_address(backend.secrets, { object_key, mime_type, ttl_seconds: ttl, download }) };
+  const is_in_store = fichier.backend_id !== DATA_FOLDER;
+  const file = { object_key, mime_type, ttl_seconds: ttl, download, is_in_store };
+  return { fichier, signed_path: sign_address(backend.secrets, file) };
 });

@@ -1,3 +1,6 @@
+import { COMPARED_VALUE_MAX } from '#contract/directory/entity-creation.ts';
+import { REVEALED_VALUE_MAX } from '#contract/directory/entity-records.ts';
+import { json_bounds_violation } from '#contract/kit/json-bounds.ts';
 import type { ProfileAttribute } from '../../database/vocabulary/attribute-profile.ts';
 import { refuse } from '../../http/refusals.ts';
 
@@ -15,6 +18,16 @@ export const attribute_fault = (fault: FaultCode | 'PARCELLE_FORMAT_FR_INVALIDE'
  * value that its type or an enforced constraint doesn't allow is refused.
  */
 export function kept_value(attribute: ProfileAttribute, given: unknown): unknown {
+  if (json_bounds_violation({ given })) throw too_long(attribute);
+  const value = typed_value(attribute, given);
+  if (attribute.sensible && JSON.stringify(value).length > REVEALED_VALUE_MAX) throw too_long(attribute);
+  // Contacts, identifiers and other names are also kept in tables of their own, which hold shorter values.
+  const is_compared = attribute.miroir !== null || attribute.stockage === 'name_variant';
+  if (is_compared && [value].flat().some((item) => String(item).length > COMPARED_VALUE_MAX)) throw too_long(attribute);
+  return value;
+}
+
+function typed_value(attribute: ProfileAttribute, given: unknown): unknown {
   if (attribute.cardinalite === 'unique' || attribute.type_champ === 'text_array')
     return single_value(attribute, given);
   if (given === null || given === undefined) return null;
@@ -59,7 +72,9 @@ const text_list = (value: unknown) => (typeof value === 'string' ? [value] : und
 
 function is_day(value: string): boolean {
   const date = new Date(`${value}T00:00:00Z`);
-  return /^\d{4}-\d{2}-\d{2}$/.test(value) && !Number.isNaN(date.getTime()) && date.toISOString().startsWith(value);
+  return (
+    /^(?!0000)\d{4}-\d{2}-\d{2}$/.test(value) && !Number.isNaN(date.getTime()) && date.toISOString().startsWith(value)
+  );
 }
 
 function constrained(attribute: ProfileAttribute, value: unknown): unknown {
@@ -79,6 +94,9 @@ export const missing = ({ code, label }: ProfileAttribute) =>
 
 const wrong_format = ({ code, label }: ProfileAttribute) =>
   attribute_fault('ATTRIBUT_FORMAT_INVALIDE', code, `a un format invalide (${label}).`);
+
+const too_long = ({ code, label }: ProfileAttribute) =>
+  attribute_fault('ATTRIBUT_FORMAT_INVALIDE', code, `a une valeur trop longue (${label}).`);
 
 export const outside_system = ({ code, label }: ProfileAttribute) =>
   attribute_fault('ATTRIBUT_VALEUR_HORS_SYSTEME', code, `a une valeur que sa liste ne propose pas (${label}).`);

@@ -70,7 +70,7 @@ export const set_label = define_operation({
   if (!stored) await check_room(tx, slot);
 
   const { kind, source_id, language, legal_system } = slot;
-  const variant = await tx.row<ConceptLabelVariant>(
+  const variant = await tx.one<ConceptLabelVariant>(
     `insert into concept_labels (company_id, concept_kind, source_id, language, legal_system, label, gloss,
        machine_translated, origin, review_status, proposed_by, proposed_credential, approved_by, approved_at)
      values ($1, $2, $3, $4, $5, $6, $7, $8, $9, $10, $11, $12, $13, case when $13::uuid is not null then now() end)
@@ -81,10 +81,19 @@ export const set_label = define_operation({
        approved_at = excluded.approved_at, revision = concept_labels.revision + 1
      returning ${COLUMNS}`,
     [
-      ...[identity.company_id, kind, source_id, language, legal_system],
-      ...[request.label, request.gloss?.trim() || null, request.machine_translated],
-      ...[is_agent ? 'agent' : 'human', is_final ? 'approved' : 'proposed'],
-      ...[identity.user_id, identity.credential, is_final ? identity.user_id : null],
+      identity.company_id,
+      kind,
+      source_id,
+      language,
+      legal_system,
+      request.label,
+      request.gloss?.trim() || null,
+      request.machine_translated,
+      is_agent ? 'agent' : 'human',
+      is_final ? 'approved' : 'proposed',
+      identity.user_id,
+      identity.credential,
+      is_final ? identity.user_id : null,
     ],
   );
   return answered(variant);
@@ -105,7 +114,7 @@ const decision = (path: string, action: string, status: 'approved' | 'rejected')
       throw refuse('concept_label_not_proposed', 'Seule une variante proposée peut être approuvée ou rejetée.');
     }
     const decided = `select ${COLUMNS} from concept_labels where id = $1`;
-    return answered(await tx.row<ConceptLabelVariant>(decided, [stored.variant_id]));
+    return answered(await tx.one<ConceptLabelVariant>(decided, [stored.variant_id]));
   });
 
 export const approve_label = decision('entites/concept-label-approve', 'concept_labels.approve', 'approved');
@@ -151,10 +160,7 @@ async function check_room(tx: FirmTransaction, { kind, source_id }: Slot) {
 const revision_conflict = () =>
   refuse('concept_label_revision_conflict', 'Cette variante a changé. Rechargez-la avant d’enregistrer.');
 
-function answered(
-  variant: (ConceptLabelVariant & Partial<ConceptLabelVariantRecord>) | undefined,
-): ConceptLabelVariant {
-  if (!variant) throw new Error('the variant was not stored');
+function answered(variant: ConceptLabelVariant & Partial<ConceptLabelVariantRecord>): ConceptLabelVariant {
   const { variant_id, concept_kind, source_id, legal_system, language } = variant;
   const { review_status, origin, machine_translated, revision } = variant;
   return {

@@ -1,11 +1,13 @@
 import type { SupabaseClient } from '@supabase/supabase-js';
 import { beforeAll, expect, test } from 'vitest';
-import { open_firm, open_test_backend } from '#e2e/test-backend.ts';
+import { open_firm, open_test_backend, type TestBackend } from '#e2e/test-backend.ts';
 import { salute } from './salutation.ts';
 
+let backend: TestBackend;
 let client: SupabaseClient;
 beforeAll(async () => {
-  client = await open_firm(await open_test_backend(), 'Cabinet', 'anne@cabinet.fr');
+  backend = await open_test_backend();
+  client = await open_firm(backend, 'Cabinet', 'anne@cabinet.fr');
 });
 
 async function call(path: string, body: object) {
@@ -55,4 +57,66 @@ test('a record stands in the legal system that it is given, and another is propo
     valeurs: [{ origine: 'systeme' }, {}, {}, {}, {}],
   });
   expect(await call('formule-appel', { noeud_id })).toMatchObject({ precision: 'personne_morale_derivee' });
+});
+
+const change = (noeud_id: string, attribut_code: string, valeur: unknown) =>
+  call('modifier-attribut', { noeud_id, attribut_code, valeur });
+
+test('a sensitive value written under an id in capitals is read back under any spelling', async () => {
+  const noeud_id = await create('personne_physique', { nom: 'Majuscule' });
+  await change(noeud_id.toUpperCase(), 'numero_piece_identite', 'AB123');
+  expect((await call('reveler-sensible', { noeud_id, attribut_code: 'numero_piece_identite' })).valeur).toBe('AB123');
+});
+
+test.each([
+  ['observations', 'x'.repeat(2001)],
+  ['prenoms', Array(51).fill('Jean')],
+  ['courriel', `${'x'.repeat(300)}@cabinet.fr`],
+  // Short enough, but too long to be revealed once written as JSON.
+  ['numero_piece_identite', '"'.repeat(2000)],
+])('a value too long for %s is refused, as at creation', async (code, value) => {
+  const noeud_id = await create('personne_physique', { nom: 'Long' });
+  await expect(change(noeud_id, code, value)).rejects.toThrow('trop longue');
+  await expect(create('personne_physique', { nom: 'Long', [code]: value })).rejects.toThrow(/trop longue|hors bornes/);
+});
+
+test('a name full of emoji breaks no search that meets it', async () => {
+  const payload = { nom: `Souriant ${'😀'.repeat(300)}`, nom_naissance: 'Gai', prenoms: ['😀'.repeat(130)] };
+  const noeud_id = await create('personne_physique', payload);
+  expect((await call('rechercher', { designation: 'souriant' })).resultats).toMatchObject([{ noeud_id }]);
+  const duplicates = await call('detecter-doublons', { nature: 'personne_physique', designation: 'souriant' });
+  expect(duplicates.candidats).toMatchObject([{ noeud_id }]);
+  await change(noeud_id, 'nom', `Riant ${'😀'.repeat(300)}`);
+  expect((await call('historique', { recherche: 'souriant' })).lignes).toMatchObject([{ noeud_id }]);
+  await call('name-variant-list', { node_id: noeud_id });
+  await call('graph', { projection: 'graph', root_noeud_id: noeud_id, depth: 1, max_nodes: 10 });
+});
+
+test('a record that carries a deactivated value can’t be changed until that value is replaced', async () => {
+  const { code } = await call('vocabulaire-ajouter-valeur', { table_id: 'professions', label: 'Crieur public' });
+  const noeud_id = await create('personne_physique', { nom: 'Tambour', profession: code });
+  await call('vocabulaire-modifier-valeur', { table_id: 'professions', code, actif: false });
+  await expect(change(noeud_id, 'nom', 'Clairon')).rejects.toThrow('« profession » porte une valeur désactivée');
+  await change(noeud_id, 'profession', 'notaire');
+  expect(await change(noeud_id, 'nom', 'Clairon')).toEqual({ modifie: true });
+});
+
+test('within its 30 days in the trash, a record is purged only with a reason and its id', async () => {
+  async function trashed_for(interval: string) {
+    const noeud_id = await create('personne_physique', { nom: 'Oublié' });
+    await expect(call('purger', { noeud_id })).rejects.toThrow('corbeille');
+    await call('corbeille', { noeud_id });
+    await backend.database.as_owner((tx) =>
+      tx.run('update noeuds set deleted_at = now() - $2::text::interval where id = $1', [noeud_id, interval]),
+    );
+    return noeud_id;
+  }
+  expect(await call('purger', { noeud_id: await trashed_for('30 days 2 hours') })).toMatchObject({ anticipee: false });
+
+  const noeud_id = await trashed_for('29 days 22 hours');
+  const motif = 'Demande de la personne';
+  for (const given of [{}, { motif }, { confirmation: noeud_id }, { motif, confirmation: crypto.randomUUID() }]) {
+    await expect(call('purger', { noeud_id, ...given })).rejects.toThrow('moins de 30 jours');
+  }
+  expect(await call('purger', { noeud_id, motif, confirmation: noeud_id })).toMatchObject({ anticipee: true });
 });

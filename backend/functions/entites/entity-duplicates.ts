@@ -1,4 +1,6 @@
 import type { EntityDuplicatesResponse } from '#contract/directory/entity-creation.ts';
+import { COMPARED_VALUE_MAX } from '#contract/directory/entity-creation.ts';
+import { cut_text } from '#contract/kit/text-limits.ts';
 import { normalised_text } from '../../database/normalised-text.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { type ContactChannel, comparable_contact, comparable_identifier } from './comparable-values.ts';
@@ -44,8 +46,10 @@ export async function find_duplicates(
   ];
   const surest = found.sort((one, other) => DEGREES.indexOf(one.degre) - DEGREES.indexOf(other.degre));
   const candidates = new Map<string, DuplicateCandidate>();
-  for (const candidate of surest)
-    if (!candidates.has(candidate.noeud_id)) candidates.set(candidate.noeud_id, candidate);
+  for (const candidate of surest) {
+    const valeur_confrontee = cut_text(candidate.valeur_confrontee, COMPARED_VALUE_MAX);
+    if (!candidates.has(candidate.noeud_id)) candidates.set(candidate.noeud_id, { ...candidate, valeur_confrontee });
+  }
   return { candidates: [...candidates.values()], scan_plafonne: by_name.length >= NAMES_SCANNED_MAX };
 }
 
@@ -88,7 +92,7 @@ function with_same_contact(tx: FirmTransaction, nature_id: string, { contacts }:
 function at_same_address(tx: FirmTransaction, nature_id: string, { adresse_id }: ComparedKeys) {
   if (adresse_id === undefined) return [];
   return tx.rows<DuplicateCandidate>(
-    `select distinct noeuds.id as noeud_id, 'adresse' as cle, left(adresse.label, 256) as valeur_confrontee,
+    `select distinct noeuds.id as noeud_id, 'adresse' as cle, adresse.label as valeur_confrontee,
        ${WITHOUT_SCORE}, 'secondaire' as degre
      from relations join noeuds on noeuds.id = source_id and noeuds.type_id = $1 and noeuds.deleted_at is null
      join noeuds as adresse on adresse.id = target_id
@@ -117,7 +121,7 @@ async function with_close_name(tx: FirmTransaction, nature_id: string, keys: Com
         noeud_id,
         cle: 'designation',
         degre: similarite === 1 ? 'secondaire' : 'suggestif',
-        valeur_confrontee: label.slice(0, 256),
+        valeur_confrontee: label,
         score: similarite,
         precision: precision_of(keys, birth_dates),
       },

@@ -8,7 +8,7 @@ import { applies, kept_value, missing, type Values } from './attribute-values.ts
 import { derived_values } from './derived-values.ts';
 import { profile_in, require_record_nature } from './nature-profile.ts';
 import { name_columns, payload_of, write_beside } from './node-rows.ts';
-import { check_list_values, not_applicable, writable_attribute } from './record-values.ts';
+import { check_list_values, check_no_deactivated_value, not_applicable, writable_attribute } from './record-values.ts';
 import { read_sealed } from './sensitive-values.ts';
 
 type StoredNode = { type_id: string; nature: string; legal_system: string | null; payload: Values };
@@ -25,7 +25,8 @@ export const modify_attribute = define_operation({
 }).run(async ({ request: { noeud_id, attribut_code, valeur }, backend, tx }) => {
   const node = await find_node(tx, noeud_id);
   const system = node.legal_system ?? (await legal_system_of(tx, node.payload));
-  const attribute = writable_attribute(await profile_in(tx, node.type_id, system), attribut_code);
+  const former_profile = await profile_in(tx, node.type_id, system);
+  const attribute = writable_attribute(former_profile, attribut_code);
   if (attribute.stockage !== 'payload') throw not_applicable(attribut_code, 'se modifie valeur par valeur.');
 
   const value = kept_value(attribute, valeur);
@@ -37,12 +38,12 @@ export const modify_attribute = define_operation({
     ? await read_sealed(tx, backend.secrets, noeud_id, attribut_code)
     : node.payload[attribut_code];
   if (JSON.stringify(former ?? null) === JSON.stringify(value)) return { modifie: false };
+  await check_no_deactivated_value(tx, former_profile, node.payload, attribut_code);
 
   const moves = PLACE_CODES.includes(attribut_code);
   const given = { ...node.payload, [attribut_code]: value };
   const legal_system = moves ? await legal_system_of(tx, given) : system;
   const profile = await profile_in(tx, node.type_id, legal_system);
-  // The other values were there before: a list may have withdrawn them since.
   await check_list_values(tx, profile, { [attribut_code]: value });
   const values = { ...given, ...(await derived_values(tx, profile, given)) };
 

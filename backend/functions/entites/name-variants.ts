@@ -95,18 +95,19 @@ async function add_name(tx: FirmTransaction, name: NewName, status: NameVariant[
     if (status === 'approved') await tx.run('update noeuds_noms set status = $2 where id = $1', [known.id, status]);
     return known.id;
   }
-  const { company_id, channel } = tx.identity;
-  const added = await tx.row<{ id: string }>(
-    `insert into noeuds_noms (company_id, noeud_id, variant, variant_norm, kind, language, script, valid_from, valid_to,
-       provenance, status)
-     values ($1, $2, $3, $4, $5, $6, $7, $8, $9, $10, $11) returning id`,
-    [
-      ...[company_id, name.node_id, name.variant, normalised_text(name.variant), name.kind],
-      ...[name.language, name.script, name.valid_from, name.valid_to],
-      ...[channel === 'mcp' ? 'inferred' : 'manual', status],
-    ],
-  );
-  if (!added) throw new Error('the name was not stored');
+  const { node_id, variant, kind, language, script, valid_from, valid_to } = name;
+  const added = await tx.insert('noeuds_noms', {
+    noeud_id: node_id,
+    variant,
+    variant_norm: normalised_text(variant),
+    kind,
+    language,
+    script,
+    valid_from,
+    valid_to,
+    provenance: tx.identity.channel === 'mcp' ? 'inferred' : 'manual',
+    status,
+  });
   return added.id;
 }
 
@@ -116,8 +117,14 @@ async function update_name(tx: FirmTransaction, id: string, change: NameVariantM
     `update noeuds_noms set variant = coalesce($2, variant), variant_norm = coalesce($3, variant_norm),
        kind = coalesce($4, kind), language = $5, script = $6, valid_from = $7, valid_to = $8 where id = $1`,
     [
-      ...[id, change.variant, change.variant && normalised_text(change.variant), change.kind],
-      ...[change.language, change.script, change.valid_from, change.valid_to],
+      id,
+      change.variant,
+      change.variant && normalised_text(change.variant),
+      change.kind,
+      change.language,
+      change.script,
+      change.valid_from,
+      change.valid_to,
     ],
   );
 }

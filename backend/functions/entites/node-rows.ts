@@ -4,6 +4,8 @@ import {
   given_names_text,
   upper_keep_eszett,
 } from '#contract/directory/designations.ts';
+import { COMPARED_VALUE_MAX } from '#contract/directory/entity-creation.ts';
+import { cut_text } from '#contract/kit/text-limits.ts';
 import { normalised_text } from '../../database/normalised-text.ts';
 import type { Secrets } from '../../database/secrets.ts';
 import { platform_id } from '../../database/seed/vocabulary-rows.ts';
@@ -128,7 +130,9 @@ async function write_birth_name(tx: FirmTransaction, { id, profile, values }: No
   const variant = [given_names_text(values['prenoms']), upper_keep_eszett(String(name.value))]
     .filter(Boolean)
     .join(' ');
-  await insert_rows(tx, 'noeuds_noms', id, [{ ...name_row(variant, 'official'), source: 'official' }]);
+  await insert_rows(tx, 'noeuds_noms', id, [
+    { ...name_row(cut_text(variant, COMPARED_VALUE_MAX), 'official'), source: 'official' },
+  ]);
 }
 
 export const name_row = (variant: string, kind: string) => ({

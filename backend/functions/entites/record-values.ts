@@ -1,7 +1,7 @@
 import type { FirmTransaction } from '../../database/transaction.ts';
 import type { ProfileAttribute } from '../../database/vocabulary/attribute-profile.ts';
 import { refuse } from '../../http/refusals.ts';
-import { applies, kept_value, missing, outside_system, type Values } from './attribute-values.ts';
+import { applies, attribute_fault, kept_value, missing, outside_system, type Values } from './attribute-values.ts';
 import { derived_values, is_derived } from './derived-values.ts';
 
 export const not_applicable = (code: string, reason: string) =>
@@ -37,20 +37,48 @@ export async function checked_record(
   return { ...values, ...(await derived_values(tx, profile, values)) };
 }
 
-/** Refuses values that a list doesn't hold, or has withdrawn. */
+/** Refuses values that their list doesn't hold, or has deactivated. */
 export async function check_list_values(tx: FirmTransaction, profile: readonly ProfileAttribute[], values: Values) {
+  const refused = (await read_list_values(tx, profile, values)).find(({ state }) => state !== 'active');
+  if (refused) throw outside_system(refused.attribute);
+}
+
+/** Refuses to change a record that carries a deactivated list value, unless the change is to that very attribute. */
+export async function check_no_deactivated_value(
+  tx: FirmTransaction,
+  profile: readonly ProfileAttribute[],
+  stored: Values,
+  changed_code: string,
+) {
+  const deactivated = (await read_list_values(tx, profile, stored)).filter(({ state }) => state === 'deactivated');
+  const [first] = deactivated;
+  if (!first || deactivated.some(({ attribute }) => attribute.code === changed_code)) return;
+  const { code, label } = first.attribute;
+  const sentence = `porte une valeur désactivée (${label}) : remplacez-la avant de modifier cette fiche.`;
+  throw attribute_fault('ATTRIBUT_VALEUR_HORS_SYSTEME', code, sentence);
+}
+
+type ListValue = { attribute: ProfileAttribute; state: 'active' | 'deactivated' | 'unknown' };
+
+/** The state of each value that is taken from a list. */
+async function read_list_values(
+  tx: FirmTransaction,
+  profile: readonly ProfileAttribute[],
+  values: Values,
+): Promise<ListValue[]> {
   const chosen = profile.flatMap((attribute) => {
     const value = values[attribute.code];
     if (attribute.referentiel_id === null || value === null || value === undefined) return [];
     return (Array.isArray(value) ? value : [value]).map((code) => ({ attribute, code }));
   });
-  if (chosen.length === 0) return;
-  const known = await tx.rows<{ place: number }>(
-    `select distinct place from jsonb_to_recordset($1) as chosen (place integer, list uuid, code text)
-     join lists_valeurs as valeur on valeur.referentiel_id = chosen.list and valeur.code = chosen.code and actif`,
+  if (chosen.length === 0) return [];
+  const known = await tx.rows<{ place: number; state: ListValue['state'] }>(
+    `select place, case when bool_or(actif) then 'active' else 'deactivated' end as state
+     from jsonb_to_recordset($1) as chosen (place integer, list uuid, code text)
+     join lists_valeurs as valeur on valeur.referentiel_id = chosen.list and valeur.code = chosen.code
+     group by place`,
     [chosen.map(({ attribute, code }, place) => ({ place, list: attribute.referentiel_id, code }))],
   );
-  const found = new Set(known.map(({ place }) => place));
-  const missing = chosen.find((_, place) => !found.has(place));
-  if (missing) throw outside_system(missing.attribute);
+  const states = new Map(known.map(({ place, state }) => [place, state]));
+  return chosen.map(({ attribute }, place) => ({ attribute, state: states.get(place) ?? 'unknown' }));
 }

@@ -1,8 +1,11 @@
 import {
+  COMPARED_VALUE_MAX,
   DEDUPLICATABLE_NATURES,
   EntitySearchRequest,
   EntitySearchResponse,
+  FOUND_DESIGNATION_MAX,
 } from '#contract/directory/entity-creation.ts';
+import { cut_text } from '#contract/kit/text-limits.ts';
 import { normalised_text } from '../../database/normalised-text.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { define_operation } from '../../http/operation.ts';
@@ -15,7 +18,7 @@ const RESULTS_DEFAULT = 20;
 /** The most entities that one criterion finds. */
 const SCANNED_MAX = 200;
 
-const HIT = `noeuds.id as noeud_id, type.code as nature, statut, left(noeuds.label, 2000) as designation`;
+const HIT = `noeuds.id as noeud_id, type.code as nature, statut, noeuds.label as designation`;
 const HIT_SOURCE =
   'join noeuds on noeuds.id = noeud_id and deleted_at is null join types_entites as type on type.id = type_id';
 
@@ -48,11 +51,18 @@ export const search_entities = define_operation({
   const distinct = [...new Map(found.toReversed().map((hit) => [hit.noeud_id, hit])).values()].toReversed();
   const limit = request.limite ?? RESULTS_DEFAULT;
   return {
-    resultats: distinct.slice(0, limit),
+    resultats: distinct.slice(0, limit).map(shortened),
     tronque: distinct.length > limit,
     ...{ scan_plafonne, cles_evaluees, cles_ignorees },
     recherche_par_designation: natures.map((nature) => ({ nature, disponible: true, motif: null })),
   };
+});
+
+/** Cut here and not in SQL, which counts an emoji as one where the contract counts two. */
+const shortened = (hit: Hit): Hit => ({
+  ...hit,
+  designation: hit.designation && cut_text(hit.designation, FOUND_DESIGNATION_MAX),
+  valeur_confrontee: cut_text(hit.valeur_confrontee, COMPARED_VALUE_MAX),
 });
 
 /** What was asked, the surest first; `comparable` is empty when nothing of it can be compared. */
@@ -106,9 +116,9 @@ const by_contact = (tx: FirmTransaction, scope: string[], cle: string, channel: 
 
 const by_name = (tx: FirmTransaction, scope: string[], comparable: string) =>
   tx.rows<Hit>(
-    `select ${HIT}, 'designation' as cle, left(coalesce(
+    `select ${HIT}, 'designation' as cle, coalesce(
        (select variant from noeuds_noms as autre where autre.noeud_id = noeuds.id and variant_norm = nom limit 1),
-       noeuds.label), 256) as valeur_confrontee
+       noeuds.label) as valeur_confrontee
      from entites_par_nom($2, $3, $1) ${HIT_SOURCE} order by ressemblance desc, noeuds.label, noeud_id`,
     [scope, comparable, SCANNED_MAX],
   );

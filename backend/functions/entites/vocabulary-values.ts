@@ -22,7 +22,7 @@ export const add_value = define_operation({
   response: VocabularyValueResponse,
   rights: 'admin',
   action: 'vocabulaires.ajouter_valeur',
-}).run(async ({ request: { table_id, label, description }, identity, tx }) => {
+}).run(async ({ request: { table_id, label, description }, tx }) => {
   const list_id = await find_list(tx, table_id);
   const known = await tx.rows<{ code: string; label: string; ordre: number }>(
     'select code, label, ordre from lists_valeurs where referentiel_id = $1',
@@ -36,12 +36,15 @@ export const add_value = define_operation({
   }
   const code = free_code(label, new Set(known.map((value) => value.code)));
   const ordre = Math.max(0, ...known.map((value) => value.ordre));
-  const added = await tx.row<VocabularyValueResponse>(
-    `insert into lists_valeurs (company_id, referentiel_id, code, label, description, pack, ordre)
-     values ($1, $2, $3, $4, $5, 'universel', $6) returning ${VALUE}`,
-    [identity.company_id, list_id, code, label, description?.trim() || null, ordre],
-  );
-  if (!added) throw new Error('the value was not stored');
+  const value = {
+    referentiel_id: list_id,
+    code,
+    label,
+    description: description?.trim() || null,
+    pack: 'universel',
+    ordre,
+  };
+  const added = await tx.insert<VocabularyValueResponse>('lists_valeurs', value, { returning: VALUE });
   return added;
 });
 
@@ -57,10 +60,7 @@ export const update_value = define_operation({
     `update lists_valeurs set label = coalesce($3, label), actif = coalesce($4, actif),
        description = case when $5 then $6 else description end
      where referentiel_id = $1 and code = $2 and company_id = auth.company() returning ${VALUE}`,
-    [
-      ...[list_id, code, change.label, change.actif],
-      ...[change.description !== undefined, change.description?.trim() || null],
-    ],
+    [list_id, code, change.label, change.actif, change.description !== undefined, change.description?.trim() || null],
   );
   if (changed) return changed;
   if (await tx.row('select from lists_valeurs where referentiel_id = $1 and code = $2', [list_id, code])) {

@@ -5,8 +5,10 @@ import {
   InviteResult,
   type TeamInvitation,
 } from '#contract/firm/team-and-mcp.ts';
-import { send_invitation } from '../../auth/invitations.ts';
+import { deliver_letter } from '../../auth/deliver-letter.ts';
+import { renew_link } from '../../auth/invitations.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
+import type { Backend } from '../../http/backend.ts';
 import { define_operation, type Operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
 
@@ -18,6 +20,14 @@ async function read_invitation(tx: FirmTransaction, id: string): Promise<TeamInv
   return invitation;
 }
 
+/** The invitation stays when its e-mail can't be sent: `email_sent` says so, and it can be sent again. */
+async function send_invitation(backend: Backend, tx: FirmTransaction, id: string) {
+  const letter = await renew_link(backend, tx, id);
+  const answer = { invitation: await read_invitation(tx, id), email_sent: false, revoked: false };
+  const after_commit = async () => ({ ...answer, email_sent: (await deliver_letter(backend, letter)) === 'sent' });
+  return { answer, after_commit };
+}
+
 const create = define_operation({
   path,
   when: (body) => 'email' in body,
@@ -25,10 +35,10 @@ const create = define_operation({
   response: InviteResult,
   rights: 'admin',
   action: 'invitation_create',
-}).run(async ({ request, identity, backend, tx }) => {
+}).run_then(async ({ request, identity, backend, tx }) => {
   const member = await tx.row<{ is_taken: boolean }>('select adresse_deja_membre($1) as is_taken', [request.email]);
   if (member?.is_taken) throw refuse('refus_metier', 'Cette adresse appartient déjà au membre d’un cabinet.');
-  const added = await tx.row<{ id: string }>(
+  const added = await tx.one<{ id: string }>(
     `insert into companies_invitations (company_id, email, role, invited_by, expires_at)
      values ($1, $2, $3, $4, now())
      on conflict (company_id, email) where status = 'pending' do update
@@ -36,9 +46,13 @@ const create = define_operation({
      returning id`,
     [identity.company_id, request.email, request.role, identity.user_id],
   );
-  if (!added) throw new Error('the invitation was not stored');
-  await send_invitation(backend, tx, added.id);
-  return { invitation: await read_invitation(tx, added.id), email_sent: false, revoked: false };
+  // The person may have opened the former link already.
+  await tx.run(
+    `update companies_roles set role = $2
+     where user_id = (select accepted_user_id from companies_invitations where id = $1)`,
+    [added.id, request.role],
+  );
+  return send_invitation(backend, tx, added.id);
 });
 
 const resend = define_operation({
@@ -48,11 +62,10 @@ const resend = define_operation({
   response: InviteResult,
   rights: 'admin',
   action: 'invitation_replace',
-}).run(async ({ request, backend, tx }) => {
+}).run_then(async ({ request, backend, tx }) => {
   const { id, status } = await read_invitation(tx, request.resend_invitation_id);
   if (status !== 'pending') throw refuse('refus_metier', 'Cette invitation n’est plus ouverte.');
-  await send_invitation(backend, tx, id);
-  return { invitation: await read_invitation(tx, id), email_sent: false, revoked: false };
+  return send_invitation(backend, tx, id);
 });
 
 const revoke = define_operation({
@@ -63,10 +76,10 @@ const revoke = define_operation({
   rights: 'admin',
   action: 'invitation_revoke',
 }).run(async ({ request, tx }) => {
-  const { id, status } = await read_invitation(tx, request.revoke_invitation_id);
-  if (status === 'accepted') throw refuse('refus_metier', 'Cette personne a déjà rejoint le cabinet.');
-  await tx.run(`update companies_invitations set status = 'revoked', code_hash = null where id = $1`, [id]);
-  return { invitation: await read_invitation(tx, id), email_sent: false, revoked: true };
+  await tx.row('select revoke_invitation($1)', [request.revoke_invitation_id]);
+  const invitation = await read_invitation(tx, request.revoke_invitation_id);
+  if (invitation.status === 'accepted') throw refuse('refus_metier', 'Cette personne a déjà rejoint le cabinet.');
+  return { invitation, email_sent: false, revoked: true };
 });
 
 export const INVITE_USER: Operation[] = [create, resend, revoke];

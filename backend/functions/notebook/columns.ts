@@ -35,7 +35,7 @@ export const add_column = define_operation({
   request: NotebookAddColumnRequest,
   response: NotebookAddColumnResponse,
   rights: 'member',
-}).run(async ({ request, identity, tx }) => {
+}).run(async ({ request, tx }) => {
   const action = 'notebook.add_column';
   await begin_gesture(tx, action);
   const table = await living_table(tx, request.table_id);
@@ -64,21 +64,18 @@ export const add_column = define_operation({
   const provenance = provenance_values(tx, request.source);
   const attribute_id = known?.id ?? (await store_attribute(tx, attribute, provenance));
   await tx.run('update table_columns set position = position + 1 where table_id = $1 and position >= $2', [
-    ...[table.id, column.position],
+    table.id,
+    column.position,
   ]);
-  const added = await tx.row<{ id: string }>(
-    `insert into table_columns (company_id, table_id, attribute_id, position, is_required, new_attribute,
-       created_via, created_credential, source_kind, source_id)
-     values ($1, $2, $3, $4, $5, $6, $7, $8, $9, $10)
-     on conflict (company_id, table_id, attribute_id) do update
-       set deprecated_at = null, position = excluded.position, is_required = excluded.is_required
-     returning id`,
-    [
-      ...[identity.company_id, table.id, attribute_id, column.position, column.is_required, column.new_attribute],
-      ...provenance,
-    ],
+  const { position, is_required } = column;
+  const added = await tx.insert(
+    'table_columns',
+    { table_id: table.id, attribute_id, position, is_required, new_attribute: column.new_attribute, ...provenance },
+    {
+      on_conflict: `(company_id, table_id, attribute_id) do update
+        set deprecated_at = null, position = excluded.position, is_required = excluded.is_required`,
+    },
   );
-  if (!added) throw new Error('the column was not stored');
   await mark_changed(tx, table.id);
   await journal_gesture(tx, action, { table_id: table.id, column_id: added.id });
   return { status: 'created', column: await read_column(tx, added.id) };
@@ -121,15 +118,19 @@ async function new_attribute(
   return { code, label, field_type, cardinality, value_list_id, description: request.description || null };
 }
 
-async function store_attribute(tx: FirmTransaction, attribute: Attribute, provenance: (string | null)[]) {
+async function store_attribute(tx: FirmTransaction, attribute: Attribute, provenance: Record<string, string | null>) {
   const { code, label, description, field_type, cardinality, value_list_id } = attribute;
-  const stored = await tx.row<{ id: string }>(
-    `insert into types_attributs (company_id, stockage, code, label, description, type_champ, cardinalite,
-       referentiel_id, created_via, created_credential, source_kind, source_id)
-     values ($1, 'ligne', $2, $3, $4, $5, $6, $7, $8, $9, $10, $11) returning id`,
-    [...[tx.identity.company_id, code, label, description, field_type, cardinality, value_list_id], ...provenance],
-  );
-  return stored?.id;
+  const stored = await tx.insert('types_attributs', {
+    stockage: 'ligne',
+    code,
+    label,
+    description,
+    type_champ: field_type,
+    cardinalite: cardinality,
+    referentiel_id: value_list_id,
+    ...provenance,
+  });
+  return stored.id;
 }
 
 /** The code stays, and with it the values of the rows. */

@@ -9,8 +9,23 @@ import { check_duplicates, create_table, rename_table } from './tables.ts';
 import { add_list_value, create_value_list } from './value-lists.ts';
 
 export const NOTEBOOK: Operation[] = [
-  ...[describe_schema, check_duplicates, create_table, rename_table, trash_table, restore_table],
-  ...[add_column, rename_column, deprecate_column, create_value_list, add_list_value],
+  describe_schema,
+  check_duplicates,
+  create_table,
+  rename_table,
+  trash_table,
+  restore_table,
+  add_column,
+  rename_column,
+  deprecate_column,
+  create_value_list,
+  add_list_value,
   generated_entities,
-  ...[firm_table_rows, list_rows, get_row, create_row, update_row, trash_row, restore_row],
+  firm_table_rows,
+  list_rows,
+  get_row,
+  create_row,
+  update_row,
+  trash_row,
+  restore_row,
 ];

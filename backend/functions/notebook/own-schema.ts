@@ -38,9 +38,13 @@ export const journal_gesture = (tx: FirmTransaction, action: string, ids: Record
   journaliser(tx, action, ids, { id: tx.audit_id });
 
 /** Who creates a table, a column, a list or a row, and from what: the values of `PROVENANCE_COLUMNS`. */
-export function provenance_values({ identity }: FirmTransaction, source?: NotebookSource): (string | null)[] {
-  const via = identity.channel === 'mcp' ? 'agent' : 'person';
-  return [via, identity.credential, source?.kind ?? null, source?.id ?? null];
+export function provenance_values({ identity }: FirmTransaction, source?: NotebookSource) {
+  return {
+    created_via: identity.channel === 'mcp' ? 'agent' : 'person',
+    created_credential: identity.credential,
+    source_kind: source?.kind ?? null,
+    source_id: source?.id ?? null,
+  };
 }
 
 export async function living_table(tx: FirmTransaction, table_id: string): Promise<NotebookTable> {

@@ -28,7 +28,7 @@ export const create_row = define_operation({
   request: NotebookCreateRowRequest,
   response: CreateRowResponse,
   rights: 'member',
-}).run(async ({ request, identity, tx }) => {
+}).run(async ({ request, tx }) => {
   const action = 'table_rows.create';
   await begin_gesture(tx, action);
   const table = await living_table(tx, request.table_id);
@@ -37,12 +37,11 @@ export const create_row = define_operation({
   check_required(request.payload, columns);
   hold_quota('rows_per_table', await count_living_rows(tx, table.id));
 
-  const row = await tx.row<NotebookRow>(
-    `insert into table_rows (company_id, table_id, payload, ${PROVENANCE_COLUMNS})
-     values ($1, $2, $3, $4, $5, $6, $7) returning ${ROW_COLUMNS}`,
-    [...[identity.company_id, table.id, without_empty(request.payload)], ...provenance_values(tx, request.source)],
+  const row = await tx.insert<NotebookRow>(
+    'table_rows',
+    { table_id: table.id, payload: without_empty(request.payload), ...provenance_values(tx, request.source) },
+    { returning: ROW_COLUMNS },
   );
-  if (!row) throw new Error('the row was not stored');
   await journal_gesture(tx, action, { table_id: table.id, row_id: row.id });
   return { status: 'created', row };
 });
@@ -69,7 +68,7 @@ export const update_row = define_operation({
     payload,
     columns.filter(({ code }) => code in request.set),
   );
-  const [updated_via, updated_credential] = provenance_values(tx);
+  const { created_via: updated_via, created_credential: updated_credential } = provenance_values(tx);
   const updated = await tx.row<NotebookRow>(
     `update table_rows set payload = $2, updated_via = $3, updated_credential = $4
      where id = $1 and ($5::timestamptz is null or updated_at = $5) returning ${ROW_COLUMNS}`,

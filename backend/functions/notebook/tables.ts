@@ -46,7 +46,7 @@ export const create_table = define_operation({
   request: NotebookCreateTableRequest,
   response: NotebookCreateTableResponse,
   rights: 'member',
-}).run(async ({ request, identity, tx }) => {
+}).run(async ({ request, tx }) => {
   const action = 'notebook.create_table';
   await begin_gesture(tx, action);
   if (request.table_kind !== 'simple') {
@@ -70,16 +70,19 @@ export const create_table = define_operation({
   if (has_unseen_match(matches, request.acknowledged_matches)) return { status: 'duplicate_warning', matches };
   hold_quota('tables', tables_used);
 
-  const table = await tx.row<NotebookTable>(
-    `insert into declared_tables (company_id, code, label, owner_module, description, icon, classification,
-       created_via, created_credential, source_kind, source_id)
-     values ($1, $2, $3, $4, $5, $6, $7, $8, $9, $10, $11) returning ${TABLE_COLUMNS}`,
-    [
-      ...[identity.company_id, code, label, OWN_TABLES_MODULE, description, icon, request.classification_types],
+  const table = await tx.insert<NotebookTable>(
+    'declared_tables',
+    {
+      code,
+      label,
+      owner_module: OWN_TABLES_MODULE,
+      description,
+      icon,
+      classification: request.classification_types,
       ...provenance_values(tx, request.source),
-    ],
+    },
+    { returning: TABLE_COLUMNS },
   );
-  if (!table) throw new Error('the table was not stored');
   await journal_gesture(tx, action, { table_id: table.id });
   return { status: 'created', table: { ...table, ...classification }, matches };
 });

@@ -19,7 +19,7 @@ export const create_value_list = define_operation({
   request: NotebookCreateValueListRequest,
   response: NotebookCreateValueListResponse,
   rights: 'member',
-}).run(async ({ request, identity, tx }) => {
+}).run(async ({ request, tx }) => {
   const action = 'notebook.create_value_list';
   await begin_gesture(tx, action);
   const { label } = request;
@@ -35,12 +35,11 @@ export const create_value_list = define_operation({
     return { status: 'preview', value_list: { code, label, description }, quota };
   }
   hold_quota('value_lists', value_lists_used);
-  const value_list = await tx.row<NotebookValueList>(
-    `insert into lists_referentiels (company_id, code, label, description, ${PROVENANCE_COLUMNS})
-     values ($1, $2, $3, $4, $5, $6, $7, $8) returning id, code, label, description, ${PROVENANCE_COLUMNS}`,
-    [...[identity.company_id, code, label, description], ...provenance_values(tx, request.source)],
+  const value_list = await tx.insert<NotebookValueList>(
+    'lists_referentiels',
+    { code, label, description, ...provenance_values(tx, request.source) },
+    { returning: `id, code, label, description, ${PROVENANCE_COLUMNS}` },
   );
-  if (!value_list) throw new Error('the value list was not stored');
   await journal_gesture(tx, action, { value_list_id: value_list.id });
   return { status: 'created', value_list };
 });
@@ -52,7 +51,7 @@ export const add_list_value = define_operation({
   request: NotebookAddListValueRequest,
   response: AddListValueResponse,
   rights: 'member',
-}).run(async ({ request, identity, tx }) => {
+}).run(async ({ request, tx }) => {
   const action = 'notebook.add_list_value';
   await begin_gesture(tx, action);
   const { value_list_id, label } = request;
@@ -79,13 +78,13 @@ export const add_list_value = define_operation({
     return { status: 'preview', value: { value_list_id, code, label, description, position }, quota };
   }
   hold_quota('values_per_list', values.length);
-  const value = await tx.row<NotebookListValue>(
-    `insert into lists_valeurs (company_id, referentiel_id, code, label, description, ordre)
-     values ($1, $2, $3, $4, $5, $6)
-     returning id, referentiel_id as value_list_id, code, label, description, ordre as position, actif as is_active`,
-    [identity.company_id, value_list_id, code, label, description, position],
+  const value = await tx.insert<NotebookListValue>(
+    'lists_valeurs',
+    { referentiel_id: value_list_id, code, label, description, ordre: position },
+    {
+      returning: 'id, referentiel_id as value_list_id, code, label, description, ordre as position, actif as is_active',
+    },
   );
-  if (!value) throw new Error('the value was not stored');
   await journal_gesture(tx, action, { value_list_id, value_id: value.id });
   return { status: 'created', value };
 });

@@ -25,11 +25,9 @@ export const set_profil_cabinet = define_operation({
 });
 
 async function read_profile(tx: FirmTransaction): Promise<FirmProfile> {
-  const profile = await tx.row<FirmProfile>(
+  return tx.one<FirmProfile>(
     `select *, coalesce(langues_travail, '{}') as langues_travail,
        coalesce(domaines_specialite, '{}') as domaines_specialite
      from company_settings`,
   );
-  if (!profile) throw new Error('the firm has no settings');
-  return profile;
 }

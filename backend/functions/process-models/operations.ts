@@ -4,6 +4,7 @@ import {
   ProcessModelChoice,
   ProcessModelResetRequest,
   ProcessModelSetRequest,
+  REVECTORISATION_PAGE_DEFAULT,
   RevectorisationProgress,
   RevectorisationRequest,
 } from '#contract/ai/process-models.ts';
@@ -11,16 +12,16 @@ import { closed } from '#contract/kit/object-modes.ts';
 import { embedding_dimension } from '#renderer/manifest/registries/ai-models.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { define_operation, type Operation } from '../../http/operation.ts';
-import { not_available_yet, refuse } from '../../http/refusals.ts';
-import { read_corpus_vectors } from '../../providers/corpus-vectors.ts';
-import { embed_texts } from '../../providers/embeddings.ts';
+import { refuse } from '../../http/refusals.ts';
+import { start_revectorisation } from '../../processing/revectorisation.ts';
+import { embed_texts, wrong_vector_length } from '../../providers/embeddings.ts';
 import { open_provider } from '../../providers/model-access.ts';
 import { plan_line, read_line_context } from '../../providers/plan-lines.ts';
-import { resoudre_modele } from '../../providers/resolve-model.ts';
-import { record_model_call } from '../../providers/usage-ledger.ts';
 import { VECTOR_PLACES } from '../../providers/vector-space.ts';
 
 const path = 'process-models';
+/** Shorter than the page waits for an answer. */
+const TRIAL_MS = 10_000;
 
 const set = define_operation({
   path,
@@ -33,16 +34,14 @@ const set = define_operation({
   .prepare(async ({ request: { usage, provider, model }, backend, transact }) => {
     if (usage !== 'embeddings') return null;
     const known = embedding_dimension(model, provider);
-    if (known !== null) return hold_vector_length(model, known);
-    // Nobody has written down how long this model's vectors are: it tells by itself.
+    if (known === VECTOR_PLACES) return null;
+    if (known !== null) throw wrong_vector_length(model, known);
+    // The registry doesn't know the length of this model's vectors: a trial call fails when it is the wrong one.
     const access = await transact((tx) => open_provider(tx, backend.secrets, provider, 'propre'));
     if (!access)
       throw refuse('refus_metier', 'Ajoutez d’abord une clé pour ce fournisseur : le modèle doit être essayé.');
-    const { vectors, prompt_tokens } = await embed_texts(access, model, ['essai']);
-    await transact((tx) =>
-      record_model_call(tx, { source: 'ingest_embeddings', provider, model, prompt_tokens, completion_tokens: 0 }),
-    );
-    return hold_vector_length(model, vectors[0]?.length ?? 0);
+    await embed_texts({ ...access, model }, ['essai'], { transact, source: 'ingest_embeddings', silence_ms: TRIAL_MS });
+    return null;
   })
   .run(async ({ request, identity, tx }) => {
     const { process_id, usage, provider, model, revectoriser } = request;
@@ -53,16 +52,9 @@ const set = define_operation({
          set provider = excluded.provider, model = excluded.model, choisi_par = excluded.choisi_par`,
       [identity.company_id, process_id, usage, provider, model, identity.user_id],
     );
-    if (revectoriser) await start_revectorisation(tx);
+    if (revectoriser) await start_revectorisation(tx, REVECTORISATION_PAGE_DEFAULT);
     return plan_line(await read_line_context(tx), { process_id, usage });
   });
-
-/** The library keeps vectors of one length only. */
-function hold_vector_length(model: string, length: number): null {
-  if (length === VECTOR_PLACES) return null;
-  const sentence = `« ${model} » produit des vecteurs de ${length} valeurs ; le fonds en attend ${VECTOR_PLACES}.`;
-  throw refuse('refus_metier', sentence);
-}
 
 const reset = define_operation({
   path,
@@ -84,15 +76,7 @@ const revectorise = define_operation({
   response: RevectorisationProgress,
   rights: 'admin',
   action: 'settings.embeddings.revectorize',
-}).run(({ tx }) => start_revectorisation(tx));
-
-/** Documents are not processed here yet: only a library whose vectors are all up to date can be answered for. */
-async function start_revectorisation(tx: FirmTransaction): Promise<RevectorisationProgress> {
-  const { effective } = await resoudre_modele(tx, 'embeddings', 'embeddings');
-  const { documents_restants, version_cible } = await read_corpus_vectors(tx, effective);
-  if (documents_restants > 0) throw not_available_yet();
-  return { enfiles: 0, restants: 0, echecs: 0, version_cible };
-}
+}).run(({ request, tx }) => start_revectorisation(tx, request.page_size));
 
 const set_chat_model = define_operation({
   path,

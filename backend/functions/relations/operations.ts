@@ -6,6 +6,13 @@ import { targets_of_row, targets_of_type } from './targets.ts';
 import { approve, pose, refuse_proposed, undo } from './writes.ts';
 
 export const RELATIONS: Operation[] = [
-  ...[applicability, targets_of_type, targets_of_row, read_rows, read_column],
-  ...[pose, approve, refuse_proposed, undo],
+  applicability,
+  targets_of_type,
+  targets_of_row,
+  read_rows,
+  read_column,
+  pose,
+  approve,
+  refuse_proposed,
+  undo,
 ];

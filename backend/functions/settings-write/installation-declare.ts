@@ -17,8 +17,12 @@ export const declare_installation = define_operation({
        set app_version = excluded.app_version, platform = excluded.platform,
            vocabulary_version = excluded.vocabulary_version, last_seen_at = now()`,
     [
-      ...[identity.company_id, identity.user_id, request.installation_id],
-      ...[request.app_version, request.platform, request.vocabulary_version],
+      identity.company_id,
+      identity.user_id,
+      request.installation_id,
+      request.app_version,
+      request.platform,
+      request.vocabulary_version,
     ],
   );
   return { ok: true };

@@ -74,12 +74,11 @@ export async function add_approved_alias(
   { tag_id, label, justification }: { tag_id: string; label: string; justification: string },
 ): Promise<string> {
   const { company_id, user_id } = tx.identity;
-  const added = await tx.row<{ id: string }>(
+  const added = await tx.one<{ id: string }>(
     `insert into etiquettes_equivalences
        (company_id, etiquette_id, alias, alias_norm, justification, origine, statut, decidee_par)
      values ($1, $2, $3, lower($3), $4, 'personne', 'approuvee', $5) returning id`,
     [company_id, tag_id, label, justification, user_id],
   );
-  if (!added) throw new Error('the alias was not stored');
   return added.id;
 }

@@ -42,7 +42,7 @@ export async function propose_merge(
   const plan = await require_plan(tx, source_id, target_id);
   require_no_blocker(plan);
   const { company_id, credential } = tx.identity;
-  const proposal = await tx.row<TagMergeProposal>(
+  return tx.one<TagMergeProposal>(
     `insert into tag_merge_proposals
        (company_id, source_tag_id, target_tag_id, source_label, target_label, justification, preview_counts, empreinte,
         mcp_identifier, expires_at)
@@ -51,12 +51,18 @@ export async function propose_merge(
        set preview_counts = excluded.preview_counts, empreinte = excluded.empreinte
      returning id, status, expires_at, preview_counts`,
     [
-      ...[company_id, source_id, target_id, plan.source.label, plan.cible.label, justification],
-      ...[counts_of(plan), plan.empreinte, credential, OPEN_DAYS],
+      company_id,
+      source_id,
+      target_id,
+      plan.source.label,
+      plan.cible.label,
+      justification,
+      counts_of(plan),
+      plan.empreinte,
+      credential,
+      OPEN_DAYS,
     ],
   );
-  if (!proposal) throw new Error('the proposal was not stored');
-  return proposal;
 }
 
 async function require_proposal(tx: FirmTransaction, id: string): Promise<Proposal> {
@@ -123,15 +129,18 @@ export async function reject_merge(tx: FirmTransaction, id: string, motif_refus?
 type Closing = Partial<Omit<TagMergeDecision, 'id'>> & { status_reason?: string; motif_refus?: string };
 
 async function close(tx: FirmTransaction, id: string, closing: Closing): Promise<TagMergeDecision> {
-  const closed = await tx.row<TagMergeDecision>(
+  return tx.one<TagMergeDecision>(
     `update tag_merge_proposals set status = $2, status_reason = $3, motif_refus = $4, merge_id = $5,
        retain_equivalence = $6, decided_at = now(), decided_by = $7
      where id = $1 returning id, status, merge_id, retain_equivalence`,
     [
-      ...[id, closing.status, closing.status_reason, closing.motif_refus, closing.merge_id],
-      ...[closing.retain_equivalence, tx.identity.user_id],
+      id,
+      closing.status,
+      closing.status_reason,
+      closing.motif_refus,
+      closing.merge_id,
+      closing.retain_equivalence,
+      tx.identity.user_id,
     ],
   );
-  if (!closed) throw new Error('the decision was not stored');
-  return closed;
 }

@@ -17,16 +17,16 @@ export async function move_assignments(
   target: VocabularyValue,
 ) {
   const { assignments, value_id } = VOCABULARIES[kind];
+  // Ranked with a window: joining the rows to themselves takes quadratic time when the planner expects few.
   const doubles = await tx.rows<{ are_borne: boolean; is_source: boolean }>(
-    `with weighed as materialized (
-       select id, coalesce(noeud_id, ligne_id) as record_id, ${value_id} = $1 as is_source, recu_id, ${WEIGHT} as weight
+    `with ranked as materialized (
+       select id, ${value_id} = $1 as is_source, bool_and(recu_id is null) over same_record as are_borne,
+         row_number() over (same_record order by ${WEIGHT} desc, ${value_id} = $1) as place
        from ${assignments} where ${value_id} in ($1, $2)
+       window same_record as (partition by coalesce(noeud_id, ligne_id))
      )
-     delete from ${assignments} using weighed as one join weighed as other
-       on other.record_id = one.record_id and other.is_source <> one.is_source
-     where ${assignments}.id = one.id
-       and (one.weight < other.weight or one.weight = other.weight and one.is_source)
-     returning one.recu_id is null and other.recu_id is null as are_borne, one.is_source`,
+     delete from ${assignments} using ranked where ${assignments}.id = ranked.id and place = 2
+     returning are_borne, is_source`,
     [source_id, target.id],
   );
   const moved = await tx.rows<{ id: string; is_borne: boolean }>(

@@ -149,18 +149,17 @@ export async function merge_tags(tx: FirmTransaction, plan: MergePlan, order: Me
     await tx.run('update etiquettes_fusions set cible_id = $2 where cible_id = $1', [source.id, cible.id]);
   }
 
-  const { company_id, user_id } = tx.identity;
-  const merge = await tx.row<{ id: string }>(
-    `insert into etiquettes_fusions
-       (company_id, source_label, cible_label, cible_id, motif, acteur_id, assignations_transferees,
-        assignations_absorbees, equivalence_resultat, equivalence_id)
-     values ($1, $2, $3, $4, $5, $6, $7, $8, $9, $10) returning id`,
-    [
-      ...[company_id, source.label, cible.label, cible.id, order.motif, user_id],
-      ...[moved.transferees, moved.absorbees, kept.equivalence_resultat, kept.equivalence_id],
-    ],
-  );
-  if (!merge) throw new Error('the merge was not stored');
+  const merge = await tx.insert('etiquettes_fusions', {
+    source_label: source.label,
+    cible_label: cible.label,
+    cible_id: cible.id,
+    motif: order.motif,
+    acteur_id: tx.identity.user_id,
+    assignations_transferees: moved.transferees,
+    assignations_absorbees: moved.absorbees,
+    equivalence_resultat: kept.equivalence_resultat,
+    equivalence_id: kept.equivalence_id,
+  });
   await tx.run(
     `update tag_merge_proposals set status = 'stale', status_reason = 'related_merge'
      where status = 'proposed' and $1 in (source_tag_id, target_tag_id)`,

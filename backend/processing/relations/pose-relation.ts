@@ -26,7 +26,7 @@ export async function pose_relation(tx: FirmTransaction, request: RelationPoseRe
     throw refuse('refus_metier', 'Une personne de votre cabinet a refusé cette relation.');
   }
   const { source_id, target_id } = known ?? ends;
-  const posed = await tx.row<Omit<RelationPoseResponse, 'deja_posee'>>(
+  const posed = await tx.one<Omit<RelationPoseResponse, 'deja_posee'>>(
     `insert into relations as known
        (company_id, type_id, source_id, target_id, status, provenance, date_debut, created_by, approved_by, approved_at)
      values ($1, $2, $3, $4, case when $5 then 'approved' else 'proposed' end,
@@ -42,7 +42,6 @@ export async function pose_relation(tx: FirmTransaction, request: RelationPoseRe
      returning id as relation_id, provenance, status`,
     [tx.identity.company_id, type_id, source_id, target_id, is_person, request.date_debut, user_id],
   );
-  if (!posed) throw new Error('the relation was not stored');
   return { ...posed, deja_posee: known !== undefined && !known.est_refusee };
 }
 

@@ -1,0 +1,32 @@
+/** One database connection, for the length of a transaction. */
+export type Connection = {
+  /** Runs one statement. `count` is the number of rows that it changed. */
+  query<T = Record<string, unknown>>(sql: string, values?: unknown[]): Promise<{ rows: T[]; count: number }>;
+  /** Runs a script of several statements, without values. */
+  exec(sql: string): Promise<void>;
+};
+
+/** "look" reads one snapshot and never waits for a writer. "change" sees each commit as soon as it happens. */
+export type Purpose = 'look' | 'change';
+
+/** What the back end needs from a database: the embedded one, or a PostgreSQL server. */
+export type Engine = {
+  /** Commits when `work` resolves, rolls back when it throws. */
+  transaction<T>(purpose: Purpose, work: (connection: Connection) => Promise<T>): Promise<T>;
+  close(): Promise<void>;
+};
+
+/** The database server can't be reached, or the connection broke. `code` is that of the driver or of the server. */
+export class DatabaseUnavailable extends Error {
+  readonly code: string;
+  constructor(code: string) {
+    super(`the database server is unavailable (${code})`);
+    this.code = code;
+  }
+}
+
+/** The code of a database or system error, or an empty string. */
+export const error_code = (error: unknown) => (error instanceof Error && 'code' in error ? String(error.code) : '');
+
+/** The embedded database doesn't open; the message is the reason that it gave. */
+export class UnopenedDatabase extends Error {}

@@ -1,0 +1,81 @@
+import postgres from 'postgres';
+import { JSON_TYPES, json_text, PARSERS } from './column-types.ts';
+import { type Connection, DatabaseUnavailable, type Engine, error_code, type Purpose } from './engine.ts';
+
+/** Each purpose has its own pool, so that writers waiting for their firm's lock can't starve the readers. */
+const POOL_SIZE: Record<Purpose, number> = { look: 6, change: 4 };
+const ISOLATION: Record<Purpose, string> = {
+  look: 'isolation level repeatable read',
+  change: 'isolation level read committed',
+};
+
+const CONNECT_TIMEOUT_SECONDS = 10;
+/** The driver would otherwise wait up to 20 seconds before noticing that a restarted server is back. */
+const RECONNECT_SECONDS = 0.5;
+const CLOSE_TIMEOUT_SECONDS = 5;
+
+/** A connection that was lost, or that the server ended because it is shutting down. */
+const BROKEN_CONNECTION = /^(CONNECTION_|ECONNRESET$|EPIPE$|ETIMEDOUT$|08|57P0)/;
+
+const TYPES = Object.fromEntries([
+  ...Object.entries(PARSERS).map(([id, parse]) => [
+    id,
+    { to: Number(id), from: [Number(id)], parse, serialize: scalar_text },
+  ]),
+  ...JSON_TYPES.map((id) => [id, { to: id, from: [id], parse: JSON.parse, serialize: json_text }]),
+]);
+
+function scalar_text(value: unknown): string {
+  return value instanceof Date ? value.toISOString() : String(value);
+}
+
+/** A PostgreSQL server. Connections are opened when needed, and again after the server has restarted. */
+export function open_server_engine(url: string): Engine {
+  const pools = { look: open_pool(url, POOL_SIZE.look), change: open_pool(url, POOL_SIZE.change) };
+  return {
+    async transaction(purpose, work) {
+      let has_begun = false;
+      try {
+        // Wrapped, because the driver would await the items of a result that is an array.
+        const { result } = await pools[purpose].begin(ISOLATION[purpose], async (sql) => {
+          has_begun = true;
+          return { result: await work(connection_of(sql)) };
+        });
+        return result;
+      } catch (error) {
+        const code = error_code(error);
+        throw !has_begun || BROKEN_CONNECTION.test(code) ? new DatabaseUnavailable(code) : error;
+      }
+    },
+    async close() {
+      await Promise.all(Object.values(pools).map((pool) => pool.end({ timeout: CLOSE_TIMEOUT_SECONDS })));
+    },
+  };
+}
+
+function open_pool(url: string, max: number) {
+  return postgres(url, {
+    max,
+    types: TYPES,
+    transform: { undefined: null },
+    connect_timeout: CONNECT_TIMEOUT_SECONDS,
+    backoff: () => RECONNECT_SECONDS,
+    onnotice: () => {},
+    // The same settings as the embedded engine, whatever the server's defaults are.
+    connection: { application_name: 'zelu', TimeZone: 'UTC', DateStyle: 'ISO', search_path: 'public', jit: 'off' },
+  });
+}
+
+function connection_of(sql: postgres.TransactionSql): Connection {
+  return {
+    async query<T>(text: string, values: unknown[] = []) {
+      // The server tells the type of each parameter, and the driver encodes any value for it.
+      const parameters = values as postgres.ParameterOrJSON<never>[];
+      const result = await sql.unsafe<(T & object)[]>(text, parameters, { prepare: true, simple: false });
+      return { rows: [...result], count: result.count ?? 0 };
+    },
+    async exec(text) {
+      await sql.unsafe(text);
+    },
+  };
+}

@@ -1,0 +1,51 @@
+import type { SupabaseClient } from '@supabase/supabase-js';
+import { beforeAll, expect, test } from 'vitest';
+import { add_document, identity_of } from '#e2e/sample-library.ts';
+import { open_firm, open_test_backend, type TestBackend } from '#e2e/test-backend.ts';
+
+let backend: TestBackend;
+let client: SupabaseClient;
+beforeAll(async () => {
+  backend = await open_test_backend();
+  client = await open_firm(backend, 'Cabinet', 'anne@cabinet.fr');
+});
+
+async function call(path: string, body: object) {
+  const { data, error } = await client.functions.invoke(`classement/${path}`, { body });
+  if (error) throw new Error(await error.context.text());
+  return data;
+}
+const query = <T>(sql: string, values: unknown[]) => backend.database.as_owner((tx) => tx.rows<T>(sql, values));
+
+async function classified_document(title: string, values: object): Promise<string> {
+  const document_id = await backend.database.as_system(await identity_of(client), (tx) => add_document(tx, { title }));
+  await call('remplacer', { document_id, ...values });
+  return document_id;
+}
+
+test('a category can’t replace itself, even with its id in capitals', async () => {
+  await call('create-category', { label: 'Baux ruraux', description: 'Fermage' });
+  const document_id = await classified_document('Fermage', { categories: ['Baux ruraux'] });
+  const assigned = () =>
+    query<{ id: string }>('select categorie_id as id from classement_categories where noeud_id = $1', [document_id]);
+  const id = (await assigned())[0]?.id ?? '';
+  const request = { category_id: id, reattach_to_id: id.toUpperCase(), confirmation: 'SUPPRIMER' };
+  await expect(call('delete-category', request)).rejects.toThrow('une autre catégorie');
+  expect(await assigned()).toEqual([{ id }]);
+});
+
+test.each(['source', 'cible'])('in a merge a person’s choice beats the proposal of the %s tag', async (proposed) => {
+  const [source, target] = [`source ${proposed}`, `cible ${proposed}`];
+  const document_id = await classified_document(proposed, { etiquettes: [source, target] });
+  await query(`update classement_etiquettes set provenance = 'extraite', approbation = null where libelle = $1`, [
+    `${proposed} ${proposed}`,
+  ]);
+  const id_of = async (label: string) =>
+    (await query<{ id: string }>('select id from etiquettes where label = $1', [label]))[0]?.id;
+  const ids = { source_id: await id_of(source), cible_id: await id_of(target) };
+  const { empreinte } = (await call('etiquettes-fusionner', { mode: 'apercu', ...ids })).apercu;
+  await call('etiquettes-fusionner', { mode: 'fusionner', ...ids, empreinte, motif: 'Doublon' });
+  expect(
+    await query('select libelle, provenance from classement_etiquettes where noeud_id = $1', [document_id]),
+  ).toEqual([{ libelle: target, provenance: 'manuelle' }]);
+});

@@ -1,0 +1,123 @@
+import type { ConverseSource, ConverseStreamEvent } from '#contract/documents/conversation.ts';
+import { ConverseCondenseOutput, ConverseQuotesOutput } from '#contract/documents/model-outputs.ts';
+import type { SearchHit } from '#contract/documents/search.ts';
+import { model_use, type SearchContext, unless_provider_fails } from '../../processing/search/search.ts';
+import { as_data, type ChatMessage, chat_json, DATA_RULE, stream_chat } from '../../providers/chat.ts';
+import type { Model } from '../../providers/model-access.ts';
+import { best_sentence, checked_quote, cut_at_word, open_marker_filter, without_markers } from './citations.ts';
+import type { Message } from './thread.ts';
+
+/** How many passages an answer without a model quotes. */
+const QUOTED_MAX = 5;
+const HISTORY_MESSAGE_MAX = 2000;
+/** The calls before and after the answer can be done without, so the reader doesn't wait long for them. */
+const SIDE_CALL_SILENCE_MS = 15_000;
+
+const NOT_FOUND =
+  'Aucun passage du fonds ne traite cette question. Reformulez-la, ou ajoutez au fonds les documents qui en parlent.';
+const NO_MODEL = 'Aucun modèle de rédaction n’est configuré. Voici les passages du fonds qui traitent la question.';
+const TRUNCATED = '\n\n*La réponse a atteint sa longueur maximale : elle est incomplète.*';
+
+const ANSWER_INSTRUCTIONS = `Tu es l’assistant documentaire d’un cabinet d’avocats. Réponds en français, en Markdown, à partir des seuls passages fournis. Après chaque affirmation, cite le passage qui la fonde par son numéro entre crochets : [1]. Ne cite aucun autre numéro. Si les passages ne permettent pas de répondre, dis-le, sans rien supposer.`;
+const CONDENSE_INSTRUCTIONS = `Réécris la dernière question de cet échange en une question qui se comprend seule, avec les noms et les termes auxquels elle renvoie. N’y réponds pas.`;
+const QUOTES_INSTRUCTIONS = `Voici une réponse et les passages qu’elle cite. Pour chaque passage, recopie mot pour mot la phrase sur laquelle la réponse s’appuie, avec le numéro du passage dans "marker".`;
+
+export type AnswerEvent = Extract<ConverseStreamEvent, { type: 'delta' | 'sources' }>;
+export type Question = { text: string; standalone: string; history: Message[] };
+
+export const empty_answer = (): AnswerEvent[] => [{ type: 'delta', text: NOT_FOUND }];
+
+/** Without a model, the answer is the best sentence of each of the best passages. */
+export function quoted_answer({ standalone }: Question, hits: SearchHit[]): AnswerEvent[] {
+  const sources = hits.slice(0, QUOTED_MAX).map((hit, index) => source_of(hit, index + 1, standalone));
+  const blocks = sources.map(({ title = '', quote, marker }) => {
+    const heading = `**${escape_markdown(title)}** [${marker}]`;
+    return quote ? `${heading}\n\n> ${escape_markdown(quote)}` : heading;
+  });
+  return [
+    { type: 'delta', text: [NO_MODEL, ...blocks].join('\n\n') },
+    { type: 'sources', sources },
+  ];
+}
+
+/** The model's answer as it is written. Sources are sent as soon as they are cited, so that a stopped answer has them. */
+export async function* written_answer(
+  context: SearchContext,
+  model: Model,
+  question: Question,
+  hits: SearchHit[],
+): AsyncGenerator<AnswerEvent> {
+  const candidates = hits.map((hit, index) => source_of(hit, index + 1, question.standalone));
+  const filter = open_marker_filter(hits.length);
+  const messages = prompt_of(question, candidates);
+  let answer = '';
+  let sources: ConverseSource[] = [];
+  for await (const event of stream_chat(model, { messages }, model_use(context, 'converse'))) {
+    const text =
+      event.type === 'delta' ? filter.push(event.text) : filter.rest() + (event.is_truncated ? TRUNCATED : '');
+    if (filter.cited.size > sources.length) {
+      sources = candidates.filter(({ marker }) => filter.cited.has(marker));
+      yield { type: 'sources', sources };
+    }
+    answer += text;
+    if (text) yield { type: 'delta', text };
+  }
+  yield { type: 'sources', sources: await with_model_quotes(context, model, answer, sources) };
+}
+
+/** A follow-up question, rewritten so that the search understands it without the thread. */
+export async function standalone_question(context: SearchContext, model: Model, text: string, history: Message[]) {
+  if (history.length === 0) return text;
+  const data = `${history_text(history)}\n\nDernière question : ${text}`;
+  const request = { instructions: CONDENSE_INSTRUCTIONS, data, contract: ConverseCondenseOutput };
+  const use = { ...model_use(context, 'converse_condense'), silence_ms: SIDE_CALL_SILENCE_MS };
+  const rewritten = await unless_provider_fails(chat_json(model, request, use));
+  return rewritten?.query.replaceAll('\0', '') || text;
+}
+
+/** The model names the sentence that it relied on; it counts only if the passage really holds it. */
+async function with_model_quotes(context: SearchContext, model: Model, answer: string, sources: ConverseSource[]) {
+  if (sources.length === 0) return sources;
+  const passages = sources.map(({ marker, content }) => `Passage [${marker}] :\n${content}`);
+  const data = [`Réponse :\n${answer}`, ...passages].join('\n\n');
+  const request = { instructions: QUOTES_INSTRUCTIONS, data, contract: ConverseQuotesOutput };
+  const use = { ...model_use(context, 'converse'), silence_ms: SIDE_CALL_SILENCE_MS };
+  const output = await unless_provider_fails(chat_json(model, request, use));
+  return sources.map((source) => {
+    const proposed = output?.quotes.find(({ marker }) => marker === source.marker)?.quote ?? '';
+    return { ...source, quote: checked_quote(source.content, proposed) ?? source.quote };
+  });
+}
+
+/** Earlier answers are fenced like the passages: they quote documents too. */
+function prompt_of({ text, history }: Question, sources: ConverseSource[]): ChatMessage[] {
+  const earlier = history.length > 0 ? [as_data('échange précédent', history_text(history))] : [];
+  const passages = sources.map(({ marker, title, heading_path, validity_date, content }) => {
+    const place = [title, ...heading_path].join(' › ') + (validity_date ? ` (${validity_date})` : '');
+    return as_data(`passage [${marker}]`, `${place}\n\n${content}`);
+  });
+  return [
+    { role: 'system', content: `${ANSWER_INSTRUCTIONS}\n\n${DATA_RULE}` },
+    { role: 'user', content: [...earlier, ...passages, `Question : ${text}`].join('\n\n') },
+  ];
+}
+
+/** Without the markers of earlier answers, whose numbers now name other passages. */
+function history_text(history: Message[]): string {
+  const line = ({ role, content }: Message) =>
+    `${role === 'user' ? 'Question' : 'Réponse'} : ${cut_at_word(without_markers(content), HISTORY_MESSAGE_MAX)}`;
+  return history.map(line).join('\n\n');
+}
+
+const source_of = (hit: SearchHit, marker: number, question: string): ConverseSource => ({
+  ...hit,
+  marker,
+  quote: best_sentence(hit.content, question),
+});
+
+/** A document's own words must not become a link, an image or a marker of the answer. */
+const escape_markdown = (text: string) =>
+  text
+    .replace(/\s+/g, ' ')
+    .replace(/[\\`*_[\]<>#~]/g, '\\$&')
+    .replace(/^(\d+)([.)])/, '$1\\$2');

@@ -1,0 +1,130 @@
+import { randomUUID } from 'node:crypto';
+import { readdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { beforeAll, expect, test } from 'vitest';
+import { as_file, type LibraryCaller, library_caller, unique_text } from '#e2e/library-caller.ts';
+import { join_firm, open_firm, open_test_backend, type TestBackend } from '#e2e/test-backend.ts';
+import { BUCKET } from '../../storage/buckets.ts';
+
+let backend: TestBackend;
+let anne: LibraryCaller;
+let paul: LibraryCaller;
+
+beforeAll(async () => {
+  backend = await open_test_backend();
+  const client = await open_firm(backend, 'Cabinet', 'anne@cabinet.fr');
+  anne = await library_caller(backend, client);
+  paul = await library_caller(backend, await join_firm(backend, client, 'paul@cabinet.fr'));
+});
+
+const passages = async (id: string) =>
+  (await anne.sql('select from documents_chunks where document_id = $1', id)).length;
+const add_twin = (content_markdown: string, trashed: string) =>
+  anne.add_text({ content_markdown, doublon_acquitte: { documents_ecartes: [trashed] } });
+
+/** The tables in which any row holds this text. */
+const tables_holding = (text: string) =>
+  backend.database.as_owner(async (tx) => {
+    const tables = await tx.rows<{ name: string }>(
+      `select tablename as name from pg_tables where schemaname = 'public'`,
+    );
+    const searches = tables.map(({ name }) => `select '${name}' as name from ${name} as t where t::text ilike $1`);
+    return (await tx.rows(`${searches.join(' union ')} order by 1`, [`%${text}%`])).map((row) => row['name']);
+  });
+
+test('the trash takes the passages, and a restoration brings them back unless a twin has come', async () => {
+  const content_markdown = unique_text();
+  const document_id = await anne.add_text({ content_markdown });
+  await backend.worker.until_idle();
+  expect((await anne.lifecycle('purge', { document_id })).error.code).toBe('refus_metier');
+  const trashed = await anne.lifecycle('delete', { document_id });
+  expect(await anne.lifecycle('delete', { document_id })).toEqual(trashed);
+  expect(await passages(document_id)).toBe(0);
+
+  const twin = await add_twin(content_markdown, document_id);
+  expect((await anne.lifecycle('restore', { document_id })).error.code).toBe('content_conflict');
+  await anne.lifecycle('delete', { document_id: twin });
+  expect(await anne.lifecycle('restore', { document_id })).toMatchObject({ restored: true, queued: true });
+  await backend.worker.until_idle();
+  expect([await passages(document_id), await passages(twin)]).toEqual([expect.toSatisfy((count) => count > 0), 0]);
+});
+
+test('a purge leaves no word of the document, in any table, for any member, and no file', async () => {
+  const word = 'xylophage';
+  const text = () => `# ${word}\n\n${unique_text()} Fait à Lyon, le 12 mars 2024. Le ${word}.`;
+  const { document_id } = await anne.ingest({ title: word, ...as_file(Buffer.from(text()), 'text/markdown') });
+  await anne.ingest({ document_id, content_markdown: text() });
+  await backend.worker.until_idle();
+  const opened = {
+    action: 'consultation.ouverture',
+    session_id: 'fenêtre',
+    module: 'documentation',
+    icone: null,
+    automatique: false,
+  };
+  await paul.call('shell-consultation', { ...opened, cible: `document:${document_id}`, titre: word });
+  const other_source = { document_id: randomUUID(), content: 'autre' };
+  await backend.database.as_owner(async (tx) => {
+    const { company_id } = anne;
+    const thread = await tx.insert('conversations', { company_id, user_id: randomUUID() });
+    const message = {
+      rang: 1,
+      role: 'assistant',
+      content: 'Voir [1]',
+      source_chunks: [{ document_id, content: word }, other_source],
+    };
+    await tx.insert('conversation_messages', { company_id, conversation_id: thread.id, ...message });
+  });
+  expect(await tables_holding(word)).toEqual(
+    expect.arrayContaining([
+      'cell_value_provenance',
+      'consultations',
+      'documents_chunks',
+      'documents_versions',
+      'process_runs',
+    ]),
+  );
+
+  await anne.lifecycle('delete', { document_id });
+  expect(await anne.lifecycle('purge', { document_id })).toEqual({ document_id, purged: true });
+  expect(await tables_holding(word)).toEqual([]);
+  expect(await tables_holding(other_source.document_id)).toEqual(['conversation_messages']);
+  expect(readdirSync(join(backend.data_folder, BUCKET, anne.company_id))).toEqual([]);
+});
+
+test('a cancelled batch takes nothing more, and its restoration brings back what it moved', async () => {
+  backend.worker.pause();
+  const lot = { id: randomUUID() };
+  const items = Array.from({ length: 30 }, () => ({
+    title: 'Pièce',
+    size_bytes: 1,
+    file_mime: 'text/plain',
+    cle: randomUUID(),
+  }));
+  const [awaited] = (await anne.ingest({ reserve_uploads: true, items, lot })).document_ids;
+  const content_markdown = unique_text();
+  const [moved, trashed_before] = [await anne.add_text({ lot, content_markdown }), await anne.add_text({ lot })];
+  await anne.lifecycle('delete', { document_id: trashed_before });
+
+  const cancelled = await anne.lifecycle('annuler-lot', { lot_id: lot.id });
+  expect(cancelled.documents).toBe(31);
+  expect(await anne.lifecycle('annuler-lot', { lot_id: lot.id })).toEqual({ ...cancelled, documents: 0 });
+  expect(await anne.document(awaited)).toMatchObject({
+    status: 'failed',
+    metadata: { pipeline_interruption_code: 'ENVOI_LOT_ANNULE' },
+  });
+  expect((await anne.lifecycle('restore', { document_id: awaited })).error.code).toBe('restore_empty');
+  for (const fields of [{ lot }, { reservation: { document_id: awaited } }]) {
+    expect((await anne.ingest({ title: 'Tard', content_markdown: unique_text(), ...fields })).error.code).toBe(
+      'lot_annule',
+    );
+  }
+
+  const twin = await add_twin(content_markdown, moved);
+  const restore = () => anne.lifecycle('restaurer-lot', { lot_id: lot.id });
+  expect(await restore()).toMatchObject({ restaures: 30, echecs: 1, cloture: false });
+  await anne.lifecycle('delete', { document_id: twin });
+  expect(await restore()).toMatchObject({ restaures: 1, echecs: 0, documents_actifs: 31, cloture: true });
+  expect(await anne.document(moved)).toMatchObject({ status: 'pending', deleted_at: null });
+  await anne.add_text({ lot });
+});

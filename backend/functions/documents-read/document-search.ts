@@ -1,0 +1,77 @@
+import { z } from 'zod';
+import { DocumentCard } from '#contract/documents/passages.ts';
+import { DateSearchRequest, FullTextSearchRequest } from '#contract/documents/search.ts';
+import type { FirmTransaction } from '../../database/transaction.ts';
+import { define_operation } from '../../http/operation.ts';
+import { allowed_documents } from '../../processing/search/document-filters.ts';
+import { passages_by_words } from '../../processing/search/passage-lists.ts';
+import type { ScoredPassage } from '../../processing/search/ranking.ts';
+import { read_cards } from './passages.ts';
+
+/** A document with its best passage, where the words stand in one. */
+const FullTextHit = DocumentCard.extend({ chunk_id: z.string().nullable(), excerpt: z.string().nullable() });
+
+/** The documents that hold every word of the query in their title, then those that hold them in one passage. */
+export const full_text_search = define_operation({
+  path: 'documents-read/fts',
+  request: FullTextSearchRequest,
+  response: z.array(FullTextHit),
+  rights: 'member',
+  action: 'fts_search',
+}).run(async ({ request, tx }) => {
+  const documents = await allowed_documents(tx, request);
+  const by_title = request.search_in === 'content' ? [] : await search_titles(tx, request, documents);
+  const passages = request.search_in === 'title' ? [] : await search_texts(tx, request, documents);
+  const ids = [...new Set([...by_title, ...passages.map(({ document_id }) => document_id)])].slice(0, request.limit);
+  const cards = await read_cards(tx, 'id = any ($1) order by array_position($1, id)', [ids]);
+  return cards.map((card) => {
+    const best = passages.find(({ document_id }) => document_id === card.document_id);
+    return { ...card, chunk_id: best?.chunk_id ?? null, excerpt: best?.content ?? null };
+  });
+});
+
+/** The shortest titles first: the query is most of what they say. */
+async function search_titles(tx: FirmTransaction, { query, limit }: FullTextSearchRequest, documents: string[] | null) {
+  const rows = await tx.rows<{ id: string }>(
+    `select id from documents
+     where deleted_at is null and termes_du_titre @@ (select tous_les_termes(termes_demandes($1)))
+       and ($2::uuid[] is null or id in (select unnest($2)))
+     order by length(termes_du_titre), created_at desc, id limit $3`,
+    [query, documents, limit],
+  );
+  return rows.map(({ id }) => id);
+}
+
+async function search_texts(
+  tx: FirmTransaction,
+  { query, limit, search_in }: FullTextSearchRequest,
+  documents: string[] | null,
+): Promise<ScoredPassage[]> {
+  const passages = await passages_by_words(tx, query, { documents, limit, per_document: 1 }, { needs_all_words: true });
+  if (search_in === 'all') return passages;
+  // A passage is indexed with its document's title, which must not count here.
+  const { ids } = await tx.one<{ ids: string[] }>(
+    `select array(
+       select id from documents_chunks where id = any ($1)
+         and termes(array_to_string(heading_path || content, ' ')) @@ (select tous_les_termes(termes_demandes($2)))
+     ) as ids`,
+    [passages.map(({ chunk_id }) => chunk_id), query],
+  );
+  return passages.filter(({ chunk_id }) => ids.includes(chunk_id));
+}
+
+/** The most recent first. Documents without a date come last, and only on request. */
+export const date_search = define_operation({
+  path: 'documents-read/dates',
+  request: DateSearchRequest,
+  response: z.array(DocumentCard),
+  rights: 'member',
+  action: 'date_search',
+}).run(({ request: { period_from, period_to, include_undated, limit }, tx }) =>
+  read_cards(
+    tx,
+    `coalesce(document_date between coalesce($1::date, '-infinity') and coalesce($2::date, 'infinity'), $3)
+     order by document_date desc nulls last, created_at desc, id limit $4`,
+    [period_from ?? null, period_to ?? null, include_undated ?? false, limit],
+  ),
+);

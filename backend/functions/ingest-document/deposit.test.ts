@@ -1,0 +1,206 @@
+import { randomUUID } from 'node:crypto';
+import { readdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { beforeAll, describe, expect, test } from 'vitest';
+import { as_file, type LibraryCaller, library_caller, unique_pdf, unique_text } from '#e2e/library-caller.ts';
+import { open_firm, open_test_backend, type TestBackend } from '#e2e/test-backend.ts';
+import { BUCKET } from '../../storage/buckets.ts';
+import { reservation_sweep } from './reservation-sweep.ts';
+
+let backend: TestBackend;
+let anne: LibraryCaller;
+
+beforeAll(async () => {
+  backend = await open_test_backend();
+  backend.worker.pause();
+  anne = await library_caller(backend, await open_firm(backend, 'Cabinet', 'anne@cabinet.fr'));
+});
+
+const stored_files = () => readdirSync(join(backend.data_folder, BUCKET, anne.company_id)).length;
+const nearly = (text: string) => `${text} Avenant.`;
+
+test('a text is filed as asked and queued; a refused relation doesn’t fail it', async () => {
+  const [{ dossier_id }] = await anne.procedure('creer_dossier', { p_label: 'Dupont' });
+  const [category] = await anne.sql('select label from taxonomie_categories limit 1');
+  const cited = await anne.add_text();
+  const lot = { id: randomUUID(), libelle: 'Mars' };
+  const relations = [cited, randomUUID()].map((target_noeud_id) => ({
+    type_code: 'cite',
+    target_noeud_id,
+    sens: 'entrant',
+  }));
+  const filing = { dossier_id, tags: ['loyer'], categories_primary: [category?.['label']], relations, lot };
+  const answer = await anne.ingest({
+    title: 'Bail',
+    content_markdown: unique_text(),
+    document_date: '2024-03-12',
+    ...filing,
+  });
+
+  expect(answer).toMatchObject({ status: 'pending', queued: true, relations_posees: 1 });
+  expect(answer.relations_refusees).toEqual([{ ...relations[1], motif: expect.stringContaining('introuvable') }]);
+  const { document_id, run_id } = answer;
+  expect(await anne.document(document_id)).toMatchObject({
+    ...{ content_raw: null, locator: null, last_run_id: run_id, lot_id: lot.id },
+    ...{ document_date: '2024-03-12', date_source: 'user' },
+  });
+  for (const found of [
+    'documents_dossiers where document_id = $1',
+    'relations where target_id = $1',
+    `classement_etiquettes where noeud_id = $1 and provenance = 'manuelle'`,
+    'classement_categories where noeud_id = $1',
+    'taches join process_runs as run on run.id = run_id where row_id = $1',
+    `action_audit_log where action_code = 'ingest_document' and target ->> 'document_id' = $1`,
+  ]) {
+    expect(await anne.sql(`select from ${found}`, document_id), found).toHaveLength(1);
+  }
+});
+
+test('a file is read, kept, and comes back by its signed address', async () => {
+  const pdf = unique_pdf();
+  const { document_id } = await anne.ingest({ title: 'Bail d’été', ...as_file(pdf) });
+  expect(await anne.document(document_id)).toMatchObject({
+    ...{ locator: 'fichier://Bail d’été.pdf', page_starts: [0] },
+    content_raw: expect.stringContaining('Bail'),
+  });
+  expect(Buffer.from(await (await fetch(await anne.file_address(document_id))).arrayBuffer())).toEqual(pdf);
+  expect(await anne.sql(`select from taches where genre = 'file_removal'`)).toEqual([]);
+});
+
+test.each([
+  ['source_mismatch', as_file(Buffer.from('Ceci n’est pas un PDF'))],
+  [
+    'invalid_input',
+    { ...as_file(unique_pdf()), file_base64: `data:application/pdf;base64,${unique_pdf().toString('base64')}` },
+  ],
+  ['not_found', { ...as_file(unique_pdf()), dossier_id: randomUUID() }],
+  ['refus_metier', { ...as_file(unique_pdf()), categories_primary: ['Inconnue'] }],
+  ['INGEST_PLAFOND_ETIQUETTES_DEPASSE', { ...as_file(unique_pdf()), tags: ['un', 'deux', 'trois'] }],
+])('a deposit refused with %s leaves nothing', async (code, fields) => {
+  await anne.procedure('set_plafond_vocabulaire', { p_table: 'documents', p_vocabulaire: 'etiquettes', p_valeur: 2 });
+  expect((await anne.ingest({ title: 'Refusé', ...fields })).error.code).toBe(code);
+  expect(await anne.sql(`select from documents where title = 'Refusé'`)).toEqual([]);
+});
+
+describe('duplicates', () => {
+  test('an exact one is never created; a near or trashed one once its neighbours are set aside', async () => {
+    const content_markdown = unique_text();
+    const first = await anne.add_text({ content_markdown });
+    const doublon_acquitte = { documents_ecartes: [first] };
+    const verdict = async (fields: object) => (await anne.ingest({ title: 'Copie', ...fields })).error?.details;
+
+    expect(await verdict({ content_markdown, doublon_acquitte })).toMatchObject({ verdict: 'exact_en_cours' });
+    const near = { content_markdown: nearly(content_markdown) };
+    expect(await verdict({ ...near, doublon_acquitte: { documents_ecartes: [randomUUID()] } })).toMatchObject({
+      verdict: 'quasi',
+      voisins: [{ document_id: first }],
+    });
+    const second = await anne.add_text({ ...near, doublon_acquitte });
+    await anne.lifecycle('delete', { document_id: first });
+    expect(await verdict({ content_markdown, doublon_acquitte })).toMatchObject({ verdict: 'exact_en_corbeille' });
+    expect(
+      await verdict({ content_markdown, doublon_acquitte: { documents_ecartes: [first, second] } }),
+    ).toBeUndefined();
+  });
+
+  test('of twins sent at the same moment one is kept, with one file', async () => {
+    const text = unique_text();
+    const pdf = as_file(unique_pdf());
+    await anne.ingest({ title: 'Autre', ...as_file(unique_pdf()) });
+    const files = stored_files();
+    for (const twins of [
+      [pdf, pdf, pdf],
+      [text, text, nearly(text)].map((content_markdown) => ({ content_markdown })),
+    ]) {
+      const answers = await Promise.all(twins.map((fields) => anne.ingest({ title: 'Jumeau', ...fields })));
+      expect(answers.map(({ error }) => error?.code).sort()).toEqual([
+        'document_doublon',
+        'document_doublon',
+        undefined,
+      ]);
+    }
+    expect(stored_files()).toBe(files + 1);
+  });
+
+  test('a file with the text of a document that has none becomes its original', async () => {
+    const content_markdown = unique_text();
+    const document_id = await anne.add_text({ content_markdown });
+    const send = async () =>
+      (await anne.ingest({ title: 'Bail', ...as_file(Buffer.from(content_markdown), 'text/markdown') })).error;
+    expect((await send()).details.fichier_origine).toBe('attache');
+    expect((await send()).details.fichier_origine).toBe('deja_present');
+    expect(await (await fetch(await anne.file_address(document_id))).text()).toBe(content_markdown);
+  });
+});
+
+describe('reserved uploads', () => {
+  const item = () => ({ title: 'Pièce', size_bytes: 3e9, file_mime: 'text/plain', cle: randomUUID() });
+  const reserve = (items: object[], id = randomUUID()) => anne.ingest({ reserve_uploads: true, items, lot: { id } });
+  const send = (document_id: string, content_markdown: string) =>
+    anne.ingest({ title: 'Pièce', content_markdown, reservation: { document_id } });
+  const report = (document_id: string, fields: object) =>
+    anne.ingest({ report_uploads: true, items: [{ document_id, ...fields }] });
+  async function state(id: string) {
+    const sql = `select status, metadata ->> 'pipeline_interruption_code' as code from documents where id = $1`;
+    return (await anne.sql(sql, id)).flatMap(Object.values).join(' ').trim();
+  }
+
+  test('a key keeps its row, which a failed upload can fill later, once', async () => {
+    const items = [item(), item()];
+    const { document_ids } = await reserve(items);
+    expect((await reserve(items.toReversed())).document_ids).toEqual(document_ids.toReversed());
+    const [id] = document_ids;
+    const failure = { etat: 'echec', code: 'ENVOI_RESEAU' };
+    expect([await report(id, failure), await state(id)]).toEqual([{ reported: 1 }, 'failed ENVOI_RESEAU']);
+
+    const text = unique_text();
+    const answers = await Promise.all([send(id, text), send(id, text)]);
+    expect(answers.map((answer) => answer.document_id ?? answer.error.code)).toEqual(
+      expect.arrayContaining([id, 'reservation_consommee']),
+    );
+    expect([await report(id, failure), await state(id)]).toEqual([{ reported: 0 }, 'pending']);
+  });
+
+  test('every row comes to an end, whatever the page does', async () => {
+    const content_markdown = unique_text();
+    await anne.add_text({ content_markdown });
+    const ids: string[] = (await reserve([item(), item(), item(), item(), item()])).document_ids;
+    const [exact = '', near = '', alive = '', sent = ''] = ids;
+    await send(exact, content_markdown);
+    await send(near, nearly(content_markdown));
+    await send(sent, unique_text());
+    await anne.sql(`update envois_reserves set vu_le = now() - interval '26 min'`);
+    await report(alive, { etat: 'vivant' });
+    await reservation_sweep.run(backend, new AbortController().signal);
+    expect(await Promise.all(ids.map(state))).toEqual([
+      '',
+      'failed DOUBLON_A_CONFIRMER',
+      'pending',
+      'pending',
+      'failed ENVOI_NON_ABOUTI',
+    ]);
+  });
+
+  test('no more than 2,000 rows wait at once', async () => {
+    await anne.sql(
+      `with waiting as (insert into documents (company_id, title) select $1, 'En attente' from generate_series(1, 2000) returning id)
+       insert into envois_reserves (company_id, document_id, cle, size_bytes, file_mime, vu_le)
+       select $1, id, id, 1, 'text/plain', now() from waiting`,
+      anne.company_id,
+    );
+    expect((await reserve([item()])).error.code).toBe('reservation_limit');
+  });
+});
+
+test('in a deposit of several documents each has its own outcome, under one batch', async () => {
+  const good = { title: 'Bail', content_markdown: unique_text() };
+  const { lot_id, results } = await anne.ingest({ documents: [{ content_markdown: 'Sans titre' }, good, good] });
+  expect(results).toMatchObject([
+    { index: 0, error: { code: 'invalid_input' } },
+    { index: 1, queued: true },
+    { index: 2, error: { code: 'document_doublon', doublon: { verdict: 'exact_en_cours' } } },
+  ]);
+  expect(await anne.document(results[1].document_id)).toMatchObject({ lot_id });
+  expect(await anne.ingest({ documents: [good] })).toMatchObject({ lot_id: null });
+  expect((await anne.ingest({ documents: [{ ...good, lot: { id: lot_id } }] })).error.code).toBe('invalid_input');
+});

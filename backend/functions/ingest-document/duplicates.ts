@@ -1,0 +1,120 @@
+import type { DuplicateVerdict, DuplicateVerdictDetails } from '#contract/documents/duplicate-verdict.ts';
+import { DOUBLON_ACQUITTE_MAX, type ReservedIngestRequest } from '#contract/documents/ingest.ts';
+import type { FirmTransaction } from '../../database/transaction.ts';
+import { type Refusal, refuse } from '../../http/refusals.ts';
+import { erase_document } from '../../processing/erase-document.ts';
+import { type FoundDuplicates, find_duplicates } from '../../processing/find-duplicates.ts';
+import { reopen_reservation } from '../../processing/reservations.ts';
+import { type Depositor, type Transact, with_stored_file } from './original-file.ts';
+import type { OriginalFile, Source } from './source.ts';
+
+const CANDIDATES_NOTED_MAX = 200;
+
+const REFUSALS: Record<Exclude<DuplicateVerdict['verdict'], 'aucun'>, string> = {
+  exact_actif: 'Ce document est déjà dans le fonds du cabinet.',
+  exact_en_cours: 'Ce document est déjà dans le fonds du cabinet, en cours de traitement.',
+  exact_en_corbeille: 'Un document identique est dans la corbeille.',
+  quasi: 'Un document très proche est déjà dans le fonds du cabinet.',
+};
+
+/** The library never holds the same content twice, whatever the user says. */
+const is_present = ({ verdict }: Pick<DuplicateVerdict, 'verdict'>) =>
+  verdict === 'exact_actif' || verdict === 'exact_en_cours';
+
+export type DuplicateCheck = {
+  /** What stands in the way of the deposit, if anything. */
+  obstacle: DuplicateVerdict | undefined;
+  /** The same question in the transaction that records the document: a twin may have come in meanwhile. */
+  ask_again(tx: FirmTransaction): Promise<DuplicateVerdict | undefined>;
+};
+
+/** Compares texts outside any transaction. They are compared again only if a new candidate has appeared. */
+export async function check_duplicates(
+  transact: Transact,
+  source: Source,
+  set_aside: string[],
+): Promise<DuplicateCheck> {
+  const { content_hash, text_hash, content_markdown } = source.columns;
+  const compare = async (within: Transact, threshold: number, prefix: string) =>
+    obstacle_of(
+      await find_duplicates(within, { file_sha256: content_hash, text: { sha256: text_hash, prefix } }, threshold),
+      threshold,
+      set_aside,
+    );
+  const before = await transact((tx) => read_candidates(tx, source));
+  return {
+    obstacle: await compare(transact, before.threshold, content_markdown),
+    async ask_again(tx) {
+      const { ids, threshold } = await read_candidates(tx, source);
+      const has_news = ids.some((id) => !before.ids.includes(id));
+      return has_news ? compare((work) => work(tx), threshold, content_markdown) : undefined;
+    },
+  };
+}
+
+/** Every document that could be a duplicate. One that leaves the trash counts as a new one. */
+const read_candidates = (tx: FirmTransaction, { columns, fingerprint }: Source) =>
+  tx.one<{ threshold: number; ids: string[] }>(
+    `select seuil_quasi_doublon as threshold, array(
+       select id::text || (deleted_at is null)::text from documents where id = any (array(
+         select document_id from documents_par_bandes($1, ${CANDIDATES_NOTED_MAX})
+         union all select document_id from fichiers where sha256 = $2
+         union all select id from documents where text_hash in ($2, $3)))
+     ) as ids
+     from company_settings`,
+    [fingerprint?.bandes ?? [], columns.content_hash, columns.text_hash],
+  );
+
+/** Names no more neighbours than an acknowledgement can hold, so that the user can always settle the question. */
+function obstacle_of(found: FoundDuplicates, seuil: number, set_aside: string[]): DuplicateVerdict | undefined {
+  const { verdict, measure, candidates } = found;
+  const acknowledged = candidates.filter(({ document_id }) => set_aside.includes(document_id));
+  const is_settled = acknowledged.length >= Math.min(candidates.length, DOUBLON_ACQUITTE_MAX);
+  if (verdict === 'aucun' || (is_settled && !is_present(found))) return undefined;
+  const voisins = candidates.slice(0, DOUBLON_ACQUITTE_MAX).map(({ match: _, ...neighbour }) => neighbour);
+  return { verdict, seuil, mesure: measure, voisins };
+}
+
+/** Settles the deposit's reserved row and its file, and returns the refusal to throw. */
+export async function refuse_duplicate(
+  depositor: Depositor,
+  { reservation }: ReservedIngestRequest,
+  { file }: Source,
+  obstacle: DuplicateVerdict,
+): Promise<Refusal> {
+  if (reservation) await depositor.transact((tx) => settle_reservation(tx, reservation.document_id, obstacle));
+  const twin = is_present(obstacle) ? obstacle.voisins[0]?.document_id : undefined;
+  const fichier_origine = file && twin ? await offer_file(depositor, twin, file) : 'non_applicable';
+  const details: DuplicateVerdictDetails = { ...obstacle, fichier_origine };
+  return refuse('document_doublon', REFUSALS[obstacle.verdict === 'aucun' ? 'quasi' : obstacle.verdict], details);
+}
+
+/** The row of a document that is there already goes. Any other waits for the user's decision. */
+async function settle_reservation(tx: FirmTransaction, document_id: string, obstacle: DuplicateVerdict) {
+  const is_waiting = await tx.row(
+    `select from envois_reserves join documents on id = document_id
+     where document_id = $1 and etat <> 'consomme' and deleted_at is null`,
+    [document_id],
+  );
+  if (!is_waiting) return;
+  if (is_present(obstacle)) return erase_document(tx, document_id);
+  const documents = obstacle.voisins.map((neighbour) => neighbour.document_id);
+  await reopen_reservation(tx, document_id, { verdict: obstacle.verdict, documents });
+}
+
+/** A document that was deposited as text gets the file that holds the same text as its original. */
+async function offer_file(depositor: Depositor, document_id: string, file: OriginalFile) {
+  const lacks_file = (tx: FirmTransaction) =>
+    tx.row('select from documents where id = $1 and not exists (select from fichiers where document_id = $1)', [
+      document_id,
+    ]);
+  if (!(await depositor.transact(lacks_file))) return 'deja_present';
+  return with_stored_file(depositor, file, async (tx, attach) => {
+    if (!(await lacks_file(tx))) return 'deja_present' as const;
+    await attach(tx, document_id);
+    return 'attache' as const;
+  }).catch((error: unknown) => {
+    console.error(`attaching a file to ${document_id}: ${error}`);
+    return 'echec' as const;
+  });
+}

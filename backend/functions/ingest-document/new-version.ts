@@ -1,0 +1,76 @@
+import type { DocumentStatus } from '#contract/documents/ingest.ts';
+import { DocumentRepublishRequest, DocumentRepublishResult } from '#contract/documents/versions-and-lots.ts';
+import type { FirmTransaction } from '../../database/transaction.ts';
+import { ecrire } from '../../database/write.ts';
+import { DEPOSIT_MAX_BYTES } from '../../http/json-body.ts';
+import { define_operation } from '../../http/operation.ts';
+import { refuse } from '../../http/refusals.ts';
+import { has_active_twin, save_text, sha256, typed_text } from '../../processing/document-text.ts';
+import { interrupt_runs, open_run } from '../../processing/runs.ts';
+import { date_columns } from '../documentation/edit-document.ts';
+import { queued_result } from './deposit.ts';
+import { check_filing, file_document } from './filing.ts';
+import { relaunch_refusal } from './relaunch-plan.ts';
+
+type Current = {
+  text_hash: string | null;
+  status: DocumentStatus;
+  last_run_id: string | null;
+  deleted_at: string | null;
+};
+
+/**
+ * Replaces a document's text and keeps the former one. What isn't sent stays: title, date, tags, matters, the original
+ * file. The former passages are searched until the run has cut the new ones.
+ */
+export const new_version = define_operation({
+  path: 'ingest-document',
+  when: (body) => 'document_id' in body && 'content_markdown' in body,
+  request: DocumentRepublishRequest,
+  response: DocumentRepublishResult,
+  rights: 'member',
+  action: 'republish_document',
+  body_max_bytes: DEPOSIT_MAX_BYTES,
+}).run(async ({ request, tx }) => {
+  const { document_id, content_markdown, title, document_date } = request;
+  const current = await tx.row<Current>(
+    'select text_hash, status, last_run_id, deleted_at from documents where id = $1',
+    [document_id],
+  );
+  if (!current) throw refuse('not_found', 'Ce document n’existe plus.');
+  if (current.deleted_at) throw relaunch_refusal('DOCUMENT_IN_TRASH');
+  if (current.text_hash === null) throw relaunch_refusal('RELANCE_ENVOI_REQUIS');
+  await check_filing(tx, request);
+
+  const no_change = sha256(content_markdown) === current.text_hash;
+  if (!no_change) await replace_text(tx, document_id, content_markdown);
+  await ecrire(tx, 'documents', document_id, { title, ...(document_date && date_columns(document_date)) });
+  const filed = await file_document(tx, document_id, request);
+  if (!no_change || !current.last_run_id) {
+    return { ...queued_result(document_id, await open_run(tx, document_id)), ...filed };
+  }
+  const counts = await tx.one<{ chunks_count: number; embeddings_count: number }>(
+    `select count(*)::integer as chunks_count, count(embedding_version)::integer as embeddings_count
+     from documents_chunks where document_id = $1`,
+    [document_id],
+  );
+  return { document_id, run_id: current.last_run_id, status: current.status, ...counts, ...filed, no_change };
+});
+
+async function replace_text(tx: FirmTransaction, document_id: string, markdown: string): Promise<void> {
+  const content_hash = sha256(markdown);
+  if (await has_active_twin(tx, document_id, [content_hash])) {
+    throw refuse('content_conflict', 'Un autre document du fonds a déjà exactement ce contenu.');
+  }
+  await interrupt_runs(tx, [document_id]);
+  await tx.run(
+    `insert into documents_versions
+       (company_id, document_id, numero, title, content_markdown, content_hash, remplacee_par, created_at)
+     select company_id, id, (select coalesce(max(numero), 0) + 1 from documents_versions where document_id = $1),
+       title, content_markdown, content_hash, $2, clock_timestamp()
+     from documents where id = $1`,
+    [document_id, tx.identity.user_id],
+  );
+  await save_text(tx, document_id, typed_text(markdown));
+  await ecrire(tx, 'documents', document_id, { content_hash });
+}

@@ -1,0 +1,72 @@
+import { randomUUID } from 'node:crypto';
+import { DateRedetectRequest, DateRedetectResult } from '#contract/documents/versions-and-lots.ts';
+import type { FirmTransaction } from '../../database/transaction.ts';
+import { define_operation } from '../../http/operation.ts';
+import { refuse } from '../../http/refusals.ts';
+import { ask_date, type DateProposal } from '../../processing/run/date-by-model.ts';
+import { type DatingProcess, date_changes, is_date_protected } from '../../processing/run/dating.ts';
+import { change_document, read_stored } from '../../processing/run/document-values.ts';
+import { decided_date, find_notice } from '../../processing/run/find-notice.ts';
+import { find_process } from '../../processing/run-plan.ts';
+import { DOCUMENTS_TABLE } from '../../processing/runs.ts';
+import { open_model } from '../../providers/model-access.ts';
+import { relaunch_refusal } from './relaunch-plan.ts';
+
+type Detection = DateProposal & { process_id: DatingProcess; run_id: string; started_at: string };
+
+/** Looks for a document's date again, at once: by its wording first, then by the model if there is one. */
+export const redetect_date = define_operation({
+  path: 'ingest-document',
+  when: (body) => 'redetect_date' in body,
+  request: DateRedetectRequest,
+  response: DateRedetectResult,
+  rights: 'member',
+  action: 'redetect_document_date',
+})
+  .prepare(async ({ request, identity, backend, transact }): Promise<Detection> => {
+    const { document_id } = request;
+    const run = { run_id: randomUUID(), started_at: new Date().toISOString() };
+    const { markdown } = await transact((tx) => read_datable(tx, request));
+    const found = decided_date(find_notice(markdown));
+    if (found) return { ...run, process_id: 'datation_auteurs', motif: 'applique', found };
+
+    const model = await transact((tx) => open_model(tx, backend.secrets, 'date_par_modele', 'llm'));
+    if (!model) return { ...run, process_id: 'datation_auteurs', motif: 'aucune_date_detectee' };
+    if (identity.role !== 'admin') throw relaunch_refusal('MODEL_PROCESS_MEMBER_ONLY');
+    const use = { transact, source: 'document_date_detect' as const, document_id, run_id: run.run_id };
+    return { ...run, process_id: 'date_par_modele', ...(await ask_date(model, use, markdown)) };
+  })
+  .run(async ({ request, tx, prepared: { found, motif, process_id, run_id, started_at } }) => {
+    const { document_id } = request;
+    const { title, document_date, date_source } = await read_datable(tx, request);
+    const { channel, user_id, credential } = tx.identity;
+    await tx.insert('process_runs', {
+      ...{ id: run_id, process_code: process_id, process_version: find_process(process_id)?.current_version },
+      ...{ record_table: DOCUMENTS_TABLE, row_id: document_id, record_label: title, metrics: { motif } },
+      ...{ canal: channel, actor_id: user_id, credential },
+      ...{ status: 'success', started_at, finished_at: new Date().toISOString() },
+    });
+    // The date is the process's finding, not the entry of the person who asked for it.
+    const as_process = { ...tx, identity: { ...tx.identity, channel: 'system' as const, run_id } };
+    if (found) await change_document(as_process, document_id, () => date_changes(found, process_id));
+    return {
+      ...{ document_id, motif, applique: found !== undefined, date_detectee: found?.date ?? null },
+      ...{ date_precedente: document_date, source_precedente: date_source },
+      ecrasement: found !== undefined && document_date !== null,
+    };
+  });
+
+async function read_datable(tx: FirmTransaction, { document_id, ecraser_date_saisie }: DateRedetectRequest) {
+  const document = await tx.row<{ markdown: string | null; deleted_at: string | null }>(
+    'select content_markdown as markdown, deleted_at from documents where id = $1',
+    [document_id],
+  );
+  if (!document) throw refuse('not_found', 'Ce document n’existe plus.');
+  if (document.deleted_at) throw relaunch_refusal('DOCUMENT_IN_TRASH');
+  if (document.markdown === null) throw relaunch_refusal('RELANCE_ENVOI_REQUIS');
+  const stored = await read_stored(tx, document_id);
+  if (stored.document_date !== null && is_date_protected(stored) && !ecraser_date_saisie) {
+    throw refuse('refus_metier', 'La date de ce document a été saisie par une personne : confirmez son remplacement.');
+  }
+  return { ...stored, markdown: document.markdown };
+}

@@ -1,0 +1,98 @@
+import { PIPELINE_STAGE } from '#contract/documents/document-fields.ts';
+import {
+  type InterruptRunsDocument,
+  InterruptRunsRequest,
+  InterruptRunsResponse,
+  type ReprocessBulkDocument,
+  ReprocessBulkRequest,
+  ReprocessBulkResponse,
+} from '#contract/documents/reprocessing.ts';
+import {
+  DocumentReprocessFromRequest,
+  DocumentReprocessFromResult,
+  DocumentReprocessRequest,
+  DocumentReprocessResult,
+} from '#contract/documents/versions-and-lots.ts';
+import type { FirmTransaction } from '../../database/transaction.ts';
+import { define_operation } from '../../http/operation.ts';
+import { refuse } from '../../http/refusals.ts';
+import { ORCHESTRATOR } from '../../processing/run-plan.ts';
+import { interrupt_runs } from '../../processing/runs.ts';
+import { launch, plan_selection, relaunch_refusal } from './relaunch-plan.ts';
+
+async function relaunch_one(tx: FirmTransaction, document_id: string, process_id: string) {
+  const outcome = (await plan_selection(tx, [{ document_id, process_id }])).planned[0]?.outcome;
+  if (!outcome) throw refuse('not_found', 'Ce document n’existe plus.');
+  if ('status' in outcome) throw relaunch_refusal(outcome.reason_code);
+  const stages_invalidated = PIPELINE_STAGE.options.filter((stage) => outcome.processes.includes(stage));
+  return {
+    document_id,
+    run_id: await launch(tx, document_id, outcome),
+    status: 'pending',
+    queued: true,
+    stages_invalidated,
+  };
+}
+
+export const relaunch_from = define_operation({
+  path: 'ingest-document',
+  when: (body) => 'reprocess' in body && ('from_stage' in body || 'process_id' in body),
+  request: DocumentReprocessFromRequest,
+  response: DocumentReprocessFromResult,
+  rights: 'member',
+  action: 'reprocess_document_from_stage',
+}).run(async ({ request: { document_id, from_stage, process_id }, tx }) => ({
+  ...(await relaunch_one(tx, document_id, from_stage ?? process_id ?? ORCHESTRATOR)),
+  from_stage,
+  process_id,
+}));
+
+export const relaunch_whole = define_operation({
+  path: 'ingest-document',
+  when: (body) => 'reprocess' in body,
+  request: DocumentReprocessRequest,
+  response: DocumentReprocessResult,
+  rights: 'member',
+  action: 'reprocess_document_from_stage',
+}).run(({ request, tx }) => relaunch_one(tx, request.document_id, ORCHESTRATOR));
+
+export const relaunch_selection = define_operation({
+  path: 'ingest-document',
+  when: (body) => 'reprocess_bulk' in body,
+  request: ReprocessBulkRequest,
+  response: ReprocessBulkResponse,
+  rights: 'member',
+  action: 'reprocess_documents_bulk',
+}).run(async ({ request, tx }) => {
+  const { planned, not_found } = await plan_selection(tx, request.items);
+  const documents: ReprocessBulkDocument[] = [];
+  for (const { document, requested, outcome } of planned) {
+    const asked = { document_id: document.id, requested };
+    if ('status' in outcome) documents.push({ ...asked, ...outcome });
+    else documents.push({ ...asked, ...outcome, status: 'queued', run_id: await launch(tx, document.id, outcome) });
+  }
+  const queued = documents.filter(({ status }) => status === 'queued').length;
+  return { documents, not_found, queued, refused: documents.length - queued };
+});
+
+export const interrupt_selection = define_operation({
+  path: 'ingest-document',
+  when: (body) => 'interrupt_runs' in body,
+  request: InterruptRunsRequest,
+  response: InterruptRunsResponse,
+  rights: 'member',
+  action: 'interrupt_document_runs',
+}).run(async ({ request, tx }) => {
+  const ids = [...new Set(request.document_ids)];
+  const rows = await tx.rows<{ id: string }>('select id from documents where id = any ($1)', [ids]);
+  const known = ids.filter((id) => rows.some((row) => row.id === id));
+  const runs = await interrupt_runs(tx, known);
+  const documents = known.map((document_id): InterruptRunsDocument => {
+    const run_id = runs.get(document_id);
+    return run_id
+      ? { document_id, status: 'interrupted', run_id }
+      : { document_id, status: 'refused', reason_code: 'RUN_NOT_ACTIVE' };
+  });
+  const not_found = ids.filter((id) => !known.includes(id));
+  return { documents, not_found, interrupted: runs.size, refused: known.length - runs.size };
+});

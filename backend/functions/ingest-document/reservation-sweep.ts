@@ -1,0 +1,33 @@
+import { setImmediate as next_turn } from 'node:timers/promises';
+import type { FirmTransaction } from '../../database/transaction.ts';
+import { fail_reservation } from '../../processing/reservations.ts';
+import type { Chore } from '../../processing/worker.ts';
+
+/** The page reports its open uploads every ten minutes: after two missed reports it is gone. */
+const IS_ABANDONED = `etat = 'ouvert' and vu_le < now() - interval '25 minutes'`;
+const CLOSED_AT_ONCE = 50;
+
+/** Ends the reserved uploads of which nothing is heard any more, so that every batch comes to an end. */
+export const reservation_sweep: Chore = {
+  name: 'closing abandoned uploads',
+  every_ms: 60_000,
+  async run({ database }, stopping) {
+    const firms = await database.as_owner((tx) =>
+      tx.rows<{ company_id: string }>(`select distinct company_id from envois_reserves where ${IS_ABANDONED}`),
+    );
+    for (const firm of firms) {
+      while (!stopping.aborted && (await database.as_system(firm, close_some))) await next_turn();
+    }
+  },
+};
+
+/** Returns whether there may be more. */
+async function close_some(tx: FirmTransaction): Promise<boolean> {
+  const abandoned = await tx.rows<{ document_id: string; doublon: object | null }>(
+    `select document_id, doublon from envois_reserves where ${IS_ABANDONED} limit ${CLOSED_AT_ONCE}`,
+  );
+  for (const { document_id, doublon } of abandoned) {
+    await fail_reservation(tx, document_id, doublon ? 'DOUBLON_A_CONFIRMER' : 'ENVOI_NON_ABOUTI');
+  }
+  return abandoned.length === CLOSED_AT_ONCE;
+}

@@ -1,0 +1,84 @@
+import {
+  UploadReportRequest,
+  UploadReportResponse,
+  UploadReservationRequest,
+  UploadReservationResponse,
+} from '#contract/documents/uploads.ts';
+import type { FirmTransaction } from '../../database/transaction.ts';
+import { ecrire, inserer } from '../../database/write.ts';
+import { define_operation } from '../../http/operation.ts';
+import { refuse } from '../../http/refusals.ts';
+import { fail_reservation, reopen_reservation } from '../../processing/reservations.ts';
+import { open_batch, origin_columns } from './batches.ts';
+
+export const OPEN_RESERVATIONS_MAX = 2000;
+/** The announced size is only noted, and a file refused for its size may exceed what the column holds. */
+const SIZE_NOTED_MAX = 2 ** 31 - 1;
+
+type Item = UploadReservationRequest['items'][number];
+
+/** Gives each file of a batch its row in the library before it is sent. */
+export const reserve_uploads = define_operation({
+  path: 'ingest-document',
+  when: (body) => 'reserve_uploads' in body,
+  request: UploadReservationRequest,
+  response: UploadReservationResponse,
+  rights: 'member',
+}).run(async ({ request: { items, lot }, tx }) => {
+  await open_batch(tx, lot);
+  const keys = [...new Set(items.map(({ cle }) => cle))];
+  const { others } = await tx.one<{ others: number }>(
+    `select count(*)::integer as others from envois_reserves where etat = 'ouvert' and cle <> all ($1)`,
+    [keys],
+  );
+  if (others + keys.length > OPEN_RESERVATIONS_MAX) {
+    throw refuse('reservation_limit', 'Trop d’ajouts attendent leur envoi. Réessayez après les envois en cours.');
+  }
+  const document_ids: string[] = [];
+  for (const item of items) document_ids.push(await reserve(tx, item, lot.id));
+  return { document_ids };
+});
+
+/** The same key gives the same document, unless that one has gone to the trash. */
+async function reserve(tx: FirmTransaction, { title, size_bytes, file_mime, cle }: Item, lot_id: string) {
+  const known = await tx.row<{ document_id: string; etat: string; deleted_at: string | null }>(
+    'select document_id, etat, deleted_at from envois_reserves join documents on id = document_id where cle = $1',
+    [cle],
+  );
+  if (known?.deleted_at) await tx.run('delete from envois_reserves where cle = $1', [cle]);
+  else if (known) {
+    if (known.etat !== 'consomme') await ecrire(tx, 'documents', known.document_id, { title, lot_id });
+    await reopen_reservation(tx, known.document_id);
+    return known.document_id;
+  }
+  const locator = `envoi://${cle}`;
+  const document_id = await inserer(tx, 'documents', { title, lot_id, locator, ...origin_columns(tx) });
+  await tx.run(
+    `insert into envois_reserves (company_id, document_id, cle, size_bytes, file_mime, vu_le)
+     values ($1, $2, $3, $4, $5, now())`,
+    [tx.identity.company_id, document_id, cle, Math.min(size_bytes, SIZE_NOTED_MAX), file_mime],
+  );
+  return document_id;
+}
+
+/** Keeps reserved uploads alive, or ends them. A report about a file that has arrived changes nothing. */
+export const report_uploads = define_operation({
+  path: 'ingest-document',
+  when: (body) => 'report_uploads' in body,
+  request: UploadReportRequest,
+  response: UploadReportResponse,
+  rights: 'member',
+}).run(async ({ request: { items }, tx }) => {
+  const alive = items.filter(({ etat }) => etat === 'vivant').map(({ document_id }) => document_id);
+  let reported = await tx.run(
+    `update envois_reserves set vu_le = now() where document_id = any ($1) and etat = 'ouvert'`,
+    [alive],
+  );
+  for (const item of items) {
+    if (item.etat !== 'echec' || !(await fail_reservation(tx, item.document_id, item.code))) continue;
+    reported += 1;
+    if (!item.doublon) continue;
+    await tx.run('update envois_reserves set doublon = $2 where document_id = $1', [item.document_id, item.doublon]);
+  }
+  return { reported };
+});

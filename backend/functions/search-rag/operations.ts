@@ -1,0 +1,15 @@
+import { SearchRequest, SearchResponse } from '#contract/documents/search.ts';
+import { define_operation, type Operation } from '../../http/operation.ts';
+import { search_passages } from '../../processing/search/search.ts';
+
+const search = define_operation({
+  path: 'search-rag',
+  request: SearchRequest,
+  response: SearchResponse,
+  rights: 'member',
+  action: 'search_hybrid',
+})
+  .prepare(({ request, backend, look, change }) => search_passages({ look, change, secrets: backend.secrets }, request))
+  .run(async ({ prepared }) => prepared);
+
+export const SEARCH_RAG: Operation[] = [search];

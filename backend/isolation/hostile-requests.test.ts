@@ -1,0 +1,160 @@
+import { beforeAll, expect, test, vi } from 'vitest';
+import { add_document, identity_of } from '#e2e/sample-library.ts';
+import { open_firm, open_test_backend, type TestBackend } from '#e2e/test-backend.ts';
+import { FOREIGN_ID } from './fill-firm.ts';
+import { hostile_requests } from './hostile-requests.ts';
+import { NOWHERE, sample_requests } from './sample-request.ts';
+import { SERVED_OPERATIONS } from './served-operations.ts';
+
+// Whatever address an operation is given, nothing leaves this machine.
+vi.mock('node:dns/promises', () => ({ lookup: async () => [] }));
+
+let backend: TestBackend;
+let headers: Record<string, string>;
+/** The ids of two records of each kind, so that requests get past "not found". */
+let records: [string, string][];
+/** What the back end logged about its own faults. */
+const faults: string[] = [];
+
+async function post(address: string, body: string) {
+  const response = await fetch(`${backend.origin}/${address}`, { method: 'POST', headers, body });
+  return { status: response.status, text: await response.text() };
+}
+
+async function call(path: string, body: object) {
+  const { status, text } = await post(`functions/v1/${path}`, JSON.stringify(body));
+  if (status !== 200) throw new Error(`${path}: ${faults.at(-1) ?? text}`);
+  return JSON.parse(text);
+}
+
+beforeAll(async () => {
+  vi.spyOn(console, 'log').mockImplementation(() => {});
+  vi.spyOn(console, 'error').mockImplementation((line) => faults.push(String(line).slice(0, 300)));
+  backend = await open_test_backend();
+  // Runs would write while the records are being put back.
+  backend.worker.pause();
+  const client = await open_firm(backend, 'Cabinet', 'anne@cabinet.fr');
+  headers = { authorization: `Bearer ${(await client.auth.getSession()).data.session?.access_token}` };
+  const { company_id } = await identity_of(client);
+  const [one, other] = [await add_records(company_id, 'Bail'), await add_records(company_id, 'Vente')];
+  records = one.map((id, index) => [id, other[index] ?? id]);
+  await backend.database.as_owner(async (tx) => {
+    await tx.run('create schema saved');
+    await tx.run(for_each_firm_table('create table saved.%1$I as select %2$s from %1$I where company_id is not null'));
+  });
+});
+
+async function add_records(company_id: string, label: string): Promise<string[]> {
+  const document_id = await backend.database.as_system({ company_id }, (tx) =>
+    add_document(tx, { title: label, passages: [label] }),
+  );
+  const person = { nature: 'personne_physique', chemin: 'creation', payload: { nom: label } };
+  const { noeud_id } = await call('entites/creer', person);
+  const { table } = await call('notebook/create-table', { table_kind: 'simple', label, description: label });
+  const { column } = await call('notebook/add-column', { table_id: table.id, label: 'Nom', field_type: 'text' });
+  const { row } = await call('notebook/create-row', { table_id: table.id, payload: { nom: label } });
+  const { value_list } = await call('notebook/create-value-list', { label });
+  await call('classement/create-category', { label, description: label });
+  await call('classement/remplacer', { document_id, categories: [label], etiquettes: [label] });
+  const view = { scope: 'tenant', resource_kind: 'natural_persons', name: label, config: { template: 'table' } };
+  await call('object-menu/view-menu-action', {
+    kind: 'view',
+    object_id: 'system:view:create',
+    action_id: 'view-save',
+    ...view,
+  });
+  const values = await backend.database.as_owner((tx) =>
+    tx.rows<{ id: string }>(
+      `select id from taxonomie_categories where label = $1 union all select id from etiquettes where label = $1
+       union all select id from ui_views where name = $1`,
+      [label],
+    ),
+  );
+  return [document_id, noeud_id, table.id, column.id, row.id, value_list.id, ...values.map(({ id }) => id)];
+}
+
+/** A block that runs the statement for each table of the firms: `%1$I` is its name, `%2$s` its writable columns. */
+const for_each_firm_table = (statement: string) => `do $$
+  declare
+    firm_table record;
+  begin
+    set local session_replication_role = replica;
+    for firm_table in
+      select relname, string_agg(quote_ident(attname), ',') as columns
+      from pg_attribute join pg_class on pg_class.oid = attrelid
+      where relnamespace = 'public'::regnamespace and relkind = 'r' and attnum > 0 and not attisdropped
+        and attgenerated = ''
+      group by relname having bool_or(attname = 'company_id')
+    loop
+      execute format('${statement}', firm_table.relname, firm_table.columns);
+    end loop;
+  end $$`;
+
+/** Brings back the records that an operation has changed or deleted. */
+const restore_records = () =>
+  backend.database.as_owner((tx) =>
+    tx.run(
+      for_each_firm_table(
+        'delete from %1$I where company_id is not null; insert into %1$I (%2$s) select %2$s from saved.%1$I',
+      ),
+    ),
+  );
+
+const about = (request: unknown, [id, other]: [string, string]) =>
+  JSON.stringify(request)
+    .replaceAll(FOREIGN_ID, id)
+    .replaceAll(FOREIGN_ID.toUpperCase(), id.toUpperCase())
+    .replaceAll(NOWHERE, other);
+
+/** The kind of record that the operation serves this request for. */
+async function fitting_records(address: string, request: unknown): Promise<[string, string]> {
+  for (const ids of records) {
+    const { status } = await post(address, about(request, ids));
+    if (status === 200 || !JSON.stringify(request).includes(FOREIGN_ID)) return ids;
+  }
+  return records[0] ?? [FOREIGN_ID, NOWHERE];
+}
+
+test.each(SERVED_OPERATIONS)('no request makes $name fail with 500', async ({ address, operation }) => {
+  const failures: string[] = [];
+  for (const valid of sample_requests(operation)) {
+    const ids = await fitting_records(address, valid);
+    await restore_records();
+    for (const request of [...hostile_requests(operation, valid), valid]) {
+      const body = about(request, ids);
+      const { status, text } = await post(address, body);
+      if (status === 500 || text.includes('"internal_error"'))
+        failures.push(`${body.slice(0, 200)} → ${faults.at(-1)}`);
+    }
+  }
+  await restore_records();
+  expect(failures).toEqual([]);
+});
+
+test.each([
+  ['signup', { password: 'Motdepasse-2026', data: { firm_name: 'a\0\ud83d' } }],
+  ['signup', { email: `${'漢'.repeat(240)}@b.fr`, password: 'Motdepasse-2026', data: { firm_name: 'ﷺ'.repeat(200) } }],
+  ['token?grant_type=password', { email: 'a\0@b.fr', password: '\0' }],
+  ['token?grant_type=refresh_token', { refresh_token: '\0' }],
+  ['token?grant_type=password', { password: 'x'.repeat(20_000) }],
+  ['verify', { token: '\0', type: 'signup' }],
+  ['resend', { email: '\ud83d@b.fr' }],
+])('no request makes auth/%s fail with 500 (case %#)', async (path, body) => {
+  expect((await post(`auth/v1/${path}`, JSON.stringify({ email: 'a@b.fr', ...body }))).status).toBeLessThan(500);
+});
+
+test.each([
+  `companies?select=${Array(61).fill('id')}`,
+  `lists_valeurs?select=lists_referentiels(${Array(61).fill('id')})`,
+  'lists_valeurs?select=lists_referentiels(id),lists_referentiels(code)',
+  `companies?order=${Array(2000).fill('id')}`,
+  'companies?name=eq.%00',
+  'companies?name=is.true',
+  'lists_valeurs?created_at=eq.0000-01-01',
+  'lists_valeurs?metadata=in.(a)',
+  'company_settings?langues_travail=in.(a)',
+  'constructor',
+])('no request makes a REST read fail with 500 (case %#)', async (query) => {
+  const response = await fetch(`${backend.origin}/rest/v1/${query}`, { headers: { ...headers, range: '9-1' } });
+  expect(response.status, faults.at(-1)).toBeLessThan(500);
+});

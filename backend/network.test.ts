@@ -1,0 +1,109 @@
+import { once } from 'node:events';
+import { existsSync } from 'node:fs';
+import { request } from 'node:http';
+import { join } from 'node:path';
+import { text } from 'node:stream/consumers';
+import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { type BackendCommand, start_backend_command } from '#e2e/backend-command.ts';
+import { open_smtp_server, type SmtpPeer } from '#e2e/peers/smtp.ts';
+import { PASSWORD } from '#e2e/test-backend.ts';
+import { make_test_data } from '#e2e/test-data.ts';
+import { TRIES_MAX } from './auth/password-tries.ts';
+
+const HOST = 'zelu.cabinet.fr';
+const ANNE = 'anne@cabinet.fr';
+
+let smtp: SmtpPeer;
+let backend: BackendCommand;
+let data_folder: string;
+let as_anne: Record<string, string>;
+
+beforeAll(async () => {
+  smtp = await open_smtp_server();
+  const data = await make_test_data();
+  data_folder = data.data_folder;
+  backend = await start_backend_command({
+    ZELU_DATA: data_folder,
+    ZELU_DATABASE_URL: data.database_url,
+    ZELU_PUBLIC_URL: `https://${HOST}`,
+    ZELU_SMTP_URL: smtp.url,
+    ZELU_MAIL_FROM: 'zelu@cabinet.fr',
+    ZELU_SANS_DEMONSTRATION: '',
+    NODE_EXTRA_CA_CERTS: smtp.certificate,
+  });
+});
+beforeEach(() => {
+  smtp.before_accepting = () => {};
+});
+
+/** A request as the proxy passes it on; `fetch` can't set the host. */
+async function call(path: string, body?: object, headers: Record<string, string> = {}) {
+  const sent = request(backend.origin + path, { method: body ? 'POST' : 'GET', headers: { host: HOST, ...headers } });
+  const [response] = await once(sent.end(JSON.stringify(body)), 'response');
+  const content = await text(response);
+  return { status: response.statusCode, headers: response.headers, ...(content[0] === '{' && JSON.parse(content)) };
+}
+
+const sign_up = (email: string) => call('/auth/v1/signup', { email, password: PASSWORD, data: { firm_name: email } });
+const last_email = (to: string) => smtp.received.findLast((email) => email.to.includes(to))?.source ?? '';
+const confirm = (email: string) =>
+  call('/auth/v1/verify', { email, type: 'signup', token: /^\d{6}\b/m.exec(last_email(email))?.[0] });
+const refuse_recipients = () => {
+  smtp.before_accepting = () => Promise.reject(new Error('mailbox unavailable'));
+};
+
+test('it answers under its public name only, and has no mail box', async () => {
+  expect(await call('/auth/v1/settings')).toMatchObject({ status: 200, mailbox: null });
+  expect((await call('/courrier')).status).toBe(404);
+  expect((await fetch(`${backend.origin}/auth/v1/health`)).status).toBe(421);
+});
+
+test('the first firm is opened with a code sent by SMTP, and no other after it', async () => {
+  refuse_recipients();
+  expect(await sign_up(ANNE)).toMatchObject({ error_code: 'email_not_sent' });
+  smtp.before_accepting = () => {};
+  expect([(await sign_up(ANNE)).status, (await sign_up('rival@ailleurs.fr')).status]).toEqual([200, 200]);
+  expect(smtp.received[0]).toMatchObject({ to: [ANNE], is_encrypted: true });
+
+  const token = /^\d{6}\b/m.exec(last_email(ANNE))?.[0];
+  const session = await call('/auth/v1/verify', { email: ANNE, type: 'signup', token, password: PASSWORD });
+  as_anne = { authorization: `Bearer ${session.access_token}` };
+  expect(session.status).toBe(200);
+
+  const resend = await call('/auth/v1/resend', { email: 'rival@ailleurs.fr' });
+  for (const late of [
+    await confirm('rival@ailleurs.fr'),
+    resend,
+    await sign_up('tard@ailleurs.fr'),
+    await sign_up(ANNE),
+  ]) {
+    expect(late).toMatchObject({ status: 422, error_code: 'signup_disabled' });
+  }
+  expect(smtp.received).toHaveLength(2);
+  expect(existsSync(join(data_folder, 'courrier'))).toBe(false);
+});
+
+test('an invitation leaves after its transaction, with the public address, and `email_sent` is true only if it left', async () => {
+  const invite = (body: object) => call('/functions/v1/invite-user', body, as_anne);
+  refuse_recipients();
+  const failed = await invite({ email: 'paul@cabinet.fr', role: 'membre' });
+  expect(failed).toMatchObject({ status: 200, email_sent: false, invitation: { status: 'pending' } });
+  await expect.poll(() => backend.errors).toContain('le destinataire est refusé');
+
+  // This write would wait for ever if the invitation still held the firm's lock.
+  const write = () => call('/functions/v1/classement/create-category', { label: 'Baux', description: '' }, as_anne);
+  smtp.before_accepting = async () => expect((await write()).status).toBe(200);
+  expect(await invite({ resend_invitation_id: failed.invitation.id })).toMatchObject({ email_sent: true });
+  const link = new URL(/^https:\S+/m.exec(last_email('paul@cabinet.fr'))?.[0] ?? '');
+  expect(link.host).toBe(HOST);
+  expect((await call(link.pathname + link.search)).headers.location).toMatch(/^\/app\/#access_token=/);
+  expect(backend.output + backend.errors).not.toMatch(/cret|token=/);
+});
+
+test('wrong passwords count against the address that the proxy saw, whatever the caller claims', async () => {
+  const sign_in = (password: string, forwarded: string) =>
+    call('/auth/v1/token?grant_type=password', { email: ANNE, password }, { 'x-forwarded-for': forwarded });
+  for (let index = 0; index < TRIES_MAX.pair; index += 1) await sign_in('faux', `10.0.0.${index}, 203.0.113.7`);
+  expect((await sign_in(PASSWORD, '10.0.0.99, 203.0.113.7')).status).toBe(429);
+  expect((await sign_in(PASSWORD, '203.0.113.8')).status).toBe(200);
+});

@@ -1,0 +1,132 @@
+import { storable } from './encodings.ts';
+import type { ReadText } from './outcomes.ts';
+
+/** A piece of a document, in plain text. Readers make these, and `write_blocks` alone knows Markdown. */
+export type Block = (
+  | { kind: 'heading'; rank: number; text: string }
+  | { kind: 'paragraph' | 'code'; text: string }
+  | { kind: 'bullet'; depth: number; text: string }
+  | { kind: 'note'; label: string; text: string }
+  | { kind: 'table'; rows: string[][] }
+) & {
+  /** The pages, from 1, that the block lies on, each with the offset in its text at which it begins. */
+  pages?: { page: number; offset: number }[];
+};
+
+/** Marks inside a block's text. Unicode reserves these code points for such use. */
+const NOTE_CALL = /\ufdd0([\w-]+)\ufdd1/g;
+const STRUCK = /\ufdd2(\s*)([^\ufdd3]*?)(\s*)\ufdd3/g;
+export const note_call = (label: string) => `\ufdd0${label}\ufdd1`;
+export const struck = (text: string) => `\ufdd2${text}\ufdd3`;
+
+const LIST_NUMBER = /^(\d{1,9})([.)])(?=\s|$)/;
+const HEADING_LEVELS = 6;
+
+export function write_blocks(blocks: Block[]): ReadText {
+  const ranks = new Set(blocks.flatMap((block) => (block.kind === 'heading' ? [block.rank] : [])));
+  const levels = [...ranks].sort((one, other) => one - other);
+  const page_starts: number[] = [];
+  const raw: string[] = [];
+  let markdown = '';
+  let previous: Written | undefined;
+  for (const block of blocks) {
+    const plain = plain_text(block);
+    if (!plain.trim()) continue;
+    const written = write_block(block, previous, levels);
+    if (previous) markdown += previous.depth !== undefined && written.depth !== undefined ? '\n' : '\n\n';
+    for (const { page, offset } of block.pages ?? []) {
+      while (page_starts.length < page) page_starts.push(markdown.length + Math.min(offset, written.text.length));
+    }
+    markdown += storable(written.text);
+    raw.push(storable(plain));
+    previous = written;
+  }
+  return { markdown, raw: raw.join('\n\n'), page_starts };
+}
+
+/** With what the next block needs to know: the depth of a bullet, the number of a list item. */
+type Written = { text: string; depth?: number; number?: number };
+
+function write_block(block: Block, previous: Written | undefined, levels: number[]): Written {
+  switch (block.kind) {
+    case 'heading': {
+      const level = Math.min(levels.indexOf(block.rank) + 1, HEADING_LEVELS);
+      return { text: `${'#'.repeat(level)} ${one_line(block.text)}` };
+    }
+    case 'paragraph':
+      return write_paragraph(block.text, previous);
+    case 'bullet': {
+      // A bullet that is indented further than its parent allows would read as code.
+      const depth = Math.min(block.depth, (previous?.depth ?? -1) + 1);
+      return { text: `${'  '.repeat(depth)}- ${escape_line_start(one_line(block.text))}`, depth };
+    }
+    case 'note':
+      return { text: `[^${block.label}]: ${escape_line_start(one_line(block.text))}` };
+    case 'code':
+      return { text: fenced(block.text) };
+    case 'table':
+      return { text: markdown_table(block.rows.map((row) => row.map(one_line))) };
+  }
+}
+
+/**
+ * Markdown numbers the items of a list by itself: "10." after "1." would be shown as "2.". So a number stays a list
+ * marker only where it starts a list or continues it, and is escaped elsewhere.
+ */
+function write_paragraph(text: string, previous: Written | undefined): Written {
+  const [first = '', ...others] = text.split('\n').map(one_line).filter(Boolean);
+  const [marker = '', digits = '', sign] = LIST_NUMBER.exec(first) ?? [];
+  const number = Number(digits);
+  const is_in_order = previous?.number === undefined || previous.number === number - 1;
+  const rest = first.slice(marker.length).trim();
+  const is_item = sign === '.' && !digits.startsWith('0') && is_in_order;
+  const start = is_item ? `${marker} ${escape_line_start(rest)}` : escape_line_start(first);
+  return { text: [start, ...others.map(escape_line_start)].join('  \n'), ...(is_item && { number }) };
+}
+
+function one_line(text: string): string {
+  return escape_inline(text.replace(/[ \t\r\n\f]+/g, ' ').trim())
+    .replaceAll('\ufdd3\ufdd2', '')
+    .replace(STRUCK, (_, before, inside, after) => (inside ? `${before}~~${inside}~~${after}` : before))
+    .replace(/[\ufdd2\ufdd3]/g, '')
+    .replace(NOTE_CALL, '[^$1]');
+}
+
+/** Escapes only what Markdown would really take for a mark: passages are also read and quoted as they are. */
+export function escape_inline(text: string): string {
+  const is_paired = (sign: string) => text.indexOf(sign) !== text.lastIndexOf(sign);
+  return text
+    .replace(/\\(?=[!-/:-@[-`{-~]|$)/g, '\\\\')
+    .replace(/[*`~]/g, (sign) => (is_paired(sign) ? `\\${sign}` : sign))
+    .replace(/(?<![\p{L}\p{N}_])_+(?=[^\s_])/gu, (signs) => (is_paired('_') ? signs.replaceAll('_', '\\_') : signs))
+    .replace(/<(?=[a-z/!?])|&(?=#?\w+;)|(?<=\])\(|\[(?=\^)/gi, '\\$&');
+}
+
+export function escape_line_start(line: string): string {
+  return line
+    .replace(LIST_NUMBER, '$1\\$2')
+    .replace(/^(?:#{1,6}(?=\s|$)|>|[-+*](?=\s|$)|[-=](?=[-=|\s]*$)|\[(?=[^\]]*\]:))/, '\\$&');
+}
+
+export function fenced(code: string): string {
+  const longest = (code.match(/`+/g) ?? []).reduce((length, run) => Math.max(length, run.length), 2);
+  const fence = '`'.repeat(longest + 1);
+  return `${fence}\n${code}\n${fence}`;
+}
+
+/** The cells are Markdown already, each on one line. The first row is the header. */
+export function markdown_table(rows: string[][]): string {
+  const width = rows.reduce((widest, row) => Math.max(widest, row.length), 0);
+  const line = (cells: string[]) =>
+    `| ${Array.from({ length: width }, (_, index) => (cells[index] ?? '').replaceAll('|', '\\|')).join(' | ')} |`;
+  const [header = [], ...body] = rows;
+  return [line(header), line(Array(width).fill('---')), ...body.map(line)].join('\n');
+}
+
+function plain_text(block: Block): string {
+  const text = block.kind === 'table' ? block.rows.map((row) => row.join('\t')).join('\n') : block.text;
+  const plain = text.replace(NOTE_CALL, '[$1]').replace(/[\ufdd2\ufdd3]/g, '');
+  if (!plain.trim()) return '';
+  if (block.kind === 'note') return `[${block.label}] ${plain.trim()}`;
+  return block.kind === 'bullet' ? `- ${plain.trim()}` : plain.trim();
+}

@@ -1,0 +1,95 @@
+import { describe, expect, test, vi } from 'vitest';
+import { DOCX_TYPE, make_compound_file, make_doc, make_docx, make_pdf, make_zip } from '#e2e/sample-files.ts';
+import { extract_text } from './extract-text.ts';
+import { open_reader_pool } from './reader-pool.ts';
+
+vi.setConfig({ testTimeout: 120_000 });
+
+const [PDF, DOC, HTML, TEXT] = ['application/pdf', 'application/msword', 'text/html', 'text/plain'];
+const SENTENCE = 'L’œuvre coûte 12 €.';
+const pdf = make_pdf([{ texts: [{ text: SENTENCE, top: 100 }] }]);
+const docx = make_docx(`<w:p><w:r><w:t>${SENTENCE}</w:t></w:r></w:p>`);
+const windows_1252 = Buffer.from('L\x92\x9cuvre co\xfbte 12 \x80.', 'latin1');
+
+test.each([
+  ['a PDF', PDF, pdf, '.pdf'],
+  ['a PDF after other bytes', PDF, Buffer.concat([Buffer.alloc(300, ' '), pdf]), '.pdf'],
+  ['a .docx', DOCX_TYPE, docx, '.docx'],
+  ['a .doc', DOC, make_doc(`${SENTENCE}\r`), '.doc'],
+  ['HTML in Windows-1252', HTML, Buffer.concat([Buffer.from('<meta charset="iso-8859-1">'), windows_1252]), '.html'],
+  ['UTF-8 with its mark', 'text/markdown', Buffer.from(`\ufeff${SENTENCE}\0`), '.md'],
+  ['Windows-1252', TEXT, windows_1252, '.txt'],
+  ['UTF-16', TEXT, Buffer.from(`\ufeff${SENTENCE}`, 'utf16le').swap16(), '.txt'],
+])('%s is read', async (_, media_type, bytes, extension) => {
+  expect(await extract_text({ bytes, media_type })).toMatchObject({ markdown: SENTENCE, raw: SENTENCE, extension });
+});
+
+test('the name decides only when the type says nothing', async () => {
+  expect((await extract_text({ bytes: pdf, media_type: PDF, name: 'Note sur plan.png' })).route).toBe('pdf_digital');
+  expect((await extract_text({ bytes: docx, media_type: '', name: 'BAIL.DOCX' })).route).toBe('docx');
+});
+
+const password = `/Encrypt << /Filter /Standard /V 1 /R 2 /P -4 /O <${'ab'.repeat(32)}> /U <${'cd'.repeat(32)}> >> /ID [<01> <01>]`;
+const stamped = { texts: [{ text: 'Numérisé par le copieur', top: 820 }] };
+
+test.each<[string, string, () => Uint8Array, string, string]>([
+  ['an image', 'image/png', () => pdf, 'source_not_routed', 'images'],
+  ['an empty file', TEXT, () => Buffer.alloc(0), 'invalid_input', 'aucun texte'],
+  ['26 MB', PDF, () => Buffer.concat([pdf], 26_000_000), 'pdf_too_large', '25 Mo'],
+  ['too much text', TEXT, () => Buffer.alloc(4_000_001, 'a'), 'payload_too_large', '4 millions'],
+  ['a .docx as a PDF', PDF, () => docx, 'source_mismatch', 'Ce PDF n’en est pas un'],
+  ['a PDF as text', TEXT, () => pdf, 'source_mismatch', 'son type'],
+  ['other bytes as HTML', HTML, () => Buffer.from([...Array(256).keys()]), 'source_mismatch', 'son type'],
+  ['a spreadsheet as a .docx', DOCX_TYPE, () => make_zip({ 'xl/workbook.xml': '<a/>' }), 'source_mismatch', 'son type'],
+  ['a spreadsheet as a .doc', DOC, () => make_compound_file({ Workbook: pdf }), 'source_mismatch', 'son type'],
+  ['a locked PDF', PDF, () => make_pdf([stamped], password), 'pdf_invalid', 'mot de passe'],
+  ['a locked .docx', DOCX_TYPE, () => make_compound_file({ EncryptedPackage: pdf }), 'docx_invalid', 'mot de passe'],
+  ['a locked .doc', DOC, () => make_doc('Secret', 'eca5c1000000000000000001'), 'doc_invalid', 'mot de passe'],
+  ['Word 6', DOC, () => make_doc('Ancien', 'dca56500'), 'doc_invalid', 'trop ancien'],
+  ['half a PDF', PDF, () => pdf.subarray(0, 200), 'pdf_invalid', 'endommagé'],
+  ['half a .docx', DOCX_TYPE, () => docx.subarray(0, 150), 'docx_invalid', 'endommagé'],
+  ['a scan', PDF, () => make_pdf([{ texts: [] }]), 'pdf_no_text_layer', 'que des images'],
+  ['a scan with a stamp', PDF, () => make_pdf([stamped, stamped, stamped]), 'pdf_no_text_layer', 'que des images'],
+  ['a page of scripts', HTML, () => Buffer.from('<script>run()</script>'), 'html_invalid', 'aucun texte'],
+  ['a .docx that inflates', DOCX_TYPE, () => make_docx(' '.repeat(70_000_000)), 'docx_too_large', 'une fois ouvert'],
+])('%s is refused for good', async (_, media_type, make, code, words) => {
+  await expect(extract_text({ bytes: make(), media_type })).rejects.toMatchObject({
+    code,
+    message: expect.stringContaining(words),
+    details: { retryable: false },
+  });
+});
+
+describe('the child processes', () => {
+  const small = { format: 'docx', bytes: docx } as const;
+  const huge = { format: 'docx', bytes: make_docx('<w:p/>'.repeat(9_000_000)) } as const;
+
+  test('a file that takes too much memory is refused, and the next one is read', async () => {
+    const pool = open_reader_pool({ processes: 1, memory_mb: 350 });
+    const [first, second] = await Promise.allSettled([pool.read(huge), pool.read(small)]);
+    expect(first).toMatchObject({ reason: { fault: 'inflating' } });
+    expect(second).toMatchObject({ value: { markdown: SENTENCE } });
+  });
+
+  test('a file that takes too long is refused', async () => {
+    await expect(open_reader_pool({ time_ms: 300 }).read(huge)).rejects.toMatchObject({ fault: 'too_slow' });
+  });
+
+  test('two files are read and eight wait; the next is told to come back, unless it is patient', async () => {
+    const file = { bytes: docx, media_type: DOCX_TYPE };
+    const reads = [...Array.from({ length: 11 }, () => extract_text(file)), extract_text(file, { patient: true })];
+    const outcomes = await Promise.allSettled(reads);
+    expect(outcomes.filter(({ status }) => status === 'fulfilled')).toHaveLength(11);
+    expect(outcomes[10]).toMatchObject({ reason: { code: 'extraction_busy', details: { retry_after_ms: 3000 } } });
+  });
+
+  test('a process that dies is a passing failure, and is replaced', async () => {
+    const pool = open_reader_pool();
+    const log = vi.spyOn(console, 'error').mockImplementation(() => {});
+    vi.stubEnv('NODE_OPTIONS', '--import=data:text/javascript,process.exit(3)');
+    await expect(pool.read(small)).rejects.toMatchObject({ code: 'extraction_transient' });
+    vi.unstubAllEnvs();
+    log.mockRestore();
+    expect((await pool.read(small)).markdown).toBe(SENTENCE);
+  });
+});

@@ -1,0 +1,102 @@
+import { SOURCE_ROUTES, type SourceRoute } from '#renderer/manifest/registries/source-routes.ts';
+import { refuse } from '../../http/refusals.ts';
+import { decode_text } from './encodings.ts';
+import { check_length, FILE_MAX_BYTES, type Format, type ReadText, refusal_for, Unreadable } from './outcomes.ts';
+import { open_reader_pool } from './reader-pool.ts';
+
+export type SourceFile = {
+  bytes: Uint8Array;
+  /** Decides how the file is read. */
+  media_type: string;
+  /** Its extension decides only when the media type is not a known one. */
+  name?: string;
+};
+
+export type ExtractedText = ReadText & {
+  /** The id of the source route: "pdf_digital". */
+  route: string;
+  /** With its dot: ".pdf". */
+  extension: string;
+};
+
+export type ExtractionOptions = {
+  /** Waits for its turn however long the queue is, instead of being refused with `extraction_busy`. */
+  patient?: boolean;
+};
+
+const FORMATS: Record<string, Format> = {
+  text: 'text',
+  pdf_digital: 'pdf',
+  docx: 'docx',
+  legacy_word: 'doc',
+  html: 'html',
+};
+
+/** Starts no process before the first file. */
+const readers = open_reader_pool();
+
+/**
+ * The text of a deposited file, as Markdown. Throws a refusal: a final one (`details.retryable` false) when the fault
+ * is the file's, `extraction_busy` or `extraction_transient` when trying again may help.
+ */
+export async function extract_text(file: SourceFile, { patient }: ExtractionOptions = {}): Promise<ExtractedText> {
+  const route = find_route(file);
+  const format = route && FORMATS[route.id];
+  if (!route || !format) throw not_routed(route);
+  try {
+    check_content(file.bytes, route);
+    const text =
+      format === 'text' ? read_plain_text(file.bytes) : await readers.read({ format, bytes: file.bytes }, patient);
+    return { ...text, route: route.id, extension: extension_of(file, route) };
+  } catch (error) {
+    throw error instanceof Unreadable ? refusal_for(format, error) : error;
+  }
+}
+
+const named_extension = ({ name = '' }: SourceFile) => /\.[a-z]+$/.exec(name.toLowerCase())?.[0] ?? '';
+
+function find_route(file: SourceFile): SourceRoute | undefined {
+  return (
+    SOURCE_ROUTES.find(({ media_types }) => media_types.includes(file.media_type)) ??
+    SOURCE_ROUTES.find(({ extensions }) => extensions.includes(named_extension(file)))
+  );
+}
+
+function extension_of(file: SourceFile, { extensions }: SourceRoute): string {
+  if (extensions.includes(named_extension(file))) return named_extension(file);
+  return file.media_type === 'text/plain' ? '.txt' : (extensions[0] ?? '');
+}
+
+const NOT_ROUTED: Record<string, string> = {
+  image: 'Les images ne peuvent pas être importées : aucun texte ne peut en être lu.',
+  email: 'Les courriels ne peuvent pas être importés tels quels : enregistrez le message en PDF.',
+};
+
+function not_routed(route: SourceRoute | undefined) {
+  const sentence = NOT_ROUTED[route?.id ?? ''] ?? 'Ce type de fichier ne peut pas être importé.';
+  return refuse('source_not_routed', sentence, { retryable: false, route: route?.id });
+}
+
+/** Word saves a document with a password as a compound file that holds a stream of this name. */
+const ENCRYPTED_PACKAGE = Buffer.from('EncryptedPackage', 'utf16le');
+
+function check_content(bytes: Uint8Array, route: SourceRoute): void {
+  if (bytes.byteLength === 0) throw new Unreadable('empty');
+  if (bytes.byteLength > FILE_MAX_BYTES) throw new Unreadable('too_heavy');
+  const content = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+  const begins_as = ({ signature }: SourceRoute, max_offset = 0) =>
+    signature && content.subarray(0, max_offset + signature.hex.length / 2).includes(signature.hex, 0, 'hex');
+  if (begins_as(route, route.signature?.max_offset)) return;
+
+  const actual = SOURCE_ROUTES.find((other) => begins_as(other));
+  if (route.id === 'docx' && actual?.id === 'legacy_word' && content.includes(ENCRYPTED_PACKAGE)) {
+    throw new Unreadable('locked');
+  }
+  if (route.signature || actual) throw new Unreadable('mislabelled');
+}
+
+/** Only decoded, which is quick and bounded: it needs no other process. */
+function read_plain_text(bytes: Uint8Array): ReadText {
+  const text = decode_text(bytes);
+  return check_length({ markdown: text, raw: text, page_starts: [] });
+}

@@ -1,0 +1,26 @@
+import type { Line } from './lines.ts';
+
+const WORD = /\p{L}+(?:-\p{L}+)*/gu;
+const CUT_END = /(\p{L}+)[-\u2010\u00ad]$/u;
+
+/** Hyphens that French needs, for words that the document has nowhere else. */
+const COMPOUND =
+  /^(?:ci-(?:après|avant|dessus|dessous|contre|joint\p{L}*|annexé\p{L}*|inclus\p{L}*)|(?:au|par)-(?:delà|dessus|dessous)|(?:non|quasi|demi|vice|arrière|procès|dommages|belle|grand)-\p{L}{4,}|sous-(?!sign|cri|trai[rt]e?$|traction)\p{L}+|(?:celui|celles?|ceux)-(?:ci|là)|\p{L}+-(?:mêmes?|ils?|elles?|vous|nous|être))$/u;
+
+/** Returns the function that joins a line to the one before it, mending a word that was cut at the line's end. */
+export function make_line_joiner(lines: Line[]): (before: string, after: string) => string {
+  const words = new Set(lines.flatMap(({ text }) => text.toLowerCase().match(WORD) ?? []));
+  return (before, after) => {
+    const start = CUT_END.exec(before.slice(-60))?.[1];
+    // A web address that is cut after a slash.
+    if (before.endsWith('/-')) return before.slice(0, -1) + after;
+    // A reference may be cut after its hyphen too: "L. 1234-" and "5".
+    if (!start) return /\d-$/.test(before.slice(-2)) && /^\d/.test(after) ? before + after : `${before} ${after}`;
+    const end = /^\p{L}+/u.exec(after)?.[0] ?? '';
+    const [whole, hyphenated] = [(start + end).toLowerCase(), `${start}-${end}`.toLowerCase()];
+    // "Jean-" and "Pierre"
+    const is_name = !end || (/^\p{Lu}/u.test(end) && /\p{Ll}$/u.test(start));
+    const keeps_hyphen = words.has(hyphenated) || (!words.has(whole) && (is_name || COMPOUND.test(hyphenated)));
+    return before.slice(0, -1) + (keeps_hyphen && !before.endsWith('\u00ad') ? '-' : '') + after;
+  };
+}

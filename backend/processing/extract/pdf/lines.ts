@@ -1,0 +1,133 @@
+/** A run of text as the PDF draws it. `x` runs along the text and `y` upwards from it, however the page is turned. */
+export type Piece = { text: string; x: number; y: number; width: number; size: number; font: Font };
+export type Font = { name: string; is_monospace: boolean };
+
+/** A stretch of a line that is set apart from the rest by more than a blank. */
+export type Cell = { text: string; left: number; right: number };
+
+export type Line = Cell & {
+  page: number;
+  y: number;
+  size: number;
+  /** Undefined when the line mixes fonts. */
+  font: Font | undefined;
+  cells: Cell[];
+};
+
+/** Distances, as multiples of the type size. */
+const SAME_LINE = 0.6;
+const WORD_GAP = 0.15;
+const CELL_GAP = 0.7;
+const RAISED = 0.2;
+
+const SUPERSCRIPTS = '⁰¹²³⁴⁵⁶⁷⁸⁹';
+export const RAISED_NUMBER = /[⁰¹²³⁴-⁹]+/g;
+const raise = (digits: string) => digits.replace(/\d/g, (digit) => SUPERSCRIPTS[Number(digit)] ?? digit);
+export const lower = (raised: string) => [...raised].map((sign) => SUPERSCRIPTS.indexOf(sign)).join('');
+
+/** A bullet or a number stands before a tab stop, but belongs to the text that follows it. */
+const LONE_MARKER = /^(?:[^\p{L}\p{N}]|\(?(?:\d{1,3}|[a-z]|[ivx]+)[.)°]|\d{1,2}(?:\.\d{1,2})+\.?|[⁰¹²³⁴-⁹]+)$/iu;
+
+/** Keeps the order in which the file draws its text: sorting by height would shuffle columns together. */
+export function lines_of(pieces: Piece[], page: number): Line[] {
+  const groups: Piece[][] = [];
+  for (const piece of pieces) {
+    const group = groups.at(-1);
+    const last = group?.at(-1);
+    if (group && last && continues(last, piece)) group.push(piece);
+    else groups.push([piece]);
+  }
+  return groups.map((group) => line_of(group, page));
+}
+
+function continues(last: Piece, piece: Piece): boolean {
+  const size = Math.max(last.size, piece.size);
+  return Math.abs(piece.y - last.y) < SAME_LINE * size && piece.x > last.x - size;
+}
+
+function line_of(pieces: Piece[], page: number): Line {
+  const main = pieces.reduce((longest, piece) => (piece.text.length > longest.text.length ? piece : longest));
+  const cells: Cell[] = [];
+  let last: Piece | undefined;
+  for (const piece of pieces) {
+    // Bold is sometimes made by drawing the same text twice.
+    if (last?.text === piece.text && Math.abs(piece.x - last.x) < Math.min(1, piece.width / 3)) continue;
+    last = piece;
+    // As plain digits, a note call would change the number before it: "article 12³".
+    const is_raised = piece.size < 0.9 * main.size && piece.y - main.y > RAISED * main.size;
+    const text = is_raised && /^\d+\s*$/.test(piece.text) ? raise(piece.text) : piece.text;
+    const cell = cells.at(-1);
+    const gap = cell ? (piece.x - cell.right) / main.size : 0;
+    if (!cell || (gap > CELL_GAP && !(cells.length === 1 && LONE_MARKER.test(cell.text.trim())))) {
+      cells.push({ text, left: piece.x, right: piece.x + piece.width });
+    } else {
+      cell.text = text === piece.text ? `${cell.text}${gap > WORD_GAP ? ' ' : ''}${text}` : cell.text.trimEnd() + text;
+      cell.right = Math.max(cell.right, piece.x + piece.width);
+    }
+  }
+  for (const cell of cells) cell.text = tidy(cell.text);
+  const worded = pieces.filter(({ text }) => /[\p{L}\p{N}]/u.test(text));
+  return {
+    text: cells.map(({ text }) => text).join(' '),
+    left: cells[0]?.left ?? 0,
+    right: cells.at(-1)?.right ?? 0,
+    ...{ page, cells, y: main.y, size: Math.round(main.size * 2) / 2 },
+    font: worded.every(({ font }) => font === main.font) ? main.font : undefined,
+  };
+}
+
+/** Also shortens the rows of dots in a table of contents. */
+const tidy = (text: string) =>
+  text
+    .replace(/ +/g, ' ')
+    .replace(/ ?(?:\. ?){6,}/g, ' … ')
+    .trim()
+    .normalize('NFC');
+
+/** Justified text has wide blanks too, but not this wide. */
+const SURE_CELL_GAP = 1.2;
+
+/** The cells of a line that only a tab stop or a table can explain. */
+export function sure_cells({ cells, size }: Line): Cell[] {
+  const sure: Cell[] = [];
+  for (const cell of cells) {
+    const last = sure.at(-1);
+    if (!last || cell.left - last.right > SURE_CELL_GAP * size) sure.push({ ...cell });
+    else Object.assign(last, { text: `${last.text} ${cell.text}`, right: cell.right });
+  }
+  return sure;
+}
+
+const BODY_MIN_SHARE = 0.15;
+const BODY_MIN_LENGTH = 600;
+
+/** The largest type that sets much of the text. It isn't always the commonest: a contract's small print may be longer. */
+export function body_size(lines: Line[]): number {
+  const length_of = (some: Line[]) => some.reduce((sum, { text }) => sum + text.length, 0);
+  const enough = Math.max(BODY_MIN_SHARE * length_of(lines), BODY_MIN_LENGTH);
+  const sizes = [...group_by(lines, ({ size }) => size)].flatMap(([size, some]) =>
+    length_of(some) >= enough ? size : [],
+  );
+  return Math.max(commonest(lines, ({ size }) => size) ?? 0, ...sizes);
+}
+
+/** The value that most of the text has. */
+export function commonest<T>(lines: Line[], value_of: (line: Line) => T | undefined): T | undefined {
+  const weights = new Map<T, number>();
+  for (const line of lines) {
+    const value = value_of(line);
+    if (value !== undefined) weights.set(value, (weights.get(value) ?? 0) + line.text.length);
+  }
+  return [...weights].sort((one, other) => other[1] - one[1])[0]?.[0];
+}
+
+export function group_by<T, Key>(values: T[], key_of: (value: T) => Key): Map<Key, T[]> {
+  const groups = new Map<Key, T[]>();
+  for (const value of values) {
+    const key = key_of(value);
+    const group = groups.get(key);
+    if (group) group.push(value);
+    else groups.set(key, [value]);
+  }
+  return groups;
+}

@@ -1,0 +1,95 @@
+import { expect, test, vi } from 'vitest';
+import { make_pdf, type PdfText } from '#e2e/sample-files.ts';
+import { page_at } from '../pages.ts';
+import { read_pdf } from './read-pdf.ts';
+
+vi.setConfig({ testTimeout: 60_000 });
+
+const lines = (top: number, texts: string[], left = 70): PdfText[] =>
+  texts.map((text, index) => ({ text, top: top + 14 * index, left }));
+const read = (...pages: PdfText[][]) => read_pdf(make_pdf(pages.map((texts) => ({ texts }))));
+const blocks = async (...pages: PdfText[][]) => (await read(...pages)).markdown.split('\n\n');
+
+test('headings, paragraphs, cut words and lists', async () => {
+  const page = [
+    { text: 'Bail commercial', top: 80, size: 20 },
+    ...lines(120, [
+      'Article 1 – Objet',
+      'Le bailleur loue au preneur les locaux désignés ci-',
+      'dessous, avec le garde-meuble et toutes les dépen-',
+      'dances, selon les termes fixés par l’article L. 145-',
+      '1 du code de commerce. Le preneur tient le garde-',
+      'meuble fermé.',
+      'Il verse :',
+      '• le loyer ;',
+    ]),
+    ...lines(232, ['• ses charges.'], 90),
+  ];
+  expect(await blocks(page)).toEqual([
+    '# Bail commercial',
+    '## Article 1 – Objet',
+    'Le bailleur loue au preneur les locaux désignés ci-dessous, avec le garde-meuble et toutes les dépendances, ' +
+      'selon les termes fixés par l’article L. 145-1 du code de commerce. Le preneur tient le garde-meuble fermé.',
+    'Il verse :',
+    '- le loyer ;\n  - ses charges.',
+  ]);
+});
+
+test('two columns are read one after the other', async () => {
+  const left = lines(100, ['Le preneur verse le loyer au premier', 'jour de chaque mois, sans que le']);
+  const right = lines(100, ['bailleur ait à le lui demander par', 'une lettre.'], 320);
+  expect(await blocks([...left, ...right])).toEqual([[...left, ...right].map(({ text }) => text).join(' ')]);
+});
+
+test('running heads go, but not the letterhead, nor text that only looks repeated', async () => {
+  const page = (number: number) => [
+    { text: 'Cour d’appel de Lyon – RG 24/01234', top: 30, size: 9 },
+    { text: `Article ${number}`, top: 80 },
+    ...lines(700, [`Total dû : ${number * 150} euros,`, 'à régler sous huit jours.']),
+    { text: `Page ${number} sur 3`, top: 810, size: 9 },
+  ];
+  expect(await blocks(page(1), page(2), page(3))).toEqual([
+    'Cour d’appel de Lyon – RG 24/01234',
+    ...[1, 2, 3].flatMap((number) => [
+      `# Article ${number}`,
+      `Total dû : ${number * 150} euros, à régler sous huit jours.`,
+    ]),
+  ]);
+});
+
+test('a note leaves the number before its call alone, and waits for the sentence to end on the next page', async () => {
+  const first = [
+    { text: 'Selon l’article 12', top: 700 },
+    { text: '3', top: 696, left: 152, size: 7 },
+    { text: ', le congé doit être donné six mois avant le', top: 700, left: 156 },
+    { text: '3 Cass. 3e civ., 9 mai 2019.', top: 760, size: 8 },
+  ];
+  const { markdown, page_starts } = await read(first, lines(80, ['terme du bail.']), [], lines(80, ['Signé.']));
+  expect(markdown.split('\n\n')).toEqual([
+    'Selon l’article 12[^3], le congé doit être donné six mois avant le terme du bail.',
+    '[^3]: Cass. 3e civ., 9 mai 2019.',
+    'Signé.',
+  ]);
+  expect(['congé', 'du bail', 'Signé'].map((words) => page_at(page_starts, markdown.indexOf(words)))).toEqual([
+    1, 2, 4,
+  ]);
+});
+
+test('a table, with an empty cell and a cell on two lines', async () => {
+  const page = [
+    ...[...lines(100, ['Poste']), ...lines(100, ['Période'], 250), ...lines(100, ['Somme'], 400)],
+    ...[...lines(120, ['Loyers et charges', 'impayés']), ...lines(120, ['2023'], 250), ...lines(120, ['9 000 €'], 400)],
+    ...[...lines(154, ['Total']), ...lines(154, ['9 000 €'], 400)],
+    ...lines(180, ['Fait à Lyon.']),
+  ];
+  expect(await blocks(page)).toEqual([
+    '| Poste | Période | Somme |\n| --- | --- | --- |\n| Loyers et charges impayés | 2023 | 9 000 € |\n| Total |  | 9 000 € |',
+    'Fait à Lyon.',
+  ]);
+});
+
+test('what was typed into a form follows its label', async () => {
+  const annotations = ['<< /Type /Annot /Subtype /Widget /FT /Tx /T (nom) /V (Durand) /Rect [110 738 300 754] >>'];
+  const { markdown } = await read_pdf(make_pdf([{ texts: lines(100, ['Nom :', 'Signature :']), annotations }]));
+  expect(markdown).toMatch(/^Nom : Durand\s+Signature :$/);
+});

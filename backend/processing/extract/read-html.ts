@@ -1,0 +1,164 @@
+import TurndownService from 'turndown';
+import { escape_inline, escape_line_start, fenced, markdown_table } from './blocks.ts';
+import { decode_text, storable } from './encodings.ts';
+import { format_number } from './number-formats.ts';
+import type { ReadText } from './outcomes.ts';
+
+/** The little of the DOM that the rules use: the back end is compiled without the browser's types. */
+type Element = {
+  nodeName: string;
+  textContent: string | null;
+  parentElement: Element | null;
+  previousElementSibling: Element | null;
+  children: ArrayLike<Element>;
+  getAttribute(name: string): string | null;
+  querySelector(selector: string): Element | null | undefined;
+};
+
+const NOT_TEXT = 'SCRIPT STYLE TITLE NOSCRIPT TEMPLATE IFRAME OBJECT SVG NAV SELECT BUTTON'.split(' ');
+const CELL_END = '\ufdd4';
+const ROW_END = '\ufdd5';
+const SPAN_MAX = 50;
+
+export function read_html(bytes: Uint8Array): ReadText {
+  const beginning = Buffer.from(bytes.subarray(0, 2048)).toString('latin1');
+  const declared = /(?:charset|encoding)\s*=\s*["']?([\w-]+)/i.exec(beginning)?.[1];
+  // Embedded images are most of a large page, and the parser is slow on them.
+  const html = decode_text(bytes, declared).replace(/;base64,[A-Za-z0-9+/=]+/g, '');
+  const markdown = storable(
+    make_converter()
+      .turndown(html)
+      .replace(/[\ufdd4\ufdd5]/g, ' '),
+  ).trim();
+  return { markdown, raw: without_marks(markdown), page_starts: [] };
+}
+
+function make_converter(): TurndownService {
+  const converter = new TurndownService({
+    headingStyle: 'atx',
+    hr: '---',
+    emDelimiter: '*',
+    // Empty cells keep their place, or the next ones would slide into the wrong column.
+    blankReplacement: (_, node) => {
+      if (is_cell(node)) return cell_of('', node);
+      return 'isBlock' in node && node.isBlock ? '\n\n' : '';
+    },
+  });
+  converter.escape = (text) => escape_line_start(escape_inline(text));
+  const rule = (matches: (node: Element) => boolean, write: (content: string, node: Element) => string) =>
+    converter.addRule('', { filter: matches, replacement: write });
+  const named = (names: RegExp) => (node: Element) => names.test(node.nodeName);
+
+  // Later rules take precedence.
+  rule(named(/^H[1-6]$/), (content, { nodeName }) => {
+    const title = one_line(without_marks(content));
+    return title ? `\n\n${'#'.repeat(Number(nodeName[1]))} ${escape_inline(title)}\n\n` : '';
+  });
+  rule(named(/^PRE$/), (_, node) => `\n\n${fenced((node.textContent ?? '').replace(/^\n+/, '').trimEnd())}\n\n`);
+  rule(named(/^IMG$/), () => '');
+  rule(named(/^(DEL|S|STRIKE)$/), (content) => `~~${content}~~`);
+  rule(named(/^A$/), link_of);
+  rule(named(/^LI$/), item_of);
+  rule(is_cell, cell_of);
+  rule(named(/^TR$/), (content, node) => (is_data_table(table_of(node)) ? content + ROW_END : content));
+  rule(named(/^T(HEAD|BODY|FOOT)$/), (content) => content);
+  rule(named(/^CAPTION$/), () => '');
+  rule(named(/^TABLE$/), write_table);
+  rule(is_hidden, () => '');
+  return converter;
+}
+
+const one_line = (text: string) => text.replace(/[ \t\r\n]+/g, ' ').trim();
+
+const is_hidden = (node: Element) =>
+  NOT_TEXT.includes(node.nodeName.toUpperCase()) ||
+  node.getAttribute('hidden') !== null ||
+  /display\s*:\s*none/i.test(node.getAttribute('style') ?? '');
+
+/** Only addresses that lead somewhere from inside the application, and that run nothing. */
+function link_of(content: string, node: Element): string {
+  const address = node.getAttribute('href') ?? '';
+  if (!/^(https?:\/\/|mailto:)/i.test(address) || !content.trim() || content.includes('\n')) return content;
+  const target = address.replace(/[\s()<>\\]/g, (sign) => encodeURIComponent(sign).replace(/[()]/, '\\$&'));
+  return `[${content.replace(/(?<!\\)[[\]]/g, '\\$&')}](${target})`;
+}
+
+/** The number of each item is kept for the next one: counting its siblings anew would be quadratic. */
+const item_numbers = new WeakMap<Element, number>();
+
+function item_of(content: string, node: Element): string {
+  const text = content.trim();
+  if (node.parentElement?.nodeName !== 'OL') return `- ${text.replaceAll('\n', '\n  ')}\n`;
+  const previous = node.previousElementSibling && item_numbers.get(node.previousElementSibling);
+  const stated = (name: string, of: Element | null) => Number.parseInt(of?.getAttribute(name) ?? '', 10) || undefined;
+  const expected = previous ? previous + 1 : (stated('start', node.parentElement) ?? 1);
+  const number = stated('value', node) ?? expected;
+  item_numbers.set(node, number);
+  const format = HTML_NUMBER_FORMATS[node.parentElement.getAttribute('type') ?? ''];
+  if (format) return `\n\n${format_number(number, format)}. ${text}\n\n`;
+  // Markdown would count on from the item before.
+  if (previous && number !== expected) return `\n\n${number}\\. ${text}\n\n`;
+  const marker = `${number}. `;
+  return `${marker}${text.replaceAll('\n', `\n${' '.repeat(marker.length)}`)}\n`;
+}
+
+const HTML_NUMBER_FORMATS: Record<string, string> = {
+  a: 'lowerLetter',
+  A: 'upperLetter',
+  i: 'lowerRoman',
+  I: 'upperRoman',
+};
+
+const is_cell = ({ nodeName }: Element) => nodeName === 'TD' || nodeName === 'TH';
+const table_of = (node: Element | null): Element | null =>
+  !node || node.nodeName === 'TABLE' ? node : table_of(node.parentElement);
+
+const data_tables = new WeakMap<Element, boolean>();
+
+/** Pages and e-mails also use tables for layout: those hold headings or other tables, or a single row. */
+function is_data_table(table: Element | null): boolean {
+  if (!table) return false;
+  const is_data =
+    data_tables.get(table) ??
+    (!table.querySelector('table, h1, h2, h3, h4, pre') && Boolean(table.querySelector('tr + tr, thead + tbody')));
+  data_tables.set(table, is_data);
+  return is_data;
+}
+
+function cell_of(content: string, node: Element): string {
+  if (!is_data_table(table_of(node))) return `\n\n${content}\n\n`;
+  const span = (name: string) =>
+    Math.min(Math.max(Number.parseInt(node.getAttribute(name) ?? '', 10) || 1, 1), SPAN_MAX);
+  return `${span('colspan')},${span('rowspan')},${one_line(content)}${CELL_END}`;
+}
+
+function write_table(content: string, node: Element): string {
+  const caption = Array.from(node.children).find(({ nodeName }) => nodeName === 'CAPTION')?.textContent ?? '';
+  const rows = is_data_table(node) ? grid_of(content) : [[content]];
+  const body = rows.length > 1 ? markdown_table(rows) : rows.flat().filter(Boolean).join('\n\n');
+  return `\n\n${escape_inline(one_line(caption))}\n\n${body.trim()}\n\n`.replace(/^\n+/, '\n\n');
+}
+
+/** Lays the cells out on a grid, with empty ones where a cell spans several rows or columns. */
+function grid_of(content: string): string[][] {
+  const lines = content.split(ROW_END).slice(0, -1);
+  const rows = lines.map((): string[] => []);
+  lines.forEach((line, top) => {
+    let left = 0;
+    for (const cell of line.split(CELL_END).slice(0, -1)) {
+      const [, width = '1', height = '1', text = cell] = /(\d+),(\d+),(.*)/s.exec(cell) ?? [];
+      while (rows[top]?.[left] !== undefined) left += 1;
+      for (const [down, row] of rows.slice(top, top + Number(height)).entries()) {
+        for (let across = 0; across < Number(width); across += 1) row[left + across] = down + across === 0 ? text : '';
+      }
+    }
+  });
+  return rows.filter((row) => row.some((cell) => cell.trim()));
+}
+
+function without_marks(markdown: string): string {
+  return markdown
+    .replace(/^(?:#{1,6} |`{3,}$|\|(?: --- \|)+$)/gm, '')
+    .replace(/(?<!\\)\[((?:\\.|[^[\]\\])*)\]\((?:https?|mailto):(?:\\.|[^\s()\\])*\)/g, '$1')
+    .replace(/\\([!-/:-@[-`{-~])|(?<=\S)[*`]+|[*`]+(?=\S)|~~/g, '$1');
+}

@@ -1,0 +1,138 @@
+import { type ChildProcess, fork } from 'node:child_process';
+import { createRequire } from 'node:module';
+import { Socket } from 'node:net';
+import { fileURLToPath, pathToFileURL } from 'node:url';
+import { refuse } from '../../http/refusals.ts';
+import { type ReadText, Unreadable } from './outcomes.ts';
+import type { ReaderAnswer, ReaderJob } from './reader-process.ts';
+
+const LIMITS = {
+  processes: 2,
+  waiting: 8,
+  time_ms: 60_000,
+  memory_mb: 1024,
+  /** An unused process ends after this time, and gives its memory back. */
+  idle_ms: 60_000,
+};
+const RETRY_AFTER_MS = 3000;
+const READER_FILE = fileURLToPath(new URL('./reader-process.ts', import.meta.url));
+
+type Limits = typeof LIMITS;
+
+/**
+ * Reads files in child processes, so that a hostile file can exhaust neither the back end's memory nor its time.
+ * A worker thread wouldn't do: buffers don't count towards its memory limit. Idle processes keep nothing alive.
+ */
+export function open_reader_pool(changed_limits: Partial<Limits> = {}) {
+  const limits = { ...LIMITS, ...changed_limits };
+  const idle: Reader[] = [];
+  const waiting: (() => void)[] = [];
+  let running = 0;
+
+  async function take_turn(patient: boolean): Promise<void> {
+    if (running < limits.processes) {
+      running += 1;
+      return;
+    }
+    if (!patient && waiting.length >= limits.waiting) {
+      const sentence = 'D’autres fichiers sont en cours de lecture. Réessayez dans un instant.';
+      throw refuse('extraction_busy', sentence, { retry_after_ms: RETRY_AFTER_MS });
+    }
+    await new Promise<void>((resolve) => waiting.push(resolve));
+  }
+
+  function pass_turn(): void {
+    const next = waiting.shift();
+    if (next) next();
+    else running -= 1;
+  }
+
+  function take_reader(): Reader {
+    const reader = idle.pop();
+    if (!reader) return start_reader(limits);
+    return reader.is_usable() ? reader : take_reader();
+  }
+
+  return {
+    async read(job: ReaderJob, patient = false): Promise<ReadText> {
+      await take_turn(patient);
+      let reader: Reader | undefined;
+      try {
+        reader = take_reader();
+        return await reader.read(job);
+      } finally {
+        if (reader?.is_usable()) idle.push(reader);
+        pass_turn();
+      }
+    },
+  };
+}
+
+type Reader = { read(job: ReaderJob): Promise<ReadText>; is_usable(): boolean };
+
+function start_reader(limits: Limits): Reader {
+  const child = fork_reader(limits);
+  let current: { resolve(text: ReadText): void; reject(error: Error): void } | undefined;
+  let timer: NodeJS.Timeout | undefined;
+  let has_ended = false;
+  let last_output = '';
+
+  function end(error?: Error): void {
+    has_ended = true;
+    clearTimeout(timer);
+    child.kill('SIGKILL');
+    if (error) current?.reject(error);
+    current = undefined;
+  }
+
+  function crashed(cause: string): void {
+    const is_out_of_memory = last_output.includes('out of memory');
+    if (current && !is_out_of_memory) console.error(`The process that reads files ended (${cause}). ${last_output}`);
+    const sentence = 'La lecture du fichier s’est interrompue. Réessayez dans un instant.';
+    end(is_out_of_memory ? new Unreadable('inflating') : refuse('extraction_transient', sentence));
+  }
+
+  child.stderr?.on('data', (output) => {
+    last_output = (last_output + output).slice(-4000);
+  });
+  child.on('error', (error) => crashed(error.message));
+  child.on('close', (code, signal) => crashed(String(signal ?? code)));
+  child.on('message', (answer: ReaderAnswer) => {
+    if ('text' in answer) current?.resolve(answer.text);
+    else current?.reject(new Unreadable(answer.fault, answer.characters));
+    current = undefined;
+    clearTimeout(timer);
+    // The next file must not be blamed for the memory that this one left behind.
+    if (answer.memory_mb > limits.memory_mb / 2) end();
+    else timer = setTimeout(end, limits.idle_ms).unref();
+  });
+  // From here on only the time limit of a running job keeps the back end alive.
+  child.unref();
+  child.channel?.unref();
+  if (child.stderr instanceof Socket) child.stderr.unref();
+
+  return {
+    is_usable: () => !has_ended && child.connected,
+    read: (job) =>
+      new Promise((resolve, reject) => {
+        current = { resolve, reject };
+        last_output = '';
+        clearTimeout(timer);
+        timer = setTimeout(() => end(new Unreadable('too_slow')), limits.time_ms);
+        child.send(job);
+      }),
+  };
+}
+
+function fork_reader({ memory_mb }: Limits): ChildProcess {
+  const runs_typescript = 'typescript' in process.features && process.features.typescript;
+  const loader = runs_typescript ? [] : ['--import', pathToFileURL(createRequire(import.meta.url).resolve('tsx')).href];
+  // It parses files from anywhere, so it gets none of the back end's keys.
+  const env = Object.fromEntries(Object.entries(process.env).filter(([name]) => !name.startsWith('ZELU_')));
+  return fork(READER_FILE, [String(memory_mb)], {
+    execArgv: [...loader, `--max-old-space-size=${Math.round(0.75 * memory_mb)}`],
+    env,
+    serialization: 'advanced',
+    stdio: ['ignore', 'ignore', 'pipe', 'ipc'],
+  });
+}

@@ -1,0 +1,18 @@
+import { check_length, type Format, type ReadText } from './outcomes.ts';
+
+export type ParsedFormat = Exclude<Format, 'text'>;
+type FormatReader = (bytes: Uint8Array) => ReadText | Promise<ReadText>;
+
+/** Each library is loaded with the first file that needs it. */
+const LOADERS: Record<ParsedFormat, () => Promise<FormatReader>> = {
+  pdf: async () => (await import('./pdf/read-pdf.ts')).read_pdf,
+  docx: async () => (await import('./word/read-docx.ts')).read_docx,
+  doc: async () => (await import('./word/read-doc.ts')).read_doc,
+  html: async () => (await import('./read-html.ts')).read_html,
+};
+
+/** The reader of a format, without any limit on time or memory: the back end itself calls `extract_text`. */
+export async function load_reader(format: ParsedFormat): Promise<(bytes: Uint8Array) => Promise<ReadText>> {
+  const reader = await LOADERS[format]();
+  return async (bytes) => check_length(await reader(bytes));
+}

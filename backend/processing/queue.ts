@@ -1,0 +1,126 @@
+import { EventEmitter } from 'node:events';
+import type { Database, Work } from '../database/open.ts';
+import type { FirmTransaction, Transaction } from '../database/transaction.ts';
+import type { Backend } from '../http/backend.ts';
+
+/** A worker that doesn't renew its lease for this long has died, and another may take its task. */
+export const LEASE_MS = 60_000;
+
+export type Task = {
+  id: string;
+  company_id: string;
+  genre: string;
+  run_id: string | null;
+  payload: Record<string, unknown>;
+  /** How often it was taken. A worker may write only while this is still the number under which it took the task. */
+  tries: number;
+  /** How often its work has thrown since it last made progress. */
+  failures: number;
+};
+
+export type TaskContext = {
+  task: Task;
+  backend: Backend;
+  /** Aborted when the task is cancelled or lost, or when the back end stops. Pass it to whatever takes time. */
+  signal: AbortSignal;
+  /**
+   * A short transaction in the task's firm. Throws `TaskLost`, before `work` runs, once the task is no longer this
+   * worker's. Cell events name `run_id`, by default the task's run.
+   */
+  transact<T>(work: Work<FirmTransaction, T>, options?: { run_id?: string }): Promise<T>;
+  /** True when a throw would not be tried again. */
+  is_last_try(): boolean;
+  /** Call it in the transaction that saves a finished step: the next step gets all its tries. */
+  note_progress(tx: FirmTransaction): Promise<void>;
+};
+
+export type TaskHandler = {
+  /**
+   * Returning ends the task. After a throw it is called again later, and no sooner than the error's `retry_after_ms`.
+   * It is also called again after a crash, so it must go on from what it has saved.
+   */
+  run(context: TaskContext): Promise<void>;
+  /** Records the failure after the last try, in the transaction that removes the task. */
+  give_up(tx: FirmTransaction, task: Task, error: unknown): Promise<void>;
+};
+
+/** The task was cancelled, or taken by another worker, or the back end is stopping. Handlers let it pass. */
+export class TaskLost extends Error {}
+
+/** Tells the workers of this process at once. Those of other processes find out at their next look. */
+export const queue_events = new EventEmitter<{ added: []; cancelled: [task_ids: string[]] }>().setMaxListeners(0);
+
+type NewTask = { genre: string; run_id?: string; payload?: Record<string, unknown>; delay_ms?: number };
+
+/** The task exists if, and only if, the transaction is committed. Returns its id. */
+export async function add_task(tx: FirmTransaction, { genre, run_id, payload = {}, delay_ms = 0 }: NewTask) {
+  const { id } = await tx.one<{ id: string }>(
+    `insert into taches (company_id, genre, run_id, payload, due_at)
+     values ($1, $2, $3, $4, clock_timestamp() + $5 * interval '1 ms') returning id`,
+    [tx.identity.company_id, genre, run_id ?? null, payload, delay_ms],
+  );
+  tx.after_commit(() => queue_events.emit('added'));
+  return id;
+}
+
+/** Removes the tasks of these runs. A worker that is at one of them writes nothing more. */
+export async function cancel_tasks(tx: FirmTransaction, run_ids: string[]): Promise<void> {
+  if (run_ids.length === 0) return;
+  const cancelled = await tx.rows<{ id: string }>('delete from taches where run_id = any ($1) returning id', [run_ids]);
+  const task_ids = cancelled.map(({ id }) => id);
+  tx.after_commit(() => queue_events.emit('cancelled', task_ids));
+}
+
+const LEASE_END = `clock_timestamp() + interval '${LEASE_MS} ms'`;
+const IS_OWN = 'id = $1 and tries = $2 and lease_until is not null';
+
+/** Leases the oldest due task of any firm. */
+export function take_task(database: Database, genres: string[]): Promise<Task | undefined> {
+  return database.as_owner((tx) =>
+    tx.row<Task>(
+      `update taches set lease_until = ${LEASE_END}, tries = tries + 1
+       where id = (
+         select id from taches
+         where due_at <= (select clock_timestamp()) and genre = any ($1)
+           and (lease_until is null or lease_until < now())
+         order by due_at limit 1 for update skip locked
+       )
+       returning id, company_id, genre, run_id, payload, tries, failures`,
+      [genres],
+    ),
+  );
+}
+
+/** Throws `TaskLost` when the task is no longer this worker's. Otherwise nobody can take it before the commit. */
+export async function renew_lease(tx: Transaction, { id, tries }: Task): Promise<void> {
+  const renewed = await tx.run(`update taches set lease_until = ${LEASE_END} where ${IS_OWN}`, [id, tries]);
+  if (renewed === 0) throw new TaskLost();
+}
+
+export const remove_task = (tx: Transaction, { id, tries }: Task) =>
+  tx.run(`delete from taches where ${IS_OWN}`, [id, tries]);
+
+/** Puts a task back as if it had not been taken. */
+export const release_task = (tx: Transaction, { id, tries }: Task) =>
+  tx.run(`update taches set lease_until = null, tries = tries - 1 where ${IS_OWN}`, [id, tries]);
+
+/** Puts a task back after a failure. */
+export const postpone_task = (tx: Transaction, { id, tries }: Task, pause_ms: number, error: string) =>
+  tx.run(
+    `update taches
+     set lease_until = null, failures = failures + 1, last_error = $4, due_at = clock_timestamp() + $3 * interval '1 ms'
+     where ${IS_OWN}`,
+    [id, tries, pause_ms, error],
+  );
+
+/** In how many milliseconds a task can be taken: zero or less if now, null if there is none. */
+export async function time_to_next_task(database: Database, genres: string[]): Promise<number | null> {
+  const { wait_ms } = await database.as_owner((tx) =>
+    tx.one<{ wait_ms: number | null }>(
+      `select 1000 * extract(epoch from min(greatest(due_at, lease_until)) - clock_timestamp())::float8 as wait_ms
+       from taches where genre = any ($1)`,
+      [genres],
+    ),
+  );
+  return wait_ms;
+}

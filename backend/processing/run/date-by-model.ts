@@ -1,0 +1,58 @@
+import { z } from 'zod';
+import { chat_json } from '../../providers/chat.ts';
+import type { Model } from '../../providers/model-access.ts';
+import type { ModelUse } from '../../providers/model-use.ts';
+import { date_changes, date_finder, is_date_protected } from './dating.ts';
+import { change_document, read_stored, type StoredDocument } from './document-values.ts';
+import { type DetectedDate, is_plausible } from './find-notice.ts';
+import { model_failure, model_metrics, type Process, WINDOW_CHARACTERS } from './process.ts';
+import { cut, excerpt_checker, tidy } from './words.ts';
+
+const EXCERPT_MAX = 300;
+
+const INSTRUCTIONS = `Trouve la date du document lui-même (signature, envoi, prononcé, publication), non celle d’un fait ou d’un
+texte qu’il cite. Écris-la AAAA-MM-JJ, ou AAAA-MM ou AAAA si le document n’en dit pas plus, et recopie mot pour mot l’extrait
+qui la donne. Si le document ne permet pas de trancher, la date est null.`;
+
+const Answer = z.object({
+  date: z
+    .string()
+    .regex(/^\d{4}(-\d\d){0,2}$/)
+    .nullable(),
+  extrait: z.string().nullish(),
+});
+
+export type DateProposal =
+  | { motif: 'applique'; found: DetectedDate }
+  | { motif: 'aucune_date_detectee' | 'date_implausible'; found?: undefined };
+
+/** A date counts only if it is plausible and its excerpt stands in the text. */
+export async function ask_date(model: Model, use: ModelUse, markdown: string): Promise<DateProposal> {
+  const data = cut(markdown, WINDOW_CHARACTERS);
+  const answer = await chat_json(model, { instructions: INSTRUCTIONS, data, contract: Answer }, use);
+  if (answer.date === null) return { motif: 'aucune_date_detectee' };
+  const date = `${answer.date}-01-01`.slice(0, 10);
+  if (!is_plausible(date)) return { motif: 'date_implausible' };
+  const excerpt = tidy(answer.extrait ?? '', EXCERPT_MAX);
+  if (!excerpt_checker(data)(excerpt)) return { motif: 'aucune_date_detectee' };
+  const precision = answer.date === date ? 'jour' : answer.date.includes('-') ? 'mois' : 'annee';
+  return { motif: 'applique', found: { date, precision, excerpt } };
+}
+
+const is_left_to_the_model = (stored: StoredDocument) =>
+  !is_date_protected(stored) && date_finder(stored) !== 'datation_auteurs';
+
+/** Proposes a date when there is none, or renews the one that came from the model. */
+export const date_par_modele: Process = async ({ has_model, document, transact, ask }) => {
+  if (!has_model || !is_left_to_the_model(await transact((tx) => read_stored(tx, document.id)))) return undefined;
+  const asked = await ask('ingest_date_par_modele', (model, use) => ask_date(model, use, document.markdown));
+  if (!asked.ok) return model_failure(asked.error);
+  const { motif, found } = asked.value;
+  return {
+    metrics: { motif, ...model_metrics(asked.model) },
+    save: (tx) =>
+      change_document(tx, document.id, (stored) =>
+        found && is_left_to_the_model(stored) ? date_changes(found, 'date_par_modele') : {},
+      ),
+  };
+};

@@ -1,0 +1,288 @@
+import type { RequestListener } from 'node:http';
+import type { SupabaseClient } from '@supabase/supabase-js';
+import { beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
+import { at_the_end } from '#e2e/at-the-end.ts';
+import { type AiProvider, open_ai_provider } from '#e2e/peers/ai-provider.ts';
+import { make_pdf } from '#e2e/sample-files.ts';
+import { open_firm, open_test_backend, type TestBackend } from '#e2e/test-backend.ts';
+
+let backend: TestBackend;
+let peer: AiProvider;
+let client: SupabaseClient;
+let firms = 0;
+
+beforeAll(async () => {
+  [backend, peer] = await Promise.all([open_test_backend(), open_ai_provider()]);
+  at_the_end(peer.close);
+  vi.spyOn(console, 'error').mockReturnValue();
+});
+
+beforeEach(async () => {
+  firms += 1;
+  client = await open_firm(backend, `Cabinet ${firms}`, `anne${firms}@cabinet.fr`);
+  peer.mock.reset();
+  peer.sent.length = 0;
+});
+
+async function call(path: string, body: object) {
+  const { data, error } = await client.functions.invoke(path, { body });
+  if (error) throw new Error(await error.context.text());
+  return data;
+}
+
+/** Calls `ingest-document` and waits for the run. Returns the document's id. */
+async function ingest(body: object): Promise<string> {
+  const { document_id } = await call('ingest-document', body);
+  await backend.worker.until_idle({ skip_pauses: true });
+  return document_id;
+}
+
+const relaunch = (document_id: string, from = {}) => ingest({ document_id, reprocess: true, ...from });
+const sql = (text: string, ...values: unknown[]) => backend.database.as_owner((tx) => tx.rows(text, values));
+const column = async (text: string, ...values: unknown[]) => (await sql(text, ...values)).flatMap(Object.values);
+const document = (document_id: string) => call('documents-read/document-metadata', { document_id });
+const passages = (id: string) => sql('select * from documents_chunks where document_id = $1 order by index_chunk', id);
+const tags = (id: string) =>
+  column(
+    `select libelle || ' ' || provenance from classement_etiquettes where noeud_id = $1 and recu_id is null order by 1`,
+    id,
+  );
+const links = (id: string) =>
+  column(
+    `select label from relations join noeuds on noeuds.id = target_id where source_id = $1 and recu_id is null order by 1`,
+    id,
+  );
+const steps = async (id: string) => {
+  const rows = await sql(
+    `select process_code, concat_ws(' ', step.status, reason_code) as state from process_runs as step
+     join documents on last_run_id in (parent_run_id, step.id) where documents.id = $1`,
+    id,
+  );
+  return Object.fromEntries(rows.map(Object.values));
+};
+const found = async (query: string) =>
+  new Set((await call('search-rag', { query })).map((hit: { document_id: string }) => hit.document_id));
+
+const LEASE = `# Bail commercial
+
+La SCI loue à Madame Solène Tournebise un local, visé dans l’« état des lieux d’entrée ».
+
+## Article 1 – Loyer
+
+Les loyers impayés portent intérêt. La clause résolutoire joue un mois après le commandement.
+`;
+const SIGNED = `${LEASE}\nFait à Lyon, le 12 mars 2024.`;
+
+describe('without a model', () => {
+  test('a run dates, labels and links by rules, and respects what people decided afterwards', async () => {
+    const person = (nom: string) => ({
+      nature: 'personne_physique',
+      chemin: 'creation',
+      payload: { nom, prenoms: ['Solène', 'Anne'] },
+    });
+    for (const nom of ['Tournebise', 'Absente']) await call('entites/creer', person(nom));
+    const known_tags = ['loyer impayé', 'clause résolutoire', 'local', 'divorce'];
+    await ingest({ title: 'État des lieux d’entrée', content_markdown: 'Murs repeints.', tags: known_tags });
+    const id = await ingest({ title: 'Bail', content_markdown: SIGNED });
+
+    expect(await document(id)).toMatchObject({
+      ...{ status: 'processed', document_date: '2024-03-12', date_source: 'llm', plan_confidence: 1 },
+      metadata: { embeddings_version: 'lexical-fr-v1024', pipeline: { version: '2.2.1', stages: { graph: '2.3.0' } } },
+    });
+    expect(Object.keys(await steps(id))).toHaveLength(10);
+    expect(new Set(Object.values(await steps(id)))).toEqual(new Set(['success']));
+    expect(await tags(id)).toEqual(['clause résolutoire extraite', 'loyer impayé extraite']);
+    expect(await links(id)).toEqual([
+      expect.stringMatching(/Solène.*Tournebise|Tournebise.*Solène/i),
+      'État des lieux d’entrée',
+    ]);
+    const before = await passages(id);
+    expect(before[1]).toMatchObject({
+      heading_path: ['Bail commercial', 'Article 1 – Loyer'],
+      validity_date: '2024-03-12',
+    });
+    const writer = `select process_code from cell_value_provenance as cell join process_runs on process_runs.id = run_id
+      where cell.row_id = $1 and current and value = '"2024-03-12"'`;
+    expect(await column(writer, id)).toEqual(['datation_auteurs']);
+
+    await call('documentation/modifier-date', { document_id: id, date: null, precision: null });
+    await call('classement/remplacer', { document_id: id, etiquettes: ['loyer impayé', 'urgent'] });
+    await sql('update relations set recu_id = gen_random_uuid() where source_id = $1', id);
+    await relaunch(id);
+    expect(await document(id)).toMatchObject({ status: 'processed', document_date: null });
+    expect(await tags(id)).toEqual(['loyer impayé extraite', 'urgent manuelle']);
+    expect(await links(id)).toEqual([]);
+    expect((await passages(id)).map((row) => row['id'])).toEqual(before.map((row) => row['id']));
+  });
+
+  test('a new version takes away what only the former text supported', async () => {
+    await ingest({ title: 'État des lieux d’entrée', content_markdown: 'Murs repeints.' });
+    const id = await ingest({ title: 'Note', content_markdown: SIGNED });
+    await ingest({ document_id: id, content_markdown: 'Le dépôt de garantie est restitué.' });
+    expect(await document(id)).toMatchObject({ document_date: null, metadata: { structure_indeterminee: true } });
+    expect([await links(id), await found('résolutoire'), await found('dépôt')]).toEqual([[], new Set(), new Set([id])]);
+  });
+
+  test('a long file gets all its passages with their pages, also when it is read again', async () => {
+    const page = (number: number) => ({
+      texts: Array.from({ length: 40 }, (_, line) => ({
+        text: `Le preneur ${'abcdefghijkl'[number]}${line} verse au bailleur le loyer et les charges du trimestre.`,
+        top: 80 + 14 * line,
+      })),
+    });
+    const file_base64 = make_pdf(Array.from({ length: 12 }, (_, number) => page(number))).toString('base64');
+    const id = await ingest({ title: 'Décompte', file_base64, file_mime: 'application/pdf' });
+    const first = await passages(id);
+    expect(first.map((row) => row['index_chunk'])).toEqual([...first.keys()]);
+    expect([first.length > 32, first[0]?.['page'], first.at(-1)?.['page']]).toEqual([true, 1, 12]);
+    await relaunch(id);
+    expect((await passages(id)).map((row) => row['id'])).toEqual(first.map((row) => row['id']));
+  });
+
+  test('detecting the date again replaces a person’s date only when told to', async () => {
+    const document_id = await ingest({ title: 'Bail', content_markdown: SIGNED, document_date: '2020-01-01' });
+    await expect(call('ingest-document', { document_id, redetect_date: true })).rejects.toThrow('saisie');
+    expect(
+      await call('ingest-document', { document_id, redetect_date: true, ecraser_date_saisie: true }),
+    ).toMatchObject({
+      ...{ applique: true, ecrasement: true, date_detectee: '2024-03-12' },
+      ...{ date_precedente: '2020-01-01', source_precedente: 'user' },
+    });
+  });
+});
+
+describe('with a model', () => {
+  const add_key = () =>
+    call('configure-provider', { provider: 'mistral', model: 'mistral-small-latest', api_key: 'cle' });
+  const answer = (marker: string, value: object) =>
+    peer.mock.addFixture({
+      match: { predicate: ({ messages }) => String(messages[0]?.content).includes(marker) },
+      response: { content: JSON.stringify(value) },
+    });
+  const sourced = (texte: string, extrait = 'Les loyers impayés portent intérêt') => ({ texte, extrait });
+  function answer_well(date = { date: '2024-03', extrait: 'un mois après le commandement' }) {
+    answer('faux_titres', { faux_titres: [2, 99] });
+    answer('AAAA-MM-JJ', date);
+    answer('equivalences', {
+      categories: ['droit immobilier', 'Droit inventé'],
+      etiquettes: ['Loyers impayés', 'a\u0000b', 'caution', 'dépôt', 'congé', 'de trop'],
+      equivalences: [{ alias: 'commandement', etiquette: 'caution', justification: 'Synonymes.' }],
+    });
+    answer('résumé', {
+      themes: [sourced('Loyers'), sourced('Inventé', 'une phrase qui n’y est pas')],
+      ...{ resume: sourced('Un bail.'), description: sourced('Bail d’un local.') },
+    });
+  }
+
+  test('its answers are checked, capped, billed to their step, and never put over a person’s', async () => {
+    await add_key();
+    answer_well();
+    const id = await ingest({ title: 'Bail', content_markdown: LEASE });
+    expect(await document(id)).toMatchObject({
+      ...{ status: 'processed', document_date: '2024-03-01', themes: ['Loyers'], description: 'Bail d’un local.' },
+      metadata: { summary: 'Un bail.', provider: 'mistral', embeddings_version: 'mistral-embed-v1024' },
+      text_provenance: { summary: { model: 'mistral-small-latest', process_version: '2.0.3' } },
+    });
+    expect(await tags(id)).toHaveLength(5);
+    expect(await column(`select label from etiquettes where label = 'de trop'`)).toEqual([]);
+    expect(await column('select libelle from classement_categories where noeud_id = $1', id)).toEqual([
+      'Droit immobilier',
+    ]);
+    expect(await column('select statut from etiquettes_equivalences where document_id = $1', id)).toEqual(['proposee']);
+    const billed = `select process_code from ai_usage_ledger join process_runs on process_runs.id = run_id
+      where document_id = $1 order by 1`;
+    expect(await column(billed, id)).toEqual([
+      'classement_categories_etiquettes',
+      'date_par_modele',
+      'embeddings',
+      'themes_resume',
+    ]);
+
+    const nulls = { p_categories_primary: null, p_tags: null };
+    await client.rpc('update_document_taxonomy', { p_document_id: id, ...nulls, p_description: 'La mienne' });
+    const before = await passages(id);
+    peer.sent.length = 0;
+    await relaunch(id, { process_id: 'themes_resume' });
+    expect([peer.sent.length, (await document(id)).description]).toEqual([1, 'La mienne']);
+    expect(await passages(id)).toEqual(before);
+  });
+
+  test('it strikes out guessed headings, and a date without its excerpt is not taken', async () => {
+    await add_key();
+    answer_well({ date: '2024-03-04', extrait: 'nulle part dans le texte' });
+    const content_markdown = 'Article 1 - Objet\nLouer.\n\nMONSIEUR DURIEUVRE\n\nArticle 2 - Durée\nNeuf ans.';
+    const id = await ingest({ title: 'Bail', content_markdown });
+    const { structure_hn } = await call('documents-read/document-record', { document_id: id, projection: 'structure' });
+    expect(structure_hn).toMatchObject([{ title: 'Article 1 - Objet' }, { title: 'Article 2 - Durée' }]);
+    expect(await document(id)).toMatchObject({ status: 'processed', document_date: null, themes: [] });
+    expect(await steps(id)).toMatchObject({ themes_resume: 'degraded THEMES_RESUME_ABSTENTION' });
+  });
+
+  const status =
+    (code: number, body = '{}'): RequestListener =>
+    (_, response) =>
+      response.writeHead(code).end(body);
+  const cut_off: RequestListener = (_, response) => response.writeHead(200).write('{"da', () => response.destroy());
+
+  test.each([
+    ['busy for a moment', [status(429), status(503)], 'processed', 'success'],
+    ['cut off every time', [cut_off, cut_off, cut_off, cut_off], 'degraded', 'degraded PROVIDER_ERROR'],
+    ['over quota', [status(402)], 'degraded', 'degraded PROVIDER_QUOTA_EXHAUSTED'],
+    ['answering nonsense', [status(200, '<html>')], 'degraded', 'degraded PROVIDER_ERROR'],
+  ])('a provider that is %s leaves the passages searchable', async (_, answers, document_status, state) => {
+    const id = await ingest({ title: 'Bail', content_markdown: SIGNED });
+    const before = await passages(id);
+    await add_key();
+    for (const listener of answers) peer.answer_next(listener);
+    await relaunch(id, { from_stage: 'embeddings' });
+    expect(await steps(id)).toEqual({ process_knowledge: state, embeddings: state, graph: 'success' });
+    expect((await document(id)).status).toBe(document_status);
+    if (document_status === 'degraded') expect(await passages(id)).toEqual(before);
+    expect(await found('clause résolutoire')).toEqual(new Set([id]));
+  });
+
+  test('a provider that is down holds a first deposit for one round of tries only', async () => {
+    await add_key();
+    for (let call = 0; call < 4 + 2; call += 1) peer.answer_next(status(500));
+    const id = await ingest({ title: 'Bail', content_markdown: SIGNED });
+    expect(peer.sent).toHaveLength(6);
+    expect(await document(id)).toMatchObject({ status: 'degraded', document_date: '2024-03-12' });
+    expect(await steps(id)).toMatchObject({ themes_resume: 'failed PROVIDER_ERROR', graph: 'success' });
+    expect(await found('résolutoire')).toEqual(new Set([id]));
+  });
+
+  test('interrupting a run that waits for a silent provider closes the connection', async () => {
+    const id = await ingest({ title: 'Bail', content_markdown: SIGNED });
+    await add_key();
+    peer.answer_next(() => {});
+    await call('ingest-document', { document_id: id, reprocess: true });
+    await expect.poll(() => peer.sent.length, { timeout: 20_000 }).toBe(1);
+    expect(await steps(id)).toMatchObject({ structure: 'success', classement_categories_etiquettes: 'running' });
+    await ingest({ interrupt_runs: true, document_ids: [id] });
+    await expect.poll(() => peer.sent[0]?.was_abandoned, { timeout: 20_000 }).toBe(true);
+    expect([(await document(id)).status, await found('résolutoire')]).toEqual(['processed', new Set([id])]);
+  });
+
+  test('re-vectorising goes page by page, stops without credit, and resumes where it was', async () => {
+    const ids = [];
+    for (const word of ['un', 'deux', 'trois', 'quatre', 'cinq']) {
+      ids.push(await ingest({ title: word, content_markdown: `Le congé ${word}.` }));
+    }
+    await add_key();
+    const revectorise = () => call('process-models', { action: 'revectoriser', page_size: 2 });
+    const remaining = async () => (await call('pipeline-plan', {})).fonds.documents_restants;
+    const vector = JSON.stringify({ data: [{ embedding: Array(1024).fill(1) }] });
+    for (const listener of [status(200, vector), status(200, vector), status(402), status(402)])
+      peer.answer_next(listener);
+    expect(await revectorise()).toEqual({ enfiles: 2, restants: 3, echecs: 0, version_cible: 'mistral-embed-v1024' });
+    await backend.worker.until_idle();
+    expect([peer.sent.length, await remaining()]).toEqual([4, 3]);
+    expect(await found('congé')).toEqual(new Set(ids));
+
+    peer.sent.length = 0;
+    await revectorise();
+    await backend.worker.until_idle();
+    expect([peer.sent.length, await remaining()]).toEqual([3, 0]);
+    expect(await column('select distinct status from documents where id = any ($1)', ids)).toEqual(['processed']);
+  });
+});

@@ -1,0 +1,123 @@
+import { setImmediate as next_turn } from 'node:timers/promises';
+import type { Work } from '../../database/open.ts';
+import type { FirmTransaction } from '../../database/transaction.ts';
+import { Refusal } from '../../http/refusals.ts';
+import { open_model } from '../../providers/model-access.ts';
+import type { ModelSettings } from '../../providers/model-settings.ts';
+import { ProviderError } from '../../providers/provider-error.ts';
+import { resolve_model } from '../../providers/resolve-model.ts';
+import type { TaskContext, TaskHandler } from '../queue.ts';
+import { find_process } from '../run-plan.ts';
+import { chunking } from './chunking.ts';
+import { classement_categories_etiquettes } from './classification.ts';
+import { date_par_modele } from './date-by-model.ts';
+import { datation_auteurs } from './dating.ts';
+import { embeddings } from './embeddings.ts';
+import { graph } from './graph.ts';
+import { hash, source_extraction } from './hash.ts';
+import type { Process, Run } from './process.ts';
+import { type BegunRun, begin_run, fail_run, finish_run } from './run-ends.ts';
+import { failure_of, is_done, new_step, type Step, save_steps } from './step-journal.ts';
+import { structure } from './structure.ts';
+import { themes_resume } from './themes-and-summary.ts';
+
+/** Every process of the chain, in the order in which they end: a step after its sub-processes. */
+const PROCESSES: Record<string, Process> = {
+  ...{ source_extraction, hash, structure },
+  ...{ datation_auteurs, date_par_modele, classement_categories_etiquettes, themes_resume },
+  semantic: async () => ({}),
+  ...{ chunking, embeddings, graph },
+};
+
+/** Counted from when a run is taken up: the time for which the application was closed doesn't count. */
+const RUN_MAX_MS = 30 * 60_000;
+const UNKNOWN_FAILURE = 'ERREUR_NON_CLASSEE';
+
+/** Carries out a document's run, or goes on with it from its last saved step. */
+export const document_run: TaskHandler = {
+  async run(context) {
+    const run_id = context.task.run_id ?? '';
+    const begun = await context.transact((tx) => begin_run(tx, run_id));
+    if (!begun) return;
+    const overdue = new AbortController();
+    const timer = setTimeout(() => overdue.abort(), RUN_MAX_MS);
+    try {
+      await run_processes(context, run_id, begun, overdue.signal);
+    } catch (error) {
+      const is_unreadable = error instanceof Refusal && Object(error.details).retryable === false;
+      if (!is_unreadable && !overdue.signal.aborted) throw error;
+      await context.transact((tx) => fail_run(tx, run_id, is_unreadable ? 'ENVOI_EXTRACTION' : UNKNOWN_FAILURE));
+    } finally {
+      clearTimeout(timer);
+    }
+  },
+  give_up: (tx, task) => fail_run(tx, task.run_id ?? '', UNKNOWN_FAILURE),
+};
+
+/** Finished steps wait for the next transaction that is needed anyway: without a model, most runs take only two. */
+async function run_processes(context: TaskContext, run_id: string, begun: BegunRun, overdue: AbortSignal) {
+  const { backend, task } = context;
+  const { plan, document, settings, step_ids } = begun;
+  const memory: Run['memory'] = {};
+  const unsaved: Step[] = [];
+  let has_failed = false;
+
+  async function after_saving<T>(steps: Step[], work: Work<FirmTransaction, T>, step_id?: string): Promise<T> {
+    return context.transact(
+      async (tx) => {
+        if (steps.length > 0) await save_steps(tx, run_id, steps);
+        // After a model has used up its tries, the following ones get one each: the passages must not wait for long.
+        if (steps.some(is_done) && !has_failed) await context.note_progress(tx);
+        return work(tx);
+      },
+      { run_id: step_id },
+    );
+  }
+
+  function tools_of(step: Step): Run {
+    const usage = find_process(step.process_code)?.modeles_requis[0];
+    const transact: Run['transact'] = (work) => after_saving(unsaved.splice(0), work, step.id);
+    const announcing: Run['transact'] = (work) => after_saving([...unsaved.splice(0), step], work, step.id);
+    return {
+      ...{ backend, plan, document, memory, transact },
+      has_model: usage !== undefined && has_model(settings, step.process_code, usage),
+      announce: () => announcing(async () => {}),
+      async ask(source, call) {
+        await announcing(async () => {});
+        try {
+          const model = usage && (await transact((tx) => open_model(tx, backend.secrets, step.process_code, usage)));
+          if (!model) throw new ProviderError('no_key');
+          const value = await call(model, {
+            ...{ source, run_id: step.id, document_id: document.id },
+            signal: AbortSignal.any([context.signal, overdue]),
+            // Not the task's own transactions: a call that was paid for is recorded even if the run is interrupted.
+            transact: (work) => backend.database.as_system({ company_id: task.company_id }, work),
+          });
+          return { ok: true, value, model };
+        } catch (error) {
+          overdue.throwIfAborted();
+          if (!(error instanceof ProviderError) || (error.is_transient && !context.is_last_try())) throw error;
+          return { ok: false, error };
+        }
+      },
+    };
+  }
+
+  for (const [process_code, process] of Object.entries(PROCESSES)) {
+    if (!plan.processes.includes(process_code) || plan.fait.includes(process_code)) continue;
+    await next_turn();
+    const step = new_step(process_code, step_ids[process_code]);
+    const outcome = await process(tools_of(step));
+    if (!outcome) continue;
+    const finished = { ...step, outcome, finished_at: new Date().toISOString() };
+    has_failed ||= failure_of(finished) !== undefined;
+    unsaved.push(finished);
+  }
+  await after_saving(unsaved, (tx) => finish_run(tx, run_id, memory.vectors?.space));
+}
+
+/** A chosen model that has lost its key counts too: its call must fail, not be skipped in silence. */
+function has_model(settings: ModelSettings, process_id: string, usage: Parameters<typeof resolve_model>[2]): boolean {
+  const { choix, effective } = resolve_model(settings, process_id, usage);
+  return choix !== null || effective !== null;
+}

@@ -1,0 +1,124 @@
+import { normalised_text } from '../../database/normalised-text.ts';
+import { tidy } from './words.ts';
+
+export type DetectedDate = { date: string; precision: 'jour' | 'mois' | 'annee'; excerpt: string };
+type NoticeDate = DetectedDate & { kind: keyof typeof DATE_WORDINGS };
+
+/** What a document says of itself: `documents.metadata.notice`. */
+export type Notice = {
+  datation: NoticeDate[];
+  relations: { role: keyof typeof AUTHOR_WORDINGS; name: string; excerpt: string }[];
+  reference?: string;
+  collection?: string;
+};
+
+const HEAD_WORDS = 10_000;
+const TAIL_WORDS = 5000;
+/** Bounds the windows of a text that has few blanks. */
+const WORD_CHARACTERS_MAX = 20;
+/** A decision's or a letter's own date stands at its top. Further down, the same wording names other documents. */
+const TOP_CHARACTERS = 1500;
+const EXCERPT_MAX = 200;
+const FINDINGS_MAX = 10;
+const FIRST_YEAR = 1800;
+
+const MONTH_NAMES = 'janvier|f[ée]vrier|mars|avril|mai|juin|juillet|ao[ûu]t|septembre|octobre|novembre|d[ée]cembre';
+const MONTHS = 'janvier fevrier mars avril mai juin juillet aout septembre octobre novembre decembre'.split(' ');
+const WEEKDAY = '(?:(?:lundi|mardi|mercredi|jeudi|vendredi|samedi|dimanche) )?';
+const DAY = String.raw`(?:1 ?er|premier|\d\d?) (?:${MONTH_NAMES}) \d{4}|\d\d?[/.-]\d\d?[/.-]\d{4}|\d{4}-\d\d-\d\d`;
+const DAY_OR_PERIOD = String.raw`${DAY}|(?:${MONTH_NAMES}) \d{4}|\d{4}`;
+const DECISION = 'jugement|arrêt|ordonnance|décision|arrêté|procès-verbal|délibération';
+
+const wording = (before: string, date = DAY, after = '') =>
+  new RegExp(`${before}${WEEKDAY}(?<date>${date})(?![\\d/-])${after}`, 'gimu');
+
+/** The wordings that date the document itself, the most telling first. */
+const DATE_WORDINGS = {
+  mise_a_jour: wording(
+    `(?:^|[.–—|(-] ?)(?:derni[èe]re )?(?:mise? [àa] jour|v[ée]rifi[ée]e?|actualis[ée]e?)(?: le| en| du)? ?:? `,
+    DAY_OR_PERIOD,
+  ),
+  decision: wording(String.raw`^(?:${DECISION})[^\n.,;]{0,70}? (?:du|le) `, DAY, '$'),
+  en_tete: wording(String.raw`^(?:(?:à )?[\p{L}’'-]+(?: [\p{L}’'-]+){0,2}, le|date ?:) `, DAY, '[.,]?$'),
+  signature: wording(String.raw`(?:^|\. )(?:ainsi )?(?:fait|signé|dressé)(?:,| à| en| et| sur)?[^.;]{0,80}?\sle `),
+  publication: wording('^(?:publi[ée]e?|paru|date de publication)(?: le| en)? ?:? ', DAY_OR_PERIOD),
+};
+const ONLY_AT_THE_TOP = ['decision', 'en_tete'];
+
+const NAME = String.raw`(?<name>\p{Lu}[\p{L}’'.-]*(?: (?:(?:de|du|des|la|et) )?\p{Lu}[\p{L}’'-]*){0,5})`;
+const AUTHOR_WORDINGS = {
+  auteur: new RegExp(
+    `^(?:(?:Auteure?|Autrice|Rédacteur|Rédactrice)s? ?:|(?:Rédigée?|Écrite?|Établie?|Signée?) par ?:?) ${NAME}`,
+    'gmu',
+  ),
+  editeur: new RegExp(`^(?:[ÉE]diteur ?:|(?:[ÉE]ditée?|Publiée?) par ?:?) ${NAME}`, 'gmu'),
+};
+const REFERENCE = /^(?:(?:N\/|Nos )?R[ée]f(?:[ée]rence)?s?\.? ?:|(?=(?:N° ?)?R\.?G\.? )) ?([^\n]{2,80})$/imu;
+const COLLECTION = /^Collection ?: ?([^\n]{2,120})$/imu;
+
+/** Reads the dates, authors and references that the opening and the end of a text state in so many words. */
+export function find_notice(markdown: string): Notice {
+  const text = opening_and_end(markdown)
+    .replace(/[*_\\]/g, '')
+    .replace(/[^\S\n]+/g, ' ')
+    .replace(/^[ #>]+| $/gm, '');
+  const datation = entries(DATE_WORDINGS).flatMap(([kind, pattern]) =>
+    [...text.matchAll(pattern)].flatMap((match) => {
+      const found = read_date(match.groups?.['date'] ?? '');
+      if (!found || (ONLY_AT_THE_TOP.includes(kind) && match.index > TOP_CHARACTERS)) return [];
+      return [{ kind, ...found, excerpt: tidy(match[0].replace(/^\P{L}+/u, ''), EXCERPT_MAX) }];
+    }),
+  );
+  const relations = entries(AUTHOR_WORDINGS).flatMap(([role, pattern]) =>
+    Array.from(text.matchAll(pattern), (match) => ({
+      ...{ role, name: tidy(match.groups?.['name'] ?? '', EXCERPT_MAX).replace(/\.$/, '') },
+      excerpt: tidy(match[0], EXCERPT_MAX),
+    })),
+  );
+  return {
+    datation: datation.slice(0, FINDINGS_MAX),
+    relations: relations.slice(0, FINDINGS_MAX),
+    reference: REFERENCE.exec(text)?.[1],
+    collection: COLLECTION.exec(text)?.[1],
+  };
+}
+
+/** The date that the most telling wording gives. Of several updates the last counts; other rivals leave it open. */
+export function decided_date({ datation }: Notice): DetectedDate | undefined {
+  const plausible = datation.filter(({ date }) => is_plausible(date));
+  const rivals = plausible.filter(({ kind }) => kind === plausible[0]?.kind);
+  const latest = rivals.toSorted((one, other) => one.date.localeCompare(other.date)).at(-1);
+  if (!latest) return undefined;
+  const { kind, ...found } = latest;
+  return kind === 'mise_a_jour' || rivals.every(({ date }) => date === found.date) ? found : undefined;
+}
+
+/** A real day, from 1800 to the end of next year. */
+export const is_plausible = (date: string) =>
+  is_real_day(date) &&
+  Number(date.slice(0, 4)) >= FIRST_YEAR &&
+  Number(date.slice(0, 4)) <= new Date().getFullYear() + 1;
+
+const is_real_day = (date: string) => new Date(`${date}T00:00Z`).toJSON()?.slice(0, 10) === date;
+
+function read_date(written: string): Omit<DetectedDate, 'excerpt'> | undefined {
+  const parts = normalised_text(written)
+    .replace(/^(?:1 ?er|premier)/, '1')
+    .split(' ');
+  const [year, month = '1', day = '1'] = /^\d{4}-/.test(written) ? parts : parts.toReversed();
+  const two_digits = (value: string | number) => String(value).padStart(2, '0');
+  const date = `${year}-${two_digits(MONTHS.indexOf(month) + 1 || month)}-${two_digits(day)}`;
+  const precision = parts.length === 3 ? 'jour' : parts.length === 2 ? 'mois' : 'annee';
+  return is_real_day(date) ? { date, precision } : undefined;
+}
+
+function opening_and_end(text: string): string {
+  const word_starts = (part: string) => Array.from(part.matchAll(/\S+/g), ({ index }) => index);
+  const opening = text.slice(0, HEAD_WORDS * WORD_CHARACTERS_MAX);
+  const head = opening.slice(0, word_starts(opening)[HEAD_WORDS]);
+  const rest = text.slice(Math.max(head.length, text.length - TAIL_WORDS * WORD_CHARACTERS_MAX));
+  const tail = rest.slice(word_starts(rest).at(-TAIL_WORDS));
+  return head.length + tail.length === text.length ? text : `${head}\n\n${tail}`;
+}
+
+const entries = <Key extends string>(table: Record<Key, RegExp>) => Object.entries(table) as [Key, RegExp][];

@@ -1,0 +1,94 @@
+import MarkdownIt from 'markdown-it';
+import { guessed_rank } from '../extract/typed-structure.ts';
+import { tidy } from './words.ts';
+
+/** One entry of `documents.structure_hn`. The offsets are those of the heading's own lines in the Markdown. */
+export type Heading = {
+  ord: number;
+  level: number;
+  title: string;
+  heading_path: string[];
+  has_body: boolean;
+  char_start: number;
+  char_end: number;
+};
+
+/** A line that is, or may be, a heading. `pattern` is the expression by which it was found. */
+export type Candidate = Pick<Heading, 'level' | 'title' | 'char_start' | 'char_end'> & {
+  pattern: string;
+  is_guessed: boolean;
+};
+
+const TITLE_MAX = 500;
+const LINE_MAX = 200;
+const BLOCKS = new MarkdownIt().disable('inline');
+const INLINE = new MarkdownIt();
+
+/** How headings are typed in a text without marks, from the largest division. */
+const TYPED_PATTERNS = [
+  /^(?:partie|livre|annexe)\s/i,
+  /^titre\s/i,
+  /^chapitre\s/i,
+  /^section\s/i,
+  /^(?:article|art\.)\s/i,
+  /^(?:[IVX]+|\d+)[.)°]?\s/,
+  /^(?:[A-H][.)]|\d+(?:\.\d+)+\.?)\s/,
+  /^\P{Ll}+$/u,
+];
+
+/** The Markdown headings of a text. With fewer than two of them, also the lines that are typed like headings. */
+export function find_candidates(markdown: string): Candidate[] {
+  const starts = [0, ...Array.from(markdown.matchAll(/\r\n?|\n/g), (end) => end.index + end[0].length)];
+  const offset = (line: number) => starts[line] ?? markdown.length;
+  const tokens = BLOCKS.parse(markdown, {});
+  const marked = tokens.flatMap(({ type, tag, map, level: depth }, index): Candidate[] => {
+    if (type !== 'heading_open' || depth > 0 || !map) return [];
+    const [level, title] = [Number(tag.slice(1)), rendered(tokens[index + 1]?.content ?? '')];
+    const place = { char_start: offset(map[0]), char_end: offset(map[1]) };
+    return title ? [{ level, title, ...place, pattern: `^#{${level}}\\s`, is_guessed: false }] : [];
+  });
+  if (marked.length >= 2) return marked;
+
+  const typed = tokens.flatMap(({ type, map }) => {
+    if (type !== 'paragraph_open' || !map) return [];
+    return Array.from({ length: map[1] - map[0] }, (_, index) => map[0] + index).flatMap((line) => {
+      const place = { char_start: offset(line), char_end: offset(line + 1) };
+      const heading = typed_heading(markdown.slice(place.char_start, place.char_end).trim());
+      return heading ? [{ ...heading, ...place }] : [];
+    });
+  });
+  const used = TYPED_PATTERNS.filter((pattern) => typed.some((heading) => heading.pattern === pattern));
+  const first_level = (marked[0]?.level ?? 0) + 1;
+  const guessed = typed.map(({ pattern, ...heading }) => ({
+    ...heading,
+    ...{ level: Math.min(first_level + used.indexOf(pattern), 6), pattern: pattern.source, is_guessed: true },
+  }));
+  return [...marked, ...guessed].sort((one, other) => one.char_start - other.char_start);
+}
+
+function typed_heading(line: string) {
+  if (line.length > LINE_MAX) return undefined;
+  const title = rendered(line.replace(/^(\d+)([.)])/, '$1\\$2'));
+  if (guessed_rank(title, /^\*\*.+\*\*$/.test(line)) === undefined) return undefined;
+  const pattern = TYPED_PATTERNS.find((candidate) => candidate.test(title));
+  return pattern && { title, pattern };
+}
+
+/** The text that a reader sees, by which a passage's heading is found again on screen. */
+function rendered(source: string): string {
+  if (!/[\\*_`~[<&]/.test(source)) return tidy(source, TITLE_MAX);
+  const children = INLINE.parseInline(source.replace(/(?<!\\)\[\^[\w-]+\]/g, ''), {})[0]?.children ?? [];
+  const texts = children.map(({ type, content }) => (type.endsWith('break') ? ' ' : type === 'image' ? '' : content));
+  return tidy(texts.join(''), TITLE_MAX);
+}
+
+export function build_outline(markdown: string, candidates: readonly Candidate[]): Heading[] {
+  const above: Candidate[] = [];
+  return candidates.map((candidate, ord) => {
+    const { level, title, char_start, char_end } = candidate;
+    while ((above.at(-1)?.level ?? 0) >= level) above.pop();
+    above.push(candidate);
+    const has_body = /\S/.test(markdown.slice(char_end, candidates[ord + 1]?.char_start));
+    return { ord, level, title, heading_path: above.map((heading) => heading.title), has_body, char_start, char_end };
+  });
+}

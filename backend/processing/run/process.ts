@@ -1,0 +1,64 @@
+import type { FirmTransaction } from '../../database/transaction.ts';
+import type { Backend } from '../../http/backend.ts';
+import type { Model } from '../../providers/model-access.ts';
+import type { ModelUse } from '../../providers/model-use.ts';
+import type { ProviderError } from '../../providers/provider-error.ts';
+import type { TaskContext } from '../queue.ts';
+import type { RunPlan } from '../runs.ts';
+import type { Heading } from './outline.ts';
+import type { Passage } from './passages.ts';
+
+/** How much of a text the analyses read. */
+export const WINDOW_CHARACTERS = 50_000;
+
+/** The document as it was when the run was taken up. */
+export type RunDocument = {
+  id: string;
+  title: string;
+  markdown: string;
+  text_hash: string | null;
+  page_starts: number[];
+  /** The stored outline, if it was made from this text. */
+  outline: Heading[] | null;
+  has_passages: boolean;
+};
+
+export type Vectors = { space: string; values: number[][] };
+
+export type Asked<T> = { ok: true; value: T; model: Model } | { ok: false; error: ProviderError };
+
+/** What a process is given. `document` and `memory` are how it hands its results to the following ones. */
+export type Run = {
+  backend: Backend;
+  plan: RunPlan;
+  document: RunDocument;
+  memory: { passages?: Passage[]; vectors?: Vectors };
+  /** Whether a model is set for this process. */
+  has_model: boolean;
+  /** A short transaction of this process. What earlier processes have found is saved first. */
+  transact: TaskContext['transact'];
+  /** Shows the process as running. To be called before anything slow. */
+  announce(): Promise<void>;
+  /** Calls the process's model. A failure that another try may mend is thrown, a final one is returned. */
+  ask<T>(source: ModelUse['source'], call: (model: Model, use: ModelUse) => Promise<T>): Promise<Asked<T>>;
+};
+
+export type Verdict = {
+  /** `success` unless given. */
+  status?: 'degraded' | 'failed';
+  reason_code?: string;
+  metrics?: Record<string, unknown>;
+};
+
+export type Outcome = Verdict & {
+  /** Writes the results, in the transaction that records the process as done. It may amend the verdict. */
+  // biome-ignore lint/suspicious/noConfusingVoidType: most savers return nothing
+  save?(tx: FirmTransaction): Promise<Verdict | void>;
+};
+
+/** Computes outside any transaction. Returns undefined when it has nothing to do, which leaves no run row. */
+export type Process = (run: Run) => Promise<Outcome | undefined>;
+
+export const model_failure = ({ reason_code }: ProviderError): Verdict => ({ status: 'failed', reason_code });
+
+export const model_metrics = ({ provider, model }: Model) => ({ provider, model });

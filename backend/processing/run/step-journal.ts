@@ -1,0 +1,48 @@
+import { randomUUID } from 'node:crypto';
+import type { FirmTransaction } from '../../database/transaction.ts';
+import { find_process } from '../run-plan.ts';
+import type { Outcome } from './process.ts';
+
+/** One process in one run. It has no outcome while it runs. */
+export type Step = { id: string; process_code: string; started_at: string; finished_at?: string; outcome?: Outcome };
+
+export const new_step = (process_code: string, id: string = randomUUID()): Step => ({
+  ...{ id, process_code },
+  started_at: new Date().toISOString(),
+});
+
+/** Their results live in memory until the last step saves them: a run that is taken up again repeats them. */
+const KEPT_IN_MEMORY = ['chunking', 'embeddings'];
+/** The reasons that tell of a model that is set up and has failed. They make the whole run `degraded`. */
+const MODEL_FAILURES = ['PROVIDER_ERROR', 'PROVIDER_QUOTA_EXHAUSTED', 'THEMES_RESUME_SORTIE_INVALIDE'];
+
+export const is_done = ({ outcome, process_code }: Step) =>
+  outcome !== undefined && !KEPT_IN_MEMORY.includes(process_code);
+export const failure_of = ({ outcome }: Step) => MODEL_FAILURES.find((reason) => reason === outcome?.reason_code);
+
+/** Saves the results of these steps, each under its own run id, then their run rows and the progress of the run. */
+export async function save_steps(tx: FirmTransaction, run_id: string, steps: readonly Step[]): Promise<void> {
+  const rows = [];
+  for (const { outcome, ...step } of steps) {
+    const amended = await outcome?.save?.({ ...tx, identity: { ...tx.identity, run_id: step.id } });
+    const { status = outcome ? 'success' : 'running', reason_code, metrics = {} } = { ...outcome, ...amended };
+    rows.push({ ...step, status, reason_code, metrics, version: find_process(step.process_code)?.current_version });
+  }
+  const done = steps.filter(is_done);
+  await tx.run(
+    `with run as (
+       update process_runs set plan = jsonb_set(plan, '{fait}', (plan -> 'fait') || $3::jsonb),
+         reason_code = coalesce(reason_code, $4)
+       where id = $1 returning *
+     )
+     insert into process_runs (id, company_id, parent_run_id, process_code, process_version, status, reason_code, metrics,
+       started_at, finished_at, record_table, row_id, record_label, canal, actor_id, credential, created_at)
+     select step.id, company_id, run.id, step.process_code, step.version, step.status, step.reason_code, step.metrics,
+       step.started_at, step.finished_at, record_table, row_id, record_label, canal, actor_id, credential, clock_timestamp()
+     from run, jsonb_to_recordset($2) as step (id uuid, process_code text, version text, status text, reason_code text,
+       metrics jsonb, started_at timestamptz, finished_at timestamptz)
+     on conflict (id) do update set status = excluded.status, reason_code = excluded.reason_code,
+       metrics = excluded.metrics, finished_at = excluded.finished_at`,
+    [run_id, rows, done.map(({ process_code }) => process_code), steps.map(failure_of).find(Boolean)],
+  );
+}

@@ -1,0 +1,42 @@
+import { normalised_text } from '../../database/normalised-text.ts';
+
+/** The words of a text without accents, case and plural endings, as the SQL function `mots` makes them. */
+export function plain_words(text: string): string[] {
+  const singular = normalised_text(text)
+    .replace(/\b(b|trav|vitr|cor|em|soupir|vant)aux\b/g, '$1ail')
+    .replace(/eaux\b/g, 'eau')
+    .replace(/(?<=\w\w)aux\b/g, 'al')
+    .replace(/(?<=\w\w\w)[sx]\b/g, '');
+  return singular ? singular.split(' ') : [];
+}
+
+/** Returns a function that counts how often a sequence of words occurs among these. */
+export function phrase_counter(words: readonly string[]): (phrase: readonly string[]) => number {
+  const places = new Map<string, number[]>();
+  for (const [place, word] of words.entries()) {
+    const known = places.get(word);
+    if (known) known.push(place);
+    else places.set(word, [place]);
+  }
+  return (phrase) =>
+    places.get(phrase[0] ?? '')?.filter((place) => phrase.every((word, index) => words[place + index] === word))
+      .length ?? 0;
+}
+
+/** Shorter excerpts would be found in any text. */
+const EXCERPT_MIN = 8;
+
+/** Returns a function that tells whether an excerpt stands in the text, whatever its case, accents and punctuation. */
+export function excerpt_checker(text: string): (excerpt: string) => boolean {
+  const known = normalised_text(text);
+  return (excerpt) => {
+    const wanted = normalised_text(excerpt);
+    return wanted.length >= EXCERPT_MIN && known.includes(wanted);
+  };
+}
+
+/** Cuts a text without splitting a surrogate pair, half of which the database would refuse. */
+export const cut = (text: string, length: number) => text.slice(0, length).replace(/[\uD800-\uDBFF]$/, '');
+
+/** A text from a model or an excerpt as it can be stored: on one line, bounded, without control characters. */
+export const tidy = (text: string, length: number) => cut(text.replace(/[\s\p{Cc}\p{Cs}]+/gu, ' ').trim(), length);

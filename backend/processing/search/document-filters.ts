@@ -1,0 +1,36 @@
+import type { SearchRequest } from '#contract/documents/search.ts';
+import type { FirmTransaction } from '../../database/transaction.ts';
+
+export type DocumentFilters = Pick<
+  SearchRequest,
+  'period_from' | 'period_to' | 'include_undated' | 'facet_categories' | 'facet_tags' | 'facet_themes'
+>;
+
+const has_label = (table: string, place: string) =>
+  `id in (select noeud_id from ${table} where recu_id is null and lower(libelle) in (${lowered(place)}))`;
+const lowered = (place: string) => `select lower(label) from unnest(${place}::text[]) as label`;
+
+/**
+ * The active documents that pass the filters, or null when nothing is filtered. A document needs one label of each
+ * facet. Documents without a date pass a period unless `include_undated` is false.
+ */
+export async function allowed_documents(tx: FirmTransaction, filters: DocumentFilters): Promise<string[] | null> {
+  const { period_from, period_to, include_undated, facet_categories, facet_tags, facet_themes } = filters;
+  const values: unknown[] = [];
+  const place = (value: unknown) => `$${values.push(value)}`;
+  const undated = include_undated !== false;
+  const conditions = [
+    period_from && `coalesce(document_date >= ${place(period_from)}, ${undated})`,
+    period_to && `coalesce(document_date <= ${place(period_to)}, ${undated})`,
+    facet_categories?.length && has_label('classement_categories', place(facet_categories)),
+    facet_tags?.length && has_label('classement_etiquettes', place(facet_tags)),
+    facet_themes?.length &&
+      `exists (select from unnest(themes) as theme where lower(theme) in (${lowered(place(facet_themes))}))`,
+  ].filter(Boolean);
+  if (conditions.length === 0) return null;
+  const { ids } = await tx.one<{ ids: string[] }>(
+    `select array(select id from documents where deleted_at is null and ${conditions.join(' and ')}) as ids`,
+    values,
+  );
+  return ids;
+}

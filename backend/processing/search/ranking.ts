@@ -1,0 +1,58 @@
+import { DUPLICATE_SOURCES_MAX, type SearchHit } from '#contract/documents/search.ts';
+
+/** The usual constant of reciprocal rank fusion. */
+const FUSION_K = 60;
+
+/** `score` goes from 0 to 1. */
+export type ScoredPassage = Omit<SearchHit, 'rrf_score' | 'reranked' | 'doublons'>;
+
+/** One list out of several, each best first: a passage gains from each list by its rank there. */
+export function fuse(lists: ScoredPassage[][]): SearchHit[] {
+  const hits = new Map<string, SearchHit>();
+  for (const list of lists) {
+    for (const [index, passage] of list.entries()) {
+      const known = hits.get(passage.chunk_id);
+      const score = Math.max(passage.score, known?.score ?? 0);
+      const rrf_score = (known?.rrf_score ?? 0) + 1 / (FUSION_K + index + 1);
+      hits.set(passage.chunk_id, { ...passage, score, rrf_score });
+    }
+  }
+  return [...hits.values()].sort((one, other) => other.rrf_score - one.rrf_score);
+}
+
+/** Of passages with the same text, the first stays and lists the others under `doublons`. */
+export function fold_duplicates(hits: SearchHit[]): SearchHit[] {
+  const groups = new Map<string, { first: SearchHit; copies: SearchHit[] }>();
+  for (const hit of hits) {
+    const text = hit.content.trim();
+    const group = groups.get(text);
+    if (group) group.copies.push(hit);
+    else groups.set(text, { first: hit, copies: [] });
+  }
+  return [...groups.values()].map(({ first, copies }) => {
+    if (copies.length === 0) return first;
+    const sources = copies.slice(0, DUPLICATE_SOURCES_MAX).map(duplicate_source);
+    return { ...first, doublons: { sources, liste_complete: sources.length === copies.length } };
+  });
+}
+
+function duplicate_source({ chunk_id, document_id, title, index_chunk, rrf_score }: SearchHit) {
+  return { chunk_id, document_id, title, index_chunk, rrf_score };
+}
+
+/** The first `per_document` passages of each document, in their order. */
+export function within_share<T extends { document_id: string }>(passages: T[], per_document: number): T[] {
+  const counts = new Map<string, number>();
+  return passages.filter(({ document_id }) => {
+    const count = (counts.get(document_id) ?? 0) + 1;
+    counts.set(document_id, count);
+    return count <= per_document;
+  });
+}
+
+/** The best `limit` hits. A document gets more than its share only where the others leave room. */
+export function page_of(hits: SearchHit[], limit: number, per_document: number): SearchHit[] {
+  const by_priority = new Set([...within_share(hits, per_document), ...hits]);
+  const chosen = new Set([...by_priority].slice(0, limit));
+  return hits.filter((hit) => chosen.has(hit));
+}
