@@ -1,16 +1,22 @@
 import { readdirSync, readFileSync } from 'node:fs';
+import { basename } from 'node:path';
 import tailwindcss from '@tailwindcss/vite';
 import react from '@vitejs/plugin-react';
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
+import { backend_for_components } from './e2e/component/backend-plugin.ts';
+import metadata from './package.json' with { type: 'json' };
 import { find_chromium } from './scripts/chromium.mjs';
 
+/** Where the page's clients send their calls in Node; `act_as_page` leads them to a test's back end. */
+const API_IN_NODE = 'https://api.test';
+
 // A function, because each project empties the object that it is given.
-const build_settings = () => ({
-  __API_ORIGIN__: JSON.stringify(''),
+const build_settings = (api_origin = '') => ({
+  __API_ORIGIN__: JSON.stringify(api_origin),
   __PUBLIC_KEY__: JSON.stringify('zelu-local'),
   __MCP_ADDRESS__: JSON.stringify(''),
-  __APP_VERSION__: JSON.stringify('0.1.0'),
+  __APP_VERSION__: JSON.stringify(metadata.version),
 });
 
 /** Those that the page's sources import. */
@@ -25,22 +31,51 @@ function page_libraries(): string[] {
   return [...new Set(names)].sort();
 }
 
+/**
+ * The tests in Node that open a database: they import `e2e/test-data.ts`, directly or through other helpers of `e2e/`.
+ * They run on both engines, so that no SQL newer than the server's creeps in.
+ */
+function database_tests(): string[] {
+  const files_in = (folder: string) =>
+    readdirSync(folder, { recursive: true, encoding: 'utf8' }).map((name) => `${folder}/${name.replaceAll('\\', '/')}`);
+  const imports = (path: string, helper: string) => readFileSync(path, 'utf8').includes(`/${basename(helper)}'`);
+
+  const all_helpers = files_in('e2e').filter((path) => /(?<!\.test)\.ts$/.test(path));
+  const helpers = new Set(['e2e/test-data.ts']);
+  for (const helper of helpers) for (const path of all_helpers) if (imports(path, helper)) helpers.add(path);
+  return ['backend', 'renderer']
+    .flatMap(files_in)
+    .filter((path) => path.endsWith('.test.ts') && [...helpers].some((helper) => imports(path, helper)));
+}
+
 export default defineConfig({
   test: {
     projects: [
       {
-        define: build_settings(),
+        define: build_settings(API_IN_NODE),
         test: {
           name: 'node',
+          setupFiles: ['./e2e/page-test-setup.ts'],
           sequence: { groupOrder: 0 },
           include: ['**/*.test.ts'],
-          exclude: ['**/node_modules/**', 'dist/**', 'e2e/journeys/**'],
+          exclude: ['**/node_modules/**', 'dist/**', 'e2e/journeys/**', '**/*.postgres.test.ts'],
           pool: 'threads',
           globalSetup: './e2e/database-template.ts',
         },
       },
       {
-        plugins: [react(), tailwindcss()],
+        define: build_settings(API_IN_NODE),
+        test: {
+          name: 'postgres',
+          setupFiles: ['./e2e/page-test-setup.ts'],
+          sequence: { groupOrder: 0 },
+          include: [...database_tests(), 'backend/**/*.postgres.test.ts'],
+          pool: 'threads',
+          globalSetup: './e2e/postgres-setup.ts',
+        },
+      },
+      {
+        plugins: [react(), tailwindcss(), backend_for_components()],
         define: build_settings(),
         // A library found late would make the browser load the page again in the middle of a test.
         optimizeDeps: { include: page_libraries() },
@@ -48,7 +83,10 @@ export default defineConfig({
           name: 'browser',
           // One project after the other: they would only take the processor from each other.
           sequence: { groupOrder: 1 },
-          include: ['renderer/**/*.test.tsx'],
+          include: ['renderer/**/*.test.tsx', 'e2e/component/*.test.tsx'],
+          // The first test that needs the back end waits for it to start.
+          testTimeout: 60_000,
+          hookTimeout: 60_000,
           setupFiles: ['./scripts/browser-test-setup.ts'],
           // A second is too short on a machine that runs everything at once.
           expect: { poll: { timeout: 5000 } },

@@ -33,7 +33,7 @@ function connect(): void {
 
   publish_bridge({
     send: (channel, values) => {
-      call({ kind: 'message', channel, values });
+      void call({ kind: 'message', channel, values });
     },
     request: (channel, values) =>
       new Promise((resolve, reject) => {
@@ -59,7 +59,7 @@ function connect(): void {
 /** Keeps the page in its window: what would leave it or open another one is told to the main process instead. */
 function keep_page(): void {
   const leave = (address: string) => {
-    call({ kind: 'leaving', address });
+    void call({ kind: 'leaving', address });
   };
 
   window.navigation.addEventListener('navigate', (event) => {

@@ -1,10 +1,8 @@
-import { constants, cpSync, mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { vi } from 'vitest';
-import { open_backend, type RunningBackend } from '#backend/open-backend.ts';
+import { type BackendOptions, open_backend, type RunningBackend } from '#backend/open-backend.ts';
+import { API_ORIGIN } from '#renderer/app/backend/build-settings.ts';
 import { at_the_end } from './at-the-end.ts';
-import { make_data_template } from './database-template.ts';
+import { make_test_data } from './test-data.ts';
 
 export { join_firm, last_letter, make_client, open_firm, PASSWORD } from './firms.ts';
 
@@ -13,20 +11,19 @@ vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
 
 export type TestBackend = RunningBackend & { data_folder: string };
 
-/** A back end of its own for one test file, on a copy of the prepared database; it ends with the file. */
-export async function open_test_backend(): Promise<TestBackend> {
-  const data_folder = mkdtempSync(join(tmpdir(), 'zelu-test-'));
-  cpSync(await make_data_template(), data_folder, { recursive: true, mode: constants.COPYFILE_FICLONE });
-  const backend = await open_backend({ data_folder, port: 0, durable: false });
-  at_the_end(async () => {
-    await backend.close();
-    rmSync(data_folder, { recursive: true, force: true });
-  });
-  return { ...backend, data_folder };
+/**
+ * A back end of its own for one test file, on a copy of the prepared database; it ends with the file. A test file that
+ * calls this runs twice: on the embedded engine, and in the "postgres" project on a server.
+ */
+export async function open_test_backend(options: Partial<BackendOptions> = {}): Promise<TestBackend> {
+  const data = await make_test_data();
+  const backend = await open_backend({ ...data, port: 0, durable: false, ...options });
+  at_the_end(() => backend.close());
+  return { ...backend, data_folder: data.data_folder };
 }
 
-/** Lets a test use the page's own clients in Node, against this back end. Import them after it. */
+/** Sends the calls of the page's own clients, which tests in Node address to `API_ORIGIN`, to this back end. */
 export function act_as_page(origin: string): void {
-  vi.stubGlobal('location', { origin });
-  vi.stubGlobal('WebSocket', class {});
+  const send = globalThis.fetch;
+  globalThis.fetch = (input, init) => send(typeof input === 'string' ? input.replace(API_ORIGIN, origin) : input, init);
 }

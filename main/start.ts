@@ -32,7 +32,7 @@ export async function initialiser_application(host: DesktopHost): Promise<void> 
   register_notifications(host);
   register_search_console(host);
   await createWindow(host);
-  demarrer_mises_a_jour(host);
+  void demarrer_mises_a_jour(host);
   host.app.on_activate(() => {
     if (host.windows.all().length > 0) return;
     createWindow(host).catch((error) => console.error('Échec de l’ouverture d’une fenêtre :', error));

@@ -14,7 +14,7 @@ export async function createWindow(host: DesktopHost): Promise<void> {
   window.on_maximize_changed((maximized) => window.send('window:maximize-changed', maximized));
   window.on_leaving((address) => open_in_browser(host, address));
 
-  load_page(host, window);
+  void load_page(host, window);
 }
 
 async function load_page(host: DesktopHost, window: HostWindow): Promise<void> {
@@ -27,8 +27,11 @@ async function load_page(host: DesktopHost, window: HostWindow): Promise<void> {
   }
 }
 
-/** Only secure addresses leave the application; everything else a page asks for is dropped. */
+/** The page on which a back end on this machine shows the e-mails that it keeps. */
+const LOCAL_MAILBOX = /^http:\/\/127\.0\.0\.1:\d+\/courrier$/;
+
+/** Only secure addresses and the mail box leave the application; everything else a page asks for is dropped. */
 function open_in_browser(host: DesktopHost, address: string): void {
-  if (!address.startsWith('https://')) return;
+  if (!address.startsWith('https://') && !LOCAL_MAILBOX.test(address)) return;
   host.open_external(address).catch((error) => console.error('Échec de l’ouverture du navigateur :', error));
 }

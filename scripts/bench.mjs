@@ -1,13 +1,12 @@
 // `npm run bench`: measures the built application on this machine and prints a line for each subject.
-import { build_page } from './build-page.mjs';
+// `npm run bench -- <word>` runs only the files of e2e/bench whose name contains the word.
 import { install_packages, main, require_chromium, require_node, run } from './setup.mjs';
 
 await main(async () => {
   require_node();
   await install_packages();
   await require_chromium();
-  await build_page();
   const loader = process.features.typescript ? [] : ['--import', 'tsx'];
-  const { code } = await run('node', [...loader, 'e2e/bench/run.ts'], { visible: true });
+  const { code } = await run('node', [...loader, 'e2e/bench/run.ts', ...process.argv.slice(2)], { visible: true });
   return code;
 });

@@ -1,4 +1,4 @@
-// Formatting, lint and types, all at once. Prints only what is wrong.
+// Formatting, lint, types and class names, all at once. Prints only what is wrong.
 import { spawn } from 'node:child_process';
 import { fileURLToPath } from 'node:url';
 
@@ -8,6 +8,7 @@ const CHECKS = [
   ['tsc', '-p', 'tsconfig.json'],
   ['tsc', '-p', 'tsconfig.node.json'],
   ['tsc', '-p', 'tsconfig.page.json'],
+  ['tsx', 'scripts/class-names.ts'],
 ];
 
 const results = await Promise.all(CHECKS.map(run));

@@ -14,6 +14,8 @@ type Room = {
   only_modules?: string[];
   packages?: string[];
   may_import?: string[];
+  /** Tooling that runs inside a browser may import any layer of the page. */
+  may_import_page?: boolean;
 };
 
 const ROOT = dirname(dirname(fileURLToPath(import.meta.url)));
@@ -56,6 +58,7 @@ function fault_of(path: string, imported: string): string | undefined {
   if (to === from) {
     return rank_inside(to, target) > rank_inside(from, path) ? `imports the later folder of ${target}` : undefined;
   }
+  if (from.may_import_page && PAGE.includes(to)) return undefined;
   if (from.may_import) return from.may_import.includes(to.room) ? undefined : `may not import ${target}`;
   if (PAGE.indexOf(to) === -1 || PAGE.indexOf(to) > PAGE.indexOf(from)) return `imports the later room of ${target}`;
   const is_other_module = from.only_modules && to.room.startsWith('renderer/modules/');
@@ -79,6 +82,7 @@ test.each([
   ['renderer/core/views/table/table-view.tsx', '../host/view-widget.tsx', 'imports the later folder'],
   ['renderer/app/backend/client.ts', '#renderer/ui/button.tsx', 'may not import'],
   ['contract/kit/text.ts', 'react', 'may not import the package'],
+  ['renderer/app/root/routes.tsx', '#e2e/component/test-firm.ts', 'imports the later room'],
   ['main/start.ts', '#renderer/i18n/locale.ts', 'may not import'],
   ['renderer/showcase/pages/chips-page.tsx', '../gallery.tsx', undefined],
   ['renderer/manifest/runtime/module-flags.ts', '#renderer/app/clients/team.ts', undefined],

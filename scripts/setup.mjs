@@ -35,6 +35,13 @@ export function require_node() {
     throw new PlainError(`zelu demande Node 20 ou plus récent ; cette machine a ${process.version}.`);
 }
 
+export function read_port(default_port) {
+  const text = process.env.ZELU_PORT || default_port;
+  const port = Number(text);
+  if (Number.isInteger(port) && port > 0 && port < 65536) return port;
+  throw new PlainError(`ZELU_PORT doit être un numéro de port ; « ${text} » n’en est pas un.`);
+}
+
 /** Installs the packages of the lock file, unless they already are. */
 export async function install_packages() {
   const stamp = join(ROOT, 'node_modules', '.installed-lock');

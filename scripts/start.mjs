@@ -6,7 +6,7 @@ import { join } from 'node:path';
 import { build_page } from './build-page.mjs';
 import { find_chromium } from './chromium.mjs';
 import { find_electron } from './electron.mjs';
-import { install_packages, main, PlainError, ROOT, require_node } from './setup.mjs';
+import { install_packages, main, ROOT, read_port, require_node } from './setup.mjs';
 
 const CLOSING_LIMIT_MS = 10_000;
 const children = new Set();
@@ -33,7 +33,7 @@ await main(async () => {
 
 /** Resolves to the exit code when the window is closed, or the back end ends. */
 async function run_application() {
-  const port = read_port();
+  const port = read_port(54321);
   const data_folder = process.env.ZELU_DATA || default_data_folder();
   const environment = { ...process.env, ZELU_DATA: data_folder, ZELU_PORT: String(port) };
   const [{ back_end, origin }] = await Promise.all([start_back_end(environment), build_page()]);
@@ -48,13 +48,6 @@ async function run_application() {
   }
   console.log(`zelu est prêt : ouvrez ${page_url} dans un navigateur. Ctrl+C l’arrête.`);
   return await ended(back_end);
-}
-
-function read_port() {
-  const text = process.env.ZELU_PORT || '54321';
-  const port = Number(text);
-  if (Number.isInteger(port) && port > 0 && port < 65536) return port;
-  throw new PlainError(`ZELU_PORT doit être un numéro de port ; « ${text} » n’en est pas un.`);
 }
 
 /** Outside the source folder, so that a new copy of the sources finds the firm's data again. */

@@ -241,7 +241,7 @@ test('a notification carries its document back when it is clicked', async () => 
   expect(seen).toEqual({ shown: { title: 200, body: 'Terminé' }, payload: { document_id: 'd-1' } });
 });
 
-test('the page stays in its window, and only secure addresses reach the browser', async () => {
+test('the page stays in its window, and only secure addresses and the mail box reach the browser', async () => {
   const page = await loaded_page(0);
   await page.run((own) => {
     const follow = (address: string, target = '') => {
@@ -253,11 +253,16 @@ test('the page stays in its window, and only secure addresses reach the browser'
     follow('https://exemple.fr/onglet', '_blank');
     window.open('https://exemple.fr/fenetre');
     window.open('http://exemple.fr/clair', '_blank');
+    follow('http://127.0.0.1:54321/courrier', '_blank');
+    follow('http://127.0.0.1:54321/autre', '_blank');
     follow('mailto:greffe@exemple.fr');
     location.href = `${own}/foreign`;
   }, origin);
-  await vi.waitFor(() => expect(opened_addresses()).toHaveLength(3), PATIENCE_MS);
-  expect(opened_addresses().sort()).toEqual(['fenetre', 'lien', 'onglet'].map((name) => `https://exemple.fr/${name}`));
+  await vi.waitFor(() => expect(opened_addresses()).toHaveLength(4), PATIENCE_MS);
+  expect(opened_addresses().sort()).toEqual([
+    'http://127.0.0.1:54321/courrier',
+    ...['fenetre', 'lien', 'onglet'].map((name) => `https://exemple.fr/${name}`),
+  ]);
   expect(await page.run(() => location.pathname)).toBe('/app/');
   expect(pages.size).toBe(1);
 });

@@ -33,7 +33,11 @@ test.each([
     if (!window) await page.goto(`${backend.origin}/app/`);
 
     await sign_up(page, FIRM, first);
-    await page.getByLabel('Code reçu par e-mail').fill(await code_in_mailbox(first.email));
+    const mailbox = await page.getByRole('link', { name: 'Ouvrir le courrier' }).getAttribute('href');
+    // A stranger signs up with the same address before the code is typed.
+    const intruder = { email: first.email, password: 'Intrus-de-2026', options: { data: { firm_name: 'Intrus' } } };
+    await make_client(backend.origin).auth.signUp(intruder);
+    await page.getByLabel('Code reçu par e-mail').fill(await code_in_mailbox(mailbox ?? '', first.email));
     await page.getByRole('button', { name: 'Valider le code' }).click();
     await see_firm(page, FIRM);
     await page.reload();
@@ -47,7 +51,7 @@ test.each([
 
     await page.goto(last_letter(backend, email).link ?? '');
     await see(page.getByRole('heading', { name: `Rejoindre « ${FIRM} »` })).toBeVisible();
-    await see(page.getByText('en tant que membre')).toBeVisible();
+    await see(page.locator('[data-slot="accept-invite"]')).toContainText('en tant que membre');
     await page.getByLabel('Mot de passe').first().fill(PAUL_PASSWORD);
     await page.getByLabel('Confirmer le mot de passe').fill(PAUL_PASSWORD);
     await page.getByRole('button', { name: 'Définir le mot de passe et continuer' }).click();
@@ -78,9 +82,9 @@ async function declared_platforms(email: string): Promise<string[]> {
 }
 
 /** As a person finds it: in the newest letter of the mail box. */
-async function code_in_mailbox(email: string): Promise<string> {
+async function code_in_mailbox(mailbox: string, email: string): Promise<string> {
   const page = await (await open_browser()).newPage();
-  await page.goto(`${backend.origin}/courrier`);
+  await page.goto(mailbox);
   await see(page.getByText(email).first()).toBeVisible();
   return (await page.locator('body').innerText()).match(/\b\d{6}\b/)?.[0] ?? '';
 }
@@ -104,7 +108,7 @@ test('an invitation followed in one window changes the user of the other, and co
   const [first, second] = [await context.newPage(), await context.newPage()];
   await first.goto(`${backend.origin}/app/`);
   await sign_in(first, { email: admin, password: PASSWORD });
-  const screen_of_admin = await first.waitForSelector('[data-slot="signed-in-frame"]');
+  const screen_of_admin = await first.waitForSelector('[data-slot="app-shell"]');
 
   await second.goto(last_letter(backend, guest).link ?? '');
   await see(second.getByRole('heading', { name: 'Rejoindre « Cabinet Keller »' })).toBeVisible();
@@ -118,6 +122,27 @@ test('an invitation followed in one window changes the user of the other, and co
 
   await second.goto(`${backend.origin}/auth/v1/verify?type=invite&token=inconnu`);
   await see(second.locator('[data-slot="refused-link"]')).toContainText('Ce lien a expiré');
+});
+
+test('a link with a stranger’s session moves nobody into another firm without a word', async () => {
+  await open_firm(backend, 'Cabinet Fidèle', 'm.fidele@cabinet-fidele.fr');
+  const stranger = await open_firm(backend, 'Cabinet Piège', 'x@piege.fr');
+  const { access_token = '', refresh_token = '' } = (await stranger.auth.getSession()).data.session ?? {};
+  const tokens = new URLSearchParams({ access_token, refresh_token, expires_in: '3600', token_type: 'bearer' });
+  const context = await open_browser();
+  const open = async (end: string) => {
+    const page = await context.newPage();
+    await page.goto(`${backend.origin}/app/${end}`);
+    return page;
+  };
+  const first = await open('');
+  await sign_in(first, { email: 'm.fidele@cabinet-fidele.fr', password: PASSWORD });
+  await see_firm(first, 'Cabinet Fidèle');
+
+  for (const end of [`#${tokens}`, `?${tokens}`]) await see_firm(await open(end), 'Cabinet Fidèle');
+  // Posing as an invitation, with a token that is replaced at once.
+  const posing = await open(`#${tokens}&type=invite&expires_at=1`);
+  await see(posing.getByRole('heading', { name: 'Rejoindre « Cabinet Piège »' })).toBeVisible();
 });
 
 test('without its server the page says so, and goes on by itself when it is back', async () => {

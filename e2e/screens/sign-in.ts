@@ -19,11 +19,15 @@ export async function sign_in(page: Page, { email, password }: Person): Promise<
 }
 
 export async function sign_out(page: Page): Promise<void> {
-  await page.getByRole('button', { name: 'Se déconnecter' }).click();
+  await page.locator('[data-slot="user-button"]').click();
+  await page.getByRole('menuitem', { name: 'Se déconnecter' }).click();
   await see(page.getByRole('button', { name: 'Se connecter' })).toBeVisible();
 }
 
-/** The address of a signed-in page's firm, in its title bar. */
+/** A signed-in page names its firm in the account menu. */
 export async function see_firm(page: Page, firm: string): Promise<void> {
-  await see(page.locator('[data-slot="firm-name"]')).toHaveText(firm);
+  await page.locator('[data-slot="user-button"]').click();
+  await see(page.locator('[data-slot="user-tenant"]')).toHaveText(firm);
+  await page.keyboard.press('Escape');
+  await see(page.getByRole('menu')).toBeHidden();
 }

@@ -13,7 +13,7 @@ export async function installer_sous_linux(service: UpdateService): Promise<void
   const fail = (motif: InstallFailureReason, detail: string) => {
     service.installation_lancee = false;
     service.etat_installation = null;
-    journaliser('error', `installation Linux échouée (${motif}) : ${detail}`, JOURNAL_MAX);
+    void journaliser('error', `installation Linux échouée (${motif}) : ${detail}`, JOURNAL_MAX);
     diffuser_etat(service, { etat: 'echec', motif });
   };
 
@@ -28,7 +28,7 @@ export async function installer_sous_linux(service: UpdateService): Promise<void
 
   service.etat_installation = { etat: 'installation' };
   diffuser_etat(service, service.etat_installation);
-  journaliser('info', 'installation Linux préparée ; premier contrôle du paquet');
+  void journaliser('info', 'installation Linux préparée ; premier contrôle du paquet');
   const [option, script, telecharge, empreinte, nom_gestionnaire] = commande.arguments;
   const paquet = await preparer_paquet_linux(telecharge, empreinte, host.app.folders.temporary).catch((error) => {
     fail('echec', message_of(error));

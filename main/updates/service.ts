@@ -74,7 +74,7 @@ async function verifier({ annonce, host, journaliser }: UpdateService): Promise<
 function handle_error(service: UpdateService, error: unknown): void {
   // Unless the system's package manager is at work, the user may ask for the installation again.
   if (!service.etat_installation) service.installation_lancee = false;
-  service.journaliser('error', error);
+  void service.journaliser('error', error);
 }
 
 function handle_download(service: UpdateService, update: DownloadedUpdate): void {
@@ -87,7 +87,7 @@ function handle_download(service: UpdateService, update: DownloadedUpdate): void
   service.empreinte_attendue = typeof file === 'string' ? empreinte_paquet_linux(files, file) : null;
   service.annonce = { version, notes: notes_annoncables(release_notes) };
   const moment = installation_a_la_fermeture(systeme.plateforme) ? 'au clic ou à la fermeture' : 'au clic';
-  journaliser('info', `version ${update.version} prête, annoncée dans l'application (installation ${moment})`);
+  void journaliser('info', `version ${update.version} prête, annoncée dans l'application (installation ${moment})`);
   for (const fenetre of host.windows.all()) annoncer(service, fenetre);
 }
 

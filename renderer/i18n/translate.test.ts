@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { get_locale, locale_fallback_chain, normalise_locale, set_locale, subscribe_locale } from './locale.ts';
-import { describe_message, fill_placeholders, format_message, translate } from './translate.ts';
+import { declared_key, describe_message, fill_placeholders, format_message, translate } from './translate.ts';
 
 const PENDING = 'approvals.queue.pending_count';
 
@@ -36,12 +36,21 @@ test('in English zero takes the plural', () => {
 test('a missing text shows its key, a missing count or parameter its placeholder, and both are reported', () => {
   const report = vi.fn();
   for (const key of ['', 'core.editor', 'core.editor.', 'no.such.key', 'core.constructor.name']) {
-    expect(format_message(describe_message(key), 'fr', report)).toBe(key);
+    expect(format_message(describe_message(declared_key(key)), 'fr', report)).toBe(key);
   }
   expect(format_message(describe_message(PENDING), 'fr', report)).toBe('Approbations : {count} éléments à décider');
   expect(report.mock.calls.at(-1)).toEqual([`${PENDING} : count manquant`]);
   expect(report).toHaveBeenCalledTimes(6);
   expect(fill_placeholders('{a} {b} {c} {D}', { a: '{c}', b: '' })).toBe('{c}  {c} {D}');
+});
+
+test('only the key of a text compiles', () => {
+  // @ts-expect-error A mistyped key.
+  expect(translate('classification.tags.lable')).toBe('classification.tags.lable');
+  // @ts-expect-error A group of texts.
+  expect(translate('classification.tags')).toBe('classification.tags');
+  // @ts-expect-error One form of a plural text.
+  describe_message('approvals.queue.pending_count.one');
 });
 
 test('changing the language tells every subscriber once', () => {

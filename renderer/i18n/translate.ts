@@ -2,11 +2,25 @@ import { CATALOG_EN } from './en/index.ts';
 import { CATALOG_FR } from './fr/index.ts';
 import { get_locale, type Locale, locale_fallback_chain } from './locale.ts';
 
+/** The dotted paths of a catalog's texts. A text with plural forms has one key. */
+type KeysOf<Tree> = {
+  [Name in keyof Tree & (string | number)]: Tree[Name] extends string
+    ? `${Name}`
+    : keyof Tree[Name] extends PluralCategory
+      ? Tree[Name] extends PluralEntry
+        ? `${Name}`
+        : never
+      : `${Name}.${KeysOf<Tree[Name]>}`;
+}[keyof Tree & (string | number)];
+
+/** The key of a text. Write keys whole, never assembled, so that a search finds them. */
+export type TextKey = KeysOf<typeof CATALOG_FR>;
+
 /** `count` also selects the form of a plural text. */
 export type MessageParameters = { readonly [name: string]: unknown };
 
 /** A message to be shown later, in the language of that moment. */
-export type MessageDescriptor = { readonly cle: string; readonly parametres?: MessageParameters };
+export type MessageDescriptor = { readonly cle: TextKey; readonly parametres?: MessageParameters };
 
 export const PLURAL_CATEGORIES = ['zero', 'one', 'two', 'few', 'many', 'other'] as const;
 type PluralCategory = (typeof PLURAL_CATEGORIES)[number];
@@ -21,12 +35,12 @@ const PLACEHOLDER = /\{([a-z][a-z0-9_]*)\}/g;
 const PLURAL_RULES = { en: new Intl.PluralRules('en'), fr: new Intl.PluralRules('fr') };
 const number_formats = new Map<string, Intl.NumberFormat>();
 
-export function describe_message(cle: string, parametres?: MessageParameters): MessageDescriptor {
+export function describe_message(cle: TextKey, parametres?: MessageParameters): MessageDescriptor {
   return { cle, parametres };
 }
 
 /** The text of a key in the language current at the time of the call. */
-export function translate(key: string, parameters?: MessageParameters): string {
+export function translate(key: TextKey, parameters?: MessageParameters): string {
   return format_message(describe_message(key, parameters), get_locale());
 }
 
@@ -71,6 +85,19 @@ export function lookup_message(message: MessageDescriptor, locale: string, repor
   }
   report_missing?.(message.cle);
   return message.cle;
+}
+
+/** Whether a key that arrives as data (from the back end or a stored value) names a text. */
+export function is_text_key(key: string): key is TextKey {
+  return lookup_entry(key, 'fr') !== undefined;
+}
+
+/**
+ * A key that a declaration of the manifest carries. The manifest sits below the catalogs and can't use their type, so
+ * its own test checks that each of its keys has a text.
+ */
+export function declared_key(key: string): TextKey {
+  return key as TextKey;
 }
 
 export function lookup_entry(key: string, locale: Locale): string | PluralEntry | undefined {

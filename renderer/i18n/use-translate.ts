@@ -1,8 +1,14 @@
 import { useCallback, useSyncExternalStore } from 'react';
 import { get_locale, subscribe_locale } from './locale.ts';
-import { describe_message, format_message, type MessageDescriptor, type MessageParameters } from './translate.ts';
+import {
+  describe_message,
+  format_message,
+  type MessageDescriptor,
+  type MessageParameters,
+  type TextKey,
+} from './translate.ts';
 
-export type Translate = (key: string, parameters?: MessageParameters) => string;
+export type Translate = (key: TextKey, parameters?: MessageParameters) => string;
 
 /** The current language; the component renders again when it changes. */
 export function useLocale(): string {

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import { FIRM_PROFILE_FIELDS } from '#contract/firm/firm-profile.ts';
-import { lookup_message } from '#renderer/i18n/translate.ts';
+import { is_text_key } from '#renderer/i18n/translate.ts';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
+import { universal_classification_code } from './classification-lookups.ts';
 import { primary_modules_without_tables, ui_action_capabilities } from './declared-modules.ts';
 import {
   deduplicatable_nature_codes,
@@ -18,7 +19,6 @@ import { PROCESS_REGISTRY } from './registries/processes.ts';
 import { VERB_REGISTRY } from './registries/verbs/verb-registry.ts';
 import { is_renderable_widget_kind, resolveSlot, slot_placements } from './slots.ts';
 import { sql_table_by_regime } from './table-lookups.ts';
-import { universal_classification_code } from './types/classification-kinds.ts';
 import { CAPABILITY_SETTINGS_PAGES } from './types/module-constants.ts';
 import type { ModuleManifestEntry } from './types/module-entry.ts';
 import type { DeclaredLayoutItem } from './types/table.ts';
@@ -424,10 +424,7 @@ test.each<[rule: string, breaches: () => readonly unknown[]]>([
   ],
   [
     'a label has a text',
-    () =>
-      message_keys(MODULE_MANIFEST).filter(
-        (key) => !KEYS_WITHOUT_TEXT.includes(key) && lookup_message({ cle: key }, 'fr') === key,
-      ),
+    () => message_keys(MODULE_MANIFEST).filter((key) => !KEYS_WITHOUT_TEXT.includes(key) && !is_text_key(key)),
   ],
 ])('%s', (_, breaches) => {
   expect(breaches()).toEqual([]);

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { render } from 'vitest-browser-react';
 import { Badge, type BadgeProps } from './badge.tsx';
+import { Tag } from './tag.tsx';
 
 async function draw(properties: BadgeProps) {
   const { container } = await render(<Badge {...properties}>Traité</Badge>);
@@ -46,4 +47,17 @@ test.each([
     </div>,
   );
   expect(getByText('Traité').element().getBoundingClientRect().height).toBe(height);
+});
+
+test.each([false, true])('a long tag ends in an ellipsis inside its container (button: %s)', async (is_button) => {
+  const screen = await render(
+    <div style={{ width: 120 }}>
+      <Tag onActivate={is_button ? () => {} : undefined} onRemove={() => {}}>
+        Société civile immobilière des Grands Chênes
+      </Tag>
+    </div>,
+  );
+  expect(screen.container.querySelector('[data-slot="tag"]')?.getBoundingClientRect().width).toBe(120);
+  const label = screen.getByText('Société civile').element();
+  expect([getComputedStyle(label).textOverflow, label.scrollWidth > label.clientWidth]).toEqual(['ellipsis', true]);
 });

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { expect, test, vi } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { ContextMenu } from './context-menu.tsx';
 import { DropdownMenu } from './dropdown-menu.tsx';
@@ -159,4 +159,42 @@ test('a right click opens the menu of an area at the pointer', async () => {
   expect(Math.abs(box.top - area.top - 50)).toBeLessThan(5);
   await screen.getByRole('menuitem', { name: 'Copier' }).click();
   expect(on_copy).toHaveBeenCalledTimes(1);
+});
+
+function MatterMenu({ onSelect }: { onSelect: (name: string) => void }) {
+  const [query, set_query] = useState('');
+  const names = Array.from({ length: 60 }, (_, index) => `Dossier ${index}`).filter((name) => name.includes(query));
+  return (
+    <DropdownMenu.Root defaultOpen>
+      <DropdownMenu.Trigger>Menu</DropdownMenu.Trigger>
+      <DropdownMenu.Content>
+        <DropdownMenu.Header>Dossiers du cabinet</DropdownMenu.Header>
+        <DropdownMenu.Search value={query} onValueChange={set_query} label="Chercher" />
+        {names.map((name) => (
+          <DropdownMenu.Item key={name} disabled={name === 'Dossier 4'} onSelect={() => onSelect(name)}>
+            {name}
+          </DropdownMenu.Item>
+        ))}
+      </DropdownMenu.Content>
+    </DropdownMenu.Root>
+  );
+}
+
+test('the header stays above the search field while the menu scrolls', async () => {
+  await render(<MatterMenu onSelect={() => {}} />);
+  await expect.element(page.getByRole('textbox')).toHaveFocus();
+  const edges = (slot: string) => document.querySelector(`[data-slot="${slot}"]`)?.getBoundingClientRect();
+  for (const name of ['Dossier 0', 'Dossier 59']) {
+    page.getByText(name).element().scrollIntoView({ block: 'nearest' });
+    expect(edges('menu-header')?.top).toBeGreaterThanOrEqual(edges('content')?.top ?? Number.NaN);
+    expect(edges('menu-search')?.top).toBeGreaterThanOrEqual(edges('menu-header')?.bottom ?? Number.NaN);
+  }
+});
+
+test('Enter in the search field activates the first enabled match, once something is typed', async () => {
+  const on_select = vi.fn();
+  await render(<MatterMenu onSelect={on_select} />);
+  await expect.element(page.getByRole('textbox')).toHaveFocus();
+  await userEvent.keyboard('{Enter}4{Enter}');
+  expect(on_select.mock.calls).toEqual([['Dossier 14']]);
 });

@@ -9,7 +9,7 @@ import {
   MENU_SEPARATOR_CLASSES,
   MENU_SURFACE_CLASSES,
 } from './menu-classes.ts';
-import { MenuSearch, useSearchableMenu } from './menu-search.tsx';
+import { AboveMenuSearch, MenuSearch, useSearchableMenu } from './menu-search.tsx';
 import { merge_classes } from './merge-classes.ts';
 import { ROW_PANEL_BLEED_CLASSES, useInsideOverlayFrame } from './overlay-frame.tsx';
 import { name_after_trigger, useOpenPanel } from './overlay-panel.ts';
@@ -190,12 +190,14 @@ type MenuHeaderProps = { actions?: ReactNode; className?: string; children?: Rea
 /** A title that stays at the top of the menu, with its actions at the end. */
 function MenuHeader({ actions, className, children }: MenuHeaderProps) {
   return (
-    <div data-slot="menu-header" className={merge_classes(sticky_header_classes('menu'), className)}>
-      <span data-slot="menu-header-title" className="min-w-0 wrap-break-word">
-        {children}
-      </span>
-      {actions && <div className="flex shrink-0 items-center gap-1">{actions}</div>}
-    </div>
+    <AboveMenuSearch>
+      <div data-slot="menu-header" className={merge_classes(sticky_header_classes('menu'), className)}>
+        <span data-slot="menu-header-title" className="min-w-0 wrap-break-word">
+          {children}
+        </span>
+        {actions && <div className="flex shrink-0 items-center gap-1">{actions}</div>}
+      </div>
+    </AboveMenuSearch>
   );
 }
 

@@ -11,6 +11,7 @@ type ErrorBoundaryProps = {
   portee: ErrorBoundaryScope;
   /** Not shown: its change renders the fallback again, in the new language. */
   langue: string;
+  resetKey?: unknown;
   children?: ReactNode;
 };
 type ErrorBoundaryState = { hasError: boolean; error: unknown };
@@ -40,6 +41,11 @@ export class ErrorBoundary extends Component<ErrorBoundaryProps, ErrorBoundarySt
     console.error('[erreur de rendu]', error);
   }
 
+  override componentDidUpdate(previous: ErrorBoundaryProps, previous_state: ErrorBoundaryState): void {
+    if (previous_state.hasError && this.state.hasError && previous.resetKey !== this.props.resetKey)
+      this.render_again();
+  }
+
   render_again = (): void => this.setState({ hasError: false, error: undefined });
 
   override render(): ReactNode {
@@ -63,13 +69,18 @@ export class ErrorBoundary extends Component<ErrorBoundaryProps, ErrorBoundarySt
   }
 }
 
-export type ScopedErrorBoundaryProps = { portee?: ErrorBoundaryScope; children?: ReactNode };
+export type ScopedErrorBoundaryProps = {
+  portee?: ErrorBoundaryScope;
+  /** When it changes, a shown failure gives way to the children again. Unlike `key`, it remounts nothing otherwise. */
+  resetKey?: unknown;
+  children?: ReactNode;
+};
 
 /** Shows a failure in place of what failed to render; the rest of the page stays usable. */
-export function ScopedErrorBoundary({ portee = 'root', children }: ScopedErrorBoundaryProps) {
+export function ScopedErrorBoundary({ portee = 'root', resetKey, children }: ScopedErrorBoundaryProps) {
   const langue = useLocale();
   return (
-    <ErrorBoundary portee={portee} langue={langue}>
+    <ErrorBoundary portee={portee} langue={langue} resetKey={resetKey}>
       {children}
     </ErrorBoundary>
   );

@@ -38,8 +38,8 @@ export function ExpandableContent({ children, repliable = true }: ExpandableCont
         data-slot="expandable-content-body"
         className={merge_classes(
           clamped && 'max-h-(--content-preview-h) overflow-hidden',
-          // The line that is cut through fades out.
-          clamped && overflowing && 'mask-b-from-[calc(100%-12px)]',
+          // The preview is three lines and 8 px high: those 8 px would show the top of the fourth line.
+          clamped && overflowing && '-mb-2 [clip-path:inset(0_0_8px)]',
         )}
       >
         <div ref={content}>{children}</div>
@@ -50,7 +50,7 @@ export function ExpandableContent({ children, repliable = true }: ExpandableCont
           aria-controls={body_id}
           aria-expanded={expanded}
           onClick={() => set_expanded(!expanded)}
-          className="mt-1 rounded-sm text-small text-accent hover:text-accent-hover hover:underline"
+          className="relative mt-1 rounded-sm text-small text-accent hover:text-accent-hover hover:underline"
         >
           {translate(expanded ? 'ui.expandable_content.show_less' : 'ui.expandable_content.show_more')}
         </button>

@@ -75,7 +75,7 @@ export function hover_reveal_classes({
     conditions.hover,
     focusWithin && conditions.focus,
     focusVisible && 'focus-visible:revealed',
-    whileOpen && 'has-data-[state=open]:revealed has-aria-expanded:revealed',
+    whileOpen && 'has-data-[state=open]:revealed has-[[aria-haspopup][aria-expanded=true]]:revealed',
     whileSelfOpen && 'data-[state=open]:revealed aria-expanded:revealed',
     whileFocusInside && 'has-focus-visible:revealed',
     whileSelected && conditions.selected,

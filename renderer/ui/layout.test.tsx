@@ -1,7 +1,7 @@
 import { Popover } from 'radix-ui';
 import { Fragment, useRef } from 'react';
 import { expect, test, vi } from 'vitest';
-import { cdp, userEvent } from 'vitest/browser';
+import { userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { icon_button_classes } from './button.tsx';
 import { useContainerWidth } from './container-width.ts';
@@ -159,14 +159,18 @@ test('without hover a row button always shows, unless only a mouse needs it', as
     </>,
   );
   const styles = ['Ouvrir', 'Retirer'].map((name) => getComputedStyle(screen.getByText(name).element()));
-  await cdp().send('Emulation.setTouchEmulationEnabled', { enabled: true });
+  // Emulating touch would leave this browser tab without hover for good, and with it every later test file.
+  const rules = [...document.styleSheets]
+    .flatMap((sheet) => [...sheet.cssRules])
+    .filter((rule) => rule instanceof CSSMediaRule)
+    .filter((rule) => rule.conditionText === '(hover: none)');
+  for (const rule of rules) rule.media.mediaText = 'all';
   try {
-    await expect.poll(() => matchMedia('(hover: none)').matches).toBe(true);
     expect(styles.map((style) => [style.opacity, style.pointerEvents])).toEqual([
       ['1', 'auto'],
       ['0', 'none'],
     ]);
   } finally {
-    await cdp().send('Emulation.setTouchEmulationEnabled', { enabled: false });
+    for (const rule of rules) rule.media.mediaText = '(hover: none)';
   }
 });

@@ -7,7 +7,7 @@ export const MENU_SURFACE_CLASSES =
  * an item reached by keyboard from hiding under a sticky header or search field.
  */
 export const MENU_CONTENT_SCROLL_CLASSES =
-  'max-h-(--radix-dropdown-menu-content-available-height) scroll-pt-[calc(var(--row-h)+16px)] overflow-y-auto overscroll-contain';
+  'max-h-(--radix-dropdown-menu-content-available-height) scroll-pt-[calc(var(--row-h)+16px)] overflow-y-auto overscroll-contain has-data-[slot=menu-header]:has-data-[slot=menu-search]:scroll-pt-[calc(2*var(--row-h)+16px)]';
 
 /** Between a menu and the edge of the window. */
 export const MENU_COLLISION_PADDING = 4;

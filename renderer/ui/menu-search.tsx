@@ -31,8 +31,12 @@ export const MENU_SEARCH_MENU_KEYS: ReadonlySet<string> = new Set([
 
 const PANEL_SELECTOR = '[data-radix-menu-content]';
 const ITEM_SELECTOR = '[role^="menuitem"]';
+/** What Enter in the field may activate. A caller marks `data-no-match` on an item that is no result of the search. */
+const MATCH_SELECTOR = `[role="menu"] ${ITEM_SELECTOR}:not([data-disabled], [data-no-match])`;
 
-type SearchPlace = { place: HTMLElement | null; set_searchable: (searchable: boolean) => void };
+const STICKY_TOP_CLASSES = 'sticky -top-1 z-band -mx-1 -mt-1 mb-1';
+
+type SearchPlace = { place: HTMLElement | null; searchable: boolean; set_searchable: (searchable: boolean) => void };
 
 const SearchPlaceContext = createContext<SearchPlace | null>(null);
 
@@ -45,7 +49,7 @@ export function useSearchableMenu(children: ReactNode) {
   const [searchable, set_searchable] = useState(false);
   const [has_items, set_has_items] = useState(false);
   const menu = useRef<HTMLDivElement>(null);
-  const search_place = useMemo<SearchPlace>(() => ({ place, set_searchable }), [place]);
+  const search_place = useMemo<SearchPlace>(() => ({ place, searchable, set_searchable }), [place, searchable]);
   // After every render, because each query leaves other items.
   useLayoutEffect(() => set_has_items(Boolean(menu.current?.querySelector(ITEM_SELECTOR))));
 
@@ -53,7 +57,7 @@ export function useSearchableMenu(children: ReactNode) {
     panel_role: searchable ? { role: 'group', 'aria-orientation': undefined } : {},
     content: (
       <SearchPlaceContext value={search_place}>
-        <div ref={set_place} className="contents" />
+        <div ref={set_place} className={merge_classes('flex flex-col empty:hidden', STICKY_TOP_CLASSES)} />
         <div ref={menu} role={searchable && has_items ? 'menu' : undefined} className="contents">
           {children}
         </div>
@@ -76,14 +80,25 @@ export function MenuSearch(props: MenuSearchProps) {
   return search_place.place && createPortal(<SearchField {...props} />, search_place.place);
 }
 
+/** In a menu with a search field, a header joins the field in one sticky block, so that neither covers the other. */
+export function AboveMenuSearch({ children }: { children: ReactNode }) {
+  const search_place = useContext(SearchPlaceContext);
+  if (!search_place?.searchable || !search_place.place) return children;
+  return createPortal(<div className="order-first *:static *:m-0">{children}</div>, search_place.place);
+}
+
 /** Typing must not reach the menu, which would jump to the item that begins with the letter. */
 export function menu_search_keydown(event: KeyboardEvent<HTMLInputElement>): void {
+  const panel = event.currentTarget.closest(PANEL_SELECTOR);
   if (event.key === 'ArrowDown') {
-    const first_item = event.currentTarget
-      .closest(PANEL_SELECTOR)
-      ?.querySelector<HTMLElement>(`${ITEM_SELECTOR}:not([data-disabled])`);
+    const first_item = panel?.querySelector<HTMLElement>(`${ITEM_SELECTOR}:not([data-disabled])`);
     if (first_item) event.preventDefault();
     first_item?.focus();
+  }
+  if (event.key === 'Enter' && !event.nativeEvent.isComposing && event.currentTarget.value.trim() !== '') {
+    // Or the key would also press the trigger, which gets the focus back when the menu closes.
+    event.preventDefault();
+    panel?.querySelector<HTMLElement>(MATCH_SELECTOR)?.click();
   }
   if (!MENU_SEARCH_MENU_KEYS.has(event.key)) event.stopPropagation();
 }
@@ -108,7 +123,9 @@ function SearchField({ ref, value, onValueChange, label, placeholder, className 
     <div
       data-slot="menu-search"
       className={merge_classes(
-        'sticky -top-1 z-band -mx-1 -mt-1 mb-1 border-b border-border-subtle bg-surface-elevated p-1 shadow-[0_-1px_var(--color-surface-elevated)]',
+        'relative border-b border-border-subtle bg-surface-elevated p-1 only:shadow-[0_-1px_var(--color-surface-elevated)]',
+        // Inside a menu, the block that holds the field is sticky already.
+        !set_searchable && STICKY_TOP_CLASSES,
         className,
       )}
     >

@@ -1,6 +1,6 @@
 import { useMemo } from 'react';
 import { Message } from '#renderer/i18n/message.tsx';
-import { describe_message } from '#renderer/i18n/translate.ts';
+import { describe_message, type TextKey } from '#renderer/i18n/translate.ts';
 import { find_provider } from '#renderer/manifest/registries/ai-providers.ts';
 import { CountryBadge } from './country-badge.tsx';
 
@@ -24,7 +24,7 @@ export function ProviderCountries({
   );
 }
 
-type CountryPartProps = { text: string; code: string | null; separated?: boolean };
+type CountryPartProps = { text: TextKey; code: string | null; separated?: boolean };
 
 function CountryPart({ text, code, separated = false }: CountryPartProps) {
   const message = useMemo(

@@ -1,4 +1,4 @@
-import { useId, useState } from 'react';
+import { useEffect, useId, useMemo, useRef, useState } from 'react';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { useAnnounceOnChange } from './announcer.ts';
 import { DropdownMenu } from './dropdown-menu.tsx';
@@ -30,6 +30,8 @@ export type SearchSelectProps = {
 };
 
 const NO_VALUE = '';
+/** A menu item is costly: a long list is drawn in batches of this size, as its end comes into view. */
+const BATCH_SIZE = 60;
 
 /** Chooses one value from a long list with a search field. */
 export function SearchSelect({
@@ -54,14 +56,17 @@ export function SearchSelect({
   const shown_value_id = useId();
   const [open, set_open] = useState(false);
   const [query, set_query] = useState('');
+  const [drawn_count, set_drawn_count] = useState(BATCH_SIZE);
 
   const selected_label = value
     ? (options.find((option) => option.value === value)?.label ?? (valueLabel || value))
     : undefined;
-  const visible_options = onSearchChange ? options : filter_options(options, query);
+  const local_query = onSearchChange ? '' : query;
+  const visible_options = useMemo(() => filter_options(options, local_query), [options, local_query]);
 
   function change_query(next_query: string) {
     set_query(next_query);
+    set_drawn_count(BATCH_SIZE);
     onSearchChange?.(next_query);
   }
 
@@ -109,11 +114,14 @@ export function SearchSelect({
           value={value ?? NO_VALUE}
           onValueChange={(chosen) => onValueChange(chosen === NO_VALUE ? null : chosen)}
         >
-          {clearLabel !== undefined && <Choice value={NO_VALUE} label={clearLabel} />}
-          {visible_options.map((option) => (
-            <Choice key={option.value} value={option.value} label={option.label} />
+          {clearLabel !== undefined && <Choice value={NO_VALUE} label={clearLabel} isMatch={false} />}
+          {visible_options.slice(0, drawn_count).map((option) => (
+            <Choice key={option.value} value={option.value} label={option.label} isMatch={!searching} />
           ))}
         </DropdownMenu.RadioGroup>
+        {visible_options.length > drawn_count && (
+          <ListEnd key={drawn_count} onNear={() => set_drawn_count(drawn_count + BATCH_SIZE)} />
+        )}
         {message && (
           <p data-slot="search-select-vide" className="p-2 text-small wrap-break-word text-text-secondary">
             {message}
@@ -124,9 +132,25 @@ export function SearchSelect({
   );
 }
 
-function Choice({ value, label }: SearchSelectOption) {
+/** Reports when the last drawn rows come into view. */
+function ListEnd({ onNear }: { onNear: () => void }) {
+  const marker = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    const observer = new IntersectionObserver((entries) => entries.some((entry) => entry.isIntersecting) && onNear());
+    if (marker.current) observer.observe(marker.current);
+    return () => observer.disconnect();
+  }, [onNear]);
   return (
-    <DropdownMenu.RadioItem value={value}>
+    <div className="relative">
+      <div ref={marker} className="pointer-events-none absolute bottom-0 h-[calc(10*var(--row-h))] w-px" />
+    </div>
+  );
+}
+
+/** `isMatch` is false for what Enter in the search field must not choose: the clearing choice, an outdated result. */
+function Choice({ value, label, isMatch }: SearchSelectOption & { isMatch: boolean }) {
+  return (
+    <DropdownMenu.RadioItem value={value} data-no-match={isMatch ? undefined : ''}>
       <span className="min-w-0 wrap-break-word">{label}</span>
       <DropdownMenu.ItemIndicator />
     </DropdownMenu.RadioItem>

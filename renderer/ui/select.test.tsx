@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { expect, test, vi } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { SearchSelectOption } from './option-search.ts';
 import { SearchSelect, type SearchSelectProps } from './search-select.tsx';
@@ -132,4 +132,22 @@ test('an empty list has nothing to find', async () => {
   await screen.getByRole('textbox').fill('x');
   await expect.element(screen.getByText('Aucune valeur disponible.')).toBeVisible();
   await expect.element(screen.getByRole('menu')).not.toBeInTheDocument();
+});
+
+test('a long list is drawn as it scrolls, searched whole, and Enter takes the match, not the clearing choice', async () => {
+  const options = Array.from({ length: 3000 }, (_, index) => ({ value: `v${index}`, label: `Commune ${index}` }));
+  const on_change = vi.fn();
+  const screen = await render(
+    <SearchSelect value="v1" options={options} clearLabel="Aucune" onValueChange={on_change} />,
+  );
+  await screen.getByRole('button').click();
+  await expect.element(page.getByRole('textbox')).toHaveFocus();
+  const drawn = () => [...document.querySelectorAll('[role="menuitemradio"]')];
+  const at_first = drawn().length;
+  expect(at_first).toBeLessThan(200);
+  drawn().at(-1)?.scrollIntoView();
+  await expect.poll(() => drawn().length).toBeGreaterThan(at_first);
+
+  await userEvent.keyboard('2999{Enter}');
+  expect(on_change.mock.calls).toEqual([['v2999']]);
 });

@@ -93,3 +93,18 @@ test('long content is cut after three lines, on demand whole, and asks only when
   await screen.rerender(lines(2));
   await expect.element(toggle).not.toBeInTheDocument();
 });
+
+test('a folded text shows three lines and nothing of the fourth', async () => {
+  const lines = ['un', 'deux', 'trois', 'quatre', 'cinq'].map((word) => (
+    <p key={word} className="text-small leading-chrome">
+      {word}
+    </p>
+  ));
+  const screen = await render(<ExpandableContent>{lines}</ExpandableContent>);
+  const shows = (word: string) => {
+    const line = screen.getByText(word).element();
+    const { left, top } = line.getBoundingClientRect();
+    return document.elementFromPoint(left + 4, top + 4) === line;
+  };
+  expect(['trois', 'quatre'].map(shows)).toEqual([true, false]);
+});

@@ -1,11 +1,14 @@
+import type { ReactElement } from 'react';
 import { expect, test, vi } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { Checkbox } from './checkbox.tsx';
 import { Icon } from './icons/icon.tsx';
 import { RadioGroup } from './radio-group.tsx';
 import { SettingToggleRow } from './setting-toggle-row.tsx';
 import { Switch } from './switch.tsx';
 import { Tabs } from './tabs.tsx';
+import { Tooltip } from './tooltip.tsx';
 
 test.each([
   { size: 'md', track: [36, 20], travel: 16 },
@@ -86,4 +89,26 @@ test('radio buttons and tabs follow the arrow keys; hidden tab contents stay hid
   await expect.element(screen.getByText('Second')).toBeVisible();
   await expect.element(screen.getByText('Premier')).not.toBeVisible();
   expect(getComputedStyle(source.element()).borderBottomWidth).toBe('0px');
+});
+
+test('a tooltip leaves its state to the control that it names', async () => {
+  const named = (control: ReactElement) => (
+    <Tooltip.Root>
+      <Tooltip.Trigger>{control}</Tooltip.Trigger>
+      <Tooltip.Content>Aide</Tooltip.Content>
+    </Tooltip.Root>
+  );
+  const screen = await render(
+    <Tooltip.Provider delayDuration={0}>
+      {named(<Switch.Root defaultChecked aria-label="Actif" />)}
+      {named(<Checkbox.Root defaultChecked aria-label="Choisi" />)}
+      <Tabs.Root defaultValue="a">
+        <Tabs.List>{named(<Tabs.Trigger value="a">Fiche</Tabs.Trigger>)}</Tabs.List>
+      </Tabs.Root>
+    </Tooltip.Provider>,
+  );
+  await screen.getByRole('switch').hover();
+  await expect.element(page.getByRole('tooltip')).toHaveTextContent('Aide');
+  const states = ['switch', 'checkbox', 'tab'].map((role) => screen.getByRole(role).element().dataset.state);
+  expect(states).toEqual(['checked', 'checked', 'active']);
 });

@@ -1,4 +1,4 @@
-import type { ComponentProps, MouseEvent } from 'react';
+import { Children, type ComponentProps, isValidElement, type MouseEvent, type ReactNode } from 'react';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { BADGE_BASE_CLASSES, BADGE_PROPOSED_CLASSES, type BadgeSize, badge_size_classes } from './badge-tones.ts';
 import { type GlyphComponent, Icon } from './icons/icon.tsx';
@@ -34,7 +34,7 @@ export function Tag({
   const label = (
     <>
       {Glyph && <Glyph className="size-3" />}
-      {children}
+      {is_text(children) ? <span className="truncate leading-chrome">{children}</span> : children}
     </>
   );
   return (
@@ -44,7 +44,7 @@ export function Tag({
       data-approbation={state}
       {...attributes}
       className={merge_classes(
-        'relative',
+        'relative min-w-0 max-w-full',
         BADGE_BASE_CLASSES,
         badge_size_classes(size),
         'border-(--badge-border-data) bg-(--badge-bg-data) text-(--badge-text-data)',
@@ -64,6 +64,12 @@ export function Tag({
       )}
     </span>
   );
+}
+
+/** A label made of elements lays itself out. */
+function is_text(children: ReactNode): boolean {
+  const parts = Children.toArray(children);
+  return parts.length > 0 && !parts.some(isValidElement);
 }
 
 const MIDDLE_BUTTON = 1;

@@ -1,4 +1,4 @@
-import { Tooltip as Primitive } from 'radix-ui';
+import { Tooltip as Primitive, Slot } from 'radix-ui';
 import { type ComponentProps, isValidElement } from 'react';
 import { merge_classes } from './merge-classes.ts';
 
@@ -13,15 +13,28 @@ function Provider({ delayDuration = 300, ...settings }: ComponentProps<typeof Pr
 function Trigger({ children, ...attributes }: Omit<ComponentProps<typeof Primitive.Trigger>, 'asChild'>) {
   return (
     <Primitive.Trigger asChild {...attributes}>
-      {is_disabled(children) ? (
-        <span data-slot="tooltip-trigger-wrap" className="inline-flex">
-          {children}
-        </span>
-      ) : (
-        children
-      )}
+      <WithoutTooltipState keepsState={'data-state' in attributes}>
+        {is_disabled(children) ? (
+          <span data-slot="tooltip-trigger-wrap" className="inline-flex">
+            {children}
+          </span>
+        ) : (
+          children
+        )}
+      </WithoutTooltipState>
     </Primitive.Trigger>
   );
+}
+
+type WithoutTooltipStateProps = ComponentProps<typeof Slot.Root> & {
+  'data-state'?: string;
+  /** The state comes from a control around the trigger, such as a menu's trigger, and not from the tooltip. */
+  keepsState: boolean;
+};
+
+/** The tooltip's `data-state` would replace the one by which a switch, a box or a tab is drawn as on. */
+function WithoutTooltipState({ 'data-state': state, keepsState, ...attributes }: WithoutTooltipStateProps) {
+  return <Slot.Root {...attributes} {...(keepsState && { 'data-state': state })} />;
 }
 
 function is_disabled(child: unknown): boolean {

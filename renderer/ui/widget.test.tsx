@@ -10,7 +10,7 @@ const slot = (name: string) => document.querySelector<HTMLElement>(`[data-slot="
 const actions_opacity = () => Number(getComputedStyle(slot('actions') ?? document.body).opacity);
 
 test('embedded, the actions show on hover and on keyboard focus; elsewhere always', async () => {
-  const widget = <Widget title="Dossiers" actions={<button type="button">Actualiser</button>} />;
+  const widget = <Widget title="Dossiers" collapsible actions={<button type="button">Actualiser</button>} />;
   const view = await render(
     <>
       {widget}

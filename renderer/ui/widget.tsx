@@ -156,11 +156,10 @@ type CollapseButtonProps = { title: ReactNode; collapsed: boolean; body_id: stri
 
 function CollapseButton({ title, collapsed, body_id, onToggle }: CollapseButtonProps): ReactNode {
   const t = useTranslate();
-  const verb = collapsed ? 'expand' : 'collapse';
   const label =
     typeof title === 'string' && title.trim() !== ''
-      ? t(`core.widget.${verb}_named`, { name: title })
-      : t(`core.widget.${verb}`);
+      ? t(collapsed ? 'core.widget.expand_named' : 'core.widget.collapse_named', { name: title })
+      : t(collapsed ? 'core.widget.expand' : 'core.widget.collapse');
 
   return (
     <button

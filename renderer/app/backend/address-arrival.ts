@@ -1,7 +1,7 @@
 /** What an authentication link left in the address fragment. */
 export type AddressArrival =
   /** The client takes the session. An invited person then has to choose a password. */
-  | { kind: 'session'; is_invitation: boolean; access_token: string }
+  | { kind: 'session'; is_invitation: boolean }
   /** The link had expired or was used before. */
   | { kind: 'refused_link' };
 
@@ -10,8 +10,16 @@ export function read_address_arrival(fragment: string): AddressArrival | null {
   const parameters = new URLSearchParams(fragment.replace(/^#\/?/, ''));
   if (['error', 'error_code', 'error_description'].some((name) => parameters.get(name)))
     return { kind: 'refused_link' };
-  const access_token = parameters.get('access_token');
-  return access_token ? { kind: 'session', is_invitation: parameters.get('type') === 'invite', access_token } : null;
+  if (!parameters.get('access_token')) return null;
+  return { kind: 'session', is_invitation: parameters.get('type') === 'invite' };
+}
+
+/**
+ * Anybody can send a link that holds a session of their own firm. It may replace a signed-in user only as an invitation,
+ * which leads to the page that names the firm.
+ */
+export function may_take_session(arrival: AddressArrival | null, is_signed_in: boolean): boolean {
+  return arrival?.kind === 'session' && (arrival.is_invitation || !is_signed_in);
 }
 
 /** The router would take what a link left for a route, and the browser's history would keep its tokens. */

@@ -1,9 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { act_as_page } from '#e2e/test-backend.ts';
 import { read_address_arrival } from './address-arrival.ts';
 import { make_forgiving_storage, SESSION_KEY, session_storage } from './session-storage.ts';
 
-const API = 'https://api.test';
 const USER = { id: 'anne', email: 'anne@cabinet.fr', app_metadata: { company_id: 'firm', role: 'admin' } };
 
 /** The answers of the back end by path; a path without an answer finds nobody. */
@@ -32,7 +30,6 @@ beforeEach(() => {
   vi.resetModules();
   // The client writes each failed request there.
   vi.spyOn(console, 'error').mockImplementation(() => undefined);
-  act_as_page(API);
   vi.stubGlobal('fetch', async (input: string, init?: RequestInit) => {
     const { pathname, search } = new URL(input);
     requests.push(`${init?.method ?? 'GET'} ${pathname}${search}`);
@@ -95,8 +92,8 @@ test('a read of an absent back end is sent once', async () => {
 });
 
 test.each([
-  ['#access_token=a&token_type=bearer&type=invite', { kind: 'session', is_invitation: true, access_token: 'a' }],
-  ['#access_token=a&token_type=bearer&type=signup', { kind: 'session', is_invitation: false, access_token: 'a' }],
+  ['#access_token=a&token_type=bearer&type=invite', { kind: 'session', is_invitation: true }],
+  ['#access_token=a&token_type=bearer&type=signup', { kind: 'session', is_invitation: false }],
   ['#error=access_denied&error_code=otp_expired', { kind: 'refused_link' }],
   ['#/documentation?type=invite', null],
   ['', null],

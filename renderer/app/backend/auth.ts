@@ -1,5 +1,11 @@
-import { type AuthError, isAuthRetryableFetchError, type Session } from '@supabase/supabase-js';
+import {
+  type AuthError,
+  isAuthRetryableFetchError,
+  isAuthSessionMissingError,
+  type Session,
+} from '@supabase/supabase-js';
 import { translate } from '#renderer/i18n/translate.ts';
+import { API_ORIGIN } from './build-settings.ts';
 import { backend_client } from './client.ts';
 import { SESSION_KEY, session_storage } from './session-storage.ts';
 
@@ -16,14 +22,25 @@ export async function sign_in_with_password(email: string, password: string): Pr
   if (error) throw screen_error(error);
 }
 
-export async function verify_email_code(email: string, code: string): Promise<void> {
-  const { error } = await backend_client.auth.verifyOtp({ email, token: code, type: 'signup' });
+/** What the user typed before the code was asked for. */
+export type TypedAccount = { password: string; firm_name?: string };
+
+/** Sends `account` along with the code: a stranger may have signed up with the same address meanwhile. */
+export async function verify_email_code(email: string, code: string, account?: TypedAccount): Promise<void> {
+  const { error } = await backend_client.auth.verifyOtp({ email, token: code, type: 'signup', ...account });
   if (error) throw screen_error(error);
 }
 
 export async function resend_email_code(email: string): Promise<void> {
   const { error } = await backend_client.auth.resend({ email, type: 'signup' });
   if (error) throw screen_error(error);
+}
+
+/** The address of the page where the back end shows the e-mails that it keeps; null if it sends them out. */
+export async function read_mailbox_address(): Promise<string | null> {
+  const response = await fetch(`${API_ORIGIN}/auth/v1/settings`);
+  const mailbox: unknown = response.ok ? (await response.json())?.mailbox : null;
+  return typeof mailbox === 'string' && /^https?:\/\//.test(mailbox) ? mailbox : null;
 }
 
 /** Opens a firm. Without a session in the answer, the address has to be confirmed by a code first. */
@@ -41,6 +58,8 @@ export async function sign_up_firm(
 export async function set_invited_password(password: string): Promise<void> {
   const { error } = await backend_client.auth.updateUser({ password });
   if (!error) return;
+  // The invitation was revoked, or a password was chosen in another browser.
+  if (isAuthSessionMissingError(error)) throw new Error(translate('app.session.link_expired'));
   throw isAuthRetryableFetchError(error) ? new Error(translate('app.invoke_errors.network_default')) : error;
 }
 

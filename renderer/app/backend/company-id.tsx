@@ -10,10 +10,10 @@ export function CompanyIdProvider({ company_id, children }: CompanyIdProviderPro
   return <CompanyIdContext value={company_id}>{children}</CompanyIdContext>;
 }
 
-/** The firm's id. While it is null, reads of the firm's data stay disabled. */
-export function useCompanyId(): string | null {
+/** The firm's id. Throws outside a provider, and for a session without a firm. */
+export function useCompanyId(): string {
   const company_id = useContext(CompanyIdContext);
-  if (company_id === undefined) {
+  if (!company_id) {
     throw new Error('useCompanyId doit être utilisé sous <CompanyIdProvider> (contexte tenant non seedé).');
   }
   return company_id;

@@ -123,7 +123,7 @@ function wait_for(read: RunningRead, signal?: AbortSignal | null): Promise<void>
       reject(abort_error());
     };
     signal?.addEventListener('abort', leave, { once: true });
-    read.settled.then(() => {
+    void read.settled.then(() => {
       signal?.removeEventListener('abort', leave);
       read.waiting -= 1;
       resolve();

@@ -20,7 +20,7 @@ test('the same set gives the same key, and every key begins with the firm', () =
 
 function Reader({ report }: { report: (keys: QueryKeys) => void }) {
   report(useQueryKeys());
-  return <p>{useCompanyId() ?? 'none'}</p>;
+  return <p>{useCompanyId()}</p>;
 }
 
 test('the firm comes from the nearest provider, and its keys stay the same object', async () => {
@@ -32,15 +32,16 @@ test('the firm comes from the nearest provider, and its keys stay the same objec
   );
   const screen = await render(in_firm('a'));
   await screen.rerender(in_firm('a'));
-  await screen.rerender(in_firm(null));
-  await expect.element(screen.getByText('none')).toBeVisible();
-  expect([seen[1] === seen[0], seen.at(-1)?.role]).toEqual([true, [null, 'role']]);
+  await screen.rerender(in_firm('b'));
+  await expect.element(screen.getByText('b')).toBeVisible();
+  expect([seen[1] === seen[0], seen.at(-1)?.role]).toEqual([true, ['b', 'role']]);
 
   expect((await renderHook(() => useOptionalCompanyId())).result.current).toBeNull();
   vi.spyOn(console, 'error').mockImplementation(() => undefined);
   await expect(renderHook(() => useCompanyId())).rejects.toThrow(
     'useCompanyId doit être utilisé sous <CompanyIdProvider>',
   );
+  await expect(render(in_firm(null))).rejects.toThrow('useCompanyId doit être utilisé sous <CompanyIdProvider>');
 });
 
 test('the stored copy lives in the browser database until it is purged', async () => {

@@ -1,6 +1,7 @@
 import { useMemo } from 'react';
+import { classification_kind_of } from '#renderer/manifest/classification-lookups.ts';
 import { MODULE_MANIFEST } from '#renderer/manifest/modules/index.ts';
-import { type ClassifyingModule, classification_kind_of } from '#renderer/manifest/types/classification-kinds.ts';
+import type { ClassifyingModule } from '#renderer/manifest/types/classification-kinds.ts';
 import { useCompanyId } from './company-id.tsx';
 
 /** An id, a code or a text; nothing while it is not known. */

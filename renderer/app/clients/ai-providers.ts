@@ -1,7 +1,7 @@
 import type { z } from 'zod';
 import type { ProviderCredentialInput } from '#contract/ai/provider-credentials.ts';
 import { backend_client } from '#renderer/app/backend/client.ts';
-import { describe_message } from '#renderer/i18n/translate.ts';
+import { describe_message, type TextKey } from '#renderer/i18n/translate.ts';
 import {
   type CredentialCategory,
   type CredentialUsage,
@@ -100,5 +100,5 @@ export async function set_cle_plateforme_ia(active: boolean): Promise<CallResult
   return platform_key_error('internal_error', 'app.errors.save_setting');
 }
 
-const platform_key_error = (code: string, message_key: string) =>
+const platform_key_error = (code: string, message_key: TextKey) =>
   ({ ok: false, error: make_capability_error(code, describe_message(message_key)) }) as const;

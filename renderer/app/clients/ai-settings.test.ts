@@ -1,28 +1,13 @@
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import type { SupabaseClient } from '@supabase/supabase-js';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { PipelinePlan } from '#contract/ai/process-models.ts';
-import { act_as_page, open_firm, open_test_backend, PASSWORD, type TestBackend } from '#e2e/test-backend.ts';
+import { anne, backend, set_up_page_firm } from '#e2e/page-firm.ts';
+import * as providers from './ai-providers.ts';
+import * as prices from './model-prices.ts';
+import * as models from './process-models.ts';
 
-let backend: TestBackend;
-let anne: SupabaseClient;
-let providers: typeof import('./ai-providers.ts');
-let models: typeof import('./process-models.ts');
-let prices: typeof import('./model-prices.ts');
-
-beforeAll(async () => {
-  backend = await open_test_backend();
-  anne = await open_firm(backend, 'Cabinet du centre', 'anne@centre.fr');
-  act_as_page(backend.origin);
-  [providers, models, prices] = await Promise.all([
-    import('./ai-providers.ts'),
-    import('./process-models.ts'),
-    import('./model-prices.ts'),
-  ]);
-  const { sign_in_with_password } = await import('../backend/auth.ts');
-  await sign_in_with_password('anne@centre.fr', PASSWORD);
-});
+set_up_page_firm();
 afterEach(() => vi.unstubAllEnvs());
 
 /** A provider of vectors on this machine, which notes what it was asked. */
@@ -170,8 +155,9 @@ test('usage is read as calls, and summed for the costs of a month; prices come f
     { source: 'ingest_embeddings', provider: 'openai', model: 'court', prompt_tokens: 2, completion_tokens: 0 },
     { source: 'ingest_embeddings', provider: 'openai', model: 'long', prompt_tokens: 2, completion_tokens: 0 },
   ]);
-  await as_owner(`insert into ai_pricing_grid values ('openai', 'court', 0.1, 0, '2026-01-01')`);
-  expect(await prices.load_pricing_grid()).toMatchObject([{ prompt_per_1m: 0.1, verifie_le: '2026-01-01' }]);
+  expect(await prices.load_pricing_grid()).toContainEqual(
+    expect.objectContaining({ model: 'mistral-embed', prompt_per_1m: 0.1, verifie_le: '2026-08-21' }),
+  );
 });
 
 test('members read the plan and the keys, and change nothing', async () => {

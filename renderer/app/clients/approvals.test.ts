@@ -1,5 +1,4 @@
-import type { SupabaseClient } from '@supabase/supabase-js';
-import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
 import type { FirmTransaction } from '#backend/database/transaction.ts';
 import { add_values } from '#backend/processing/classification/assignments.ts';
 import { find_or_create_tags } from '#backend/processing/classification/find-values.ts';
@@ -7,27 +6,14 @@ import { propose_merge } from '#backend/processing/classification/merge-proposal
 import { require_resource } from '#backend/processing/classification/resources.ts';
 import { pose_relation } from '#backend/processing/relations/pose-relation.ts';
 import type { ApprovalListItem } from '#contract/workspace/approvals.ts';
-import { add_document, add_run, identity_of, insert } from '#e2e/sample-library.ts';
-import { act_as_page, join_firm, open_firm, open_test_backend, PASSWORD, type TestBackend } from '#e2e/test-backend.ts';
+import { backend, firm, set_up_page_firm, sign_in } from '#e2e/page-firm.ts';
+import { add_document, add_run, insert } from '#e2e/sample-library.ts';
+import * as approvals from './approvals.ts';
 
-let backend: TestBackend;
-let anne: SupabaseClient;
-let firm: { company_id: string; user_id: string };
-let approvals: typeof import('./approvals.ts');
-let sign_in: (email: string, password: string) => Promise<unknown>;
-
+set_up_page_firm({ member: true, neighbour: true });
 beforeAll(async () => {
-  backend = await open_test_backend();
-  anne = await open_firm(backend, 'Cabinet du centre', 'anne@centre.fr');
-  await join_firm(backend, anne, 'marc@centre.fr');
-  await open_firm(backend, 'Cabinet voisin', 'zoe@voisins.fr');
-  firm = await identity_of(anne);
-  act_as_page(backend.origin);
-  approvals = await import('./approvals.ts');
-  sign_in = (await import('../backend/auth.ts')).sign_in_with_password;
   await propose_everything();
 });
-beforeEach(() => sign_in('anne@centre.fr', PASSWORD));
 
 /** One proposal of each kind, as analyses and assistants leave them. */
 async function propose_everything() {
@@ -97,12 +83,12 @@ test('the queue shows every kind of proposal in words, and who may decide', asyn
     null,
   ]);
 
-  await sign_in('marc@centre.fr', PASSWORD);
+  await sign_in('marc@centre.fr');
   const open = (await approvals.approvals_list()).items.filter((item) => item.available_decisions.length > 0);
   expect(new Set(open.map((item) => item.kind))).toEqual(
     new Set(['classification_assignment', 'entity', 'relationship']),
   );
-  await sign_in('zoe@voisins.fr', PASSWORD);
+  await sign_in('zoe@voisins.fr');
   expect((await approvals.approvals_list()).total).toBe(0);
 });
 
@@ -111,9 +97,9 @@ test('a decision needs the labels as they stand, the right to decide, and holds 
   const alias = items.find(({ kind }) => kind === 'tag_equivalence');
   if (!alias) throw new Error('no alias');
   const approve = () => approvals.approvals_decide(decision(alias, 'approve'));
-  await sign_in('marc@centre.fr', PASSWORD);
+  await sign_in('marc@centre.fr');
   expect(await refusal(approve())).toBe('forbidden');
-  await sign_in('anne@centre.fr', PASSWORD);
+  await sign_in('anne@centre.fr');
   const outdated = { ...decision(alias, 'approve'), expected_target_label: 'Loyers' };
   expect(await refusal(approvals.approvals_decide(outdated))).toBe('content_conflict');
   const at_once = await Promise.all([refusal(approve()), refusal(approve())]);

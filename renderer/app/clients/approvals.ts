@@ -4,6 +4,7 @@ import {
   ApprovalListRequest,
   ApprovalListResponse,
 } from '#contract/workspace/approvals.ts';
+import type { TextKey } from '#renderer/i18n/translate.ts';
 import { APPROVAL_KINDS } from '#renderer/manifest/types/module-constants.ts';
 import { invoke_function } from './function-calls.ts';
 
@@ -20,6 +21,7 @@ export const approvals_decide = (request: ApprovalDecideRequest): Promise<Approv
   invoke_function('approvals/decide', DECIDE, request);
 
 /** The text that names a kind of proposal; nothing for a kind that this version doesn't know. */
-export function approval_kind_label_key(kind: string): string | null {
-  return APPROVAL_KINDS.some((known) => known === kind) ? `approvals.kinds.${kind}` : null;
+export function approval_kind_label_key(kind: string): TextKey | null {
+  const known = APPROVAL_KINDS.find((candidate) => candidate === kind);
+  return known ? `approvals.kinds.${known}` : null;
 }

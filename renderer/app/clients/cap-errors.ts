@@ -33,21 +33,25 @@ export function cap_error(
 ): VocabularyCapError {
   const code = String(failure?.code ?? '');
   const label = vocabulary_name(vocabulary);
-  const told = (name: string, parameters?: Record<string, string>) =>
-    translate(`app.classification_limits.${name}`, parameters);
 
   if (code === '42501' || code === 'no_tenant' || code === 'auth_missing') {
     return kind === 'lecture'
-      ? new VocabularyCapError('no_tenant', told('session_missing'))
-      : new VocabularyCapError('forbidden', told('action_denied'));
+      ? new VocabularyCapError('no_tenant', translate('app.classification_limits.session_missing'))
+      : new VocabularyCapError('forbidden', translate('app.classification_limits.action_denied'));
   }
   if (code === '22023') {
     const reason = cap_refusal_reason(String(failure?.message ?? ''), label);
-    const message = kind === 'lecture' ? told('undeclared', { label }) : told('setting_refused', { reason });
+    const message =
+      kind === 'lecture'
+        ? translate('app.classification_limits.undeclared', { label })
+        : translate('app.classification_limits.setting_refused', { reason });
     return new VocabularyCapError('invalid_input', message);
   }
   const is_outdated = SCHEMA_MISSING_CODES.includes(code);
-  return new VocabularyCapError('internal_error', is_outdated ? told('database_update_missing') : fallback);
+  return new VocabularyCapError(
+    'internal_error',
+    is_outdated ? translate('app.classification_limits.database_update_missing') : fallback,
+  );
 }
 
 /** Why the back end has refused a new cap, as the end of a sentence. */

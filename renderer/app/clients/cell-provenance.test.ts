@@ -1,9 +1,9 @@
-import type { SupabaseClient } from '@supabase/supabase-js';
-import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
 import { ecrire } from '#backend/database/write.ts';
-import { add_document, add_run, DOCUMENTS_TABLE, identity_of, insert } from '#e2e/sample-library.ts';
-import { act_as_page, join_firm, open_firm, open_test_backend, PASSWORD, type TestBackend } from '#e2e/test-backend.ts';
+import { anne, backend, firm, set_up_page_firm, sign_in } from '#e2e/page-firm.ts';
+import { add_document, add_run, DOCUMENTS_TABLE, insert } from '#e2e/sample-library.ts';
 import { DOCUMENTATION_CELL_PROVENANCE } from '#renderer/manifest/modules/documentation/provenance.ts';
+import * as provenance from './cell-provenance.ts';
 
 const FIELDS = Object.fromEntries(
   DOCUMENTATION_CELL_PROVENANCE.flatMap(({ table, fields }) =>
@@ -11,26 +11,12 @@ const FIELDS = Object.fromEntries(
   ),
 );
 
-let backend: TestBackend;
-let anne: SupabaseClient;
-let firm: { company_id: string; user_id: string };
-let provenance: typeof import('./cell-provenance.ts');
-let sign_in: (email: string, password: string) => Promise<unknown>;
-
 let document_id: string;
 let processing: string;
 let themes: string;
 
+set_up_page_firm({ member: true, neighbour: true });
 beforeAll(async () => {
-  backend = await open_test_backend();
-  anne = await open_firm(backend, 'Cabinet du centre', 'anne@centre.fr');
-  await join_firm(backend, anne, 'marc@centre.fr');
-  await open_firm(backend, 'Cabinet voisin', 'zoe@voisins.fr');
-  firm = await identity_of(anne);
-  act_as_page(backend.origin);
-  provenance = await import('./cell-provenance.ts');
-  sign_in = (await import('../backend/auth.ts')).sign_in_with_password;
-
   // A document whose summary comes from a model, and whose title a person has changed since.
   [document_id, processing, themes] = await backend.database.as_system(firm, async (tx) => {
     const id = await add_document(tx, { title: 'Bail' });
@@ -44,12 +30,12 @@ beforeAll(async () => {
     await insert(tx, 'ai_usage_ledger', { ...call, model: 'm', prompt_tokens: 1_000_000, completion_tokens: 500_000 });
   });
   await backend.database.as_owner((tx) =>
-    tx.run(`insert into ai_pricing_grid values ('mistral', 'm', 2, 6, '2026-01-01')`),
+    tx.run(`with shipped as (delete from ai_pricing_grid)
+      insert into ai_pricing_grid values ('mistral', 'm', 2, 6, '2026-01-01')`),
   );
   const body = { document_id, title: 'Bail Dupont' };
   await anne.functions.invoke('documentation/modifier-metadata', { body });
 });
-beforeEach(() => sign_in('anne@centre.fr', PASSWORD));
 
 const cell = (code: string, row_id = document_id) => ({
   table_id: DOCUMENTS_TABLE,
@@ -94,7 +80,7 @@ test('a run tells what it and its steps wrote, with which models', async () => {
   expect([whole.cells.length, rest.next_cursor]).toEqual([2, null]);
   expect(await read({ process_run_id: document_id })).toMatchObject({ resource: 'unavailable', run_rows: [] });
 
-  await sign_in('marc@centre.fr', PASSWORD);
+  await sign_in('marc@centre.fr');
   const [run] = (await read()).run_rows;
   expect(run).toMatchObject({ models: [{ provider: 'mistral', model: 'm' }], cost_status: 'unknown' });
   expect([run?.costs, run?.models[0]?.prompt_tokens]).toEqual([undefined, undefined]);
@@ -124,7 +110,7 @@ test('runs are found by record, process and time, page by page', async () => {
   expect(own.execution).toContainEqual(
     expect.objectContaining({ process_code: 'themes_resume', latest_run_id: themes, freshness: 'outdated' }),
   );
-  await sign_in('zoe@voisins.fr', PASSWORD);
+  await sign_in('zoe@voisins.fr');
   expect(await ids({ records: [document_id] })).toEqual([]);
   expect(await provenance.cell_provenance_read(record_runs)).toMatchObject({ resource: 'unavailable', run_rows: [] });
 });
@@ -158,7 +144,7 @@ test('a process tells how often it ran and what a run costs', async () => {
   });
   expect(await read('hash')).toMatchObject({ model_lines: { state: 'available', lines: [] }, resource: 'available' });
   expect(await read('inconnu')).toMatchObject({ attested_process_id: null, resource: 'unavailable' });
-  await sign_in('marc@centre.fr', PASSWORD);
+  await sign_in('marc@centre.fr');
   const { process_summary } = Object.assign({ process_summary: {} }, await read('themes_resume'));
   expect(process_summary).not.toHaveProperty('averages');
 });

@@ -4,11 +4,9 @@ import { CLASSIFICATION_HARD_CAPS, ClassificationKind } from '#contract/kit/text
 import type { FirmRole } from '#renderer/app/backend/auth.ts';
 import { backend_client } from '#renderer/app/backend/client.ts';
 import { translate } from '#renderer/i18n/translate.ts';
+import { universal_classification_code } from '#renderer/manifest/classification-lookups.ts';
 import { MODULE_MANIFEST } from '#renderer/manifest/modules/index.ts';
-import {
-  type ClassifyingModule,
-  universal_classification_code,
-} from '#renderer/manifest/types/classification-kinds.ts';
+import type { ClassifyingModule } from '#renderer/manifest/types/classification-kinds.ts';
 import { cap_error, cap_failure } from './cap-errors.ts';
 import { invoke_function } from './function-calls.ts';
 
@@ -25,9 +23,6 @@ const DOCUMENTS = 'documents';
 const LIMITS = { request: ClassificationLimitsRequest, response: ClassificationLimitsResponse };
 const TABLE_ID = /^[0-9a-f-]{36}$/i;
 
-const told = (name: string, parameters?: Record<string, string>) =>
-  translate(`app.classification_limits.${name}`, parameters);
-
 export const read_classification_limits = (
   request: ClassificationLimitsRequest,
 ): Promise<ClassificationLimitsResponse> => invoke_function('classement/classification-limits', LIMITS, request);
@@ -39,11 +34,12 @@ export async function read_vocabulary_cap(table: string, vocabulary: Classificat
     TABLE_ID.test(table)
       ? { projection: 'row_limit', table_id: table, vocabulary }
       : { projection: 'limit', table, vocabulary },
-    told('read_failed', { label }),
+    translate('app.classification_limits.read_failed', { label }),
     vocabulary,
   );
   const is_cap = typeof cap === 'number' && cap >= 1 && cap <= CLASSIFICATION_HARD_CAPS[vocabulary];
-  if (!is_cap) throw cap_error('lecture', null, told('unreadable', { label }), vocabulary);
+  if (!is_cap)
+    throw cap_error('lecture', null, translate('app.classification_limits.unreadable', { label }), vocabulary);
   return cap;
 }
 
@@ -66,8 +62,10 @@ export async function save_vocabulary_cap(
   const label = classification_limits_title(vocabulary);
   const parameters = { p_table: table, p_vocabulaire: vocabulary, p_valeur: value };
   const { data, error } = await backend_client.rpc('set_plafond_vocabulaire', parameters);
-  if (error) throw cap_error('ecriture', error, told('save_failed', { label }), vocabulary);
-  if (!Number.isInteger(data)) throw cap_error('ecriture', null, told('unreadable', { label }), vocabulary);
+  if (error)
+    throw cap_error('ecriture', error, translate('app.classification_limits.save_failed', { label }), vocabulary);
+  if (!Number.isInteger(data))
+    throw cap_error('ecriture', null, translate('app.classification_limits.unreadable', { label }), vocabulary);
   return data;
 }
 
@@ -75,8 +73,9 @@ export const count_documents_over_category_cap = (): Promise<number> => count_do
 export const count_documents_over_tag_cap = (): Promise<number> => count_documents_over('excess_labels');
 
 async function count_documents_over(projection: 'excess' | 'excess_labels'): Promise<number> {
-  const count = Number(await read_limit({ projection }, told('count_failed')));
-  if (!Number.isSafeInteger(count)) throw cap_error('lecture', null, told('count_unreadable'));
+  const count = Number(await read_limit({ projection }, translate('app.classification_limits.count_failed')));
+  if (!Number.isSafeInteger(count))
+    throw cap_error('lecture', null, translate('app.classification_limits.count_unreadable'));
   return count;
 }
 
@@ -84,10 +83,10 @@ type ExcessReader = () => Promise<number>;
 
 /** Counts the records above their cap; nothing where they aren't counted. */
 export function classification_excess_reader(table: string, vocabulary: string): ExcessReader | null {
-  if (vocabulary === universal_classification_code('hierarchique', MODULE_MANIFEST)) {
+  if (vocabulary === universal_classification_code('hierarchique')) {
     return category_excess_reader(table);
   }
-  const is_tags = vocabulary === universal_classification_code('entree_libre', MODULE_MANIFEST);
+  const is_tags = vocabulary === universal_classification_code('entree_libre');
   return table === DOCUMENTS && is_tags ? count_documents_over_tag_cap : null;
 }
 
@@ -99,22 +98,22 @@ export function category_excess_reader(table: string): ExcessReader | null {
 export function hierarchical_type_code(modules: readonly ClassifyingModule[] = MODULE_MANIFEST): ClassificationKind {
   const code = ClassificationKind.safeParse(universal_classification_code('hierarchique', modules));
   if (code.success) return code.data;
-  throw new Error(told('universal_type_missing'));
+  throw new Error(translate('app.classification_limits.universal_type_missing'));
 }
 
 /** Completes sentences such as "Impossible de lire le plafond …". */
 export function classification_limits_title(vocabulary: string): string {
-  const is_tags = vocabulary === universal_classification_code('entree_libre', MODULE_MANIFEST);
-  return told(is_tags ? 'tags_of' : 'categories_of');
+  const is_tags = vocabulary === universal_classification_code('entree_libre');
+  return translate(is_tags ? 'app.classification_limits.tags_of' : 'app.classification_limits.categories_of');
 }
 
 export type RoleQuery = { isPending: boolean; isError: boolean; data?: FirmRole | null };
 
 /** Why the user may not change a cap; nothing for an administrator. */
 export function classification_limits_rights_message({ isPending, isError, data }: RoleQuery): string | null {
-  if (isPending) return told('rights_pending');
-  if (isError) return told('rights_failed');
-  return data === 'admin' ? null : told('admin_only');
+  if (isPending) return translate('app.classification_limits.rights_pending');
+  if (isError) return translate('app.classification_limits.rights_failed');
+  return data === 'admin' ? null : translate('app.classification_limits.admin_only');
 }
 
 export type ClassifiedRecord = { categories_primary?: unknown };

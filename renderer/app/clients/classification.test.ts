@@ -1,38 +1,19 @@
-import type { SupabaseClient } from '@supabase/supabase-js';
-import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import type { FirmTransaction } from '#backend/database/transaction.ts';
+import { expect, test, vi } from 'vitest';
 import { add_values } from '#backend/processing/classification/assignments.ts';
 import { find_or_create_tags } from '#backend/processing/classification/find-values.ts';
 import { require_resource } from '#backend/processing/classification/resources.ts';
-import { add_document, identity_of } from '#e2e/sample-library.ts';
-import { act_as_page, join_firm, open_firm, open_test_backend, PASSWORD, type TestBackend } from '#e2e/test-backend.ts';
+import { anne, in_firm, set_up_page_firm, sign_in } from '#e2e/page-firm.ts';
+import { add_document } from '#e2e/sample-library.ts';
 import type { CallResult } from '../errors/capability-error.ts';
+import * as classification from './classification.ts';
+import * as limits from './classification-limits.ts';
+import * as relations from './relations.ts';
 
 const NOBODY = '11111111-1111-4111-8111-111111111111';
 const [ENVIRONMENT, CHILDREN, INSURANCE] = ['Droit de l’environnement', 'Droit des enfants', 'Droit des assurances'];
 
-let backend: TestBackend;
-let anne: SupabaseClient;
-let firm: { company_id: string; user_id: string };
-let classification: typeof import('./classification.ts');
-let limits: typeof import('./classification-limits.ts');
-let relations: typeof import('./relations.ts');
-let sign_in: (email: string, password: string) => Promise<unknown>;
+set_up_page_firm({ member: true });
 
-beforeAll(async () => {
-  backend = await open_test_backend();
-  anne = await open_firm(backend, 'Cabinet du centre', 'anne@centre.fr');
-  await join_firm(backend, anne, 'marc@centre.fr');
-  firm = await identity_of(anne);
-  act_as_page(backend.origin);
-  classification = await import('./classification.ts');
-  limits = await import('./classification-limits.ts');
-  relations = await import('./relations.ts');
-  sign_in = (await import('../backend/auth.ts')).sign_in_with_password;
-});
-beforeEach(() => sign_in('anne@centre.fr', PASSWORD));
-
-const in_firm = <T>(work: (tx: FirmTransaction) => Promise<T>) => backend.database.as_system(firm, work);
 const new_document = (title = 'Bail') =>
   in_firm((tx) => add_document(tx, { title, text: `${title} ${Math.random()}` }));
 
@@ -175,7 +156,7 @@ test('the plan of categories changes as a whole: unique labels, no cycle, and no
 
 test('a member classifies, but only an administrator changes the plan and its caps', async () => {
   const id = await new_document();
-  await sign_in('marc@centre.fr', PASSWORD);
+  await sign_in('marc@centre.fr');
   expect(await classify(id, { categoriesPrimary: [CHILDREN] })).toBe('ok');
   expect(await told(classification.category_create('Baux', ''))).toMatch(/administrateurs/);
   await expect(limits.save_vocabulary_cap('documents', 'categories', 3)).rejects.toMatchObject({

@@ -22,7 +22,7 @@ import {
   TaxonomyCatalogRequest,
 } from '#contract/classification/categories.ts';
 import { backend_client } from '#renderer/app/backend/client.ts';
-import { describe_message } from '#renderer/i18n/translate.ts';
+import { describe_message, type TextKey } from '#renderer/i18n/translate.ts';
 import {
   type CallResult,
   type CapabilityErrorInfo,
@@ -130,16 +130,16 @@ function categories_fault(
   cap: number,
   current: readonly string[],
 ): CapabilityErrorInfo | undefined {
-  const refuse = (text: string, parameters?: Record<string, unknown>) =>
-    make_capability_error('invalid_input', describe_message(`app.taxonomy.${text}`, parameters));
+  const refuse = (key: TextKey, parameters?: Record<string, unknown>) =>
+    make_capability_error('invalid_input', describe_message(key, parameters));
   const known = new Set(firm_categories.map((label) => label.toLowerCase()));
   const borne = new Set(trimmed(current).map((label) => label.toLowerCase()));
   const added = categories.filter((label) => !borne.has(label.toLowerCase()));
 
-  if (borne.size > 0 && categories.length === 0) return refuse('at_least_one');
-  if (categories.length > cap && added.length > 0) return refuse('too_many', { count: cap });
+  if (borne.size > 0 && categories.length === 0) return refuse('app.taxonomy.at_least_one');
+  if (categories.length > cap && added.length > 0) return refuse('app.taxonomy.too_many', { count: cap });
   const category = added.find((label) => !known.has(label.toLowerCase()));
-  return category === undefined ? undefined : refuse('outside_vocabulary', { category });
+  return category === undefined ? undefined : refuse('app.taxonomy.outside_vocabulary', { category });
 }
 
 function replacement_error(error: unknown): CapabilityErrorInfo {

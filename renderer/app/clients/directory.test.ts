@@ -1,19 +1,8 @@
-import type { SupabaseClient } from '@supabase/supabase-js';
 import { beforeAll, describe, expect, test } from 'vitest';
-import { act_as_page, open_firm, open_test_backend, PASSWORD, type TestBackend } from '#e2e/test-backend.ts';
+import { anne, backend, set_up_page_firm } from '#e2e/page-firm.ts';
+import * as directory from './directory.ts';
 
-let backend: TestBackend;
-let anne: SupabaseClient;
-let directory: typeof import('./directory.ts');
-
-beforeAll(async () => {
-  backend = await open_test_backend();
-  anne = await open_firm(backend, 'Cabinet du centre', 'anne@centre.fr');
-  act_as_page(backend.origin);
-  directory = await import('./directory.ts');
-  const { sign_in_with_password } = await import('../backend/auth.ts');
-  await sign_in_with_password('anne@centre.fr', PASSWORD);
-});
+set_up_page_firm();
 
 const create = async (nature: string, payload: Record<string, unknown>, others: object = {}) =>
   directory.entites_creer({ nature, chemin: 'creation', payload, ...others });
@@ -236,8 +225,8 @@ describe('one attribute after the other', () => {
     await change('forme_juridique', 'regie_commune');
     const value = { table_id: 'formes_juridiques', code: 'regie_commune' };
     await call('entites/vocabulaire-modifier-valeur', { ...value, actif: false });
-    expect(await change('telephone', '0102030405')).toEqual({ modifie: true });
     await change('forme_juridique', 'sas');
+    expect(await change('telephone', '0102030405')).toEqual({ modifie: true });
     expect((await refusal(change('forme_juridique', 'regie_commune'))).message).toContain('« forme_juridique »');
   });
 

@@ -2,11 +2,8 @@ import { ClassificationDataRequest, ClassificationDataResponse } from '#contract
 import type { DocumentMetadataResponse, DocumentViewResponse } from '#contract/documents/document-reads.ts';
 import { backend_client } from '#renderer/app/backend/client.ts';
 import { read_invoke_error_body } from '#renderer/app/errors/invoke-errors.ts';
-import { MODULE_MANIFEST } from '#renderer/manifest/modules/index.ts';
-import {
-  type UniversalClassificationKind,
-  universal_classification_code,
-} from '#renderer/manifest/types/classification-kinds.ts';
+import { universal_classification_code } from '#renderer/manifest/classification-lookups.ts';
+import type { UniversalClassificationKind } from '#renderer/manifest/types/classification-kinds.ts';
 import { read_document_metadata, read_document_view } from './documents-read.ts';
 import { invoke_function } from './function-calls.ts';
 
@@ -19,7 +16,7 @@ export const TYPE_HIERARCHIQUE = universal_code('hierarchique');
 export const TYPE_ENTREE_LIBRE = universal_code('entree_libre');
 
 function universal_code(kind: UniversalClassificationKind): string {
-  const code = universal_classification_code(kind, MODULE_MANIFEST);
+  const code = universal_classification_code(kind);
   if (code) return code;
   throw new Error('Types universels de classification absents ou ambigus.');
 }

@@ -10,9 +10,15 @@ export type EuroMode = 'synthese' | 'tableau';
 
 const SMALLEST_SHOWN: Record<EuroMode, number> = { synthese: EUR_SMALL_AMOUNT, tableau: 0.0001 };
 
+/** Creating a format costs far more than using one, and a table formats an amount in every row. */
+const formats = new Map<string, Intl.NumberFormat>();
+
 function euros(amount: number, minimumFractionDigits: number, maximumFractionDigits: number): string {
+  const key = `${get_locale()}:${minimumFractionDigits}:${maximumFractionDigits}`;
   const options = { style: 'currency', currency: 'EUR', minimumFractionDigits, maximumFractionDigits } as const;
-  return new Intl.NumberFormat(get_locale(), options).format(amount);
+  const format = formats.get(key) ?? new Intl.NumberFormat(get_locale(), options);
+  formats.set(key, format);
+  return format.format(amount);
 }
 
 /** An amount too small to be shown reads "< 0,01 €": it is not nothing. */

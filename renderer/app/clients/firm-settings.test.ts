@@ -1,25 +1,15 @@
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
-import { act_as_page, open_firm, open_test_backend, PASSWORD, type TestBackend } from '#e2e/test-backend.ts';
+import { backend, set_up_page_firm } from '#e2e/page-firm.ts';
+import { backend_client } from '../backend/client.ts';
+import { is_retryable } from '../errors/capability-error.ts';
+import * as profile from './firm-profile.ts';
+import * as sites from './seo-sites.ts';
+import * as storage from './storage-backends.ts';
+import * as team from './team.ts';
 
-let backend: TestBackend;
-let profile: typeof import('./firm-profile.ts');
-let team: typeof import('./team.ts');
-let storage: typeof import('./storage-backends.ts');
-
-beforeAll(async () => {
-  backend = await open_test_backend();
-  await open_firm(backend, 'Cabinet du centre', 'anne@centre.fr');
-  act_as_page(backend.origin);
-  [profile, team, storage] = await Promise.all([
-    import('./firm-profile.ts'),
-    import('./team.ts'),
-    import('./storage-backends.ts'),
-  ]);
-  const { sign_in_with_password } = await import('../backend/auth.ts');
-  await sign_in_with_password('anne@centre.fr', PASSWORD);
-});
+set_up_page_firm();
 afterEach(() => vi.unstubAllEnvs());
 
 const as_owner = (sql: string, values: unknown[] = []) => backend.database.as_owner((tx) => tx.rows(sql, values));
@@ -99,6 +89,7 @@ const objects = new Map<string, Buffer>();
 const bucket = createServer(async (request, answer) => {
   const { method, url = '', headers } = request;
   const body = Buffer.concat(await request.toArray());
+  if (headers.authorization?.includes('/ailleurs/s3/')) return answer.writeHead(400).end('<Region>gra</Region>');
   if (!headers.authorization?.includes('Credential=BONNE-CLE/')) answer.statusCode = 403;
   else if (!url.startsWith('/dossiers/')) answer.statusCode = 404;
   else if (method === 'PUT') objects.set(url, body);
@@ -130,10 +121,18 @@ test('a store is declared, tried with a real object, switched on, and can’t be
   vi.stubEnv('ZELU_SORTANT_LOCAL', '1');
   expect(await storage.test_storage_backend()).toEqual({ ok: true, value: 'invalid_credentials' });
   await storage.configure_storage_backend({ ...place, access_key_id: 'BONNE-CLE' });
+  expect(await storage.configure_storage_backend({ ...place, access_key_id: 'BONNE\u200b-CLE' })).toMatchObject({
+    error: { message: expect.stringContaining('invisible') },
+  });
   await as_owner('update storage_backends set endpoint_url = $1', [`http://127.0.0.1:${port}`]);
   expect(await storage.test_storage_backend()).toEqual({ ok: true, value: 'ok' });
   expect(objects.size).toBe(0);
   await as_owner(`update storage_backends set bucket = 'autre'`);
+  const says = (words: string) => ({ error: { message: expect.stringContaining(words) } });
+  expect(await storage.test_storage_backend()).toMatchObject(says('« autre » n’y existe pas'));
+  await as_owner(`update storage_backends set region = 'ailleurs'`);
+  expect(await storage.test_storage_backend()).toMatchObject(says('région « gra »'));
+  await as_owner(`update storage_backends set endpoint_url = 'http://127.0.0.1:1'`);
   expect(await storage.test_storage_backend()).toEqual({ ok: true, value: 'unreachable' });
 
   expect(await storage.storage_backend_set_active(true)).toEqual({ ok: true, value: true });
@@ -156,20 +155,13 @@ test('a store is declared, tried with a real object, switched on, and can’t be
 });
 
 test('the threshold of near duplicates stays within its bounds', async () => {
-  const { backend_client } = await import('../backend/client.ts');
   const set = (p_seuil: number) => backend_client.rpc('set_seuil_quasi_doublon', { p_seuil });
   expect(await set(0.85)).toMatchObject({ data: 0.85, error: null });
   expect(await set(0.4)).toMatchObject({ error: { code: '22023' } });
 });
 
 test('a site can’t be read yet, and trying again is not proposed', async () => {
-  const sites = await import('./seo-sites.ts');
-  const { is_retryable } = await import('../errors/capability-error.ts');
   const refused = await sites.refresh_seo_site('11111111-1111-1111-1111-111111111111');
   if (refused.ok) throw new Error('it was read');
-  expect([refused.error.code, refused.error.message, is_retryable(refused.error)]).toEqual([
-    'provider_unavailable',
-    'Cette fonction n’est pas encore disponible sur ce serveur.',
-    false,
-  ]);
+  expect([refused.error.code, is_retryable(refused.error)]).toEqual(['not_found', false]);
 });

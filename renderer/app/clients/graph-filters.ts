@@ -1,4 +1,4 @@
-import { translate } from '#renderer/i18n/translate.ts';
+import { type TextKey, translate } from '#renderer/i18n/translate.ts';
 import type { GraphData, GraphNode } from './graph.ts';
 
 /** Which nodes a graph view shows; labels are read in the current language. */
@@ -9,7 +9,7 @@ export const GRAPH_TYPE_FILTERS = [
 ] as const;
 export type GraphTypeFilter = (typeof GRAPH_TYPE_FILTERS)[number]['value'];
 
-function graph_type<const V extends string>(value: V, label_key: string) {
+function graph_type<const V extends string>(value: V, label_key: TextKey) {
   return {
     value,
     get label() {

@@ -1,24 +1,19 @@
 import { QueryClient } from '@tanstack/react-query';
 import { beforeAll, expect, test } from 'vitest';
-import { add_document, identity_of, insert } from '#e2e/sample-library.ts';
-import { act_as_page, open_firm, open_test_backend, PASSWORD, type TestBackend } from '#e2e/test-backend.ts';
+import { anne, backend, firm, set_up_page_firm } from '#e2e/page-firm.ts';
+import { add_document, insert } from '#e2e/sample-library.ts';
+import { make_query_keys, type QueryKeys } from '../backend/query-keys.ts';
+import * as graph from './graph.ts';
+import * as filters from './graph-filters.ts';
 
-let backend: TestBackend;
-let graph: typeof import('./graph.ts');
-let filters: typeof import('./graph-filters.ts');
-let keys: import('../backend/query-keys.ts').QueryKeys;
+let keys: QueryKeys;
 
 /** Two documents of a matter, one of which mentions a company of that matter; the other stands alone with its tag. */
 const NODES = { lease: '', letter: '', matter: '', acme: '' };
 
+set_up_page_firm();
 beforeAll(async () => {
-  backend = await open_test_backend();
-  const anne = await open_firm(backend, 'Cabinet du centre', 'anne@centre.fr');
-  const firm = await identity_of(anne);
-  act_as_page(backend.origin);
-  [graph, filters] = await Promise.all([import('./graph.ts'), import('./graph-filters.ts')]);
-  keys = (await import('../backend/query-keys.ts')).make_query_keys(firm.company_id);
-  await (await import('../backend/auth.ts')).sign_in_with_password('anne@centre.fr', PASSWORD);
+  keys = make_query_keys(firm.company_id);
 
   NODES.matter = (await anne.rpc('creer_dossier', { p_label: 'Affaire Acme' })).data[0].dossier_id;
   await backend.database.as_system(firm, async (tx) => {

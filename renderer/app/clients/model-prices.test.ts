@@ -1,14 +1,9 @@
-import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { act_as_page } from '#e2e/test-backend.ts';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { set_locale } from '#renderer/i18n/locale.ts';
 import { format_eur, format_unit_price, round_eur } from './euro-amounts.ts';
 import type { ModelPrice } from './model-prices.ts';
+import * as prices from './model-prices.ts';
 
-let prices: typeof import('./model-prices.ts');
-beforeAll(async () => {
-  act_as_page('https://api.test');
-  prices = await import('./model-prices.ts');
-});
 beforeEach(() => prices.reset_price_list());
 afterEach(() => set_locale('fr'));
 

@@ -1,22 +1,11 @@
-import type { SupabaseClient } from '@supabase/supabase-js';
-import { beforeAll, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { begin_gesture, journal_gesture, provenance_values } from '#backend/functions/notebook/own-schema.ts';
-import { act_as_page, open_firm, open_test_backend, PASSWORD, type TestBackend } from '#e2e/test-backend.ts';
+import { anne, backend, set_up_page_firm } from '#e2e/page-firm.ts';
+import * as notebook from './notebook.ts';
 
 const UNKNOWN = '11111111-1111-1111-1111-111111111111';
 
-let backend: TestBackend;
-let anne: SupabaseClient;
-let notebook: typeof import('./notebook.ts');
-
-beforeAll(async () => {
-  backend = await open_test_backend();
-  anne = await open_firm(backend, 'Cabinet du centre', 'anne@centre.fr');
-  act_as_page(backend.origin);
-  notebook = await import('./notebook.ts');
-  const { sign_in_with_password } = await import('../backend/auth.ts');
-  await sign_in_with_password('anne@centre.fr', PASSWORD);
-});
+set_up_page_firm();
 
 /** Operations that no screen calls: outside assistants do. */
 async function call(operation: string, body: object, client = anne) {
@@ -194,7 +183,8 @@ test('an assistant from outside makes ten tables a day, and each says so', async
       await journal_gesture(tx, 'notebook.create_table', {});
       return provenance_values(tx);
     });
-  for (let count = 0; count < 10; count += 1) expect(await gesture()).toEqual(['agent', credential, null, null]);
+  const provenance = { created_via: 'agent', created_credential: credential, source_kind: null, source_id: null };
+  for (let count = 0; count < 10; count += 1) expect(await gesture()).toEqual(provenance);
   await expect(gesture()).rejects.toMatchObject({ code: 'NOTEBOOK_QUOTA_REACHED', details: { max: 10 } });
 });
 

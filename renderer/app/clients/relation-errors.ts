@@ -1,5 +1,5 @@
 import { get_locale } from '#renderer/i18n/locale.ts';
-import { describe_message, translate } from '#renderer/i18n/translate.ts';
+import { describe_message, type TextKey, translate } from '#renderer/i18n/translate.ts';
 import { type CapabilityErrorInfo, make_capability_error } from '../errors/capability-error.ts';
 
 type RefusalReader = (message: string) => CapabilityErrorInfo;
@@ -7,16 +7,16 @@ type RefusalReader = (message: string) => CapabilityErrorInfo;
 /** How the refusals of the relations functions are told, by the code of the back end. */
 export const RELATIONS_ERROR_MAP: Readonly<Record<string, RefusalReader>> = {
   hors_contrat: out_of_contract,
-  cible_introuvable: says('target_not_found'),
-  mode_invalide: says('invalid_mode'),
-  sans_type: says('missing_type'),
+  cible_introuvable: says('app.relations.target_not_found'),
+  mode_invalide: says('app.relations.invalid_mode'),
+  sans_type: says('app.relations.missing_type'),
   relation_arretee: stopped_relation,
-  entite_en_corbeille: says('entity_in_trash'),
-  dossier_sans_arete: says('matter_without_edge'),
+  entite_en_corbeille: says('app.relations.entity_in_trash'),
+  dossier_sans_arete: says('app.relations.matter_without_edge'),
 };
 
-export function relation_input_error(text: string, parameters?: Record<string, unknown>): CapabilityErrorInfo {
-  return make_capability_error('invalid_input', describe_message(`app.relations.${text}`, parameters));
+export function relation_input_error(key: TextKey, parameters?: Record<string, unknown>): CapabilityErrorInfo {
+  return make_capability_error('invalid_input', describe_message(key, parameters));
 }
 
 const CODE_PREFIX = /^[A-Z][A-Z0-9_]{3,}:\s*/;
@@ -31,19 +31,21 @@ export function strip_code_prefixes(text: string, fallback: string): string {
   return rest || fallback;
 }
 
-function says(text: string): RefusalReader {
-  return () => relation_input_error(text);
+function says(key: TextKey): RefusalReader {
+  return () => relation_input_error(key);
 }
 
 /** The back end names the two records; its sentence says more than ours. */
 function out_of_contract(message: string): CapabilityErrorInfo {
   const sentence = strip_code_prefixes(message, '');
-  return sentence ? { code: 'invalid_input', message: sentence } : relation_input_error('out_of_contract_refusal');
+  return sentence
+    ? { code: 'invalid_input', message: sentence }
+    : relation_input_error('app.relations.out_of_contract_refusal');
 }
 
 function stopped_relation(message: string): CapabilityErrorInfo {
   const day = /\b\d{4}-\d{2}-\d{2}\b/.exec(message)?.[0];
-  if (day === undefined) return relation_input_error('relation_stopped');
+  if (day === undefined) return relation_input_error('app.relations.relation_stopped');
   return {
     code: 'invalid_input',
     get message() {

@@ -1,33 +1,14 @@
-import type { SupabaseClient } from '@supabase/supabase-js';
-import { beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
-import type { FirmTransaction } from '#backend/database/transaction.ts';
-import { add_document, identity_of } from '#e2e/sample-library.ts';
-import { act_as_page, join_firm, open_firm, open_test_backend, PASSWORD, type TestBackend } from '#e2e/test-backend.ts';
+import { describe, expect, test, vi } from 'vitest';
+import { anne, firm, in_firm, set_up_page_firm, sign_in } from '#e2e/page-firm.ts';
+import { add_document } from '#e2e/sample-library.ts';
 import { set_locale } from '#renderer/i18n/locale.ts';
 import type { CallResult } from '../errors/capability-error.ts';
+import * as errors from './relation-errors.ts';
+import * as relations from './relations.ts';
 
 const NOBODY = '11111111-1111-4111-8111-111111111111';
 
-let backend: TestBackend;
-let anne: SupabaseClient;
-let firm: { company_id: string; user_id: string };
-let relations: typeof import('./relations.ts');
-let errors: typeof import('./relation-errors.ts');
-let sign_in: (email: string, password: string) => Promise<unknown>;
-
-beforeAll(async () => {
-  backend = await open_test_backend();
-  anne = await open_firm(backend, 'Cabinet du centre', 'anne@centre.fr');
-  await join_firm(backend, anne, 'marc@centre.fr');
-  firm = await identity_of(anne);
-  act_as_page(backend.origin);
-  relations = await import('./relations.ts');
-  errors = await import('./relation-errors.ts');
-  sign_in = (await import('../backend/auth.ts')).sign_in_with_password;
-});
-beforeEach(() => sign_in('anne@centre.fr', PASSWORD));
-
-const in_firm = <T>(work: (tx: FirmTransaction) => Promise<T>) => backend.database.as_system(firm, work);
+set_up_page_firm({ member: true });
 
 async function value<T>(call: Promise<CallResult<T>>): Promise<T> {
   const result = await call;
@@ -196,13 +177,13 @@ test('a refused relation is gone everywhere, comes back with its receipt, and is
   expect(await sight()).toEqual([0, false, 0, 0]);
   expect(await propose('mentions', document, company)).toBe('');
 
-  await sign_in('marc@centre.fr', PASSWORD);
+  await sign_in('marc@centre.fr');
   expect(await told(relations.annuler_refus(refusal))).toBe(
     'Relation incomplète : un type et une entité cible sont requis.',
   );
   const { recu_id } = refusal;
   expect(await told(relations.annuler_refus({ recu_id }))).toMatch(/autre personne/);
-  await sign_in('anne@centre.fr', PASSWORD);
+  await sign_in('anne@centre.fr');
   expect(await value(relations.annuler_refus({ recu_id }))).toEqual({ domain: 'relations', restaurees: 1 });
   expect(await sight()).toEqual([1, true, 1, 1]);
   expect(await told(relations.annuler_refus({ recu_id }))).toBe('Ce refus est déjà annulé.');

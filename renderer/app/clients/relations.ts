@@ -23,7 +23,7 @@ import {
 } from '#contract/directory/relation-writes.ts';
 import { backend_client } from '#renderer/app/backend/client.ts';
 import { get_locale } from '#renderer/i18n/locale.ts';
-import { describe_message, format_message, type MessageDescriptor } from '#renderer/i18n/translate.ts';
+import { describe_message, format_message, type MessageDescriptor, type TextKey } from '#renderer/i18n/translate.ts';
 import { type CallResult, type CapabilityErrorInfo, make_capability_error } from '../errors/capability-error.ts';
 import { capability_error_from_invoke, read_invoke_error_body } from '../errors/invoke-errors.ts';
 import { RELATIONS_ERROR_MAP, relation_input_error, strip_code_prefixes } from './relation-errors.ts';
@@ -40,7 +40,7 @@ export async function relations_applicabilite(
   sens?: RelationDirection,
 ): Result<typeof RelationApplicabilityResponse> {
   const request = RelationApplicabilityRequest.safeParse({ nature_source: nature, sens });
-  if (!request.success) return refused(relation_input_error('invalid_nature', { nature }));
+  if (!request.success) return refused(relation_input_error('app.relations.invalid_nature', { nature }));
   const body = { nature_source: request.data.nature_source, sens };
   const fallback = describe_message('app.relations.read_applicability_failed');
   return call_relations('applicabilite', body, RelationApplicabilityResponse, fallback, signal);
@@ -54,7 +54,7 @@ export async function relations_cibles(
   signal?: AbortSignal,
 ): Result<typeof RelationTargetsResponse> {
   const request = RelationTargetsRequest.safeParse(targets);
-  if (!request.success) return refused(relation_input_error('invalid_target_search'));
+  if (!request.success) return refused(relation_input_error('app.relations.invalid_target_search'));
   return call_relations('cibles', request.data, RelationTargetsResponse, SEARCH_FAILED, signal);
 }
 
@@ -74,7 +74,7 @@ export async function relations_cibles_table(
   signal?: AbortSignal,
 ): Result<typeof RelationTableTargetsResponse> {
   const request = RelationTargetsRequest.safeParse(targets);
-  if (!request.success) return refused(relation_input_error('invalid_table_target_search'));
+  if (!request.success) return refused(relation_input_error('app.relations.invalid_table_target_search'));
   return call_relations('cibles', request.data, RelationTableTargetsResponse, SEARCH_FAILED, signal);
 }
 
@@ -95,7 +95,7 @@ export async function relations_colonne(
   signal?: AbortSignal,
 ): Result<typeof RelationColumnResponse> {
   const request = RelationColumnRequest.safeParse(criterion);
-  if (!request.success) return refused(relation_input_error('invalid_column_criterion'));
+  if (!request.success) return refused(relation_input_error('app.relations.invalid_column_criterion'));
   const fallback = describe_message('app.relations.read_column_failed');
   return call_relations('colonne', request.data, RelationColumnResponse, fallback, signal);
 }
@@ -121,7 +121,7 @@ async function write<Q extends z.ZodType<object>, A extends z.ZodType>(
   answer: A,
 ): Result<A> {
   const request = contract.safeParse(value);
-  if (!request.success) return refused(relation_input_error('incomplete'));
+  if (!request.success) return refused(relation_input_error('app.relations.incomplete'));
   return call_relations(operation, request.data, answer, SAVE_FAILED);
 }
 
@@ -159,20 +159,20 @@ async function told_error(error: unknown, fallback: MessageDescriptor): Promise<
 }
 
 /** Each message of a refused read, with the finding ("path code") that calls for it; the first one that fits is told. */
-const READ_FAULTS: readonly [finding: RegExp, text: string][] = [
-  [/^sens custom$/, 'direction_requires_tables'],
-  [/^tables custom$/, 'invalid_tables'],
-  [/^tables too_big$/, 'too_many_tables'],
-  [/^tables (too_small|invalid_type)$/, 'invalid_tables'],
-  [/^tables\.\d/, 'invalid_table'],
-  [/^ligne_ids too_big$/, 'too_many_rows'],
-  [/^ligne_ids\.\d/, 'invalid_row_id'],
-  [/^ligne_ids /, 'invalid_row_ids'],
-  [/^ressource /, 'unknown_resource'],
+const READ_FAULTS: readonly [finding: RegExp, text: TextKey][] = [
+  [/^sens custom$/, 'app.relations.direction_requires_tables'],
+  [/^tables custom$/, 'app.relations.invalid_tables'],
+  [/^tables too_big$/, 'app.relations.too_many_tables'],
+  [/^tables (too_small|invalid_type)$/, 'app.relations.invalid_tables'],
+  [/^tables\.\d/, 'app.relations.invalid_table'],
+  [/^ligne_ids too_big$/, 'app.relations.too_many_rows'],
+  [/^ligne_ids\.\d/, 'app.relations.invalid_row_id'],
+  [/^ligne_ids /, 'app.relations.invalid_row_ids'],
+  [/^ressource /, 'app.relations.unknown_resource'],
 ];
 
-function read_fault(issues: z.core.$ZodIssue[]): string {
+function read_fault(issues: z.core.$ZodIssue[]): TextKey {
   const findings = issues.map(({ path, code }) => `${path.join('.')} ${code}`);
   const fault = READ_FAULTS.find(([pattern]) => findings.some((finding) => pattern.test(finding)));
-  return fault?.[1] ?? 'unknown_fields';
+  return fault?.[1] ?? 'app.relations.unknown_fields';
 }

@@ -1,7 +1,7 @@
 import type { z } from 'zod';
 import { SearchFacets, SearchRequest, SearchResponse } from '#contract/documents/search.ts';
 import { type CallResult, make_capability_error } from '#renderer/app/errors/capability-error.ts';
-import { describe_message } from '#renderer/i18n/translate.ts';
+import { describe_message, type TextKey } from '#renderer/i18n/translate.ts';
 import { read_documentation_lists } from './documents-read.ts';
 import { call_function } from './function-calls.ts';
 
@@ -40,7 +40,7 @@ function status_of(error: unknown): unknown {
   return response instanceof Response ? response.status : undefined;
 }
 
-function refused(code: string, message_key: string, details?: unknown): CallResult<never> {
+function refused(code: string, message_key: TextKey, details?: unknown): CallResult<never> {
   const error = make_capability_error(code, describe_message(message_key));
   return { ok: false, error: details === undefined ? error : Object.assign(error, { details }) };
 }

@@ -1,16 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { act_as_page } from '#e2e/test-backend.ts';
+import * as sites from './seo-sites.ts';
 
 const SITE_ID = '11111111-1111-1111-1111-111111111111';
 
-let sites: typeof import('./seo-sites.ts');
 /** What the back end answers to each call. */
 let answer: () => Response;
 
 beforeEach(async () => {
-  act_as_page('https://api.test');
   vi.stubGlobal('fetch', async () => answer());
-  sites = await import('./seo-sites.ts');
 });
 afterEach(() => vi.unstubAllGlobals());
 

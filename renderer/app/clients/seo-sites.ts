@@ -77,14 +77,11 @@ function read_error(error: unknown): CapabilityErrorInfo {
     : make_capability_error('internal_error', told);
 }
 
-const told_by_sites = (name: string, parameters?: Record<string, string>) =>
-  describe_message(`seo.api_sites.${name}`, parameters);
-
 export const connect_seo_site = (input: z.input<typeof SeoSiteConnectRequest>) =>
   call_sites('seo-site-connect', input, {
-    network: told_by_sites('network_connect'),
+    network: describe_message('seo.api_sites.network_connect'),
     response: SeoSiteConnectResponse,
-    broken: told_by_sites('invalid_connect_response'),
+    broken: describe_message('seo.api_sites.invalid_connect_response'),
   });
 
 /** Asks for the site's articles to be read again. */
@@ -93,9 +90,9 @@ export const refresh_seo_site = (site_id: string) =>
     'seo-site-refresh',
     { site_id },
     {
-      network: told_by_sites('network_ingestion'),
+      network: describe_message('seo.api_sites.network_ingestion'),
       response: SeoSiteRefreshResponse,
-      broken: told_by_sites('invalid_refresh_response'),
+      broken: describe_message('seo.api_sites.invalid_refresh_response'),
     },
   );
 
@@ -104,9 +101,9 @@ export const read_gsc_oauth_config = () =>
     'seo-gsc-oauth',
     { action: 'config' },
     {
-      network: told_by_sites('network_generic', { name: 'seo-gsc-oauth' }),
+      network: describe_message('seo.api_sites.network_generic', { name: 'seo-gsc-oauth' }),
       response: GscOauthConfig,
-      broken: told_by_sites('invalid_oauth_config'),
+      broken: describe_message('seo.api_sites.invalid_oauth_config'),
     },
   );
 
@@ -116,9 +113,9 @@ export const exchange_gsc_oauth_code = (input: z.input<typeof GscOauthExchangeRe
     'seo-gsc-oauth',
     { action: 'exchange', ...input },
     {
-      network: told_by_sites('network_generic', { name: 'seo-gsc-oauth' }),
+      network: describe_message('seo.api_sites.network_generic', { name: 'seo-gsc-oauth' }),
       response: GscOauthExchangeSite,
-      broken: told_by_sites('invalid_oauth_exchange'),
+      broken: describe_message('seo.api_sites.invalid_oauth_exchange'),
       read: (answer) => Object(answer).site,
     },
   );
@@ -128,9 +125,9 @@ export const read_seo_provider_credit = () =>
     'seo-provider-credit',
     {},
     {
-      network: told_by_sites('network_generic', { name: 'seo-provider-credit' }),
+      network: describe_message('seo.api_sites.network_generic', { name: 'seo-provider-credit' }),
       response: SeoProviderCredit,
-      broken: told_by_sites('invalid_credit_response'),
+      broken: describe_message('seo.api_sites.invalid_credit_response'),
     },
   );
 

@@ -1,28 +1,12 @@
-import type { SupabaseClient } from '@supabase/supabase-js';
-import { beforeAll, expect, test, vi } from 'vitest';
-import type { FirmTransaction } from '#backend/database/transaction.ts';
+import { expect, test, vi } from 'vitest';
 import { find_or_create_tags } from '#backend/processing/classification/find-values.ts';
 import { propose_merge } from '#backend/processing/classification/merge-proposals.ts';
-import { add_document, identity_of, insert } from '#e2e/sample-library.ts';
-import { act_as_page, open_firm, open_test_backend, PASSWORD, type TestBackend } from '#e2e/test-backend.ts';
+import { firm, in_firm, set_up_page_firm } from '#e2e/page-firm.ts';
+import { add_document, insert } from '#e2e/sample-library.ts';
+import * as classification from './classification.ts';
+import * as merges from './tag-merges.ts';
 
-let backend: TestBackend;
-let anne: SupabaseClient;
-let firm: { company_id: string; user_id: string };
-let merges: typeof import('./tag-merges.ts');
-let classification: typeof import('./classification.ts');
-
-beforeAll(async () => {
-  backend = await open_test_backend();
-  anne = await open_firm(backend, 'Cabinet du centre', 'anne@centre.fr');
-  firm = await identity_of(anne);
-  act_as_page(backend.origin);
-  merges = await import('./tag-merges.ts');
-  classification = await import('./classification.ts');
-  await (await import('../backend/auth.ts')).sign_in_with_password('anne@centre.fr', PASSWORD);
-});
-
-const in_firm = <T>(work: (tx: FirmTransaction) => Promise<T>) => backend.database.as_system(firm, work);
+set_up_page_firm();
 
 /** Documents that bear these tags, chosen by hand. */
 async function tagged(...tags: string[][]): Promise<string[]> {

@@ -21,17 +21,18 @@ export async function list_team(): Promise<CallResult<TeamResponse>> {
   }
 }
 
-const told_by_team = (name: string) => describe_message(`app.team.${name}`);
-
 export const invite_user = (email: string, role: FirmRole) =>
-  invite_user_call({ email, role }, told_by_team('network_invite'));
+  invite_user_call({ email, role }, describe_message('app.team.network_invite'));
 
 export const resend_invitation = ({ id }: Pick<TeamInvitation, 'id'>) =>
-  invite_user_call({ resend_invitation_id: id }, told_by_team('network_resend'));
+  invite_user_call({ resend_invitation_id: id }, describe_message('app.team.network_resend'));
 
 /** Counts as done only when the back end confirms it. */
 export async function revoke_invitation(invitation_id: string): Promise<CallResult<true>> {
-  const answer = await invite_user_call({ revoke_invitation_id: invitation_id }, told_by_team('network_invite'));
+  const answer = await invite_user_call(
+    { revoke_invitation_id: invitation_id },
+    describe_message('app.team.network_invite'),
+  );
   if (!answer.ok) return answer;
   if (answer.value.revoked) return { ok: true, value: true };
   return { ok: false, error: make_capability_error('internal_error', DATABASE_ACCESS) };

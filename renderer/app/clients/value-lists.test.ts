@@ -1,12 +1,6 @@
-import { beforeAll, expect, test, vi } from 'vitest';
-import { act_as_page } from '#e2e/test-backend.ts';
+import { expect, test, vi } from 'vitest';
 import { concept_label_variant_fields, label_variant_set_request } from './label-variant-form.ts';
-
-let lists: typeof import('./value-lists.ts');
-beforeAll(async () => {
-  act_as_page('https://zelu.test');
-  lists = await import('./value-lists.ts');
-});
+import * as lists from './value-lists.ts';
 
 const value = (code: string, others: object = {}) => ({
   ...{ id: code, code, label: code, ordre: 1, company_id: null, lists_referentiels: { code: 'x' } },

@@ -1,27 +1,15 @@
-import type { SupabaseClient } from '@supabase/supabase-js';
-import { beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import type { ConceptLabelSetRequest } from '#contract/directory/natures-and-labels.ts';
-import { act_as_page, open_firm, open_test_backend, PASSWORD, type TestBackend } from '#e2e/test-backend.ts';
+import { anne, backend, set_up_page_firm } from '#e2e/page-firm.ts';
+import { open_firm } from '#e2e/test-backend.ts';
 import { set_locale } from '#renderer/i18n/locale.ts';
 import { MANIFEST_TABLES } from '#renderer/manifest/module-lookups.ts';
 import { MODULE_MANIFEST } from '#renderer/manifest/modules/index.ts';
+import * as labels from './concept-labels.ts';
+import * as directory from './directory.ts';
+import * as lists from './value-lists.ts';
 
-let backend: TestBackend;
-let anne: SupabaseClient;
-let labels: typeof import('./concept-labels.ts');
-let lists: typeof import('./value-lists.ts');
-let directory: typeof import('./directory.ts');
-
-beforeAll(async () => {
-  backend = await open_test_backend();
-  anne = await open_firm(backend, 'Cabinet du centre', 'anne@centre.fr');
-  act_as_page(backend.origin);
-  labels = await import('./concept-labels.ts');
-  lists = await import('./value-lists.ts');
-  directory = await import('./directory.ts');
-  const { sign_in_with_password } = await import('../backend/auth.ts');
-  await sign_in_with_password('anne@centre.fr', PASSWORD);
-});
+set_up_page_firm();
 
 const rpc = async (name: string, parameters: object) => (await anne.rpc(name, parameters)).data;
 async function call(path: string, body: object, client = anne) {

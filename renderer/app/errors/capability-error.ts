@@ -1,6 +1,12 @@
 import type { EdgeError } from '#contract/kit/edge-error.ts';
 import { get_locale } from '#renderer/i18n/locale.ts';
-import { describe_message, format_message, type MessageDescriptor, translate } from '#renderer/i18n/translate.ts';
+import {
+  describe_message,
+  format_message,
+  type MessageDescriptor,
+  type TextKey,
+  translate,
+} from '#renderer/i18n/translate.ts';
 import {
   BUSINESS_REFUSAL_CODES,
   canonical_error_code,
@@ -16,7 +22,7 @@ import {
 export type CapabilityErrorInfo = {
   code: string;
   readonly message: string;
-  message_key?: string;
+  message_key?: TextKey;
   message_ref?: MessageDescriptor;
   /** What the back end added to its refusal, or the issues of an answer that broke its contract. */
   details?: unknown;
@@ -49,7 +55,7 @@ export class CapabilityError extends Error {
 export function new_capability_error(
   code: string,
   text: string,
-  message_key?: string,
+  message_key?: TextKey,
   message_ref?: MessageDescriptor,
 ): CapabilityErrorInfo {
   return {

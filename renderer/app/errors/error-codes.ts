@@ -1,3 +1,5 @@
+import type { TextKey } from '#renderer/i18n/translate.ts';
+
 /** The codes that reach the screens as the back end sent them. */
 const KEPT_CODES = [
   'PROCESSUS_NON_DECLARE',
@@ -79,45 +81,89 @@ export const RETRYABLE_CODES: readonly string[] = [
   'internal_error',
 ];
 
-const MESSAGE_KEYS = new Map<string, string>(
-  Object.entries({
-    service_busy: 'service_busy',
-    timeout: 'service_busy',
-    rate_limited: 'service_busy',
-    extraction_busy: 'service_busy',
-    extraction_transient: 'service_busy',
-    provider_unavailable: 'service_busy',
-    network_error: 'network_default',
-    internal_error: 'server_failed',
-    invalid_input: 'invalid_request',
-    payload_too_large: 'payload_too_large',
-    not_found: 'not_found_generic',
-    no_tenant: 'forbidden_generic',
-    auth_missing: 'session_expired',
-    auth_malformed: 'session_expired',
-    conflit_unicite: 'conflict_generic',
-    content_conflict: 'conflict_generic',
-  } satisfies Partial<Record<CanonicalErrorCode, string>>),
+const MESSAGE_KEYS = new Map<string, TextKey>(
+  Object.entries<TextKey>({
+    service_busy: 'app.invoke_errors.service_busy',
+    timeout: 'app.invoke_errors.service_busy',
+    rate_limited: 'app.invoke_errors.service_busy',
+    extraction_busy: 'app.invoke_errors.service_busy',
+    extraction_transient: 'app.invoke_errors.service_busy',
+    provider_unavailable: 'app.invoke_errors.service_busy',
+    network_error: 'app.invoke_errors.network_default',
+    internal_error: 'app.invoke_errors.server_failed',
+    invalid_input: 'app.invoke_errors.invalid_request',
+    payload_too_large: 'app.invoke_errors.payload_too_large',
+    not_found: 'app.invoke_errors.not_found_generic',
+    no_tenant: 'app.invoke_errors.forbidden_generic',
+    auth_missing: 'app.invoke_errors.session_expired',
+    auth_malformed: 'app.invoke_errors.session_expired',
+    conflit_unicite: 'app.invoke_errors.conflict_generic',
+    content_conflict: 'app.invoke_errors.conflict_generic',
+  } satisfies Partial<Record<CanonicalErrorCode, TextKey>>),
 );
 
 /** What a failed call was about; refusals of a document name it. */
 export type ErrorContext = 'generic' | 'document';
 
-type StatusMeaning = { code: CanonicalErrorCode; generic: string; document: string };
+type StatusMeaning = { code: CanonicalErrorCode; generic: TextKey; document: TextKey };
 
 const STATUS_MEANINGS: Partial<Record<number, StatusMeaning>> = {
-  400: { code: 'invalid_input', generic: 'invalid_request', document: 'invalid_request_document' },
-  401: { code: 'auth_missing', generic: 'session_expired', document: 'session_expired' },
-  403: { code: 'no_tenant', generic: 'forbidden_generic', document: 'forbidden_document' },
-  404: { code: 'not_found', generic: 'not_found_generic', document: 'not_found_document' },
-  409: { code: 'content_conflict', generic: 'conflict_generic', document: 'conflict_document' },
-  413: { code: 'payload_too_large', generic: 'payload_too_large', document: 'payload_too_large' },
-  415: { code: 'invalid_input', generic: 'invalid_request', document: 'invalid_request_document' },
-  422: { code: 'restore_empty', generic: 'unprocessable_generic', document: 'unprocessable_document' },
-  502: { code: 'provider_unavailable', generic: 'provider_unavailable', document: 'provider_unavailable' },
-  503: { code: 'provider_unavailable', generic: 'extraction_busy', document: 'extraction_busy' },
+  400: {
+    code: 'invalid_input',
+    generic: 'app.invoke_errors.invalid_request',
+    document: 'app.invoke_errors.invalid_request_document',
+  },
+  401: {
+    code: 'auth_missing',
+    generic: 'app.invoke_errors.session_expired',
+    document: 'app.invoke_errors.session_expired',
+  },
+  403: {
+    code: 'no_tenant',
+    generic: 'app.invoke_errors.forbidden_generic',
+    document: 'app.invoke_errors.forbidden_document',
+  },
+  404: {
+    code: 'not_found',
+    generic: 'app.invoke_errors.not_found_generic',
+    document: 'app.invoke_errors.not_found_document',
+  },
+  409: {
+    code: 'content_conflict',
+    generic: 'app.invoke_errors.conflict_generic',
+    document: 'app.invoke_errors.conflict_document',
+  },
+  413: {
+    code: 'payload_too_large',
+    generic: 'app.invoke_errors.payload_too_large',
+    document: 'app.invoke_errors.payload_too_large',
+  },
+  415: {
+    code: 'invalid_input',
+    generic: 'app.invoke_errors.invalid_request',
+    document: 'app.invoke_errors.invalid_request_document',
+  },
+  422: {
+    code: 'restore_empty',
+    generic: 'app.invoke_errors.unprocessable_generic',
+    document: 'app.invoke_errors.unprocessable_document',
+  },
+  502: {
+    code: 'provider_unavailable',
+    generic: 'app.invoke_errors.provider_unavailable',
+    document: 'app.invoke_errors.provider_unavailable',
+  },
+  503: {
+    code: 'provider_unavailable',
+    generic: 'app.invoke_errors.extraction_busy',
+    document: 'app.invoke_errors.extraction_busy',
+  },
 };
-const OTHER_STATUS: StatusMeaning = { code: 'internal_error', generic: 'server_failed', document: 'server_failed' };
+const OTHER_STATUS: StatusMeaning = {
+  code: 'internal_error',
+  generic: 'app.invoke_errors.server_failed',
+  document: 'app.invoke_errors.server_failed',
+};
 
 /** The text that the client library gives to every answer outside 2xx. */
 export const NON_2XX_GENERIC_MESSAGE = 'Edge Function returned a non-2xx status code';
@@ -156,13 +202,13 @@ export function canonical_error_code(code: unknown): CanonicalErrorCode {
 }
 
 /** The catalog key of the message that a code has by default. */
-export function invoke_error_message_key(code: string): string {
-  return error_key(MESSAGE_KEYS.get(code) ?? 'server_refused');
+export function invoke_error_message_key(code: string): TextKey {
+  return MESSAGE_KEYS.get(code) ?? 'app.invoke_errors.server_refused';
 }
 
 /** The key of a status whose answer said nothing by itself. */
-export function status_message_key(status: number, text: string, context: ErrorContext): string | undefined {
-  return text === NON_2XX_GENERIC_MESSAGE ? error_key(status_meaning(status)[context]) : undefined;
+export function status_message_key(status: number, text: string, context: ErrorContext): TextKey | undefined {
+  return text === NON_2XX_GENERIC_MESSAGE ? status_meaning(status)[context] : undefined;
 }
 
 export function status_error_code(status: number): CanonicalErrorCode {
@@ -171,10 +217,6 @@ export function status_error_code(status: number): CanonicalErrorCode {
 
 function status_meaning(status: number): StatusMeaning {
   return STATUS_MEANINGS[status] ?? OTHER_STATUS;
-}
-
-function error_key(name: string): string {
-  return `app.invoke_errors.${name}`;
 }
 
 function codes_read_as(canonical: CanonicalErrorCode, codes: string[]): [string, CanonicalErrorCode][] {

@@ -1,5 +1,11 @@
 import { get_locale } from '#renderer/i18n/locale.ts';
-import { describe_message, format_message, type MessageDescriptor, translate } from '#renderer/i18n/translate.ts';
+import {
+  declared_key,
+  describe_message,
+  format_message,
+  type MessageDescriptor,
+  translate,
+} from '#renderer/i18n/translate.ts';
 import { SOURCE_ROUTES } from '#renderer/manifest/registries/source-routes.ts';
 import {
   type CapabilityErrorInfo,
@@ -14,7 +20,6 @@ import { type ErrorContext, is_technical_message, status_error_code, status_mess
 /** The text that the client library gives to every call that got no answer; it tells a user nothing. */
 const NO_ANSWER_GENERIC_MESSAGE = 'Failed to send a request to the Edge Function';
 
-const SOURCE_EXTRACTION = 'documentation.process.source_extraction';
 const ROUTE_IN_MESSAGE = /^INGEST_SOURCE_NOT_ROUTED:\s*([a-z][a-z0-9]*(?:_[a-z0-9]+)*)(?:;|$)/;
 
 /** The one entry point for a failed call of a back-end function. It never fails itself. */
@@ -80,7 +85,7 @@ function source_error(code: string, message: string, details: unknown): Capabili
   if (code === 'html_too_large') return html_too_large_error(details);
   if (code === 'source_not_routed') return unrouted_source_error(message, details);
   if (code !== 'source_mismatch') return undefined;
-  return make_capability_error(code, describe_message(`${SOURCE_EXTRACTION}.source_mismatch`));
+  return make_capability_error(code, describe_message('documentation.process.source_extraction.source_mismatch'));
 }
 
 function html_too_large_error(details: unknown): CapabilityErrorInfo | undefined {
@@ -89,7 +94,7 @@ function html_too_large_error(details: unknown): CapabilityErrorInfo | undefined
   const parameters = { size: String(size), limit: String(limit) };
   return make_capability_error(
     'payload_too_large',
-    describe_message(`${SOURCE_EXTRACTION}.html_markdown_too_large`, parameters),
+    describe_message('documentation.process.source_extraction.html_markdown_too_large', parameters),
   );
 }
 
@@ -98,12 +103,15 @@ function unrouted_source_error(message: string, details: unknown): CapabilityErr
   const id = typeof named === 'string' ? named : ROUTE_IN_MESSAGE.exec(message)?.[1];
   const route = SOURCE_ROUTES.find((candidate) => candidate.id === id && candidate.status === 'not_routed');
   if (!route) {
-    return make_capability_error('source_not_routed', describe_message(`${SOURCE_EXTRACTION}.source_without_route`));
+    return make_capability_error(
+      'source_not_routed',
+      describe_message('documentation.process.source_extraction.source_without_route'),
+    );
   }
   return {
     code: 'source_not_routed',
     get message() {
-      const source = translate(route.label_key);
+      const source = translate(declared_key(route.label_key));
       return translate('documentation.lot_import_table.source_without_route_reason', { source });
     },
     details,

@@ -1,5 +1,6 @@
-import { QueryClient } from '@tanstack/react-query';
+import { onlineManager, QueryClient } from '@tanstack/react-query';
 import type { PersistQueryClientOptions } from '@tanstack/react-query-persist-client';
+import { API_ORIGIN } from '#renderer/app/backend/build-settings.ts';
 import { cache_buster, read_cache_identity } from '#renderer/app/backend/cache-identity.ts';
 import {
   CACHE_DEHYDRATE_OPTIONS,
@@ -13,6 +14,10 @@ import { QUERY_CACHE_MAX_AGE, QUERY_FRESHNESS } from '#renderer/app/backend/fres
 export const QUERY_CLIENT = new QueryClient({
   defaultOptions: { queries: { retry: 1, refetchOnWindowFocus: false, staleTime: QUERY_FRESHNESS.liste } },
 });
+
+// The cache pauses every read and write while the browser is offline. A back end on this machine needs no network.
+if (/^https?:\/\/(localhost|127\.0\.0\.1|\[::1\])(:|\/|$)/.test(API_ORIGIN))
+  onlineManager.setEventListener(() => undefined);
 
 export const QUERY_PERSISTER = make_query_cache_persister();
 

@@ -5,23 +5,31 @@ import { MODULE_MANIFEST } from '#renderer/manifest/modules/index.ts';
 import { PAGE_DESTINATIONS } from '#renderer/manifest/registries/page-destinations.ts';
 import { FALLBACK_MODULE_PATH } from '#renderer/manifest/runtime/module-entries.ts';
 import type { ModuleManifestEntry } from '#renderer/manifest/types/module-entry.ts';
+import { AppShell } from '#renderer/shell/frame/app-shell.tsx';
+import { FrameFailure } from '#renderer/shell/frame/frame-fallbacks.tsx';
+import { LandingRoute } from '#renderer/shell/workspace/landing.tsx';
 import { INVITATION_ADDRESS } from './identity-change.ts';
-import { LandingRoute } from './landing-route.tsx';
 import { ModuleGuard } from './module-guard.tsx';
-import { SignedInFrame } from './signed-in-frame.tsx';
+import { SettingsRoute } from './settings-route.tsx';
+import { SignedInProviders } from './signed-in-providers.tsx';
 
 /** Every module has its path; the paths that it had before lead to it. */
 export const APP_ROUTES: RouteObject[] = [
   {
     path: '/',
-    element: <SignedInFrame />,
+    element: (
+      <SignedInProviders>
+        <AppShell />
+      </SignedInProviders>
+    ),
+    errorElement: <FrameFailure />,
     children: [
       { index: true, element: <LandingRoute /> },
       ...MODULE_MANIFEST.flatMap(former_path_routes),
       ...MODULE_MANIFEST.map((module) => ({ path: module.path.slice(1), element: module_element(module) })),
       ...PAGE_DESTINATIONS.map(({ path }) => ({ path: path.slice(1), element: <LandingRoute /> })),
       { path: 'invite', element: <AcceptInvitePage /> },
-      { path: '*', element: <Navigate to={FALLBACK_MODULE_PATH} replace /> },
+      { path: '*', element: <CatchAllRedirect /> },
     ],
   },
 ];
@@ -35,7 +43,15 @@ function former_path_routes({ anciens_paths = [], path }: ModuleManifestEntry): 
 }
 
 function module_element({ id, core }: ModuleManifestEntry) {
+  if (id === 'settings') return <SettingsRoute />;
   return core ? <LandingRoute /> : <ModuleGuard moduleId={id} />;
+}
+
+/** An unknown path leads home, unless the address holds the result of an authentication link that has yet to be read. */
+function CatchAllRedirect() {
+  return /access_token|error_description/.test(window.location.hash) ? null : (
+    <Navigate to={FALLBACK_MODULE_PATH} replace />
+  );
 }
 
 if (came_by_invitation()) window.history.replaceState(null, '', INVITATION_ADDRESS);

@@ -1,4 +1,4 @@
-import { lazy, Suspense, useState } from 'react';
+import { Suspense, useState } from 'react';
 import { session_company_id } from '#renderer/app/backend/auth.ts';
 import { CompanyIdProvider } from '#renderer/app/backend/company-id.tsx';
 import { LoginForm } from '#renderer/app/session/login-form.tsx';
@@ -6,11 +6,12 @@ import { PreSessionShell } from '#renderer/app/session/pre-session-shell.tsx';
 import { SignUpForm } from '#renderer/app/session/sign-up-form.tsx';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { EmptyState } from '#renderer/ui/empty-state.tsx';
+import { lazy_component } from '#renderer/ui/lazy-component.tsx';
 import { RefusedLinkAlert, RefusedLinkToast } from './refused-link.tsx';
 import { useAbsentBackEnd } from './use-absent-back-end.ts';
 import { useSession } from './use-session.ts';
 
-const SignedInTree = lazy(() => import('./signed-in-tree.tsx'));
+const SignedInTree = lazy_component(async () => (await import('./signed-in-tree.tsx')).default);
 
 /** Shows the splash, the sign-in screens or the application, by who is signed in. */
 export function SessionGate() {

@@ -2,8 +2,9 @@ import { useQuery } from '@tanstack/react-query';
 import { useCallback, useState } from 'react';
 import { useNavigate } from 'react-router';
 import { get_role, set_invited_password } from '#renderer/app/backend/auth.ts';
-import { backend_client } from '#renderer/app/backend/client.ts';
 import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
+import { read_invite_firm_name } from '#renderer/app/clients/tenant-name.ts';
+import type { TextKey } from '#renderer/i18n/translate.ts';
 import { type Translate, useTranslate } from '#renderer/i18n/use-translate.ts';
 import { FALLBACK_MODULE_PATH } from '#renderer/manifest/runtime/module-entries.ts';
 import { useAnnounceOnChange } from '#renderer/ui/announcer.ts';
@@ -14,17 +15,10 @@ import { password_is_valid } from './password-checks.ts';
 import { PasswordRulesList } from './password-rules.tsx';
 import { useOperation } from './use-operation.ts';
 
-const ROLE_LABELS: Record<string, string | undefined> = {
+const ROLE_LABELS: Record<string, TextKey | undefined> = {
   admin: 'app.auth.accept_invite.role_admin',
   membre: 'app.auth.accept_invite.role_member',
 };
-
-/** The name of the member's own firm, the only one that they can see. */
-export async function read_invite_firm_name(): Promise<string | null> {
-  const { data, error } = await backend_client.from('companies').select('name').limit(1).retry(false);
-  const name: unknown = data?.[0]?.name;
-  return error || typeof name !== 'string' ? null : name;
-}
 
 /** Where an invited member chooses a password and so finishes joining the firm. */
 export function AcceptInvitePage() {
@@ -49,7 +43,7 @@ export function AcceptInvitePage() {
   const differs = confirmation !== '' && confirmation !== password;
   const can_submit = is_valid && confirmation === password && !save.is_running;
   return (
-    <main data-slot="accept-invite" className="mx-auto flex w-full max-w-[32rem] flex-col gap-5 p-5">
+    <section data-slot="accept-invite" className="mx-auto flex w-full max-w-[32rem] flex-col gap-5 p-5">
       <header className="flex flex-col gap-2">
         <h1 className="wrap-anywhere font-semibold font-serif text-h2 leading-heading">
           {firm ? t('app.auth.accept_invite.title_firm', { firm }) : t('app.auth.accept_invite.title')}
@@ -101,7 +95,7 @@ export function AcceptInvitePage() {
           {t(save.is_running ? 'app.auth.accept_invite.pending' : 'app.auth.accept_invite.submit')}
         </Button>
       </form>
-    </main>
+    </section>
   );
 }
 

@@ -1,14 +1,16 @@
-import { describe_message, type MessageDescriptor } from '#renderer/i18n/translate.ts';
+import { describe_message, type MessageDescriptor, type TextKey } from '#renderer/i18n/translate.ts';
 import { PASSWORD_MIN_LENGTH } from './password-checks.ts';
 
-type MessageRule = readonly [pattern: RegExp, key: string];
+type MessageRule = readonly [pattern: RegExp, key: TextKey];
 
 const UNREACHABLE = /network|fetch/i;
+const TOO_MANY_TRIES = /rate limit|too many/i;
 const EMAIL_NOT_CONFIRMED = /email not confirmed/i;
 
 const LOGIN_RULES: readonly MessageRule[] = [
   [/invalid login credentials/i, 'app.auth.login.invalid_credentials'],
   [EMAIL_NOT_CONFIRMED, 'app.auth.login.email_not_confirmed'],
+  [TOO_MANY_TRIES, 'app.auth.signup.rate_limited'],
   [UNREACHABLE, 'app.auth.login.server_unreachable'],
 ];
 
@@ -26,7 +28,7 @@ const SIGNUP_RULES: readonly MessageRule[] = [
     /password.*(short|length|weak|characters|at least)|(short|length|weak|characters|at least).*password/is,
     'app.auth.signup.too_short',
   ],
-  [/rate limit|too many/i, 'app.auth.signup.rate_limited'],
+  [TOO_MANY_TRIES, 'app.auth.signup.rate_limited'],
   [UNREACHABLE, 'app.auth.signup.server_unreachable'],
 ];
 
@@ -51,7 +53,7 @@ export function signup_error_message(error: unknown): MessageDescriptor {
 }
 
 /** The server's own wording never reaches the user: the first rule that knows it chooses ours. */
-function first_match(rules: readonly MessageRule[], error: unknown, otherwise: string): MessageDescriptor {
+function first_match(rules: readonly MessageRule[], error: unknown, otherwise: TextKey): MessageDescriptor {
   const text = error_text(error);
   const key = rules.find(([pattern]) => pattern.test(text))?.[1] ?? otherwise;
   return describe_message(key, { count: String(PASSWORD_MIN_LENGTH) });

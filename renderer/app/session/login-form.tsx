@@ -34,7 +34,8 @@ export function LoginForm({ onSwitchToSignUp, notice }: LoginFormProps) {
     }, [address, password, remembers]),
   );
 
-  if (asks_code) return <VerifyCodeForm email={address} onSwitchToLogin={() => set_asks_code(false)} />;
+  if (asks_code)
+    return <VerifyCodeForm email={address} account={{ password }} onSwitchToLogin={() => set_asks_code(false)} />;
 
   return (
     <AuthCard slot="login" onSubmit={sign_in.start} footer={<SelfHostNotice />}>

@@ -1,6 +1,8 @@
+import type { TextKey } from '#renderer/i18n/translate.ts';
+
 export const PASSWORD_MIN_LENGTH = 12;
 
-export type PasswordRule = { id: string; label: string; test: (password: string) => boolean };
+export type PasswordRule = { id: string; label: TextKey; test: (password: string) => boolean };
 
 /** Only unaccented letters count, as on the server. */
 export const PASSWORD_RULES: readonly PasswordRule[] = [

@@ -39,7 +39,8 @@ export function SignUpForm({ onSwitchToLogin }: SignUpFormProps) {
     }, [address, password, firm]),
   );
 
-  if (needs_code) return <VerifyCodeForm email={address} onSwitchToLogin={onSwitchToLogin} />;
+  if (needs_code)
+    return <VerifyCodeForm email={address} account={{ password, firm_name: firm }} onSwitchToLogin={onSwitchToLogin} />;
 
   const field = { required: true, disabled: sign_up.is_running };
   return (

@@ -1,5 +1,5 @@
 import { useCallback, useState } from 'react';
-import { resend_email_code, verify_email_code } from '#renderer/app/backend/auth.ts';
+import { resend_email_code, type TypedAccount, verify_email_code } from '#renderer/app/backend/auth.ts';
 import { Message } from '#renderer/i18n/message.tsx';
 import { describe_message } from '#renderer/i18n/translate.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
@@ -7,22 +7,23 @@ import { Button } from '#renderer/ui/button.tsx';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { AuthCard, AuthField, AuthHeader } from './auth-card.tsx';
 import { verify_code_error_message } from './auth-messages.ts';
+import { MailboxNotice } from './mailbox-notice.tsx';
 import { useOperation } from './use-operation.ts';
 
 export const OTP_CODE_LENGTH = 6;
 const SENT_TO = describe_message('app.auth.verify_code.sent_to', { count: String(OTP_CODE_LENGTH) });
 
-export type VerifyCodeFormProps = { email: string; onSwitchToLogin?: () => void };
+export type VerifyCodeFormProps = { email: string; account?: TypedAccount; onSwitchToLogin?: () => void };
 
 /** The digits of what was typed or pasted, as many as a code has. */
 export function code_digits(typed: string): string {
   return typed.replace(/[^0-9]/g, '').slice(0, OTP_CODE_LENGTH);
 }
 
-export function VerifyCodeForm({ email, onSwitchToLogin }: VerifyCodeFormProps) {
+export function VerifyCodeForm({ email, account, onSwitchToLogin }: VerifyCodeFormProps) {
   const t = useTranslate();
   const [code, set_code] = useState('');
-  const verify = useOperation(useCallback(() => verify_email_code(email, code), [email, code]));
+  const verify = useOperation(useCallback(() => verify_email_code(email, code, account), [email, code, account]));
   const resend = useOperation(useCallback(() => resend_email_code(email), [email]));
   const is_complete = code.length === OTP_CODE_LENGTH;
 
@@ -41,6 +42,7 @@ export function VerifyCodeForm({ email, onSwitchToLogin }: VerifyCodeFormProps) 
       <AuthHeader title={t('app.auth.verify_code.title')}>
         <Message value={SENT_TO} parametres={{ email: <strong className="wrap-anywhere">{email}</strong> }} />
       </AuthHeader>
+      <MailboxNotice />
       <AuthField
         id="verify-code-input"
         label={t('app.auth.verify_code.code')}

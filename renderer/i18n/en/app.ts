@@ -49,6 +49,8 @@ export const CATALOG_EN_APP = {
       title: 'Confirm your email address',
       sent_to: 'A {count}-digit code was just sent to {email}.',
       code: 'Code received by email',
+      mail_stays_here: 'Emails stay on this machine.',
+      open_mailbox: 'Open the mailbox',
       expiry: 'The code expires after 15 minutes. There is deliberately no link to click in the email.',
       pending: 'Checking…',
       submit: 'Confirm the code',

@@ -50,6 +50,8 @@ export const CATALOG_FR_APP = {
       title: 'Confirmez votre adresse e-mail',
       sent_to: "Un code à {count} chiffres vient d'être envoyé à {email}.",
       code: 'Code reçu par e-mail',
+      mail_stays_here: 'Les e-mails restent sur cette machine.',
+      open_mailbox: 'Ouvrir le courrier',
       expiry: "Le code expire au bout de 15 minutes. Il n'y a volontairement aucun lien à cliquer dans l'e-mail.",
       pending: 'Vérification…',
       submit: 'Valider le code',

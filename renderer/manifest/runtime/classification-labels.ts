@@ -1,11 +1,10 @@
-import { translate } from '#renderer/i18n/translate.ts';
+import { is_text_key, translate } from '#renderer/i18n/translate.ts';
 import { CLASSIFICATION_TYPE_LABEL_KEYS } from '../types/classification-kinds.ts';
 
 /** A type without a text of its own shows the code under which it is stored. */
 export function classification_type_label(persisted_code: string, label_key?: string): string {
   const key = label_key || builtin_label_key(persisted_code);
-  const label = key && translate(key);
-  return label && label !== key ? label : persisted_code;
+  return key && is_text_key(key) ? translate(key) : persisted_code;
 }
 
 function builtin_label_key(code: string): string | undefined {

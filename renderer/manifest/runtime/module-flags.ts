@@ -4,7 +4,7 @@ import { backend_client } from '#renderer/app/backend/client.ts';
 import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { type CallResult, CapabilityError, make_capability_error } from '#renderer/app/errors/capability-error.ts';
-import { describe_message, type MessageParameters } from '#renderer/i18n/translate.ts';
+import { describe_message, type MessageParameters, type TextKey } from '#renderer/i18n/translate.ts';
 import { CORE_MODULE_IDS, is_module_active, type ModuleFlags, OPTIONAL_MODULE_IDS } from '../module-lookups.ts';
 import { MODULE_MANIFEST } from '../modules/index.ts';
 import { MODULE_ENTRIES, type ModuleEntry } from './module-entries.ts';
@@ -130,7 +130,7 @@ export function useModules(): ModulesState {
   }, [flags, isPending, failure, refetch]);
 }
 
-function refused(code: string, message_key: string, parameters?: MessageParameters): CallResult<never> {
+function refused(code: string, message_key: TextKey, parameters?: MessageParameters): CallResult<never> {
   return { ok: false, error: make_capability_error(code, describe_message(message_key, parameters)) };
 }
 

@@ -4,7 +4,7 @@ import {
   capability_error_text,
   make_capability_error,
 } from '#renderer/app/errors/capability-error.ts';
-import { describe_message, translate } from '#renderer/i18n/translate.ts';
+import { describe_message, type TextKey, translate } from '#renderer/i18n/translate.ts';
 
 /** The record of whatever an action threw. */
 export function object_action_error(thrown: unknown): CapabilityErrorInfo {
@@ -28,7 +28,7 @@ function is_kept_code(code: unknown): code is string {
 /** Codes whose own message tells the user nothing about the action that failed. */
 const GENERIC_CODES = ['internal_error', 'network_error', 'auth_missing', 'auth_malformed', 'no_tenant', 'not_found'];
 
-const TEXT_KEYS = new Map([
+const TEXT_KEYS = new Map<string, TextKey>([
   ['auth_missing', 'core.entity_actions.menu_forbidden'],
   ['no_tenant', 'core.entity_actions.menu_forbidden'],
   ['not_found', 'core.entity_actions.menu_not_found'],

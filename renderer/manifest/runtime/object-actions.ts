@@ -1,6 +1,6 @@
 import type { ObjectMenuActionRequest, ObjectMenuActionResponse } from '#contract/workspace/journal-and-menu.ts';
 import type { CapabilityErrorInfo } from '#renderer/app/errors/capability-error.ts';
-import { translate } from '#renderer/i18n/translate.ts';
+import { type TextKey, translate } from '#renderer/i18n/translate.ts';
 import type { Translate } from '#renderer/i18n/use-translate.ts';
 import { type GlyphComponent, Icon } from '#renderer/ui/icons/icon.tsx';
 import type { ObjectMenuItem } from '../types/module-entry.ts';
@@ -164,7 +164,7 @@ export function object_action_catalogue(
   });
 }
 
-type ActionLook = { label_key: string; icon: GlyphComponent; danger?: true };
+type ActionLook = { label_key: TextKey; icon: GlyphComponent; danger?: true };
 
 /** The manifest declares what these actions do and need; here is how they look. */
 const MENU_ACTION_LOOKS = {
@@ -239,7 +239,7 @@ type FixedAction<Ref extends ObjectRef> = Pick<
   ObjectAction,
   'id' | 'icon' | 'destructive' | 'write' | 'agentInvocable'
 > & {
-  label_key: string;
+  label_key: TextKey;
   /** Whether the action makes sense for the object as it is now. */
   fits?: (object: Ref) => boolean;
   handler?: (handlers: ObjectActionHandlers, object: Ref) => Handler<Ref> | undefined;

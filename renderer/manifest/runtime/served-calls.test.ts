@@ -1,26 +1,12 @@
 import type { SupabaseClient } from '@supabase/supabase-js';
-import { beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import type { ObjectMenuActionRequest } from '#contract/workspace/journal-and-menu.ts';
+import { anne, backend, marc, set_up_page_firm, sign_in, zoe } from '#e2e/page-firm.ts';
 import { add_document, identity_of, insert } from '#e2e/sample-library.ts';
-import { act_as_page, join_firm, open_firm, open_test_backend, PASSWORD, type TestBackend } from '#e2e/test-backend.ts';
+import * as flags from './module-flags.ts';
+import * as calls from './object-menu-calls.ts';
 
-let backend: TestBackend;
-let anne: SupabaseClient;
-let marc: SupabaseClient;
-let zoe: SupabaseClient;
-let calls: typeof import('./object-menu-calls.ts');
-let flags: typeof import('./module-flags.ts');
-let sign_in: (email: string, password: string) => Promise<unknown>;
-
-beforeAll(async () => {
-  backend = await open_test_backend();
-  anne = await open_firm(backend, 'Cabinet du centre', 'anne@centre.fr');
-  marc = await join_firm(backend, anne, 'marc@centre.fr');
-  zoe = await open_firm(backend, 'Cabinet voisin', 'zoe@voisins.fr');
-  act_as_page(backend.origin);
-  [calls, flags] = await Promise.all([import('./object-menu-calls.ts'), import('./module-flags.ts')]);
-  sign_in = (await import('#renderer/app/backend/auth.ts')).sign_in_with_password;
-});
+set_up_page_firm({ member: true, neighbour: true });
 
 async function call(client: SupabaseClient, operation: string, body: object) {
   const { data, error } = await client.functions.invoke(operation, { body });
@@ -47,10 +33,10 @@ const NEW_VIEW = { object_id: 'system:view:create', action_id: 'view-save', reso
 
 test('views belong to the firm or to one member, who may change only theirs', async () => {
   const config = { filters: { id: 'racine' }, other: [null, 1] };
-  await sign_in('marc@centre.fr', PASSWORD);
+  await sign_in('marc@centre.fr');
   expect(await menu({ ...NEW_VIEW, scope: 'tenant', name: 'Baux', config })).toBe('no_tenant');
   expect(await menu({ ...NEW_VIEW, scope: 'perso', name: 'Mes baux', config })).toBe('ok');
-  await sign_in('anne@centre.fr', PASSWORD);
+  await sign_in('anne@centre.fr');
   expect(await menu({ ...NEW_VIEW, scope: 'tenant', name: 'Baux', config })).toBe('ok');
 
   const [own, shared] = await list(marc, 'documents');
@@ -63,7 +49,7 @@ test('views belong to the firm or to one member, who may change only theirs', as
   expect(await menu({ object_id: shared.id, action_id: 'view-rename', name: 'Tous les baux' })).toBe('ok');
   expect(await menu({ object_id: shared.id, action_id: 'view-density', config: { menu_value: 'x' } })).toBe('ok');
   expect(await menu({ object_id: shared.id, action_id: 'view-inconnue' })).toBe('no_tenant');
-  await sign_in('marc@centre.fr', PASSWORD);
+  await sign_in('marc@centre.fr');
   expect(await menu({ object_id: shared.id, action_id: 'view-save', config: {} })).toBe('no_tenant');
   expect(await menu({ object_id: own.id, action_id: 'view-save', config: {} })).toBe('ok');
   expect(await list(marc, 'documents')).toMatchObject([{ config: {} }, { name: 'Tous les baux', config }]);
@@ -83,6 +69,7 @@ test('views belong to the firm or to one member, who may change only theirs', as
 });
 
 test('pins are the member’s own, and stay within what a list of them may hold', async () => {
+  await sign_in('marc@centre.fr');
   const pins = (client: SupabaseClient) => call(client, 'settings-read/saved-view-pins', {});
   const pin = (object_id: string, pinned: boolean) => menu({ object_id, action_id: 'view-pin', pinned });
   const [own, shared] = await list(marc, 'documents');
@@ -108,7 +95,7 @@ test('pins are the member’s own, and stay within what a list of them may hold'
   );
   expect(await pin('system:documents:table', true)).toBe('invalid_input');
   expect(await pins(marc)).toHaveLength(201);
-  await sign_in('anne@centre.fr', PASSWORD);
+  await sign_in('anne@centre.fr');
   expect(await menu({ object_id: shared.id, action_id: 'view-delete' })).toBe('ok');
   expect(await pins(marc)).toHaveLength(200);
 });
@@ -176,9 +163,9 @@ test('administrators switch optional modules, for their firm only', async () => 
   });
   expect(await flags.read_module_graph()).toMatchObject({ ok: true, value: { seo: false, documentation: true } });
   expect((await anne.rpc('set_module_active', { p_module: 'settings', p_active: false })).error?.code).toBe('22023');
-  await sign_in('marc@centre.fr', PASSWORD);
+  await sign_in('marc@centre.fr');
   expect(await flags.write_module_active('seo', true)).toMatchObject({ ok: false, error: { code: 'no_tenant' } });
-  await sign_in('zoe@voisins.fr', PASSWORD);
+  await sign_in('zoe@voisins.fr');
   expect(await flags.read_module_graph()).toMatchObject({ ok: true, value: { seo: true } });
 });
 

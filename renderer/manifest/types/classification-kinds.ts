@@ -2,7 +2,7 @@
 export const UNIVERSAL_CLASSIFICATION_KINDS = ['hierarchique', 'entree_libre'] as const;
 export type UniversalClassificationKind = (typeof UNIVERSAL_CLASSIFICATION_KINDS)[number];
 
-/** What this file reads of a module and its classification types. */
+/** What the classification lookups read of a module and its classification types. */
 export type ClassifyingModule = {
   readonly classification_types: readonly {
     readonly owner: string;
@@ -17,48 +17,3 @@ export const CLASSIFICATION_TYPE_LABEL_KEYS = {
   categories: 'settings.module_page.classification_categories',
   etiquettes: 'settings.module_page.classification_tags',
 } as const;
-
-/** The code under which the back end stores a kind; nothing when the modules declare none, or several. */
-export function universal_classification_code(
-  kind: UniversalClassificationKind,
-  modules: readonly ClassifyingModule[],
-): string | null {
-  const is_hierarchical = kind === 'hierarchique';
-  const codes = modules
-    .flatMap((module) => module.classification_types)
-    .filter((type) => type.owner === 'universal')
-    .filter((type) => type.is_hierarchical === is_hierarchical && type.allows_free_entry === !is_hierarchical)
-    .map((type) => type.persisted_code);
-  const [code, ...others] = new Set(codes);
-  return others.length === 0 ? (code ?? null) : null;
-}
-
-export function require_universal_classification_code(
-  kind: UniversalClassificationKind,
-  modules: readonly ClassifyingModule[],
-): string {
-  const code = universal_classification_code(kind, modules);
-  if (code !== null) return code;
-  throw new Error(
-    `Type de classification universel « ${kind} » absent ou ambigu (plusieurs codes persistés distincts).`,
-  );
-}
-
-export function classification_kind_of(
-  persisted_code: string,
-  modules: readonly ClassifyingModule[],
-): UniversalClassificationKind | null {
-  const kind = UNIVERSAL_CLASSIFICATION_KINDS.find(
-    (candidate) => universal_classification_code(candidate, modules) === persisted_code,
-  );
-  return kind ?? null;
-}
-
-export function rows_of_universal_classification<T extends { code: string }>(
-  kind: UniversalClassificationKind,
-  rows: readonly T[],
-  modules: readonly ClassifyingModule[],
-): T[] {
-  const code = universal_classification_code(kind, modules);
-  return rows.filter((row) => row.code === code);
-}

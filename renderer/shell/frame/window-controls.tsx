@@ -1,8 +1,11 @@
+import type { TextKey } from '#renderer/i18n/translate.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { icon_button_classes } from '#renderer/ui/button.tsx';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { merge_classes } from '#renderer/ui/merge-classes.ts';
 import { useWindowControls } from './use-window-controls.ts';
+
+type WindowButton = { label: TextKey; Glyph: typeof Icon.X; act: () => void; className?: string };
 
 /** Minimise, maximise or restore, and close; nothing in a plain browser, which has its own. */
 export function WindowControls() {
@@ -10,7 +13,7 @@ export function WindowControls() {
   const { isDesktop, isMaximized, minimize, toggleMaximize, close } = useWindowControls();
   if (!isDesktop) return null;
 
-  const buttons = [
+  const buttons: WindowButton[] = [
     { label: 'core.window_controls.minimize', Glyph: Icon.Minus, act: minimize },
     isMaximized
       ? { label: 'core.window_controls.restore', Glyph: Icon.Restore, act: toggleMaximize }

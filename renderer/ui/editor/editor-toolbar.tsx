@@ -2,13 +2,14 @@ import type { ChainedCommands, Editor } from '@tiptap/core';
 import { Selection } from '@tiptap/pm/state';
 import { cellAround } from '@tiptap/pm/tables';
 import { useEditorState } from '@tiptap/react';
+import type { TextKey } from '#renderer/i18n/translate.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { Button } from '../button.tsx';
 import { merge_classes } from '../merge-classes.ts';
 
 type Tool = {
-  label: string;
-  aria_label: string;
+  label: TextKey;
+  aria_label: TextKey;
   /** What shows the button as pressed; without it the button only acts. */
   active?: [name: string, attributes?: { level: number }];
   run: (commands: ChainedCommands) => ChainedCommands;

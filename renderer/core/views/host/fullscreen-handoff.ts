@@ -1,3 +1,5 @@
+import { createContext, useContext } from 'react';
+
 /** A view on its way to a tab of its own. */
 export type FullscreenHandoff = { resourceKind: string; viewId?: string };
 
@@ -14,4 +16,13 @@ export function peek_fullscreen_handoff(): FullscreenHandoff | undefined {
 
 export function clear_fullscreen_handoff(): void {
   handoff = undefined;
+}
+
+/** Fills the hand-off, then opens a tab that renders the same screen in the "fullscreen" placement, without an opener. */
+export type FullscreenOpener = (request: FullscreenHandoff & { title: string }) => void;
+
+export const FullscreenOpenerContext = createContext<FullscreenOpener | null>(null);
+
+export function useFullscreenOpener(): FullscreenOpener | null {
+  return useContext(FullscreenOpenerContext);
 }

@@ -46,6 +46,8 @@ export const CATALOG_EN_CORE_DATA_VIEWS = {
     external_source: 'External source · {source}',
     source_text_truncated: 'Text truncated by the source.',
     enter: 'Type…',
+    partial_list_locked: 'Only part of this list is shown: it cannot be edited here.',
+    commit_refused: 'Change refused: what you typed is kept.',
     date_unavailable: 'Date unavailable',
     values_unavailable: 'Values unavailable',
     day: 'day',
@@ -239,6 +241,10 @@ export const CATALOG_EN_CORE_DATA_VIEWS = {
     direction_named: 'Offset unit and direction: {name}',
   },
   chart_chrome: {
+    cut_values: {
+      one: '{count} value beyond the limits of the chart — not plotted.',
+      other: '{count} values beyond the limits of the chart — not plotted.',
+    },
     load_failed: 'Cannot load the chart.',
     chart_series: 'Chart series',
     comparison_named: '{name} (comparison)',

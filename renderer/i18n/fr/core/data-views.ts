@@ -45,6 +45,8 @@ export const CATALOG_FR_CORE_DATA_VIEWS = {
     external_source: 'Source externe · {source}',
     source_text_truncated: 'Texte tronqué par la source.',
     enter: 'Saisir…',
+    partial_list_locked: 'Liste incomplète à l’écran : elle ne peut pas être modifiée ici.',
+    commit_refused: 'Modification refusée : votre saisie est conservée.',
     date_unavailable: 'Date indisponible',
     values_unavailable: 'Valeurs indisponibles',
     day: 'Jour',
@@ -238,6 +240,10 @@ export const CATALOG_FR_CORE_DATA_VIEWS = {
     direction_named: 'Unité et sens du décalage : {name}',
   },
   chart_chrome: {
+    cut_values: {
+      one: '{count} valeur au-delà des limites du graphique — absente du tracé.',
+      other: '{count} valeurs au-delà des limites du graphique — absentes du tracé.',
+    },
     load_failed: 'Impossible de charger le graphique.',
     chart_series: 'Séries du graphique',
     comparison_named: '{name} (comparaison)',

@@ -28,11 +28,11 @@ export const VIEW_GLYPHS = {
   Timeline: glyph(
     'Timeline',
     <>
-      <path d="M2.25 11.25h19.5M6 11.25v-4.5M12 11.25v6M18 11.25v-4.5" />
+      <path d="M3.75 3.75v16.5" />
       <g fill="currentColor" stroke="none">
-        <circle cx="6" cy="5.75" r="1.9" />
-        <circle cx="12" cy="17.75" r="1.9" />
-        <circle cx="18" cy="5.75" r="1.9" />
+        <rect x="7.5" y="4.5" width="7.5" height="3" rx="1.5" />
+        <rect x="10.5" y="10.5" width="7.5" height="3" rx="1.5" />
+        <rect x="13.5" y="16.5" width="7.5" height="3" rx="1.5" />
       </g>
     </>,
   ),

@@ -15,40 +15,40 @@ export const WINDOW_GLYPHS = {
   PanelLeft: glyph(
     'PanelLeft',
     <>
-      <rect x="3.75" y="5.25" width="16.5" height="13.5" rx="2.25" />
-      <path d="M9.75 5.25v13.5" />
-      <rect x="6" y="9.75" width="1.5" height="4.5" rx=".75" fill="currentColor" stroke="none" />
+      <rect x="2.25" y="3.75" width="19.5" height="16.5" rx="2.25" />
+      <path d="M11.25 3.75v16.5" />
+      <rect x="6" y="9" width="1.5" height="6" rx=".75" fill="currentColor" stroke="none" />
     </>,
   ),
   PanelRight: glyph(
     'PanelRight',
     <>
-      <rect x="3.75" y="5.25" width="16.5" height="13.5" rx="2.25" />
-      <path d="M14.25 5.25v13.5" />
-      <rect x="16.5" y="9.75" width="1.5" height="4.5" rx=".75" fill="currentColor" stroke="none" />
+      <rect x="2.25" y="3.75" width="19.5" height="16.5" rx="2.25" />
+      <path d="M12.75 3.75v16.5" />
+      <rect x="16.5" y="9" width="1.5" height="6" rx=".75" fill="currentColor" stroke="none" />
     </>,
   ),
   SplitMain: glyph(
     'SplitMain',
     <>
-      <rect x="3.75" y="5.25" width="16.5" height="13.5" rx="2.25" />
-      <path d="M12 5.25v13.5" />
+      <rect x="2.25" y="3.75" width="19.5" height="16.5" rx="2.25" />
+      <path d="M12 3.75v16.5" />
     </>,
   ),
   SplitVertical: glyph(
     'SplitVertical',
     <>
-      <rect x="3.75" y="5.25" width="16.5" height="13.5" rx="2.25" />
-      <path d="M12 5.25v13.5" />
-      <path d="M6.75 9H9M15 9h2.25" opacity=".45" />
+      <rect x="2.25" y="3.75" width="19.5" height="16.5" rx="2.25" />
+      <path d="M12 3.75v16.5" />
+      <path d="M5.5 9.75h3.25M5.5 14.25h3.25M15.25 9.75h3.25M15.25 14.25h3.25" opacity=".45" />
     </>,
   ),
   SplitHorizontal: glyph(
     'SplitHorizontal',
     <>
-      <rect x="3.75" y="5.25" width="16.5" height="13.5" rx="2.25" />
-      <path d="M3.75 12h16.5" />
-      <path d="M6.75 8.75h4.5M6.75 15.25h4.5" opacity=".45" />
+      <rect x="2.25" y="3.75" width="19.5" height="16.5" rx="2.25" />
+      <path d="M2.25 12h19.5" />
+      <path d="M6.75 8h10.5M6.75 16h10.5" opacity=".45" />
     </>,
   ),
 };

@@ -1,0 +1,13 @@
+import axe from 'axe-core';
+import type { Page } from 'playwright-core';
+
+/** The serious and critical findings of axe on the page as it is, one line each. */
+export async function accessibility_faults(page: Page): Promise<string[]> {
+  await page.evaluate(axe.source);
+  // Contrast cannot be judged while something fades in.
+  await page.waitForFunction('document.getAnimations().length === 0');
+  const { violations } = await page.evaluate<axe.AxeResults>('axe.run()');
+  return violations
+    .filter(({ impact }) => impact === 'serious' || impact === 'critical')
+    .flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html.slice(0, 200)}`));
+}

@@ -1,0 +1,114 @@
+import { expect as see } from '@playwright/test';
+import type { Page } from 'playwright-core';
+import { beforeAll, expect, test } from 'vitest';
+import { accessibility_faults } from '../accessibility.ts';
+import { open_browser } from '../browser.ts';
+import { sign_in } from '../screens/sign-in.ts';
+import { open_firm, open_test_backend, PASSWORD, type TestBackend } from '../test-backend.ts';
+
+const USER = { email: 'a.keller@cabinet-keller.fr', password: PASSWORD };
+const MODULE_FLAGS = /\/rpc\/resolve_module_graph/;
+
+let backend: TestBackend;
+beforeAll(async () => {
+  backend = await open_test_backend();
+  const client = await open_firm(backend, 'Cabinet Keller', USER.email);
+  await client.rpc('set_module_active', { p_module: 'seo', p_active: false });
+});
+
+async function sign_in_page(): Promise<Page> {
+  const page = await (await open_browser()).newPage();
+  await page.goto(`${backend.origin}/app/`);
+  return page;
+}
+
+async function tab_to(page: Page, selector: string): Promise<void> {
+  const focused = page.locator(`${selector}:focus`);
+  for (let step = 0; step < 60 && (await focused.count()) === 0; step += 1) await page.keyboard.press('Tab');
+  await see(focused).toHaveCount(1);
+}
+
+test('the frame is used by keyboard alone, and axe finds nothing serious in it', async () => {
+  const page = await sign_in_page();
+  const { keyboard } = page;
+  await sign_in(page, USER);
+  await see(page.getByText('Aucune consultation récente')).toBeVisible();
+  await see(page.locator('[data-slot="workspace-tab"]')).toHaveText(['Nouvel onglet']);
+  await tab_to(page, '[data-slot="skip-link"]');
+  await keyboard.press('Enter');
+  await see(page.getByRole('main')).toBeFocused();
+
+  await keyboard.press('Control+Shift+P');
+  await see(page.getByRole('dialog', { name: "Palette d'actions" })).toBeVisible();
+  expect(await accessibility_faults(page)).toEqual([]);
+  await keyboard.type('annuaire');
+  await keyboard.press('Enter');
+  await see(page.getByRole('link', { name: 'Annuaire' })).toHaveAttribute('aria-current', 'page');
+  await see(page.getByRole('dialog')).toBeHidden();
+
+  await tab_to(page, '[data-slot="split-vertical"]');
+  await keyboard.press('Enter');
+  await tab_to(page, '[data-slot="workspace-content"] button');
+  await see(page.getByRole('main')).toHaveAttribute('data-focused');
+  await tab_to(page, '[data-slot="workspace-pane"] [role="tab"]');
+  await see(page.getByRole('region', { name: 'Volet secondaire' })).toHaveAttribute('data-focused');
+  expect(await accessibility_faults(page)).toEqual([]);
+  await keyboard.press('Tab');
+  await keyboard.press('Enter');
+  await see(page.getByRole('region', { name: 'Volet secondaire' })).toBeHidden();
+
+  await tab_to(page, '[data-slot="user-button"]');
+  await keyboard.press('Enter');
+  await see(page.locator('[data-slot="user-identity"]')).toHaveText(`AK${USER.email}Cabinet Keller`);
+  await see(page.getByRole('menuitem', { name: 'Paramètres' })).toBeFocused();
+  await keyboard.press('End');
+  await see(page.getByRole('menuitem', { name: 'Se déconnecter' })).toBeFocused();
+  await keyboard.press('Enter');
+  await see(page.getByRole('button', { name: 'Se connecter' })).toBeVisible();
+  await see(page.locator('html')).not.toHaveAttribute('data-density');
+});
+
+test('unknown paths and modules that are switched off lead home', async () => {
+  const page = await sign_in_page();
+  await sign_in(page, USER);
+  await see(page.getByRole('link', { name: 'Annuaire' })).toBeVisible();
+  await see(page.locator('[data-slot="activity-item"][href="#/seo"]')).toHaveCount(0);
+  for (const path of ['/seo', '/nulle-part']) {
+    await page.goto(`${backend.origin}/app/#${path}`);
+    await see(page).toHaveURL(/#\/documentation$/);
+  }
+});
+
+test('panel sizes survive a reload, and damaged preferences do not keep the frame from opening', async () => {
+  const page = await sign_in_page();
+  const explorer = page.locator('#explorer');
+  const key = 'react-resizable-panels:zelu-shell-layout-h-ei';
+  await sign_in(page, USER);
+  await page.getByRole('separator', { name: 'Redimensionner les panneaux' }).first().press('ArrowRight');
+  await expect
+    .poll(() => page.evaluate((name) => localStorage.getItem(name), key), { timeout: 10_000 })
+    .toContain('[30,');
+  await page.reload();
+  await see(explorer).toHaveAttribute('data-panel-size', '30.0');
+
+  await page.addInitScript((name) => {
+    localStorage.setItem(name, '{"explorer,inspector,workspace-panel":{"layout":[50,50],"expandToSizes":{}}}');
+    localStorage.setItem('zelu.appearance', '{"ramp":7,"density":"comfy"}');
+  }, key);
+  await page.reload();
+  await see(explorer).toHaveAttribute('data-panel-size', '20.0');
+  await see(page.locator('[data-slot="app-bar"]')).toHaveCSS('height', '52px');
+});
+
+test('while the modules cannot be read the user can still sign out, and the frame comes back by itself', async () => {
+  const page = await sign_in_page();
+  await page.route(MODULE_FLAGS, (route) => route.abort());
+  // A laptop that loses its network still reaches the back end on the same machine.
+  await page.getByRole('button', { name: 'Se connecter' }).waitFor();
+  await page.evaluate("dispatchEvent(new Event('offline'))");
+  await sign_in(page, USER);
+  await see(page.getByRole('button', { name: 'Réessayer' })).toBeVisible({ timeout: 15_000 });
+  await see(page.getByRole('button', { name: 'Se déconnecter' })).toBeVisible();
+  await page.unroute(MODULE_FLAGS);
+  await see(page.getByRole('navigation', { name: 'Modules' })).toBeVisible({ timeout: 15_000 });
+});

@@ -1,0 +1,121 @@
+import { crc32, deflateRawSync, deflateSync } from 'node:zlib';
+
+export const DOCX_TYPE = 'application/vnd.openxmlformats-officedocument.wordprocessingml.document';
+
+/** A text at a place of an A4 page, in points from its top left corner. */
+export type PdfText = { text: string; top: number; left?: number; size?: number };
+/** `annotations` are PDF dictionaries. */
+export type PdfPage = { texts: PdfText[]; annotations?: string[] };
+
+const windows_1252 = (sign: string) => '\x80\x92\x95\x96\x9c'.charAt('€’•–œ'.indexOf(sign));
+
+/** A PDF in Helvetica. `trailer` is added to the file's trailer dictionary. */
+export function make_pdf(pages: PdfPage[], trailer = ''): Buffer {
+  const literal = (text: string) => text.replace(/[()\\]/g, '\\$&').replace(/[€’•–œ]/g, windows_1252);
+  const draw = ({ text, top, left = 70, size = 11 }: PdfText) =>
+    `BT /F ${size} Tf ${left} ${842 - top} Td (${literal(text)}) Tj ET`;
+  const objects = [
+    '<< /Type /Catalog /Pages 2 0 R >>',
+    `<< /Type /Pages /Count ${pages.length} /Kids [${pages.map((_, index) => `${4 + 2 * index} 0 R`).join(' ')}] >>`,
+    '<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>',
+    ...pages.flatMap(({ texts, annotations = [] }, index) => {
+      const stream = deflateSync(Buffer.from(texts.map(draw).join('\n'), 'latin1')).toString('latin1');
+      return [
+        `<< /Type /Page /Parent 2 0 R /MediaBox [0 0 595 842] /Resources << /Font << /F 3 0 R >> >>
+          /Contents ${5 + 2 * index} 0 R /Annots [${annotations.join(' ')}] >>`,
+        `<< /Length ${stream.length} /Filter /FlateDecode >>\nstream\n${stream}\nendstream`,
+      ];
+    }),
+  ];
+  let file = '%PDF-1.4\n';
+  let table = `xref\n0 ${objects.length + 1}\n0000000000 65535 f \n`;
+  for (const [index, object] of objects.entries()) {
+    table += `${String(file.length).padStart(10, '0')} 00000 n \n`;
+    file += `${index + 1} 0 obj\n${object}\nendobj\n`;
+  }
+  const end = `trailer\n<< /Size ${objects.length + 1} /Root 1 0 R ${trailer} >>\nstartxref\n${file.length}\n%%EOF`;
+  return Buffer.from(file + table + end, 'latin1');
+}
+
+/** A .docx from the XML inside its body and, if any, inside its other parts. */
+export function make_docx(
+  body: string,
+  parts: { styles?: string; numbering?: string; footnotes?: string } = {},
+): Buffer {
+  const part = (root: string, content: string) =>
+    `<?xml version="1.0"?><w:${root} xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main">${content}</w:${root}>`;
+  return make_zip({
+    'word/document.xml': part('document', `<w:body>${body}</w:body>`),
+    ...Object.fromEntries(Object.entries(parts).map(([name, content]) => [`word/${name}.xml`, part(name, content)])),
+  });
+}
+
+export function make_zip(files: Record<string, string | Buffer>): Buffer {
+  const numbers = (bytes: 2 | 4, ...values: number[]) => {
+    const buffer = Buffer.alloc(bytes * values.length);
+    for (const [index, value] of values.entries()) buffer.writeUIntLE(value, bytes * index, bytes);
+    return buffer;
+  };
+  let entries = Buffer.alloc(0);
+  let directory = Buffer.alloc(0);
+  for (const [path, text] of Object.entries(files)) {
+    const [name, content] = [Buffer.from(path), Buffer.from(text)];
+    const packed = deflateRawSync(content);
+    const sizes = numbers(4, crc32(content), packed.length, content.length);
+    const header = [numbers(2, 20, 0, 8, 0, 33), sizes, numbers(2, name.length, 0)];
+    const place = [numbers(2, 0, 0, 0), numbers(4, 0, entries.length)];
+    directory = Buffer.concat([directory, numbers(4, 0x02014b50), numbers(2, 20), ...header, ...place, name]);
+    entries = Buffer.concat([entries, numbers(4, 0x04034b50), ...header, name, packed]);
+  }
+  const count = Object.keys(files).length;
+  const end = [numbers(4, 0x06054b50), numbers(2, 0, 0, count, count), numbers(4, directory.length, entries.length)];
+  return Buffer.concat([entries, directory, ...end, numbers(2, 0)]);
+}
+
+const SECTOR = 512;
+const [FREE, CHAIN_END, TABLE_SECTOR] = [0xffffffff, 0xfffffffe, 0xfffffffd];
+
+/** A compound file, the container of .doc and of locked .docx, with up to three streams of 4 kB each. */
+export function make_compound_file(streams: Record<string, Buffer>): Buffer {
+  const contents = Object.entries(streams);
+  const file = Buffer.alloc(SECTOR * (3 + 8 * contents.length));
+  const put = (at: number, ...values: number[]) => {
+    for (const [index, value] of values.entries()) file.writeUInt32LE(value, at + 4 * index);
+  };
+  file.write('d0cf11e0a1b11ae1', 'hex');
+  file.write('3e000300feff09000600', 24, 'hex');
+  file.fill(0xff, 76, 2 * SECTOR);
+  put(44, 1, 1, 0, 4096, CHAIN_END, 0, CHAIN_END, 0, 0);
+  put(SECTOR, TABLE_SECTOR, CHAIN_END);
+  const describe = (index: number, name: string, type: number, links: number[], start: number, size: number) => {
+    const at = 2 * SECTOR + 128 * index;
+    file.write(name, at, 'utf16le');
+    file.set([2 * name.length + 2, 0, type, 1], at + 64);
+    put(at + 68, ...links);
+    put(at + 116, start, size);
+  };
+  describe(0, 'Root Entry', 5, [FREE, FREE, 1], CHAIN_END, 0);
+  contents.forEach(([name, content], index) => {
+    const start = 2 + 8 * index;
+    describe(index + 1, name, 2, [FREE, index + 1 < contents.length ? index + 2 : FREE, FREE], start, 8 * SECTOR);
+    put(SECTOR + 4 * start, ...[1, 2, 3, 4, 5, 6, 7].map((step) => start + step), CHAIN_END);
+    content.copy(file, SECTOR * (start + 1));
+  });
+  return file;
+}
+
+/** A .doc of up to 1,000 characters, "\r" ending each paragraph. The first bytes of its header can be replaced. */
+export function make_doc(text: string, header = 'eca5c100'): Buffer {
+  const TEXT_AT = 2048;
+  const document = Buffer.alloc(4096);
+  document.write(header, 'hex');
+  document.writeUInt32LE(TEXT_AT, 0x18);
+  document.writeUInt32LE(text.length, 0x4c);
+  document.write(text, TEXT_AT, 'utf16le');
+  // One piece that holds the whole text.
+  const table = Buffer.alloc(21);
+  table.set([2, 16]);
+  table.writeUInt32LE(text.length, 9);
+  table.writeUInt32LE(TEXT_AT, 15);
+  return make_compound_file({ WordDocument: document, '0Table': table });
+}

@@ -1,0 +1,15 @@
+import { current_user_id, type FirmRole, get_role } from '#renderer/app/backend/auth.ts';
+import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
+import type { QueryKeys } from '#renderer/app/backend/query-keys.ts';
+
+export type AuthIdentity = { userId: string | null; role: FirmRole | null };
+
+/** Who is signed in. It only decides what the screens offer: the back end checks the rights again. */
+export const auth_identity_query = (keys: QueryKeys) => ({
+  queryKey: keys.authIdentity,
+  staleTime: QUERY_FRESHNESS.referentiel,
+  queryFn: async (): Promise<AuthIdentity> => {
+    const userId = await current_user_id();
+    return { userId, role: userId === null ? null : await get_role() };
+  },
+});

@@ -1,0 +1,24 @@
+import type { WidgetContribution } from '#renderer/core/records/slots/widget-contribution.ts';
+import { register_widget_contribution, registered_module_ids } from '#renderer/core/records/slots/widget-registry.ts';
+import { generated_modules } from '#renderer/manifest/declared-modules.ts';
+import { MODULE_MANIFEST } from '#renderer/manifest/modules/index.ts';
+
+const NO_BLOCKS: WidgetContribution = { entries: [], render: () => null };
+
+/**
+ * Registers the code behind what the modules declare: dashboard blocks, slot widgets, record panels and contextual
+ * actions. Runs once, before the signed-in screens render. Import components with `lazy_component` here, so that a
+ * module's code is only fetched when it is shown.
+ */
+export function register_module_contributions(): void {
+  register_widget_contribution('documentation', { ...NO_BLOCKS });
+  register_widget_contribution('annuaire', { ...NO_BLOCKS });
+  register_widget_contribution('settings', { ...NO_BLOCKS });
+  for (const module of without_ids(generated_modules(MODULE_MANIFEST), registered_module_ids())) {
+    register_widget_contribution(module.id, { ...NO_BLOCKS });
+  }
+}
+
+export function without_ids<Module extends { id: string }>(modules: readonly Module[], ids: readonly string[]): Module[] {
+  return modules.filter(({ id }) => !ids.includes(id));
+}

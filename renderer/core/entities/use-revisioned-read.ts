@@ -1,0 +1,46 @@
+import { type QueryKey, useQuery } from '@tanstack/react-query';
+import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
+
+export type RevisionedRead<T> = {
+  /** The query key for a fingerprint; called without one for the read that checks the revision. */
+  key: (fingerprint?: string) => QueryKey;
+  read: (signal: AbortSignal) => Promise<T>;
+  fingerprint: (data: T) => string;
+  enabled?: boolean;
+};
+
+/** Identifies the state of a set of labels, whatever their order. */
+export function revision_fingerprint(entries: readonly { source_id: string; revision_fingerprint: string }[]): string {
+  return entries
+    .map((entry) => `${entry.source_id}:${entry.revision_fingerprint}`)
+    .sort()
+    .join('|');
+}
+
+/**
+ * Reads labels in two stages: a short-lived read checks their revision, and a long-lived copy is kept under the
+ * fingerprint of that revision. There is no data while the check runs or after it failed, so stale labels never show.
+ */
+export function useRevisionedRead<T extends object>({ key, read, fingerprint, enabled = true }: RevisionedRead<T>) {
+  const check = useQuery({
+    queryKey: [...key(), 'revision'],
+    queryFn: ({ signal }) => read(signal),
+    staleTime: QUERY_FRESHNESS.libelles,
+    enabled,
+  });
+  const checked = check.isSuccess && !check.isFetching ? check.data : undefined;
+  const current_fingerprint = check.data ? fingerprint(check.data) : '';
+  const copy = useQuery({
+    queryKey: key(current_fingerprint),
+    queryFn: ({ signal }) => checked ?? read(signal),
+    staleTime: QUERY_FRESHNESS.referentiel,
+    enabled: checked !== undefined,
+  });
+  return {
+    data: checked ? copy.data : undefined,
+    fingerprint: current_fingerprint,
+    loading: !check.isError && (check.isPending || check.isFetching || copy.isPending),
+    error: check.isError || copy.isError,
+    retry: check.refetch,
+  };
+}

@@ -1,0 +1,37 @@
+export const CELL_SELECTOR = '[data-slot="field-cell"], [data-slot="family-cell"]';
+const CELL_BUTTON_SELECTOR =
+  '[data-slot="field-cell-plus"], [data-slot="family-cell-plus"], [data-slot="field-edit-trigger"]';
+
+/** The focused element was removed, or nothing has the focus. */
+export function focus_is_lost(): boolean {
+  const focused = document.activeElement;
+  return focused === null || focused === document.body || !focused.isConnected;
+}
+
+/** Focuses any element; one that cannot take the focus is first made focusable by script. */
+export function force_focus(element: HTMLElement): void {
+  if (element.tabIndex < 0) element.tabIndex = -1;
+  element.focus({ preventScroll: true });
+}
+
+/** Focuses the add or edit button of a cell, else the cell itself. Tells whether the focus went there. */
+export function focus_cell(cell: HTMLElement | null): boolean {
+  const target = cell?.querySelector<HTMLElement>(CELL_BUTTON_SELECTOR) ?? cell;
+  target?.focus({ preventScroll: true });
+  return document.activeElement === target;
+}
+
+/** A press that ends a text selection is no request to open anything. */
+export function has_text_selection(): boolean {
+  return Boolean(window.getSelection()?.toString());
+}
+
+const OWN_PRESS_SELECTOR = 'button, a, [data-slot="chips-overflow"], [data-slot="chips-overflow-panel"]';
+
+/** Whether an event of a cell comes from a control that handles it itself, or from a popover that the cell opened. */
+export function comes_from_control(event: { target: EventTarget; currentTarget: Element }): boolean {
+  const { target, currentTarget: cell } = event;
+  if (!(target instanceof Element) || !cell.contains(target)) return true;
+  const control = target.closest(OWN_PRESS_SELECTOR);
+  return control !== null && cell.contains(control);
+}

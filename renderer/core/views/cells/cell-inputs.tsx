@@ -1,0 +1,184 @@
+import {
+  type FocusEvent,
+  type KeyboardEvent,
+  type SyntheticEvent,
+  useEffect,
+  useEffectEvent,
+  useRef,
+  useState,
+} from 'react';
+import { get_locale } from '#renderer/i18n/locale.ts';
+import { useTranslate } from '#renderer/i18n/use-translate.ts';
+import { Input, Textarea } from '#renderer/ui/input.tsx';
+import { CELL_CONTROL_CLASSES } from './cell-box.ts';
+import type { FieldCellProps } from './cell-props.ts';
+import { edit_text_to_value, value_to_edit_text } from './edit-values.ts';
+import { type CellEdit, text_change } from './use-cell-edit.ts';
+
+type TextControl = HTMLInputElement | HTMLTextAreaElement;
+
+export type CellInputProps = { cell: FieldCellProps; edit: CellEdit };
+
+type TypingOptions = {
+  /** Every change is committed at once. */
+  live: boolean;
+  focus: boolean;
+  /** Called once the text was committed or given up. */
+  onDone?: () => void;
+};
+
+/**
+ * The behaviour of a text, number or date input. Only what the user typed is ever committed: a control shows some
+ * stored values imperfectly (a text in a number field), and passing through it must not rewrite them.
+ */
+function useTyping<Control extends TextControl>({ cell, edit }: CellInputProps, options: TypingOptions) {
+  const { live, focus, onDone } = options;
+  const ref = useRef<Control>(null);
+  const [touched, set_touched] = useState(false);
+  const [unreadable, set_unreadable] = useState(false);
+  const stored = value_to_edit_text(cell.descriptor.type, cell.value);
+  const shown = edit.refused ? value_to_edit_text(cell.descriptor.type, edit.refused.value) : stored;
+  const [initial] = useState(shown);
+
+  function reset(text: string) {
+    if (ref.current && (ref.current.value !== text || unreadable)) ref.current.value = text;
+    set_touched(false);
+    set_unreadable(false);
+  }
+
+  // A value that changes from outside replaces the text, but never under the user's fingers.
+  const follow = useEffectEvent((text: string) => {
+    if (!touched) reset(text);
+  });
+  useEffect(() => follow(shown), [shown]);
+
+  useEffect(() => {
+    if (focus) ref.current?.focus();
+  }, [focus]);
+
+  /** A number or date that cannot be read is refused; the browser reports it as an empty text, which would erase. */
+  function confirm(control: TextControl) {
+    set_unreadable(control.validity.badInput);
+    if (control.validity.badInput) return;
+    const text = touched ? control.value : shown;
+    set_touched(false);
+    edit.finish(text_change(cell, text));
+    onDone?.();
+  }
+
+  function handle_input({ currentTarget: control }: SyntheticEvent<TextControl>) {
+    set_touched(true);
+    if (control.validity.badInput) return;
+    set_unreadable(false);
+    if (live) edit.send({ value: edit_text_to_value(cell.descriptor.type, control.value), typed: true });
+  }
+
+  function handle_key(event: KeyboardEvent<TextControl>) {
+    const control = event.currentTarget;
+    if (event.nativeEvent.isComposing) return;
+    if (event.key === 'Escape') {
+      reset(stored);
+      edit.cancel();
+      onDone?.();
+    } else if (event.key === 'Enter' && control instanceof HTMLInputElement) {
+      if (cell.place === 'form' && cell.commitOnBlur && !control.validity.badInput) control.blur();
+      else confirm(control);
+    } else {
+      return;
+    }
+    // In a form, Enter may still submit it and Escape may still close its dialog.
+    if (!edit.editing) return;
+    event.preventDefault();
+    event.stopPropagation();
+  }
+
+  return {
+    ref,
+    id: cell.id,
+    defaultValue: initial,
+    'aria-invalid': unreadable || edit.refused !== null || undefined,
+    'data-captures-escape': edit.editing || unreadable || onDone || (touched && !live) ? '' : undefined,
+    className: CELL_CONTROL_CLASSES[edit.editing ? 'editing' : 'form'],
+    onInput: handle_input,
+    onKeyDown: handle_key,
+    onBlur: (event: FocusEvent<TextControl>) => confirm(event.currentTarget),
+  };
+}
+
+const select_all = (event: FocusEvent<HTMLInputElement>) => event.currentTarget.select();
+
+/** A browser that runs in English drops the decimal comma of a French keyboard: "12,5" would become 125. */
+function accept_decimal_comma(event: KeyboardEvent) {
+  if (event.key !== ',' || event.ctrlKey || event.metaKey || get_locale().startsWith('en')) return;
+  event.preventDefault();
+  document.execCommand('insertText', false, '.');
+}
+
+/** The input of a number or a date: always there in a form, opened by an edit elsewhere. */
+export function NumberOrDateInput({ cell, edit }: CellInputProps) {
+  const t = useTranslate();
+  const { label, type, numberMin, numberMax, dateMin, dateMax } = cell.descriptor;
+  const in_form = !edit.editing;
+  const typing = useTyping<HTMLInputElement>(
+    { cell, edit },
+    { live: in_form, focus: !in_form || !!cell.ouvreAuMontage },
+  );
+  const name = in_form ? label : t('core.field_cell.edit_aria', { label });
+  if (type === 'date') return <Input {...typing} type="date" aria-label={name} min={dateMin} max={dateMax} />;
+  return (
+    <Input
+      {...typing}
+      type="number"
+      step="any"
+      aria-label={name}
+      min={numberMin}
+      max={numberMax}
+      placeholder={in_form ? t('core.field_cell.type_hint') : undefined}
+      onFocus={select_all}
+      onKeyDownCapture={accept_decimal_comma}
+    />
+  );
+}
+
+/** The input of a text in a form. */
+export function FormTextInput({ cell, edit }: CellInputProps) {
+  const t = useTranslate();
+  const { descriptor, commitOnBlur, ouvreAuMontage = false, formInputType = 'text', formRows = 2 } = cell;
+  const typing = useTyping<HTMLInputElement & HTMLTextAreaElement>(
+    { cell, edit },
+    { live: !commitOnBlur, focus: ouvreAuMontage },
+  );
+  const attributes = {
+    ...typing,
+    'aria-label': descriptor.label,
+    'aria-describedby': cell.describedBy,
+    placeholder: cell.inputPlaceholder ?? t('core.field_cell.enter'),
+    disabled: cell.disabled,
+    title: cell.inputTitle,
+    maxLength: cell.maxLength,
+  };
+  if (descriptor.type === 'text') return <Input {...attributes} type={formInputType} />;
+  return (
+    <Textarea
+      {...attributes}
+      rows={formRows}
+      style={{ minHeight: `calc(${formRows}lh + 4px)` }}
+      className={`${typing.className} field-sizing-content max-h-[10rem] resize-none wrap-anywhere`}
+    />
+  );
+}
+
+/** A value of a choice list that is typed instead of chosen. */
+export function FreeEntryInput({ cell, edit, focus, onDone }: CellInputProps & Omit<TypingOptions, 'live'>) {
+  const t = useTranslate();
+  const { label, enumCustomEntry } = cell.descriptor;
+  const typing = useTyping<HTMLInputElement>({ cell, edit }, { live: false, focus, onDone });
+  return (
+    <Input
+      {...typing}
+      aria-label={t('core.field_cell.edit_aria', { label })}
+      placeholder={enumCustomEntry?.placeholder}
+      onFocus={select_all}
+    />
+  );
+}

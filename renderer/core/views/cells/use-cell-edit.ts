@@ -1,0 +1,70 @@
+import { type RefObject, useRef, useState } from 'react';
+import { focus_cell, focus_is_lost } from './cell-focus.ts';
+import type { FieldCellProps } from './cell-props.ts';
+import { edit_text_to_value, value_to_edit_text, was_refused } from './edit-values.ts';
+
+/** A value to hand to `onCommit`. A `typed` one is kept for the next edit if it is refused. */
+export type Change = { value: unknown; typed: boolean };
+
+export type CellEdit = {
+  editing: boolean;
+  /** The last typed value, as long as it stands refused. */
+  refused: { value: unknown } | null;
+  /** For the read box, whose button gets the focus back. */
+  boxRef: RefObject<HTMLDivElement | null>;
+  begin: () => void;
+  /** Hands a value over without ending the edit. */
+  send: (change: Change | null) => void;
+  /** Ends the edit, with its change if there is one. */
+  finish: (change: Change | null) => void;
+  cancel: () => void;
+};
+
+/** The change that a typed text makes to the cell's value, if any. */
+export function text_change({ descriptor: { type }, value }: FieldCellProps, text: string): Change | null {
+  return text === value_to_edit_text(type, value) ? null : { value: edit_text_to_value(type, text), typed: true };
+}
+
+/** The edit of one cell. An edit ends once: Enter followed by a blur commits once, Escape followed by a blur never. */
+export function useCellEdit({ onCommit, onEditEnd, ouvreAuMontage }: FieldCellProps, in_form: boolean): CellEdit {
+  const [state, set_state] = useState<Pick<CellEdit, 'editing' | 'refused'>>({
+    editing: ouvreAuMontage === true && !in_form,
+    refused: null,
+  });
+  const boxRef = useRef<HTMLDivElement>(null);
+  const progress = useRef({ closed: !state.editing, step: 0 }).current;
+
+  function begin() {
+    progress.closed = false;
+    progress.step += 1;
+    set_state((current) => ({ ...current, editing: true }));
+  }
+
+  async function send(change: Change | null) {
+    const step = ++progress.step;
+    const was_retry = state.refused !== null;
+    if (was_retry) set_state((current) => ({ ...current, refused: null }));
+    if (!change) return;
+    const refused = await was_refused(onCommit?.(change.value));
+    if (!refused || !change.typed || step !== progress.step) return;
+
+    // The editor opens again, unless the user has moved on or has already been brought back once.
+    const is_near = focus_is_lost() || boxRef.current?.contains(document.activeElement) === true;
+    const editing = !in_form && !was_retry && is_near;
+    progress.closed = !editing;
+    set_state({ editing, refused: { value: change.value } });
+  }
+
+  function finish(change: Change | null) {
+    if (!in_form) {
+      if (progress.closed) return;
+      progress.closed = true;
+      set_state((current) => ({ ...current, editing: false }));
+      requestAnimationFrame(() => focus_is_lost() && focus_cell(boxRef.current));
+    }
+    void send(change);
+    onEditEnd?.();
+  }
+
+  return { ...state, boxRef, begin, send, finish, cancel: () => (in_form ? void send(null) : finish(null)) };
+}

@@ -1,0 +1,149 @@
+import { Line } from '@nivo/line';
+import { useMemo } from 'react';
+import { useLocale } from '#renderer/i18n/use-translate.ts';
+import { ChartBox, ChartTooltip, TooltipLine, useChartTheme } from './chart-box.tsx';
+import { AXIS_MARGIN, chart_number, LABEL_GAP, label_width, TICK_PADDING, value_axis_margin } from './chart-labels.ts';
+import { ANIMATED_SHAPES_MAX } from './chart-limits.ts';
+import { fade_hex_color, root_color } from './chart-theme.ts';
+import { integer_ticks, range_with_zero } from './integer-ticks.ts';
+import { x_positions, x_tick_indices } from './line-axis.ts';
+import { series_color_token } from './series-colors.ts';
+import type { ChartSizeProps, LineSeries } from './types.ts';
+
+export type LineChartProps = ChartSizeProps & {
+  series: readonly LineSeries[];
+  /** Each series' index in the full list, so that hiding one keeps the symbols of the others. */
+  symbolIndexById?: ReadonlyMap<string, number>;
+  /** Only the line: no axes, grid, points or tooltips. */
+  sparkline?: boolean;
+  xTickFormat?: (value: string | number) => string;
+};
+
+type DrawnSeries = { id: string; data: { x: string | number; y: number | null }[] };
+
+const SPARKLINE_MARGIN = { top: 2, right: 2, bottom: 2, left: 2 };
+const POINT_SIZE = 7;
+const MAX_X_LABEL_WIDTH = 160;
+const MAX_TOOLTIP_LINES = 24;
+/** A series without values that comes first: the library places x values in the order in which it meets them. */
+const AXIS_SERIES_ID = '\u0000axis';
+
+export function LineChart(props: LineChartProps) {
+  const { series, symbolIndexById, sparkline = false, xTickFormat = String } = props;
+  useLocale();
+  const theme = useChartTheme();
+  const { looks, xs, ys, y_ticks, data } = useMemo(() => prepare(series, symbolIndexById), [series, symbolIndexById]);
+  const color_of = (id: string) => looks.get(id)?.color || theme.text.fill;
+
+  const x_label = Math.min(
+    MAX_X_LABEL_WIDTH,
+    Math.max(0, ...x_tick_indices(xs.length).map((index) => label_width(xTickFormat(xs[index] ?? ''), theme))),
+  );
+  // The first and last labels are centred on the ends of the axis.
+  const overhang = Math.ceil(x_label / 2) + 2;
+  const left = Math.max(value_axis_margin(ys, y_ticks, theme), overhang);
+  const right = Math.max(AXIS_MARGIN.right, overhang);
+  const ticks_within = (width: number) => {
+    const min_stride = ((x_label + LABEL_GAP) * (xs.length - 1)) / Math.max(1, width - left - right);
+    return x_tick_indices(xs.length, min_stride).flatMap((index) => xs[index] ?? []);
+  };
+
+  // Whole-number ticks start at zero, so the scale has to reach it.
+  const range = y_ticks && !sparkline ? range_with_zero(ys) : undefined;
+  const is_light = ys.length <= ANIMATED_SHAPES_MAX;
+
+  return (
+    <ChartBox width={props.width} height={props.height}>
+      {(size) => (
+        <Line<DrawnSeries>
+          {...size}
+          role="presentation"
+          data={data}
+          theme={theme}
+          animate={props.animate && is_light}
+          margin={sparkline ? SPARKLINE_MARGIN : { ...AXIS_MARGIN, left, right }}
+          xScale={{ type: 'point' }}
+          yScale={{ type: 'linear', min: range?.low ?? 'auto', max: range ? range.high || 1 : 'auto' }}
+          colors={({ id }) => color_of(id)}
+          axisBottom={
+            sparkline
+              ? null
+              : {
+                  tickPadding: TICK_PADDING,
+                  tickRotation: 0,
+                  tickValues: ticks_within(size.width),
+                  format: xTickFormat,
+                }
+          }
+          axisLeft={sparkline ? null : { tickPadding: TICK_PADDING, tickValues: y_ticks, format: chart_number }}
+          enableGridX={false}
+          enableGridY={!sparkline}
+          gridYValues={y_ticks}
+          isInteractive={!sparkline}
+          enableSlices={sparkline ? false : 'x'}
+          layers={[
+            'grid',
+            'axes',
+            'crosshair',
+            'lines',
+            // One path for all the symbols of a series: the library's own points cost an animated element each.
+            ({ series: lines }) =>
+              !sparkline &&
+              lines.map(({ id, data: points }) => {
+                const look = looks.get(id);
+                const symbols = points.map(({ data: { y }, position }) =>
+                  look && y !== null ? symbol_path(look.symbol, position.x, position.y) : '',
+                );
+                const color = color_of(id);
+                return (
+                  look && <path key={id} data-slot="line-points" d={symbols.join('')} fill={color} stroke={color} />
+                );
+              }),
+            'slices',
+          ]}
+          sliceTooltip={({ slice: { points } }) => (
+            <ChartTooltip heading={xTickFormat(points[0]?.data.x ?? '')}>
+              {points.slice(0, MAX_TOOLTIP_LINES).map(({ id, seriesId, data: { y } }) => (
+                <TooltipLine
+                  key={id}
+                  color={color_of(seriesId)}
+                  label={looks.get(seriesId)?.label ?? seriesId}
+                  value={chart_number(y)}
+                />
+              ))}
+              {points.length > MAX_TOOLTIP_LINES && `+${chart_number(points.length - MAX_TOOLTIP_LINES)}`}
+            </ChartTooltip>
+          )}
+        />
+      )}
+    </ChartBox>
+  );
+}
+
+function prepare(series: readonly LineSeries[], symbols: LineChartProps['symbolIndexById']) {
+  const looks = new Map(
+    series.map(({ id, label, color: declared, comparison }, index) => {
+      const color = root_color(series_color_token(declared, id));
+      return [id, { label, color: comparison ? fade_hex_color(color) : color, symbol: symbols?.get(id) ?? index }];
+    }),
+  );
+  const xs = x_positions(series);
+  const ys = series.flatMap(({ points }) => points.map(({ y }) => y));
+  const drawn = series
+    .map(({ id, points }): DrawnSeries => ({ id, data: points.flatMap(({ x, y }) => (x === null ? [] : { x, y })) }))
+    .filter(({ data }) => data.some(({ y }) => y !== null));
+  const axis: DrawnSeries = { id: AXIS_SERIES_ID, data: xs.map((x) => ({ x, y: null })) };
+  return { looks, xs, ys, y_ticks: integer_ticks(ys), data: drawn.length > 0 ? [axis, ...drawn] : [] };
+}
+
+/** A circle, square, triangle or diamond: series differ by more than their colour. */
+function symbol_path(index: number, x: number, y: number): string {
+  const h = POINT_SIZE / 2;
+  const shapes = [
+    `m${-h} 0a${h} ${h} 0 1 0 ${2 * h} 0a${h} ${h} 0 1 0 ${-2 * h} 0z`,
+    `m${-h} ${-h}h${2 * h}v${2 * h}h${-2 * h}z`,
+    `m0 ${-h}l${h} ${2 * h}h${-2 * h}z`,
+    `m0 ${-h}l${h} ${h}l${-h} ${h}l${-h} ${-h}z`,
+  ];
+  return `M${x} ${y}${shapes[index % shapes.length]}`;
+}

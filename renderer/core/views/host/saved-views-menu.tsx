@@ -1,0 +1,114 @@
+import { useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { strip_unmaskable_visibility } from '../model/field-descriptor.ts';
+import type { FieldDescriptor, ViewConfig } from '../model/types.ts';
+import { clone_view_config } from '../model/view-config.ts';
+import { find_view, type SavedViewDescriptor, view_configs_differ, view_ref_of } from '../saved/saved-views.ts';
+import { useSavedViews } from '../saved/use-saved-views.ts';
+import { remove_view_state, useViewStateIdentity, type ViewStateIdentity } from '../saved/view-state.ts';
+import type { TemplateLibraryProps, ViewDisplayProps } from './library-props.ts';
+import { TemplateLibrary } from './template-library.tsx';
+
+export type SavedViewsMenuProps = ViewDisplayProps &
+  Pick<TemplateLibraryProps, 'activeViewId' | 'note' | 'onOpenLibrary'> & {
+    /** Without it the menu offers only the export and the display settings. */
+    resourceKind?: string;
+    /** Required with `resourceKind`. */
+    descriptors?: readonly FieldDescriptor[];
+    /** Whose working state is cleared when the saved definition must win again; the signed-in user by default. */
+    session_identity?: ViewStateIdentity | null;
+    state: ViewConfig;
+    onApply: (config: ViewConfig, view?: SavedViewDescriptor) => void;
+    systemViews?: readonly SavedViewDescriptor[];
+    /** Applied to the active view's configuration before it is compared with the state. */
+    adapter_config?: (config: ViewConfig) => ViewConfig;
+  };
+
+export function SavedViewsMenu({ resourceKind, descriptors, ...props }: SavedViewsMenuProps) {
+  if (!resourceKind) {
+    const { settings, onSettingsChange, tableDisplay, onTableDisplayChange, columnIcons, onOpenAppearance, onExport } =
+      props;
+    const display = { settings, onSettingsChange, tableDisplay, onTableDisplayChange, columnIcons };
+    return <TemplateLibrary {...display} onOpenAppearance={onOpenAppearance} onExport={onExport} />;
+  }
+  if (!descriptors) throw new Error('SavedViewsMenu : descriptors requis avec resourceKind');
+  return <ResourceSavedViewsMenu {...props} resourceKind={resourceKind} descriptors={descriptors} />;
+}
+
+type ResourceMenuProps = SavedViewsMenuProps & Required<Pick<SavedViewsMenuProps, 'resourceKind' | 'descriptors'>>;
+
+function ResourceSavedViewsMenu(props: ResourceMenuProps) {
+  const { resourceKind, descriptors, session_identity, state, onApply, systemViews, adapter_config, ...passed } = props;
+  const saved = useSavedViews(resourceKind);
+  const own_identity = useViewStateIdentity();
+  const [last_applied_id, set_last_applied_id] = useState<string | null>(null);
+
+  const views = useMemo(
+    () => [...(systemViews ?? []), ...saved.savedDescriptors],
+    [systemViews, saved.savedDescriptors],
+  );
+  const active = find_view(views, props.activeViewId ?? last_applied_id);
+  const current = useMemo(
+    () => ({
+      ...clone_view_config(state),
+      columnVisibility: strip_unmaskable_visibility(descriptors, state.columnVisibility),
+    }),
+    [state, descriptors],
+  );
+  const is_dirty = useMemo(
+    () => active !== undefined && view_configs_differ(current, adapter_config?.(active.config) ?? active.config),
+    [current, active, adapter_config],
+  );
+  const latest = useRef(current);
+  useLayoutEffect(() => {
+    latest.current = current;
+  });
+
+  const forget_state = (id: string) => remove_view_state(resourceKind, id, session_identity ?? own_identity);
+
+  // The working state is the only copy of the changes until the server has them, and of any made in the meantime.
+  const save_changes = async (id: string) => {
+    await saved.updateViewConfig(id, current);
+    if (!view_configs_differ(latest.current, current)) forget_state(id);
+  };
+
+  return (
+    <TemplateLibrary
+      {...passed}
+      view_ref={active && view_ref_of(active, resourceKind)}
+      views={views}
+      activeViewId={active?.id}
+      isDirty={is_dirty}
+      canCreateTenant={saved.canCreateTenant}
+      isLoading={saved.isLoading}
+      isError={saved.isError}
+      errorMessage={saved.errorMessage}
+      onApply={(view) => {
+        onApply(view.config, view);
+        set_last_applied_id(view.id);
+      }}
+      onSaveCurrent={(scope, name) => saved.saveView(scope, name, current)}
+      saveError={saved.saveError}
+      onRenameView={saved.renameView}
+      renameError={saved.renameError}
+      // A failure is shown through `updateError`.
+      onSaveChanges={
+        active && active.source !== 'system' ? () => void save_changes(active.id).catch(() => {}) : undefined
+      }
+      onRevertChanges={
+        active &&
+        (() => {
+          forget_state(active.id);
+          onApply(active.config, active);
+        })
+      }
+      updateError={saved.updateError}
+      onDeleteView={(id) =>
+        saved.deleteView(id, () => {
+          set_last_applied_id((last) => (last === id ? null : last));
+          forget_state(id);
+        })
+      }
+      deleteError={saved.deleteError}
+    />
+  );
+}

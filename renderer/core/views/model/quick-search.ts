@@ -1,0 +1,93 @@
+import { get_locale } from '#renderer/i18n/locale.ts';
+import { has_enum_values, is_masked_field } from './field-descriptor.ts';
+import { compared_value, display_text_reader, enum_label_reader, same_row } from './field-text.ts';
+import type { FieldDescriptor, Row, RowAccessor } from './types.ts';
+
+/** Decides which text of a field the quick search looks in. */
+export type SearchTextRule = (descriptor: FieldDescriptor) => (row: Row) => string;
+
+type SearchIndex = { rule: SearchTextRule; locale: string; texts: WeakMap<Row, string> };
+
+/** Cannot be typed, so a query never matches across two fields. */
+const FIELD_SEPARATOR = '\u0000';
+
+/** By list of descriptors. A row's text outlives sorts, filters and edits of other rows, and goes away with the row. */
+const indexes = new WeakMap<readonly FieldDescriptor[], SearchIndex>();
+
+/** The rule of boards, galleries, calendars and charts: the display text of every field. */
+export const display_search_text: SearchTextRule = (descriptor) => {
+  const text_of = display_text_reader(descriptor);
+  return (row) => text_of(compared_value(descriptor, row));
+};
+
+/** The rule of the table: texts, numbers, the labels of choices and the sort keys of delegated readers. */
+export const table_search_text: SearchTextRule = (descriptor) => {
+  const reader = descriptor.lectureGlobale;
+  if (reader && !is_masked_field(descriptor)) return (row) => String(reader.cleDeTri(row) ?? '');
+
+  const text_of = has_enum_values(descriptor) ? enum_label_reader(descriptor) : plain_text;
+  return (row) => {
+    const value = compared_value(descriptor, row);
+    return value === null ? '' : text_of(value);
+  };
+};
+
+/**
+ * The rows that contain the query, ignoring case but not accents; the list itself for a blank query.
+ * Pass the same `descriptors` list at each keystroke, and each row's text is built only once.
+ */
+export function quick_search_rows<Item>(
+  rows: readonly Item[],
+  descriptors: readonly FieldDescriptor[],
+  query: string,
+  row_of: RowAccessor<Item> = same_row,
+  rule: SearchTextRule = display_search_text,
+): readonly Item[] {
+  const wanted = query.trim().toLowerCase();
+  if (wanted === '') return rows;
+
+  const searched = searched_fields(descriptors);
+  const stored = searched.filter((descriptor) => !descriptor.lectureGlobale).map(rule);
+  // A delegated reader's answer changes while the row does not, so it is never kept.
+  const delegated = searched.filter((descriptor) => descriptor.lectureGlobale).map(rule);
+  const texts = kept_texts(descriptors, rule);
+
+  return rows.filter((item) => {
+    const row = row_of(item);
+    let text = texts.get(row);
+    if (text === undefined) {
+      text = row_text(row, stored);
+      texts.set(row, text);
+    }
+    return text.includes(wanted) || (delegated.length > 0 && row_text(row, delegated).includes(wanted));
+  });
+}
+
+export function row_matches_quick_search(row: Row, descriptors: readonly FieldDescriptor[], query: string): boolean {
+  return row_text(row, searched_fields(descriptors).map(display_search_text)).includes(query.trim().toLowerCase());
+}
+
+function searched_fields(descriptors: readonly FieldDescriptor[]): FieldDescriptor[] {
+  return descriptors.filter((descriptor) => descriptor.filterable !== false);
+}
+
+function row_text(row: Row, readers: readonly ((row: Row) => string)[]): string {
+  return readers
+    .map((read) => read(row))
+    .join(FIELD_SEPARATOR)
+    .toLowerCase();
+}
+
+function kept_texts(descriptors: readonly FieldDescriptor[], rule: SearchTextRule): WeakMap<Row, string> {
+  const locale = get_locale();
+  let index = indexes.get(descriptors);
+  if (index?.rule !== rule || index.locale !== locale) {
+    index = { rule, locale, texts: new WeakMap() };
+    indexes.set(descriptors, index);
+  }
+  return index.texts;
+}
+
+function plain_text(value: unknown): string {
+  return typeof value === 'string' || typeof value === 'number' ? String(value) : '';
+}

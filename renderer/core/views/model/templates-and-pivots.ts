@@ -1,0 +1,125 @@
+import type { FieldType } from '#renderer/manifest/types/field-type.ts';
+import { has_enum_values, visible_fields } from './field-descriptor.ts';
+import { FIELD_TYPES } from './field-types.ts';
+import type { FieldDescriptor, ViewConfig, ViewTemplate } from './types.ts';
+
+export type ChartKeys = Pick<ViewConfig, 'chartXKey' | 'chartCategoryKey' | 'chartMeasureKeys'>;
+
+type Descriptors = readonly FieldDescriptor[];
+type TypesByTemplate = Partial<Record<ViewTemplate, readonly FieldType[]>>;
+
+/** In the order of every template menu. */
+export const VIEW_TEMPLATES: readonly ViewTemplate[] = [
+  'table',
+  'kanban',
+  'gallery',
+  'calendar',
+  'timeline',
+  'line',
+  'bars',
+  'stat',
+];
+
+export const GROUPING_TYPES: readonly FieldType[] = [
+  'enum',
+  'boolean',
+  'date',
+  'timestamp',
+  'number',
+  'text',
+  'text_array',
+  'relation',
+  'role',
+  'provenance',
+  'statut',
+];
+
+const DATES = ['date', 'timestamp'] as const;
+const PIVOT_TYPES: TypesByTemplate = { kanban: ['enum', 'text'], calendar: DATES, timeline: DATES };
+const AXIS_TYPES: TypesByTemplate = { line: DATES, bars: ['enum', 'text_array'] };
+const MEASURE_TYPES: TypesByTemplate = { line: ['number'], bars: ['number'], stat: ['number'] };
+const SPLIT_TYPES: TypesByTemplate = { line: ['enum'] };
+
+/** How well a field divides rows; lower is better. */
+const PIVOT_LEVELS = { closed_list: 0, open_list: 1, free_value: 2 };
+const OPEN_LIST_TYPES: readonly FieldType[] = [
+  'enum',
+  'role',
+  'provenance',
+  'statut',
+  'text_array',
+  'relation',
+  ...DATES,
+];
+
+export function available_templates(descriptors: Descriptors): ViewTemplate[] {
+  const fields = visible_fields(descriptors);
+  const unlocked = new Set(fields.flatMap(({ type }) => FIELD_TYPES[type].unlockedViews)).add('table');
+  if (!fields.some(({ type }) => type === 'number')) unlocked.delete('line');
+  return VIEW_TEMPLATES.filter((template) => unlocked.has(template));
+}
+
+export function template_needs_pivot(template: ViewTemplate): boolean {
+  return PIVOT_TYPES[template] !== undefined;
+}
+
+export function pivot_candidates(descriptors: Descriptors, template: ViewTemplate): FieldDescriptor[] {
+  return visible_of_types(descriptors, PIVOT_TYPES[template]);
+}
+
+export function grouping_candidates(descriptors: Descriptors, template: ViewTemplate): FieldDescriptor[] {
+  const fields = visible_of_types(descriptors, template === 'timeline' ? ['enum'] : GROUPING_TYPES);
+  return fields.filter(({ groupable }) => groupable !== false);
+}
+
+/** The first of the fields that divide rows best. */
+export function pick_pivot_field(
+  descriptors: Descriptors,
+  skipped_keys: Iterable<string> = [],
+): FieldDescriptor | undefined {
+  const skipped = new Set(skipped_keys);
+  return descriptors.filter(({ key }) => !skipped.has(key)).sort((a, b) => pivot_level(a) - pivot_level(b))[0];
+}
+
+export function pick_pivot_key(descriptors: Descriptors, skipped_keys?: Iterable<string>): string | null {
+  return pick_pivot_field(descriptors, skipped_keys)?.key ?? null;
+}
+
+/** A board never starts on free text: it would get one lane per row. */
+export function default_pivot_key(descriptors: Descriptors, template: ViewTemplate): string | null {
+  const best = pick_pivot_field(pivot_candidates(descriptors, template));
+  if (!best || (template === 'kanban' && pivot_level(best) === PIVOT_LEVELS.free_value)) return null;
+  return best.key;
+}
+
+export function chart_axis_candidates(descriptors: Descriptors, template: ViewTemplate): FieldDescriptor[] {
+  return visible_of_types(descriptors, AXIS_TYPES[template]);
+}
+
+export function chart_measure_candidates(descriptors: Descriptors, template: ViewTemplate): FieldDescriptor[] {
+  return visible_of_types(descriptors, MEASURE_TYPES[template]);
+}
+
+export function chart_split_candidates(descriptors: Descriptors, template: ViewTemplate): FieldDescriptor[] {
+  return visible_of_types(descriptors, SPLIT_TYPES[template]);
+}
+
+/** A line starts with the first number as its measure; bars start by counting rows. */
+export function default_chart_keys(descriptors: Descriptors, template: ViewTemplate): ChartKeys {
+  const axis = pick_pivot_key(chart_axis_candidates(descriptors, template));
+  if (template !== 'line') return { chartXKey: null, chartCategoryKey: axis, chartMeasureKeys: [] };
+  const measure = pick_pivot_key(chart_measure_candidates(descriptors, template));
+  return { chartXKey: axis, chartCategoryKey: null, chartMeasureKeys: measure === null ? [] : [measure] };
+}
+
+function visible_of_types(descriptors: Descriptors, types: readonly FieldType[] = []): FieldDescriptor[] {
+  return visible_fields(descriptors).filter(({ type }) => types.includes(type));
+}
+
+function pivot_level(descriptor: FieldDescriptor): number {
+  const { type, dynamicOptions } = descriptor;
+  if (type === 'boolean' || has_enum_values(descriptor) || (type === 'text_array' && dynamicOptions?.length)) {
+    return PIVOT_LEVELS.closed_list;
+  }
+  return OPEN_LIST_TYPES.includes(type) ? PIVOT_LEVELS.open_list : PIVOT_LEVELS.free_value;
+}

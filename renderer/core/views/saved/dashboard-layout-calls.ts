@@ -1,0 +1,108 @@
+import { CapabilityError } from '#renderer/app/errors/capability-error.ts';
+import { translate } from '#renderer/i18n/translate.ts';
+import { is_record } from '../model/unknown-values.ts';
+import { type DashboardLayout, parse_dashboard_layout, stored_block_count } from './dashboard-layout.ts';
+import type { LegacyLayoutSource } from './legacy-dashboard-layout.ts';
+import { create_saved_view, delete_saved_view, saved_views_read, update_saved_view } from './saved-view-calls.ts';
+
+/** A layout is stored as the user's one personal view of the dashboard's resource kind, under this name. */
+export const DASHBOARD_LAYOUT_VIEW_NAME = 'Disposition du tableau de bord';
+
+const UNIQUE_VIOLATION = '23505';
+
+export type StoredDashboard = {
+  /** The saved view that holds the layout. */
+  id: string | null;
+  /** Null when the stored layout is unusable. */
+  layout: DashboardLayout | null;
+  /** Why the machine's legacy layout was not taken over. */
+  repriseError: string | null;
+};
+
+/** Null when there is nothing on the server and nothing to take over. */
+export async function read_dashboard_layout(
+  resource_kind: string,
+  legacy?: LegacyLayoutSource,
+): Promise<StoredDashboard | null> {
+  const [row] = await saved_views_read({ projection: 'personal', resource_kind });
+  if (!row) return legacy ? recover_local_layout(resource_kind, legacy) : null;
+
+  const layout = parse_dashboard_layout(row.config);
+  const is_usable = layout !== null && (layout.blocks.length > 0 || stored_block_count(row.config) === 0);
+  if (!is_usable) return { id: row.id, layout: null, repriseError: null };
+
+  const local = legacy?.lire();
+  if (local && local.layout.blocks.length < local.blocsSource) {
+    return { id: row.id, layout, repriseError: translate('core.saved_views.local_layout_unreadable') };
+  }
+  if (local && legacy?.purger()) legacy.onConflit?.();
+  return { id: row.id, layout, repriseError: null };
+}
+
+/** Moves the machine's legacy layout to the server, unless that would lose blocks. */
+async function recover_local_layout(
+  resource_kind: string,
+  legacy: LegacyLayoutSource,
+): Promise<StoredDashboard | null> {
+  const local = legacy.lire();
+  if (!local) return null;
+  const { layout, blocsSource: total } = local;
+  const skipped = total - layout.blocks.length;
+  if (skipped > 0) {
+    return { id: null, layout, repriseError: translate('core.saved_views.recovery_refused', { total, skipped }) };
+  }
+
+  try {
+    await create_layout_view(resource_kind, layout);
+  } catch (error) {
+    return { id: null, layout, repriseError: recovery_failure_text(error) };
+  }
+  legacy.purger();
+  // Without the id, the next save meets a conflict and looks it up then.
+  const id = await find_layout_view(resource_kind, true).catch(() => null);
+  return { id, layout, repriseError: null };
+}
+
+export async function save_dashboard_layout(
+  resource_kind: string,
+  view_id: string | null | undefined,
+  layout: DashboardLayout,
+): Promise<void> {
+  if (view_id) return update_saved_view(view_id, layout);
+  try {
+    await create_layout_view(resource_kind, layout);
+  } catch (error) {
+    if (!is_conflict(error)) throw error;
+    // Another window created the view in the meantime.
+    const id = await find_layout_view(resource_kind, true);
+    if (!id) throw new Error(translate('core.saved_views.other_layout_unreadable', { code: UNIQUE_VIOLATION }));
+    await update_saved_view(id, layout);
+  }
+}
+
+export async function delete_dashboard_layout(
+  resource_kind: string,
+  view_id: string | null | undefined,
+): Promise<void> {
+  const id = view_id ?? (await find_layout_view(resource_kind, false));
+  if (id) await delete_saved_view(id);
+}
+
+function create_layout_view(resource_kind: string, config: DashboardLayout): Promise<void> {
+  return create_saved_view({ scope: 'perso', name: DASHBOARD_LAYOUT_VIEW_NAME, resource_kind, config });
+}
+
+async function find_layout_view(resource_kind: string, ordered: boolean): Promise<string | null> {
+  const [row] = await saved_views_read({ projection: 'id', resource_kind, ordered });
+  return row?.id ?? null;
+}
+
+function is_conflict(error: unknown): boolean {
+  if (error instanceof CapabilityError) return error.capability_error.code === 'content_conflict';
+  return is_record(error) && error.code === UNIQUE_VIOLATION;
+}
+
+function recovery_failure_text(error: unknown): string {
+  if (is_conflict(error)) return translate('core.saved_views.server_layout_exists');
+  return (error instanceof Error && error.message) || translate('core.saved_views.unknown_error');
+}

@@ -1,0 +1,71 @@
+import {
+  SavedViewPinsRequest,
+  SavedViewPinsResponse,
+  SavedViewsRequest,
+  SavedViewsResponse,
+} from '#contract/workspace/saved-views.ts';
+import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
+import type { QueryKeys } from '#renderer/app/backend/query-keys.ts';
+import { invoke_function } from '#renderer/app/clients/function-calls.ts';
+import { object_menu_action } from '#renderer/manifest/runtime/object-menu-calls.ts';
+import type { SavedViewRow, SavedViewScope } from './saved-views.ts';
+import { parse_view_pins } from './view-pins.ts';
+
+/** A view configuration or a dashboard layout. */
+type StoredConfig = Record<string, unknown>;
+
+const NEW_VIEW_ID = 'system:view:create';
+
+export function saved_views_read(request: SavedViewsRequest): Promise<SavedViewRow[]> {
+  return invoke_function(
+    'settings-read/saved-views',
+    { request: SavedViewsRequest, response: SavedViewsResponse },
+    request,
+  );
+}
+
+export function saved_view_pins_read(): Promise<SavedViewPinsResponse> {
+  return invoke_function(
+    'settings-read/saved-view-pins',
+    { request: SavedViewPinsRequest, response: SavedViewPinsResponse },
+    {},
+  );
+}
+
+export const saved_views_list_query = (keys: QueryKeys, resource_kind: string) => ({
+  queryKey: keys.uiViews(resource_kind),
+  staleTime: QUERY_FRESHNESS.liste,
+  queryFn: () => saved_views_read({ projection: 'list', resource_kind }),
+});
+
+/** One list for all resource kinds. */
+export const view_pins_query = (keys: QueryKeys) => ({
+  queryKey: keys.uiViewPins,
+  staleTime: QUERY_FRESHNESS.liste,
+  queryFn: async () => parse_view_pins(await saved_view_pins_read()),
+});
+
+export async function create_saved_view(view: {
+  scope: SavedViewScope;
+  name: string;
+  resource_kind: string;
+  config: StoredConfig;
+}): Promise<void> {
+  await object_menu_action({ kind: 'view', object_id: NEW_VIEW_ID, action_id: 'view-save', ...view });
+}
+
+export async function update_saved_view(object_id: string, config: StoredConfig): Promise<void> {
+  await object_menu_action({ kind: 'view', object_id, action_id: 'view-save', config });
+}
+
+export async function rename_saved_view(object_id: string, name: string): Promise<void> {
+  await object_menu_action({ kind: 'view', object_id, action_id: 'view-rename', name });
+}
+
+export async function delete_saved_view(object_id: string): Promise<void> {
+  await object_menu_action({ kind: 'view', object_id, action_id: 'view-delete' });
+}
+
+export async function pin_view(object_id: string, pinned: boolean): Promise<void> {
+  await object_menu_action({ kind: 'view', object_id, action_id: 'view-pin', pinned });
+}

@@ -1,0 +1,142 @@
+import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query';
+import { useCallback, useMemo } from 'react';
+import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
+import { auth_identity_query } from '#renderer/app/clients/auth-identity.ts';
+import type { ViewConfig } from '../model/types.ts';
+import {
+  create_saved_view,
+  delete_saved_view,
+  pin_view,
+  rename_saved_view,
+  saved_views_list_query,
+  update_saved_view,
+  view_pins_query,
+} from './saved-view-calls.ts';
+import {
+  assert_view_resource_kind,
+  type SavedViewDescriptor,
+  type SavedViewScope,
+  saved_view_descriptors,
+  VIEW_NAME_MAX,
+} from './saved-views.ts';
+import { parse_view_pins, pinned_view_ids, toggle_pin_entries } from './view-pins.ts';
+
+/** The functions keep their identity between renders. Each error is the message of that operation's last failure. */
+export type SavedViews = {
+  savedDescriptors: readonly SavedViewDescriptor[];
+  canCreateTenant: boolean;
+  isLoading: boolean;
+  isError: boolean;
+  errorMessage: string | undefined;
+  saveView: (scope: SavedViewScope, name: string, config: ViewConfig) => Promise<void>;
+  updateViewConfig: (id: string, config: ViewConfig) => Promise<void>;
+  renameView: (id: string, name: string) => Promise<void>;
+  deleteView: (id: string, on_deleted?: () => void) => void;
+  saveError: string | undefined;
+  updateError: string | undefined;
+  renameError: string | undefined;
+  deleteError: string | undefined;
+  pinnedIds: ReadonlySet<string>;
+  togglePin: (id: string) => void;
+  pinError: string | undefined;
+};
+
+const NO_PINS: readonly string[] = [];
+
+/** The firm's and the user's views of one resource kind, and the user's pins. Keep `default_pins` stable. */
+export function useSavedViews(resource_kind: string, default_pins = NO_PINS): SavedViews {
+  const keys = useQueryKeys();
+  const identity = useQuery(auth_identity_query(keys)).data;
+  const views = useQuery(saved_views_list_query(keys, resource_kind));
+  const { pinnedIds, togglePin, pinError } = useViewPins(resource_kind, default_pins);
+  const savedDescriptors = useMemo(
+    () => saved_view_descriptors(resource_kind, views.data, { ...identity, pinnedIds }),
+    [resource_kind, views.data, identity, pinnedIds],
+  );
+
+  const [save, saveError] = useViewWrite(resource_kind, 'saveView');
+  const [update, updateError] = useViewWrite(resource_kind, 'updateViewConfig');
+  const [rename, renameError] = useViewWrite(resource_kind, 'renameView');
+  const [remove, deleteError] = useViewWrite(resource_kind, 'deleteView');
+  const writes = useMemo<Pick<SavedViews, 'saveView' | 'updateViewConfig' | 'renameView' | 'deleteView'>>(
+    () => ({
+      saveView: (scope, name, config) => save(() => create_saved_view({ scope, name, resource_kind, config })),
+      updateViewConfig: (id, config) => update(() => update_saved_view(id, config)),
+      renameView: (id, name) => rename(() => rename_saved_view(id, name.trim().slice(0, VIEW_NAME_MAX))),
+      deleteView: (id, on_deleted) => {
+        // A failure is reported through `deleteError`.
+        remove(() => delete_saved_view(id)).then(on_deleted, () => {});
+      },
+    }),
+    [resource_kind, save, update, rename, remove],
+  );
+
+  return {
+    savedDescriptors,
+    canCreateTenant: identity?.role === 'admin',
+    isLoading: views.isLoading,
+    isError: views.isError,
+    errorMessage: views.error?.message,
+    ...writes,
+    saveError,
+    updateError,
+    renameError,
+    deleteError,
+    pinnedIds,
+    togglePin,
+    pinError,
+  };
+}
+
+/** Runs a write and then reads the views again. */
+function useViewWrite(resource_kind: string, operation: string) {
+  const keys = useQueryKeys();
+  const client = useQueryClient();
+  const { mutateAsync, error } = useMutation({
+    mutationFn: (write: () => Promise<void>) => {
+      assert_view_resource_kind(resource_kind, operation);
+      return write();
+    },
+    onSuccess: () => client.invalidateQueries({ queryKey: keys.uiViews(resource_kind) }),
+  });
+  return [mutateAsync, error?.message] as const;
+}
+
+function useViewPins(resource_kind: string, default_pins: readonly string[]) {
+  const keys = useQueryKeys();
+  const client = useQueryClient();
+  const queryKey = keys.uiViewPins;
+  // The cache may have been restored from a copy written by an older version, so it is parsed at each use.
+  const { data } = useQuery(view_pins_query(keys));
+  const pinnedIds = useMemo(() => pinned_view_ids(parse_view_pins(data), default_pins), [data, default_pins]);
+
+  const { mutate, error } = useMutation({
+    mutationKey: queryKey,
+    // Quick toggles reach the server in the order of the clicks.
+    scope: { id: 'view-pins' },
+    mutationFn: ({ id, pinned }: { id: string; pinned: boolean }) => {
+      assert_view_resource_kind(resource_kind, 'togglePin');
+      return pin_view(id, pinned);
+    },
+    onMutate: async ({ id, pinned }) => {
+      await client.cancelQueries({ queryKey });
+      const previous = parse_view_pins(client.getQueryData(queryKey));
+      client.setQueryData(queryKey, toggle_pin_entries(previous, id, pinned, default_pins));
+      return previous;
+    },
+    onError: (_error, _change, previous) => client.setQueryData(queryKey, previous),
+    onSettled: () => {
+      // A read made while another toggle is waiting would undo that one on screen.
+      if (client.isMutating({ mutationKey: queryKey }) === 1) void client.invalidateQueries({ queryKey });
+    },
+  });
+
+  const togglePin = useCallback(
+    (id: string) => {
+      const current = pinned_view_ids(parse_view_pins(client.getQueryData(queryKey)), default_pins);
+      mutate({ id, pinned: !current.has(id) });
+    },
+    [client, queryKey, default_pins, mutate],
+  );
+  return { pinnedIds, togglePin, pinError: error?.message };
+}

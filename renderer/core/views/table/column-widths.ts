@@ -1,0 +1,216 @@
+import type { FieldType } from '#renderer/manifest/types/field-type.ts';
+import { FAMILY_COLUMN_MAX_WIDTH, FAMILY_COLUMN_MIN_WIDTH, FIELD_FAMILIES } from '../model/field-families.ts';
+import type { DateDisplay, FamilyColumnSizing, FieldDescriptor, FieldFamily, Row } from '../model/types.ts';
+import { column_content, looks_like_datetime } from './column-content.ts';
+import {
+  type ColumnSize,
+  column_floor,
+  content_width,
+  type DateWidths,
+  default_column_size,
+  header_label_width,
+  header_width,
+  number_texts,
+} from './column-metrics.ts';
+import { CHAR_WIDTH_ESTIMATE, widest_text } from './text-measure.ts';
+import type { ColumnSizing, TableColumnEntry } from './types.ts';
+import { distribute_column_widths, share_fill_width, sum, type WidthItem } from './width-distribution.ts';
+
+const HEADER_SIZE_CAP = 260;
+const NUMBER_PADDING = 32;
+const TEXT_OVERFLOW_PADDING = 32;
+const IDENTITY_PROTECTION_CAP = 240;
+const LONG_TEXT_CHARS = 30;
+
+const MERGED_COLUMN_SIZE: ColumnSize = {
+  size: 240,
+  minSize: FAMILY_COLUMN_MIN_WIDTH,
+  maxSize: FAMILY_COLUMN_MAX_WIDTH,
+};
+
+const GROWTH_WEIGHTS: Partial<Record<FieldType, number>> = {
+  text: 3,
+  text_multiline: 3,
+  adresse: 3,
+  text_array: 2,
+  role: 2,
+  record_ref: 2,
+  uuid: 1,
+  identifiant: 1,
+};
+
+/** The widths that the user chose. A family's width is kept under the family, never under its column key. */
+export type StoredSizing = { columns: ColumnSizing; families: FamilyColumnSizing };
+
+export type WidthContext = {
+  rows: readonly Row[];
+  adaptive: boolean;
+  date_display: DateDisplay;
+  date_widths: DateWidths;
+  hidden_icons: readonly string[];
+  sticky_count: number;
+  /** The fields whose header shows a filter marker. */
+  filtered_keys: ReadonlySet<string>;
+  server_paged: boolean;
+  selectable: boolean;
+};
+
+/** All that is measured of one column; only the sharing of the available width is left to do. */
+export type MeasuredColumn = ColumnSize & {
+  key: string;
+  /** The stored width, else the width of the content for a compact column. */
+  wanted?: number;
+  fill_floor?: number;
+  /** Only with adaptive widths. */
+  item?: WidthItem;
+};
+
+export const header_label = (descriptor: FieldDescriptor) => descriptor.shortLabel || descriptor.label;
+
+const shows_icon = ({ key }: FieldDescriptor, context: WidthContext) => !context.hidden_icons.includes(key);
+
+const is_datetime = (descriptor: FieldDescriptor, context: WidthContext) =>
+  looks_like_datetime(descriptor, context.rows, context.date_display);
+
+/** The default width of a column and its bounds. */
+export function column_size({ kind, descriptor }: TableColumnEntry, context: WidthContext): ColumnSize {
+  if (kind !== 'field') return MERGED_COLUMN_SIZE;
+  const { size, minSize } = default_column_size(descriptor.type);
+  const header = header_label_width(header_label(descriptor), shows_icon(descriptor, context));
+  const date_minimum = context.adaptive && is_datetime(descriptor, context) ? context.date_widths.date_heure : 0;
+  return { size: Math.max(size, Math.min(HEADER_SIZE_CAP, header)), minSize: Math.max(minSize, date_minimum) };
+}
+
+export function measure_columns(
+  columns: readonly TableColumnEntry[],
+  stored: StoredSizing,
+  context: WidthContext,
+): MeasuredColumn[] {
+  const measured = columns.map((column, index) => ({ column, sizes: measure_column(column, index, stored, context) }));
+  if (!context.adaptive) return measured.map(({ sizes }) => sizes);
+
+  const has_fill = measured.some(({ sizes }) => sizes.fill_floor !== undefined);
+  return measured.map(({ column, sizes }, index) => {
+    const own_width = stored_width(column, stored);
+    const fixed = own_width === undefined ? (sizes.wanted ?? sizes.fill_floor) : undefined;
+    if (fixed !== undefined) {
+      const bounds = { largeur: fixed, plancher: fixed, minimum: fixed };
+      return { ...sizes, item: { key: sizes.key, ...bounds, identite: index === 0, longue: false, poids: 0 } };
+    }
+    const item = adaptive_item(column.descriptor, index === 0, own_width, context);
+    const may_grow = !has_fill && own_width === undefined && column.kind === 'field';
+    return { ...sizes, item: may_grow ? item : { ...item, poids: 0 } };
+  });
+}
+
+function measure_column(
+  column: TableColumnEntry,
+  index: number,
+  stored: StoredSizing,
+  context: WidthContext,
+): MeasuredColumn {
+  const { descriptor } = column;
+  const sizes = { key: descriptor.key, ...column_size(column, context), wanted: stored_width(column, stored) };
+  if (!descriptor.columnWidth || sizes.wanted !== undefined) return sizes;
+
+  const header = header_width(header_label(descriptor), {
+    avec_icone: shows_icon(descriptor, context),
+    triable: !context.server_paged && descriptor.sortable !== false,
+    selection: index === 0 && context.selectable,
+    temoins: Number(index < context.sticky_count) + Number(context.filtered_keys.has(descriptor.key)),
+  });
+  if (descriptor.columnWidth === 'fill') {
+    return { ...sizes, fill_floor: Math.max(default_column_size(descriptor.type).minSize, header) };
+  }
+  const { date, date_heure } = context.date_widths;
+  const content = content_width(descriptor, context.rows, is_datetime(descriptor, context) ? date_heure : date);
+  const wanted = Math.max(content, header);
+  return { ...sizes, wanted, minSize: Math.min(sizes.minSize, wanted) };
+}
+
+function adaptive_item(
+  descriptor: FieldDescriptor,
+  is_first: boolean,
+  own_width: number | undefined,
+  context: WidthContext,
+): WidthItem {
+  const { key, type } = descriptor;
+  const content = column_content(descriptor, context.rows);
+  const option_labels = descriptor.enumValues?.map(({ label }) => label) ?? [];
+  const label_floor = column_floor(type, header_label(descriptor), {
+    avec_icone: shows_icon(descriptor, context),
+    libelles_chips: type === 'text_array' ? [...option_labels, ...content.items] : option_labels,
+    plusieurs_puces: content.has_several_items,
+  });
+  const floor = Math.max(label_floor, is_datetime(descriptor, context) ? context.date_widths.date_heure : 0);
+
+  const longest_text = content.texts[0]?.length ?? 0;
+  const longest_value = Math.max(longest_text, String(content.numbers[0] ?? '').length);
+  const value_width = longest_value * CHAR_WIDTH_ESTIMATE + TEXT_OVERFLOW_PADDING;
+  const protection = is_first
+    ? Math.min(IDENTITY_PROTECTION_CAP, Math.max(header_label_width(descriptor.label), value_width))
+    : undefined;
+
+  const natural =
+    type === 'number'
+      ? widest_text(number_texts(descriptor, context.rows), 'mono') + NUMBER_PADDING
+      : default_column_size(type).size;
+  const largeur = Math.max(own_width ?? natural, floor, protection ?? 0);
+  const weight = GROWTH_WEIGHTS[type] ?? 0;
+  const overflows = weight > 0 && widest_text(content.texts, 'mono') + TEXT_OVERFLOW_PADDING > largeur;
+  return {
+    key,
+    largeur,
+    plancher: floor,
+    // The floor already covers the minimum of the type, of dates and of chips.
+    minimum: floor,
+    identite: is_first,
+    protection_identite: protection,
+    longue: !is_first && (type === 'text_multiline' || (type === 'text' && longest_text > LONG_TEXT_CHARS)),
+    poids: overflows ? 2 * weight : weight,
+  };
+}
+
+/** The width of each column in whole px. `available` is undefined until the grid has been measured. */
+export function effective_sizing(columns: readonly MeasuredColumn[], available?: number): Map<string, number> {
+  const items = columns.flatMap(({ item }) => item ?? []);
+  const adapted = distribute_column_widths(items, available ?? sum(items.map((item) => item.largeur)));
+  const widths = new Map(
+    columns.map((column) => [
+      column.key,
+      within_bounds(column, adapted.get(column.key) ?? column.wanted ?? column.size),
+    ]),
+  );
+
+  const fills = columns.flatMap(({ key, fill_floor }) =>
+    fill_floor === undefined ? [] : { key, plancher: fill_floor },
+  );
+  const occupied = sum(columns.map(({ key, fill_floor }) => (fill_floor === undefined ? (widths.get(key) ?? 0) : 0)));
+  for (const [key, width] of share_fill_width(fills, (available ?? Number.NaN) - occupied)) widths.set(key, width);
+  return widths;
+}
+
+/** Rounded down, so that fractions never add up to a scroll bar. */
+export function within_bounds({ minSize, maxSize = Number.POSITIVE_INFINITY }: ColumnSize, width: number): number {
+  return Math.floor(Math.min(maxSize, Math.max(minSize, width)));
+}
+
+/** The family that stores this column's width. A layout block that shows a family is stored as a plain column. */
+function sizing_family(column: TableColumnEntry): FieldFamily | undefined {
+  if (column.kind !== 'family') return undefined;
+  return column.descriptor.key === FIELD_FAMILIES[column.famille].masterKey ? column.famille : undefined;
+}
+
+function stored_width(column: TableColumnEntry, stored: StoredSizing): number | undefined {
+  const family = sizing_family(column);
+  const width = family ? stored.families[family] : stored.columns[column.descriptor.key];
+  return Number.isFinite(width) ? width : undefined;
+}
+
+/** Only the map that holds the column's width is replaced, and only when the width differs. */
+export function with_stored_width(stored: StoredSizing, column: TableColumnEntry, width: number): StoredSizing {
+  if (stored_width(column, stored) === width) return stored;
+  const family = sizing_family(column);
+  if (family) return { ...stored, families: { ...stored.families, [family]: width } };
+  return { ...stored, columns: { ...stored.columns, [column.descriptor.key]: width } };
+}

@@ -1,0 +1,78 @@
+import { clsx } from 'clsx';
+import type { FieldDescriptor, Row, TableDisplay } from '../model/types.ts';
+import type { CellSettings } from './table-cell.tsx';
+import { sticky_cell_style } from './table-columns.ts';
+import type { RowPlace } from './table-selection.ts';
+import type { TableColumnEntry } from './types.ts';
+
+/** What the cells of one column share, worked out once for all rows. */
+export type CellLayout = {
+  column: TableColumnEntry;
+  className: string;
+  style?: { left: string };
+  /** The column is narrower than its own header: its values are repeated in a tooltip. */
+  is_narrow: boolean;
+};
+
+/** Keeps its identity while widths, rows or the selection change, so that cells are not rendered again. */
+export type RowLayout = {
+  cells: readonly CellLayout[];
+  settings: CellSettings;
+  adaptive: boolean;
+  /** All descriptors given to the table, and those that are not hidden. */
+  descriptors: readonly FieldDescriptor[];
+  visible: readonly FieldDescriptor[];
+  display: TableDisplay;
+  selectable: boolean;
+};
+
+/** The same functions for the life of the table; each calls the caller's latest handler. */
+export type RowEvents = {
+  select(place: RowPlace, extend: boolean): void;
+  open(row: Row, new_tab: boolean): void;
+  remove(row: Row): void;
+  toggle_active(row: Row): void;
+  enter(row: Row): void;
+  leave(row: Row): void;
+  toggle_group(path: string): void;
+};
+
+export function cell_layouts(
+  columns: readonly TableColumnEntry[],
+  sticky_count: number,
+  display: TableDisplay,
+  is_narrow: (index: number) => boolean,
+): CellLayout[] {
+  return columns.map((column, index) => {
+    const is_sticky = index < sticky_count;
+    const has_border = index === sticky_count - 1 || (display.verticalBorders && index < columns.length - 1);
+    return {
+      column,
+      className: clsx(
+        'flex min-w-0 overflow-clip -outline-offset-2 has-data-[slot=provenance-valeur]:overflow-visible',
+        index === 0 && 'font-medium',
+        is_sticky && 'sticky z-1 bg-inherit',
+        has_border && 'border-border-subtle border-e',
+        !is_sticky && display.verticalStripes && index % 2 === 1 && 'bg-(--column-stripe)',
+      ),
+      style: is_sticky ? sticky_cell_style(index) : undefined,
+      is_narrow: is_narrow(index),
+    };
+  });
+}
+
+/** The height that a row's check box and buttons are centred in: the row without its rule, or a tall cell's first line. */
+export function first_line_style(content_height: boolean): Record<string, string> {
+  return { '--first-line': content_height ? 'calc(1lh + 2 * var(--spacing-1) + 2px)' : 'calc(var(--row-h) - 1px)' };
+}
+
+const CONTROLS =
+  'button, a, input, textarea, select, [role="button"], [role="checkbox"], [contenteditable]:not([contenteditable="false"]), [role="menu"], [role="listbox"], [role="option"], [role="dialog"]';
+
+/** False for a click on a control, in a pop-up opened from the element, or at the end of a text selection. */
+export function is_plain_click({ target, currentTarget }: { target: EventTarget; currentTarget: Element }): boolean {
+  if (!(target instanceof Element) || !currentTarget.contains(target)) return false;
+  const control = target.closest(CONTROLS);
+  // The table itself may stand in a dialog.
+  return !currentTarget.contains(control) && !window.getSelection()?.toString();
+}

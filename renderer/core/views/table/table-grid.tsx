@@ -1,0 +1,93 @@
+import {
+  type ComponentProps,
+  type ReactNode,
+  type Ref,
+  type RefObject,
+  startTransition,
+  useEffect,
+  useState,
+} from 'react';
+import type { Row } from '../model/types.ts';
+import { type LineWindow, useFixedWindow, useMeasuredWindow } from './line-windows.ts';
+import { type DisplayItem, type DisplayList, item_key } from './table-rows.ts';
+
+const OVERSCAN = 12;
+
+export type RenderItem = (item: DisplayItem, index: number, key: string, ref?: Ref<HTMLDivElement>) => ReactNode;
+
+type TableGridProps = {
+  area: RefObject<HTMLDivElement | null>;
+  areaProps: ComponentProps<'div'>;
+  gridProps: ComponentProps<'div'>;
+  /** Some row is selected: all check boxes show. */
+  selecting: boolean;
+  header: ReactNode;
+  /** Shown in place of the lines when there is none. */
+  empty: ReactNode;
+  list: DisplayList;
+  getRowId: (row: Row) => string;
+  renderItem: RenderItem;
+  rowHeight: number;
+  /** Lines take the height of their content, and are measured once drawn. */
+  measured: boolean;
+  renderAll: boolean;
+  /** Changes with whatever puts other rows in view, such as a sort or a search. */
+  arrangement: string;
+};
+
+/** The scroll area and the lines in view. Scrolling renders this component and the new lines, nothing else. */
+export function TableGrid(props: TableGridProps) {
+  const { area, list, getRowId, renderItem, rowHeight, measured, renderAll } = props;
+
+  // The lines in view are painted first; those around them follow when the page has time.
+  const is_settled = useIsPainted(props.arrangement);
+
+  const options = { area, list, row_height: rowHeight, overscan: is_settled ? OVERSCAN : 0 };
+  const fixed_window = useFixedWindow({ ...options, enabled: !renderAll && !measured });
+  const measured_window = useMeasuredWindow({ ...options, enabled: !renderAll && measured }, getRowId);
+  const whole_list: LineWindow = { first: 0, end: list.count, above: 0, below: 0 };
+  const { first, end, above, below, measure } = renderAll ? whole_list : measured ? measured_window : fixed_window;
+  const indexes = Array.from({ length: end - first }, (_, offset) => first + offset);
+
+  return (
+    <div
+      ref={area}
+      data-slot="grid-scroll"
+      {...props.areaProps}
+      className="relative isolate min-h-0 flex-1 scroll-pt-(--row-h) overflow-auto bg-surface-core [overflow-anchor:none]"
+    >
+      <div
+        role="grid"
+        data-slot="grid"
+        data-selecting={props.selecting || undefined}
+        {...props.gridProps}
+        className="group/grid"
+      >
+        {props.header}
+        <div role="rowgroup" style={{ paddingTop: above, paddingBottom: below }}>
+          {indexes.map((index) => {
+            const item = list.item_at(index);
+            return item && renderItem(item, index, item_key(item, getRowId), measure);
+          })}
+          {list.count === 0 && props.empty}
+        </div>
+      </div>
+    </div>
+  );
+}
+
+/** False from a change of the value until the frame that shows it has been painted. */
+function useIsPainted(value: string): boolean {
+  const [painted, set_painted] = useState<string | null>(null);
+  useEffect(() => {
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const frame = requestAnimationFrame(() => {
+      timer = setTimeout(() => startTransition(() => set_painted(value)));
+    });
+    return () => {
+      cancelAnimationFrame(frame);
+      clearTimeout(timer);
+    };
+  }, [value]);
+  return painted === value;
+}

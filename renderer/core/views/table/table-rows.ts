@@ -1,0 +1,74 @@
+import type { RowGroup } from '../model/row-groups.ts';
+import type { Row } from '../model/types.ts';
+
+const FLAT_GROUP_ID = '__zelu_flat__';
+
+export type GroupItem = { kind: 'group'; group: RowGroup<Row>; collapsed: boolean };
+
+/** `display_index` counts rows only. A row may appear in several groups. */
+export type RowItem = { kind: 'row'; row: Row; group_id: string; display_index: number };
+
+export type DisplayItem = GroupItem | RowItem;
+
+/** The lines of the grid under its header. */
+export type DisplayList = {
+  count: number;
+  item_at(index: number): DisplayItem | undefined;
+  /** In display order, without the rows of collapsed groups. */
+  rows: readonly Row[];
+};
+
+/** Items are made on demand, so that a long list costs nothing until it is scrolled. */
+export function flat_display(rows: readonly Row[]): DisplayList {
+  return {
+    count: rows.length,
+    rows,
+    item_at(index) {
+      const row = rows[index];
+      return row && { kind: 'row', row, group_id: FLAT_GROUP_ID, display_index: index };
+    },
+  };
+}
+
+export function grouped_display(groups: readonly RowGroup<Row>[], collapsed_paths: ReadonlySet<string>): DisplayList {
+  const items: DisplayItem[] = [];
+  const rows: Row[] = [];
+  const add = (group: RowGroup<Row>) => {
+    const collapsed = collapsed_paths.has(group.path);
+    items.push({ kind: 'group', group, collapsed });
+    if (collapsed) return;
+    for (const child of group.children) add(child);
+    if (group.children.length > 0) return;
+    for (const row of group.rows) {
+      items.push({ kind: 'row', row, group_id: group.path, display_index: rows.length });
+      rows.push(row);
+    }
+  };
+  for (const group of groups) add(group);
+  return { count: items.length, rows, item_at: (index) => items[index] };
+}
+
+export function item_key(item: DisplayItem, row_id: (row: Row) => string): string {
+  return item.kind === 'group' ? `en-tete:${item.group.path}` : `rangee:${item.group_id}:${row_id(item.row)}`;
+}
+
+/** A copy of the set without the member if it was there, with it otherwise. */
+export function toggled(set: ReadonlySet<string>, member: string): ReadonlySet<string> {
+  const copy = new Set(set);
+  if (!copy.delete(member)) copy.add(member);
+  return copy;
+}
+
+export type TableHeights = {
+  grille: number;
+  minimum_grille?: number;
+  pied?: number;
+  barre_horizontale?: number;
+  barre_outils?: number;
+};
+
+/** The height that a table needs to show all its content. */
+export function table_content_height(heights: TableHeights): number {
+  const { grille, minimum_grille = 0, pied = 0, barre_horizontale = 0, barre_outils = 0 } = heights;
+  return Math.max(grille, minimum_grille) + pied + barre_horizontale + barre_outils;
+}

@@ -1,0 +1,72 @@
+import { memo, type ReactNode, Suspense, use, useCallback, useEffect, useMemo } from 'react';
+import {
+  type InspectorPanels,
+  InspectorPanelsByTabContext,
+  InspectorPanelsContext,
+  InspectorTabPanelsContext,
+} from '#renderer/shell/state/inspector-panels.ts';
+import { RecordPanelTabContext } from '#renderer/shell/state/tab-context.ts';
+import { tab_element_id, tab_panel_element_id, tab_target } from '#renderer/shell/state/tab-ids.ts';
+import type { PaneTabs, WorkspaceTab } from '#renderer/shell/state/types.ts';
+import { ScopedErrorBoundary } from '#renderer/ui/error-boundary.tsx';
+
+/** Every tab of a pane stays mounted and keeps its state; only the active one is visible. */
+export function TabPanels({ tabs, activeTabId }: PaneTabs) {
+  return tabs.map((tab) => <MountedTab key={tab.id} tab={tab} active={tab.id === activeTabId} />);
+}
+
+const MountedTab = memo(function MountedTab({ tab, active }: { tab: WorkspaceTab; active: boolean }) {
+  // Two places of a tab's history may use the same component; the second must not inherit the first one's state.
+  const view_key = `${tab.back?.length ?? 0}:${tab_target(tab)}`;
+  return (
+    <div
+      role="tabpanel"
+      id={tab_panel_element_id(tab.id)}
+      aria-labelledby={tab_element_id(tab.id)}
+      hidden={!active}
+      data-slot="workspace-tab-panel"
+      className="h-full shrink-0"
+    >
+      <ScopedErrorBoundary portee="panel" resetKey={tab.content}>
+        <TabPanel tabId={tab.id} active={active}>
+          <div key={view_key} className="relative flex h-full flex-col overflow-auto">
+            <Suspense>{tab.content}</Suspense>
+          </div>
+        </TabPanel>
+      </ScopedErrorBoundary>
+    </div>
+  );
+});
+
+type TabPanelProps = { tabId: string; active: boolean; children?: ReactNode };
+
+/** Tells the views inside which tab they are in, and keeps the inspector panels that they hand over under that tab. */
+export function TabPanel({ tabId, active, children }: TabPanelProps) {
+  const store = use(InspectorTabPanelsContext);
+  const panels_by_tab = use(InspectorPanelsByTabContext);
+  // Read only outside the frame: inside it, the enclosing host changes with every tab switch.
+  const outer = store && panels_by_tab ? null : use(InspectorPanelsContext);
+
+  const set_outer_panels = outer?.setPanels;
+  const setPanels = useCallback(
+    (next: InspectorPanels | null) => (store ? store.setPanelsForTab(tabId, next) : set_outer_panels?.(next)),
+    [store, tabId, set_outer_panels],
+  );
+
+  const panels = (panels_by_tab ? panels_by_tab.get(tabId) : outer?.panels) ?? null;
+  const host = useMemo(() => ({ panels, setPanels }), [panels, setPanels]);
+  const tab = useMemo(() => ({ tabId, active }), [tabId, active]);
+  return (
+    <RecordPanelTabContext value={tab}>
+      <InspectorPanelsContext value={host}>{children}</InspectorPanelsContext>
+      <ForgetPanelsOnUnmount tabId={tabId} />
+    </RecordPanelTabContext>
+  );
+}
+
+/** Placed after the views, so that it is cleaned up after them: their own cleanup writes null into the entry. */
+function ForgetPanelsOnUnmount({ tabId }: { tabId: string }) {
+  const store = use(InspectorTabPanelsContext);
+  useEffect(() => () => store?.removeTabPanels(tabId), [store, tabId]);
+  return null;
+}

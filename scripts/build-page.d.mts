@@ -1,0 +1,1 @@
+export function build_page(): Promise<void>;
