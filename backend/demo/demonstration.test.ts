@@ -10,7 +10,9 @@ import { open_backend, type RunningBackend } from '../open-backend.ts';
 import { start_demonstration } from './demonstration.ts';
 import { STEPS } from './steps.ts';
 
-vi.setConfig({ testTimeout: 120_000 });
+vi.setConfig({ testTimeout: 240_000 });
+
+const OF_DOCUMENTS = ['etiquette', 'piece_du_dossier', 'mentions', 'cite'];
 
 let backend: RunningBackend;
 
@@ -66,6 +68,7 @@ test('the firm is open at once, and whole after any number of starts, with nothi
   const said = [vi.spyOn(console, 'log'), vi.spyOn(console, 'error')];
   await (await start_demonstration(backend)).stop();
   await (await start_demonstration(backend)).ended;
+  await backend.worker.until_idle();
   expect(said.flatMap(({ mock }) => mock.calls)).toEqual([]);
 
   act_as_page(backend.origin);
@@ -87,6 +90,18 @@ test('the firm is open at once, and whole after any number of starts, with nothi
   const { members, invitations } = await ask('settings-read/team');
   const views = async (resource_kind: string) =>
     ask('settings-read/saved-views', { projection: 'list', resource_kind });
+  const documents = (view_mode: string) => ask('documents-read/documents-page', { view_mode, offset: 0, limit: 100 });
+  const library: { status: string; document_date: string | null }[] = await documents('active');
+  const [found_in_texts] = await backend.database.as_owner((tx) =>
+    tx.rows<{ links: number; tags: number; categories: number }>(
+      `with living as (select id from documents where deleted_at is null)
+       select (select count(*)::integer from relations where run_id is not null and source_id in (table living)) as links,
+         (select count(*)::integer from classement_etiquettes where noeud_id in (table living)) as tags,
+         (select count(*)::integer from classement_categories where run_id is not null) as categories`,
+    ),
+  );
+  const { links = 0, tags = 0, categories = 0 } = found_in_texts ?? {};
+  expect([links > 150, tags > 40]).toEqual([true, true]);
   const now = new Date().toISOString();
   expect({
     members: members.length,
@@ -97,20 +112,32 @@ test('the firm is open at once, and whole after any number of starts, with nothi
     companies: await entities('personne_morale'),
     places: (await entities('adresse')) + (await entities('parcelle_cadastrale')),
     courts: await entities('juridiction'),
-    relations: graph.edges.filter(({ type }: { type: string }) => type !== 'etiquette').length,
+    relations: graph.edges.filter(({ type }: { type: string }) => !OF_DOCUMENTS.includes(type)).length,
     proposals: (await ask('approvals/list', { count_only: true })).total,
     subcategories: (await ask('classement/taxonomy-catalog', { projection: 'relations', offset: 0 })).length,
     colliding_tags: groupes.length,
     unused_tags: (await ask('classement/compter-purgeables')).nombre,
     equivalences: (await ask('classement/equivalences-lister')).propositions.length,
     merge_proposals: (await ask('classement/tag-merge-list', { offset: 0, limit: 100 })).length,
+    statuses: library.map(({ status }) => status).sort(),
+    undated: library.filter(({ document_date }) => document_date === null).length,
+    trashed: (await documents('trash')).length,
+    batches: (await ask('documents-read/lots')).lots.map(({ annule_le }: { annule_le: unknown }) => annule_le !== null),
     own_tables: tables.map(({ label }: { label: string }) => label),
     views: [await views('natural_persons'), await views('legal_persons'), await views('places')].flat().length,
   }).toEqual({
     ...{ members: 3, invitations: [false, true], matters: 8 },
     ...{ people: 40, companies: 20, places: 15, courts: 6, relations: 120 },
-    ...{ proposals: 25 + 2, subcategories: 5, colliding_tags: 4, unused_tags: 3, equivalences: 2, merge_proposals: 2 },
+    ...{
+      proposals: 25 + 2 + links + tags + categories,
+      subcategories: 5,
+      colliding_tags: 4,
+      unused_tags: 3,
+      equivalences: 2,
+      merge_proposals: 2,
+    },
     ...{ own_tables: ['Échéances', 'Provisions'], views: 5 },
+    ...{ statuses: ['failed', ...Array(57).fill('processed')], undated: 3, trashed: 3, batches: [false, true] },
   });
 });
 

@@ -75,7 +75,10 @@ function with_answers(backend: Backend, work: (tx: FirmTransaction, answer: unkn
       as_member: (member, run) =>
         database.as_member(member, async (tx) => {
           const result = await run(tx);
-          if (typeof result === 'object' && result !== null && 'value' in result) await work(tx, result.value);
+          const given = Object(result);
+          if ('value' in given) await work(tx, given.value);
+          // A deposit takes several transactions: the one that queues the document gives the answer.
+          else if (given.queued === true) await work(tx, result);
           return result;
         }),
     },

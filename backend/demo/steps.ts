@@ -1,6 +1,7 @@
 import { CATEGORY_STEPS } from './categories.ts';
 import { COMPANY_STEPS } from './companies.ts';
 import { COURT_STEPS } from './courts.ts';
+import { DOCUMENT_STEPS } from './documents/steps.ts';
 import { INVITATION_STEPS } from './invitations.ts';
 import { MATTER_STEPS } from './matters.ts';
 import { OWN_TABLE_STEPS } from './own-tables.ts';
@@ -24,4 +25,5 @@ export const STEPS: Step[] = [
   ...OWN_TABLE_STEPS,
   ...TAG_STEPS,
   ...INVITATION_STEPS,
+  ...DOCUMENT_STEPS,
 ];

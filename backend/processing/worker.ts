@@ -83,7 +83,11 @@ export function start_worker(backend: Backend, { handlers, chores = [], is_alone
       while (!stopping.signal.aborted) {
         const open = await database.as_owner(async (tx) => {
           if (skip_pauses) await tx.run('update taches set due_at = now() where failures > 0 and due_at > now()');
-          return tx.row('select from taches where genre = any ($1) and due_at <= clock_timestamp() limit 1', [genres]);
+          // On a server a task may be postponed between the two statements.
+          return tx.row(
+            'select from taches where genre = any ($1) and (due_at <= clock_timestamp() or $2 and failures > 0) limit 1',
+            [genres, skip_pauses ?? false],
+          );
         });
         if (!open && !is_working) return;
         wake();

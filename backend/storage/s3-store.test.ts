@@ -34,7 +34,8 @@ describe.skipIf(!obtain_peer(S3_SERVER))('originals in the firm’s S3 store', (
   }
 
   beforeAll(async () => {
-    [peer, backend] = await Promise.all([open_s3_store(), open_test_backend()]);
+    peer = await open_s3_store();
+    backend = await open_test_backend();
     anne = await library_caller(backend, await open_firm(backend, 'Cabinet', 'anne@cabinet.fr'));
     expect(await configure(peer.store.secret_access_key)).not.toHaveProperty('error');
     await anne.procedure('set_storage_backend_active', { p_active: true });

@@ -160,3 +160,12 @@ create table tag_merge_proposals (
 );
 create index on tag_merge_proposals (company_id, created_at desc);
 create unique index on tag_merge_proposals (company_id, source_tag_id, target_tag_id) where status = 'proposed';
+
+-- How many active documents bear each category, tag and theme. Triggers keep it: see sql-functions/facet-counts.sql.
+create table facettes (
+  company_id uuid not null references companies on delete cascade,
+  dimension text not null check (dimension in ('category', 'tag', 'theme')),
+  valeur text not null,
+  documents integer not null,
+  primary key (company_id, dimension, valeur)
+);

@@ -4,6 +4,8 @@ import { CONVERSE_QUOTE_LENGTH_MAX } from '#contract/documents/model-outputs.ts'
 const MARKERS = /( ?)\[(\d{1,3}(?: ?[,;] ?\d{1,3})*)\]/g;
 /** The end of a text that the next piece may turn into a marker. */
 const MARKER_START = / ?(?:\[[\d,; ]{0,60})?$/;
+/** The blank between two sentences, which doesn't follow an initial or a common abbreviation. */
+const SENTENCE_END = /(?<=[.!?])(?<!(?:^|[^\p{L}])(?:\p{Lu}|MM|[Aa]rt|[Cc]f|Cass|[Cc]iv|[Ss]oc|[Cc]om)\.) (?=\p{Lu})/u;
 /** The reader highlights nothing shorter. */
 const QUOTE_LENGTH_MIN = 8;
 /** Words that begin alike count as the same, which is enough to choose between the sentences of one passage. */
@@ -63,8 +65,7 @@ export function best_sentence(passage: string, about: string): string | null {
   const wanted = stems_of(about);
   const sentences_of = (markdown: string) =>
     plain_lines(markdown)
-      // No cut after "M.", "L." or "art.".
-      .flatMap((line) => line.split(/(?<=(?:[\p{L}\d]{4}|[)»])[.!?]) (?=\p{Lu})/u))
+      .flatMap((line) => line.split(SENTENCE_END))
       .filter((sentence) => sentence.length >= QUOTE_LENGTH_MIN);
   const of_body = sentences_of(passage.replace(/^#{1,6} .*$/gm, ''));
   const [best] = (of_body.length > 0 ? of_body : sentences_of(passage))

@@ -31,21 +31,12 @@ function read_matters(tx: FirmTransaction, { limit, offset }: { limit: number; o
 const FACETS_MAX = 1000;
 
 /** The most used values; each dimension gets its share of the list. */
-function read_facets(tx: FirmTransaction) {
+export function read_facets(tx: FirmTransaction) {
   return tx.rows<SearchFacets[number]>(
-    `with active as materialized (select id, themes from documents where deleted_at is null),
-     classified as (
-       select 'category' as dimension, libelle as value, noeud_id as id from classement_categories where recu_id is null
-       union all
-       select 'tag', libelle, noeud_id from classement_etiquettes where recu_id is null
-     ),
-     facet as (
-       select dimension, value, count(*)::integer as doc_count from classified join active using (id) group by 1, 2
-       union all
-       select 'theme', theme, count(*)::integer from active, unnest(themes) as theme group by theme
-     ),
-     ranked as (
-       select *, row_number() over (partition by dimension order by doc_count desc, value) as place from facet
+    `with ranked as (
+       select dimension, valeur as value, documents as doc_count,
+         row_number() over (partition by dimension order by documents desc, valeur) as place
+       from facettes
        order by place, dimension limit $1
      )
      select dimension, value, doc_count from ranked order by dimension, place`,

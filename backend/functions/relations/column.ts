@@ -4,29 +4,64 @@ import {
   RelationColumnRequest,
   RelationColumnResponse,
 } from '#contract/directory/relation-reads.ts';
+import type { FirmTransaction } from '../../database/transaction.ts';
 import { define_operation } from '../../http/operation.ts';
 import { find_resource, natures_of_table } from './entity-tables.ts';
 
 type Target = { libelle: string; nature: string };
 
-/** Every pair of a row and what it is related to in the table, in whatever direction. */
+/** Which rows to list: those of `natures` that are related to a matching entity of `target_natures`. */
+export type ColumnScope = {
+  natures: readonly string[];
+  target_natures: readonly string[];
+  /** A pattern for `like`. */
+  pattern?: string;
+  cible_id?: string;
+};
+
+const live_nodes = (natures: string) =>
+  `noeuds where deleted_at is null and type_id in (select id from types_entites where code = any (${natures}))`;
+
+/**
+ * The targets are filtered and ranked first, once each, so that the relations only carry a number. `link` then holds
+ * every pair of a node and a target, in whatever direction.
+ */
 const LINKS = `
-  pair as (
-    select source_id as ligne_id, target_id as cible_id from relations where date_fin is null and recu_id is null
-    union all
-    select target_id, source_id from relations where date_fin is null and recu_id is null
+  cible as materialized (
+    select id, dense_rank() over (order by unaccent(lower(label))) as place from ${live_nodes('$2')}
+      and ($3::text is null or regexp_replace(unaccent(lower(label)), '\\s+', ' ', 'g') like (select unaccent(lower($3))))
+      and ($4::uuid is null or id = $4)
   ),
   link as (
-    select ligne_id, cible_id, cible.label, cible.type_id,
-      regexp_replace(unaccent(lower(cible.label)), '\\s+', ' ', 'g') as name
-    from pair join noeuds as ligne on ligne.id = ligne_id and ligne.deleted_at is null
-    join noeuds as cible on cible.id = cible_id and cible.deleted_at is null
-    where ligne.type_id in (select id from types_entites where code = any ($1))
-      and cible.type_id in (select id from types_entites where code = any ($2))
+    select source_id as ligne_id, cible.id as cible_id, place from relations join cible on cible.id = target_id
+    where date_fin is null and recu_id is null
+    union all
+    select target_id, cible.id, place from relations join cible on cible.id = source_id
+    where date_fin is null and recu_id is null
   )`;
 
-/** The term stands in a query of its own, which runs once and not for each row. */
-const HOLDS_TERM = 'name like (select unaccent(lower($3)))';
+const IS_ROW = `ligne_id in (select id from ${live_nodes('$1')})`;
+
+const parameters = ({ natures, target_natures, pattern, cible_id }: ColumnScope) => [
+  natures,
+  target_natures,
+  pattern,
+  cible_id,
+];
+
+/** The rows in the order of their first related name. Rows with the same first name share a rank. */
+export async function rank_related_rows(tx: FirmTransaction, scope: ColumnScope) {
+  // Two lists in one row reach this process several times faster than thousands of rows.
+  const { lignes, places } = await tx.one<{ lignes: string[]; places: number[] }>(
+    `with ${LINKS}, nearest as (
+       select ligne_id, min(place) as place from link where ${IS_ROW} group by ligne_id order by 2, 1
+     )
+     select coalesce(json_agg(ligne_id), '[]') as lignes, coalesce(json_agg(place), '[]') as places from nearest`,
+    parameters(scope),
+  );
+  let rank = 0;
+  return { lignes, rangs: places.map((place, index) => (place === places[index - 1] ? rank : ++rank)) };
+}
 
 /** Sorts or filters a whole table by what its rows are related to in another one, or searches these values. */
 export const read_column = define_operation({
@@ -35,36 +70,29 @@ export const read_column = define_operation({
   response: RelationColumnResponse,
   rights: 'member',
   action: 'relations.colonne',
-}).run(async ({ request: { ressource, table, operation, terme = '', cible_id, limite }, tx }) => {
+}).run(async ({ request: { ressource, table, operation, terme, cible_id, limite }, tx }) => {
   const { natures, warnings } = find_resource(ressource);
-  const scope = [natures, natures_of_table(table)];
-  const term = `%${terme.replace(/\s+/g, ' ').replace(/[%_\\]/g, '\\$&')}%`;
+  const pattern = terme === undefined ? undefined : `%${terme.replace(/\s+/g, ' ').replace(/[%_\\]/g, '\\$&')}%`;
+  const scope = { natures, target_natures: natures_of_table(table), pattern, cible_id };
 
   if (operation === 'valeurs') {
     const max = limite ?? RELATIONS_COLUMN_VALUES_MAX;
     const cibles = await tx.rows<Target & { cible_id: string }>(
-      `with ${LINKS}
-       select distinct cible_id, label as libelle, code as nature, name
-       from link join types_entites as type on type.id = type_id
-       where ${HOLDS_TERM} order by name, cible_id limit $4`,
-      [...scope, term, max + 1],
+      `with ${LINKS}, found as (select distinct place, cible_id from link where ${IS_ROW} order by 1, 2 limit $5)
+       select cible_id, label as libelle, code as nature
+       from found join noeuds on noeuds.id = cible_id join types_entites as type on type.id = type_id
+       order by place, cible_id`,
+      [...parameters(scope), max + 1],
     );
     return { operation, warnings, cibles: cibles.slice(0, max), tronque: cibles.length > max };
   }
 
   const max = limite ?? RELATIONS_COLUMN_ROWS_MAX;
-  const rows = await tx.rows<{ ligne_id: string; rang: number; total: number }>(
-    `with ${LINKS}
-     select ligne_id, (dense_rank() over (order by min(name)))::integer as rang, (count(*) over ())::integer as total
-     from link where ${HOLDS_TERM} and ($4::uuid is null or cible_id = $4)
-     group by ligne_id order by 2, ligne_id limit $5`,
-    [...scope, term, cible_id, max],
-  );
-  const total = rows[0]?.total ?? 0;
-  const filtered = { warnings, lignes: rows.map(({ ligne_id }) => ligne_id), total, tronque: total > rows.length };
+  const { lignes, rangs } = await rank_related_rows(tx, scope);
+  const filtered = { warnings, lignes: lignes.slice(0, max), total: lignes.length, tronque: lignes.length > max };
   switch (operation) {
     case 'tri':
-      return { operation, ...filtered, rangs: rows.map(({ rang }) => rang) };
+      return { operation, ...filtered, rangs: rangs.slice(0, max) };
     case 'contient':
       return { operation, ...filtered };
     case 'lie_a': {

@@ -31,6 +31,8 @@ const PROCESSES: Record<string, Process> = {
 
 /** Counted from when a run is taken up: the time for which the application was closed doesn't count. */
 const RUN_MAX_MS = 30 * 60_000;
+/** How long a run computes before waiting requests get their turn. */
+const TURN_MS = 10;
 const UNKNOWN_FAILURE = 'ERREUR_NON_CLASSEE';
 
 /** Carries out a document's run, or goes on with it from its last saved step. */
@@ -103,9 +105,11 @@ async function run_processes(context: TaskContext, run_id: string, begun: BegunR
     };
   }
 
+  let turn_start = performance.now();
   for (const [process_code, process] of Object.entries(PROCESSES)) {
     if (!plan.processes.includes(process_code) || plan.fait.includes(process_code)) continue;
-    await next_turn();
+    // Not at every step: during an import each turn goes to a deposit, and the runs would fall far behind.
+    if (performance.now() - turn_start > TURN_MS) turn_start = await next_turn().then(() => performance.now());
     const step = new_step(process_code, step_ids[process_code]);
     const outcome = await process(tools_of(step));
     if (!outcome) continue;

@@ -7,7 +7,7 @@ import { store_passages } from './store-passages.ts';
 export const graph: Process = async (run) => {
   const { id, markdown, has_passages } = run.document;
   const passages = passages_of(run);
-  const clues = await read_clues(markdown);
+  const clues = read_clues(markdown);
   const complete_passages = await store_passages(run, passages);
   return {
     async save(tx) {

@@ -1,4 +1,3 @@
-import { setImmediate as next_turn } from 'node:timers/promises';
 import { normalised_text } from '../../database/normalised-text.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { phrase_counter } from './words.ts';
@@ -19,11 +18,10 @@ export type Clues = {
   quoted: string[];
 };
 
-export async function read_clues(markdown: string): Promise<Clues> {
+export function read_clues(markdown: string): Clues {
   const text = markdown.slice(0, READ_CHARACTERS);
   const all = (pattern: RegExp) => [...new Set(Array.from(text.matchAll(pattern), (match) => match[1] ?? match[0]))];
   const words = normalised_text(text).split(' ');
-  await next_turn();
   const quoted = all(/[«“"]\s?([^«»“”"\n]{8,500}?)\s?[»”"]/gu).slice(0, QUOTED_MAX);
   return {
     words: [...new Set(words)],

@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest';
+import { best_sentence, checked_quote, open_marker_filter } from './citations.ts';
+
+test.each([
+  ['Six mois [1], ou trois [7].', 'Six mois [1], ou trois.', [1]],
+  ['Oui [2, 9, 1][0] et [2].', 'Oui [2][1] et [2].', [2, 1]],
+  ['Arrêt [2024], note [a] et [', 'Arrêt [2024], note [a] et [', []],
+])('%j is shown as %j, however it is cut into pieces', (written, shown, cited) => {
+  for (const size of [1, 2, 5, 100]) {
+    const filter = open_marker_filter(2);
+    const pieces = written.match(new RegExp(`.{1,${size}}`, 'g')) ?? [];
+    expect(pieces.map(filter.push).join('') + filter.rest()).toBe(shown);
+    expect([...filter.cited]).toEqual(cited);
+  }
+});
+
+const PASSAGE =
+  '## Congé\n\n10\\. Le loyer est dû. M. Durand donne **congé** selon l’[art. L. 145-9](https://x.fr).[^1]';
+
+test('a quote is the passage’s own words, without Markdown', () => {
+  expect(best_sentence(PASSAGE, 'qui donne conge ?')).toBe('M. Durand donne congé selon l’art. L. 145-9.');
+  expect(checked_quote(PASSAGE, "donne congé selon l'art.")).toBe('donne congé selon l’art.');
+  expect([checked_quote(PASSAGE, 'Le loyer est gratuit.'), checked_quote(PASSAGE, 'loyer')]).toEqual([null, null]);
+});

@@ -1,0 +1,174 @@
+import type { SupabaseClient } from '@supabase/supabase-js';
+import { beforeAll, describe, expect, test, vi } from 'vitest';
+import type { Work } from '#backend/database/open.ts';
+import type { FirmTransaction } from '#backend/database/transaction.ts';
+import { SearchResponse } from '#contract/documents/search.ts';
+import { at_the_end } from '#e2e/at-the-end.ts';
+import { type AiProvider, open_ai_provider, RERANKER_ADDRESS } from '#e2e/peers/ai-provider.ts';
+import { add_document, identity_of, type SampleDocument } from '#e2e/sample-library.ts';
+import { open_firm, open_test_backend, type TestBackend } from '#e2e/test-backend.ts';
+
+let backend: TestBackend;
+let firms = 0;
+
+beforeAll(async () => {
+  backend = await open_test_backend();
+});
+
+async function call(client: SupabaseClient, path: string, body: object) {
+  const { data, error } = await client.functions.invoke(path, { body });
+  if (error) throw new Error(await error.context.text());
+  return data;
+}
+
+/** A firm of its own with these documents. */
+async function open_library(documents: SampleDocument[]) {
+  const client = await open_firm(backend, 'Cabinet', `anne${++firms}@cabinet.fr`);
+  const firm = await identity_of(client);
+  const within = <T>(work: Work<FirmTransaction, T>) => backend.database.as_system(firm, work);
+  const ids: string[] = [];
+  for (const document of documents) ids.push(await within((tx) => add_document(tx, document)));
+  const search = async (query: string, options = {}) =>
+    SearchResponse.parse(await call(client, 'search-rag', { query, ...options }));
+  const titles = async (query: string, options = {}) => (await search(query, options)).map(({ title }) => title);
+  return { client, firm, within, ids, search, titles };
+}
+
+const LIBRARY: SampleDocument[] = [
+  {
+    title: 'Bail',
+    passages: ['Le loyer est payé chaque mois. Le préavis est de six mois.'],
+    document_date: '2020-05-01',
+  },
+  { title: 'Licenciement', passages: ['Selon l’article L. 1234-5, le préavis est payé.'], document_date: '2024-05-01' },
+  { title: 'Préavis', passages: ['Sa durée dépend de l’ancienneté.'], themes: ['Rupture'] },
+  { title: 'Statuts', passages: ['Le capital est payé en entier.'] },
+];
+
+test('a deposited document is found by its own firm, under its current title, until it is in the trash', async () => {
+  const [own, other] = [await open_library([]), await open_library([{ passages: ['Une servitude de vue.'] }])];
+  const content_markdown = '# Acte\n\n## Accès à la cour\n\nUne servitude de passage grève le fonds.';
+  const { document_id } = await call(own.client, 'ingest-document', { title: 'Vente Martin', content_markdown });
+  await backend.worker.until_idle();
+  expect(await own.search('Quelles servitudes ?')).toMatchObject([
+    { document_id, heading_path: ['Acte', 'Accès à la cour'], rrf_score: 1 / 61 },
+  ]);
+  expect(await other.titles('passage Martin')).toEqual([]);
+
+  await call(own.client, 'documentation/modifier-metadata', { document_id, title: 'Vente Garnier' });
+  expect([await own.titles('Martin'), await own.titles('garnier')]).toEqual([[], ['Vente Garnier']]);
+  const counts = () => own.within((tx) => tx.rows(`select terme, passages from frequences order by 1`));
+  const recount = `select terme, count(*)::integer as passages
+    from documents_chunks, unnest(tsvector_to_array(recherche) || ''::text) as terme group by 1 order by 1`;
+  expect(await counts()).toEqual(await own.within((tx) => tx.rows(recount)));
+
+  await call(own.client, 'document-lifecycle', { action: 'delete', document_id });
+  expect([await own.titles('servitude'), await counts()]).toEqual([[], []]);
+  // Deleting a firm takes its passages, whose triggers must not write counts back.
+  await backend.database.as_owner((tx) => tx.run('delete from companies where id = $1', [other.firm.company_id]));
+});
+
+describe('without a model', () => {
+  let library: Awaited<ReturnType<typeof open_library>>;
+  beforeAll(async () => {
+    const trashed = { title: 'Brouillon', passages: ['Un préavis.'], deleted_at: '2026-01-01T00:00:00Z' };
+    library = await open_library([...LIBRARY, trashed]);
+    const label = (index: number, categories: string[], etiquettes: string[]) =>
+      call(library.client, 'classement/remplacer', { document_id: library.ids[index], categories, etiquettes });
+    await call(library.client, 'classement/create-category', { label: 'Essai', description: '' });
+    await label(0, ['Essai'], ['Urgent']);
+    await label(1, [], ['Urgent']);
+  });
+
+  test.each([
+    ['préavis', {}, ['Préavis', 'Licenciement', 'Bail']],
+    ['loyers payés sur Mars', { limit: 1 }, ['Bail']],
+    ['L1234-5', {}, ['Licenciement']],
+    ['capital payé', { min_score: 0.4 }, ['Statuts']],
+    ["le ' & ! \\ :*", {}, []],
+    ['préavis', { period_from: '2024-05-01' }, ['Préavis', 'Licenciement']],
+    ['préavis', { period_to: '2020-05-01', include_undated: false }, ['Bail']],
+    ['préavis', { facet_tags: ['urgent', 'Absente'] }, ['Licenciement', 'Bail']],
+    ['préavis', { facet_tags: ['Urgent'], facet_categories: ['Essai'] }, ['Bail']],
+    ['préavis', { facet_tags: ['Absente'] }, []],
+    ['durée payée', { facet_themes: ['Rupture'], facet_tags: [], expand_query: true }, ['Préavis']],
+  ])('%j with %j finds %j', async (query, options, titles) => {
+    expect(await library.titles(query, options)).toEqual(titles);
+  });
+});
+
+test('a document with more matches than the search examines leaves room for the others', async () => {
+  const others = ['Un', 'Deux', 'Trois'].map((title) => ({ title, passages: [`${title} : une astreinte est due.`] }));
+  const { within, ids, titles } = await open_library([{ title: 'Astreinte' }]);
+  await within(async (tx) => {
+    await tx.run(
+      `insert into documents_chunks (company_id, document_id, index_chunk, content, tokens)
+       select auth.company(), $1, rank, 'Clause ' || rank, 3 from generate_series(0, 1600) as rank`,
+      [ids[0]],
+    );
+    for (const document of others) await add_document(tx, document);
+  });
+  const page = await titles('astreinte', { limit: 8 });
+  expect(page.toSorted()).toEqual([...Array(5).fill('Astreinte'), 'Deux', 'Trois', 'Un']);
+});
+
+test('identical passages are one hit that lists the others', async () => {
+  const copies = Array.from({ length: 22 }, (_, index) => ({ title: `Bail ${index}`, passages: ['Clause pénale.'] }));
+  const { search } = await open_library([...copies, { title: 'Note', passages: ['Une clause abusive.'] }]);
+  const [first, second, ...rest] = await search('clause pénale');
+  expect([first?.doublons?.sources.length, first?.doublons?.liste_complete]).toEqual([20, false]);
+  expect([second?.title, second?.doublons, rest]).toEqual(['Note', undefined, []]);
+});
+
+describe('with models', () => {
+  let peer: AiProvider;
+  beforeAll(async () => {
+    peer = await open_ai_provider();
+    at_the_end(peer.close);
+  });
+  const axis = (place: number) => Array.from({ length: 1024 }, (_, index) => Number(index === place));
+  const answer_json = (value: unknown) => peer.answer_next((_, response) => response.end(JSON.stringify(value)));
+
+  test('vectors of the model’s space add passages, an expansion adds words, and both are billed', async () => {
+    const { client, within, titles } = await open_library(LIBRARY);
+    await call(client, 'configure-provider', { provider: 'mistral', model: 'mistral-small-latest', api_key: 'cle' });
+    const set_vector = (word: string, space: string) =>
+      within((tx) =>
+        tx.run('update documents_chunks set embedding = $1, embedding_version = $2 where content ~ $3', [
+          axis(0),
+          space,
+          word,
+        ]),
+      );
+    await set_vector('durée', 'lexical-fr-v1024');
+    expect([await titles('loyer'), peer.sent]).toEqual([['Bail'], []]);
+
+    await set_vector('capital', 'mistral-embed-v1024');
+    const vector = { data: [{ embedding: axis(0) }] };
+    answer_json(vector);
+    expect(await titles('loyer')).toEqual(['Bail', 'Statuts']);
+    answer_json(vector);
+    expect(await titles('loyer', { period_from: '2020-01-01', include_undated: false })).toEqual(['Bail']);
+
+    peer.mock.onMessage('renvoi', { content: '{"synonyms": ["licenciement"], "hypothetical_document": "Un congé."}' });
+    expect(await titles('renvoi', { expand_query: true })).toContain('Licenciement');
+    expect(peer.sent.at(-1)?.body['input']).toEqual(['renvoi\n\nUn congé.']);
+    const ledger = await within((tx) => tx.rows('select distinct source, canal from ai_usage_ledger order by 1'));
+    expect(ledger).toEqual(['search_embedding', 'search_expansion'].map((source) => ({ source, canal: 'app' })));
+
+    vi.spyOn(console, 'warn').mockImplementationOnce(() => {});
+    peer.mock.nextRequestError(503);
+    expect(await titles('loyer')).toEqual(['Bail']);
+  });
+
+  test('a reranker orders the hits, and the search does without it when it fails', async () => {
+    const { client, search } = await open_library(LIBRARY);
+    await call(client, 'configure-provider', { provider: 'bge_selfhost', endpoint_url: RERANKER_ADDRESS });
+    answer_json([0, 1, 2].map((index) => ({ index, score: index })));
+    expect(await search('préavis', { limit: 1 })).toMatchObject([{ title: 'Bail', reranked: true }]);
+    vi.spyOn(console, 'warn').mockImplementationOnce(() => {});
+    answer_json('panne');
+    const [hit] = await search('préavis');
+    expect([hit?.title, hit?.reranked]).toEqual(['Préavis', undefined]);
+  });
+});
