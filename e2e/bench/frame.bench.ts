@@ -73,8 +73,9 @@ async function heap_bytes(page: Page): Promise<number> {
 
 async function idle_requests(page: Page): Promise<number> {
   let requests = 0;
-  page.on('request', () => {
-    requests += 1;
+  page.on('request', (request) => {
+    // The bell polls the recent runs whatever tabs are open.
+    if (!request.postData()?.includes('"projection":"operations"')) requests += 1;
   });
   await page.waitForTimeout(MINUTE_MS);
   return requests;

@@ -121,7 +121,7 @@ async function deposit_all(deposits: Deposit[]): Promise<void> {
   await Promise.all(Array.from({ length: SENDERS }, send));
 }
 
-async function deposit(client: SupabaseClient, body: object): Promise<string | undefined> {
+export async function deposit(client: SupabaseClient, body: object): Promise<string | undefined> {
   const { data, error } = await client.functions.invoke('ingest-document', { body });
   if (!error) return data.document_id;
   const { code, message, details } = (await error.context.json()).error;

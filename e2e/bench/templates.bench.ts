@@ -8,18 +8,14 @@ const STEPS = { open: 'first rows on screen', scroll: 'scrolling, work of the 95
 /** Each template with 10,000 rows against itself with 1,000: the time should hardly depend on their number. */
 export async function subjects(bench: Bench): Promise<Subject[]> {
   const address = await bench.serve_page('templates.tsx');
+  const page = await bench.new_page();
+  await page.goto(address);
+  await page.waitForFunction('globalThis.run_scene !== undefined');
 
-  function side(scene: string, step: string, count: number) {
-    async function measure() {
-      const page = await bench.new_page();
-      await page.goto(address);
-      await page.waitForFunction('globalThis.run_scene !== undefined');
-      const time = await page.evaluate<number>(`run_scene('${scene}', '${step}', ${count})`);
-      await page.close();
-      return time;
-    }
-    return { name: `${count.toLocaleString('en')} rows`, measure };
-  }
+  const side = (scene: string, step: string, count: number) => ({
+    name: `${count.toLocaleString('en')} rows`,
+    measure: () => page.evaluate<number>(`run_scene('${scene}', '${step}', ${count})`),
+  });
 
   return SCENES.flatMap((scene) =>
     Object.entries(STEPS).map(

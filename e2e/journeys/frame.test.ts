@@ -46,6 +46,8 @@ test('the frame is used by keyboard alone, and axe finds nothing serious in it',
   await see(page.getByRole('link', { name: 'Annuaire' })).toHaveAttribute('aria-current', 'page');
   await see(page.getByRole('dialog')).toBeHidden();
 
+  await tab_to(page, '[data-slot="new-tab"]');
+  await keyboard.press('Enter');
   await tab_to(page, '[data-slot="split-vertical"]');
   await keyboard.press('Enter');
   await tab_to(page, '[data-slot="workspace-content"] button');
@@ -66,6 +68,26 @@ test('the frame is used by keyboard alone, and axe finds nothing serious in it',
   await keyboard.press('Enter');
   await see(page.getByRole('button', { name: 'Se connecter' })).toBeVisible();
   await see(page.locator('html')).not.toHaveAttribute('data-density');
+});
+
+test('a table opened from the explorer is offered among the recent ones after a reload', async () => {
+  const page = await sign_in_page();
+  await sign_in(page, USER);
+  await page.getByRole('link', { name: 'Annuaire' }).click();
+  const journaled = page.waitForResponse(
+    (response) =>
+      /legal_persons/.test(response.request().postData() ?? '') && response.url().includes('shell-consultation'),
+  );
+  await page.getByRole('treeitem', { name: 'Personnes morales', exact: true }).click();
+  await journaled;
+
+  await page.goto(`${backend.origin}/app/`);
+  await page
+    .getByRole('main')
+    .getByRole('button', { name: /^Personnes morales/ })
+    .click();
+  await see(page.locator('[data-slot="workspace-tab"]')).toHaveText(['Personnes morales']);
+  await see(page.getByRole('link', { name: 'Annuaire' })).toHaveAttribute('aria-current', 'page');
 });
 
 test('unknown paths and modules that are switched off lead home', async () => {

@@ -4,7 +4,7 @@ import type { RecordPanelDeclaration } from './types/table.ts';
 
 type Modules = readonly ModuleManifestEntry[];
 
-const RECORD_PANEL_SLOT = 'shell.record_panel@1';
+export const RECORD_PANEL_SLOT = 'shell.record_panel@1';
 
 /** The record for which panels are shown. */
 export type RecordPanelContext = {

@@ -47,6 +47,7 @@ export function make_query_keys(company_id: string | null) {
       applicabilite: (natures: readonly string[], direction?: KeyText) =>
         key('relations_applicabilite', as_set(natures), direction),
     },
+    recordClassification: { node: key('node-classification'), row: key('row-classification') },
     taxonomie: key('taxonomie'),
     tagMergeQueue: {
       root: key('tag_merge_queue'),

@@ -13,3 +13,10 @@ export const auth_identity_query = (keys: QueryKeys) => ({
     return { userId, role: userId === null ? null : await get_role() };
   },
 });
+
+/** The member's role alone. Until it is known, screens treat the user as a plain member. */
+export const role_query = (keys: QueryKeys) => ({
+  queryKey: keys.role,
+  staleTime: QUERY_FRESHNESS.referentiel,
+  queryFn: get_role,
+});

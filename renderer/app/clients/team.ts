@@ -1,7 +1,9 @@
 import { type InviteResult, type TeamInvitation, TeamRequest, TeamResponse } from '#contract/firm/team-and-mcp.ts';
 import type { FirmRole } from '#renderer/app/backend/auth.ts';
+import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
+import type { QueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { describe_message, type MessageDescriptor, translate } from '#renderer/i18n/translate.ts';
-import { type CallResult, make_capability_error } from '../errors/capability-error.ts';
+import { type CallResult, CapabilityError, make_capability_error } from '../errors/capability-error.ts';
 import { capability_error_from_status } from '../errors/invoke-errors.ts';
 import { call_function, invoke_function, is_failed_call } from './function-calls.ts';
 import { database_call_error } from './setting-errors.ts';
@@ -20,6 +22,17 @@ export async function list_team(): Promise<CallResult<TeamResponse>> {
     return { ok: false, error: told };
   }
 }
+
+/** The team as screens read it to name members by their address. */
+export const firm_directory_query = (keys: QueryKeys) => ({
+  queryKey: keys.annuaireCabinet,
+  staleTime: QUERY_FRESHNESS.referentiel,
+  async queryFn(): Promise<TeamResponse> {
+    const team = await list_team();
+    if (!team.ok) throw new CapabilityError(team.error);
+    return team.value;
+  },
+});
 
 export const invite_user = (email: string, role: FirmRole) =>
   invite_user_call({ email, role }, describe_message('app.team.network_invite'));

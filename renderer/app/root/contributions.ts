@@ -1,7 +1,9 @@
 import type { WidgetContribution } from '#renderer/core/records/slots/widget-contribution.ts';
 import { register_widget_contribution, registered_module_ids } from '#renderer/core/records/slots/widget-registry.ts';
+import { register_record_opener } from '#renderer/core/views/cells/record-openers.ts';
 import { generated_modules } from '#renderer/manifest/declared-modules.ts';
 import { MODULE_MANIFEST } from '#renderer/manifest/modules/index.ts';
+import { DocumentRecordOpener } from '#renderer/shell/workspace/document-opener.tsx';
 
 const NO_BLOCKS: WidgetContribution = { entries: [], render: () => null };
 
@@ -11,6 +13,7 @@ const NO_BLOCKS: WidgetContribution = { entries: [], render: () => null };
  * module's code is only fetched when it is shown.
  */
 export function register_module_contributions(): void {
+  register_record_opener('document', DocumentRecordOpener);
   register_widget_contribution('documentation', { ...NO_BLOCKS });
   register_widget_contribution('annuaire', { ...NO_BLOCKS });
   register_widget_contribution('settings', { ...NO_BLOCKS });
@@ -19,6 +22,9 @@ export function register_module_contributions(): void {
   }
 }
 
-export function without_ids<Module extends { id: string }>(modules: readonly Module[], ids: readonly string[]): Module[] {
+export function without_ids<Module extends { id: string }>(
+  modules: readonly Module[],
+  ids: readonly string[],
+): Module[] {
   return modules.filter(({ id }) => !ids.includes(id));
 }

@@ -5,13 +5,20 @@ import { MODULE_MANIFEST } from '#renderer/manifest/modules/index.ts';
 import { PAGE_DESTINATIONS } from '#renderer/manifest/registries/page-destinations.ts';
 import { FALLBACK_MODULE_PATH } from '#renderer/manifest/runtime/module-entries.ts';
 import type { ModuleManifestEntry } from '#renderer/manifest/types/module-entry.ts';
+import { SettingsOverlay } from '#renderer/settings/overlay/settings-overlay.tsx';
 import { AppShell } from '#renderer/shell/frame/app-shell.tsx';
 import { FrameFailure } from '#renderer/shell/frame/frame-fallbacks.tsx';
 import { LandingRoute } from '#renderer/shell/workspace/landing.tsx';
+import { lazy_component } from '#renderer/ui/lazy-component.tsx';
+import { ExplorerProviders } from './explorers/explorer-providers.tsx';
 import { INVITATION_ADDRESS } from './identity-change.ts';
 import { ModuleGuard } from './module-guard.tsx';
 import { SettingsRoute } from './settings-route.tsx';
 import { SignedInProviders } from './signed-in-providers.tsx';
+
+const GlobalGraphView = lazy_component(
+  async () => (await import('#renderer/modules/classification/graph/global-graph-view.tsx')).GlobalGraphView,
+);
 
 /** Every module has its path; the paths that it had before lead to it. */
 export const APP_ROUTES: RouteObject[] = [
@@ -19,7 +26,9 @@ export const APP_ROUTES: RouteObject[] = [
     path: '/',
     element: (
       <SignedInProviders>
-        <AppShell />
+        <ExplorerProviders navigate={navigate_to_path}>
+          <AppShell globalGraph={<GlobalGraphView />} settingsOverlay={<SettingsOverlay />} />
+        </ExplorerProviders>
       </SignedInProviders>
     ),
     errorElement: <FrameFailure />,

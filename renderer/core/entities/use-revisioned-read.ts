@@ -41,6 +41,7 @@ export function useRevisionedRead<T extends object>({ key, read, fingerprint, en
     fingerprint: current_fingerprint,
     loading: !check.isError && (check.isPending || check.isFetching || copy.isPending),
     error: check.isError || copy.isError,
+    failure: check.error ?? copy.error,
     retry: check.refetch,
   };
 }

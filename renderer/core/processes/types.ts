@@ -84,3 +84,17 @@ export type ProcessRun = {
   /** The active rows that are to be written. Undefined when the process declares no decisions. */
   decided?: readonly DecidedRow[];
 };
+
+/** One link held by a relation field of a row. */
+export type RelationValue = {
+  type_code: string;
+  /** "sortant" when absent. */
+  sens?: 'sortant' | 'entrant';
+  cible: {
+    noeud_id: string;
+    nature_code: string;
+    designation: string | null;
+    statut: string | null;
+    ref_id?: string | null;
+  };
+};

@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query';
 import { useMemo } from 'react';
 import { backend_client } from '#renderer/app/backend/client.ts';
 import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
-import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
+import { type QueryKeys, useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { type CallResult, CapabilityError, make_capability_error } from '#renderer/app/errors/capability-error.ts';
 import { describe_message, type MessageParameters, type TextKey } from '#renderer/i18n/translate.ts';
 import { CORE_MODULE_IDS, is_module_active, type ModuleFlags, OPTIONAL_MODULE_IDS } from '../module-lookups.ts';
@@ -97,6 +97,12 @@ export async function fetch_module_flags(): Promise<ModuleFlags> {
   if (!result.ok) throw new CapabilityError(result.error);
   return result.value;
 }
+
+export const module_flags_query = (keys: QueryKeys) => ({
+  queryKey: keys.moduleFlags,
+  queryFn: fetch_module_flags,
+  staleTime: QUERY_FRESHNESS.referentiel,
+});
 
 export type ModulesState = {
   flags: ModuleFlags;

@@ -1,3 +1,5 @@
+import type { MessageDescriptor } from '#renderer/i18n/translate.ts';
+
 /** What becomes of one row of an import; the user settles duplicates. */
 export type RowDecision = {
   state: 'ready' | 'refused' | 'duplicate';
@@ -10,6 +12,8 @@ export type RowDecision = {
   existing_id?: string;
   duplicate_verdict?: 'exact' | 'quasi' | 'unknown';
   detail?: string;
+  /** Wins over `detail`, and follows the language. */
+  detail_message?: MessageDescriptor;
 };
 
 export type RowChoice = 'skip' | 'import_anyway' | 'republish';

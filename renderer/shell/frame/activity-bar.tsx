@@ -9,6 +9,7 @@ import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { APPROVALS_MODULE_ID } from '#renderer/manifest/module-lookups.ts';
 import { type ModuleEntry, module_by_path } from '#renderer/manifest/runtime/module-entries.ts';
 import { useModules } from '#renderer/manifest/runtime/module-flags.ts';
+import { NotificationBell } from '#renderer/shell/workspace/notification-bell.tsx';
 import { UnreadDot } from '#renderer/shell/workspace/unread-dot.tsx';
 import { icon_button_classes } from '#renderer/ui/button.tsx';
 import { Tooltip } from '#renderer/ui/tooltip.tsx';
@@ -40,6 +41,7 @@ export function ActivityBar() {
           />
         ))}
       <div data-slot="activity-bar-footer" className="mt-auto flex flex-col items-center gap-1">
+        <NotificationBell />
         <UserMenu />
       </div>
     </nav>

@@ -6,6 +6,7 @@ import { ResizeHandle } from '#renderer/core/records/inspector/resize-handle.tsx
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { usePanels } from '#renderer/shell/state/shell-accessors.ts';
 import { Explorer } from '#renderer/shell/workspace/explorer.tsx';
+import { NavigationJournal } from '#renderer/shell/workspace/navigation-journal.tsx';
 import { WorkspaceTabs } from '#renderer/shell/workspace/workspace-tabs.tsx';
 import { ScopedErrorBoundary } from '#renderer/ui/error-boundary.tsx';
 import { LandingTabOpener } from './landing-tab.tsx';
@@ -30,6 +31,7 @@ export const INSPECTOR = (
 const WORKSPACE = (
   <ScopedErrorBoundary portee="panel">
     <LandingTabOpener />
+    <NavigationJournal />
     <WorkspaceTabs />
   </ScopedErrorBoundary>
 );

@@ -1,5 +1,6 @@
 import { type ReactNode, useContext, useMemo, useState } from 'react';
-import { ProcessRunSelectContext, type ProcessRunSelection } from '#renderer/core/records/sheet/process-run-select.ts';
+import { ProcessRunSelectContext } from '#renderer/core/records/sheet/process-run-select.ts';
+import type { ProcessRunSelection } from '#renderer/core/records/slots/record-panel-entry.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { frame_band_classes } from '#renderer/manifest/types/frame-band.ts';
 import { type InspectorPanels, useInspectorPanels } from '#renderer/shell/state/inspector-panels.ts';

@@ -88,7 +88,12 @@ function OutermostGroup({ children }: { children: ReactNode }) {
     <CellProvenanceGroupContext value={group}>
       {children}
       {unavailable_lines.size > 0 && (
-        <InlineAlert tone="info" density="inline" slot="cell-provenance-group-unavailable" className="text-meta text-text-secondary">
+        <InlineAlert
+          tone="info"
+          density="inline"
+          slot="cell-provenance-group-unavailable"
+          className="text-meta text-text-secondary"
+        >
           {t('core.cell_provenance.unavailable')}
         </InlineAlert>
       )}

@@ -1,4 +1,11 @@
-import { type QueryClient, type QueryKey, type UseQueryResult, useQueries, useQuery, useQueryClient } from '@tanstack/react-query';
+import {
+  type QueryClient,
+  type QueryKey,
+  type UseQueryResult,
+  useQueries,
+  useQuery,
+  useQueryClient,
+} from '@tanstack/react-query';
 import { useCallback, useMemo } from 'react';
 import type { CellProvenanceTarget, ProvenanceCell } from '#contract/workspace/cell-provenance.ts';
 import { PROVENANCE_LIMITS } from '#contract/workspace/provenance-fields.ts';
@@ -28,12 +35,15 @@ export function cell_provenance_key({ table_id, row_id, field_id }: CellProvenan
   return JSON.stringify([table_id, row_id, field_id]);
 }
 
-function provenance_declaration(table_name: string) {
+export function provenance_declaration(table_name: string) {
   return MODULE_MANIFEST.flatMap((module) => module.cell_provenance ?? []).find(({ table }) => table === table_name);
 }
 
 /** Links the descriptors to the fields that the manifest declares as traced. */
-export function attach_cell_provenance(table_name: string, descriptors: readonly FieldDescriptor[]): readonly FieldDescriptor[] {
+export function attach_cell_provenance(
+  table_name: string,
+  descriptors: readonly FieldDescriptor[],
+): readonly FieldDescriptor[] {
   const declaration = provenance_declaration(table_name);
   if (!declaration) return descriptors;
   return descriptors.map((descriptor) => {
@@ -55,7 +65,9 @@ export function declared_cell_provenance_targets(
 ): Targets {
   const declaration = provenance_declaration(table_name);
   if (!declaration) return [];
-  const fields = declaration.fields.filter(({ code, read }) => switches[code] !== false && read?.exposure !== 'excluded');
+  const fields = declaration.fields.filter(
+    ({ code, read }) => switches[code] !== false && read?.exposure !== 'excluded',
+  );
   return row_ids.flatMap((row_id) => fields.map(({ id }) => ({ table_id: declaration.id, row_id, field_id: id })));
 }
 
@@ -77,7 +89,10 @@ export function useCurrentUserId(enabled = true) {
 }
 
 /** The origin of each target, by `cell_provenance_key`. The list may be a new one at every render. */
-export function useCurrentCellProvenance(targets: Targets, permission_scope = 'member'): ReadonlyMap<string, CellOrigin> {
+export function useCurrentCellProvenance(
+  targets: Targets,
+  permission_scope = 'member',
+): ReadonlyMap<string, CellOrigin> {
   const client = useQueryClient();
   const keys = useQueryKeys();
   const stable_targets = useStableByJson(targets);
@@ -150,5 +165,8 @@ async function read_batch(
       client.setQueryData<CellOrigin>(cell_key(target), cell ? { state: 'ready', cell } : UNAVAILABLE);
     }
   }
-  return batch.map((target) => [cell_provenance_key(target), client.getQueryData<CellOrigin>(cell_key(target)) ?? UNAVAILABLE]);
+  return batch.map((target) => [
+    cell_provenance_key(target),
+    client.getQueryData<CellOrigin>(cell_key(target)) ?? UNAVAILABLE,
+  ]);
 }

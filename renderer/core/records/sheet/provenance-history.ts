@@ -25,7 +25,10 @@ export function cursor_pages_previous({ curseurs, index }: CursorPages): CursorP
   return { curseurs, index: Math.max(0, index - 1) };
 }
 
-export type PagedProvenanceRequest = Exclude<z.input<typeof CellProvenanceRequest>, { mode: 'current' | 'records_latest' }>;
+export type PagedProvenanceRequest = Exclude<
+  z.input<typeof CellProvenanceRequest>,
+  { mode: 'current' | 'records_latest' }
+>;
 
 // The back end's page sizes for a request without a limit.
 const RUN_PAGE_SIZE = 50;

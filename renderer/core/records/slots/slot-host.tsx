@@ -66,7 +66,9 @@ export function SlotHost({
     .flatMap(({ entry, renderer }) => {
       if (renderer) return { entry, content: <PanelRenderer renderer={renderer} context={slot.context} host={host} /> };
       const source = view_source(entry, slot.context, view_sources, reference);
-      return source ? { entry, content: <RecordPanelTableView panel={entry} entity_id={entity_id} source={source} /> } : [];
+      return source
+        ? { entry, content: <RecordPanelTableView panel={entry} entity_id={entity_id} source={source} /> }
+        : [];
     });
   if (widgets.length === 0 && panels.length === 0) return null;
 

@@ -97,7 +97,9 @@ function resolve_widget(entry: LayoutEntry, slot: SlotResolution, catalogue: Wid
   const kind = entry.kind || declared_widget_kind(entry.id);
   if (!renderer || !kind) return [];
   if (renderer.kind !== kind) {
-    console.warn(`SlotHost ${slot.requested} : ${entry.id} déclaré « ${kind} », rendu « ${renderer.kind} » — widget masqué`);
+    console.warn(
+      `SlotHost ${slot.requested} : ${entry.id} déclaré « ${kind} », rendu « ${renderer.kind} » — widget masqué`,
+    );
     return [];
   }
   return is_renderable_widget_kind(kind) && slot.declaration.accepts.includes(kind) ? [{ entry, renderer }] : [];

@@ -4,6 +4,7 @@ import {
   FullscreenOpenerContext,
   set_fullscreen_handoff,
 } from '#renderer/core/views/host/fullscreen-handoff.ts';
+import { RECORD_PANEL_SLOT } from '#renderer/manifest/record-panels.ts';
 import type { SlotContext } from '#renderer/manifest/slots.ts';
 import type { SlotReference } from '#renderer/manifest/types/slot-reference.ts';
 import { icon_name } from '#renderer/shell/state/icon-names.ts';
@@ -13,8 +14,6 @@ import { Skeleton } from '#renderer/ui/skeleton.tsx';
 import { type WidgetPlacement, WidgetPlacementContext } from '#renderer/ui/widget.tsx';
 import { stable_json } from './stable-json.ts';
 import type { WidgetRenderer } from './widget-contribution.ts';
-
-export const RECORD_PANEL_SLOT = 'shell.record_panel@1';
 
 /** The name of the record whose panels are shown; it completes the title of a widget's own tab. */
 export const RecordLabelContext = createContext<string | null>(null);

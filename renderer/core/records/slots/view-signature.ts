@@ -8,12 +8,35 @@ type ConfigKeys = ReadonlySet<string>;
 const config_keys = (...keys: (keyof ViewConfig)[]): ConfigKeys => new Set(keys);
 
 const SEMANTIC_CONFIG_KEYS = config_keys(
-  'template', 'globalFilter', 'filterTree', 'pivotKey', 'calendarGrain', 'groupKeys', 'chartXKey', 'chartCategoryKey',
-  'chartMeasureKeys', 'chartSplitKey', 'statMeasureKey', 'statAggregate', 'colorRules', 'sorts', 'relation_mode',
+  'template',
+  'globalFilter',
+  'filterTree',
+  'pivotKey',
+  'calendarGrain',
+  'groupKeys',
+  'chartXKey',
+  'chartCategoryKey',
+  'chartMeasureKeys',
+  'chartSplitKey',
+  'statMeasureKey',
+  'statAggregate',
+  'colorRules',
+  'sorts',
+  'relation_mode',
 );
 const PRESENTATION_CONFIG_KEYS = config_keys(
-  'columnVisibility', 'columnSizing', 'expandedFieldFamilies', 'unmergedFieldKeys', 'hiddenIconFieldKeys',
-  'familyColumnSizing', 'columnOrder', 'column_layout', 'stickyColumnCount', 'dateDisplay', 'dateFormat', 'density',
+  'columnVisibility',
+  'columnSizing',
+  'expandedFieldFamilies',
+  'unmergedFieldKeys',
+  'hiddenIconFieldKeys',
+  'familyColumnSizing',
+  'columnOrder',
+  'column_layout',
+  'stickyColumnCount',
+  'dateDisplay',
+  'dateFormat',
+  'density',
   'tableDisplay',
 );
 const TEMPLATE_IGNORED_KEYS: Partial<Record<ViewTemplate, ConfigKeys>> = { stat: config_keys('sorts') };

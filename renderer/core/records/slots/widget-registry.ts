@@ -97,7 +97,9 @@ export function block_label(id: string, is_active: IsActive = () => true): strin
 /** The current id of a slot widget that is designated by a current or a former one. */
 export function current_widget_id(id: string): string {
   const canonical = canonical_widget_id(id);
-  const renamed = all_slot_widgets().find(({ former_ids }) => former_ids.includes(id) || former_ids.includes(canonical));
+  const renamed = all_slot_widgets().find(
+    ({ former_ids }) => former_ids.includes(id) || former_ids.includes(canonical),
+  );
   return renamed?.id ?? canonical;
 }
 

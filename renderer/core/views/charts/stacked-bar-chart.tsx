@@ -6,7 +6,7 @@ import { ChartBox, ChartTooltip, TooltipLine, useChartTheme } from './chart-box.
 import { AXIS_MARGIN, band_axis, chart_number, TICK_PADDING, value_axis_margin } from './chart-labels.ts';
 import { ANIMATED_SHAPES_MAX } from './chart-limits.ts';
 import { root_color } from './chart-theme.ts';
-import { integer_ticks } from './integer-ticks.ts';
+import { integer_ticks, range_with_zero } from './integer-ticks.ts';
 import { series_color_token } from './series-colors.ts';
 import type { BarCategory, BarSegment, ChartSizeProps } from './types.ts';
 
@@ -36,6 +36,7 @@ export function StackedBarChart({ segments, categories, animate, width, height }
     () => prepare(segments, categories),
     [segments, categories],
   );
+  const { low, high } = range_with_zero(values);
   const margin = { ...AXIS_MARGIN, left: value_axis_margin(values, ticks, theme) };
 
   return (
@@ -49,8 +50,7 @@ export function StackedBarChart({ segments, categories, animate, width, height }
           indexBy={CATEGORY_KEY}
           // Rounded to whole pixels, thousands of bands would have no width.
           indexScale={{ type: 'band', round: false }}
-          // Without any height to draw, the scale needs a range of its own.
-          valueScale={values.some(Boolean) ? { type: 'linear' } : { type: 'linear', min: 0, max: 1 }}
+          valueScale={{ type: 'linear', min: low, max: high === low ? 1 : high }}
           theme={theme}
           animate={animate && values.length <= ANIMATED_SHAPES_MAX}
           margin={margin}

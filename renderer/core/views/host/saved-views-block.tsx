@@ -253,7 +253,7 @@ function ViewNameForm({
           maxLength={VIEW_NAME_MAX}
           value={text}
           onChange={(event) => set_text(event.target.value)}
-          className="py-1 text-small"
+          className="min-h-(--row-h) px-2 py-1 text-small"
         />
         <Button type="submit" variant="icon" aria-label={t(form.confirm)} title={t(form.title)} disabled={!can_submit}>
           <form.glyph />

@@ -2,7 +2,6 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render_screen } from '#e2e/component/render-screen.tsx';
 import { open_firm } from '#e2e/component/test-firm.ts';
-import { DEFAULT_VIEW_CONFIG } from '../model/view-config.ts';
 import { create_saved_view, delete_saved_view, saved_views_read } from '../saved/saved-view-calls.ts';
 import { saved_view_descriptors } from '../saved/saved-views.ts';
 import { read_view_state } from '../saved/view-state.ts';

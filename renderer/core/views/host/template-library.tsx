@@ -42,7 +42,7 @@ export function TemplateLibrary(props: TemplateLibraryProps) {
           align="end"
           aria-label={name}
           onOpenAutoFocus={(event) => event.preventDefault()}
-          className="w-[21rem] max-w-(--radix-popover-content-available-width) p-1"
+          className="w-[24rem] max-w-(--radix-popover-content-available-width) p-1"
         >
           {lists_views && <SavedViewsBlock {...props} onClose={close} keepFocus={() => panel.current?.focus()} />}
           {props.onExport && (

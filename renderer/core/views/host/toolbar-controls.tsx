@@ -10,7 +10,7 @@ export const OPTION_CLASSES = 'flex min-h-(--row-h) items-center gap-2 text-smal
 
 export function ToolbarSeparator() {
   return (
-    <span data-slot="toolbar-separator" aria-hidden="true" className="mx-0.5 h-5 w-px shrink-0 bg-border-subtle" />
+    <span data-slot="toolbar-separator" aria-hidden="true" className="mx-0.5 h-[20px] w-px shrink-0 bg-border-subtle" />
   );
 }
 
@@ -44,7 +44,7 @@ export function CriterionChip({ slot, glyph: Glyph, label, title, onOpen, onClea
   return (
     <span
       data-slot={slot}
-      className="inline-flex h-6 min-w-0 max-w-[min(16rem,100%)] items-center rounded-full bg-accent-subtle font-medium text-accent text-meta"
+      className="inline-flex h-[24px] min-w-0 max-w-[min(16rem,100%)] items-center rounded-full bg-accent-subtle font-medium text-accent text-meta"
     >
       <button
         type="button"
@@ -62,7 +62,7 @@ export function CriterionChip({ slot, glyph: Glyph, label, title, onOpen, onClea
         aria-label={clearLabel}
         title={clearLabel}
         onClick={onClear}
-        className="flex size-6 shrink-0 cursor-pointer items-center justify-center rounded-full hover:bg-accent/15"
+        className="flex size-[24px] shrink-0 cursor-pointer items-center justify-center rounded-full hover:bg-accent/15"
       >
         <Icon.X className="size-3" />
       </button>
@@ -121,7 +121,7 @@ export function QuickSearchField({ caption, value, onChange }: QuickSearchFieldP
           placeholder={t('core.view_toolbar.filter_placeholder')}
           value={value}
           onChange={(event) => onChange(event.target.value)}
-          className="py-1 text-small"
+          className="min-h-(--row-h) px-2 py-1 text-small"
         />
         {value.trim() !== '' && (
           <Button

@@ -68,7 +68,7 @@ export function AddCriterionPill({ ref, kinds, kind, open, onToggle, onOpenKind 
   return (
     <span
       data-slot="criterion-add"
-      className="inline-flex h-6 shrink-0 items-center rounded-full border border-border-strong border-dashed text-meta text-text-secondary"
+      className="inline-flex h-[24px] shrink-0 items-center rounded-full border border-border-strong border-dashed text-meta text-text-secondary"
     >
       <button
         ref={ref}
@@ -78,7 +78,7 @@ export function AddCriterionPill({ ref, kinds, kind, open, onToggle, onOpenKind 
         aria-expanded={open}
         title={t('core.view_toolbar.add_criterion_named', { name: label })}
         onClick={onToggle}
-        className="h-6 cursor-pointer rounded-s-full ps-2 hover:text-accent"
+        className="h-[24px] cursor-pointer rounded-s-full ps-2 hover:text-accent"
       >
         + {label}
       </button>
@@ -86,7 +86,7 @@ export function AddCriterionPill({ ref, kinds, kind, open, onToggle, onOpenKind 
         <DropdownMenu.Trigger
           aria-label={t('core.view_toolbar.criterion_type_to_add')}
           title={t('core.view_toolbar.criterion_type')}
-          className="flex size-6 cursor-pointer items-center justify-center rounded-full hover:text-accent"
+          className="flex size-[24px] cursor-pointer items-center justify-center rounded-full hover:text-accent"
         >
           <Icon.ChevronDown className="size-3" />
         </DropdownMenu.Trigger>

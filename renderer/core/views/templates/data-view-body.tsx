@@ -14,7 +14,7 @@ import { quick_search_rows } from '../model/quick-search.ts';
 import { is_relative_date } from '../model/relative-dates.ts';
 import type { GroupingSpec } from '../model/row-groups.ts';
 import { sort_rows } from '../model/sorting.ts';
-import type { ColumnVisibility, FieldDescriptor, GroupSpec, Row } from '../model/types.ts';
+import type { ColumnVisibility, FieldDescriptor, GroupSpec, Row, SortSpec } from '../model/types.ts';
 import { TableView } from '../table/table-view.tsx';
 import { TEMPLATE_VIEWS } from './template-views.ts';
 import type { DataViewBodyProps } from './types.ts';
@@ -90,7 +90,7 @@ function LoadingRows({ loadingSlot = 'dataview-loading', loadingLabel, consultat
 
 /** The table searches and sorts by itself, so it receives the rows as the filter left them. */
 function TableTemplate(props: DataViewBodyProps) {
-  const { descriptors, columnVisibility, columnOrder, groupRules, consultation } = props;
+  const { descriptors, columnVisibility, columnOrder, groupRules, sorts = NONE, consultation } = props;
   const resolve = useResolveMessage();
   const appearance = useAppearanceOrDefaults();
   const rows = useFilteredRows(props);
@@ -98,11 +98,12 @@ function TableTemplate(props: DataViewBodyProps) {
     () => table_descriptors(descriptors, columnVisibility, columnOrder),
     [descriptors, columnVisibility, columnOrder],
   );
+  const fields = useMemo(() => with_sorted_fields(columns, descriptors, sorts), [columns, descriptors, sorts]);
   const levels = useMemo(() => grouping_levels(groupRules, descriptors), [groupRules, descriptors]);
   return (
     <TableView
       {...props}
-      descriptors={consultation ? descriptors : columns}
+      descriptors={consultation ? descriptors : fields}
       data={rows}
       emptyLabel={resolve(props.emptyTitle ?? EMPTY_TITLE)}
       groupSpecs={levels}
@@ -196,4 +197,14 @@ function table_descriptors(
   const by_key = new Map(shown.map((descriptor) => [descriptor.key, descriptor]));
   const first_key = descriptors.slice(0, 1).map(({ key }) => key);
   return merge_key_order([...first_key, ...order], [...by_key.keys()]).flatMap((key) => by_key.get(key) ?? []);
+}
+
+/** A sort still applies when its column is not shown: the table receives that field as a hidden one. */
+function with_sorted_fields(
+  columns: readonly FieldDescriptor[],
+  descriptors: readonly FieldDescriptor[],
+  sorts: readonly SortSpec[],
+): readonly FieldDescriptor[] {
+  const unshown = descriptors.filter((field) => sorts.some(({ key }) => key === field.key) && !columns.includes(field));
+  return unshown.length === 0 ? columns : [...columns, ...unshown.map((field) => ({ ...field, hidden: true }))];
 }

@@ -1,0 +1,203 @@
+import { type ReactElement, useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { EntityPicker } from '#renderer/core/entities/entity-picker.tsx';
+import type { EntityPickerItem, EntityPickerSource } from '#renderer/core/views/model/entity-source.ts';
+import { describe_message, type TextKey, translate } from '#renderer/i18n/translate.ts';
+import { useTranslate } from '#renderer/i18n/use-translate.ts';
+import { useAnnouncer } from '#renderer/ui/announcer.ts';
+import {
+  candidate_designation,
+  type RelationAddCandidate,
+  type RelationAddEvent,
+  type RelationAddFailed,
+  type RelationAddInputs,
+  type RelationAddIssue,
+  type RelationAddMessage,
+  type RelationAddSearchResult,
+  relation_add_initial_state,
+  relation_add_reducer,
+} from './relation-add-state.ts';
+import { RelationAddFailure, RelationAddTableList, RelationAddTypeStep } from './relation-add-views.tsx';
+
+export type RelationAddPanelProps = RelationAddInputs & {
+  /** Rendered by the panel, which opens under it. It must accept a ref. */
+  anchor: ReactElement;
+  /** Called once, when the panel is done; the caller then unmounts it. */
+  onClose: () => void;
+};
+
+/** Adds one relation from a row: choose the table, search the entity, choose the relation type, write. */
+export function RelationAddPanel(props: RelationAddPanelProps) {
+  const { anchor, libelleLigne, selection = [], retirer } = props;
+  const { state, dispatch, latest } = useRelationAdd(props);
+  const { source, candidates, band } = useCandidateSource(props, state.table, latest, dispatch);
+  const { etape, candidat, message } = state;
+  const view = { anchor, libelleLigne };
+  const go_back = () => dispatch({ type: 'echap' });
+
+  async function remove({ id }: EntityPickerItem) {
+    const chosen = selection.find((candidate) => candidate.id === id);
+    if (!chosen || !retirer) return;
+    const resultat = await result_of(() => retirer(chosen), 'core.relation_add.remove_failed');
+    dispatch({ type: 'retrait_termine', resultat });
+  }
+
+  if (etape === 'termine') return anchor;
+  if (etape === 'table') {
+    const choose = (table: string) => dispatch({ type: 'choisir_table', table });
+    return <RelationAddTableList {...view} tables={state.tables} onChoisir={choose} onFermer={go_back} />;
+  }
+  if (etape === 'type') {
+    return (
+      <RelationAddTypeStep
+        {...view}
+        candidat={candidat}
+        selection={selection}
+        options={candidat?.options ?? []}
+        message={message}
+        enregistrement={state.ecriture_en_cours}
+        onChoisir={(option) => dispatch({ type: 'choisir_option', option })}
+        onRetourEntite={go_back}
+      />
+    );
+  }
+  if (band !== null) return <RelationAddFailure {...view} bandeau={band} onFermer={go_back} />;
+  if (message !== null) {
+    const acknowledge = () => dispatch({ type: 'acquitter' });
+    return (
+      <RelationAddTypeStep {...view} selection={selection} options={[]} message={message} onAcquitter={acknowledge} />
+    );
+  }
+
+  const table_label = state.tables.find(({ id }) => id === state.table)?.label ?? libelleLigne;
+  return (
+    <EntityPicker
+      source={source}
+      anchor={anchor}
+      label={`${table_label} — ${libelleLigne}`}
+      selection={selection.map(picker_item)}
+      onSelect={({ id }) => {
+        const chosen = candidates.get(id);
+        if (chosen) dispatch({ type: 'choisir_candidat', candidat: chosen });
+      }}
+      onRemove={retirer && remove}
+      onClose={go_back}
+    />
+  );
+}
+
+type Latest = { readonly current: RelationAddPanelProps };
+
+/** Runs the reducer and its effects. Events that arrive after the panel is gone are dropped. */
+function useRelationAdd(props: RelationAddPanelProps) {
+  const announce = useAnnouncer();
+  const [state, set_state] = useState(() => relation_add_initial_state(props.tables));
+  // Kept apart from the drawn state, so that two events in a row each see the result of the other.
+  const panel = useRef({ state, mounted: false, finished: false }).current;
+  const latest = useRef(props);
+  useLayoutEffect(() => {
+    latest.current = props;
+  });
+
+  const finish = useCallback(() => {
+    if (panel.finished) return;
+    panel.finished = true;
+    const text = announcement(panel.state.issue, latest.current.libelleLigne);
+    if (text) announce(text);
+    latest.current.onClose();
+  }, [panel, announce]);
+
+  const dispatch = useCallback(
+    function send(event: RelationAddEvent): void {
+      if (!panel.mounted) return;
+      const { etat, effet } = relation_add_reducer(panel.state, event);
+      panel.state = etat;
+      set_state(etat);
+      if (effet?.type === 'fermer') finish();
+      if (effet?.type !== 'ecrire') return;
+      queueMicrotask(async () => {
+        const resultat = await result_of(() => latest.current.ecrire(effet.demande), 'core.relation_add.write_failed');
+        send({ type: 'ecriture_terminee', resultat });
+      });
+    },
+    [panel, finish],
+  );
+
+  useEffect(() => {
+    panel.mounted = true;
+    if (panel.state.etape === 'termine') finish();
+    return () => {
+      panel.mounted = false;
+    };
+  }, [panel, finish]);
+
+  return { state, dispatch, latest };
+}
+
+/** The picker's source. It reads the latest operations, so that a new render of the screen restarts no search. */
+function useCandidateSource(
+  { parcourir, creer, creation_tables, creationIndisponibleMotif }: RelationAddInputs,
+  table: string | null,
+  latest: Latest,
+  dispatch: (event: RelationAddEvent) => void,
+) {
+  const t = useTranslate();
+  const [candidates] = useState(() => new Map<string, RelationAddCandidate>());
+  const [band, set_band] = useState<RelationAddMessage | null>(null);
+  const can_browse = parcourir !== undefined;
+  const can_create = creer !== undefined && table !== null && (creation_tables?.includes(table) ?? true);
+  const motif = creationIndisponibleMotif ?? t('core.relation_add.creation_default');
+
+  const source = useMemo((): EntityPickerSource => {
+    async function results(search: Promise<RelationAddSearchResult> | undefined, signal: AbortSignal) {
+      const answer = await search;
+      if (!answer) return { items: [], tronque: false, degradations: [] };
+      if (!signal.aborted) {
+        for (const candidate of answer.candidats) candidates.set(candidate.id, candidate);
+        set_band(answer.bandeau);
+        dispatch({ type: 'reponse_recherche', ligne_noeud_id: answer.ligne_noeud_id });
+      }
+      return { items: answer.candidats.map(picker_item), tronque: answer.tronque, degradations: answer.degradations };
+    }
+    if (table === null) return { rechercherInternes: (_, signal) => results(undefined, signal) };
+
+    const create = async (terme: string) => {
+      const created = await latest.current.creer?.({ table, terme });
+      if (!created) throw new Error(motif);
+      candidates.set(created.id, created);
+      return picker_item(created);
+    };
+    return {
+      rechercherInternes: (terme, signal) => results(latest.current.rechercher({ table, terme }, signal), signal),
+      proposerSansSaisie: can_browse
+        ? (signal) => results(latest.current.parcourir?.({ table }, signal), signal)
+        : undefined,
+      ...(can_create ? { creer: create } : { creationIndisponibleMotif: motif }),
+    };
+  }, [table, can_browse, can_create, motif, candidates, latest, dispatch]);
+
+  return { source, candidates, band };
+}
+
+function picker_item(candidate: RelationAddCandidate): EntityPickerItem {
+  const { id, nature_code, statut } = candidate;
+  return { id, nature: nature_code, designation: candidate_designation(candidate), statut };
+}
+
+function announcement(issue: RelationAddIssue | null, row: string): string | undefined {
+  if (issue?.statut === 'deja_posee') return translate('core.relation_add.already_present');
+  if (issue?.statut !== 'ajoutee' || !issue.candidat || !issue.option) return undefined;
+  const candidate = candidate_designation(issue.candidat);
+  return translate('core.relation_add.added', { row, relation: issue.option.libelle, candidate });
+}
+
+async function result_of<Result>(
+  run: () => Result | Promise<Result>,
+  fallback: TextKey,
+): Promise<Result | RelationAddFailed> {
+  try {
+    return await run();
+  } catch (error) {
+    const has_message = error instanceof Error && error.message.trim() !== '';
+    return { ok: false, message: has_message ? error : describe_message(fallback) };
+  }
+}

@@ -1,0 +1,19 @@
+import { replaceEqualDeep } from '@tanstack/react-query';
+import { is_list, is_record } from './unknown-values.ts';
+
+/**
+ * The `structuralSharing` of a query that lists rows: an unchanged row keeps its identity, so it is not redrawn. The
+ * cache's own rule compares by position, and replaces every row as soon as one is added at the top.
+ */
+export function share_rows_by_id(previous: unknown, next: unknown): unknown {
+  if (!is_list(previous) || !is_list(next)) return next;
+  const id_of = (row: unknown) => (is_record(row) ? row.id : undefined);
+  let by_id: Map<unknown, unknown> | undefined;
+  const shared = next.map((row, index) => {
+    if (id_of(previous[index]) === id_of(row)) return replaceEqualDeep(previous[index], row);
+    by_id ??= new Map(previous.map((known) => [id_of(known), known]));
+    return replaceEqualDeep(by_id.get(id_of(row)), row);
+  });
+  const is_unchanged = shared.length === previous.length && shared.every((row, index) => row === previous[index]);
+  return is_unchanged ? previous : shared;
+}

@@ -1,0 +1,46 @@
+import { type CategoryEdge, descendants_of } from '#renderer/core/entities/category-hierarchy.ts';
+
+/** An edit of the parents or the children of one category, as ids. */
+export type CategoryLinksChange = {
+  category_id: string;
+  side: 'parents' | 'children';
+  before: readonly string[];
+  after: readonly string[];
+};
+
+type LinkWrite = (parent_id: string, child_id: string) => Promise<unknown>;
+
+/** Removals come first, so that moving a category never passes through a cycle. A failure undoes nothing. */
+export async function apply_category_links_change(
+  { category_id, side, before, after }: CategoryLinksChange,
+  known_ids: ReadonlySet<string>,
+  remove: LinkWrite,
+  add: LinkWrite,
+): Promise<{ added: number; removed: number }> {
+  if (![category_id, ...before, ...after].every((id) => known_ids.has(id))) throw new Error('category_unknown');
+  const removed = new Set(before.filter((id) => !after.includes(id)));
+  const added = new Set(after.filter((id) => !before.includes(id)));
+  const link = (write: LinkWrite, id: string) => (side === 'parents' ? write(id, category_id) : write(category_id, id));
+  for (const id of removed) await link(remove, id);
+  for (const id of added) await link(add, id);
+  return { added: added.size, removed: removed.size };
+}
+
+/** The labels followed by those of all their sub-categories, each once whatever its letter case. */
+export function expand_category_labels(
+  links: readonly CategoryEdge[],
+  categories: readonly { id: string; label: string }[],
+  labels: readonly string[],
+): string[] {
+  const ids = new Map(categories.map(({ id, label }) => [label.toLowerCase(), id]));
+  const names = new Map(categories.map(({ id, label }) => [id, label]));
+  const descendants = labels.flatMap((label) => {
+    const id = ids.get(label.toLowerCase());
+    return id === undefined ? [] : [...descendants_of(links, id)].flatMap((child) => names.get(child) ?? []);
+  });
+  const widened = new Map<string, string>();
+  for (const label of [...labels, ...descendants]) {
+    if (!widened.has(label.toLowerCase())) widened.set(label.toLowerCase(), label);
+  }
+  return [...widened.values()];
+}

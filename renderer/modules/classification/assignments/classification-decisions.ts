@@ -1,0 +1,143 @@
+import type { QueryClient } from '@tanstack/react-query';
+import type { ClassificationValue } from '#contract/classification/assignments.ts';
+import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
+import type { QueryKeys } from '#renderer/app/backend/query-keys.ts';
+import {
+  classement_approuver,
+  classement_lister,
+  classification_reject,
+} from '#renderer/app/clients/classification.ts';
+import type { ApprovalOptions, BlockOperations } from '#renderer/core/views/model/types.ts';
+import { is_protected_value } from './value-origin.ts';
+
+/** The most documents of one request, and the most values of one page. */
+const LIST_PAGE = 200;
+/** The most values of one refusal. */
+const BLOCK_SIZE = 100;
+
+type Assignment = Pick<ClassificationValue, 'classement'> & { assignation_id: string };
+
+const provenance_root = (keys: QueryKeys) => [...keys.documents.root, 'classement-provenance'];
+
+export const classification_provenance_query = (keys: QueryKeys, document_ids: readonly string[]) => ({
+  queryKey: [...provenance_root(keys), document_ids],
+  staleTime: QUERY_FRESHNESS.detail,
+  queryFn: () => read_classification_values(document_ids),
+});
+
+async function read_classification_values(document_ids: readonly string[]): Promise<ClassificationValue[]> {
+  const values: ClassificationValue[] = [];
+  for (let start = 0; start < document_ids.length; start += LIST_PAGE) {
+    const ressources = document_ids.slice(start, start + LIST_PAGE).map((document_id) => ({ document_id }));
+    const cursors = new Set<string>();
+    let curseur: string | undefined;
+    do {
+      const page = await classement_lister({ ressources, limite: LIST_PAGE, curseur });
+      values.push(...page.valeurs);
+      curseur = page.curseur_suivant ?? undefined;
+      if (curseur && cursors.has(curseur)) throw new Error('Pagination du classement incohérente.');
+      if (curseur) cursors.add(curseur);
+    } while (curseur);
+  }
+  return values;
+}
+
+export type DecisionHost = {
+  client: QueryClient;
+  keys: QueryKeys;
+  /** The documents on screen. */
+  document_ids: readonly string[];
+  set_busy: (busy: boolean) => void;
+  set_error: (error: Error | null) => void;
+  /** Offers to undo a refusal. */
+  announce_refusal?: (receipt_id: string) => void;
+};
+
+/** Approves and refuses the proposed categories and tags of the documents on screen. */
+export function classification_decisions(host: DecisionHost) {
+  const { client, keys, set_busy, set_error, announce_refusal } = host;
+  const query = classification_provenance_query(keys, host.document_ids);
+  const refresh_documents = () => client.invalidateQueries({ queryKey: keys.documents.root });
+
+  async function read_again(assignation_id: string): Promise<ClassificationValue | undefined> {
+    // A read that began before the decision would still show the old state, so it is replaced.
+    await client.cancelQueries({ queryKey: query.queryKey });
+    await client.invalidateQueries({ queryKey: provenance_root(keys), refetchType: 'none' });
+    const [values] = await Promise.all([
+      client.fetchQuery(query),
+      client.refetchQueries({ queryKey: provenance_root(keys), type: 'active' }, { cancelRefetch: false }),
+    ]);
+    return values.find((value) => value.assignation_id === assignation_id);
+  }
+
+  /** Runs one gesture. Within a series, a failure does not count when the value is now as wanted. */
+  async function decide(
+    { assignation_id }: Assignment,
+    gesture: () => Promise<void>,
+    is_achieved: (now: ClassificationValue | undefined) => boolean,
+    fallback: string,
+  ): Promise<void> {
+    set_error(null);
+    try {
+      await gesture();
+    } catch (failure) {
+      // When this read fails too, the gesture's own failure is the one to show.
+      if (await read_again(assignation_id).then(is_achieved, () => false)) return;
+      set_error(failure instanceof Error ? failure : new Error(fallback));
+      throw failure;
+    }
+  }
+
+  function approve(assignment: Assignment, { differe = false }: ApprovalOptions = {}): Promise<void> {
+    const gesture = async () => {
+      await classement_approuver(assignment);
+      if (differe) return;
+      const now = await read_again(assignment.assignation_id);
+      if (!now) throw new Error('Cette assignation a disparu. Le classement a été actualisé.');
+      if (!is_protected_value(now)) throw new Error('La protection n’a pas été confirmée par la relecture.');
+    };
+    return decide(
+      assignment,
+      gesture,
+      (now) => differe && (!now || is_protected_value(now)),
+      'L’approbation a échoué.',
+    );
+  }
+
+  async function send_refusal(classement: Assignment['classement'], ids: readonly string[]): Promise<void> {
+    const { recu_id } = await classification_reject({ classement, assignation_ids: [...ids] });
+    announce_refusal?.(recu_id);
+  }
+
+  function refuse(assignment: Assignment, { differe = false }: ApprovalOptions = {}): Promise<void> {
+    const gesture = async () => {
+      await send_refusal(assignment.classement, [assignment.assignation_id]);
+      if (!differe) await refresh_documents();
+    };
+    return decide(assignment, gesture, (now) => differe && !now, 'Le refus a échoué.');
+  }
+
+  const lot: BlockOperations = {
+    taille_bloc: BLOCK_SIZE,
+    debut() {
+      set_error(null);
+      set_busy(true);
+    },
+    fin: () => refresh_documents().finally(() => set_busy(false)),
+    async en_bloc(action, ids) {
+      const values = client.getQueryData<ClassificationValue[]>(query.queryKey) ?? [];
+      const vocabularies = new Map(values.map(({ assignation_id, classement }) => [assignation_id, classement]));
+      if (action === 'refuser') {
+        const [classement, ...others] = new Set(ids.map((id) => vocabularies.get(id)));
+        if (!classement || others.length > 0) throw new Error('CLASSEMENT_REFUS_LOT_INVALIDE');
+        return send_refusal(classement, ids);
+      }
+      for (const assignation_id of ids) {
+        const classement = vocabularies.get(assignation_id);
+        if (!classement) throw new Error('CLASSEMENT_ASSIGNATION_INTROUVABLE');
+        await classement_approuver({ classement, assignation_id });
+      }
+    },
+  };
+  return { approve, refuse, lot };
+}

@@ -1,0 +1,37 @@
+import { useEffect, useState } from 'react';
+
+type Entry = { value?: unknown; promise?: Promise<void> };
+
+const ENTRIES = new WeakMap<() => Promise<unknown>, Entry>();
+
+/** Loads a module's export once per page. Unlike a lazy component, it lets the view choose where a failure shows. */
+export function useLazyModule<Value>(loader: () => Promise<Value>) {
+  const entry = ENTRIES.get(loader) ?? {};
+  ENTRIES.set(loader, entry);
+  const [outcome, set_outcome] = useState<Error | 'loaded' | null>(null);
+
+  useEffect(() => {
+    if (outcome !== null) return;
+    let is_mounted = true;
+    entry.promise ??= loader().then((value) => {
+      entry.value = value;
+    });
+    entry.promise.then(
+      () => is_mounted && set_outcome('loaded'),
+      (failure: unknown) => {
+        entry.promise = undefined;
+        if (is_mounted) set_outcome(failure instanceof Error ? failure : new Error(String(failure)));
+      },
+    );
+    return () => {
+      is_mounted = false;
+    };
+  }, [entry, loader, outcome]);
+
+  return {
+    // An entry only ever holds what its own loader returned.
+    value: (entry.value ?? null) as Value | null,
+    error: outcome instanceof Error ? outcome : null,
+    retry: () => set_outcome(null),
+  };
+}

@@ -1,0 +1,41 @@
+import type { z } from 'zod';
+import { backend_client } from '#renderer/app/backend/client.ts';
+import {
+  type CallResult,
+  type CapabilityErrorInfo,
+  capability_error_from_body,
+  make_capability_error,
+} from '#renderer/app/errors/capability-error.ts';
+import { capability_error_from_invoke, nested_error_object } from '#renderer/app/errors/invoke-errors.ts';
+import { describe_message, type MessageDescriptor, type TextKey } from '#renderer/i18n/translate.ts';
+
+export type CallFailure = { ok: false; error: CapabilityErrorInfo };
+
+/** What to say when there was no response, an empty one, or one that breaks its contract. */
+export type CallMessages = { network: MessageDescriptor; empty: TextKey; invalid: TextKey };
+
+/** A failure whose message follows the current language. */
+export function capability_failure(code: string, key: TextKey, details?: unknown): CallFailure {
+  const error = make_capability_error(code, describe_message(key));
+  return { ok: false, error: details === undefined ? error : Object.assign(error, { details }) };
+}
+
+/** Calls a function about documents and validates its response. Failures are returned; only an abort throws. */
+export async function call_document_function<Schema extends z.ZodType>(
+  path: string,
+  body: object,
+  schema: Schema,
+  messages: CallMessages,
+  signal?: AbortSignal,
+): Promise<CallResult<z.output<Schema>>> {
+  const { data, error } = await backend_client.functions.invoke(path, { body, signal });
+  signal?.throwIfAborted();
+  if (error) return { ok: false, error: await capability_error_from_invoke(error, messages.network, 'document') };
+  if (data === null || data === undefined || data === '') return capability_failure('internal_error', messages.empty);
+
+  const refusal = nested_error_object(data);
+  if (refusal) return { ok: false, error: capability_error_from_body(refusal) };
+  const response = schema.safeParse(data);
+  if (!response.success) return capability_failure('internal_error', messages.invalid, response.error.issues);
+  return { ok: true, value: response.data };
+}

@@ -1,0 +1,85 @@
+import { type QueryClient, queryOptions } from '@tanstack/react-query';
+import type { DocumentsPageRequest } from '#contract/documents/document-reads.ts';
+import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
+import type { QueryKeys } from '#renderer/app/backend/query-keys.ts';
+import { classifications_of, read_document_classifications } from '#renderer/app/clients/document-classifications.ts';
+import {
+  DOCUMENTS_PAGE_SIZE,
+  DOCUMENTS_READ_CEILING,
+  read_documents_page,
+} from '#renderer/app/clients/documents-read.ts';
+import { share_rows_by_id } from '#renderer/core/views/model/row-identity.ts';
+import { type DocumentRow, map_document_row } from './document-rows.ts';
+
+export type DocumentsViewMode = DocumentsPageRequest['view_mode'];
+
+/** Enough rows to fill the first page of the table. */
+const FIRST_SCREEN_ROWS = 100;
+/** The update time of a list that is still being read, which is therefore never taken for fresh. */
+const PARTIAL_LIST_TIME = 0;
+
+/**
+ * The one cached list of the table, the explorer's counts, the dashboards and the import tracking. Unchanged rows keep
+ * their identity from one read to the next.
+ */
+export const documents_list_query = (keys: QueryKeys, view_mode: DocumentsViewMode = 'active') =>
+  queryOptions({
+    queryKey: keys.documents.home(view_mode),
+    staleTime: QUERY_FRESHNESS.liste,
+    structuralSharing: share_rows_by_id,
+    queryFn: ({ client, signal }) => read_documents_into_cache(client, keys, view_mode, signal),
+  });
+
+/** True while the cached list holds only the first windows of its first read. */
+export function is_partial_list({ dataUpdatedAt }: { dataUpdatedAt: number }): boolean {
+  return dataUpdatedAt === PARTIAL_LIST_TIME;
+}
+
+/** The first read shows its rows as they come; a later one leaves the previous list in place until it is complete. */
+export async function read_documents_into_cache(
+  client: QueryClient,
+  keys: QueryKeys,
+  view_mode: DocumentsViewMode,
+  signal: AbortSignal,
+): Promise<DocumentRow[]> {
+  const key = keys.documents.home(view_mode);
+  const state = client.getQueryState<DocumentRow[]>(key);
+  if (state && !is_partial_list(state)) return read_all_documents(view_mode, { signal });
+
+  const shown_count = state?.data?.length ?? 0;
+  const publish = (rows: DocumentRow[]) => {
+    if (rows.length > shown_count) client.setQueryData(key, rows, { updatedAt: PARTIAL_LIST_TIME });
+  };
+  if (shown_count === 0) {
+    const first_rows = await read_window(view_mode, 0, FIRST_SCREEN_ROWS, signal);
+    if (first_rows.length < FIRST_SCREEN_ROWS) return first_rows;
+    publish(first_rows);
+  }
+  return read_all_documents(view_mode, { signal, onBatch: publish });
+}
+
+/** `onBatch` receives the rows read so far after each full window. Past the ceiling it throws rather than cut the list. */
+export async function read_all_documents(
+  view_mode: DocumentsViewMode,
+  { signal, onBatch }: { signal?: AbortSignal; onBatch?: (rows: DocumentRow[]) => void } = {},
+): Promise<DocumentRow[]> {
+  // A document added meanwhile pushes the last row of a window into the next one, where it must not count twice.
+  const rows = new Map<string, DocumentRow>();
+  for (let offset = 0; offset < DOCUMENTS_READ_CEILING; offset += DOCUMENTS_PAGE_SIZE) {
+    const window = await read_window(view_mode, offset, DOCUMENTS_PAGE_SIZE, signal);
+    for (const row of window) rows.set(row.id, row);
+    if (window.length < DOCUMENTS_PAGE_SIZE) return [...rows.values()];
+    onBatch?.([...rows.values()]);
+  }
+  throw new Error(
+    `Chargement du fonds interrompu : plus de ${DOCUMENTS_READ_CEILING} documents à lister. Une pagination serveur est nécessaire à cette volumétrie — signalez-le.`,
+  );
+}
+
+async function read_window(view_mode: DocumentsViewMode, offset: number, limit: number, signal?: AbortSignal) {
+  signal?.throwIfAborted();
+  const records = await read_documents_page(view_mode, offset, limit, signal);
+  const classifications = await read_document_classifications(records.map(({ id }) => id));
+  signal?.throwIfAborted();
+  return records.map((record) => map_document_row(record, classifications_of(classifications, record.id)));
+}

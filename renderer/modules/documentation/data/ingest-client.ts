@@ -1,0 +1,85 @@
+import type { z } from 'zod';
+import {
+  CATEGORIES_SECONDAIRES_ABANDONNEES_MESSAGE,
+  IngestDocumentRequest,
+  IngestDocumentResult,
+} from '#contract/documents/ingest.ts';
+import {
+  UploadReportRequest,
+  UploadReportResponse,
+  UploadReservationRequest,
+  UploadReservationResponse,
+} from '#contract/documents/uploads.ts';
+import { DocumentRepublishRequest, DocumentRepublishResult } from '#contract/documents/versions-and-lots.ts';
+import { UUID } from '#contract/kit/text-patterns.ts';
+import type { CallResult } from '#renderer/app/errors/capability-error.ts';
+import { describe_message } from '#renderer/i18n/translate.ts';
+import { type CallMessages, call_document_function, capability_failure } from './document-calls.ts';
+
+/** A deposit before validation has filled in its defaults. */
+export type IngestPayload = z.input<typeof IngestDocumentRequest>;
+
+const INGEST_MESSAGES: CallMessages = {
+  network: describe_message('app.ingest.network_error'),
+  empty: 'app.ingest.empty_response',
+  invalid: 'app.ingest.invalid_response',
+};
+const VERSION_MESSAGES: CallMessages = {
+  network: describe_message('app.ingest.network_version'),
+  empty: 'app.ingest.empty_response',
+  invalid: 'app.ingest.invalid_response_version',
+};
+const UPLOAD_MESSAGES: CallMessages = { ...INGEST_MESSAGES, invalid: 'app.ingest.empty_response' };
+
+/** A symbol key: spreading a payload copies it, while validation and JSON ignore it. */
+const DEPOSIT_RESERVATION = Symbol('deposit reservation');
+
+export function attach_deposit_reservation<Payload extends object>(payload: Payload, document_id: string): Payload {
+  return Object.assign(payload, { [DEPOSIT_RESERVATION]: document_id });
+}
+
+export function deposit_reservation_of(payload: object): string | undefined {
+  return UUID.safeParse(Reflect.get(payload, DEPOSIT_RESERVATION)).data;
+}
+
+export async function post_ingest_document(
+  payload: object,
+  reservation_id?: string,
+): Promise<CallResult<IngestDocumentResult>> {
+  const request = IngestDocumentRequest.safeParse(payload);
+  if (!request.success) {
+    const { issues } = request.error;
+    const message = CATEGORIES_SECONDAIRES_ABANDONNEES_MESSAGE;
+    return issues.some((issue) => issue.message === message)
+      ? { ok: false, error: { code: 'invalid_input', message, details: issues } }
+      : capability_failure('invalid_input', 'app.ingest.invalid_document', issues);
+  }
+  const body = { ...request.data, ...(reservation_id && { reservation: { document_id: reservation_id } }) };
+  return call_document_function('ingest-document', body, IngestDocumentResult, INGEST_MESSAGES);
+}
+
+export function ingest_with_reservation(payload: object): Promise<CallResult<IngestDocumentResult>> {
+  return post_ingest_document(payload, deposit_reservation_of(payload));
+}
+
+/** Publishes a new version of a document's text. */
+export async function post_republish_document(payload: object): Promise<CallResult<DocumentRepublishResult>> {
+  const request = DocumentRepublishRequest.safeParse(payload);
+  if (!request.success) return capability_failure('invalid_input', 'app.ingest.invalid_republish', request.error.issues);
+  return call_document_function('ingest-document', request.data, DocumentRepublishResult, VERSION_MESSAGES);
+}
+
+export async function request_upload_reservations(
+  input: UploadReservationRequest,
+): Promise<CallResult<UploadReservationResponse>> {
+  const request = UploadReservationRequest.safeParse(input);
+  if (!request.success) return capability_failure('invalid_input', 'app.ingest.invalid_document', request.error.issues);
+  return call_document_function('ingest-document', request.data, UploadReservationResponse, UPLOAD_MESSAGES);
+}
+
+/** Reports reserved uploads that will never arrive, or that are still on their way. */
+export async function report_failed_uploads(input: UploadReportRequest): Promise<CallResult<UploadReportResponse>> {
+  const request = UploadReportRequest.safeParse(input);
+  if (!request.success) return capability_failure('invalid_input', 'app.ingest.invalid_document', request.error.issues);
+  return call_document_function('ingest-document', request.data, UploadReportResponse, UPLOAD_MESSAGES);
+}

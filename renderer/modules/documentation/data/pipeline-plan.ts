@@ -1,0 +1,24 @@
+import { PipelinePlan } from '#contract/ai/process-models.ts';
+import { backend_client } from '#renderer/app/backend/client.ts';
+import { type CallResult, capability_error_from_body } from '#renderer/app/errors/capability-error.ts';
+import { capability_error_from_invoke, nested_error_object } from '#renderer/app/errors/invoke-errors.ts';
+import { describe_message } from '#renderer/i18n/translate.ts';
+import { capability_failure } from './document-calls.ts';
+
+export const PIPELINE_PLAN_TIMEOUT_MS = 15_000;
+
+/** The model that each step of the firm's pipeline would call now. */
+export async function read_pipeline_plan(): Promise<CallResult<PipelinePlan>> {
+  const signal = AbortSignal.timeout(PIPELINE_PLAN_TIMEOUT_MS);
+  const { data, error } = await backend_client.functions.invoke('pipeline-plan', { body: {}, signal });
+  if (error) {
+    const fallback = describe_message('app.pipeline_plan.network_error');
+    return { ok: false, error: await capability_error_from_invoke(error, fallback) };
+  }
+  if (!data) return capability_failure('internal_error', 'app.pipeline_plan.empty_response');
+  const refusal = nested_error_object(data);
+  if (refusal) return { ok: false, error: capability_error_from_body(refusal) };
+  const plan = PipelinePlan.safeParse(data);
+  if (plan.success) return { ok: true, value: plan.data };
+  return capability_failure('internal_error', 'app.pipeline_plan.invalid_response', plan.error.issues);
+}

@@ -1,0 +1,33 @@
+import type { UploadFailureCode } from '#contract/documents/uploads.ts';
+import type { CapabilityErrorInfo } from '#renderer/app/errors/capability-error.ts';
+
+/** The failures after which the same file may be sent again. A refused size or format is not among them. */
+export const UPLOAD_INTERRUPTION_CODES: readonly string[] = [
+  'ENVOI_RESEAU',
+  'ENVOI_DELAI',
+  'ENVOI_REPONSE_ILLISIBLE',
+  'ENVOI_NON_ABOUTI',
+  'ENVOI_EXTRACTION',
+  'ENVOI_SERVICE',
+  'ENVOI_CLASSIFICATION',
+  'ENVOI_LOT_ANNULE',
+] satisfies UploadFailureCode[];
+
+const FAILURE_CODES = new Map<string, UploadFailureCode | null>([
+  ['document_doublon', null],
+  ['reservation_consommee', null],
+  ['network_error', 'ENVOI_RESEAU'],
+  ['timeout', 'ENVOI_DELAI'],
+  ['payload_too_large', 'ENVOI_REFUSE_TAILLE'],
+  ['invalid_input', 'ENVOI_REFUSE_FORMAT'],
+  ['source_not_routed', 'ENVOI_REFUSE_FORMAT'],
+  ['source_mismatch', 'ENVOI_REFUSE_FORMAT'],
+  ['lot_annule', 'ENVOI_LOT_ANNULE'],
+]);
+
+/** The code to report for a failed send; null when the back end has already settled the reserved row. */
+export function upload_failure_code({ code, message_ref }: CapabilityErrorInfo): UploadFailureCode | null {
+  if (code === 'internal_error' && message_ref?.cle === 'app.ingest.empty_response') return 'ENVOI_REPONSE_ILLISIBLE';
+  const known = FAILURE_CODES.get(code);
+  return known === undefined ? 'ENVOI_SERVICE' : known;
+}

@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest';
+import {
+  DOCUMENTS_PROCESS_COLUMNS,
+  DOCUMENTS_TABLE_DEFAULT_VIEW,
+  documents_view_config,
+  INGESTION_IN_PROGRESS_UNMERGED_COLUMNS,
+  insert_process_columns,
+} from './documents-view-config.ts';
+
+const [FIRST = '', ...OTHERS] = DOCUMENTS_PROCESS_COLUMNS;
+
+test('missing process columns go after the classification; those that the user placed stay', () => {
+  expect(insert_process_columns([FIRST, 'tags', 'title', 'categories_primary', 'status'])).toEqual([
+    ...[FIRST, 'tags', 'title', 'categories_primary'],
+    ...OTHERS,
+    'status',
+  ]);
+  expect(insert_process_columns([...OTHERS, 'title', FIRST])).toEqual([...OTHERS, 'title', FIRST]);
+
+  const completed = insert_process_columns(['status']);
+  expect(completed[0]).toBe('status');
+  expect(['tags', 'categories_primary']).toContain(completed[completed.indexOf(FIRST) - 1]);
+});
+
+test('a damaged configuration gets the default order, and the ingestion view one column for each process', () => {
+  expect(documents_view_config('damaged').columnOrder).toEqual(DOCUMENTS_TABLE_DEFAULT_VIEW.columnOrder);
+  expect(DOCUMENTS_TABLE_DEFAULT_VIEW.columnVisibility).toMatchObject({ title: true, description: false });
+  expect(INGESTION_IN_PROGRESS_UNMERGED_COLUMNS).toEqual([FIRST, ...OTHERS]);
+});

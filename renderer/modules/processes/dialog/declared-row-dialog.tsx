@@ -1,0 +1,145 @@
+import type { CSSProperties, SyntheticEvent } from 'react';
+import { Message } from '#renderer/i18n/message.tsx';
+import { useTranslate } from '#renderer/i18n/use-translate.ts';
+import { Button } from '#renderer/ui/button.tsx';
+import { Dialog } from '#renderer/ui/dialog.tsx';
+import { Icon } from '#renderer/ui/icons/icon.tsx';
+import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
+import { FileDropInput } from './file-drop-input.tsx';
+import type { DeclaredRowDialogProps, FormFileInput } from './form-props.ts';
+import { type RowsForm, visible_rows } from './form-rows.ts';
+import { ProcessFieldsBlock } from './process-fields-block.tsx';
+import { RowBlock } from './row-block.tsx';
+import { RowFields } from './row-fields.tsx';
+import { RowsTable } from './rows-table.tsx';
+
+/** The form of a declared process. It keeps no state: values come in as props and gestures go out as callbacks. */
+export function DeclaredRowDialog(form: DeclaredRowDialogProps) {
+  const { slot, creation, file_input, rows_input, disabled, submit_disabled, onHelp } = form;
+  const has_table = rows_input?.table !== undefined;
+  const style: CSSProperties & Record<'--lot-dialog-w', string | undefined> = {
+    '--lot-dialog-w': has_table ? creation?.table?.width : undefined,
+  };
+
+  function submit(event: SyntheticEvent) {
+    event.preventDefault();
+    // React also delivers here the submit of a form inside a popover.
+    if (event.target === event.currentTarget && !disabled && !submit_disabled) form.onSubmit();
+  }
+
+  return (
+    <Dialog.Root open={form.open} onOpenChange={form.onOpenChange}>
+      <Dialog.Content data-slot={slot} frame className={width_class(form)} style={style}>
+        <Dialog.Header>
+          <Dialog.Title band>{form.title}</Dialog.Title>
+          {creation?.help_label && onHelp && (
+            <Button
+              variant="icon"
+              aria-label={creation.help_label}
+              tooltip={creation.help_label}
+              aria-expanded={creation.help_open ?? false}
+              onClick={(event) => onHelp(event.currentTarget)}
+            >
+              <Icon.Help className="size-4" />
+            </Button>
+          )}
+        </Dialog.Header>
+        <form className="flex min-h-0 flex-1 flex-col" onSubmit={submit}>
+          <Dialog.Body className="*:shrink-0">
+            <Dialog.Description data-slot={has_table ? `${slot}-batch-description` : `${slot}-description`}>
+              {form.description}
+            </Dialog.Description>
+            {file_input && <Source form={form} input={file_input} />}
+            <ProcessFieldsBlock form={form} />
+            {rows_input && <Rows form={{ ...form, rows_input }} />}
+            {form.error && (
+              <InlineAlert tone="error" slot={`${slot}-erreur`}>
+                <Message value={form.error} />
+              </InlineAlert>
+            )}
+          </Dialog.Body>
+          <Dialog.Footer className="justify-end">
+            {creation?.footer && (
+              <p data-slot={creation.footer_slot} className="min-w-0 flex-1 truncate text-small text-text-secondary">
+                {creation.footer}
+              </p>
+            )}
+            <Dialog.Close asChild>
+              <Button size="sm" disabled={form.cancel_disabled ?? disabled}>
+                {form.cancel_label}
+              </Button>
+            </Dialog.Close>
+            <Button type="submit" variant="primary" size="sm" disabled={disabled || submit_disabled}>
+              {form.submit_label}
+            </Button>
+          </Dialog.Footer>
+        </form>
+      </Dialog.Content>
+    </Dialog.Root>
+  );
+}
+
+function width_class({ rows_input, creation }: DeclaredRowDialogProps): string {
+  if (!rows_input?.table) return creation ? 'max-w-[48rem]' : 'max-w-[32rem]';
+  return creation?.table ? 'max-w-[min(var(--dialog-large-w),var(--lot-dialog-w))]' : 'max-w-(--dialog-large-w)';
+}
+
+function Source({ form, input }: { form: DeclaredRowDialogProps; input: FormFileInput }) {
+  const t = useTranslate();
+  const { slot, creation } = form;
+  const { add_text } = input;
+  const disabled = form.disabled || form.input_disabled;
+  return (
+    <>
+      <FileDropInput
+        slot={`${slot}-source`}
+        input_id={`${slot}-file`}
+        native_input={!input.text && !input.folder}
+        file_label={input.label}
+        file_aria_label={input.label}
+        browse_label={creation?.browse_label ?? input.label}
+        directory_error={t('core.file_input.directory_unsupported')}
+        accept={input.accept}
+        multiple={input.max_files > 1}
+        disabled={disabled}
+        onFiles={input.onChange}
+        text={input.text}
+        folder={input.folder}
+        badges={form.rows_input?.table && creation?.table ? undefined : input.badges}
+        onRemoveFile={input.onRemoveFile}
+        remove_disabled={input.remove_disabled}
+        remove_file_label={(name) => t('core.file_input.remove', { name })}
+      />
+      {add_text && (
+        <Button size="sm" className="self-start" disabled={disabled || add_text.disabled} onClick={add_text.onClick}>
+          {add_text.label}
+        </Button>
+      )}
+      {input.notice && (
+        <InlineAlert tone="info" slot={`${slot}-source-notice`}>
+          {input.notice}
+        </InlineAlert>
+      )}
+    </>
+  );
+}
+
+function Rows({ form }: { form: RowsForm }) {
+  const { table, results, decisions, keys } = form.rows_input;
+  const has_news = (index: number) =>
+    results?.[index] || decisions?.[index]?.reason || decisions?.[index]?.choices?.length;
+  return (
+    <>
+      {table && <RowsTable form={form} table={table} />}
+      {visible_rows(form)
+        .filter(({ row_index }) => !table || has_news(row_index))
+        .map(({ row_index, source_label }) => (
+          <div key={keys?.[row_index] ?? row_index} className="flex flex-col gap-2">
+            {source_label && <p className="font-medium text-small wrap-anywhere">{source_label}</p>}
+            <RowBlock form={form} index={row_index} />
+            {!table && <RowFields form={form} index={row_index} />}
+          </div>
+        ))}
+    </>
+  );
+}

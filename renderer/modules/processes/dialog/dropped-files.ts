@@ -1,0 +1,45 @@
+/** What a drop holds. It must be read during the event: the browser empties the transfer afterwards. */
+export type DroppedItems = { entries: FileSystemEntry[]; loose_files: File[] };
+
+export function read_dropped_items({ items }: DataTransfer): DroppedItems {
+  const dropped: DroppedItems = { entries: [], loose_files: [] };
+  for (const item of Array.from(items)) {
+    if (item.kind !== 'file') continue;
+    const entry = item.webkitGetAsEntry();
+    const file = entry ? null : item.getAsFile();
+    if (entry) dropped.entries.push(entry);
+    if (file) dropped.loose_files.push(file);
+  }
+  return dropped;
+}
+
+const is_folder = (entry: FileSystemEntry): entry is FileSystemDirectoryEntry => entry.isDirectory;
+const is_file = (entry: FileSystemEntry): entry is FileSystemFileEntry => entry.isFile;
+
+/** The files of a drop, folders walked recursively. Stops one file past the limit, so that the caller sees the excess. */
+export async function walk_dropped_items(
+  { entries, loose_files }: DroppedItems,
+  file_limit = Infinity,
+): Promise<File[]> {
+  const files: File[] = [];
+  const is_full = () => files.length > file_limit;
+
+  async function walk(batch: readonly FileSystemEntry[]): Promise<void> {
+    for (const entry of batch) {
+      if (is_full()) return;
+      if (is_file(entry)) files.push(await new Promise<File>((resolve, reject) => entry.file(resolve, reject)));
+      else if (is_folder(entry)) await walk_folder(entry.createReader());
+    }
+  }
+
+  async function walk_folder(reader: FileSystemDirectoryReader): Promise<void> {
+    while (!is_full()) {
+      const batch = await new Promise<FileSystemEntry[]>((resolve, reject) => reader.readEntries(resolve, reject));
+      if (batch.length === 0) return;
+      await walk(batch);
+    }
+  }
+
+  await walk(entries);
+  return [...files, ...loose_files].slice(0, file_limit + 1);
+}

@@ -1,0 +1,166 @@
+import { keepPreviousData, useQuery, useQueryClient } from '@tanstack/react-query';
+import { useCallback, useMemo } from 'react';
+import { useCompanyId } from '#renderer/app/backend/company-id.tsx';
+import {
+  classement_approuver,
+  classement_remplacer,
+  classification_reject,
+} from '#renderer/app/clients/classification.ts';
+import { useStableByJson } from '#renderer/core/records/slots/stable-json.ts';
+import { useApprobationRelations } from '#renderer/core/views/cells/approval-context.ts';
+import type { FieldDescriptor, Row, ValueProvenance } from '#renderer/core/views/model/types.ts';
+import { is_list, own_entry } from '#renderer/core/views/model/unknown-values.ts';
+import type { TextKey } from '#renderer/i18n/translate.ts';
+import { useTranslate } from '#renderer/i18n/use-translate.ts';
+import { classification_kind_of } from '#renderer/manifest/classification-lookups.ts';
+import { classification_type_label } from '#renderer/manifest/runtime/classification-labels.ts';
+import { is_proposed_value, is_protected_value } from '#renderer/modules/classification/assignments/value-origin.ts';
+import { Icon } from '#renderer/ui/icons/icon.tsx';
+import {
+  type ClassificationRule,
+  type ClassifiedRecordKind,
+  database_access_error,
+  type RecordClassificationValue,
+  read_table_classification,
+  type TableClassification,
+} from './classification-reads.ts';
+
+const ORIGIN_KEYS: Readonly<Record<string, TextKey>> = {
+  manuelle: 'core.classification_origin.manual',
+  extraite: 'core.classification_origin.extracted',
+  inferee: 'core.classification_origin.inferred',
+  enrichie: 'core.classification_origin.inferred',
+  importee: 'core.classification_origin.imported',
+};
+
+export function classification_column_key(code: string, mode: ClassifiedRecordKind = 'node'): string {
+  return mode === 'node' ? `classification_${code}` : `classification.${code}`;
+}
+
+/** One editable column for each classification that the table declares, read for the records of `ids`. */
+export function useClassificationColumns<Rule extends ClassificationRule>(
+  table: { id: string; classification?: readonly Rule[] },
+  ids: readonly string[],
+  mode: ClassifiedRecordKind = 'node',
+) {
+  const t = useTranslate();
+  const client = useQueryClient();
+  const company_id = useCompanyId();
+  const approval = useApprobationRelations();
+  const announce_refusal = approval?.peut ? approval.annonce_refus : undefined;
+  const declarations = useStableByJson(table.classification ?? []);
+  const table_key = useMemo(() => [company_id, `${mode}-classification`, table.id], [company_id, mode, table.id]);
+  const id_list = useMemo(
+    () => (declarations.length > 0 ? [...new Set(ids)].sort().join(',') : ''),
+    [declarations, ids],
+  );
+
+  const read_query = useQuery({
+    queryKey: [...table_key, declarations.map(({ code }) => code).join(','), id_list],
+    queryFn: ({ signal }) => read_table_classification(table.id, declarations, id_list.split(','), mode, signal),
+    enabled: id_list !== '',
+    // The chips of the records that stay on screen do not blink while others are read.
+    placeholderData: keepPreviousData,
+  });
+  const read = read_query.isSuccess ? read_query.data : undefined;
+
+  const refresh_after = useCallback(
+    async (write: () => Promise<unknown>) => {
+      try {
+        await write();
+      } finally {
+        await client.invalidateQueries({ queryKey: table_key });
+      }
+    },
+    [client, table_key],
+  );
+
+  const values_by_node = useMemo(() => {
+    const records = new Map<string, Record<string, string[]>>();
+    for (const { noeud_id, classement, libelle } of read?.values ?? []) {
+      const key = classification_column_key(classement, mode);
+      const columns = records.get(noeud_id);
+      records.set(noeud_id, { ...columns, [key]: [...(columns?.[key] ?? []), libelle] });
+    }
+    return records;
+  }, [read, mode]);
+
+  const descriptors = useMemo(() => {
+    function provenance_of(value: RecordClassificationValue): ValueProvenance {
+      const { id: assignation_id, classement } = value;
+      const detail = t(own_entry(ORIGIN_KEYS, value.provenance) ?? 'core.classification_origin.unknown');
+      const provenance = { assignation_id, protegee: is_protected_value(value), detail };
+      if (!is_proposed_value(value)) return provenance;
+      if (!announce_refusal) return { ...provenance, proposee: true };
+      const refuse = async () => {
+        const { recu_id } = await classification_reject({ classement, assignation_ids: [assignation_id] });
+        announce_refusal(recu_id);
+      };
+      return {
+        ...provenance,
+        proposee: true,
+        approuver: () => refresh_after(() => classement_approuver({ classement, assignation_id })),
+        refuser: () => refresh_after(refuse),
+      };
+    }
+
+    const id_of = (row: Row) => String(mode === 'node' ? row.noeud_id : row.id);
+    const read_ids = new Set(read?.record_ids);
+    const unread = t('app.errors.database_access');
+    return declarations.map((declaration): FieldDescriptor => {
+      const provenances = new Map<string, Record<string, ValueProvenance>>();
+      for (const value of read?.values ?? []) {
+        if (value.classement !== declaration.code || !value.id || !value.provenance) continue;
+        provenances.set(value.noeud_id, { ...provenances.get(value.noeud_id), [value.libelle]: provenance_of(value) });
+      }
+      return {
+        ...classification_column(declaration, mode, read),
+        ...(!read && { lockedReason: unread }),
+        // A save replaces the whole list, so a record whose values are not read yet cannot be edited.
+        lockedFor: (row) => (read_ids.has(id_of(row)) ? null : unread),
+        provenance_valeurs_pour: (row) => provenances.get(id_of(row)),
+      };
+    });
+  }, [declarations, read, mode, announce_refusal, refresh_after, t]);
+
+  /** Resolves to false when `key` is not one of these columns. */
+  const save = useCallback(
+    async (record_id: string, key: string, value: unknown): Promise<boolean> => {
+      const declaration = declarations.find(({ code }) => classification_column_key(code, mode) === key);
+      if (!declaration) return false;
+      const kind = classification_kind_of(declaration.code);
+      if (!read || !kind) throw database_access_error();
+      const labels = is_list(value) ? value.map(String) : [];
+      await refresh_after(() =>
+        classement_remplacer({
+          ...(mode === 'node' ? { noeud_id: record_id } : { ligne_id: record_id }),
+          ...(kind === 'hierarchique' ? { categories: labels } : { etiquettes: labels }),
+        }),
+      );
+      return true;
+    },
+    [declarations, mode, read, refresh_after],
+  );
+
+  return { declarations, descriptors, values_by_node, read_query, save };
+}
+
+function classification_column(
+  { code, plafond_max, obligatoire }: ClassificationRule,
+  mode: ClassifiedRecordKind,
+  read: TableClassification | undefined,
+): FieldDescriptor {
+  const kind = classification_kind_of(code);
+  const cap = read?.limits[code];
+  return {
+    key: classification_column_key(code, mode),
+    label: classification_type_label(code),
+    type: 'text_array',
+    group: 'classification',
+    editable: read !== undefined && kind !== null,
+    ...(kind === 'hierarchique'
+      ? { icon: Icon.Star, dynamicOptions: read?.options ?? [], maxSelected: cap, capDisplay: 'hard' }
+      : { icon: Icon.Tag, maxSelected: plafond_max, capDisplay: 'soft', capSoft: cap }),
+    ...(obligatoire && { minSelected: 1 }),
+  };
+}

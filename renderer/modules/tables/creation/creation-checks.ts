@@ -1,0 +1,77 @@
+import { EntitesCapabilityError } from '#renderer/app/clients/directory.ts';
+import { find_field } from '#renderer/core/views/model/field-descriptor.ts';
+import type { FieldConstraints, FieldDescriptor } from '#renderer/core/views/model/types.ts';
+import { is_list } from '#renderer/core/views/model/unknown-values.ts';
+import type { Translate } from '#renderer/i18n/use-translate.ts';
+
+type Fields = readonly FieldDescriptor[];
+
+const FORMAT_REFUSAL = /ATTRIBUT_FORMAT_INVALIDE|ATTRIBUT_VALEUR_HORS_SYSTEME|PARCELLE_FORMAT_FR_INVALIDE/;
+
+/** The names of the constraints that the server checks. The others are only advice. */
+export function enforced_constraints(contraintes: FieldConstraints | undefined): ReadonlySet<string> {
+  const listed = is_list(contraintes?.enforced) ? contraintes.enforced : [];
+  return new Set(listed.filter((name) => typeof name === 'string'));
+}
+
+export function satisfies_constraints(value: unknown, contraintes: FieldConstraints | undefined): boolean {
+  if (!contraintes) return true;
+  const { regex, uppercase, allowed_values } = contraintes;
+  const enforced = enforced_constraints(contraintes);
+  const text = typeof value === 'string' ? value.trim() : undefined;
+
+  if (enforced.has('regex') && typeof regex === 'string') {
+    if (text === undefined || !matches_pattern(regex, uppercase === true ? text.toUpperCase() : text)) return false;
+  }
+  if (enforced.has('allowed_values') && is_list(allowed_values)) {
+    return allowed_values.some((entry) => typeof entry === 'string' && entry.toLowerCase() === text?.toLowerCase());
+  }
+  return true;
+}
+
+function matches_pattern(pattern: string, text: string): boolean {
+  try {
+    return new RegExp(pattern).test(text);
+  } catch {
+    // The pattern is in a dialect that only the server reads: it checks the value itself.
+    return true;
+  }
+}
+
+/** The declared help, for a field with a constraint that nothing enforces. */
+export function constraint_help(contraintes: FieldConstraints | undefined): string | undefined {
+  if (typeof contraintes?.aide !== 'string') return undefined;
+  const enforced = enforced_constraints(contraintes);
+  const is_advice = (name: 'regex' | 'allowed_values') => (contraintes[name] ?? null) !== null && !enforced.has(name);
+  return (['regex', 'allowed_values'] as const).some(is_advice) ? contraintes.aide.trim() || undefined : undefined;
+}
+
+export function error_text(error: unknown): string {
+  return error instanceof Error ? error.message : String(error);
+}
+
+/** Why an entity could not be created. */
+export function creation_error_message(error: unknown, t: Translate, fields: Fields): string {
+  const text = error_text(error);
+  if (!(error instanceof EntitesCapabilityError)) return text;
+  if (error.code === 'nature_hors_perimetre') return t('generated.creation.nature_out_of_scope');
+  if (error.code === 'doublon_signale') return t('generated.creation.duplicate_warning');
+  if (error.code !== 'refus_metier') return text;
+  if (text.includes('ATTRIBUT_OBLIGATOIRE_MANQUANT')) return t('generated.creation.required_missing');
+  if (!FORMAT_REFUSAL.test(text)) return text;
+  return t('generated.creation.format_invalid', { field: field_label(fields, /«\s(.*?)\s»/.exec(text)?.[1] ?? '') });
+}
+
+/** Why a row of one of the firm's own tables could not be created. */
+export function row_creation_error_message(error: unknown, t: Translate, fields: Fields): string {
+  const text = error_text(error);
+  const required_key = /(?:^|\s)REQUIRED_VALUE:\s*([\w-]+)/.exec(text)?.[1];
+  if (required_key) return t('generated.creation.required_field', { field: field_label(fields, required_key) });
+  if (text.includes('OBLIGATOIRE')) return t('generated.creation.required_missing');
+  const is_malformed = (error instanceof Error && error.name === 'ZodError') || /ZodError|invalid_type/.test(text);
+  return t(is_malformed ? 'notebook.assistant.validation_error' : 'notebook.assistant.creation_error');
+}
+
+function field_label(fields: Fields, key: string): string {
+  return find_field(fields, key)?.label ?? key;
+}

@@ -1,0 +1,65 @@
+import { expect, test } from 'vitest';
+import { firm, in_firm, set_up_page_firm } from '#e2e/page-firm.ts';
+import { entites_creer } from '#renderer/app/clients/directory.ts';
+import { fetch_attributs_adresse, read_nature_attribute_profile, read_sensitive_codes } from './attribute-profiles.ts';
+import { build_generated_fields, profile_fields_with } from './generated-fields.ts';
+import { read_generated_rows } from './generated-rows.ts';
+import {
+  read_applicable_legal_systems,
+  read_known_firm_legal_systems,
+  resolve_legal_system_for_payload,
+} from './legal-systems.ts';
+
+set_up_page_firm();
+
+const IBAN = 'FR7630006000011234567890189';
+
+test('profiles are read along the chain of a legal system, in the language asked', async () => {
+  expect(await resolve_legal_system_for_payload({ pays: 'fr' })).toBe('fr');
+  const chain = await read_applicable_legal_systems('fr');
+  expect([chain[0], chain.at(-1)]).toEqual(['fr', 'universel']);
+  expect(await read_known_firm_legal_systems('fr')).toContainEqual({ code: 'fr', label: 'France' });
+  expect(await read_sensitive_codes()).toContain('iban');
+
+  const english = await read_nature_attribute_profile('personne_physique', 'fr', undefined, undefined, 'en');
+  expect(english.find(({ attribut_code }) => attribut_code === 'prenoms')?.label).toBe('Given names');
+  expect(english.find(({ attribut_code }) => attribut_code === 'iban')?.contraintes?.uppercase).toBe(true);
+  expect((await fetch_attributs_adresse('fr', 'fr')).map(({ attribut_code }) => attribut_code)).toContain('pays');
+});
+
+test('a list holds names and multiple values; a sensitive value comes only by its reveal', async () => {
+  const nature = 'personne_physique';
+  const payload = { nom: 'Durand', prenoms: ['Marie', 'Anne'], iban: IBAN };
+  await entites_creer({ nature, chemin: 'creation', payload });
+  const lignes = await read_nature_attribute_profile(nature, 'fr');
+  const set = build_generated_fields({
+    ...{ lignes, chain: ['fr', 'universel'], regime: 'liste' },
+    profils_par_nature: [{ nature, lignes }],
+  });
+  const table = { label: 'Personnes', natures: [nature] };
+  const rows = await read_generated_rows(table, profile_fields_with(set), firm.company_id, undefined, [
+    'nom',
+    'prenoms',
+  ]);
+  expect(rows).toMatchObject([
+    { designation: 'Marie Anne DURAND', prenoms: { valeurs: ['Marie', 'Anne'], total: 2 }, iban: null },
+  ]);
+  expect(JSON.stringify(rows)).not.toContain(IBAN);
+  const reveal = set.sensibles
+    .find(({ key }) => key === 'iban')
+    ?.revelation_pour?.({ ...rows[0], nature_code: nature });
+  expect(await reveal?.reveler(new AbortController().signal)).toBe(IBAN);
+});
+
+test('rows written at the same instant are each read once across windows', async () => {
+  await in_firm((tx) =>
+    tx.run(
+      `insert into noeuds (company_id, type_id, label, label_norm, payload)
+       select auth.company(), id, n, n, jsonb_build_object('denomination', 'Société ' || n)
+       from types_entites, generate_series(1, 2000) as n where code = 'personne_morale'`,
+    ),
+  );
+  const table = { label: 'Sociétés', natures: ['personne_morale'] };
+  const rows = await read_generated_rows(table, [], firm.company_id, undefined, ['denomination']);
+  expect([rows.length, new Set(rows.map(({ designation }) => designation)).size]).toEqual([2000, 2000]);
+});

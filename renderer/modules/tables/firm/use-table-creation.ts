@@ -1,0 +1,93 @@
+import { useMutation, useQueryClient } from '@tanstack/react-query';
+import { useRef, useState } from 'react';
+import { useOptionalCompanyId } from '#renderer/app/backend/company-id.tsx';
+import { notebook_trash_table } from '#renderer/app/clients/notebook.ts';
+import { useTranslate } from '#renderer/i18n/use-translate.ts';
+import { assistant_validation_messages, type TableDraft } from './assistant-draft.ts';
+import {
+  assistant_error_message,
+  type CreationProgress,
+  type DuplicateMatch,
+  submit_assistant,
+} from './assistant-submit.ts';
+import { firm_tables_key } from './firm-tables.ts';
+
+type Callbacks = { onClose: () => void; onCreated: (table_id: string) => unknown };
+
+export type TableCreation = ReturnType<typeof useTableCreation>;
+
+/** The creation of the drafted table, and the three ways on when it stops half-way: resume, trash, or leave as it is. */
+export function useTableCreation(draft: TableDraft, { onClose, onCreated }: Callbacks) {
+  const t = useTranslate();
+  const company_id = useOptionalCompanyId();
+  const query_client = useQueryClient();
+  const [progress, set_progress] = useState<CreationProgress>();
+  const [matches, set_matches] = useState<readonly DuplicateMatch[]>([]);
+  const [error, set_error] = useState<string | null>(null);
+  const [shows_validation, set_shows_validation] = useState(false);
+  const [question, set_question] = useState<'trash' | 'leave' | null>(null);
+  // A mutation reports that it runs a moment late, and a second Enter would create a second table.
+  const is_submitted = useRef(false);
+
+  function refresh_tables() {
+    void query_client.invalidateQueries({ queryKey: firm_tables_key(company_id) });
+    void query_client.invalidateQueries({ queryKey: [company_id, 'firm-classification-declarations'] });
+  }
+
+  function finish() {
+    refresh_tables();
+    onClose();
+  }
+
+  const creation = useMutation({
+    mutationFn: submit_assistant,
+    onSuccess(outcome) {
+      if (outcome.status === 'duplicates') {
+        is_submitted.current = false;
+        return set_matches(outcome.matches);
+      }
+      refresh_tables();
+      onCreated(outcome.table_id);
+      onClose();
+    },
+    onError(failure) {
+      is_submitted.current = false;
+      set_error(assistant_error_message(failure, t));
+    },
+  });
+
+  const trashing = useMutation({
+    mutationFn: (table_id: string) => notebook_trash_table({ table_id, confirmed: true }),
+    onSuccess: finish,
+    onError() {
+      set_question(null);
+      set_error(t('notebook.assistant.trash_error'));
+    },
+  });
+
+  function submit(acknowledged?: readonly DuplicateMatch[]) {
+    if (is_submitted.current || trashing.isPending) return;
+    const is_valid = assistant_validation_messages(draft, t).length === 0;
+    set_shows_validation(!is_valid);
+    if (!is_valid) return;
+    is_submitted.current = true;
+    set_error(null);
+    creation.mutate({ draft, acknowledged, progress, on_progress: set_progress });
+  }
+
+  return {
+    progress,
+    is_busy: creation.isPending || trashing.isPending,
+    /** Once the table exists, its likeness to others has been settled. */
+    matches: progress ? [] : matches,
+    forget_matches: () => set_matches([]),
+    error,
+    validation_messages: shows_validation ? assistant_validation_messages(draft, t) : [],
+    submit,
+    question,
+    set_question,
+    cancel: () => (progress ? set_question('trash') : onClose()),
+    trash: () => progress && trashing.mutate(progress.table_id),
+    leave: finish,
+  };
+}

@@ -1,0 +1,49 @@
+import { type ReactNode, useCallback, useState } from 'react';
+import {
+  type FullscreenOpener,
+  FullscreenOpenerContext,
+  set_fullscreen_handoff,
+} from '#renderer/core/views/host/fullscreen-handoff.ts';
+import { icon_name } from '#renderer/shell/state/icon-names.ts';
+import { useShellActions } from '#renderer/shell/state/shell-accessors.ts';
+import { FullscreenResourceKindContext, FullscreenStageContext } from '#renderer/ui/settings-dataset.tsx';
+import { SectionBoundary, type SettingsSection } from './settings-section.tsx';
+
+/** The content of a section, whose tables can each be opened in a workspace tab. */
+export function SectionContent({ section: { id, icon, content } }: { section: SettingsSection }) {
+  const { openTab, closeSettings } = useShellActions();
+  const open_fullscreen = useCallback<FullscreenOpener>(
+    ({ resourceKind, viewId, title }) => {
+      set_fullscreen_handoff({ resourceKind, viewId });
+      openTab({
+        id: `settings:${id}:${resourceKind}`,
+        title,
+        icon: icon_name(icon),
+        // A new key, so that a tab that is already open starts again from the view that was handed over.
+        content: (
+          <SettingsFocusStage key={crypto.randomUUID()} resourceKind={resourceKind}>
+            {content}
+          </SettingsFocusStage>
+        ),
+      });
+      closeSettings();
+    },
+    [id, icon, content, openTab, closeSettings],
+  );
+  return <FullscreenOpenerContext value={open_fullscreen}>{content}</FullscreenOpenerContext>;
+}
+
+/** Renders a whole section out of sight and shows only its table of the given resource kind. */
+export function SettingsFocusStage({ resourceKind, children }: { resourceKind: string; children: ReactNode }) {
+  const [stage, set_stage] = useState<HTMLElement | null>(null);
+  return (
+    <SectionBoundary>
+      <div ref={set_stage} data-slot="settings-focus-stage" className="flex h-full min-h-0 flex-col" />
+      <div data-slot="settings-focus-source" hidden>
+        <FullscreenResourceKindContext value={resourceKind}>
+          <FullscreenStageContext value={stage}>{children}</FullscreenStageContext>
+        </FullscreenResourceKindContext>
+      </div>
+    </SectionBoundary>
+  );
+}

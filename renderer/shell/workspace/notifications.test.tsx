@@ -1,0 +1,146 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import type { BridgeObjects, MisesAJour } from '#bridge/protocol/objects.ts';
+import { render_screen } from '#e2e/component/render-screen.tsx';
+import { open_firm, type TestFirm } from '#e2e/component/test-firm.ts';
+import { make_query_keys } from '#renderer/app/backend/query-keys.ts';
+import { QUERY_CLIENT } from '#renderer/app/root/query-client.ts';
+import { register_record_opener } from '#renderer/core/views/cells/record-openers.ts';
+import { useSettingsOverlay, useShellActions, useWorkspaceTabs } from '#renderer/shell/state/shell-accessors.ts';
+import type { ShellActions } from '#renderer/shell/state/shell-actions.ts';
+// The bell fetches its list on demand; loaded here, that does not count against the test's time.
+import './alerts-list.tsx';
+import { DocumentRecordOpener } from './document-opener.tsx';
+import { NotificationBell } from './notification-bell.tsx';
+import { NotificationProvider } from './notification-provider.tsx';
+
+let actions: ShellActions;
+
+/** Shows what the active tab holds, how long its history is, and which settings are open. */
+function Workspace() {
+  actions = useShellActions();
+  const [tab] = useWorkspaceTabs().tabs;
+  const { settingsOpen, settingsSection } = useSettingsOverlay();
+  const state = [tab?.key, tab?.title, tab?.back?.length, settingsOpen && `settings:${settingsSection}`];
+  return <p data-testid="workspace">{state.filter(Boolean).join(' ')}</p>;
+}
+
+const workspace = page.getByTestId('workspace');
+const toasts = () =>
+  [...document.querySelectorAll('[data-slot="viewport"] [data-tone]')].map((toast) => toast.textContent);
+const poll = (firm: TestFirm) =>
+  QUERY_CLIENT.refetchQueries({ queryKey: make_query_keys(firm.company_id).operationsRecent });
+
+function on_desktop(objects: Partial<Record<keyof BridgeObjects, object>>): void {
+  Object.assign(window, objects);
+  onTestFinished(() => {
+    for (const name of Object.keys(objects)) Reflect.deleteProperty(window, name);
+  });
+}
+
+async function add_run(firm: TestFirm, title: string, status: string, more = {}): Promise<string> {
+  const id = await firm.add_document({ title });
+  await firm.add_run(id, { status, ...more });
+  return id;
+}
+
+test('the bell counts and lists the current failures, and opens their documents', async () => {
+  const firm = await open_firm();
+  const lease = await add_run(firm, 'Bail', 'failed', { reason_code: 'PROVIDER_ERROR' });
+  await firm.add_run(await add_run(firm, 'Relancé', 'failed'));
+  await firm.add_run(crypto.randomUUID(), { status: 'degraded' });
+  await render_screen(
+    <>
+      <NotificationBell />
+      <Workspace />
+    </>,
+    { firm },
+  );
+
+  await page.getByRole('button', { name: 'Alertes — 2 non lue(s)' }).click();
+  const purged = page.getByRole('row', { name: /Document supprimé/ });
+  await expect.element(purged).toHaveTextContent('Document indisponible');
+  await expect.element(page.getByRole('row', { name: /Bail/ })).toHaveTextContent('le service d’IA n’a pas répondu');
+  expect(page.getByText('Relancé').query()).toBeNull();
+  expect(document.querySelectorAll('[data-slot="open-operation"]')).toHaveLength(1);
+  expect([document.querySelector('[data-slot="unread-dot"]'), ...toasts()]).toEqual([null]);
+
+  await page.getByRole('button', { name: 'Ouvrir Bail' }).click();
+  await expect.element(workspace).toHaveTextContent(`document:${lease} Bail`);
+  await expect.element(purged).not.toBeInTheDocument();
+
+  await add_run(firm, 'Procès-verbal', 'failed', { finished_at: new Date(Date.now() + 1000).toISOString() });
+  await poll(firm);
+  await page.getByRole('button', { name: 'Alertes — 1 non lue(s)' }).click();
+  await page.getByRole('button', { name: 'Voir tout le journal' }).click();
+  await expect.element(workspace).toHaveTextContent('settings:journal');
+});
+
+test('a run that ends gives one toast in each window and one system notification in all', async () => {
+  const [send, on] = [vi.fn(), vi.fn((_channel: string, _listener: (...values: unknown[]) => void) => () => {})];
+  on_desktop({ messageBridge: { send, on } });
+  const firm = await open_firm();
+  await add_run(firm, 'Ancien', 'failed');
+  const id = await add_run(firm, 'Statuts', 'running', { finished_at: null });
+  // The second provider stands for another window.
+  await render_screen(
+    <NotificationProvider>
+      <NotificationBell />
+      <Workspace />
+    </NotificationProvider>,
+    { firm },
+  );
+  await expect.element(page.getByRole('button', { name: /1 non lue/ })).toBeVisible();
+
+  await firm.sql(`update process_runs set status = 'degraded', finished_at = now() where row_id = $1`, [id]);
+  // Nothing asks for a read: the poll finds it.
+  await expect.poll(toasts, { timeout: 10_000 }).toHaveLength(2);
+  await poll(firm);
+  expect(toasts()).toEqual(Array(2).fill('Opération terminée (traitée partiellement)StatutsOuvrir'));
+  const title = 'zelu — opération terminée (traitée partiellement)';
+  await expect
+    .poll(() => send.mock.calls)
+    .toEqual([['notify:show', { title, body: 'Terminé (traité partiellement) : Statuts', document_id: id }]]);
+
+  on.mock.lastCall?.[1]({}, { document_id: id });
+  await expect.element(workspace).toHaveTextContent(`document:${id} Statuts`);
+});
+
+test('of two requests for a record only the later opens, even unreadable, and the settings close', async () => {
+  register_record_opener('document', DocumentRecordOpener);
+  const { firm } = await render_screen(<Workspace />);
+  const [first, second] = [await firm.add_document(), 'unreadable'];
+  actions.openSettings('journal');
+  actions.requestOpenRecord({ table: 'no_screen', row_id: first, label: null });
+  await expect.element(workspace).toHaveTextContent(/^settings:journal$/);
+
+  actions.requestOpenRecord({ table: 'documents', row_id: first, label: null });
+  const first_read = () => QUERY_CLIENT.getQueryState(make_query_keys(firm.company_id).documentView(first));
+  await new Promise((rendered) => setTimeout(rendered));
+  actions.requestOpenRecord({ table: 'documents', row_id: second, label: null });
+  await expect.element(workspace, { timeout: 10_000 }).toHaveTextContent(/^document:unreadable Document$/);
+  await expect.poll(() => first_read()?.fetchStatus).not.toBe('fetching');
+  await expect.element(workspace).toHaveTextContent(/^document:unreadable Document$/);
+});
+
+test('an update is announced once for each version, and a new attempt clears the failure of the last', async () => {
+  const surPrete = vi.fn<MisesAJour['surPrete']>(() => () => {});
+  const surEtat = vi.fn<MisesAJour['surEtat']>(() => () => {});
+  on_desktop({ misesAJour: { surPrete, surEtat } });
+  localStorage.setItem('zelu.mise-a-jour.annonce-vue', '1.0.0');
+  await render_screen(<Workspace />);
+  const [announce, report] = [surPrete.mock.lastCall?.[0], surEtat.mock.lastCall?.[0]];
+
+  announce?.('1.0.0', []);
+  report?.({ etat: 'echec', motif: 'refusee' });
+  await expect.poll(toasts).toEqual([expect.stringContaining('Mot de passe refusé')]);
+  report?.({ etat: 'installation' });
+  announce?.('9'.repeat(65), []);
+  await expect.poll(toasts).toEqual([expect.stringContaining('Une nouvelle version de zelu est prête.')]);
+  await page.getByRole('button', { name: 'Voir les nouveautés' }).click();
+  await expect.element(workspace).toHaveTextContent('settings:nouveautes');
+
+  announce?.(null, []);
+  report?.({ etat: 'echec', motif: 'sans_pkexec' });
+  await expect.poll(toasts).toEqual([expect.stringContaining('La mise à jour n’a pas pu s’installer.')]);
+});
