@@ -55,7 +55,7 @@ export default defineConfig({
         define: build_settings(API_IN_NODE),
         test: {
           name: 'node',
-          setupFiles: ['./e2e/page-test-setup.ts'],
+          setupFiles: ['./e2e/this-machine-only.mjs', './e2e/page-test-setup.ts'],
           sequence: { groupOrder: 0 },
           include: ['**/*.test.ts'],
           exclude: ['**/node_modules/**', 'dist/**', 'e2e/journeys/**', '**/*.postgres.test.ts'],
@@ -67,7 +67,7 @@ export default defineConfig({
         define: build_settings(API_IN_NODE),
         test: {
           name: 'postgres',
-          setupFiles: ['./e2e/page-test-setup.ts'],
+          setupFiles: ['./e2e/this-machine-only.mjs', './e2e/page-test-setup.ts'],
           sequence: { groupOrder: 0 },
           include: [...database_tests(), 'backend/**/*.postgres.test.ts'],
           pool: 'threads',
@@ -104,6 +104,7 @@ export default defineConfig({
         define: build_settings(),
         test: {
           name: 'journeys',
+          setupFiles: ['./e2e/this-machine-only.mjs'],
           sequence: { groupOrder: 2 },
           include: ['e2e/journeys/**/*.test.ts'],
           testTimeout: 60_000,

@@ -13,5 +13,5 @@ export const TASK_HANDLERS: Record<string, TaskHandler> = {
   [FILE_REMOVAL]: file_removal,
 };
 
-/** What the worker does by the clock. */
+/** The periodic jobs of the worker. */
 export const CHORES: Chore[] = [reservation_sweep];

@@ -1,7 +1,7 @@
 import { MODULE_MANIFEST } from '#renderer/manifest/modules/index.ts';
 import type { CellTable, Declarations, ReadAudit } from './database/declarations.ts';
 
-/** Which traces the modules want kept: of the values in their tables, and of what people look at. */
+/** Collects from the manifest which fields keep a value history and how reads are audited. */
 export function manifest_declarations(): Declarations {
   const cells = new Map<string, CellTable>();
   const reads = new Map<string, ReadAudit>();

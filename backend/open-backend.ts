@@ -47,7 +47,7 @@ export async function open_backend(options: BackendOptions): Promise<RunningBack
   try {
     const readable_tables = await read_readable_tables(data.database);
     const own_port = await listen(server, port);
-    // Nothing is waited for from here on: a request that came before its listener would never be answered.
+    // No `await` from here on: a request that arrived before the listener is attached would never be answered.
     const reads = open_read_journal(data.database);
     const read_access = make_access_reader(data.secrets);
     const backend: Backend = { ...data, reads, read_access, network, origin: `http://127.0.0.1:${own_port}` };
@@ -108,7 +108,7 @@ function listen(server: Server, port: number): Promise<number> {
   });
 }
 
-/** Lets the requests that are being answered end, but not for ever. */
+/** Waits for running requests to end, up to a time limit. */
 function stop(server: Server): Promise<void> {
   return new Promise((resolve) => {
     const deadline = setTimeout(() => server.closeAllConnections(), LAST_REQUESTS_MS);

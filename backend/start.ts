@@ -8,7 +8,7 @@ try {
   const backend = await open_backend(options);
   const { origin } = backend;
   const demonstration = wants_demonstration ? await start_demonstration(backend) : undefined;
-  // Whoever started it with a channel says so in its own words.
+  // A parent process with an IPC channel announces the start itself.
   if (process.send) process.send({ origin });
   else console.log(`zelu est prêt : ${backend.network?.public_origin ?? origin}`);
 

@@ -1,6 +1,6 @@
 /**
- * Refusals in the words that the client library and the sign-in screens look for. Always below 500: anything above
- * counts as an absent back end.
+ * The error codes and messages that the client library and the sign-in screens look for. Statuses stay below 500, which
+ * the client takes for an unreachable server.
  */
 const AUTH_ERRORS = {
   validation_failed: { status: 400, message: 'Unable to validate the request: invalid format' },

@@ -11,7 +11,7 @@ import { end_sessions, read_user, refresh_session, require_session, type Session
 import { set_password } from './set-password.ts';
 import { confirm_address, resend_code, sign_in, sign_up } from './sign-up.ts';
 
-/** Anybody may call these routes, and none of them needs more. */
+/** These routes need no sign-in, so their bodies are kept small. */
 const AUTH_BODY_MAX_BYTES = 16_000;
 
 const EMAIL = z

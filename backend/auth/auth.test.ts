@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import type { Session, SupabaseClient } from '@supabase/supabase-js';
 import { beforeAll, describe, expect, test } from 'vitest';
 import {
-  last_letter,
+  last_email,
   make_client,
   open_firm,
   open_test_backend,
@@ -11,7 +11,7 @@ import {
   type TestBackend,
 } from '#e2e/test-backend.ts';
 import { make_access_token } from '../http/request-identity.ts';
-import { send_letter } from './mailbox.ts';
+import { store_email } from './mailbox.ts';
 import { count_try, note_right_password, TRIES_MAX } from './password-tries.ts';
 
 let backend: TestBackend;
@@ -22,7 +22,7 @@ beforeAll(async () => {
 
 const sign_up = (client: SupabaseClient, email: string, firm_name = 'Cabinet') =>
   client.auth.signUp({ email, password: PASSWORD, options: { data: { firm_name } } });
-const code_of = (email: string) => last_letter(backend, email).code ?? '';
+const code_of = (email: string) => last_email(backend, email).code ?? '';
 const wrong = (code: string) => (code === '000000' ? '111111' : '000000');
 const session_of = async (client: SupabaseClient): Promise<Session> => {
   const { data } = await client.auth.getSession();
@@ -261,7 +261,7 @@ describe('invitations', () => {
   const invite = (admin: SupabaseClient, body: object) => admin.functions.invoke('invite-user', { body });
   /** Follows the link as a browser would, up to the page's address. */
   async function open_link(email: string) {
-    const answer = await fetch(last_letter(backend, email).link ?? '', { redirect: 'manual' });
+    const answer = await fetch(last_email(backend, email).link ?? '', { redirect: 'manual' });
     const arrival = new URL(answer.headers.get('location') ?? '', backend.origin);
     return { path: arrival.pathname, fragment: new URLSearchParams(arrival.hash.slice(1)) };
   }
@@ -307,10 +307,10 @@ describe('invitations', () => {
     const admin = await open_firm(backend, 'Cabinet Flot', 'flot@centre.fr');
     await invite(admin, { email: 'attendu@centre.fr', role: 'membre' });
     for (let index = 0; index < 120; index += 1) {
-      send_letter({ ...backend, is_quiet: true }, { to: `${index}@flot.fr`, subject: '', text: '', code: '000000' });
+      store_email({ ...backend, is_quiet: true }, { to: `${index}@flot.fr`, subject: '', text: '', code: '000000' });
     }
-    expect(last_letter(backend, 'attendu@centre.fr').link).toBeDefined();
-    expect(() => code_of('flot@centre.fr')).toThrow('no letter');
+    expect(last_email(backend, 'attendu@centre.fr').link).toBeDefined();
+    expect(() => code_of('flot@centre.fr')).toThrow('no e-mail');
   });
 
   test('an invited person joins the firm, and the link ends with the choice of a password', async () => {
@@ -356,9 +356,9 @@ describe('invitations', () => {
     const admin = await open_firm(backend, 'Cabinet Renvoi', 'renvoi@centre.fr');
     const email = 'renvoye@centre.fr';
     const { id } = (await invite(admin, { email, role: 'membre' })).data.invitation;
-    const old_link = last_letter(backend, email).link ?? '';
+    const old_link = last_email(backend, email).link ?? '';
     await invite(admin, { resend_invitation_id: id });
-    expect(last_letter(backend, email).link).not.toBe(old_link);
+    expect(last_email(backend, email).link).not.toBe(old_link);
     const old = await fetch(old_link, { redirect: 'manual' });
     expect(old.headers.get('location')).toContain('otp_expired');
     expect((await invite(admin, { revoke_invitation_id: id })).data.revoked).toBe(true);
@@ -366,7 +366,7 @@ describe('invitations', () => {
   });
 });
 
-test('the mail box shows letters to this machine only', async () => {
+test('the mail box shows e-mails to this machine only', async () => {
   await open_firm(backend, 'Cabinet <b>Lettres</b>', 'lettres@centre.fr');
   const code = code_of('lettres@centre.fr');
   writeFileSync(join(backend.data_folder, 'courrier', '9999.json'), ''); // As a full disk leaves it.

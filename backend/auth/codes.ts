@@ -2,7 +2,7 @@ import { randomInt } from 'node:crypto';
 import type { Transaction } from '../database/transaction.ts';
 import type { Backend } from '../http/backend.ts';
 import { AuthError } from './auth-error.ts';
-import { deliver_letter } from './deliver-letter.ts';
+import { send_email } from './send-email.ts';
 
 const TRIES = 5;
 
@@ -38,7 +38,7 @@ export async function make_code(backend: Backend, tx: Transaction, user: User): 
   return { user, code };
 }
 
-/** For someone who is about to be asked for a code: returns undefined as long as the one sent before can serve. */
+/** Like `make_code`, but returns undefined while the code sent before is still valid. */
 export async function make_code_if_needed(backend: Backend, tx: Transaction, user: User) {
   return (await read_code(tx, user.id))?.is_usable ? undefined : make_code(backend, tx, user);
 }
@@ -46,8 +46,8 @@ export async function make_code_if_needed(backend: Backend, tx: Transaction, use
 /** Sends a code once it is committed. If it can't be sent, throws and deletes it, so that the next try makes another. */
 export async function send_code(backend: Backend, { user, code }: NewCode): Promise<void> {
   const text = 'Saisissez ce code dans zelu pour confirmer votre adresse. Il expire dans 15 minutes.';
-  const letter = { to: user.email, subject: 'Votre code de confirmation zelu', text, code };
-  if ((await deliver_letter(backend, letter)) !== 'failed') return;
+  const message = { to: user.email, subject: 'Votre code de confirmation zelu', text, code };
+  if ((await send_email(backend, message)) !== 'failed') return;
   await backend.database.as_owner((tx) =>
     tx.run('delete from auth.codes where user_id = $1 and code_hash = $2', [
       user.id,

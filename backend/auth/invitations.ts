@@ -1,13 +1,13 @@
 import { createHash, randomBytes } from 'node:crypto';
 import type { FirmTransaction, Transaction } from '../database/transaction.ts';
 import type { Backend } from '../http/backend.ts';
-import { LINK_DAYS, type NewLetter } from './mailbox.ts';
+import { LINK_DAYS, type NewEmail } from './mailbox.ts';
 import { give_session } from './sessions.ts';
 
 const hash_secret = (secret: string) => createHash('sha256').update(secret).digest('base64url');
 
 /** Gives an open invitation a new link, and returns the e-mail that carries it. Former links stop working. */
-export async function renew_link(backend: Backend, tx: FirmTransaction, invitation_id: string): Promise<NewLetter> {
+export async function renew_link(backend: Backend, tx: FirmTransaction, invitation_id: string): Promise<NewEmail> {
   const secret = randomBytes(24).toString('hex');
   const invitation = await tx.one<{ email: string; firm: string }>(
     `update companies_invitations as invitation
@@ -49,7 +49,7 @@ export function accept_invitation(backend: Backend, secret: string) {
   });
 }
 
-/** Whoever signed up with this address without confirming it may not have been its owner: that password goes. */
+/** Discards the password of an unconfirmed sign-up with this address: it may not have been the owner's. */
 async function add_user(tx: Transaction, email: string): Promise<string> {
   const user = await tx.one<{ id: string }>(
     `insert into auth.users as known (email, email_confirmed_at) values ($1, now())

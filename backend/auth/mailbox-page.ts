@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { Hono } from 'hono';
 import { html, raw } from 'hono/html';
 import type { Backend } from '../http/backend.ts';
-import { type Letter, read_letters } from './mailbox.ts';
+import { type Email, read_emails } from './mailbox.ts';
 
 /** The application's own colours: this page loads nothing from it. */
 const STYLE = `
@@ -37,8 +37,8 @@ const SCRIPT = `
 `;
 
 /**
- * Letters hold codes: this page alone lets no other origin read it, and no other page frame it. It shows what a mail
- * program would.
+ * The `/courrier` page, which lists the stored e-mails. They contain codes, so other origins may neither read nor frame
+ * it.
  */
 export function mailbox_page(backend: Backend): Hono {
   return new Hono().get('/', (context) => {
@@ -49,7 +49,7 @@ export function mailbox_page(backend: Backend): Hono {
     );
     context.header('Cache-Control', 'no-store');
     context.header('Referrer-Policy', 'no-referrer');
-    const letters = read_letters(backend.path);
+    const emails = read_emails(backend.path);
     return context.html(html`<!doctype html>
 <html lang="fr">
   <head>
@@ -61,7 +61,7 @@ export function mailbox_page(backend: Backend): Hono {
   <body>
     <h1>Courrier</h1>
     <p class="quiet">Les messages que zelu enverrait par e-mail arrivent ici, sur cette machine.</p>
-    ${letters.length === 0 ? html`<p>Aucun message pour l’instant.</p>` : letters.map(draw_letter)}
+    ${emails.length === 0 ? html`<p>Aucun message pour l’instant.</p>` : emails.map(draw_email)}
     <script nonce="${nonce}">${raw(SCRIPT)}</script>
   </body>
 </html>`);
@@ -70,7 +70,7 @@ export function mailbox_page(backend: Backend): Hono {
 
 const DATE_FORMAT = new Intl.DateTimeFormat('fr-FR', { dateStyle: 'long', timeStyle: 'short' });
 
-function draw_letter({ subject, to, sent_at, text, code, link }: Letter) {
+function draw_email({ subject, to, sent_at, text, code, link }: Email) {
   return html`<article>
       <h2>${subject}</h2>
       <small>À ${to}, le <time datetime="${sent_at}">${DATE_FORMAT.format(new Date(sent_at))}</time></small>

@@ -3,18 +3,18 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync
 import { join } from 'node:path';
 import type { Backend } from '../http/backend.ts';
 
-/** A letter that a mail service would carry; on one's own machine it lies in a folder and is read at `/courrier`. */
-export type Letter = {
+/** An e-mail. Without an SMTP server it is stored in a folder and shown at `/courrier`. */
+export type Email = {
   to: string;
   subject: string;
   text: string;
-  /** What the reader came for: a code to type, or a link to open. */
+  /** The confirmation code or the invitation link that the e-mail carries. */
   code?: string;
   link?: string;
   sent_at: string;
 };
 
-export type NewLetter = Omit<Letter, 'sent_at'>;
+export type NewEmail = Omit<Email, 'sent_at'>;
 
 /** How long the link of an invitation works. */
 export const LINK_DAYS = 7;
@@ -24,23 +24,23 @@ const CODES_KEPT = 100;
 export const mailbox_address = (backend: Backend): string | null =>
   backend.network ? null : `${backend.origin}/courrier`;
 
-/** Puts a letter into the mail box of this machine. */
-export function send_letter(backend: Backend, letter: NewLetter): void {
+/** Stores an e-mail in the local mail box. */
+export function store_email(backend: Backend, email: NewEmail): void {
   const folder = join(backend.path, 'courrier');
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   const sent_at = new Date().toISOString();
-  const name = `${file_time(sent_at)}-${randomUUID()}${letter.link ? LINK_FILE_END : '.json'}`;
-  writeFileSync(join(folder, name), JSON.stringify({ ...letter, sent_at }, null, 2), { mode: 0o600 });
-  remove_old_letters(folder);
-  if (!backend.is_quiet) console.log(`Courrier pour ${letter.to} (${letter.subject}) : ${backend.origin}/courrier`);
+  const name = `${file_time(sent_at)}-${randomUUID()}${email.link ? LINK_FILE_END : '.json'}`;
+  writeFileSync(join(folder, name), JSON.stringify({ ...email, sent_at }, null, 2), { mode: 0o600 });
+  remove_old_emails(folder);
+  if (!backend.is_quiet) console.log(`Courrier pour ${email.to} (${email.subject}) : ${backend.origin}/courrier`);
 }
 
 const LINK_FILE_END = '.link.json';
 const file_time = (time: string) => time.replaceAll(':', '-');
 
 /** Anybody can have codes sent, so only the latest are kept. An invitation is kept for as long as its link works. */
-function remove_old_letters(folder: string): void {
-  const names = letter_files(folder);
+function remove_old_emails(folder: string): void {
+  const names = email_files(folder);
   const oldest_link = file_time(new Date(Date.now() - LINK_DAYS * 86_400_000).toISOString());
   const old_codes = names.filter((name) => !name.endsWith(LINK_FILE_END)).slice(CODES_KEPT);
   const old_links = names.filter((name) => name.endsWith(LINK_FILE_END) && name < oldest_link);
@@ -48,9 +48,9 @@ function remove_old_letters(folder: string): void {
 }
 
 /** Newest first, without those that a full disk or a power cut left unfinished. */
-export function read_letters(data_folder: string): Letter[] {
+export function read_emails(data_folder: string): Email[] {
   const folder = join(data_folder, 'courrier');
-  return letter_files(folder).flatMap((name) => {
+  return email_files(folder).flatMap((name) => {
     try {
       return [JSON.parse(readFileSync(join(folder, name), 'utf8'))];
     } catch {
@@ -59,7 +59,7 @@ export function read_letters(data_folder: string): Letter[] {
   });
 }
 
-function letter_files(folder: string): string[] {
+function email_files(folder: string): string[] {
   if (!existsSync(folder)) return [];
   const names = readdirSync(folder).filter((name) => name.endsWith('.json'));
   return names.sort().reverse();

@@ -10,7 +10,7 @@ const FOR_SIGN_UP: Texts = {
   too_short: 'Password should be at least 12 characters.',
   characters: 'Password should contain at least one character of each: a-z, A-Z, 0-9.',
 };
-/** Shown to the invited person as they stand. */
+/** Shown unchanged to the invited person. */
 export const FOR_INVITED: Texts = {
   too_short: 'Le mot de passe doit compter au moins 12 caractères.',
   characters: 'Le mot de passe doit contenir une minuscule, une majuscule et un chiffre.',

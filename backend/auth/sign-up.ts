@@ -84,7 +84,7 @@ export async function confirm_address(backend: Backend, { email, code, password,
   return session;
 }
 
-/** Says nothing about addresses that wait for no code. */
+/** Succeeds silently for an address with no pending code, so that it reveals no accounts. */
 export async function resend_code(backend: Backend, email: string): Promise<void> {
   const new_code = await backend.database.as_owner(async (tx) => {
     await require_open_sign_up(backend, tx);
@@ -107,7 +107,7 @@ export async function sign_in(backend: Backend, attempt: PasswordTry, password: 
     if (!account || account.password_hash !== checked.password_hash) throw new AuthError('invalid_credentials');
     await note_right_password(tx, attempt);
     if (account.email_confirmed_at) return { session: await give_session(backend, tx, account.id) };
-    // An account that can never be confirmed is as good as none.
+    // An account that can never be confirmed is treated as missing.
     if (await is_sign_up_closed(backend, tx)) throw new AuthError('invalid_credentials');
     return { new_code: (await is_too_soon(tx, account)) ? undefined : await make_code_if_needed(backend, tx, account) };
   });

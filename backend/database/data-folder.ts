@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { setFlagsFromString } from 'node:v8';
 import { runInNewContext } from 'node:vm';
 import type { Declarations } from './declarations.ts';
-import { is_full_disk } from './disk-room.ts';
+import { is_full_disk } from './disk-space.ts';
 import { error_code, UnopenedDatabase } from './engine.ts';
 import { lock_folder } from './folder-lock.ts';
 import {
@@ -29,7 +29,7 @@ export type DataOptions = {
   durable?: boolean;
 };
 
-/** All that one installation keeps: database, deposited files, letters and the key that protects its secrets. */
+/** Everything one installation stores: database, uploaded files, e-mails and the key that protects its secrets. */
 export type DataFolder = {
   path: string;
   database: Database;
@@ -99,8 +99,8 @@ function make_folder(path: string) {
 }
 
 /**
- * A first start that is cut short leaves half a database, and a mark beside it: nothing of it has served yet, so the
- * next start begins again. Without the mark, missing parts mean damage, and nothing is created over what remains.
+ * An interrupted first start leaves an incomplete database and a marker file; the next start then begins again. Without
+ * the marker, missing parts mean damage, and nothing is overwritten.
  */
 async function open_or_create(path: string, options: DataOptions): Promise<Database> {
   const base = join(path, 'base');
@@ -130,7 +130,7 @@ async function open_or_create(path: string, options: DataOptions): Promise<Datab
   return database;
 }
 
-/** Making a database leaves hundreds of megabytes behind, which a process without much to do would keep for hours. */
+/** Creating a database leaves hundreds of megabytes of garbage, which an idle process would keep for hours. */
 function free_memory() {
   setFlagsFromString('--expose-gc');
   runInNewContext('gc')();
@@ -138,7 +138,7 @@ function free_memory() {
 
 const holds_data = (path: string) => ['base', KEY_FILE, 'fichiers'].some((name) => existsSync(join(path, name)));
 
-/** What a person can do about it, where the system or the database says it in its own words. */
+/** Turns a system or database error into a message that says what the user can do about it. */
 function explained(error: unknown, path: string): unknown {
   if (!(error instanceof Error) || error instanceof StartError) return error;
   // The embedded engine turns read-only (25006) when its disk is nearly full.

@@ -1,7 +1,7 @@
 import { beforeAll, expect, test } from 'vitest';
 import { open_firm, open_test_backend, type TestBackend } from '#e2e/test-backend.ts';
 import type { Declarations } from './declarations.ts';
-import { FORGET_OLD_TRACES } from './old-traces.ts';
+import { PURGE_OLD_LOGS } from './old-logs.ts';
 import type { FirmTransaction } from './transaction.ts';
 import { ecrire, inserer, journaliser } from './write.ts';
 
@@ -50,7 +50,7 @@ test('half a character, as cutting a text leaves it, can be kept in every column
 test('journals forget what was kept long enough, but not because the clock went wrong', async () => {
   const forget = async () => {
     await backend.database.as_owner(async (tx) => {
-      for (const statement of FORGET_OLD_TRACES) await tx.run(statement);
+      for (const statement of PURGE_OLD_LOGS) await tx.run(statement);
     });
     const lines = await backend.database.as_owner((tx) =>
       tx.rows<{ code: string }>(

@@ -1,4 +1,4 @@
-/** Which fields of a table keep a trace of every value they had, by the ids that callers ask with. */
+/** The fields of a table whose value history is recorded, with the ids under which callers ask for them. */
 export type CellTable = {
   id: string;
   fields: CellField[];
@@ -8,11 +8,11 @@ export type CellField = {
   id: string;
   /** The column, then the keys inside its JSON: ["metadata", "summary"]. */
   path: string[];
-  /** Long or secret values leave a trace that they changed, without the value. */
+  /** False for long or secret values: the history records the change without the value. */
   keeps_value: boolean;
 };
 
-/** What the journal keeps of a read: how often it was asked, or which records it showed. */
+/** What the audit log records of a read: how often it was called, or which records it returned. */
 export type ReadAudit =
   | { mode: 'request_only' }
   /** `path` leads to the ids in the answer, "[]" standing for each item of a list: "records[].record_id". */
@@ -20,7 +20,7 @@ export type ReadAudit =
   /** `path` leads to the id in the request; it counts when the answer's `served_path` isn't empty. */
   | { mode: 'input'; path: string; served_path?: string };
 
-/** What the manifest says about the keeping of traces. */
+/** What the manifest declares about value history and the auditing of reads. */
 export type Declarations = {
   cells: ReadonlyMap<string, CellTable>;
   reads: ReadonlyMap<string, ReadAudit>;

@@ -23,10 +23,7 @@ export class DurableFolder extends NodeFS {
   }
 }
 
-/**
- * Its own cache is taken whole at the start, and the system keeps the files at hand anyway: a larger one answers no
- * faster.
- */
+/** The buffer cache is allocated whole at start, and the system caches the files anyway: a larger one is no faster. */
 const SMALL_CACHE = ['-c', 'shared_buffers=32MB'];
 
 export const FAST_START = [...PGlite.defaultStartParams, ...SMALL_CACHE];

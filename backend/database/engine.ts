@@ -28,5 +28,5 @@ export class DatabaseUnavailable extends Error {
 /** The code of a database or system error, or an empty string. */
 export const error_code = (error: unknown) => (error instanceof Error && 'code' in error ? String(error.code) : '');
 
-/** The embedded database doesn't open; the message is the reason that it gave. */
+/** The embedded database failed to open; the message is its own. */
 export class UnopenedDatabase extends Error {}

@@ -11,14 +11,13 @@ type Holder = { port: number; token: string; machine: string; pid: number };
 const MACHINE = hostname().split('.')[0]?.toLowerCase() ?? '';
 
 const HOLDER_ANSWER_MS = 2000;
-/** How long two processes that find the same dead lock may be apart. */
+/** The longest delay allowed for between two processes that find the same stale lock. */
 const TAKEOVER_PAUSE_MS = 250;
 
 /**
- * Takes a data folder for this process alone; the database itself would let a second one in and lose rows. The lock
- * names a local port on which its holder answers. A process that was killed answers no more, whatever its number is
- * used for since, and its lock is taken over. Of a holder on another machine, which shares the folder over the network,
- * nobody here can tell.
+ * Locks a data folder for this process: the database itself would let a second process in, and lose rows. The lock file
+ * names a local port on which its holder responds. A killed process no longer responds, even if its pid was reused, so
+ * its lock is taken over. A holder on another machine that shares the folder cannot be checked.
  */
 export async function lock_folder(folder: string): Promise<() => Promise<void>> {
   const path = join(folder, 'verrou');
@@ -49,7 +48,7 @@ export async function lock_folder(folder: string): Promise<() => Promise<void>> 
   };
 }
 
-/** Answers who has the folder already, or nothing when it is taken now. */
+/** Tries to take the lock. Returns its current holder if it is already taken. */
 async function take(path: string, own: string): Promise<Holder | undefined> {
   for (;;) {
     if (create(path, own)) return undefined;
@@ -102,8 +101,8 @@ function has_code(error: unknown, code: string): boolean {
 }
 
 /**
- * A holder that is busy accepts the connection without answering in time. So does another program that was given the
- * port after the holder's end: then nothing runs under its number any more.
+ * A connection that is accepted but not answered in time means a busy holder, or another program that reused the port.
+ * The pid tells which.
  */
 function is_held({ port, token, pid }: Holder): Promise<boolean> {
   return new Promise((resolve) => {

@@ -18,7 +18,7 @@ function read_sql(folder: string): SqlFile[] {
 }
 
 const read_migrations = () => read_sql('migrations');
-/** Functions and rights hold no data: they are written anew, all of them, whenever any file has changed. */
+/** SQL functions and policies hold no data: all of them are recreated whenever any file has changed. */
 const read_definitions = () => [...read_sql('sql-functions'), ...read_sql('policies')];
 
 /** Changes whenever the database would be built differently. */
@@ -62,7 +62,7 @@ export async function migrate(connection: Connection): Promise<void> {
   await write_mark(connection, EXTENSIONS_MARK, await read_extensions(connection));
 }
 
-/** A migration that has run is never changed: the data of this folder came about with the text that it had. */
+/** Refuses to start when an applied migration has been edited: the stored data was built from its former text. */
 function refuse_other_history(applied: Map<string, string>, migrations: SqlFile[]) {
   const ours = new Map(migrations.map(({ name, hash }) => [name, hash]));
   for (const [name, hash] of applied) {

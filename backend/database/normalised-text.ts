@@ -1,4 +1,4 @@
-/** Letters that stay whole when accents are taken off. */
+/** Letters that Unicode does not split into a base letter and an accent. */
 const LETTERS = new Map([
   ['œ', 'oe'],
   ['æ', 'ae'],
@@ -9,8 +9,8 @@ const LETTERS = new Map([
 ]);
 
 /**
- * A text as names are compared: without accents, case and punctuation, its words parted by one space. `label_norm` and
- * its kin are written so, and what is looked for in them too.
+ * Normalises a text for comparison: no accents, case or punctuation, one space between words. Used for `label_norm` and
+ * similar columns, and for the terms searched in them.
  */
 export function normalised_text(text: string): string {
   return text

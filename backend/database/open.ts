@@ -3,7 +3,7 @@ import { randomUUID } from 'node:crypto';
 import type { Declarations } from './declarations.ts';
 import type { Connection, Engine, Purpose } from './engine.ts';
 import { migrate } from './migrate.ts';
-import { forget_old_traces_daily } from './old-traces.ts';
+import { purge_old_logs_daily } from './old-logs.ts';
 import { create_marks_table } from './schema-marks.ts';
 import { write_vocabulary } from './seed/write-vocabulary.ts';
 import {
@@ -22,7 +22,7 @@ const OWNER_LOCK = 'select pg_advisory_xact_lock(1, 2)';
 const DATABASE_ROLES = ['authenticated', 'zelu_writer', 'zelu_looker'] as const;
 type DatabaseRole = (typeof DATABASE_ROLES)[number];
 
-/** Why a person with a valid token may do nothing. */
+/** Thrown when a person has a valid token but no access. */
 export class AccessError extends Error {
   readonly reason: 'session_ended' | 'no_firm';
   constructor(reason: AccessError['reason']) {
@@ -81,7 +81,7 @@ export async function open_database(
 }
 
 function database_on(engine: Engine, declarations: Declarations): Database {
-  const stop_forgetting = forget_old_traces_daily(engine);
+  const stop_forgetting = purge_old_logs_daily(engine);
   const running = new AsyncLocalStorage<{ is_open: boolean }>();
 
   async function transact<T>(purpose: Purpose, work: Work<Transaction, T>): Promise<T> {

@@ -8,19 +8,22 @@ import {
   timingSafeEqual,
 } from 'node:crypto';
 
-/** Of the key from which all others are made. */
+/** The length of the master key, from which all other keys are derived. */
 export const KEY_BYTES = 32;
 
 const SCRYPT = { N: 16384, r: 8, p: 1 };
 const NONCE_BYTES = 12;
 const TAG_BYTES = 16;
 
-/** What the key of a data folder protects. Each purpose has a key of its own, so that none can stand in for another. */
+/**
+ * Encryption and signing with the data folder's key. Each purpose has its own derived key, so that none can be used for
+ * another.
+ */
 export type Secrets = {
-  /** The text can only be read back with the same `row_id`: a value copied into another row is worth nothing. */
+  /** Decrypting needs the same `row_id`, so a value copied into another row is unreadable. */
   encrypt(text: string, row_id: string): string;
   decrypt(sealed: string, row_id: string): string;
-  /** A short proof that this back end has written the text, in characters that need no escaping in an address. */
+  /** A short, URL-safe signature of the text. */
   sign(purpose: string, text: string): string;
   verify(purpose: string, text: string, signature: string): boolean;
   key_for(purpose: string): Uint8Array;
@@ -59,7 +62,7 @@ export function make_secrets(master_key: Uint8Array): Secrets {
   };
 }
 
-/** Takes as long for a wrong first letter as for a wrong last one. */
+/** Compares in constant time. */
 export function equal_texts(one: string, other: string): boolean {
   const [a, b] = [Buffer.from(one), Buffer.from(other)];
   return a.length === b.length && timingSafeEqual(a, b);
@@ -71,7 +74,7 @@ export async function hash_password(password: string): Promise<string> {
   return `${salt.toString('base64url')}.${hash.toString('base64url')}`;
 }
 
-/** Without a stored hash it works as long and answers no, so that nobody learns which addresses exist. */
+/** Without a stored hash it takes as long and returns false, so that timing reveals no accounts. */
 export async function is_password(password: string, stored: string | null): Promise<boolean> {
   const [salt = '', hash = ''] = (stored ?? 'AAAAAAAAAAAAAAAAAAAAAA.').split('.');
   const found = await derive(password, Buffer.from(salt, 'base64url'));

@@ -2,7 +2,7 @@ import { beforeAll, describe, expect, test } from 'vitest';
 import { at_the_end } from '#e2e/at-the-end.ts';
 import { start_backend_command } from '#e2e/backend-command.ts';
 import { add_document, identity_of } from '#e2e/sample-library.ts';
-import { last_letter, make_client, open_firm, PASSWORD } from '#e2e/test-backend.ts';
+import { last_email, make_client, open_firm, PASSWORD } from '#e2e/test-backend.ts';
 import { is_server_missing, make_test_data } from '#e2e/test-data.ts';
 import { manifest_declarations } from '../manifest-declarations.ts';
 import { type DataFolder, open_data_folder } from './data-folder.ts';
@@ -97,7 +97,7 @@ describe.skipIf(is_server_missing)('two processes on one server', () => {
       password: PASSWORD,
       options: { data: { firm_name: 'X' } },
     });
-    const token = `${last_letter({ origin: '', data_folder: data.path }, email).code}0`;
+    const token = `${last_email({ origin: '', data_folder: data.path }, email).code}0`;
     await many(30, (index) => post(index, 'auth/v1/verify', { email, token, type: 'signup' }));
     expect(await data.database.as_owner((tx) => tx.rows('select tries from auth.codes'))).toEqual([{ tries: 5 }]);
 

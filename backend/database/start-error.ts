@@ -1,2 +1,2 @@
-/** What keeps the back end from starting, as one French sentence for the person who started it. */
+/** Why the back end cannot start, as one French sentence for the person who started it. */
 export class StartError extends Error {}

@@ -1,6 +1,6 @@
 import { closeSync, fsyncSync, openSync } from 'node:fs';
 
-/** Names that were given or taken away in a folder reach the disk with it, not with their files. Windows sees to it itself. */
+/** Flushes a folder, so that the files created or removed in it survive a power cut. Windows does this by itself. */
 export function sync_folder(path: string): void {
   if (process.platform === 'win32') return;
   const folder = openSync(path, 'r');

@@ -8,7 +8,7 @@ export type Role = 'admin' | 'membre';
 export type Member = {
   user_id: string;
   channel: Exclude<Channel, 'system'>;
-  /** Null for a credential; otherwise the access counts only as long as the session does. */
+  /** Null for an API credential. Otherwise access ends when this session does. */
   session_id: string | null;
   credential: string | null;
 };
@@ -24,8 +24,9 @@ export type Identity = {
 };
 
 /**
- * One short transaction. The firm's other writers wait for it, and on the embedded engine everybody does: never wait
- * for a model, a file or the network inside. A failed statement spoils it: write `on conflict`, don't catch errors.
+ * One short transaction. The firm's other writers wait for it (on the embedded engine, everybody does), so never wait
+ * for a model, a file or the network inside. A failed statement aborts it: use `on conflict` rather than catching
+ * errors.
  */
 export type Transaction = {
   rows<T = Record<string, unknown>>(sql: string, values?: unknown[]): Promise<T[]>;
@@ -38,7 +39,7 @@ export type Transaction = {
   insert<T = { id: string }>(table: string, values: Record<string, unknown>, options?: InsertOptions): Promise<T>;
   /** How many rows the statement has changed. */
   run(sql: string, values?: unknown[]): Promise<number>;
-  /** Work that must not happen unless the changes stay, such as waking the worker. */
+  /** Runs `work` only if the transaction commits, for instance to wake the worker. */
   after_commit(work: () => void): void;
 };
 
@@ -52,7 +53,7 @@ type InsertOptions = {
 /** Sees and changes the rows of one firm only. */
 export type FirmTransaction = Transaction & {
   identity: Identity;
-  /** The id of the line that the journal gets for this transaction; cell events point to it. */
+  /** The id of this transaction's audit log line; cell events refer to it. */
   audit_id: string;
   declarations: Declarations;
 };

@@ -1,14 +1,15 @@
 import type { PGlite } from '@electric-sql/pglite';
 
 const LOOK_EVERY_MS = 60_000;
-/** After this much writing the tables are due: dead rows are cleared, and the planner learns their new sizes. */
+/** After this much writing the tables are vacuumed and analysed. */
 const DUE_AFTER_BYTES = 32_000_000;
 
 /**
- * What a database server does in the background. This one has no background: without it the log of changes grows for
- * ever, and with it the time that a start after a crash takes. Table by table, so that requests get their turn.
+ * Does the maintenance that a database server does in the background and PGlite does not. Without it the write-ahead
+ * log grows without limit, and so does the recovery time after a crash. Works one table at a time, to let requests
+ * through.
  */
-export function keep_in_shape(postgres: PGlite): () => Promise<void> {
+export function start_maintenance(postgres: PGlite): () => Promise<void> {
   let is_stopped = false;
   let round: Promise<void> = Promise.resolve();
 

@@ -1,7 +1,7 @@
 import type { CellField } from './declarations.ts';
 import { type FirmTransaction, identifier } from './transaction.ts';
 
-/** Tables whose rows are changed through `ecrire` and `inserer` only, so that no value changes without a trace. */
+/** Tables that are only written through `ecrire` and `inserer`, so that every change enters the value history. */
 export type TracedTable =
   'documents' | 'documents_chunks' | 'noeuds' | 'classement_categories' | 'classement_etiquettes';
 
@@ -11,8 +11,8 @@ const TEXT_KEPT = 4096;
 const ITEMS_KEPT = 200;
 
 /**
- * Changes columns of one row and keeps the trace of each declared field. Values that already stand there are left
- * alone. Answers the columns that have changed, or nothing when there is no such row.
+ * Updates columns of one row and records the history of each declared field. Unchanged values are skipped. Returns the
+ * changed columns, or undefined when the row does not exist.
  */
 export async function ecrire(
   tx: FirmTransaction,
@@ -26,7 +26,7 @@ export async function ecrire(
   return names.filter((_, index) => row[`column_${index}`] === true);
 }
 
-/** The same for many rows at once, which all get the same values. Answers the ids of those that have changed. */
+/** Like `ecrire`, with the same values for many rows. Returns the ids of the rows that changed. */
 export async function ecrire_tous(
   tx: FirmTransaction,
   table: TracedTable,
@@ -53,7 +53,7 @@ async function change_rows(tx: FirmTransaction, table: TracedTable, ids: string[
   return { names, rows };
 }
 
-/** Adds a row, with the first trace of each declared field that has a value. Answers its id. */
+/** Inserts a row and records the first history entry of each declared field that has a value. Returns its id. */
 export async function inserer(tx: FirmTransaction, table: TracedTable, valeurs: Values): Promise<string> {
   const { names, values } = written_columns(tx, { ...valeurs, company_id: tx.identity.company_id });
   const row = await tx.insert<Values>(table, Object.fromEntries(names.map((name, index) => [name, values[index]])), {
@@ -63,7 +63,7 @@ export async function inserer(tx: FirmTransaction, table: TracedTable, valeurs: 
   return String(row['id']);
 }
 
-/** What an assistant writes from outside never counts as typed by hand. */
+/** A value written by an external assistant is never recorded as entered by hand. */
 function written_columns(tx: FirmTransaction, valeurs: Values) {
   const entries = Object.entries(valeurs).filter(([, value]) => value !== undefined);
   const is_assistant = tx.identity.channel === 'mcp';
@@ -115,7 +115,10 @@ async function keep_trace(tx: FirmTransaction, table: string, rows: Values[]) {
 
 type CellEvent = { row_id: unknown; field_id: string; keeps_value: boolean; value: unknown };
 
-/** Adds a version to each of these cells. Only for fields that no manifest declares: the others come here by themselves. */
+/**
+ * Adds a history entry to each of these cells. Only needed for fields that no manifest declares: `ecrire` records the
+ * others.
+ */
 export async function noter_valeurs(tx: FirmTransaction, table_id: string, cells: CellEvent[]) {
   if (cells.length === 0) return;
   const events = cells.map(({ keeps_value, value, ...cell }) => ({
@@ -145,7 +148,7 @@ export async function noter_valeurs(tx: FirmTransaction, table_id: string, cells
   );
 }
 
-/** Long texts and lists are cut: the trace tells what a value was, it is no copy of the library. */
+/** Truncates long texts and lists: the history must not become a copy of the library. */
 function kept_value(value: unknown): { value: unknown; value_state: 'included' | 'truncated' } {
   if (typeof value === 'string' && value.length > TEXT_KEPT) {
     const whole_characters = value.slice(0, TEXT_KEPT).replace(/[\uD800-\uDBFF]$/, '');
@@ -161,7 +164,10 @@ type JournalLine = { id?: string; lecture?: boolean; nombre?: number };
 
 const REFERENCES_KEPT = 256;
 
-/** Writes one line of the firm's journal: who did what to which records. A line that is there already counts them too. */
+/**
+ * Writes one line of the firm's audit log: who did what to which records. If the line exists already, the records are
+ * added to it.
+ */
 export async function journaliser(tx: FirmTransaction, action: string, cible: Values, line: JournalLine = {}) {
   const { company_id, user_id, channel, credential } = tx.identity;
   const target = Object.fromEntries(

@@ -98,7 +98,7 @@ export const COMPANIES = {
   },
 } satisfies Record<string, Company>;
 
-/** From the range of numbers that is kept free for invented people. */
+/** From the range of numbers that is reserved for fiction. */
 const telephone = (index: number) => `04 65 71 20 ${10 + index}`;
 
 export const COMPANY_STEPS: Step[] = entity_steps(

@@ -102,6 +102,15 @@ test('the firm is open at once, and whole after any number of starts, with nothi
   );
   const { links = 0, tags = 0, categories = 0 } = found_in_texts ?? {};
   expect([links > 150, tags > 40]).toEqual([true, true]);
+  const answers = await backend.database.as_owner((tx) =>
+    tx.rows(
+      `select source_chunks -> 0 ->> 'title' as cited from conversation_messages where rang = 2 order by created_at`,
+    ),
+  );
+  expect(answers).toEqual([
+    { cited: expect.stringMatching(/éviction/) },
+    { cited: expect.stringMatching(/Pré-rapport/) },
+  ]);
   const now = new Date().toISOString();
   expect({
     members: members.length,
@@ -155,9 +164,9 @@ test('what somebody has thrown away meanwhile holds nothing up', async () => {
       [steps, noeud_id],
     ),
   );
-  const told = vi.spyOn(console, 'error').mockReturnValue();
+  const errors = vi.spyOn(console, 'error').mockReturnValue();
   await (await start_demonstration(backend)).ended;
-  expect(told.mock.calls.flat()).toEqual([
+  expect(errors.mock.calls.flat()).toEqual([
     expect.stringContaining('malo_kerguestin temoin_du_dossier licenciement'),
     expect.stringContaining('malo_kerguestin salarie_de galvarin'),
   ]);

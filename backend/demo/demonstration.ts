@@ -1,6 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Backend } from '../http/backend.ts';
 import { Refusal } from '../http/refusals.ts';
+import { DOCUMENT_RUN } from '../processing/runs.ts';
 import { make_step, remember, type UnfinishedFirm } from './make-step.ts';
 import { open_demonstration_firm } from './open-firm.ts';
 import type { Step } from './step.ts';
@@ -8,17 +9,18 @@ import { STEPS } from './steps.ts';
 
 /** Between two steps, requests get their turn. */
 const PAUSE_MS = 20;
+const RUNS_PAUSE_MS = 250;
 
 export type Demonstration = {
-  /** When the firm is whole, or the work was stopped. */
+  /** Resolves when the firm is complete, or the work was stopped. */
   ended: Promise<void>;
   /** The next start goes on from there. */
   stop(): Promise<void>;
 };
 
 /**
- * On data without any account it opens the demonstration firm, which can be entered at once; what the firm holds is
- * made in the background, by this start and those that follow.
+ * Creates the demonstration firm if the database has no account. It can be used at once: its content is added in the
+ * background, and later starts resume that work.
  */
 export async function start_demonstration(backend: Backend): Promise<Demonstration> {
   await open_demonstration_firm(backend);
@@ -40,11 +42,15 @@ async function go_on(backend: Backend, stopping: AbortSignal): Promise<void> {
   for (const step of STEPS) {
     if (firm.made.has(step.name)) continue;
     await wait(PAUSE_MS);
+    while (step.needs_passages && !stopping.aborted && (await has_runs(backend, firm))) await wait(RUNS_PAUSE_MS);
     if (stopping.aborted) return;
     await make_step(backend, firm, step).catch((error: unknown) => leave_out(backend, firm, step, error));
   }
   await backend.database.as_owner((tx) => tx.run('delete from demonstration'));
 }
+
+const has_runs = ({ database }: Backend, firm: UnfinishedFirm) =>
+  database.as_system(firm, (tx) => tx.row('select from taches where genre = $1 limit 1', [DOCUMENT_RUN]));
 
 async function find_unfinished({ database }: Backend): Promise<UnfinishedFirm | undefined> {
   const steps = await database.as_owner((tx) =>
@@ -58,7 +64,7 @@ async function find_unfinished({ database }: Backend): Promise<UnfinishedFirm | 
   );
 }
 
-/** People may work in the firm already and have thrown away what the step builds on: then it goes without. */
+/** Skips a step that cannot be done: users may already have deleted what it builds on. */
 async function leave_out(backend: Backend, firm: UnfinishedFirm, { name }: Step, error: unknown): Promise<void> {
   if (!(error instanceof Refusal)) throw error;
   console.error(`démonstration, « ${name} » : ${error.message}`);

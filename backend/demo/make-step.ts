@@ -12,7 +12,7 @@ const OPERATIONS = operations_by_path([...FUNCTIONS, ...PROCEDURES]);
 /** `made` holds the steps that are done, with the id of what each has made. */
 export type UnfinishedFirm = { company_id: string; made: Map<string, string | null> };
 
-/** Makes the step and remembers it in the same transaction: whenever the application stops, it is done once or not. */
+/** Runs a step and records it in the same transaction, so that a stop leaves it either done or not started. */
 export async function make_step(backend: Backend, firm: UnfinishedFirm, step: Step): Promise<void> {
   const known: Known = {
     id_of: (name) => id_of(firm, name),
@@ -62,10 +62,12 @@ async function call(backend: Backend, member: Member, path: string, given: objec
   const { operation, body } = find_operation(OPERATIONS.get(path) ?? [], given);
   const answer = await operation.perform(backend, member, body);
   if ('value' in answer) return answer.value;
-  throw new Error(`${path} answers in pieces, which no step reads`);
+  const events = [];
+  for await (const event of answer.events) events.push(event);
+  return events;
 }
 
-/** Does `work` in the transaction that ends an operation, which is the one that gives its answer. */
+/** Runs `work` inside the last transaction of an operation, the one that produces its response. */
 function with_answers(backend: Backend, work: (tx: FirmTransaction, answer: unknown) => Promise<void>): Backend {
   const { database } = backend;
   return {
@@ -79,13 +81,15 @@ function with_answers(backend: Backend, work: (tx: FirmTransaction, answer: unkn
           if ('value' in given) await work(tx, given.value);
           // A deposit takes several transactions: the one that queues the document gives the answer.
           else if (given.queued === true) await work(tx, result);
+          // A conversation is remembered with its question: a stop may cost it its answer, but never doubles it.
+          else if ('thread' in given) await work(tx, result);
           return result;
         }),
     },
   };
 }
 
-/** An operation may answer that it has made nothing, because somebody has made the same already. */
+/** An operation may return no id, because the same record exists already. */
 function id_at(answer: unknown, path: string): string {
   const id = path.split('.').reduce<unknown>((value, key) => Reflect.get(Object(value), key), answer);
   if (typeof id === 'string') return id;

@@ -6,7 +6,7 @@ import type { Backend } from '../http/backend.ts';
 import type { Author } from './step.ts';
 
 const FIRM = 'Cabinet de démonstration';
-/** Addresses that end like these never reach anybody. */
+/** These addresses use a reserved domain and never reach anybody. */
 const MEMBERS: Record<Author, string> = {
   camille: 'camille.aubry@demo.example',
   hugo: 'hugo.marcheterre@demo.example',
@@ -31,7 +31,7 @@ export async function open_demonstration_firm({ database }: Backend): Promise<vo
        select company_id, key, value::uuid from companies_roles, jsonb_each_text($2) where user_id = $1`,
       [members.camille, members],
     );
-    // Told before it is stored: a password that nobody has read would shut everybody out.
+    // Printed before it is stored: a stored password that was never shown would lock everybody out.
     console.log(`
   ${FIRM}
   Adresse       ${MEMBERS.camille}

@@ -94,7 +94,7 @@ export const PEOPLE = {
     ...{ lieu_naissance: 'Wrocław', profession: 'salarie', langue: 'en' },
   },
 
-  // Those on the other side
+  // The opposing parties
   anselme_durieuvre: { civilite: 'monsieur', nom: 'Durieuvre', prenoms: ['Anselme'], profession: 'retraite' },
   coralie_galvarin: { civilite: 'madame', nom: 'Galvarin', prenoms: ['Coralie'], profession: 'chef_entreprise' },
   yvan_pestrel: {
@@ -152,7 +152,7 @@ export const PEOPLE = {
   },
 } satisfies Record<string, Person>;
 
-/** From the range of numbers that is kept free for invented people. */
+/** From the range of numbers that is reserved for fiction. */
 const mobile_number = (index: number) => `06 39 98 10 ${10 + index}`;
 
 const mail_address = ({ nom, prenoms }: Person) => `${slug_of(prenoms[0] ?? '')}.${slug_of(nom)}@courriel.example`;

@@ -1,7 +1,7 @@
 import { type Attributes, entity_steps } from './entities.ts';
 import type { Step } from './step.ts';
 
-/** Streets that no town has. */
+/** Invented streets. */
 export const ADDRESSES = {
   place_encrier: {
     ...{ voie: '3 place de l’Encrier', code_postal: '69001', localite: 'Lyon' },
@@ -21,7 +21,7 @@ export const ADDRESSES = {
   rue_sept_clefs: { voie: '9 rue des Sept-Clefs', code_postal: '69002', localite: 'Lyon' },
 } satisfies Record<string, Attributes>;
 
-/** Real municipalities, but plots with numbers that they don't reach. */
+/** Real municipalities, with plot numbers that do not exist there. */
 export const PARCELS = {
   pre_long: {
     ...{ cadastral_municipality_code: '01053', section_cadastrale: 'ZX', numero_parcelle: '9001' },

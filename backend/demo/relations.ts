@@ -9,7 +9,7 @@ import type { Step } from './step.ts';
 type Records = typeof ADDRESSES & typeof COMPANIES & typeof COURTS & typeof MATTERS & typeof PARCELS & typeof PEOPLE;
 type Links = Record<string, [from: keyof Records, to: keyof Records][]>;
 
-/** By type of relation: what the members have noted. */
+/** The relations entered by members, by relation type. */
 const NOTED: Links = {
   client_du_dossier: [
     ['librairie', 'bail'],
@@ -144,7 +144,7 @@ const NOTED: Links = {
   situee_a: [['terrain_gentianes', 'chemin_gentianes']],
 };
 
-/** What an analysis supposes: it waits in the approvals. */
+/** The relations proposed by an analysis, which wait for approval. */
 const SUPPOSED: Links = {
   domicilie_a: [
     ['solene_tournebise', 'rue_heron'],

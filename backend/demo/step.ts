@@ -6,12 +6,12 @@ export type Author = 'camille' | 'hugo' | 'ines';
 export type Known = {
   /** The id of what an earlier step has made, by that step's name. */
   id_of(step: string): string;
-  /** Asks an operation that changes nothing. */
+  /** Calls a read-only operation. */
   read(path: string, body: object): Promise<unknown>;
 };
 
 /** What a member does through the page: one call of one operation. */
-type Gesture = {
+type MemberCall = {
   path: string;
   body(known: Known): object | Promise<object>;
   /** Camille unless given. */
@@ -24,4 +24,8 @@ type Gesture = {
 type OwnWork = { work(tx: FirmTransaction, known: Known): Promise<unknown> };
 
 /** One change of the firm. It is remembered by its name, which is unique. */
-export type Step = { name: string } & (Gesture | OwnWork);
+export type Step = {
+  name: string;
+  /** It waits until the documents deposited so far are processed. */
+  needs_passages?: boolean;
+} & (MemberCall | OwnWork);

@@ -1,5 +1,6 @@
 import { CATEGORY_STEPS } from './categories.ts';
 import { COMPANY_STEPS } from './companies.ts';
+import { CONVERSATION_STEPS } from './conversations.ts';
 import { COURT_STEPS } from './courts.ts';
 import { DOCUMENT_STEPS } from './documents/steps.ts';
 import { INVITATION_STEPS } from './invitations.ts';
@@ -26,4 +27,5 @@ export const STEPS: Step[] = [
   ...TAG_STEPS,
   ...INVITATION_STEPS,
   ...DOCUMENT_STEPS,
+  ...CONVERSATION_STEPS,
 ];

@@ -5,7 +5,7 @@ import type { Known, Step } from './step.ts';
 
 type Classified = { company: keyof typeof COMPANIES; categories?: string[]; tags: string[] };
 
-/** Borne by one company for a moment, then by nothing: the last line of the list below takes them off. */
+/** Assigned to one company, then removed by the last line of the list below, so that they end up unused. */
 const FORGOTTEN = ['à trier', 'ancien dossier', 'à rappeler'];
 
 const CLASSIFIED: Classified[] = [

@@ -9,7 +9,7 @@ const where = (field: string, operator: string, value: string | string[] | null 
   },
 });
 
-/** What a view doesn't say, it takes from the table. */
+/** Settings that a view omits come from its table. */
 const VIEWS: View[] = [
   {
     ...{ name: 'Confrères', table: 'natural_persons', scope: 'tenant' },

@@ -18,6 +18,6 @@ export type Backend = Pick<DataFolder, 'path' | 'database' | 'secrets'> & {
   network?: Network;
   read_access: AccessReader;
   reads: ReadJournal;
-  /** For work that nobody waits for: letters are sent without a word on the console. */
+  /** For background work: e-mails are not announced on the console. */
   is_quiet?: boolean;
 };

@@ -1,11 +1,11 @@
 import type { MiddlewareHandler } from 'hono';
 
-/** How long a browser may keep the permission, in seconds; Chromium keeps none longer. */
+/** How long a browser may cache the CORS preflight, in seconds; this is Chromium's maximum. */
 const PERMISSION_SECONDS = '7200';
 
 /**
- * Refuses requests that reached this machine under another name: a web page could otherwise point a name of its own at
- * the loopback address and read all answers.
+ * Refuses requests for another host name (DNS rebinding): a web page could otherwise point its own name at the loopback
+ * address and read every response.
  */
 export function only_for_hosts(hosts: string[]): MiddlewareHandler {
   return async (context, next) => {

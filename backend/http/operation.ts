@@ -1,22 +1,17 @@
 import type { z } from 'zod';
+import type { CallContract } from '#contract/kit/call.ts';
 import type { Work } from '../database/open.ts';
 import type { FirmTransaction, Identity, Member } from '../database/transaction.ts';
 import { journaliser } from '../database/write.ts';
 import type { Backend } from './backend.ts';
 import { refuse } from './refusals.ts';
 
-type Definition<Q extends z.ZodType, A extends z.ZodType> = {
-  /** "settings-read/team", or the name of a procedure. */
-  path: string;
-  /** Where one path serves several operations: the body's `action`, which the contract doesn't declare… */
-  body_action?: string;
-  /** …or what tells its body apart. The first operation of the list that accepts a body gets it. */
+/** A call of `contract/`, spread into the definition, and what only the back end knows about it. */
+type Definition<Q extends z.ZodType, A extends z.ZodType> = CallContract<Q, A> & {
+  /** Tells apart the operations of one path that have no `body_action`. The first that accepts a body gets it. */
   when?: (body: object) => boolean;
-  request: Q;
-  /** Of the answer; for a stream, of each event. */
-  response: A;
   rights: 'member' | 'admin';
-  /** The action's code in the manifest, under which the journal keeps the call. */
+  /** The action's code in the manifest, under which the audit log records the call. */
   action?: string;
   /** For an action that the manifest declares as a read, but that changes rows all the same. */
   writes?: true;
@@ -50,10 +45,10 @@ export type Operation = Definition<z.ZodType, z.ZodType> & {
 };
 
 /**
- * One operation of the back end: functions, procedures and outside assistants all come through here. It ends with
+ * One operation of the back end: functions, procedures and external assistants all come through here. It ends with
  * `run`, which reads and writes in one short transaction; before it, `prepare` does what takes time (models, the
- * network, files). `run_then` is for slow work that must follow the commit, such as sending an e-mail. `stream`
- * answers piece by piece instead.
+ * network, files). `run_then` is for slow work that must follow the commit, such as sending an e-mail. `stream` answers
+ * piece by piece instead.
  */
 export function define_operation<Q extends z.ZodType, A extends z.ZodType>(definition: Definition<Q, A>) {
   type Asked = Call<z.output<Q>>;
@@ -63,7 +58,7 @@ export function define_operation<Q extends z.ZodType, A extends z.ZodType>(defin
     const is_read = database.declarations.reads.has(definition.action ?? '') && !definition.writes;
     return is_read ? database.as_looker(member, work) : database.as_member(member, work);
   }
-  /** Who may do this, found out before anything that takes time. */
+  /** Validates the request and checks the rights before any slow work. */
   async function open(backend: Backend, member: Member, body: unknown, headers = new Headers()) {
     const request = checked_request(definition.request, body);
     const transact: WithTransactions['transact'] = (work) => in_transaction(backend, member, work);
@@ -72,7 +67,7 @@ export function define_operation<Q extends z.ZodType, A extends z.ZodType>(defin
     const identity = await look(async (tx) => check_rights(definition, tx.identity));
     return { request, identity, backend, headers, transact, look, change };
   }
-  /** An answer against its contract is found while the transaction can still be undone. */
+  /** Validates the response before the commit, so that an invalid one rolls the transaction back. */
   async function finish(backend: Backend, tx: FirmTransaction, request: unknown, answer: unknown): Promise<Answer> {
     if (definition.action) await journal(backend, tx, definition.action, request, answer);
     return { value: checked_answer(definition, answer) };
@@ -139,7 +134,7 @@ export function define_operation<Q extends z.ZodType, A extends z.ZodType>(defin
   };
 }
 
-/** The operation that a body is meant for, and the body without what only served to find it. */
+/** Finds the operation for a body, and removes the `action` field if it only served to choose it. */
 export function find_operation(candidates: Operation[], body: unknown): { operation: Operation; body: unknown } {
   const given = typeof body === 'object' && body !== null && !Array.isArray(body) ? body : {};
   const { action, ...fields } = { action: undefined, ...given };
@@ -179,10 +174,10 @@ async function journal(backend: Backend, tx: FirmTransaction, action: string, re
   await journaliser(tx, action, { ...ids_of(answer), ...ids_of(request) }, { id: tx.audit_id });
 }
 
-/** Keys to other machines are called ids too. */
+/** Credentials whose names end in `_id`; they must not reach the audit log. */
 const CREDENTIALS = ['access_key_id', 'client_id'];
 
-/** The ids at the top of a request or an answer name the records that it is about. */
+/** The top-level ids of a request or a response, which name the records that it concerns. */
 function ids_of(value: unknown): Record<string, unknown> {
   if (typeof value !== 'object' || value === null) return {};
   return Object.fromEntries(

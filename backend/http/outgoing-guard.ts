@@ -16,11 +16,13 @@ export type OutgoingRequest = {
   signal?: AbortSignal;
   timeout_ms?: number;
   max_bytes?: number;
-  /** Only for services that a firm runs in its own house. */
+  /** Allows private addresses: only for services that a firm hosts itself. */
   may_be_private?: boolean;
 };
 
-/** "blocked": the destination isn't allowed. "unreachable": it didn't answer, or not in time, or too much. */
+/**
+ * "blocked": the destination is not allowed. "unreachable": no response, a timeout, or a response that is too large.
+ */
 export class OutgoingError extends Error {
   readonly kind: 'blocked' | 'unreachable';
   constructor(kind: OutgoingError['kind'], message: string) {
@@ -33,8 +35,8 @@ const blocked = (message: string) => new OutgoingError('blocked', message);
 const unreachable = (message: string) => new OutgoingError('unreachable', message);
 
 /**
- * The one way out to other machines. It speaks https to public addresses only, connects to the very address it has
- * checked, and follows no redirect: otherwise an address typed by a user could reach into the firm's own network.
+ * The only way to call other machines. It allows https to public addresses only, connects to the address that it
+ * checked, and follows no redirect: otherwise a URL typed by a user could reach the firm's own network.
  */
 export async function outgoing_fetch(address: string, options: OutgoingRequest = {}): Promise<Response> {
   const url = parse_address(address);
@@ -63,7 +65,7 @@ function parse_address(address: string): URL {
   }
 }
 
-/** The system may look for a name much longer than anybody waits. */
+/** A DNS lookup can outlast the caller's timeout. */
 const time_out = (signal: AbortSignal) =>
   new Promise<never>((_, fail) => {
     signal.addEventListener('abort', () => fail(unreachable('no answer in time')), { once: true });

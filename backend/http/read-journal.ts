@@ -8,19 +8,19 @@ const WRITE_COUNTS_EVERY_MS = 60_000;
 const SAME_LINE_MS = 60 * 60_000;
 
 /**
- * The journal of what people looked at. Screens ask the same thing again and again: reads of named records are written
- * once in ten minutes, others are counted here and added up each minute, in one line for an hour.
+ * The audit log of reads. Screens repeat the same reads, so a read of specific records is logged once in ten minutes;
+ * other reads are counted in memory and added each minute to one line per hour.
  */
 export type ReadJournal = {
-  /** False when the manifest declares the action as no read. */
+  /** Returns false when the manifest does not declare the action as a read. */
   note(tx: FirmTransaction, action: string, request: unknown, answer: unknown): Promise<boolean>;
-  /** Writes which records an answer told about, where its declaration doesn't say how to find them. */
+  /** Logs which records a response returned, for actions whose declaration does not say where to find them. */
   note_records(tx: FirmTransaction, action: string, ids: unknown[]): Promise<void>;
   /** Writes the last counts. */
   close(): Promise<void>;
 };
 
-/** `nombre` is what the line doesn't hold yet. */
+/** `nombre` counts the reads that are not written to the line yet. */
 type Count = { identity: Identity; action: string; nombre: number; line_id: string; begun_at: number };
 
 export function open_read_journal(database: Database): ReadJournal {

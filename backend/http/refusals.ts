@@ -17,7 +17,7 @@ export const REFUSAL_STATUS = {
   content_conflict: 409,
   conflit_unicite: 409,
   refus_metier: 422,
-  // Waiting helps
+  // Worth retrying later
   timeout: 504,
   service_busy: 503,
   rate_limited: 429,
@@ -96,14 +96,14 @@ export const REFUSAL_STATUS = {
   LIST_VALUE_EXISTS: 409,
   REQUIRED_VALUE: 422,
   NOTEBOOK_QUOTA_REACHED: 422,
-  // Errors as a database names them, for callers that read them so
+  // PostgreSQL codes, for callers that expect them
   '22023': 400,
   '23505': 409,
   '23514': 400,
   '42501': 403,
   P0002: 400,
   PGRST301: 401,
-  // Ours
+  // Failures of this server
   disk_full: 503,
   internal_error: 500,
 } as const;
@@ -123,7 +123,7 @@ export class Refusal extends Error {
   }
 }
 
-/** `throw refuse('not_found', 'Ce document n’existe plus.')`: the sentence is shown to the user as it stands. */
+/** `throw refuse('not_found', 'Ce document n’existe plus.')`: the message is shown to the user unchanged. */
 export const refuse = (code: RefusalCode, message: string, details?: unknown) => new Refusal(code, message, details);
 
 /** For a case that a served function can't handle yet. Trying again changes nothing. */
@@ -136,7 +136,7 @@ const unstorable = () =>
   refuse('invalid_input', 'Un texte de la demande contient un caractère qui ne s’enregistre pas.');
 const impossible_date = () => refuse('invalid_input', 'Une date de la demande n’existe pas.');
 
-/** Errors of the database and the system that somebody outside can do something about, by their codes. */
+/** Database and system errors that the caller can act on, by code. */
 const SYSTEM_REFUSALS: Readonly<Record<string, () => Refusal>> = {
   23505: () => refuse('conflit_unicite', 'Cet élément existe déjà.'),
   23503: () => refuse('not_found', 'Un élément nommé dans la demande n’existe pas.'),
@@ -147,15 +147,17 @@ const SYSTEM_REFUSALS: Readonly<Record<string, () => Refusal>> = {
   22007: impossible_date,
   22008: impossible_date,
   22009: impossible_date,
-  // A read's audit line met a change of the firm's own row
+  // A read's audit log line conflicted with an update of the firm's row
   40001: () => refuse('service_busy', 'Le cabinet vient d’être modifié. Réessayez.'),
-  // No room for a table, for a file, and the time when the embedded engine lets nobody write any more
+  // Disk full: for a table, for a file, or the embedded engine has turned read-only
   53100: disk_full,
   ENOSPC: disk_full,
   25006: disk_full,
 };
 
-/** What a caller is told about any error. Texts of the database and of our own faults stay here, under an id. */
+/**
+ * Converts any error into the refusal sent to the caller. Database and internal messages are only logged, under an id.
+ */
 export function refusal_of(error: unknown, where: string): Refusal {
   if (error instanceof Refusal) return error;
   if (error instanceof AccessError) {

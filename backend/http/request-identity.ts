@@ -8,7 +8,7 @@ const AUDIENCE = 'authenticated';
 export type AccessProblem = 'missing' | 'malformed' | 'expired';
 export type Access = { member: Member } | { problem: AccessProblem };
 
-/** A signed note of who signed in. Firm and role are read at each request: the token only carries them for the page. */
+/** Signs an access token. Firm and role are read again at each request: the token only carries them for the page. */
 export function make_access_token(
   secrets: Secrets,
   person: { user_id: string; session_id: string; email: string; app_metadata: Record<string, unknown> },
@@ -26,7 +26,7 @@ export function make_access_token(
 
 type Known = { member: Member; expires_at: number };
 
-/** Tokens are checked once: the same one comes with every request of the hour that it lasts. */
+/** Size of the cache of verified tokens: the same token comes with every request for an hour. */
 const TOKENS_KEPT = 1000;
 
 export type AccessReader = (headers: Headers) => Promise<Access>;

@@ -1,6 +1,6 @@
 import type { Readable } from 'node:stream';
 
-/** A Node stream as the body of an answer; reading it stops when nobody wants the rest. */
+/** Wraps a Node stream as a response body; cancelling the body destroys the stream. */
 export function web_stream(readable: Readable): ReadableStream<Uint8Array<ArrayBuffer>> {
   const chunks = readable[Symbol.asyncIterator]();
   return new ReadableStream({

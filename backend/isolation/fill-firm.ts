@@ -1,6 +1,6 @@
 import type { Transaction } from '#backend/database/transaction.ts';
 
-/** Stands in every text of the other firm: seeing it anywhere is a leak. */
+/** Appears in every text of the other firm: seeing it anywhere is a leak. */
 export const SECRET = 'secret des voisins';
 /** The id of every row of the other firm, in each of its tables, so that any id in a request points to one. */
 export const FOREIGN_ID = '5ec4e7aa-0000-4000-8000-00000000b0b0';
@@ -23,7 +23,7 @@ const LEFT_EMPTY = ['classement_categories.ligne_id', 'classement_etiquettes.lig
 
 type Column = { name: string; type: string; is_nullable: boolean; choice: string | null };
 
-/** One row in every table that belongs to firms, whatever tables there are. Answers their names. */
+/** One row in every table that belongs to firms, whatever tables there are. Returns their names. */
 export async function fill_firm(tx: Transaction, company_id: string): Promise<string[]> {
   const tables = await tx.rows<{ name: string; columns: Column[] }>(
     `select relname as name, jsonb_agg(jsonb_build_object(

@@ -1,6 +1,6 @@
 import type { FirmTransaction } from '../database/transaction.ts';
 
-/** Approves or rejects a variant that somebody proposed for a label. Answers whether it still waited for that. */
+/** Approves or rejects a proposed variant of a label. Returns false if it was no longer pending. */
 export async function decide_label_variant(tx: FirmTransaction, id: string, is_approved: boolean): Promise<boolean> {
   const decided = await tx.run(
     `update concept_labels set review_status = case when $2 then 'approved' else 'rejected' end, revision = revision + 1,

@@ -1,36 +1,40 @@
 import { createHash } from 'node:crypto';
 import type { FirmTransaction } from '../database/transaction.ts';
 import { ecrire } from '../database/write.ts';
+import type { ReadText } from './extract/outcomes.ts';
 import { type TextFingerprint, text_fingerprint } from './near-text.ts';
 
 export const sha256 = (content: string | Uint8Array) => createHash('sha256').update(content).digest('hex');
 
-export type DocumentText = {
-  markdown: string;
+export type DocumentText = Omit<ReadText, 'raw'> & {
   /** Null for a text that came from no file, which alone can be edited. */
   raw: string | null;
-  page_starts: number[];
 };
 
 export const typed_text = (markdown: string): DocumentText => ({ markdown, raw: null, page_starts: [] });
 
-/** The columns of `documents` that follow from its text. `content_hash` isn't one: it is that of the bytes received. */
-export const text_columns = ({ markdown, raw, page_starts }: DocumentText) => ({
+/**
+ * The columns of `documents` that follow from its text. `content_hash` isn't one: it is that of the bytes received.
+ * Two files with the same cover sheet and different scans aren't the same document, so a partial text is hashed
+ * together with its file.
+ */
+export const text_columns = ({ markdown, raw, page_starts, unread_pages = [] }: DocumentText, file_sha256 = '') => ({
   content_markdown: markdown,
   content_raw: raw,
   page_starts,
-  text_hash: sha256(markdown),
+  unread_pages,
+  text_hash: sha256(unread_pages.length > 0 ? markdown + file_sha256 : markdown),
   characters: markdown.length,
 });
 
 /** Replaces a document's text, and the fingerprint by which its near duplicates are found. */
-export async function save_text(tx: FirmTransaction, document_id: string, text: DocumentText): Promise<void> {
-  await ecrire(tx, 'documents', document_id, text_columns(text));
+export async function save_text(tx: FirmTransaction, document_id: string, text: DocumentText, file_sha256?: string) {
+  await ecrire(tx, 'documents', document_id, text_columns(text, file_sha256));
   await tx.run('delete from documents_empreintes where document_id = $1', [document_id]);
   await add_fingerprint(tx, document_id, text_fingerprint(text.markdown));
 }
 
-/** A very short text has none. */
+/** A very short text gets no fingerprint. */
 export async function add_fingerprint(tx: FirmTransaction, document_id: string, fingerprint?: TextFingerprint) {
   if (!fingerprint) return;
   const { prefixe, bandes } = fingerprint;

@@ -19,7 +19,7 @@ const COMPARED_MAX = 200;
 
 type Transact = <T>(work: Work<FirmTransaction, T>) => Promise<T>;
 
-/** Compares between its transactions, not in them: everybody would wait. */
+/** Compares texts between its transactions, so as not to block other writers. */
 export async function find_duplicates(
   transact: Transact,
   file: ComparedFile,
@@ -57,7 +57,7 @@ type SameContent = DuplicateCandidate & { verdict: DuplicateVerdict['verdict'] }
 const NEIGHBOUR = `documents.id as document_id, title as titre, status as statut, deleted_at is not null as en_corbeille,
   documents.created_at as cree_le, document_date`;
 
-/** The same bytes, or the same text in whatever file. Active documents come first: nothing can stand beside them. */
+/** Documents with the same bytes or the same text. Active ones come first, because they block the deposit. */
 function read_same_content(tx: FirmTransaction, { file_sha256, text }: ComparedFile): Promise<SameContent[]> {
   return tx.rows<SameContent>(
     `with candidate as (

@@ -11,8 +11,8 @@ const BANDS = 96;
 const HASHES_IN_BAND = 3;
 
 /**
- * Turns the share of common pieces into the likeness that users are told about. One changed word spoils a dozen
- * pieces, so the share falls much faster than the resemblance does. Measured on French legal prose.
+ * Maps the share of common pieces to the similarity shown to users. One changed word spoils a dozen pieces, so the
+ * share falls much faster than the resemblance does. Measured on French legal prose.
  */
 const SCALE = [
   { share: 0, likeness: 0 },
@@ -27,7 +27,7 @@ const SCALE = [
 /** What is kept of a text, to find those that are nearly the same. */
 export type TextFingerprint = { prefixe: string; bandes: number[] };
 
-/** Nothing when the text is too short. */
+/** Returns undefined when the text is too short. */
 export function text_fingerprint(text: string): TextFingerprint | undefined {
   const prefixe = comparable(text);
   return prefixe.length < LENGTH_MIN ? undefined : { prefixe, bandes: bands_of(prefixe) };

@@ -27,7 +27,7 @@ export async function perform_task(backend: Backend, handler: TaskHandler, task:
   const on_cancelled = (task_ids: string[]) => task_ids.includes(task.id) && lose();
   const context = make_context(backend, task, abort.signal);
   const heartbeat = setInterval(() => {
-    // Any other failure is the database's, and the next beat may pass.
+    // Any other failure comes from the database, and the next heartbeat may succeed.
     context.transact(async () => {}).catch((error: unknown) => error instanceof TaskLost && lose());
   }, LEASE_MS / 4);
   queue_events.on('cancelled', on_cancelled);

@@ -47,7 +47,7 @@ export type TaskHandler = {
 /** The task was cancelled, or taken by another worker, or the back end is stopping. Handlers let it pass. */
 export class TaskLost extends Error {}
 
-/** Tells the workers of this process at once. Those of other processes find out at their next look. */
+/** Wakes the workers of this process at once. Those of other processes find the task at their next poll. */
 export const queue_events = new EventEmitter<{ added: []; cancelled: [task_ids: string[]] }>().setMaxListeners(0);
 
 type NewTask = { genre: string; run_id?: string; payload?: Record<string, unknown>; delay_ms?: number };

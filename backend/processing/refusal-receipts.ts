@@ -6,7 +6,7 @@ const UNDO_SECONDS = 12;
 
 type Domain = 'relations' | 'classification';
 
-/** What a person refuses stays in its table under the id of such a receipt: unseen, and never proposed again. */
+/** A refused row stays in its table with the id of such a receipt: hidden, and never proposed again. */
 export async function make_receipt(tx: FirmTransaction, domain: Domain): Promise<string> {
   const { company_id, user_id, channel } = tx.identity;
   if (channel === 'mcp') throw refuse('forbidden', 'Seule une personne peut refuser une proposition.');
@@ -18,7 +18,7 @@ export async function make_receipt(tx: FirmTransaction, domain: Domain): Promise
   return receipt.id;
 }
 
-/** Brings back what was refused under a receipt: for its author only, and for some seconds. */
+/** Restores what was refused under a receipt. Only its author can, and only for a few seconds. */
 export async function undo_refusal(tx: FirmTransaction, recu_id: string) {
   const receipt = await tx.row<{ domaine: Domain; is_late: boolean; is_undone: boolean }>(
     'select domaine, expires_at < now() as is_late, annule_le is not null as is_undone from recus_refus where id = $1',

@@ -21,6 +21,8 @@ export type RunPlan = {
 };
 
 const INTERRUPTED = 'WORKER_INTERROMPU_PASSAGE_PERIME';
+/** Some pages of the file couldn't be read. The document is `degraded` for as long as it has that text. */
+export const PARTIAL_TEXT = 'EXTRACTION_PARTIELLE';
 const IS_ACTIVE = `status in ('pending', 'running')`;
 
 /** SQL over `documents`: it has passages, and they were cut from its present text. */
@@ -78,18 +80,19 @@ export async function interrupt_runs(tx: FirmTransaction, document_ids: string[]
   );
   if (runs.size === 0) return runs;
   await cancel_tasks(tx, [...runs.values()]);
-  const documents = await tx.rows<{ id: string; metadata: object; is_whole: boolean }>(
-    `select id, metadata, ${HAS_WHOLE_PASSAGES} as is_whole from documents where id = any ($1)`,
+  const documents = await tx.rows<{ id: string; metadata: object; is_whole: boolean; is_partial: boolean }>(
+    `select id, metadata, ${HAS_WHOLE_PASSAGES} as is_whole, unread_pages <> '{}' as is_partial
+     from documents where id = any ($1)`,
     [[...runs.keys()]],
   );
-  for (const { id, metadata, is_whole } of documents) {
+  for (const { id, metadata, is_whole, is_partial } of documents) {
     const degraded = { status: 'degraded', metadata: { ...metadata, pipeline_interruption_code: INTERRUPTED } };
-    await write_status(tx, id, is_whole ? { status: 'processed' } : degraded);
+    await write_status(tx, id, is_whole ? { status: is_partial ? 'degraded' : 'processed' } : degraded);
   }
   return runs;
 }
 
-/** The state of processing is the application's doing, whoever asked: its trace must not read as a person's entry. */
+/** The processing status is recorded as written by the application, never by the person who asked for the run. */
 export function write_status(tx: FirmTransaction, document_id: string, values: Record<string, unknown>) {
   return ecrire({ ...tx, identity: { ...tx.identity, channel: 'system' } }, 'documents', document_id, values);
 }

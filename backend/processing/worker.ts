@@ -8,7 +8,7 @@ const LOOK_EVERY_MS = 15_000;
 const LOOK_AGAIN_MIN_MS = 20;
 const FIRST_CHORES_MS = 60_000;
 
-/** Upkeep that no request asks for. Every process does it, so it must bear being done twice. */
+/** A periodic maintenance job. Every process runs it, so it must be idempotent. */
 export type Chore = { name: string; every_ms: number; run(backend: Backend, stopping: AbortSignal): Promise<void> };
 
 export type Worker = {

@@ -6,7 +6,7 @@ type Remains = Pick<CorpusVectorState, 'documents_restants' | 'passages_restants
 
 const NOTHING: Remains = { documents_restants: 0, passages_restants: 0, caracteres_restants: 0 };
 
-/** In which space the library's passages lie, and how much of it has still to reach that of the effective model. */
+/** The vector space of the library's passages, and how many still have to move to that of the effective model. */
 export async function read_corpus_vectors(tx: FirmTransaction, model: ModelRef | null): Promise<CorpusVectorState> {
   const version_cible = model ? vector_space(model.model) : LEXICAL_SPACE;
   const spaces = await tx.rows<{ version: string | null }>(
@@ -23,7 +23,7 @@ export async function read_corpus_vectors(tx: FirmTransaction, model: ModelRef |
   };
 }
 
-/** Measures texts: only asked when there is something to measure. */
+/** Measures text lengths, which is slow: only called when passages remain. */
 async function read_remains(tx: FirmTransaction, version_cible: string): Promise<Remains> {
   const remains = await tx.row<Remains>(
     `select count(distinct document_id)::integer as documents_restants, count(*)::integer as passages_restants,

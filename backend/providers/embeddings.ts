@@ -7,7 +7,7 @@ import { ProviderError } from './provider-error.ts';
 import { read_json } from './provider-request.ts';
 import { VECTOR_PLACES } from './vector-space.ts';
 
-/** Shorter than the page waits for a search. */
+/** Shorter than the page's timeout for a search. */
 const SILENCE_MS = 20_000;
 /** What one request carries, within the limits of every provider of the registry. */
 const BATCH_TEXTS = 64;

@@ -11,7 +11,7 @@ export type ProviderAccess = {
   provider: string;
   address: string;
   api_key: string | null;
-  /** Only a service that sees none of the firm's content but what it ranks may stand in the firm's own network. */
+  /** Only a reranker may be hosted on the firm's private network. */
   may_be_private: boolean;
 };
 
@@ -40,7 +40,7 @@ export async function open_model(
 
 type StoredKey = { id: string; endpoint_url: string | null; secret_chiffre: string | null };
 
-/** Nothing when neither the firm nor the platform has a key. */
+/** Returns null when neither the firm nor the platform has a key. */
 export async function open_provider(
   tx: FirmTransaction,
   secrets: Secrets,

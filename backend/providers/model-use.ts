@@ -6,12 +6,12 @@ import { type ModelCall, record_model_call } from './usage-ledger.ts';
 
 /** What a model is called for: all that the usage ledger needs, and the means to stop the call. */
 export type ModelUse = Pick<ModelCall, 'source' | 'run_id' | 'document_id' | 'site_id'> & {
-  /** Must be able to write, which that of a reading operation is not. */
+  /** Must be able to write, which the transaction of a read operation cannot. */
   transact: <T>(work: Work<FirmTransaction, T>) => Promise<T>;
   signal?: AbortSignal;
   /** Replaces the default for how long the provider may stay silent, for a caller that cannot wait as long. */
   silence_ms?: number;
-  /** Told of each recorded call, for a caller that shows what several calls cost together. */
+  /** Called for each recorded call, for a caller that shows the total cost of several. */
   on_use?: (tokens: Tokens, cost_eur: number | null) => void;
 };
 

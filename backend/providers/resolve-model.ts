@@ -37,7 +37,7 @@ const OUTCOMES = {
   platform: 'Servi par la clé fournie par zelu.',
 };
 
-/** The one answer to "which model?", for the plan that is shown and for the work that is done. */
+/** Resolves which model a process uses. The displayed plan and the actual runs both call this. */
 export async function resoudre_modele(tx: FirmTransaction, process_id: string, usage: AiUsage) {
   return resolve_model(await read_model_settings(tx), process_id, usage);
 }
@@ -72,7 +72,10 @@ function chosen_outcome(settings: ModelSettings, choix: ModelRef, usage: AiUsage
   return { cle, effective: choix, verdict: 'choisi', reason: OUTCOMES.chosen };
 }
 
-/** Without a choice the oldest key of the firm serves, except for vectors: those of another provider need a choice. */
+/**
+ * Without a choice the firm's oldest key is used, except for embeddings: changing their provider needs an explicit
+ * choice.
+ */
 function own_key_outcome(settings: ModelSettings, process_id: string, usage: AiUsage): Outcome | undefined {
   for (const key of settings.keys) {
     const { provider } = key;
@@ -123,12 +126,12 @@ function key_kind(settings: ModelSettings, provider: string, usage: AiUsage): 'p
   return is_lent ? 'plateforme' : null;
 }
 
-/** A reranker in the firm's own house may do without a key. */
+/** A self-hosted reranker needs no key. */
 function serves({ provider, has_secret, endpoint_url }: ProviderKey, usage: AiUsage): boolean {
   const is_declared = find_provider(provider)?.usages.includes(usage) === true;
   return is_declared && (has_secret || (usage === 'reranker' && endpoint_url !== null));
 }
 
-/** The conversation is written while the model speaks: a provider that can't do that would make it mute. */
+/** A conversation streams its answer, so its provider must support streaming. */
 const fits = (process_id: string, usage: AiUsage, provider: string) =>
   usage !== 'llm' || !STREAMING_PROCESSES.includes(process_id) || provider_can_stream(provider);

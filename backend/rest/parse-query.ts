@@ -1,6 +1,6 @@
 import { RestError } from './rest-error.ts';
 
-/** One column to answer, or the columns of a row that this one refers to. */
+/** One column to return, or the columns of a row that this one refers to. */
 export type Selected = { column: string } | { embed: string; is_inner: boolean; columns: string[] };
 
 export type Filter = {

@@ -30,7 +30,7 @@ export class RestError extends Error {
   }
 }
 
-/** Procedures are refused in the words of a database; operations know one vocabulary only. */
+/** Maps the refusal codes of operations to the database codes that callers of procedures expect. */
 const DATABASE_CODES: Partial<Record<RefusalCode, RefusalCode>> = {
   invalid_json: '22023',
   invalid_input: '22023',

@@ -75,7 +75,7 @@ export function rest_route(backend: Backend, procedures: Operation[], tables: Ma
 
 async function read_rows(tx: Transaction, { sql, values }: { sql: string; values: unknown[] }) {
   const answer = await tx.row<{ body: string; served: number }>(sql, values).catch((error: unknown) => {
-    // A value that isn't one, or a question that makes no sense for the type of its column
+    // An invalid value, or an operator that does not fit the column's type
     const is_bad_question = error instanceof Error && 'code' in error && /^22|^42[78]/.test(String(error.code));
     throw is_bad_question ? new RestError('22P02', error.message) : error;
   });

@@ -2,7 +2,7 @@ import type { Secrets } from '../database/secrets.ts';
 import type { FirmTransaction } from '../database/transaction.ts';
 import type { S3Store } from './s3.ts';
 
-/** All that may be read of the firm's store. */
+/** The columns of the firm's store that may be returned; never its keys. */
 export const STORE_COLUMNS = `id, kind, endpoint_url, bucket, region, force_path_style, has_secret, is_active,
   activated_at, updated_at`;
 
@@ -15,7 +15,7 @@ type StoredStore = Pick<S3Store, 'endpoint_url' | 'bucket' | 'region'> & {
   secret_chiffre: string | null;
 };
 
-/** Nothing without a store, or without its keys. */
+/** Returns null without a store, or without its keys. */
 export async function read_firm_store(tx: FirmTransaction, secrets: Secrets): Promise<S3Store | null> {
   const stored = await tx.row<StoredStore>(
     'select id, endpoint_url, bucket, region, access_key_chiffre, secret_chiffre from storage_backends',
@@ -29,7 +29,7 @@ export async function read_firm_store(tx: FirmTransaction, secrets: Secrets): Pr
   };
 }
 
-/** As long as files lie in the store, losing its address or its keys would mean losing them. */
+/** Whether files are in the store: losing its address or its keys would then lose them. */
 export async function holds_files(tx: FirmTransaction, id: string): Promise<boolean> {
   return (await tx.row('select from fichiers where backend_id = $1 limit 1', [store_name(id)])) !== undefined;
 }

@@ -11,7 +11,7 @@ import { type S3Store, s3_fetch } from './s3.ts';
 /** The `backend_id` of a file in the data folder. */
 export const DATA_FOLDER = 'local_dev';
 
-/** Where an original lies, as its row in `fichiers` says. */
+/** Where an original is stored, as its row in `fichiers` says. */
 export type FileAddress = { backend_id: string; object_key: string };
 
 /** The same with the means to get there: `store` is null for the data folder. */
@@ -72,7 +72,7 @@ export async function read_original(backend: Backend, transact: Transact, docume
   if (createHash('sha256').update(bytes).digest('hex') !== found.sha256) {
     throw new Error(`${key} is no longer the file that was deposited`);
   }
-  return { bytes, media_type: found.mime_type };
+  return { bytes, media_type: found.mime_type, sha256: found.sha256 };
 }
 
 const REMOVAL_MS = 10_000;

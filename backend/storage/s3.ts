@@ -24,7 +24,7 @@ const DEFAULT_REGION = 'us-east-1';
 /** Enough to carry the largest deposit over a slow line. */
 const TRANSFER_MS = 120_000;
 
-/** The bucket stands in the path, not in the name of the host: every store understands that, on any address. */
+/** Uses path-style addressing (the bucket in the path), which every store supports on any host. */
 export function s3_fetch(
   store: S3Store,
   { method, key, body, range, signal, timeout_ms = TRANSFER_MS }: S3Request,

@@ -18,7 +18,7 @@ export function sign_address(
   return `/object/sign/${BUCKET}/${object_key}?${parameters}`;
 }
 
-/** What the address says of its file, when it is genuine and still good. */
+/** Returns what a signed address allows, if its signature is valid and it has not expired. */
 export function read_permit(secrets: Secrets, key: string, token: string, download: string): Permit | undefined {
   const [text = '', signature = ''] = token.split('.');
   if (!secrets.verify('file-addresses', signed_text(key, text, download), signature)) return undefined;

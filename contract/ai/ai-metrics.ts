@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { define_call } from '#contract/kit/call.ts';
 import { closed, open } from '#contract/kit/object-modes.ts';
 import { text } from '#contract/kit/text-limits.ts';
 import { ISO_TIMESTAMP_PATTERN, UUID } from '#contract/kit/text-patterns.ts';
@@ -25,3 +26,9 @@ export const MetricsResponse = z.union([
   })),
 ]);
 export type MetricsResponse = z.infer<typeof MetricsResponse>;
+
+export const METRICS_CALL = define_call({
+  path: 'settings-read/metrics',
+  request: MetricsRequest,
+  response: MetricsResponse,
+});

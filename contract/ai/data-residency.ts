@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { define_call } from '#contract/kit/call.ts';
 import { COUNT } from '#contract/kit/numbers.ts';
 import { closed } from '#contract/kit/object-modes.ts';
 import { text } from '#contract/kit/text-limits.ts';
@@ -63,3 +64,9 @@ export const DataLocationsResponse = closed(() => ({
   eu_eea: z.enum(['yes', 'no', 'unknown']),
 }));
 export type DataLocationsResponse = z.infer<typeof DataLocationsResponse>;
+
+export const DATA_LOCATIONS_CALL = define_call({
+  path: 'settings-read/data-locations',
+  request: DataLocationsRequest,
+  response: DataLocationsResponse,
+});

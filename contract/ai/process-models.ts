@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { define_call } from '#contract/kit/call.ts';
 import { COUNT } from '#contract/kit/numbers.ts';
 import { closed, type Fault, stripping, type ValueRule, with_rules } from '#contract/kit/object-modes.ts';
 import { text } from '#contract/kit/text-limits.ts';
@@ -161,6 +162,12 @@ export const PipelinePlan = stripping(() => ({
 }));
 export type PipelinePlan = z.infer<typeof PipelinePlan>;
 
+export const PIPELINE_PLAN_CALL = define_call({
+  path: 'pipeline-plan',
+  request: PipelinePlanRequest,
+  response: PipelinePlan,
+});
+
 const USAGE_LINE = { process_id: z.enum(MODEL_PROCESSES), usage: z.enum(AI_USAGES) };
 const MODEL_CHOICE = {
   ...USAGE_LINE,
@@ -209,8 +216,22 @@ export const ProcessModelSetRequest = with_rules(closed(MODEL_CHOICE), [
 ]);
 export type ProcessModelSetRequest = z.infer<typeof ProcessModelSetRequest>;
 
+export const PROCESS_MODEL_SET_CALL = define_call({
+  path: 'process-models',
+  body_action: 'set',
+  request: ProcessModelSetRequest,
+  response: ProcessModelChoice,
+});
+
 export const ProcessModelResetRequest = with_rules(closed(USAGE_LINE), [LINE_IS_OPEN]);
 export type ProcessModelResetRequest = z.infer<typeof ProcessModelResetRequest>;
+
+export const PROCESS_MODEL_RESET_CALL = define_call({
+  path: 'process-models',
+  body_action: 'reset',
+  request: ProcessModelResetRequest,
+  response: ProcessModelChoice,
+});
 
 export const REVECTORISATION_PAGE_DEFAULT = 25;
 const PAGE_SIZE = z.int().min(1).max(200);
@@ -244,10 +265,38 @@ export const RevectorisationProgress = closed(() => ({
 }));
 export type RevectorisationProgress = z.infer<typeof RevectorisationProgress>;
 
+export const REVECTORISATION_CALL = define_call({
+  path: 'process-models',
+  body_action: 'revectoriser',
+  request: RevectorisationRequest,
+  response: RevectorisationProgress,
+});
+
 /** Whether members may change the model of the conversation. */
 export const ChatModelPermission = closed(() => ({ actif: z.boolean() }));
 export type ChatModelPermission = z.infer<typeof ChatModelPermission>;
 
+export const CHAT_MODEL_PERMISSION_CALL = define_call({
+  path: 'process-models',
+  body_action: 'chat_modele',
+  request: ChatModelPermission,
+  response: ChatModelPermission,
+});
+
 /** When the firm declared that its members know of the reading journal; null before. */
 export const MemberNoticeState = closed(() => ({ read_journal_information_at: text({ min: 1 }).nullable() }));
 export type MemberNoticeState = z.infer<typeof MemberNoticeState>;
+
+export const MEMBER_NOTICE_READ_CALL = define_call({
+  path: 'process-models',
+  body_action: 'member_notice_read',
+  request: closed(() => ({})),
+  response: MemberNoticeState,
+});
+
+export const MEMBER_NOTICE_CONFIRM_CALL = define_call({
+  path: 'process-models',
+  body_action: 'member_notice_confirm',
+  request: closed(() => ({})),
+  response: MemberNoticeState,
+});

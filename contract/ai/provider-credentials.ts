@@ -1,6 +1,8 @@
 import { z } from 'zod';
-import { closed, type Fault, with_rules } from '#contract/kit/object-modes.ts';
+import { define_call, define_procedure } from '#contract/kit/call.ts';
+import { closed, type Fault, open, with_rules } from '#contract/kit/object-modes.ts';
 import { text, within_char_limit } from '#contract/kit/text-limits.ts';
+import { UUID } from '#contract/kit/text-patterns.ts';
 import { AI_PROVIDER_IDS } from '#renderer/manifest/registries/ai-providers.ts';
 import { has_non_ascii_host } from '#renderer/manifest/registries/endpoint-addresses.ts';
 import {
@@ -97,6 +99,12 @@ export const ProviderCredentialInput = with_rules(
 );
 export type ProviderCredentialInput = z.infer<typeof ProviderCredentialInput>;
 
+export const PROVIDER_CONFIGURE_CALL = define_call({
+  path: 'configure-provider',
+  request: ProviderCredentialInput,
+  response: closed(() => ({ credential: open({ id: UUID }) })),
+});
+
 function fault(message: string | null): Fault | undefined {
   return message === null ? undefined : { message };
 }
@@ -115,3 +123,15 @@ function trim_spaces(value: string): string {
   while (end > start && value[end - 1] === ' ') end -= 1;
   return value.slice(start, end);
 }
+
+export const PROVIDER_CREDENTIAL_DELETE_PROCEDURE = define_procedure({
+  path: 'delete_tenant_provider_credential',
+  request: closed(() => ({ p_provider: text({ min: 1, max: 200 }) })),
+  response: z.boolean(),
+});
+
+export const SET_PLATFORM_KEY_PROCEDURE = define_procedure({
+  path: 'set_cle_plateforme_ia',
+  request: closed(() => ({ p_active: z.boolean() })),
+  response: z.boolean(),
+});

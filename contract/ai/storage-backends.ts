@@ -1,7 +1,9 @@
 import { z } from 'zod';
+import { define_call, define_procedure } from '#contract/kit/call.ts';
 import { https_address } from '#contract/kit/https-address.ts';
-import { closed, stripping } from '#contract/kit/object-modes.ts';
+import { closed, open, stripping } from '#contract/kit/object-modes.ts';
 import { text, trimmed_text } from '#contract/kit/text-limits.ts';
+import { UUID } from '#contract/kit/text-patterns.ts';
 
 /** What a test of the storage found. */
 export const STORAGE_CHECK_VERDICTS = [
@@ -22,6 +24,12 @@ export const S3StorageInput = closed(() => ({
   secret_access_key: text({ min: 1, max: 8000 }).nullish(),
 }));
 export type S3StorageInput = z.infer<typeof S3StorageInput>;
+
+export const STORAGE_CONFIGURE_CALL = define_call({
+  path: 'configure-storage-backend',
+  request: S3StorageInput,
+  response: closed(() => ({ backend: open({ id: UUID }) })),
+});
 
 export type S3StorageField = {
   key: keyof S3StorageInput;
@@ -67,5 +75,23 @@ export type StorageTestRequest = z.infer<typeof StorageTestRequest>;
 export const StorageTestResponse = stripping(() => ({ check: z.enum(STORAGE_CHECK_VERDICTS) }));
 export type StorageTestResponse = z.infer<typeof StorageTestResponse>;
 
+export const STORAGE_TEST_CALL = define_call({
+  path: 'test-storage-backend',
+  request: StorageTestRequest,
+  response: StorageTestResponse,
+});
+
 export const StorageBackendActivationRequest = closed(() => ({ active: z.boolean() }));
 export type StorageBackendActivationRequest = z.infer<typeof StorageBackendActivationRequest>;
+
+export const SET_STORAGE_ACTIVE_PROCEDURE = define_procedure({
+  path: 'set_storage_backend_active',
+  request: closed(() => ({ p_active: z.boolean() })),
+  response: open(() => ({ is_active: z.boolean() })),
+});
+
+export const STORAGE_DELETE_PROCEDURE = define_procedure({
+  path: 'delete_storage_backend',
+  request: closed(() => ({})),
+  response: z.boolean(),
+});

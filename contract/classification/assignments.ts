@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { define_call } from '#contract/kit/call.ts';
 import { all_different_ids } from '#contract/kit/distinct.ts';
 import { COUNT } from '#contract/kit/numbers.ts';
 import { closed, open, with_rules } from '#contract/kit/object-modes.ts';
@@ -81,6 +82,18 @@ export const ClassificationChangeResult = closed(() => ({
 }));
 export type ClassificationChangeResult = z.infer<typeof ClassificationChangeResult>;
 
+export const CLASSIFICATION_ASSIGN_CALL = define_call({
+  path: 'classement/assigner',
+  request: ClassificationAssignRequest,
+  response: ClassificationChangeResult,
+});
+
+export const CLASSIFICATION_RETIRE_CALL = define_call({
+  path: 'classement/retirer',
+  request: ClassificationRetireRequest,
+  response: ClassificationChangeResult,
+});
+
 export const AssignmentRefuseRequest = closed(() => ({
   classement: ClassificationKind,
   assignation_ids: with_rules(z.array(UUID).min(1).max(100), [{ holds: all_different_ids }]),
@@ -93,6 +106,12 @@ export const AssignmentRefuseResponse = closed(() => ({
   recu_id: UUID,
 }));
 export type AssignmentRefuseResponse = z.infer<typeof AssignmentRefuseResponse>;
+
+export const ASSIGNMENT_REFUSE_CALL = define_call({
+  path: 'classement/refuser',
+  request: AssignmentRefuseRequest,
+  response: AssignmentRefuseResponse,
+});
 
 /** The values of one resource, or of many documents. */
 export const ClassificationListRequest = with_rules(
@@ -123,6 +142,12 @@ export const ClassificationListResponse = closed(() => ({
 }));
 export type ClassificationListResponse = z.infer<typeof ClassificationListResponse>;
 
+export const CLASSIFICATION_LIST_CALL = define_call({
+  path: 'classement/lister',
+  request: ClassificationListRequest,
+  response: ClassificationListResponse,
+});
+
 export const AssignmentApproveRequest = closed(() => ({ classement: ClassificationKind, assignation_id: UUID }));
 export type AssignmentApproveRequest = z.infer<typeof AssignmentApproveRequest>;
 
@@ -134,6 +159,12 @@ export const AssignmentApproveResponse = closed(() => ({
   classement: ClassificationKind,
 }));
 export type AssignmentApproveResponse = z.infer<typeof AssignmentApproveResponse>;
+
+export const ASSIGNMENT_APPROVE_CALL = define_call({
+  path: 'classement/approuver',
+  request: AssignmentApproveRequest,
+  response: AssignmentApproveResponse,
+});
 
 const ONE_RESOURCE = {
   document_id: UUID.optional(),
@@ -165,6 +196,12 @@ export const ClassificationReplaceResponse = closed(() => ({
 }));
 export type ClassificationReplaceResponse = z.infer<typeof ClassificationReplaceResponse>;
 
+export const CLASSIFICATION_REPLACE_CALL = define_call({
+  path: 'classement/remplacer',
+  request: ClassificationReplaceRequest,
+  response: ClassificationReplaceResponse,
+});
+
 /** The firm's cap for a declared table or for one of its own, or how many documents are above their cap. */
 export const ClassificationLimitsRequest = z.discriminatedUnion('projection', [
   closed(() => ({
@@ -181,6 +218,12 @@ export type ClassificationLimitsRequest = z.infer<typeof ClassificationLimitsReq
 /** A whole number, perhaps written as a text. */
 export const ClassificationLimitsResponse = z.union([COUNT, text({ pattern: /^\d+$/ })]);
 export type ClassificationLimitsResponse = z.infer<typeof ClassificationLimitsResponse>;
+
+export const CLASSIFICATION_LIMITS_CALL = define_call({
+  path: 'classement/classification-limits',
+  request: ClassificationLimitsRequest,
+  response: ClassificationLimitsResponse,
+});
 
 export const ClassificationDataRequest = z.discriminatedUnion('projection', [
   closed(() => ({ projection: z.literal('row_classifications'), row_ids: READ_IDS, offset: OFFSET })),
@@ -204,3 +247,9 @@ export type ClassificationDataRequest = z.infer<typeof ClassificationDataRequest
 
 export const ClassificationDataResponse = z.array(open(() => ({}))).max(1000);
 export type ClassificationDataResponse = z.infer<typeof ClassificationDataResponse>;
+
+export const CLASSIFICATION_DATA_CALL = define_call({
+  path: 'classement/classification-data',
+  request: ClassificationDataRequest,
+  response: ClassificationDataResponse,
+});

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { define_call } from '#contract/kit/call.ts';
 import { all_different_ids } from '#contract/kit/distinct.ts';
 import { COUNT } from '#contract/kit/numbers.ts';
 import { closed, with_rules } from '#contract/kit/object-modes.ts';
@@ -33,11 +34,23 @@ export type CategoryAck = z.infer<typeof CategoryAck>;
 export const CategoryCreateRequest = closed(() => ({ label: LABEL, description: DESCRIPTION }));
 export type CategoryCreateRequest = z.infer<typeof CategoryCreateRequest>;
 
+export const CATEGORY_CREATE_CALL = define_call({
+  path: 'classement/create-category',
+  request: CategoryCreateRequest,
+  response: CategoryRecord,
+});
+
 export const CategoryUpdateRequest = with_rules(
   closed(() => ({ category_id: UUID, label: LABEL.optional(), description: DESCRIPTION.optional() })),
   [{ holds: ({ label, description }) => label !== undefined || description !== undefined }],
 );
 export type CategoryUpdateRequest = z.infer<typeof CategoryUpdateRequest>;
+
+export const CATEGORY_UPDATE_CALL = define_call({
+  path: 'classement/update-category',
+  request: CategoryUpdateRequest,
+  response: CategoryRecord,
+});
 
 export const CategoryDeleteRequest = closed(() => ({
   category_id: UUID,
@@ -47,12 +60,30 @@ export const CategoryDeleteRequest = closed(() => ({
 }));
 export type CategoryDeleteRequest = z.infer<typeof CategoryDeleteRequest>;
 
+export const CATEGORY_DELETE_CALL = define_call({
+  path: 'classement/delete-category',
+  request: CategoryDeleteRequest,
+  response: CategoryAck,
+});
+
 /** Puts a category under another one, or takes it from there. */
 export const CategoryLinkRequest = with_rules(
   closed(() => ({ parent_id: UUID, child_id: UUID })),
   [{ holds: ({ parent_id, child_id }) => all_different_ids([parent_id, child_id]) }],
 );
 export type CategoryLinkRequest = z.infer<typeof CategoryLinkRequest>;
+
+export const CATEGORY_ATTACH_CALL = define_call({
+  path: 'classement/attach-category-relation',
+  request: CategoryLinkRequest,
+  response: CategoryAck,
+});
+
+export const CATEGORY_DETACH_CALL = define_call({
+  path: 'classement/detach-category-relation',
+  request: CategoryLinkRequest,
+  response: CategoryAck,
+});
 
 export const TaxonomyCatalogRequest = closed(() => ({
   projection: z.enum(['categories', 'relations']),
@@ -79,3 +110,9 @@ export const TaxonomyCatalogResponse = z.union([
   z.array(CategoryLinkRow).max(CATALOG_ROWS_MAX),
 ]);
 export type TaxonomyCatalogResponse = z.infer<typeof TaxonomyCatalogResponse>;
+
+export const TAXONOMY_CATALOG_CALL = define_call({
+  path: 'classement/taxonomy-catalog',
+  request: TaxonomyCatalogRequest,
+  response: TaxonomyCatalogResponse,
+});

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { define_procedure } from '#contract/kit/call.ts';
 import { closed } from '#contract/kit/object-modes.ts';
 import { text, trimmed_text } from '#contract/kit/text-limits.ts';
 import { ClassificationKind, UUID } from '#contract/kit/text-patterns.ts';
@@ -12,6 +13,12 @@ export const SetVocabularyCapRequest = closed(() => ({
 }));
 export type SetVocabularyCapRequest = z.infer<typeof SetVocabularyCapRequest>;
 
+export const SET_VOCABULARY_CAP_PROCEDURE = define_procedure({
+  path: 'set_plafond_vocabulaire',
+  request: SetVocabularyCapRequest,
+  response: z.int(),
+});
+
 const LABELS = z.array(trimmed_text(1, 120)).max(20).nullable();
 
 /** The arguments of `update_document_taxonomy`. What is null stays as it is. */
@@ -22,3 +29,9 @@ export const UpdateDocumentTaxonomyRequest = closed(() => ({
   p_description: z.string().nullable(),
 }));
 export type UpdateDocumentTaxonomyRequest = z.infer<typeof UpdateDocumentTaxonomyRequest>;
+
+export const UPDATE_DOCUMENT_TAXONOMY_PROCEDURE = define_procedure({
+  path: 'update_document_taxonomy',
+  request: UpdateDocumentTaxonomyRequest,
+  response: z.null(),
+});

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { define_call } from '#contract/kit/call.ts';
 import { all_different_ids } from '#contract/kit/distinct.ts';
 import { COUNT } from '#contract/kit/numbers.ts';
 import { closed, open, type ValueRule, with_rules } from '#contract/kit/object-modes.ts';
@@ -54,17 +55,35 @@ export const EquivalenceListResponse = closed(() => ({
 }));
 export type EquivalenceListResponse = z.infer<typeof EquivalenceListResponse>;
 
+export const EQUIVALENCE_LIST_CALL = define_call({
+  path: 'classement/equivalences-lister',
+  request: EquivalenceListRequest,
+  response: EquivalenceListResponse,
+});
+
 export const EquivalenceDecisionRequest = closed(() => ({ id: UUID, approbation: z.boolean() }));
 export type EquivalenceDecisionRequest = z.infer<typeof EquivalenceDecisionRequest>;
 
 export const EquivalenceDecisionResponse = closed(() => ({ resultat: z.enum(['approuvee', 'rejetee']) }));
 export type EquivalenceDecisionResponse = z.infer<typeof EquivalenceDecisionResponse>;
 
+export const EQUIVALENCE_DECISION_CALL = define_call({
+  path: 'classement/equivalences-decider',
+  request: EquivalenceDecisionRequest,
+  response: EquivalenceDecisionResponse,
+});
+
 export const EquivalenceRevokeRequest = closed(() => ({ id: UUID }));
 export type EquivalenceRevokeRequest = z.infer<typeof EquivalenceRevokeRequest>;
 
 export const EquivalenceRevokeResponse = closed(() => ({ resultat: z.literal('revoquee') }));
 export type EquivalenceRevokeResponse = z.infer<typeof EquivalenceRevokeResponse>;
+
+export const EQUIVALENCE_REVOKE_CALL = define_call({
+  path: 'classement/equivalences-revoquer',
+  request: EquivalenceRevokeRequest,
+  response: EquivalenceRevokeResponse,
+});
 
 /** One of the two tags of a merge. */
 export const FusionTag = closed(() => ({
@@ -171,6 +190,12 @@ export const TagFusionResponse = z.discriminatedUnion('mode', [
 ]);
 export type TagFusionResponse = z.infer<typeof TagFusionResponse>;
 
+export const TAG_FUSION_CALL = define_call({
+  path: 'classement/etiquettes-fusionner',
+  request: TagFusionRequest,
+  response: TagFusionResponse,
+});
+
 /** A merge that an administrator decides. */
 export const TagMergeProposeRequest = closed(() => ({
   source_tag_id: UUID,
@@ -196,6 +221,12 @@ export const TagMergeProposal = closed(() => ({
 }));
 export type TagMergeProposal = z.infer<typeof TagMergeProposal>;
 
+export const TAG_MERGE_PROPOSE_CALL = define_call({
+  path: 'classement/tag-merge-propose',
+  request: TagMergeProposeRequest,
+  response: TagMergeProposal,
+});
+
 export const TagMergeListRequest = closed(() => ({ offset: COUNT.max(100_000), limit: z.int().min(1).max(100) }));
 export type TagMergeListRequest = z.infer<typeof TagMergeListRequest>;
 
@@ -203,11 +234,23 @@ export type TagMergeListRequest = z.infer<typeof TagMergeListRequest>;
 export const TagMergeListResponse = z.array(open(() => ({}))).max(100);
 export type TagMergeListResponse = z.infer<typeof TagMergeListResponse>;
 
+export const TAG_MERGE_LIST_CALL = define_call({
+  path: 'classement/tag-merge-list',
+  request: TagMergeListRequest,
+  response: TagMergeListResponse,
+});
+
 export const TagMergeDetailRequest = closed(() => ({ id: UUID }));
 export type TagMergeDetailRequest = z.infer<typeof TagMergeDetailRequest>;
 
 export const TagMergeDetailResponse = open(() => ({}));
 export type TagMergeDetailResponse = z.infer<typeof TagMergeDetailResponse>;
+
+export const TAG_MERGE_DETAIL_CALL = define_call({
+  path: 'classement/tag-merge-detail',
+  request: TagMergeDetailRequest,
+  response: TagMergeDetailResponse,
+});
 
 export const TagMergeApproveRequest = closed(() => ({
   proposal_id: UUID,
@@ -230,9 +273,33 @@ export const TagMergeDecision = closed(() => ({
 }));
 export type TagMergeDecision = z.infer<typeof TagMergeDecision>;
 
+export const TAG_MERGE_APPROVE_CALL = define_call({
+  path: 'classement/tag-merge-approve',
+  request: TagMergeApproveRequest,
+  response: TagMergeDecision,
+});
+
+export const TAG_MERGE_REJECT_CALL = define_call({
+  path: 'classement/tag-merge-reject',
+  request: TagMergeRejectRequest,
+  response: TagMergeDecision,
+});
+
 export const TagPurgeRequest = closed(() => ({}));
 export type TagPurgeRequest = z.infer<typeof TagPurgeRequest>;
 
 /** The tags that nothing uses: how many there are, or were purged. */
 export const TagPurgeCount = closed(() => ({ nombre: COUNT }));
 export type TagPurgeCount = z.infer<typeof TagPurgeCount>;
+
+export const TAG_PURGE_COUNT_CALL = define_call({
+  path: 'classement/compter-purgeables',
+  request: TagPurgeRequest,
+  response: TagPurgeCount,
+});
+
+export const TAG_PURGE_CALL = define_call({
+  path: 'classement/purger-etiquettes',
+  request: TagPurgeRequest,
+  response: TagPurgeCount,
+});

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { define_call } from '#contract/kit/call.ts';
 import { closed } from '#contract/kit/object-modes.ts';
 import { text } from '#contract/kit/text-limits.ts';
 import { UUID } from '#contract/kit/text-patterns.ts';
@@ -46,3 +47,9 @@ export const AttributeProfileResponse = z.discriminatedUnion('mode', [
   })),
 ]);
 export type AttributeProfileResponse = z.infer<typeof AttributeProfileResponse>;
+
+export const ATTRIBUTE_PROFILE_CALL = define_call({
+  path: 'entites/attribute-profile',
+  request: AttributeProfileRequest,
+  response: AttributeProfileResponse,
+});

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { define_call } from '#contract/kit/call.ts';
 import { json_bounds_violation } from '#contract/kit/json-bounds.ts';
 import { COUNT } from '#contract/kit/numbers.ts';
 import { closed, stripping, with_rules } from '#contract/kit/object-modes.ts';
@@ -86,6 +87,12 @@ export const EntitySearchResponse = stripping(() => ({
 }));
 export type EntitySearchResponse = z.infer<typeof EntitySearchResponse>;
 
+export const ENTITY_SEARCH_CALL = define_call({
+  path: 'entites/rechercher',
+  request: EntitySearchRequest,
+  response: EntitySearchResponse,
+});
+
 export const EntityDuplicatesRequest = closed(() => ({
   nature: NATURE,
   cles: z
@@ -135,6 +142,12 @@ export const EntityDuplicatesResponse = stripping(() => ({
   }),
 }));
 export type EntityDuplicatesResponse = z.infer<typeof EntityDuplicatesResponse>;
+
+export const ENTITY_DUPLICATES_CALL = define_call({
+  path: 'entites/detecter-doublons',
+  request: EntityDuplicatesRequest,
+  response: EntityDuplicatesResponse,
+});
 
 export const EntityContact = closed(() => ({
   canal: z.enum(['email', 'telephone', 'web']),
@@ -203,6 +216,12 @@ export const EntityCreateResponse = closed(() => ({
 }));
 export type EntityCreateResponse = z.infer<typeof EntityCreateResponse>;
 
+export const ENTITY_CREATE_CALL = define_call({
+  path: 'entites/creer',
+  request: EntityCreateRequest,
+  response: EntityCreateResponse,
+});
+
 export const EntityAttributeUpdateRequest = closed(() => ({
   noeud_id: UUID,
   attribut_code: text({ pattern: /^[a-z][a-z0-9_]{0,79}$/ }),
@@ -212,3 +231,9 @@ export type EntityAttributeUpdateRequest = z.infer<typeof EntityAttributeUpdateR
 
 export const EntityAttributeUpdateResponse = closed(() => ({ modifie: z.boolean() }));
 export type EntityAttributeUpdateResponse = z.infer<typeof EntityAttributeUpdateResponse>;
+
+export const ENTITY_ATTRIBUTE_UPDATE_CALL = define_call({
+  path: 'entites/modifier-attribut',
+  request: EntityAttributeUpdateRequest,
+  response: EntityAttributeUpdateResponse,
+});

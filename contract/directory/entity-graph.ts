@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { define_call } from '#contract/kit/call.ts';
 import { closed, open, stripping } from '#contract/kit/object-modes.ts';
 import { UUID } from '#contract/kit/text-patterns.ts';
 
@@ -30,3 +31,5 @@ export const GraphResponse = z
   ])
   .nullable();
 export type GraphResponse = z.infer<typeof GraphResponse>;
+
+export const GRAPH_CALL = define_call({ path: 'entites/graph', request: GraphRequest, response: GraphResponse });

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { define_call } from '#contract/kit/call.ts';
 import { COUNT } from '#contract/kit/numbers.ts';
 import { closed, open } from '#contract/kit/object-modes.ts';
 import { text } from '#contract/kit/text-limits.ts';
@@ -34,6 +35,12 @@ export type GeneratedEntityRow = z.infer<typeof GeneratedEntityRow>;
 export const GeneratedEntitiesResponse = z.array(GeneratedEntityRow).max(WINDOW_MAX);
 export type GeneratedEntitiesResponse = z.infer<typeof GeneratedEntitiesResponse>;
 
+export const GENERATED_ENTITIES_CALL = define_call({
+  path: 'notebook/generated-entities',
+  request: GeneratedEntitiesRequest,
+  response: GeneratedEntitiesResponse,
+});
+
 export const FirmTableRowsRequest = closed(() => ({
   table_id: UUID,
   field_codes: FIELD_CODES,
@@ -44,3 +51,9 @@ export type FirmTableRowsRequest = z.infer<typeof FirmTableRowsRequest>;
 /** Each row has `id`, `created_at`, `updated_at` and a key for each field asked for. */
 export const FirmTableRowsResponse = z.array(open(() => ({}))).max(WINDOW_MAX);
 export type FirmTableRowsResponse = z.infer<typeof FirmTableRowsResponse>;
+
+export const FIRM_TABLE_ROWS_CALL = define_call({
+  path: 'notebook/firm-table-rows',
+  request: FirmTableRowsRequest,
+  response: FirmTableRowsResponse,
+});

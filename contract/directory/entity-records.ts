@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { define_call } from '#contract/kit/call.ts';
 import { closed, type Fault, stripping, with_rules } from '#contract/kit/object-modes.ts';
 import { text, trimmed_text } from '#contract/kit/text-limits.ts';
 import { RESOURCE_CODE, UUID } from '#contract/kit/text-patterns.ts';
@@ -81,6 +82,12 @@ export const AttributeHistoryResponse = stripping(() => ({
 }));
 export type AttributeHistoryResponse = z.infer<typeof AttributeHistoryResponse>;
 
+export const ATTRIBUTE_HISTORY_CALL = define_call({
+  path: 'entites/historique',
+  request: AttributeHistoryRequest,
+  response: AttributeHistoryResponse,
+});
+
 export const EntityOpenRecordRequest = closed(() => ({
   noeud_id: UUID,
   /** The module table where the record opens. */
@@ -90,6 +97,12 @@ export type EntityOpenRecordRequest = z.infer<typeof EntityOpenRecordRequest>;
 
 export const EntityOpenRecordResponse = stripping(() => ({ opened: z.literal(true) }));
 export type EntityOpenRecordResponse = z.infer<typeof EntityOpenRecordResponse>;
+
+export const ENTITY_OPEN_RECORD_CALL = define_call({
+  path: 'entites/open-record',
+  request: EntityOpenRecordRequest,
+  response: EntityOpenRecordResponse,
+});
 
 export const LifeStateRequest = closed(() => ({ noeud_id: UUID }));
 export type LifeStateRequest = z.infer<typeof LifeStateRequest>;
@@ -104,6 +117,12 @@ export const LifeStateResponse = stripping(() => ({
   precision: z.enum(LIFE_STATE_PRECISIONS),
 }));
 export type LifeStateResponse = z.infer<typeof LifeStateResponse>;
+
+export const LIFE_STATE_CALL = define_call({
+  path: 'entites/cycle-de-vie',
+  request: LifeStateRequest,
+  response: LifeStateResponse,
+});
 
 /** Asks for a sensitive value: an attribute of a record, or one occurrence. */
 export const RevealSensitiveRequest = with_rules(
@@ -137,6 +156,12 @@ export const RevealSensitiveResponse = closed(() => ({
 }));
 export type RevealSensitiveResponse = z.infer<typeof RevealSensitiveResponse>;
 
+export const REVEAL_SENSITIVE_CALL = define_call({
+  path: 'entites/reveler-sensible',
+  request: RevealSensitiveRequest,
+  response: RevealSensitiveResponse,
+});
+
 /** A courtesy title. */
 export const Civility = stripping(() => ({
   code: text({ max: 64, pattern: /^[a-z0-9_]+$/ }),
@@ -163,6 +188,12 @@ export const CivilitiesResponse = stripping(() => ({
 }));
 export type CivilitiesResponse = z.infer<typeof CivilitiesResponse>;
 
+export const CIVILITIES_CALL = define_call({
+  path: 'entites/civilites',
+  request: CivilitiesRequest,
+  response: CivilitiesResponse,
+});
+
 export const SalutationRequest = closed(() => ({ noeud_id: UUID }));
 export type SalutationRequest = z.infer<typeof SalutationRequest>;
 
@@ -178,6 +209,12 @@ export const SalutationResponse = stripping(() => ({
   origine: ORIGIN.nullable(),
 }));
 export type SalutationResponse = z.infer<typeof SalutationResponse>;
+
+export const SALUTATION_CALL = define_call({
+  path: 'entites/formule-appel',
+  request: SalutationRequest,
+  response: SalutationResponse,
+});
 
 export const EntityIdentifiersRequest = closed(() => ({ noeud_id: UUID }));
 export type EntityIdentifiersRequest = z.infer<typeof EntityIdentifiersRequest>;
@@ -198,6 +235,12 @@ export const EntityIdentifiersResponse = z
   .max(IDENTIFIERS_SHOWN_MAX + 1);
 export type EntityIdentifiersResponse = z.infer<typeof EntityIdentifiersResponse>;
 
+export const ENTITY_IDENTIFIERS_CALL = define_call({
+  path: 'entites/identifiers',
+  request: EntityIdentifiersRequest,
+  response: EntityIdentifiersResponse,
+});
+
 const LEGAL_SYSTEM = text({ max: 12 });
 
 export const LegalSystemProposalRequest = closed(() => ({ noeud_id: UUID }));
@@ -214,6 +257,12 @@ export const LegalSystemProposalResponse = closed(() => ({
 }));
 export type LegalSystemProposalResponse = z.infer<typeof LegalSystemProposalResponse>;
 
+export const LEGAL_SYSTEM_PROPOSAL_CALL = define_call({
+  path: 'entites/legal-system-proposal',
+  request: LegalSystemProposalRequest,
+  response: LegalSystemProposalResponse,
+});
+
 export const LegalSystemChangeRequest = closed(() => ({
   noeud_id: UUID,
   /** "universal", a country, or one of its subdivisions. */
@@ -228,6 +277,12 @@ export const LegalSystemChangeResponse = closed(() => ({
   format_warnings: z.array(text({ max: 64 })),
 }));
 export type LegalSystemChangeResponse = z.infer<typeof LegalSystemChangeResponse>;
+
+export const LEGAL_SYSTEM_CHANGE_CALL = define_call({
+  path: 'entites/legal-system-change',
+  request: LegalSystemChangeRequest,
+  response: LegalSystemChangeResponse,
+});
 
 /** The records that a gesture concerns, and its reason. */
 export const ConcernedRecordsRequest = closed(() => ({

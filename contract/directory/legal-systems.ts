@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { define_procedure } from '#contract/kit/call.ts';
 import { closed, open } from '#contract/kit/object-modes.ts';
 import { text } from '#contract/kit/text-limits.ts';
 
@@ -13,6 +14,12 @@ export type ApplicableLegalSystemsRequest = z.infer<typeof ApplicableLegalSystem
 export const ApplicableLegalSystemsResponse = z.array(z.string());
 export type ApplicableLegalSystemsResponse = z.infer<typeof ApplicableLegalSystemsResponse>;
 
+export const APPLICABLE_LEGAL_SYSTEMS_PROCEDURE = define_procedure({
+  path: 'applicable_legal_systems',
+  request: ApplicableLegalSystemsRequest,
+  response: ApplicableLegalSystemsResponse,
+});
+
 /** The values of a record; its country and subdivision decide. */
 export const LegalSystemForPayloadRequest = closed(() => ({ p_payload: z.record(z.string(), z.unknown()) }));
 export type LegalSystemForPayloadRequest = z.infer<typeof LegalSystemForPayloadRequest>;
@@ -20,12 +27,24 @@ export type LegalSystemForPayloadRequest = z.infer<typeof LegalSystemForPayloadR
 export const LegalSystemForPayloadResponse = z.string();
 export type LegalSystemForPayloadResponse = z.infer<typeof LegalSystemForPayloadResponse>;
 
+export const LEGAL_SYSTEM_FOR_PAYLOAD_PROCEDURE = define_procedure({
+  path: 'legal_system_for_payload',
+  request: LegalSystemForPayloadRequest,
+  response: LegalSystemForPayloadResponse,
+});
+
 export const KnownLegalSystemsRequest = closed(() => ({ p_language: ARGUMENT }));
 export type KnownLegalSystemsRequest = z.infer<typeof KnownLegalSystemsRequest>;
 
 /** The systems that a firm can choose as its own. */
 export const KnownLegalSystemsResponse = z.array(closed(() => ({ code: z.string(), label: z.string() })));
 export type KnownLegalSystemsResponse = z.infer<typeof KnownLegalSystemsResponse>;
+
+export const KNOWN_LEGAL_SYSTEMS_PROCEDURE = define_procedure({
+  path: 'known_firm_legal_systems',
+  request: KnownLegalSystemsRequest,
+  response: KnownLegalSystemsResponse,
+});
 
 export const LocalizedProfileRequest = closed(() => ({
   p_nature_code: ARGUMENT,
@@ -58,3 +77,9 @@ export const LocalizedProfileResponse = z.array(
   })),
 );
 export type LocalizedProfileResponse = z.infer<typeof LocalizedProfileResponse>;
+
+export const LOCALIZED_PROFILE_PROCEDURE = define_procedure({
+  path: 'localized_attribute_profile_by_codes',
+  request: LocalizedProfileRequest,
+  response: LocalizedProfileResponse,
+});

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { define_call } from '#contract/kit/call.ts';
 import { COUNT } from '#contract/kit/numbers.ts';
 import { closed, with_rules } from '#contract/kit/object-modes.ts';
 import { text, trimmed_text } from '#contract/kit/text-limits.ts';
@@ -81,6 +82,12 @@ export const NaturesResponse = closed(() => ({
 }));
 export type NaturesResponse = z.infer<typeof NaturesResponse>;
 
+export const NATURES_CALL = define_call({
+  path: 'entites/natures',
+  request: NaturesRequest,
+  response: NaturesResponse,
+});
+
 const ConceptLabelQuery = with_rules(
   closed(() => ({ kind: z.enum(CONCEPT_KINDS), source_id: SOURCE_ID, system: text({ max: 64 }).nullable() })),
   [
@@ -113,6 +120,12 @@ export const ConceptLabelsResponse = closed(() => ({
     .max(2000),
 }));
 export type ConceptLabelsResponse = z.infer<typeof ConceptLabelsResponse>;
+
+export const CONCEPT_LABELS_CALL = define_call({
+  path: 'entites/concept-labels',
+  request: ConceptLabelsRequest,
+  response: ConceptLabelsResponse,
+});
 
 const REVIEW_STATUS = z.enum(['proposed', 'approved', 'rejected']);
 
@@ -147,6 +160,12 @@ export const ConceptLabelVariantsResponse = closed(() => ({
   variants: z.array(ConceptLabelVariantRecord).max(256),
 }));
 export type ConceptLabelVariantsResponse = z.infer<typeof ConceptLabelVariantsResponse>;
+
+export const CONCEPT_LABEL_VARIANTS_CALL = define_call({
+  path: 'entites/concept-label-variants',
+  request: ConceptLabelVariantsRequest,
+  response: ConceptLabelVariantsResponse,
+});
 
 const VARIANT_KEY = {
   kind: z.enum(VARIANT_CONCEPT_KINDS),
@@ -183,6 +202,24 @@ export const ConceptLabelVariant = closed(() => ({
 }));
 export type ConceptLabelVariant = z.infer<typeof ConceptLabelVariant>;
 
+export const CONCEPT_LABEL_SET_CALL = define_call({
+  path: 'entites/concept-label-set',
+  request: ConceptLabelSetRequest,
+  response: ConceptLabelVariant,
+});
+
+export const CONCEPT_LABEL_APPROVE_CALL = define_call({
+  path: 'entites/concept-label-approve',
+  request: ConceptLabelDecisionRequest,
+  response: ConceptLabelVariant,
+});
+
+export const CONCEPT_LABEL_REJECT_CALL = define_call({
+  path: 'entites/concept-label-reject',
+  request: ConceptLabelDecisionRequest,
+  response: ConceptLabelVariant,
+});
+
 export const NAME_VARIANT_KINDS = ['translation', 'transliteration', 'former', 'acronym', 'alias'] as const;
 export type NameVariantKind = (typeof NAME_VARIANT_KINDS)[number];
 
@@ -213,6 +250,12 @@ export const NameVariantListResponse = closed(() => ({
 }));
 export type NameVariantListResponse = z.infer<typeof NameVariantListResponse>;
 
+export const NAME_VARIANT_LIST_CALL = define_call({
+  path: 'entites/name-variant-list',
+  request: NameVariantListRequest,
+  response: NameVariantListResponse,
+});
+
 const VARIANT_DETAILS = {
   language: text({ pattern: /^[a-z]{2,3}(-[a-z0-9]{2,8})*$/ }).nullable(),
   script: text({ pattern: /^[A-Z][a-z]{3}$/ }).nullable(),
@@ -234,6 +277,12 @@ export type NameVariantManageRequest = z.infer<typeof NameVariantManageRequest>;
 export const NameVariantManageResponse = closed(() => ({ id: UUID }));
 export type NameVariantManageResponse = z.infer<typeof NameVariantManageResponse>;
 
+export const NAME_VARIANT_MANAGE_CALL = define_call({
+  path: 'entites/name-variant-manage',
+  request: NameVariantManageRequest,
+  response: NameVariantManageResponse,
+});
+
 /** For outside assistants, which only propose. It is answered like `NameVariantManageRequest`. */
 export const NameVariantProposeRequest = closed(() => ({
   node_id: UUID,
@@ -242,3 +291,9 @@ export const NameVariantProposeRequest = closed(() => ({
   ...VARIANT_DETAILS,
 }));
 export type NameVariantProposeRequest = z.infer<typeof NameVariantProposeRequest>;
+
+export const NAME_VARIANT_PROPOSE_CALL = define_call({
+  path: 'entites/name-variant-propose',
+  request: NameVariantProposeRequest,
+  response: NameVariantManageResponse,
+});

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { define_call } from '#contract/kit/call.ts';
 import { COUNT } from '#contract/kit/numbers.ts';
 import { closed, stripping } from '#contract/kit/object-modes.ts';
 import { trimmed_text } from '#contract/kit/text-limits.ts';
@@ -20,6 +21,12 @@ export const NodeTrashResponse = stripping(() => ({
 }));
 export type NodeTrashResponse = z.infer<typeof NodeTrashResponse>;
 
+export const NODE_TRASH_CALL = define_call({
+  path: 'entites/corbeille',
+  request: NodeTrashRequest,
+  response: NodeTrashResponse,
+});
+
 export const NodeRestoreRequest = closed(() => ({ noeud_id: UUID }));
 export type NodeRestoreRequest = z.infer<typeof NodeRestoreRequest>;
 
@@ -29,6 +36,12 @@ export const NodeRestoreResponse = stripping(() => ({
   aretes_restees_arretees: COUNT,
 }));
 export type NodeRestoreResponse = z.infer<typeof NodeRestoreResponse>;
+
+export const NODE_RESTORE_CALL = define_call({
+  path: 'entites/restaurer',
+  request: NodeRestoreRequest,
+  response: NodeRestoreResponse,
+});
 
 export const NodePurgeRequest = closed(() => ({
   noeud_id: UUID,
@@ -46,3 +59,9 @@ export const NodePurgeResponse = stripping(() => ({
   voisins_ramasses: COUNT,
 }));
 export type NodePurgeResponse = z.infer<typeof NodePurgeResponse>;
+
+export const NODE_PURGE_CALL = define_call({
+  path: 'entites/purger',
+  request: NodePurgeRequest,
+  response: NodePurgeResponse,
+});

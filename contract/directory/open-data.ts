@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { define_call } from '#contract/kit/call.ts';
 import { closed, stripping, with_rules } from '#contract/kit/object-modes.ts';
 import { type TextOptions, text, trimmed_text } from '#contract/kit/text-limits.ts';
 
@@ -85,6 +86,12 @@ export const CompanySearchResponse = stripping(() => ({
 }));
 export type CompanySearchResponse = z.infer<typeof CompanySearchResponse>;
 
+export const COMPANY_SEARCH_CALL = define_call({
+  path: 'entites-opendata/rechercher',
+  request: CompanySearchRequest,
+  response: CompanySearchResponse,
+});
+
 export const CompanyDraftRequest = closed(() => ({ siren: SIREN }));
 export type CompanyDraftRequest = z.infer<typeof CompanyDraftRequest>;
 
@@ -101,6 +108,12 @@ export type CompanyDraft = z.infer<typeof CompanyDraft>;
 
 export const CompanyDraftResponse = stripping(() => ({ brouillon: CompanyDraft.nullable(), ...SOURCE_STATE }));
 export type CompanyDraftResponse = z.infer<typeof CompanyDraftResponse>;
+
+export const COMPANY_DRAFT_CALL = define_call({
+  path: 'entites-opendata/preparer',
+  request: CompanyDraftRequest,
+  response: CompanyDraftResponse,
+});
 
 export const AddressMatchRequest = with_rules(
   closed(() => ({
@@ -156,6 +169,12 @@ export const AddressMatchResponse = stripping(() => ({
 }));
 export type AddressMatchResponse = z.infer<typeof AddressMatchResponse>;
 
+export const ADDRESS_MATCH_CALL = define_call({
+  path: 'entites-opendata/enrichir-adresse',
+  request: AddressMatchRequest,
+  response: AddressMatchResponse,
+});
+
 export const ParcelMatchRequest = closed(() => ({
   code_insee: COMMUNE_CODE,
   section: CADASTRAL_SECTION.optional(),
@@ -198,6 +217,12 @@ export const ParcelMatchResponse = stripping(() => ({
 }));
 export type ParcelMatchResponse = z.infer<typeof ParcelMatchResponse>;
 
+export const PARCEL_MATCH_CALL = define_call({
+  path: 'entites-opendata/rapprocher-parcelle',
+  request: ParcelMatchRequest,
+  response: ParcelMatchResponse,
+});
+
 export const PublicNoticesRequest = closed(() => ({ siren: SIREN, limite: RESULTS_LIMIT }));
 export type PublicNoticesRequest = z.infer<typeof PublicNoticesRequest>;
 
@@ -234,3 +259,9 @@ export const PublicNoticesResponse = stripping(() => ({
   ...SOURCE_STATE,
 }));
 export type PublicNoticesResponse = z.infer<typeof PublicNoticesResponse>;
+
+export const PUBLIC_NOTICES_CALL = define_call({
+  path: 'entites-opendata/annonces-publiques',
+  request: PublicNoticesRequest,
+  response: PublicNoticesResponse,
+});

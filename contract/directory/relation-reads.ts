@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { define_call } from '#contract/kit/call.ts';
 import { all_different } from '#contract/kit/distinct.ts';
 import { COUNT } from '#contract/kit/numbers.ts';
 import { closed, stripping, with_rules } from '#contract/kit/object-modes.ts';
@@ -88,6 +89,12 @@ export const RelationApplicabilityResponse = stripping(() => ({
 }));
 export type RelationApplicabilityResponse = z.infer<typeof RelationApplicabilityResponse>;
 
+export const RELATION_APPLICABILITY_CALL = define_call({
+  path: 'relations/applicabilite',
+  request: RelationApplicabilityRequest,
+  response: RelationApplicabilityResponse,
+});
+
 /** What a relation of one type can point to, or what a row of a table can be related to in another one. */
 export const RelationTargetsRequest = with_rules(
   closed(() => ({
@@ -134,6 +141,12 @@ export const RelationTargetsResponse = stripping(() => ({
 }));
 export type RelationTargetsResponse = z.infer<typeof RelationTargetsResponse>;
 
+export const RELATION_TARGETS_CALL = define_call({
+  path: 'relations/cibles',
+  request: RelationTargetsRequest,
+  response: RelationTargetsResponse,
+});
+
 /** The answer to a search for a table row. */
 export const RelationTableTargetsResponse = stripping(() => ({
   ...WARNINGS,
@@ -170,6 +183,12 @@ export const RelationTableTargetsResponse = stripping(() => ({
     .max(RELATION_TARGETS_MAX),
 }));
 export type RelationTableTargetsResponse = z.infer<typeof RelationTableTargetsResponse>;
+
+export const RELATION_TABLE_TARGETS_CALL = define_call({
+  path: 'relations/cibles',
+  request: RelationTargetsRequest,
+  response: RelationTableTargetsResponse,
+});
 
 /** The relations of some rows. Callers tell refusals apart by the path and the code of the issue. */
 export const RelationsReadRequest = with_rules(
@@ -230,6 +249,12 @@ export const RelationsReadResponse = stripping(() => ({
   tronque: z.boolean(),
 }));
 export type RelationsReadResponse = z.infer<typeof RelationsReadResponse>;
+
+export const RELATIONS_READ_CALL = define_call({
+  path: 'relations/lire',
+  request: RelationsReadRequest,
+  response: RelationsReadResponse,
+});
 
 /** Sorts or filters a whole table by one of its relation columns, or lists the values of that column. */
 export const RelationColumnRequest = with_rules(
@@ -305,3 +330,9 @@ export const RelationColumnResponse = z.discriminatedUnion('operation', [
   })),
 ]);
 export type RelationColumnResponse = z.infer<typeof RelationColumnResponse>;
+
+export const RELATION_COLUMN_CALL = define_call({
+  path: 'relations/colonne',
+  request: RelationColumnRequest,
+  response: RelationColumnResponse,
+});

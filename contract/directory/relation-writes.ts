@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { define_call } from '#contract/kit/call.ts';
 import { COUNT } from '#contract/kit/numbers.ts';
 import { closed, stripping } from '#contract/kit/object-modes.ts';
 import { DATE, TRIMMED_TYPE_CODE, UUID } from '#contract/kit/text-patterns.ts';
@@ -28,6 +29,12 @@ export const RelationPoseResponse = stripping(() => ({
 }));
 export type RelationPoseResponse = z.infer<typeof RelationPoseResponse>;
 
+export const RELATION_POSE_CALL = define_call({
+  path: 'relations/poser',
+  request: RelationPoseRequest,
+  response: RelationPoseResponse,
+});
+
 /** The bound counts the ids as given; each one is then sent once. */
 const DECIDED_IDS = z
   .array(UUID)
@@ -46,6 +53,12 @@ export const RelationApproveResponse = closed(() => ({
 }));
 export type RelationApproveResponse = z.infer<typeof RelationApproveResponse>;
 
+export const RELATION_APPROVE_CALL = define_call({
+  path: 'relations/approuver',
+  request: RelationApproveRequest,
+  response: RelationApproveResponse,
+});
+
 export const RelationRefuseRequest = closed(() => ({ relation_ids: DECIDED_IDS }));
 export type RelationRefuseRequest = z.infer<typeof RelationRefuseRequest>;
 
@@ -58,6 +71,12 @@ export const RelationRefuseResponse = closed(() => ({
 }));
 export type RelationRefuseResponse = z.infer<typeof RelationRefuseResponse>;
 
+export const RELATION_REFUSE_CALL = define_call({
+  path: 'relations/refuser',
+  request: RelationRefuseRequest,
+  response: RelationRefuseResponse,
+});
+
 /** Takes back a refusal, of relations or of classification values. */
 export const UndoReceiptRequest = closed(() => ({ recu_id: UUID }));
 export type UndoReceiptRequest = z.infer<typeof UndoReceiptRequest>;
@@ -67,3 +86,9 @@ export const UndoReceiptResponse = closed(() => ({
   restaurees: z.int().min(1),
 }));
 export type UndoReceiptResponse = z.infer<typeof UndoReceiptResponse>;
+
+export const UNDO_RECEIPT_CALL = define_call({
+  path: 'relations/annuler',
+  request: UndoReceiptRequest,
+  response: UndoReceiptResponse,
+});

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { define_call } from '#contract/kit/call.ts';
 import { COUNT } from '#contract/kit/numbers.ts';
 import { closed, with_rules } from '#contract/kit/object-modes.ts';
 import { text } from '#contract/kit/text-limits.ts';
@@ -136,3 +137,9 @@ export const VocabularyCatalogue = closed(() => ({
   fingerprint: FINGERPRINT,
 }));
 export type VocabularyCatalogue = z.infer<typeof VocabularyCatalogue>;
+
+export const VOCABULARY_CATALOGUE_CALL = define_call({
+  path: 'graph-contract/describe',
+  request: VocabularyCatalogueRequest,
+  response: VocabularyCatalogue,
+});

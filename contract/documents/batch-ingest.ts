@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { define_call } from '#contract/kit/call.ts';
 import { COUNT } from '#contract/kit/numbers.ts';
 import { closed, stripping } from '#contract/kit/object-modes.ts';
 import { CLASSIFICATION_HARD_CAPS, UUID } from '#contract/kit/text-patterns.ts';
@@ -59,3 +60,9 @@ export const BatchIngestResponse = stripping(() => ({
   results: z.array(BatchIngestItemResult),
 }));
 export type BatchIngestResponse = z.infer<typeof BatchIngestResponse>;
+
+export const BATCH_INGEST_CALL = define_call({
+  path: 'ingest-document',
+  request: BatchIngestRequest,
+  response: BatchIngestResponse,
+});

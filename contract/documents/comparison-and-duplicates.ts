@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { define_call } from '#contract/kit/call.ts';
 import { all_different, all_different_ids } from '#contract/kit/distinct.ts';
 import { COUNT } from '#contract/kit/numbers.ts';
 import { closed, type ValueRule, with_rules } from '#contract/kit/object-modes.ts';
@@ -75,6 +76,12 @@ export const DuplicatesPrecheckResponse = closed(() => ({
 }));
 export type DuplicatesPrecheckResponse = z.infer<typeof DuplicatesPrecheckResponse>;
 
+export const DUPLICATES_PRECHECK_CALL = define_call({
+  path: 'documents-read/duplicates-precheck',
+  request: DuplicatesPrecheckRequest,
+  response: DuplicatesPrecheckResponse,
+});
+
 export const ComparisonRequest = closed(() => ({
   document_ids: with_rules(z.array(UUID).min(1).max(COMPARISON_LIMITS.records), [
     { holds: all_different_ids, message: 'document_ids en double' },
@@ -123,6 +130,12 @@ export const ComparisonResponse = closed(() => ({
   records: z.array(ComparisonRecord).min(1).max(COMPARISON_LIMITS.records),
 }));
 export type ComparisonResponse = z.infer<typeof ComparisonResponse>;
+
+export const COMPARISON_CALL = define_call({
+  path: 'documents-read/comparison',
+  request: ComparisonRequest,
+  response: ComparisonResponse,
+});
 
 /** Whose value a field takes. */
 export const MergeChoice = z.discriminatedUnion('from', [

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { define_call } from '#contract/kit/call.ts';
 import { COUNT } from '#contract/kit/numbers.ts';
 import { closed, stripping, with_rules } from '#contract/kit/object-modes.ts';
 import { UUID } from '#contract/kit/text-patterns.ts';
@@ -73,3 +74,5 @@ export const ConverseStreamEvent = z.discriminatedUnion('type', [
   stripping(() => ({ type: z.literal('error'), code: z.string(), message: z.string() })),
 ]);
 export type ConverseStreamEvent = z.infer<typeof ConverseStreamEvent>;
+
+export const CONVERSE_CALL = define_call({ path: 'converse', request: ConverseRequest, response: ConverseStreamEvent });

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { define_call } from '#contract/kit/call.ts';
 import { closed, stripping, with_rules } from '#contract/kit/object-modes.ts';
 import { text } from '#contract/kit/text-limits.ts';
 import { DATE, UUID } from '#contract/kit/text-patterns.ts';
@@ -30,12 +31,24 @@ export type DocumentMetadataEditRequest = z.infer<typeof DocumentMetadataEditReq
 export const DocumentMetadataEditResponse = closed(() => ({ modifie: z.literal(true) }));
 export type DocumentMetadataEditResponse = z.infer<typeof DocumentMetadataEditResponse>;
 
+export const DOCUMENT_METADATA_EDIT_CALL = define_call({
+  path: 'documentation/modifier-metadata',
+  request: DocumentMetadataEditRequest,
+  response: DocumentMetadataEditResponse,
+});
+
 /** Sets the date with its precision; both are null to clear it. */
 export const DocumentDateEditRequest = with_rules(
   closed(() => ({ document_id: UUID, date: DATE.nullable(), precision: PRECISION.nullable() })),
   [{ holds: ({ date, precision }) => (date === null) === (precision === null) }],
 );
 export type DocumentDateEditRequest = z.infer<typeof DocumentDateEditRequest>;
+
+export const DOCUMENT_DATE_EDIT_CALL = define_call({
+  path: 'documentation/modifier-date',
+  request: DocumentDateEditRequest,
+  response: DocumentMetadataEditResponse,
+});
 
 /** Replaces the set of modules that a document belongs to. */
 export const DocumentModulesSetRequest = closed(() => ({
@@ -49,3 +62,9 @@ export type DocumentModulesSetRequest = z.infer<typeof DocumentModulesSetRequest
 
 export const DocumentModulesSetResponse = stripping(() => ({ document_id: UUID, modules: z.array(z.string()) }));
 export type DocumentModulesSetResponse = z.infer<typeof DocumentModulesSetResponse>;
+
+export const DOCUMENT_MODULES_SET_CALL = define_call({
+  path: 'document-modules-set',
+  request: DocumentModulesSetRequest,
+  response: DocumentModulesSetResponse,
+});

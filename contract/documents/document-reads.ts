@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { define_call } from '#contract/kit/call.ts';
 import { COUNT } from '#contract/kit/numbers.ts';
 import { closed, open, stripping } from '#contract/kit/object-modes.ts';
 import { text, trimmed_text } from '#contract/kit/text-limits.ts';
@@ -25,11 +26,23 @@ export const DocumentViewResponse = stripping(() => ({
 })).nullable();
 export type DocumentViewResponse = z.infer<typeof DocumentViewResponse>;
 
+export const DOCUMENT_VIEW_CALL = define_call({
+  path: 'documents-read/document-view',
+  request: DocumentViewRequest,
+  response: DocumentViewResponse,
+});
+
 export const DocumentMetadataRequest = closed(() => ({ document_id: UUID }));
 export type DocumentMetadataRequest = z.infer<typeof DocumentMetadataRequest>;
 
 export const DocumentMetadataResponse = open(() => ({ id: UUID })).nullable();
 export type DocumentMetadataResponse = z.infer<typeof DocumentMetadataResponse>;
+
+export const DOCUMENT_METADATA_CALL = define_call({
+  path: 'documents-read/document-metadata',
+  request: DocumentMetadataRequest,
+  response: DocumentMetadataResponse,
+});
 
 /** Where a generated text comes from: stands under `text_provenance` for the summary and for the description. */
 export const GeneratedTextProvenance = closed(() => ({
@@ -48,6 +61,12 @@ export type DocumentRecordRequest = z.infer<typeof DocumentRecordRequest>;
 
 export const DocumentRecordResponse = open(() => ({ id: UUID })).nullable();
 export type DocumentRecordResponse = z.infer<typeof DocumentRecordResponse>;
+
+export const DOCUMENT_RECORD_CALL = define_call({
+  path: 'documents-read/document-record',
+  request: DocumentRecordRequest,
+  response: DocumentRecordResponse,
+});
 
 /** The number of passages, or the outline that they form. */
 export const DocumentChunksRequest = closed(() => ({ document_id: UUID, projection: z.enum(['count', 'structure']) }));
@@ -69,6 +88,12 @@ export const DocumentChunksResponse = stripping(() => ({
 }));
 export type DocumentChunksResponse = z.infer<typeof DocumentChunksResponse>;
 
+export const DOCUMENT_CHUNKS_CALL = define_call({
+  path: 'documents-read/document-chunks',
+  request: DocumentChunksRequest,
+  response: DocumentChunksResponse,
+});
+
 export const DocumentsPageRequest = closed(() => ({
   view_mode: z.enum(['active', 'trash']),
   offset: COUNT.max(50_000),
@@ -78,6 +103,12 @@ export type DocumentsPageRequest = z.infer<typeof DocumentsPageRequest>;
 
 export const DocumentsPageResponse = z.array(open(() => ({ id: UUID }))).max(ROWS_MAX);
 export type DocumentsPageResponse = z.infer<typeof DocumentsPageResponse>;
+
+export const DOCUMENTS_PAGE_CALL = define_call({
+  path: 'documents-read/documents-page',
+  request: DocumentsPageRequest,
+  response: DocumentsPageResponse,
+});
 
 /** The facets of the search, the matters, or the journal of what was read. */
 export const DocumentationListsRequest = z.discriminatedUnion('projection', [
@@ -94,6 +125,12 @@ export type DocumentationListsRequest = z.infer<typeof DocumentationListsRequest
 export const DocumentationListsResponse = z.array(open(() => ({}))).max(ROWS_MAX);
 export type DocumentationListsResponse = z.infer<typeof DocumentationListsResponse>;
 
+export const DOCUMENTATION_LISTS_CALL = define_call({
+  path: 'documents-read/documentation-lists',
+  request: DocumentationListsRequest,
+  response: DocumentationListsResponse,
+});
+
 export const DocumentationActivityRequest = z.discriminatedUnion('projection', [
   closed(() => ({ projection: z.literal('operations'), limit: z.int().min(1).max(100) })),
   closed(() => ({ projection: z.literal('consultations'), limit: z.int().min(1).max(100) })),
@@ -104,6 +141,12 @@ export type DocumentationActivityRequest = z.infer<typeof DocumentationActivityR
 export const DocumentationActivityResponse = z.array(open(() => ({}))).max(100);
 export type DocumentationActivityResponse = z.infer<typeof DocumentationActivityResponse>;
 
+export const DOCUMENTATION_ACTIVITY_CALL = define_call({
+  path: 'documents-read/activity',
+  request: DocumentationActivityRequest,
+  response: DocumentationActivityResponse,
+});
+
 /** The processing logs of one document, or those of every detection of an outline. */
 export const PipelineLogsRequest = z.discriminatedUnion('scope', [
   closed(() => ({ scope: z.literal('document'), document_id: UUID })),
@@ -113,6 +156,12 @@ export type PipelineLogsRequest = z.infer<typeof PipelineLogsRequest>;
 
 export const PipelineLogsResponse = z.array(open(() => ({}))).max(60);
 export type PipelineLogsResponse = z.infer<typeof PipelineLogsResponse>;
+
+export const PIPELINE_LOGS_CALL = define_call({
+  path: 'documents-read/pipeline-logs',
+  request: PipelineLogsRequest,
+  response: PipelineLogsResponse,
+});
 
 /** The stored source file of a document. */
 export const StoredFile = stripping(() => ({
@@ -136,6 +185,12 @@ export type NativeFileRequest = z.infer<typeof NativeFileRequest>;
 export const NativeFileResponse = StoredFile.nullable();
 export type NativeFileResponse = z.infer<typeof NativeFileResponse>;
 
+export const NATIVE_FILE_CALL = define_call({
+  path: 'documents-read/native-file',
+  request: NativeFileRequest,
+  response: NativeFileResponse,
+});
+
 export const NativeFileUrlRequest = closed(() => ({
   document_id: UUID,
   /** The file that the caller has read; another one by now is refused. */
@@ -153,3 +208,9 @@ export const NativeFileUrlResponse = stripping(() => ({
   signed_path: text({ min: 1 }),
 }));
 export type NativeFileUrlResponse = z.infer<typeof NativeFileUrlResponse>;
+
+export const NATIVE_FILE_URL_CALL = define_call({
+  path: 'documents-read/native-file-url',
+  request: NativeFileUrlRequest,
+  response: NativeFileUrlResponse,
+});

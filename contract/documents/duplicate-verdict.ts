@@ -1,6 +1,7 @@
 import { z } from 'zod';
+import { define_procedure } from '#contract/kit/call.ts';
 import { COUNT } from '#contract/kit/numbers.ts';
-import { stripping } from '#contract/kit/object-modes.ts';
+import { closed, stripping } from '#contract/kit/object-modes.ts';
 import { UUID } from '#contract/kit/text-patterns.ts';
 
 /** No duplicate; identical to an active document, to one still being processed, to one in the trash; nearly the same. */
@@ -49,3 +50,9 @@ export const DuplicateVerdictDetails = DuplicateVerdict.extend({
   fichier_origine: z.enum(['non_applicable', 'attache', 'deja_present', 'echec']).default('non_applicable'),
 });
 export type DuplicateVerdictDetails = z.infer<typeof DuplicateVerdictDetails>;
+
+export const SET_DUPLICATE_THRESHOLD_PROCEDURE = define_procedure({
+  path: 'set_seuil_quasi_doublon',
+  request: closed(() => ({ p_seuil: z.number().min(0.5).max(1) })),
+  response: z.number(),
+});

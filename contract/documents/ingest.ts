@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { define_call } from '#contract/kit/call.ts';
 import { COUNT } from '#contract/kit/numbers.ts';
 import { closed, stripping, with_rules } from '#contract/kit/object-modes.ts';
 import { text, trimmed_text } from '#contract/kit/text-limits.ts';
@@ -120,3 +121,9 @@ export const IngestDocumentResult = stripping(() => ({
   queued: z.boolean().default(false),
 }));
 export type IngestDocumentResult = z.infer<typeof IngestDocumentResult>;
+
+export const INGEST_DOCUMENT_CALL = define_call({
+  path: 'ingest-document',
+  request: ReservedIngestRequest,
+  response: IngestDocumentResult,
+});

@@ -1,8 +1,9 @@
 import { z } from 'zod';
+import { define_call } from '#contract/kit/call.ts';
 import { COUNT } from '#contract/kit/numbers.ts';
 import { closed, open, stripping, with_rules } from '#contract/kit/object-modes.ts';
 import { UUID } from '#contract/kit/text-patterns.ts';
-import { SearchHit } from './search.ts';
+import { DateSearchRequest, FullTextSearchRequest, SearchHit } from './search.ts';
 
 export const CHUNKS_PER_CALL_MAX = 20;
 export const PASSAGE_CHUNKS_MAX = 100;
@@ -22,6 +23,12 @@ export type ChunksRequest = z.infer<typeof ChunksRequest>;
 export const ChunksResponse = z.array(UntitledHit).max(CHUNKS_PER_CALL_MAX);
 export type ChunksResponse = z.infer<typeof ChunksResponse>;
 
+export const CHUNKS_CALL = define_call({
+  path: 'documents-read/chunks',
+  request: ChunksRequest,
+  response: ChunksResponse,
+});
+
 export const DocumentCard = stripping(() => ({
   document_id: UUID,
   title: z.string(),
@@ -35,6 +42,25 @@ export const DocumentCard = stripping(() => ({
 }));
 export type DocumentCard = z.infer<typeof DocumentCard>;
 
+export const DATE_SEARCH_CALL = define_call({
+  path: 'documents-read/dates',
+  request: DateSearchRequest,
+  response: z.array(DocumentCard),
+});
+
+/** A document with its best passage, if one contains the words. */
+export const FullTextHit = stripping(() => ({
+  ...DocumentCard.shape,
+  chunk_id: z.string().nullable(),
+  excerpt: z.string().nullable(),
+}));
+
+export const FULL_TEXT_SEARCH_CALL = define_call({
+  path: 'documents-read/fts',
+  request: FullTextSearchRequest,
+  response: z.array(FullTextHit),
+});
+
 export const DocumentGetRequest = closed(() => ({ document_id: UUID, include_chunks: z.boolean().default(true) }));
 export type DocumentGetRequest = z.infer<typeof DocumentGetRequest>;
 
@@ -43,6 +69,12 @@ export const DocumentGetResponse = stripping(() => ({
   chunks: z.array(UntitledHit),
 }));
 export type DocumentGetResponse = z.infer<typeof DocumentGetResponse>;
+
+export const DOCUMENT_GET_CALL = define_call({
+  path: 'documents-read/document',
+  request: DocumentGetRequest,
+  response: DocumentGetResponse,
+});
 
 /** Asks for the coherent passage around one chunk. */
 export const PassageAssemblyRequest = closed(() => ({
@@ -64,6 +96,12 @@ export const AssembledChunk = UntitledHit.omit({ score: true, rrf_score: true })
   cosine_to_pivot: z.number().nullable(),
 });
 export type AssembledChunk = z.infer<typeof AssembledChunk>;
+
+export const PASSAGE_ASSEMBLY_CALL = define_call({
+  path: 'documents-read/passage',
+  request: PassageAssemblyRequest,
+  response: z.array(AssembledChunk),
+});
 
 type Cursor = { apres_document?: string | null; apres_rang?: number | null };
 
@@ -113,6 +151,12 @@ export const FondsPage = stripping(() => ({
 }));
 export type FondsPage = z.infer<typeof FondsPage>;
 
+export const FONDS_PAGE_CALL = define_call({
+  path: 'documents-read/fonds',
+  request: FondsPageRequest,
+  response: FondsPage,
+});
+
 /** The state of the vectorised library, its documents, or its passages. */
 export const RagCollectionRequest = z.discriminatedUnion('projection', [
   closed(() => ({ projection: z.literal('state') })),
@@ -137,6 +181,12 @@ export type RagCollectionRequest = z.infer<typeof RagCollectionRequest>;
 export const RagCollectionResponse = z.union([open(() => ({})), z.array(open(() => ({}))).max(ROWS_MAX)]);
 export type RagCollectionResponse = z.infer<typeof RagCollectionResponse>;
 
+export const RAG_COLLECTION_CALL = define_call({
+  path: 'documents-read/rag-collection-read',
+  request: RagCollectionRequest,
+  response: RagCollectionResponse,
+});
+
 export const RagDocumentPassagesRequest = closed(() => ({ document_id: UUID, limit: z.int().min(1).max(100) }));
 export type RagDocumentPassagesRequest = z.infer<typeof RagDocumentPassagesRequest>;
 
@@ -145,3 +195,9 @@ export const RagDocumentPassagesResponse = closed(() => ({
   served: z.boolean(),
 }));
 export type RagDocumentPassagesResponse = z.infer<typeof RagDocumentPassagesResponse>;
+
+export const RAG_DOCUMENT_PASSAGES_CALL = define_call({
+  path: 'documents-read/rag-document-passages',
+  request: RagDocumentPassagesRequest,
+  response: RagDocumentPassagesResponse,
+});

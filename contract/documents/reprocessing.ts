@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { define_call } from '#contract/kit/call.ts';
 import { COUNT } from '#contract/kit/numbers.ts';
 import { closed, type ValueRule, with_rules } from '#contract/kit/object-modes.ts';
 import { text } from '#contract/kit/text-limits.ts';
@@ -162,6 +163,12 @@ export const ReprocessEstimateResponse = closed(() => ({
 }));
 export type ReprocessEstimateResponse = z.infer<typeof ReprocessEstimateResponse>;
 
+export const REPROCESS_ESTIMATE_CALL = define_call({
+  path: 'ingest-document',
+  request: ReprocessEstimateRequest,
+  response: ReprocessEstimateResponse,
+});
+
 export const ReprocessBulkRequest = with_rules(
   closed(() => ({ reprocess_bulk: z.literal(true), items: z.array(ReprocessItem).min(1).max(BULK_ITEMS_MAX) })),
   [reprocess_selection_check(BULK_DOCUMENTS_MAX)],
@@ -181,6 +188,12 @@ export const ReprocessBulkResponse = closed(() => ({
   refused: COUNT,
 }));
 export type ReprocessBulkResponse = z.infer<typeof ReprocessBulkResponse>;
+
+export const REPROCESS_BULK_CALL = define_call({
+  path: 'ingest-document',
+  request: ReprocessBulkRequest,
+  response: ReprocessBulkResponse,
+});
 
 /** Stops the runs in progress of these documents. */
 export const InterruptRunsRequest = closed(() => ({
@@ -202,3 +215,9 @@ export const InterruptRunsResponse = closed(() => ({
   refused: COUNT,
 }));
 export type InterruptRunsResponse = z.infer<typeof InterruptRunsResponse>;
+
+export const INTERRUPT_RUNS_CALL = define_call({
+  path: 'ingest-document',
+  request: InterruptRunsRequest,
+  response: InterruptRunsResponse,
+});

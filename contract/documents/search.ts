@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { define_call } from '#contract/kit/call.ts';
 import { COUNT } from '#contract/kit/numbers.ts';
 import { closed, stripping, with_rules } from '#contract/kit/object-modes.ts';
 import { trimmed_text } from '#contract/kit/text-limits.ts';
@@ -76,6 +77,8 @@ export type SearchRequest = z.infer<typeof SearchRequest>;
 
 export const SearchResponse = z.array(SearchHit);
 export type SearchResponse = z.infer<typeof SearchResponse>;
+
+export const SEARCH_CALL = define_call({ path: 'search-rag', request: SearchRequest, response: SearchResponse });
 
 /** The labels that the search can be narrowed to. */
 export const SearchFacets = z

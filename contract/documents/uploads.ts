@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { define_call } from '#contract/kit/call.ts';
 import { COUNT } from '#contract/kit/numbers.ts';
 import { closed } from '#contract/kit/object-modes.ts';
 import { trimmed_text } from '#contract/kit/text-limits.ts';
@@ -50,6 +51,12 @@ export const UploadReservationResponse = closed(() => ({
 }));
 export type UploadReservationResponse = z.infer<typeof UploadReservationResponse>;
 
+export const UPLOAD_RESERVATION_CALL = define_call({
+  path: 'ingest-document',
+  request: UploadReservationRequest,
+  response: UploadReservationResponse,
+});
+
 export const UploadReport = z.discriminatedUnion('etat', [
   /** Still in progress: keeps the reservation. */
   closed(() => ({ document_id: UUID, etat: z.literal('vivant') })),
@@ -73,3 +80,9 @@ export type UploadReportRequest = z.infer<typeof UploadReportRequest>;
 
 export const UploadReportResponse = closed(() => ({ reported: COUNT.max(UPLOADS_PER_CALL_MAX) }));
 export type UploadReportResponse = z.infer<typeof UploadReportResponse>;
+
+export const UPLOAD_REPORT_CALL = define_call({
+  path: 'ingest-document',
+  request: UploadReportRequest,
+  response: UploadReportResponse,
+});

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { define_call } from '#contract/kit/call.ts';
 import { COUNT } from '#contract/kit/numbers.ts';
 import { closed, stripping, with_rules } from '#contract/kit/object-modes.ts';
 import { text, trimmed_text } from '#contract/kit/text-limits.ts';
@@ -26,6 +27,12 @@ export const DocumentRepublishResult = IngestDocumentResult.extend({
 });
 export type DocumentRepublishResult = z.infer<typeof DocumentRepublishResult>;
 
+export const DOCUMENT_REPUBLISH_CALL = define_call({
+  path: 'ingest-document',
+  request: DocumentRepublishRequest,
+  response: DocumentRepublishResult,
+});
+
 /** Processes the whole document again. */
 export const DocumentReprocessRequest = closed(() => ({ document_id: UUID, reprocess: z.literal(true) }));
 export type DocumentReprocessRequest = z.infer<typeof DocumentReprocessRequest>;
@@ -37,6 +44,12 @@ export const DocumentReprocessResult = stripping(() => ({
   queued: z.boolean(),
 }));
 export type DocumentReprocessResult = z.infer<typeof DocumentReprocessResult>;
+
+export const DOCUMENT_REPROCESS_CALL = define_call({
+  path: 'ingest-document',
+  request: DocumentReprocessRequest,
+  response: DocumentReprocessResult,
+});
 
 /** Processes the document again from a stage, or one declared process. */
 export const DocumentReprocessFromRequest = with_rules(
@@ -61,6 +74,12 @@ export const DocumentReprocessFromResult = DocumentReprocessResult.extend({
 });
 export type DocumentReprocessFromResult = z.infer<typeof DocumentReprocessFromResult>;
 
+export const DOCUMENT_REPROCESS_FROM_CALL = define_call({
+  path: 'ingest-document',
+  request: DocumentReprocessFromRequest,
+  response: DocumentReprocessFromResult,
+});
+
 export const DateRedetectRequest = closed(() => ({
   document_id: UUID,
   redetect_date: z.literal(true),
@@ -81,6 +100,12 @@ export const DateRedetectResult = closed(() => ({
   motif: z.enum(['applique', 'aucune_date_detectee', 'date_implausible']),
 }));
 export type DateRedetectResult = z.infer<typeof DateRedetectResult>;
+
+export const DATE_REDETECT_CALL = define_call({
+  path: 'ingest-document',
+  request: DateRedetectRequest,
+  response: DateRedetectResult,
+});
 
 /** Moves a document to the trash, restores it or purges it, as the action sent with it says. */
 export const DocumentLifecycleRequest = closed(() => ({ document_id: UUID }));
@@ -109,11 +134,32 @@ export const DocumentDeleteResult = stripping(() => ({
 }));
 export type DocumentDeleteResult = z.infer<typeof DocumentDeleteResult>;
 
+export const DOCUMENT_DELETE_CALL = define_call({
+  path: 'document-lifecycle',
+  body_action: 'delete',
+  request: DocumentLifecycleRequest,
+  response: DocumentDeleteResult,
+});
+
 export const DocumentRestoreResult = IngestDocumentResult.extend({ restored: z.boolean().default(true) });
 export type DocumentRestoreResult = z.infer<typeof DocumentRestoreResult>;
 
+export const DOCUMENT_RESTORE_CALL = define_call({
+  path: 'document-lifecycle',
+  body_action: 'restore',
+  request: DocumentLifecycleRequest,
+  response: DocumentRestoreResult,
+});
+
 export const DocumentPurgeResult = stripping(() => ({ document_id: UUID, purged: z.boolean().default(true) }));
 export type DocumentPurgeResult = z.infer<typeof DocumentPurgeResult>;
+
+export const DOCUMENT_PURGE_CALL = define_call({
+  path: 'document-lifecycle',
+  body_action: 'purge',
+  request: DocumentPurgeRequest,
+  response: DocumentPurgeResult,
+});
 
 export const LotsListRequest = closed(() => ({
   /** Only the batches opened before this instant. */
@@ -146,6 +192,12 @@ export const LotsPage = stripping(() => ({
 }));
 export type LotsPage = z.infer<typeof LotsPage>;
 
+export const LOTS_LIST_CALL = define_call({
+  path: 'documents-read/lots',
+  request: LotsListRequest,
+  response: LotsPage,
+});
+
 export const LotCancelRequest = closed(() => ({ lot_id: UUID }));
 export type LotCancelRequest = z.infer<typeof LotCancelRequest>;
 
@@ -156,6 +208,13 @@ export const LotCancelResult = stripping(() => ({
   annule_le: z.string(),
 }));
 export type LotCancelResult = z.infer<typeof LotCancelResult>;
+
+export const LOT_CANCEL_CALL = define_call({
+  path: 'document-lifecycle',
+  body_action: 'annuler-lot',
+  request: LotCancelRequest,
+  response: LotCancelResult,
+});
 
 export const LotRestoreRequest = closed(() => ({ lot_id: UUID }));
 export type LotRestoreRequest = z.infer<typeof LotRestoreRequest>;
@@ -169,3 +228,10 @@ export const LotRestoreResult = stripping(() => ({
   cloture: z.boolean(),
 }));
 export type LotRestoreResult = z.infer<typeof LotRestoreResult>;
+
+export const LOT_RESTORE_CALL = define_call({
+  path: 'document-lifecycle',
+  body_action: 'restaurer-lot',
+  request: LotRestoreRequest,
+  response: LotRestoreResult,
+});

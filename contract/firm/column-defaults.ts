@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { define_call } from '#contract/kit/call.ts';
 import { closed } from '#contract/kit/object-modes.ts';
 import { text } from '#contract/kit/text-limits.ts';
 
@@ -42,9 +43,21 @@ export type ModuleColumnsSetRequest = z.infer<typeof ModuleColumnsSetRequest>;
 export const ModuleColumnsSetResponse = ColumnLayoutConfig;
 export type ModuleColumnsSetResponse = z.infer<typeof ModuleColumnsSetResponse>;
 
+export const MODULE_COLUMNS_SET_CALL = define_call({
+  path: 'settings-columns/set',
+  request: ModuleColumnsSetRequest,
+  response: ModuleColumnsSetResponse,
+});
+
 /** Goes back to the layout that the module declares. */
 export const ModuleColumnsResetRequest = ModuleTableRef;
 export type ModuleColumnsResetRequest = z.infer<typeof ModuleColumnsResetRequest>;
 
 export const ModuleColumnsResetResponse = z.boolean();
 export type ModuleColumnsResetResponse = z.infer<typeof ModuleColumnsResetResponse>;
+
+export const MODULE_COLUMNS_RESET_CALL = define_call({
+  path: 'settings-columns/reset',
+  request: ModuleColumnsResetRequest,
+  response: ModuleColumnsResetResponse,
+});

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { define_procedure } from '#contract/kit/call.ts';
 import { closed, stripping } from '#contract/kit/object-modes.ts';
 import { text, trimmed_text } from '#contract/kit/text-limits.ts';
 import { UUID } from '#contract/kit/text-patterns.ts';
@@ -80,6 +81,12 @@ export type FirmProfile = z.infer<typeof FirmProfile>;
 /** The argument of the remote procedure `set_profil_cabinet`, which answers the whole profile. */
 export const SetFirmProfileRequest = closed(() => ({ p_champs: FirmProfilePatch }));
 export type SetFirmProfileRequest = z.infer<typeof SetFirmProfileRequest>;
+
+export const SET_FIRM_PROFILE_PROCEDURE = define_procedure({
+  path: 'set_profil_cabinet',
+  request: SetFirmProfileRequest,
+  response: FirmProfile,
+});
 
 /** The sections of the profile page, in display order. */
 export const FIRM_PROFILE_SECTIONS = ['identite', 'coordonnees', 'pratique', 'redaction', 'identifiants'] as const;

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { define_call } from '#contract/kit/call.ts';
 import { closed } from '#contract/kit/object-modes.ts';
 import { text, trimmed_text } from '#contract/kit/text-limits.ts';
 import { UUID } from '#contract/kit/text-patterns.ts';
@@ -13,6 +14,12 @@ export type CompanyRenameRequest = z.infer<typeof CompanyRenameRequest>;
 export const CompanyRenameResponse = closed(() => ({ ok: z.literal(true) }));
 export type CompanyRenameResponse = z.infer<typeof CompanyRenameResponse>;
 
+export const COMPANY_RENAME_CALL = define_call({
+  path: 'settings-write/company-rename',
+  request: CompanyRenameRequest,
+  response: CompanyRenameResponse,
+});
+
 /** Which build runs where, told after each sign-in. */
 export const InstallationDeclaration = closed(() => ({
   installation_id: UUID,
@@ -24,6 +31,12 @@ export type InstallationDeclaration = z.infer<typeof InstallationDeclaration>;
 
 export const InstallationDeclarationResponse = closed(() => ({ ok: z.literal(true) }));
 export type InstallationDeclarationResponse = z.infer<typeof InstallationDeclarationResponse>;
+
+export const INSTALLATION_DECLARE_CALL = define_call({
+  path: 'settings-write/installation-declare',
+  request: InstallationDeclaration,
+  response: InstallationDeclarationResponse,
+});
 
 /** Switches one tool of the firm's remote access on or off. */
 export const McpToolSetRequest = closed(() => ({ tool_name: trimmed_text(1, 200), actif: z.boolean() }));

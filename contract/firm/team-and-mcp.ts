@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { define_call } from '#contract/kit/call.ts';
 import { COUNT } from '#contract/kit/numbers.ts';
 import { closed, open, stripping } from '#contract/kit/object-modes.ts';
 import { text } from '#contract/kit/text-limits.ts';
@@ -39,6 +40,8 @@ export const TeamResponse = closed(() => ({
 }));
 export type TeamResponse = z.infer<typeof TeamResponse>;
 
+export const TEAM_CALL = define_call({ path: 'settings-read/team', request: TeamRequest, response: TeamResponse });
+
 /** One at sign between two parts without white space, with a dot in the second one. */
 export const INVITE_EMAIL_PATTERN = /^[^@\s]+@[^@\s]+\.[^@\s]+$/;
 
@@ -61,6 +64,24 @@ export const InviteResult = stripping(() => ({
   revoked: z.boolean(),
 }));
 export type InviteResult = z.infer<typeof InviteResult>;
+
+export const INVITATION_CREATE_CALL = define_call({
+  path: 'invite-user',
+  request: InvitationCreateRequest,
+  response: InviteResult,
+});
+
+export const INVITATION_RESEND_CALL = define_call({
+  path: 'invite-user',
+  request: InvitationResendRequest,
+  response: InviteResult,
+});
+
+export const INVITATION_REVOKE_CALL = define_call({
+  path: 'invite-user',
+  request: InvitationRevokeRequest,
+  response: InviteResult,
+});
 
 export const McpCredentialsRequest = closed(() => ({
   offset: COUNT.max(100_000),

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { define_call } from '#contract/kit/call.ts';
 import { closed, with_rules } from '#contract/kit/object-modes.ts';
 import { text, trimmed_text } from '#contract/kit/text-limits.ts';
 import { RELATION_TYPE_CODE_PATTERN, RESOURCE_CODE } from '#contract/kit/text-patterns.ts';
@@ -42,3 +43,15 @@ export const VocabularyValueResponse = closed(() => ({
   actif: z.boolean(),
 }));
 export type VocabularyValueResponse = z.infer<typeof VocabularyValueResponse>;
+
+export const VOCABULARY_ADD_VALUE_CALL = define_call({
+  path: 'entites/vocabulaire-ajouter-valeur',
+  request: VocabularyAddValueRequest,
+  response: VocabularyValueResponse,
+});
+
+export const VOCABULARY_UPDATE_VALUE_CALL = define_call({
+  path: 'entites/vocabulaire-modifier-valeur',
+  request: VocabularyUpdateValueRequest,
+  response: VocabularyValueResponse,
+});

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { define_call } from '#contract/kit/call.ts';
 import { COUNT } from '#contract/kit/numbers.ts';
 import { closed, with_rules } from '#contract/kit/object-modes.ts';
 import { text, utf8_length } from '#contract/kit/text-limits.ts';
@@ -62,6 +63,12 @@ export type NotebookCreateRowRequest = z.infer<typeof NotebookCreateRowRequest>;
 export const CreateRowResponse = closed(() => ({ status: z.literal('created'), row: NotebookRow }));
 export type CreateRowResponse = z.infer<typeof CreateRowResponse>;
 
+export const NOTEBOOK_CREATE_ROW_CALL = define_call({
+  path: 'notebook/create-row',
+  request: NotebookCreateRowRequest,
+  response: CreateRowResponse,
+});
+
 export const NotebookUpdateRowRequest = closed(() => ({
   row_id: UUID,
   /** The values to change; the others stay. */
@@ -74,6 +81,12 @@ export type NotebookUpdateRowRequest = z.infer<typeof NotebookUpdateRowRequest>;
 
 export const NotebookUpdateRowResponse = closed(() => ({ status: z.literal('updated'), row: NotebookRow }));
 export type NotebookUpdateRowResponse = z.infer<typeof NotebookUpdateRowResponse>;
+
+export const NOTEBOOK_UPDATE_ROW_CALL = define_call({
+  path: 'notebook/update-row',
+  request: NotebookUpdateRowRequest,
+  response: NotebookUpdateRowResponse,
+});
 
 export const NotebookListRowsRequest = closed(() => ({
   table_id: UUID,
@@ -95,6 +108,12 @@ export const NotebookListRowsResponse = closed(() => ({
 }));
 export type NotebookListRowsResponse = z.infer<typeof NotebookListRowsResponse>;
 
+export const NOTEBOOK_LIST_ROWS_CALL = define_call({
+  path: 'notebook/list-rows',
+  request: NotebookListRowsRequest,
+  response: NotebookListRowsResponse,
+});
+
 const ROW_REQUEST = closed(() => ({ row_id: UUID }));
 
 export const NotebookGetRowRequest = ROW_REQUEST;
@@ -103,12 +122,24 @@ export type NotebookGetRowRequest = z.infer<typeof NotebookGetRowRequest>;
 export const NotebookGetRowResponse = closed(() => ({ module_active: z.boolean(), row: NotebookRow.nullable() }));
 export type NotebookGetRowResponse = z.infer<typeof NotebookGetRowResponse>;
 
+export const NOTEBOOK_GET_ROW_CALL = define_call({
+  path: 'notebook/get-row',
+  request: NotebookGetRowRequest,
+  response: NotebookGetRowResponse,
+});
+
 export const NotebookTrashRowRequest = ROW_REQUEST;
 export type NotebookTrashRowRequest = z.infer<typeof NotebookTrashRowRequest>;
 
 /** "unchanged": the row was in the trash already. */
 export const NotebookTrashRowResponse = closed(() => ({ status: z.enum(['trashed', 'unchanged']), row: NotebookRow }));
 export type NotebookTrashRowResponse = z.infer<typeof NotebookTrashRowResponse>;
+
+export const NOTEBOOK_TRASH_ROW_CALL = define_call({
+  path: 'notebook/trash-row',
+  request: NotebookTrashRowRequest,
+  response: NotebookTrashRowResponse,
+});
 
 export const NotebookRestoreRowRequest = ROW_REQUEST;
 export type NotebookRestoreRowRequest = z.infer<typeof NotebookRestoreRowRequest>;
@@ -118,3 +149,9 @@ export const NotebookRestoreRowResponse = closed(() => ({
   row: NotebookRow,
 }));
 export type NotebookRestoreRowResponse = z.infer<typeof NotebookRestoreRowResponse>;
+
+export const NOTEBOOK_RESTORE_ROW_CALL = define_call({
+  path: 'notebook/restore-row',
+  request: NotebookRestoreRowRequest,
+  response: NotebookRestoreRowResponse,
+});

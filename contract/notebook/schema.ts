@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { define_call } from '#contract/kit/call.ts';
 import { all_different } from '#contract/kit/distinct.ts';
 import { COUNT } from '#contract/kit/numbers.ts';
 import { closed, with_rules } from '#contract/kit/object-modes.ts';
@@ -182,6 +183,12 @@ export const NotebookSchema = z.discriminatedUnion('module_active', [
 ]);
 export type NotebookSchema = z.infer<typeof NotebookSchema>;
 
+export const NOTEBOOK_SCHEMA_CALL = define_call({
+  path: 'notebook/describe-schema',
+  request: NotebookSchemaRequest,
+  response: NotebookSchema,
+});
+
 /** Looks whether the firm has something of that name already. */
 export const NotebookDuplicatesRequest = closed(() => ({
   label: trimmed_text(1, 256),
@@ -195,6 +202,12 @@ export const NotebookDuplicatesResponse = z
   .array(NotebookMatch.omit({ key: true }).extend({ input_value: z.string() }))
   .max(NOTEBOOK_MATCHES_MAX);
 export type NotebookDuplicatesResponse = z.infer<typeof NotebookDuplicatesResponse>;
+
+export const NOTEBOOK_DUPLICATES_CALL = define_call({
+  path: 'notebook/check-duplicates',
+  request: NotebookDuplicatesRequest,
+  response: NotebookDuplicatesResponse,
+});
 
 export const NotebookCreateTableRequest = closed(() => ({
   table_kind: TABLE_KIND,
@@ -233,6 +246,12 @@ export const NotebookCreateTableResponse = z.discriminatedUnion('status', [
 ]);
 export type NotebookCreateTableResponse = z.infer<typeof NotebookCreateTableResponse>;
 
+export const NOTEBOOK_CREATE_TABLE_CALL = define_call({
+  path: 'notebook/create-table',
+  request: NotebookCreateTableRequest,
+  response: NotebookCreateTableResponse,
+});
+
 export const NotebookRenameTableRequest = closed(() => ({
   table_id: UUID,
   label: LABEL,
@@ -250,6 +269,12 @@ export const NotebookRenameTableResponse = z.discriminatedUnion('status', [
 ]);
 export type NotebookRenameTableResponse = z.infer<typeof NotebookRenameTableResponse>;
 
+export const NOTEBOOK_RENAME_TABLE_CALL = define_call({
+  path: 'notebook/rename-table',
+  request: NotebookRenameTableRequest,
+  response: NotebookRenameTableResponse,
+});
+
 export const NotebookTrashTableRequest = closed(() => ({ table_id: UUID, confirmed: z.boolean().default(false) }));
 export type NotebookTrashTableRequest = z.infer<typeof NotebookTrashTableRequest>;
 
@@ -260,6 +285,12 @@ export const NotebookTrashTableResponse = closed(() => ({
 }));
 export type NotebookTrashTableResponse = z.infer<typeof NotebookTrashTableResponse>;
 
+export const NOTEBOOK_TRASH_TABLE_CALL = define_call({
+  path: 'notebook/trash-table',
+  request: NotebookTrashTableRequest,
+  response: NotebookTrashTableResponse,
+});
+
 export const NotebookRestoreTableRequest = closed(() => ({ table_id: UUID }));
 export type NotebookRestoreTableRequest = z.infer<typeof NotebookRestoreTableRequest>;
 
@@ -269,6 +300,12 @@ export const NotebookRestoreTableResponse = closed(() => ({
   rows_restored: z.int(),
 }));
 export type NotebookRestoreTableResponse = z.infer<typeof NotebookRestoreTableResponse>;
+
+export const NOTEBOOK_RESTORE_TABLE_CALL = define_call({
+  path: 'notebook/restore-table',
+  request: NotebookRestoreTableRequest,
+  response: NotebookRestoreTableResponse,
+});
 
 export const NotebookAddColumnRequest = closed(() => ({
   table_id: UUID,
@@ -306,6 +343,12 @@ export const NotebookAddColumnResponse = z.discriminatedUnion('status', [
 ]);
 export type NotebookAddColumnResponse = z.infer<typeof NotebookAddColumnResponse>;
 
+export const NOTEBOOK_ADD_COLUMN_CALL = define_call({
+  path: 'notebook/add-column',
+  request: NotebookAddColumnRequest,
+  response: NotebookAddColumnResponse,
+});
+
 export const NotebookRenameColumnRequest = closed(() => ({
   column_id: UUID,
   label: LABEL,
@@ -326,6 +369,12 @@ export const NotebookRenameColumnResponse = closed(() => ({
 }));
 export type NotebookRenameColumnResponse = z.infer<typeof NotebookRenameColumnResponse>;
 
+export const NOTEBOOK_RENAME_COLUMN_CALL = define_call({
+  path: 'notebook/rename-column',
+  request: NotebookRenameColumnRequest,
+  response: NotebookRenameColumnResponse,
+});
+
 /** Takes the column out of use; its values stay in the rows. */
 export const NotebookDeprecateColumnRequest = closed(() => ({
   column_id: UUID,
@@ -338,6 +387,12 @@ export const NotebookDeprecateColumnResponse = z.discriminatedUnion('status', [
   closed(() => ({ status: z.literal('deprecated'), column_id: UUID, deprecated_at: z.string() })),
 ]);
 export type NotebookDeprecateColumnResponse = z.infer<typeof NotebookDeprecateColumnResponse>;
+
+export const NOTEBOOK_DEPRECATE_COLUMN_CALL = define_call({
+  path: 'notebook/deprecate-column',
+  request: NotebookDeprecateColumnRequest,
+  response: NotebookDeprecateColumnResponse,
+});
 
 export const NotebookCreateValueListRequest = closed(() => ({
   label: LABEL,
@@ -357,6 +412,12 @@ export const NotebookCreateValueListResponse = z.discriminatedUnion('status', [
 ]);
 export type NotebookCreateValueListResponse = z.infer<typeof NotebookCreateValueListResponse>;
 
+export const NOTEBOOK_CREATE_VALUE_LIST_CALL = define_call({
+  path: 'notebook/create-value-list',
+  request: NotebookCreateValueListRequest,
+  response: NotebookCreateValueListResponse,
+});
+
 export const NotebookAddListValueRequest = closed(() => ({
   value_list_id: UUID,
   label: trimmed_text(1, 200),
@@ -375,3 +436,9 @@ export const AddListValueResponse = z.discriminatedUnion('status', [
   closed(() => ({ status: z.literal('created'), value: NotebookListValue })),
 ]);
 export type AddListValueResponse = z.infer<typeof AddListValueResponse>;
+
+export const NOTEBOOK_ADD_LIST_VALUE_CALL = define_call({
+  path: 'notebook/add-list-value',
+  request: NotebookAddListValueRequest,
+  response: AddListValueResponse,
+});

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { define_call } from '#contract/kit/call.ts';
 import { closed, open, stripping } from '#contract/kit/object-modes.ts';
 import { UUID } from '#contract/kit/text-patterns.ts';
 import { GATE_VERDICTS } from './gate-and-intentions.ts';
@@ -142,6 +143,12 @@ export type SeoSitesReadRequest = z.infer<typeof SeoSitesReadRequest>;
 export const SeoSitesReadResponse = SITE_ROWS;
 export type SeoSitesReadResponse = z.infer<typeof SeoSitesReadResponse>;
 
+export const SEO_SITES_READ_CALL = define_call({
+  path: 'seo-read/seo-sites',
+  request: SeoSitesReadRequest,
+  response: SeoSitesReadResponse,
+});
+
 /** Names the site for each of the reads below. */
 export const SeoSiteReadRequest = closed(() => ({ site_id: UUID }));
 export type SeoSiteReadRequest = z.infer<typeof SeoSiteReadRequest>;
@@ -149,8 +156,26 @@ export type SeoSiteReadRequest = z.infer<typeof SeoSiteReadRequest>;
 export const SeoSiteArticlesResponse = SITE_ROWS;
 export type SeoSiteArticlesResponse = z.infer<typeof SeoSiteArticlesResponse>;
 
+export const SEO_SITE_ARTICLES_CALL = define_call({
+  path: 'seo-read/seo-site-articles',
+  request: SeoSiteReadRequest,
+  response: SeoSiteArticlesResponse.nullish(),
+});
+
 export const SeoSiteObservationsResponse = SITE_ROWS;
 export type SeoSiteObservationsResponse = z.infer<typeof SeoSiteObservationsResponse>;
 
+export const SEO_SITE_OBSERVATIONS_CALL = define_call({
+  path: 'seo-read/seo-site-observations',
+  request: SeoSiteReadRequest,
+  response: SeoSiteObservationsResponse,
+});
+
 export const SeoSiteKeywordMetricsResponse = SITE_ROWS;
 export type SeoSiteKeywordMetricsResponse = z.infer<typeof SeoSiteKeywordMetricsResponse>;
+
+export const SEO_SITE_KEYWORD_METRICS_CALL = define_call({
+  path: 'seo-read/seo-site-keyword-metrics',
+  request: SeoSiteReadRequest,
+  response: SeoSiteKeywordMetricsResponse,
+});

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { define_call } from '#contract/kit/call.ts';
 import { closed, stripping } from '#contract/kit/object-modes.ts';
 import { text, trimmed_text } from '#contract/kit/text-limits.ts';
 import { UUID } from '#contract/kit/text-patterns.ts';
@@ -10,6 +11,13 @@ export const GscOauthConfig = stripping(() => ({
   auth_endpoint: z.url(),
 }));
 export type GscOauthConfig = z.infer<typeof GscOauthConfig>;
+
+export const GSC_OAUTH_CONFIG_CALL = define_call({
+  path: 'seo-gsc-oauth',
+  body_action: 'config',
+  request: closed(() => ({})),
+  response: GscOauthConfig,
+});
 
 /** The application listens here for the end of the authorisation, on a port chosen each time. */
 const LOOPBACK_ADDRESS = /^http:\/\/127\.0\.0\.1:\d{1,5}\/gsc-callback$/;
@@ -39,3 +47,10 @@ export const GscOauthExchangeSite = stripping(() => ({
   updated_at: z.string(),
 }));
 export type GscOauthExchangeSite = z.infer<typeof GscOauthExchangeSite>;
+
+export const GSC_OAUTH_EXCHANGE_CALL = define_call({
+  path: 'seo-gsc-oauth',
+  body_action: 'exchange',
+  request: GscOauthExchangeRequest,
+  response: stripping(() => ({ site: GscOauthExchangeSite })),
+});

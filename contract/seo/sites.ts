@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { define_call } from '#contract/kit/call.ts';
 import { https_address } from '#contract/kit/https-address.ts';
 import { closed, open, stripping } from '#contract/kit/object-modes.ts';
 import { text, trimmed_text } from '#contract/kit/text-limits.ts';
@@ -39,6 +40,12 @@ export type SeoSiteConnectRequest = z.infer<typeof SeoSiteConnectRequest>;
 export const SeoSiteConnectResponse = stripping(() => ({ site: SeoSite, wp_check: z.enum(SITE_CHECK_VERDICTS) }));
 export type SeoSiteConnectResponse = z.infer<typeof SeoSiteConnectResponse>;
 
+export const SEO_SITE_CONNECT_CALL = define_call({
+  path: 'seo-site-connect',
+  request: SeoSiteConnectRequest,
+  response: SeoSiteConnectResponse,
+});
+
 export const SeoSiteRefreshRequest = closed(() => ({ site_id: UUID }));
 export type SeoSiteRefreshRequest = z.infer<typeof SeoSiteRefreshRequest>;
 
@@ -49,6 +56,12 @@ export const SeoSiteRefreshResponse = stripping(() => ({
   reason: z.literal('cooldown').optional(),
 }));
 export type SeoSiteRefreshResponse = z.infer<typeof SeoSiteRefreshResponse>;
+
+export const SEO_SITE_REFRESH_CALL = define_call({
+  path: 'seo-site-refresh',
+  request: SeoSiteRefreshRequest,
+  response: SeoSiteRefreshResponse,
+});
 
 export const SeoKeywordMetric = open(() => ({
   keyword: z.string(),
@@ -110,3 +123,9 @@ export const SeoProviderCredit = stripping(() => ({
   reason: z.enum(['no_credential', 'invalid_credential', 'rate_limited', 'provider_error', 'throttled']).optional(),
 }));
 export type SeoProviderCredit = z.infer<typeof SeoProviderCredit>;
+
+export const SEO_PROVIDER_CREDIT_CALL = define_call({
+  path: 'seo-provider-credit',
+  request: SeoProviderCreditRequest,
+  response: SeoProviderCredit,
+});

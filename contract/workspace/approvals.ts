@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { define_call } from '#contract/kit/call.ts';
 import { COUNT } from '#contract/kit/numbers.ts';
 import { closed } from '#contract/kit/object-modes.ts';
 import { text, trimmed_text } from '#contract/kit/text-limits.ts';
@@ -61,6 +62,12 @@ export const ApprovalListResponse = closed(() => ({
 }));
 export type ApprovalListResponse = z.infer<typeof ApprovalListResponse>;
 
+export const APPROVAL_LIST_CALL = define_call({
+  path: 'approvals/list',
+  request: ApprovalListRequest,
+  response: ApprovalListResponse,
+});
+
 /** The labels are those that the person saw: a proposal that has changed since is not decided. */
 export const ApprovalDecideRequest = closed(() => ({
   approvable_code: APPROVABLE_CODE,
@@ -76,3 +83,9 @@ export type ApprovalDecideRequest = z.infer<typeof ApprovalDecideRequest>;
 
 export const ApprovalDecideResponse = closed(() => ({ object_id: UUID, status: z.enum(['approved', 'rejected']) }));
 export type ApprovalDecideResponse = z.infer<typeof ApprovalDecideResponse>;
+
+export const APPROVAL_DECIDE_CALL = define_call({
+  path: 'approvals/decide',
+  request: ApprovalDecideRequest,
+  response: ApprovalDecideResponse,
+});

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { define_call } from '#contract/kit/call.ts';
 import { all_different_ids } from '#contract/kit/distinct.ts';
 import { closed, with_rules } from '#contract/kit/object-modes.ts';
 import { text } from '#contract/kit/text-limits.ts';
@@ -206,3 +207,9 @@ export const CellProvenanceResponse = z.discriminatedUnion('mode', [
   RunsRead,
 ]);
 export type CellProvenanceResponse = z.infer<typeof CellProvenanceResponse>;
+
+export const CELL_PROVENANCE_CALL = define_call({
+  path: 'settings-read/cell-provenance',
+  request: CellProvenanceRequest,
+  response: CellProvenanceResponse,
+});

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { define_call } from '#contract/kit/call.ts';
 import { closed, open, stripping, with_rules } from '#contract/kit/object-modes.ts';
 import { text, trimmed_text } from '#contract/kit/text-limits.ts';
 import { RESOURCE_CODE, UUID } from '#contract/kit/text-patterns.ts';
@@ -35,6 +36,12 @@ export type ConsultationEvent = z.infer<typeof ConsultationEvent>;
 export const ConsultationResponse = stripping(() => ({ accepted: ACCEPTED }));
 export type ConsultationResponse = z.infer<typeof ConsultationResponse>;
 
+export const CONSULTATION_CALL = define_call({
+  path: 'shell-consultation',
+  request: ConsultationEvent,
+  response: ConsultationResponse,
+});
+
 /** A gesture from the menu of a table of documents. */
 export const MenuActionRequest = closed(() => ({
   table_id: RESOURCE_CODE,
@@ -45,6 +52,12 @@ export type MenuActionRequest = z.infer<typeof MenuActionRequest>;
 
 export const MenuActionResponse = stripping(() => ({ accepted: ACCEPTED }));
 export type MenuActionResponse = z.infer<typeof MenuActionResponse>;
+
+export const MENU_ACTION_CALL = define_call({
+  path: 'documents-read/menu-action',
+  request: MenuActionRequest,
+  response: MenuActionResponse,
+});
 
 /** For gestures that need nothing but their object. */
 export const ObjectMenuTargetRequest = closed(() => ({ object_id: UUID }));
@@ -88,3 +101,11 @@ export const ObjectMenuActionResponse = stripping(() => ({
   thread: ConversationThread.optional(),
 }));
 export type ObjectMenuActionResponse = z.infer<typeof ObjectMenuActionResponse>;
+
+/** These calls share one request; each operation narrows it to the fields that its action needs. */
+const OBJECT_MENU = { request: ObjectMenuActionRequest, response: ObjectMenuActionResponse };
+
+export const VIEW_MENU_CALL = define_call({ ...OBJECT_MENU, path: 'object-menu/view-menu-action' });
+export const THREAD_OPEN_CALL = define_call({ ...OBJECT_MENU, path: 'object-menu/thread-open' });
+export const THREAD_RENAME_CALL = define_call({ ...OBJECT_MENU, path: 'object-menu/thread-rename' });
+export const THREAD_ARCHIVE_CALL = define_call({ ...OBJECT_MENU, path: 'object-menu/thread-archive' });

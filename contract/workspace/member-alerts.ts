@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { define_call } from '#contract/kit/call.ts';
 import { COUNT } from '#contract/kit/numbers.ts';
 import { closed } from '#contract/kit/object-modes.ts';
 import { text } from '#contract/kit/text-limits.ts';
@@ -56,6 +57,12 @@ export const AlertListResponse = closed(() => ({
 }));
 export type AlertListResponse = z.infer<typeof AlertListResponse>;
 
+export const ALERT_LIST_CALL = define_call({
+  path: 'alerts/list',
+  request: AlertListRequest,
+  response: AlertListResponse,
+});
+
 /** The alert to mark as read, or to dismiss. */
 export const AlertTargetRequest = closed(() => ({ id: UUID }));
 export type AlertTargetRequest = z.infer<typeof AlertTargetRequest>;
@@ -67,3 +74,15 @@ export const AlertStateResponse = closed(() => ({
   updated: z.boolean(),
 }));
 export type AlertStateResponse = z.infer<typeof AlertStateResponse>;
+
+export const ALERT_MARK_READ_CALL = define_call({
+  path: 'alerts/mark-read',
+  request: AlertTargetRequest,
+  response: AlertStateResponse,
+});
+
+export const ALERT_DISMISS_CALL = define_call({
+  path: 'alerts/dismiss',
+  request: AlertTargetRequest,
+  response: AlertStateResponse,
+});

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { define_call } from '#contract/kit/call.ts';
 import { closed, open, with_rules } from '#contract/kit/object-modes.ts';
 import { text } from '#contract/kit/text-limits.ts';
 import { UUID } from '#contract/kit/text-patterns.ts';
@@ -20,6 +21,12 @@ export type SavedViewsRequest = z.infer<typeof SavedViewsRequest>;
 export const SavedViewsResponse = z.array(open(() => ({ id: UUID }))).max(1000);
 export type SavedViewsResponse = z.infer<typeof SavedViewsResponse>;
 
+export const SAVED_VIEWS_CALL = define_call({
+  path: 'settings-read/saved-views',
+  request: SavedViewsRequest,
+  response: SavedViewsResponse,
+});
+
 /** A saved view that is pinned, or a system view that was pinned or unpinned by hand. */
 export const ViewPin = z.union([
   closed(() => ({ view_id: UUID, system_view_id: z.null().optional(), pinned: z.literal(true).optional() })),
@@ -38,6 +45,12 @@ export const SavedViewPinsResponse = with_rules(z.array(ViewPin), [
   { holds: within_pin_limits, message: 'too many pins for one source' },
 ]);
 export type SavedViewPinsResponse = z.infer<typeof SavedViewPinsResponse>;
+
+export const SAVED_VIEW_PINS_CALL = define_call({
+  path: 'settings-read/saved-view-pins',
+  request: SavedViewPinsRequest,
+  response: SavedViewPinsResponse,
+});
 
 function within_pin_limits(pins: ViewPin[]): boolean {
   const saved = pins.filter(({ view_id }) => view_id !== null).length;

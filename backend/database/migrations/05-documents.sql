@@ -30,6 +30,8 @@ create table documents (
   characters integer not null default 0,
   -- For a PDF, the offset in `content_markdown` at which each page begins.
   page_starts integer[] not null default '{}',
+  -- The pages of a PDF whose text is missing, because they are scanned or damaged.
+  unread_pages integer[] not null default '{}',
   structure_hn jsonb not null default '[]',
   description text,
   themes text[] not null default '{}',
@@ -77,7 +79,7 @@ create table documents_versions (
   foreign key (company_id, document_id) references documents (company_id, id) on delete cascade
 );
 
--- Fingerprints of the beginning of a text: nearly equal documents share some of the 21 `bandes`.
+-- Fingerprints of the beginning of a text: nearly equal documents share some of their `bandes`.
 create table documents_empreintes (
   company_id uuid not null references companies on delete cascade,
   document_id uuid primary key,

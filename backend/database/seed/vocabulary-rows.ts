@@ -19,7 +19,7 @@ type RelationType = {
   category: string;
   module?: string;
   description?: string;
-  /** Read from the source, then from the target. */
+  /** The label seen from the source, then the one seen from the target. */
   fr: string[];
   en: string[];
   links: { from: string[]; to: string[] }[];
@@ -61,9 +61,9 @@ const LISTS: ValueList[] = [...value_lists, ...edited_lists, ...countries];
 const ATTRIBUTES: Attribute[] = attributes;
 const PROFILES: Record<string, ProfileLine[]> = profiles;
 
-/** Chosen once: another one would give every row of the platform another id. */
+/** Never change it: every platform row would get another id. */
 const NAMESPACE = Buffer.from('5d1f7c3e8a4b4e0d9f26b7a3c9e8d140', 'hex');
-/** From here on an attribute counts as derived. */
+/** Attributes with this `ordre` or a higher one are derived. */
 const DERIVED_ORDER = 900;
 
 /** The same code gives the same id on every machine (UUID version 5). */

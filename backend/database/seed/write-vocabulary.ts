@@ -4,7 +4,7 @@ import { read_mark, write_mark } from '../schema-marks.ts';
 import { type SeededTable, vocabulary_rows } from './vocabulary-rows.ts';
 
 const MARK = 'seed/vocabulary';
-/** Nothing refers to their rows, so that those which a version no longer has can go. */
+/** No row refers to these tables, so the rows that a new version drops can be deleted. */
 const WITHOUT_REFERENCES = ['profils_attributs', 'applicabilite_relations'];
 
 const fingerprint_of = (tables: SeededTable[]) => createHash('sha256').update(JSON.stringify(tables)).digest('hex');

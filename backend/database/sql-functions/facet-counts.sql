@@ -1,6 +1,6 @@
 -- Keeps `facettes` up to date, so that the search's facets are read without counting the whole library.
 
--- Counts values in (`signe` 1) or out (-1). A value that no document bears any more is forgotten.
+-- Adds values to the counts (`signe` 1) or subtracts them (-1). A value that no document has any more is deleted.
 drop function if exists compter_facettes;
 create function compter_facettes(cabinet uuid, axe text, valeurs text[], signe integer) returns void
 language plpgsql set enable_seqscan = off as $$
@@ -15,7 +15,7 @@ begin
   end if;
 end $$;
 
--- Counts all that one document bears.
+-- Counts all the values of one document.
 drop function if exists compter_document;
 create function compter_document(cabinet uuid, document uuid, themes text[], signe integer) returns void
 language plpgsql set enable_seqscan = off as $$

@@ -2,7 +2,7 @@ import type { AttributeConstraints } from '#contract/directory/legal-systems.ts'
 import type { FirmTransaction } from '../transaction.ts';
 import { UNIVERSAL_SYSTEM } from './legal-systems.ts';
 
-/** From here on an attribute is made from others; nobody types it. */
+/** Attributes with this `ordre` or a higher one are derived from others, not typed in. */
 export const DERIVED_ORDER = 900;
 /** What profiles call the universal legal system. */
 const UNIVERSAL_PACK = 'universel';
@@ -16,7 +16,7 @@ export type ProfileAttribute = {
   cardinalite: 'unique' | 'multiple';
   sensible: boolean;
   stockage: 'payload' | 'coordonnee' | 'identifiant' | 'name_variant';
-  /** Where else the value stands, to be searched and compared. */
+  /** The side table that holds a copy of the value, for search and comparison. */
   miroir: 'identifiant' | 'email' | 'telephone' | 'web' | 'nom' | null;
   referentiel_id: string | null;
   obligatoire: boolean;
@@ -29,7 +29,7 @@ export type ProfileAttribute = {
 export const packs_of = (chain: readonly string[]) =>
   chain.map((code) => (code === UNIVERSAL_SYSTEM ? UNIVERSAL_PACK : code));
 
-/** The attributes of a nature: of each, the line of the closest legal system, and there the firm's own one. */
+/** The attributes of a nature. For each, the closest legal system wins, and within it the firm's own definition. */
 export function read_profile(tx: FirmTransaction, nature_id: string, chain: readonly string[]) {
   return tx.rows<ProfileAttribute>(
     `select * from (

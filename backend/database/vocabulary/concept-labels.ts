@@ -2,7 +2,7 @@ import type { FirmTransaction } from '../transaction.ts';
 
 export type ConceptQuery = { kind: string; source_id: string; system: string | null };
 export type ConceptLabel = {
-  /** The place in the list that was asked about. */
+  /** The position in the request's list. */
   request_index: number;
   /** Null when there is no such concept. */
   label: string | null;
@@ -11,8 +11,8 @@ export type ConceptLabel = {
 };
 
 /**
- * What concepts are called, in the order asked: by the firm's own approved variant, for the legal system or for all;
- * else by the platform in the language asked for; else as they were named when they were made.
+ * Returns the labels of concepts, in the order asked: the firm's approved variant (for the legal system, or for all),
+ * else the platform's label in the given language, else the label given at creation.
  */
 export function read_concept_labels(
   tx: FirmTransaction,

@@ -18,7 +18,7 @@ export async function legal_system_chain(tx: FirmTransaction, code: string): Pro
   return [...rows.map((row) => row.code), UNIVERSAL_SYSTEM];
 }
 
-/** Where a record stands, by its own values. */
+/** The location of a record, taken from its own attributes. */
 export type Place = { pays?: unknown; subdivision?: unknown };
 
 /** The legal system of a place; without a country, the firm's own. */

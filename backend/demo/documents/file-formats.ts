@@ -4,8 +4,8 @@ export const DOCX_TYPE = 'application/vnd.openxmlformats-officedocument.wordproc
 
 /** A text at a place of an A4 page, in points from its top left corner. */
 export type PdfText = { text: string; top: number; left?: number; size?: number };
-/** `annotations` are PDF dictionaries. */
-export type PdfPage = { texts: PdfText[]; annotations?: string[] };
+/** `annotations` are PDF dictionaries, `drawing` is PDF operators. */
+export type PdfPage = { texts: PdfText[]; annotations?: string[]; drawing?: string };
 
 const windows_1252 = (sign: string) => '\x80\x92\x95\x96\x9c'.charAt('€’•–œ'.indexOf(sign));
 
@@ -18,8 +18,8 @@ export function make_pdf(pages: PdfPage[], trailer = ''): Buffer {
     '<< /Type /Catalog /Pages 2 0 R >>',
     `<< /Type /Pages /Count ${pages.length} /Kids [${pages.map((_, index) => `${4 + 2 * index} 0 R`).join(' ')}] >>`,
     '<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>',
-    ...pages.flatMap(({ texts, annotations = [] }, index) => {
-      const stream = deflateSync(Buffer.from(texts.map(draw).join('\n'), 'latin1')).toString('latin1');
+    ...pages.flatMap(({ texts, annotations = [], drawing = '' }, index) => {
+      const stream = deflateSync(Buffer.from(drawing + texts.map(draw).join('\n'), 'latin1')).toString('latin1');
       return [
         `<< /Type /Page /Parent 2 0 R /MediaBox [0 0 595 842] /Resources << /Font << /F 3 0 R >> >>
           /Contents ${5 + 2 * index} 0 R /Annots [${annotations.join(' ')}] >>`,

@@ -1,19 +1,17 @@
 import {
-  AlertListRequest,
-  AlertListResponse,
-  AlertStateResponse,
-  AlertTargetRequest,
+  ALERT_DISMISS_CALL,
+  ALERT_LIST_CALL,
+  ALERT_MARK_READ_CALL,
+  type AlertStateResponse,
   MemberAlert,
 } from '#contract/workspace/member-alerts.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { define_operation, type Operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
 
-/** The member's own alerts, the latest first. What another version wrote and this one can't read is only counted. */
+/** The member's own alerts, newest first. Alerts in a format that this version cannot read are only counted. */
 const list_alerts = define_operation({
-  path: 'alerts/list',
-  request: AlertListRequest,
-  response: AlertListResponse,
+  ...ALERT_LIST_CALL,
   rights: 'member',
   action: 'alerts.list',
 }).run(async ({ request: { limit, offset, include_dismissed }, tx }) => {
@@ -27,22 +25,18 @@ const list_alerts = define_operation({
 });
 
 const mark_alert_read = define_operation({
-  path: 'alerts/mark-read',
-  request: AlertTargetRequest,
-  response: AlertStateResponse,
+  ...ALERT_MARK_READ_CALL,
   rights: 'member',
   action: 'alerts.update',
 }).run(({ request, tx }) => set_time(tx, request.id, 'read_at'));
 
 const dismiss_alert = define_operation({
-  path: 'alerts/dismiss',
-  request: AlertTargetRequest,
-  response: AlertStateResponse,
+  ...ALERT_DISMISS_CALL,
   rights: 'member',
   action: 'alerts.update',
 }).run(({ request, tx }) => set_time(tx, request.id, 'dismissed_at'));
 
-/** The first time stays. */
+/** Keeps the time if it is already set. */
 async function set_time(tx: FirmTransaction, id: string, column: 'read_at' | 'dismissed_at') {
   const updated = await tx.run(`update alerts set ${column} = now() where id = $1 and ${column} is null`, [id]);
   const alert = await tx.row<Omit<AlertStateResponse, 'updated'>>(

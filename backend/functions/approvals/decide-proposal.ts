@@ -7,10 +7,10 @@ import { approve_merge, reject_merge } from '../../processing/classification/mer
 import { decide_label_variant } from '../../processing/decide-label-variant.ts';
 import { approve_relations, refuse_relations } from '../../processing/relations/decide-relations.ts';
 
-/** Answers false when the proposal no longer holds. */
+/** Returns false when the proposal no longer holds. */
 type Decide = (tx: FirmTransaction, is_approved: boolean, request: ApprovalDecideRequest) => Promise<unknown>;
 
-/** By the table of the object: the gesture with which its own screen decides on it. */
+/** By the table of the proposed object: the same function that its own screen uses to decide. */
 const DECIDE: Readonly<Record<string, Decide>> = {
   classement_categories: (tx, is_approved, { object_id }) =>
     is_approved ? approve_assignment(tx, 'categories', object_id) : refuse_assignments(tx, 'categories', [object_id]),
@@ -25,7 +25,7 @@ const DECIDE: Readonly<Record<string, Decide>> = {
   concept_labels: (tx, is_approved, { object_id }) => decide_label_variant(tx, object_id, is_approved),
 };
 
-/** Answers whether the object has got the decision. */
+/** Returns whether the decision was applied. */
 export async function decide_proposal(tx: FirmTransaction, request: ApprovalDecideRequest): Promise<boolean> {
   const decided = await DECIDE[request.approvable_code]?.(tx, request.decision === 'approve', request);
   return decided !== undefined && decided !== false;

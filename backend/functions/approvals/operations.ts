@@ -1,10 +1,8 @@
 import { cut_text } from '#contract/kit/text-limits.ts';
 import {
-  ApprovalDecideRequest,
-  ApprovalDecideResponse,
+  APPROVAL_DECIDE_CALL,
+  APPROVAL_LIST_CALL,
   type ApprovalListItem,
-  ApprovalListRequest,
-  ApprovalListResponse,
   SHOWN_LABEL_MAX,
 } from '#contract/workspace/approvals.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
@@ -17,13 +15,11 @@ type Item = Omit<ApprovalListItem, 'available_decisions'> & { is_for_admins: boo
 type Place = { object_id: string; total: number };
 
 const list = define_operation({
-  path: 'approvals/list',
-  request: ApprovalListRequest,
-  response: ApprovalListResponse,
+  ...APPROVAL_LIST_CALL,
   rights: 'member',
   action: 'approvals.list',
 }).run(async ({ request: { status, limit, offset, count_only }, identity, tx }) => {
-  // The page is found without looking anything else up: the queue can be long.
+  // Selects the page without any join, because the queue can be long.
   const places = count_only
     ? []
     : await tx.rows<Place>(
@@ -54,7 +50,7 @@ const list = define_operation({
 
 type Labels = Pick<Item, 'proposed_label' | 'target_label'>;
 
-/** Shown labels are cut: a decision names them as they were shown. */
+/** Labels are truncated for display, and a decision sends them back in that form. */
 const shown_labels = ({ proposed_label, target_label }: Labels): Labels => ({
   proposed_label: proposed_label && cut_text(proposed_label, SHOWN_LABEL_MAX),
   target_label: target_label && cut_text(target_label, SHOWN_LABEL_MAX),
@@ -70,11 +66,9 @@ async function count_proposals(tx: FirmTransaction, status: string): Promise<num
 
 type Proposal = Labels & Pick<Item, 'is_for_admins'>;
 
-/** The decision is made on its own, so that a proposal which no longer holds stays closed although this call fails. */
+/** The decision has its own transaction, so that an outdated proposal stays closed even though the call then fails. */
 const decide = define_operation({
-  path: 'approvals/decide',
-  request: ApprovalDecideRequest,
-  response: ApprovalDecideResponse,
+  ...APPROVAL_DECIDE_CALL,
   rights: 'member',
 })
   .prepare(({ request, transact }) =>

@@ -1,11 +1,8 @@
 import {
-  EquivalenceDecisionRequest,
-  EquivalenceDecisionResponse,
-  EquivalenceListRequest,
-  EquivalenceListResponse,
+  EQUIVALENCE_DECISION_CALL,
+  EQUIVALENCE_LIST_CALL,
+  EQUIVALENCE_REVOKE_CALL,
   type EquivalenceProposal,
-  EquivalenceRevokeRequest,
-  EquivalenceRevokeResponse,
 } from '#contract/classification/tag-merges.ts';
 import { define_operation, type Operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
@@ -13,11 +10,9 @@ import { decide_alias } from '../../processing/classification/aliases.ts';
 
 const PAGE = 100;
 
-/** What waits for a decision comes first. */
+/** Aliases that await a decision come first. */
 const list = define_operation({
-  path: 'classement/equivalences-lister',
-  request: EquivalenceListRequest,
-  response: EquivalenceListResponse,
+  ...EQUIVALENCE_LIST_CALL,
   rights: 'admin',
   action: 'etiquettes.equivalences.lister',
 }).run(async ({ request: { page }, tx }) => {
@@ -33,18 +28,14 @@ const list = define_operation({
 });
 
 const decide = define_operation({
-  path: 'classement/equivalences-decider',
-  request: EquivalenceDecisionRequest,
-  response: EquivalenceDecisionResponse,
+  ...EQUIVALENCE_DECISION_CALL,
   rights: 'admin',
   action: 'etiquettes.equivalences.decider',
 }).run(async ({ request: { id, approbation }, tx }) => ({ resultat: await decide_alias(tx, id, approbation) }));
 
-/** The alias no longer gives its tag; the decision stays on record. */
+/** The alias no longer resolves to its tag; the decision stays on record. */
 const revoke = define_operation({
-  path: 'classement/equivalences-revoquer',
-  request: EquivalenceRevokeRequest,
-  response: EquivalenceRevokeResponse,
+  ...EQUIVALENCE_REVOKE_CALL,
   rights: 'admin',
   action: 'etiquettes.equivalences.revoquer',
 }).run(async ({ request: { id }, identity, tx }) => {

@@ -1,13 +1,9 @@
 import {
-  AssignmentApproveRequest,
-  AssignmentApproveResponse,
-  AssignmentRefuseRequest,
-  AssignmentRefuseResponse,
-  ClassificationAssignRequest,
-  ClassificationChangeResult,
-  ClassificationReplaceRequest,
-  ClassificationReplaceResponse,
-  ClassificationRetireRequest,
+  ASSIGNMENT_APPROVE_CALL,
+  ASSIGNMENT_REFUSE_CALL,
+  CLASSIFICATION_ASSIGN_CALL,
+  CLASSIFICATION_REPLACE_CALL,
+  CLASSIFICATION_RETIRE_CALL,
 } from '#contract/classification/assignments.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { define_operation, type Operation } from '../../http/operation.ts';
@@ -20,9 +16,7 @@ import type { VocabularyValue } from '../../processing/classification/vocabulari
 
 /** A vocabulary that isn't given, or given as null, stays as it is. */
 const replace = define_operation({
-  path: 'classement/remplacer',
-  request: ClassificationReplaceRequest,
-  response: ClassificationReplaceResponse,
+  ...CLASSIFICATION_REPLACE_CALL,
   rights: 'member',
   action: 'classement.remplacer',
 }).run(async ({ request: { categories, etiquettes, ...ids }, tx }) => {
@@ -34,9 +28,7 @@ const replace = define_operation({
 });
 
 const assign = define_operation({
-  path: 'classement/assigner',
-  request: ClassificationAssignRequest,
-  response: ClassificationChangeResult,
+  ...CLASSIFICATION_ASSIGN_CALL,
   rights: 'member',
   action: 'classement.assigner',
 }).run(async ({ request: { ressource, classement, categories = [], etiquettes = [] }, tx }) => {
@@ -58,9 +50,7 @@ async function categories_by_id(tx: FirmTransaction, ids: readonly string[]): Pr
 }
 
 const retire = define_operation({
-  path: 'classement/retirer',
-  request: ClassificationRetireRequest,
-  response: ClassificationChangeResult,
+  ...CLASSIFICATION_RETIRE_CALL,
   rights: 'member',
   action: 'classement.retirer',
 }).run(async ({ request: { ressource, classement, valeur_ids }, tx }) => {
@@ -70,17 +60,13 @@ const retire = define_operation({
 });
 
 const approve = define_operation({
-  path: 'classement/approuver',
-  request: AssignmentApproveRequest,
-  response: AssignmentApproveResponse,
+  ...ASSIGNMENT_APPROVE_CALL,
   rights: 'member',
   action: 'classement.approuver',
 }).run(({ request, tx }) => approve_assignment(tx, request.classement, request.assignation_id));
 
 const refuse_proposed = define_operation({
-  path: 'classement/refuser',
-  request: AssignmentRefuseRequest,
-  response: AssignmentRefuseResponse,
+  ...ASSIGNMENT_REFUSE_CALL,
   rights: 'member',
   action: 'classification.reject',
 }).run(({ request, tx }) => refuse_assignments(tx, request.classement, request.assignation_ids));

@@ -1,14 +1,12 @@
 import {
-  CategoryAck,
-  CategoryCreateRequest,
-  CategoryDeleteRequest,
-  CategoryLinkRequest,
+  CATEGORY_ATTACH_CALL,
+  CATEGORY_CREATE_CALL,
+  CATEGORY_DELETE_CALL,
+  CATEGORY_DETACH_CALL,
+  CATEGORY_UPDATE_CALL,
   type CategoryLinkRow,
-  CategoryRecord,
   type CategoryRow,
-  CategoryUpdateRequest,
-  TaxonomyCatalogRequest,
-  TaxonomyCatalogResponse,
+  TAXONOMY_CATALOG_CALL,
 } from '#contract/classification/categories.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { define_operation, type Operation } from '../../http/operation.ts';
@@ -19,9 +17,7 @@ import type { VocabularyValue } from '../../processing/classification/vocabulari
 const CATALOG_PAGE = 1000;
 
 const taxonomy_catalog = define_operation({
-  path: 'classement/taxonomy-catalog',
-  request: TaxonomyCatalogRequest,
-  response: TaxonomyCatalogResponse,
+  ...TAXONOMY_CATALOG_CALL,
   rights: 'member',
   action: 'taxonomy_catalog_read',
 }).run(async ({ request: { projection, offset }, tx }) => {
@@ -33,9 +29,7 @@ const taxonomy_catalog = define_operation({
 });
 
 const create_category = define_operation({
-  path: 'classement/create-category',
-  request: CategoryCreateRequest,
-  response: CategoryRecord,
+  ...CATEGORY_CREATE_CALL,
   rights: 'admin',
   action: 'create_category',
 }).run(async ({ request: { label, description }, identity, tx }) => {
@@ -52,11 +46,9 @@ const label_taken = () =>
   refuse('conflit_unicite', 'Une catégorie portant ce libellé existe déjà (l’unicité ignore la casse).');
 const gone = () => refuse('not_found', 'Cette catégorie n’existe plus.');
 
-/** What the category classified keeps its former label, until it is classified anew. */
+/** Records classified under the category keep its former label until they are classified again. */
 const update_category = define_operation({
-  path: 'classement/update-category',
-  request: CategoryUpdateRequest,
-  response: CategoryRecord,
+  ...CATEGORY_UPDATE_CALL,
   rights: 'admin',
   action: 'update_category',
 }).run(async ({ request: { category_id, label, description }, tx }) => {
@@ -75,9 +67,7 @@ const update_category = define_operation({
 });
 
 const delete_category = define_operation({
-  path: 'classement/delete-category',
-  request: CategoryDeleteRequest,
-  response: CategoryAck,
+  ...CATEGORY_DELETE_CALL,
   rights: 'admin',
   action: 'delete_category_by_id',
 }).run(async ({ request: { category_id, reattach_to_id }, tx }) => {
@@ -99,11 +89,9 @@ async function find_category(tx: FirmTransaction, id: string): Promise<Vocabular
   return category;
 }
 
-/** A category can stand under several others, but never under itself. */
+/** A category can have several parents, but can never be its own ancestor. */
 const attach_category = define_operation({
-  path: 'classement/attach-category-relation',
-  request: CategoryLinkRequest,
-  response: CategoryAck,
+  ...CATEGORY_ATTACH_CALL,
   rights: 'admin',
   action: 'attach_category_relation',
 }).run(async ({ request: { parent_id, child_id }, identity, tx }) => {
@@ -128,9 +116,7 @@ const attach_category = define_operation({
 });
 
 const detach_category = define_operation({
-  path: 'classement/detach-category-relation',
-  request: CategoryLinkRequest,
-  response: CategoryAck,
+  ...CATEGORY_DETACH_CALL,
   rights: 'admin',
   action: 'detach_category_relation',
 }).run(async ({ request: { parent_id, child_id }, tx }) => {

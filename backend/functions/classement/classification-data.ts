@@ -1,4 +1,4 @@
-import { ClassificationDataRequest, ClassificationDataResponse } from '#contract/classification/assignments.ts';
+import { CLASSIFICATION_DATA_CALL, type ClassificationDataRequest } from '#contract/classification/assignments.ts';
 import { ClassificationKind } from '#contract/kit/text-patterns.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { define_operation } from '../../http/operation.ts';
@@ -11,9 +11,7 @@ type Request = ClassificationDataRequest;
 type Projection<P extends Request['projection']> = Extract<Request, { projection: P }>;
 
 export const classification_data = define_operation({
-  path: 'classement/classification-data',
-  request: ClassificationDataRequest,
-  response: ClassificationDataResponse,
+  ...CLASSIFICATION_DATA_CALL,
   rights: 'member',
   action: 'classification_data_read',
 }).run(({ request, tx }) => {
@@ -53,7 +51,7 @@ function read_assignments(tx: FirmTransaction, column: 'noeud_id' | 'ligne_id', 
   return tx.rows(`${values.join(' union all ')} order by created_at, id limit $2 offset $3`, [ids, ROWS_MAX, offset]);
 }
 
-/** How many documents bear each value that is in use, under its label of today. */
+/** Counts the documents that have each value in use, under the value's current label. */
 function read_usage(tx: FirmTransaction, { dimension, offset }: Projection<'usage'>) {
   const { assignments, value_id, values } = VOCABULARIES[dimension === 'category' ? 'categories' : 'etiquettes'];
   return tx.rows(

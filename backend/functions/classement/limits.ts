@@ -1,4 +1,4 @@
-import { ClassificationLimitsRequest, ClassificationLimitsResponse } from '#contract/classification/assignments.ts';
+import { CLASSIFICATION_LIMITS_CALL } from '#contract/classification/assignments.ts';
 import type { ClassificationKind } from '#contract/kit/text-patterns.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { define_operation } from '../../http/operation.ts';
@@ -9,9 +9,7 @@ import { VOCABULARIES } from '../../processing/classification/vocabularies.ts';
 const DOCUMENTS = 'documents';
 
 export const classification_limits = define_operation({
-  path: 'classement/classification-limits',
-  request: ClassificationLimitsRequest,
-  response: ClassificationLimitsResponse,
+  ...CLASSIFICATION_LIMITS_CALL,
   rights: 'member',
   action: 'classification_limits_read',
 }).run(async ({ request, tx }) => {

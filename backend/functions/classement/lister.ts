@@ -1,6 +1,5 @@
 import {
-  ClassificationListRequest,
-  ClassificationListResponse,
+  CLASSIFICATION_LIST_CALL,
   type ClassificationValue,
   type ResourceRef,
 } from '#contract/classification/assignments.ts';
@@ -9,17 +8,15 @@ import { define_operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
 import { IS_PROTECTED, VOCABULARIES } from '../../processing/classification/vocabularies.ts';
 
-/** What records bear; without a record, the vocabularies themselves. */
+/** Lists the values assigned to records or, when no record is given, the vocabularies themselves. */
 export const lister = define_operation({
-  path: 'classement/lister',
-  request: ClassificationListRequest,
-  response: ClassificationListResponse,
+  ...CLASSIFICATION_LIST_CALL,
   rights: 'member',
   action: 'classement.lister',
 }).run(async ({ request: { ressource, ressources, limite, curseur }, tx }) => {
   const records = ressource ? [ressource] : ressources;
   const listed = await tx.rows<ClassificationValue & { place: string }>(
-    `select * from (${records ? borne_values(records) : VOCABULARY_VALUES}) as value
+    `select * from (${records ? assigned_values(records) : VOCABULARY_VALUES}) as value
      where $1::text is null or (classement, libelle, place) > ($1, $2, $3::uuid)
      order by classement, libelle, place limit $4`,
     [
@@ -36,7 +33,7 @@ export const lister = define_operation({
   };
 });
 
-/** The place after which the next page begins. */
+/** Decodes the position after which the next page begins. */
 function read_cursor(cursor: string) {
   const [, kind, place, label] =
     /^(categories|etiquettes) ([0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}) (.*)$/s.exec(cursor) ?? [];
@@ -48,7 +45,7 @@ const VOCABULARY_VALUES = `
   select 'categories' as classement, id as valeur_id, label as libelle, description, id as place from taxonomie_categories
   union all select 'etiquettes', id, label, null, id from etiquettes`;
 
-function borne_values([record]: ResourceRef[]): string {
+function assigned_values([record]: ResourceRef[]): string {
   const name = Object.keys(record ?? {})[0] ?? '';
   const column = name === 'ligne_id' ? 'ligne_id' : 'noeud_id';
   const values_of = (kind: ClassificationKind) => {

@@ -1,13 +1,9 @@
 import {
-  TagMergeApproveRequest,
-  TagMergeDecision,
-  TagMergeDetailRequest,
-  TagMergeDetailResponse,
-  TagMergeListRequest,
-  TagMergeListResponse,
-  TagMergeProposal,
-  TagMergeProposeRequest,
-  TagMergeRejectRequest,
+  TAG_MERGE_APPROVE_CALL,
+  TAG_MERGE_DETAIL_CALL,
+  TAG_MERGE_LIST_CALL,
+  TAG_MERGE_PROPOSE_CALL,
+  TAG_MERGE_REJECT_CALL,
 } from '#contract/classification/tag-merges.ts';
 import { define_operation, type Operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
@@ -18,7 +14,7 @@ import {
   reject_merge,
 } from '../../processing/classification/merge-proposals.ts';
 
-/** A proposal whose time has run out reads as expired, also before anybody touches it. */
+/** A proposal past its deadline reads as expired, even before its row is updated. */
 const PROPOSAL = `
   select id, company_id, source_tag_id as source_tag_key, target_tag_id as target_tag_key, source_label, target_label,
     source_label || ' → ' || target_label as pair, justification, preview_counts, mcp_identifier,
@@ -28,9 +24,7 @@ const PROPOSAL = `
   from tag_merge_proposals`;
 
 const propose = define_operation({
-  path: 'classement/tag-merge-propose',
-  request: TagMergeProposeRequest,
-  response: TagMergeProposal,
+  ...TAG_MERGE_PROPOSE_CALL,
   rights: 'member',
   action: 'tag_merge.propose',
 }).run(({ request: { source_tag_id, target_tag_id, justification }, tx }) =>
@@ -38,9 +32,7 @@ const propose = define_operation({
 );
 
 const list = define_operation({
-  path: 'classement/tag-merge-list',
-  request: TagMergeListRequest,
-  response: TagMergeListResponse,
+  ...TAG_MERGE_LIST_CALL,
   rights: 'admin',
   action: 'tag_merge.list',
 }).run(({ request: { offset, limit }, tx }) =>
@@ -48,9 +40,7 @@ const list = define_operation({
 );
 
 const detail = define_operation({
-  path: 'classement/tag-merge-detail',
-  request: TagMergeDetailRequest,
-  response: TagMergeDetailResponse,
+  ...TAG_MERGE_DETAIL_CALL,
   rights: 'admin',
   action: 'tag_merge.detail',
   writes: true,
@@ -62,9 +52,7 @@ const detail = define_operation({
 });
 
 const approve = define_operation({
-  path: 'classement/tag-merge-approve',
-  request: TagMergeApproveRequest,
-  response: TagMergeDecision,
+  ...TAG_MERGE_APPROVE_CALL,
   rights: 'admin',
   action: 'tag_merge.approve',
 }).run(({ request: { proposal_id, retain_equivalence }, tx }) =>
@@ -72,9 +60,7 @@ const approve = define_operation({
 );
 
 const reject = define_operation({
-  path: 'classement/tag-merge-reject',
-  request: TagMergeRejectRequest,
-  response: TagMergeDecision,
+  ...TAG_MERGE_REJECT_CALL,
   rights: 'admin',
   action: 'tag_merge.reject',
 }).run(({ request: { proposal_id, reason }, tx }) => reject_merge(tx, proposal_id, reason));

@@ -1,9 +1,10 @@
 import {
-  TagFusionRequest,
-  TagFusionResponse,
+  TAG_FUSION_CALL,
+  TAG_PURGE_CALL,
+  TAG_PURGE_COUNT_CALL,
+  type TagFusionResponse,
   type TagMergeJournalEntry,
-  TagPurgeCount,
-  TagPurgeRequest,
+  type TagPurgeCount,
 } from '#contract/classification/tag-merges.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { journaliser } from '../../database/write.ts';
@@ -15,11 +16,9 @@ const FOUND_MAX = 50;
 const JOURNAL_MAX = 100;
 const GROUP_MAX = 10;
 
-/** Only the merge itself is a gesture for the journal: the other modes look. */
+/** Only `fusionner` is written to the audit log; the other modes are read-only. */
 const merge = define_operation({
-  path: 'classement/etiquettes-fusionner',
-  request: TagFusionRequest,
-  response: TagFusionResponse,
+  ...TAG_FUSION_CALL,
   rights: 'admin',
 }).run(async ({ request, tx }): Promise<TagFusionResponse> => {
   const { mode } = request;
@@ -54,7 +53,7 @@ const read_journal = (tx: FirmTransaction) =>
 
 type Collisions = Omit<Extract<TagFusionResponse, { mode: 'collisions' }>, 'mode'>;
 
-/** Tags that are one word but for its form, the most used groups first. */
+/** Groups of tags that are forms of the same word, the most used groups first. */
 async function read_collisions(tx: FirmTransaction, limit: number): Promise<Collisions> {
   const groups = await tx.rows<Collisions['groupes'][number]>(
     `with shared as materialized (
@@ -95,9 +94,7 @@ const UNUSED = `
   and not exists (select from classement_etiquettes where etiquette_id = etiquettes.id)`;
 
 const count_purgeable = define_operation({
-  path: 'classement/compter-purgeables',
-  request: TagPurgeRequest,
-  response: TagPurgeCount,
+  ...TAG_PURGE_COUNT_CALL,
   rights: 'admin',
   action: 'etiquettes.compter_purgeables',
 }).run(async ({ tx }) => {
@@ -106,9 +103,7 @@ const count_purgeable = define_operation({
 });
 
 const purge = define_operation({
-  path: 'classement/purger-etiquettes',
-  request: TagPurgeRequest,
-  response: TagPurgeCount,
+  ...TAG_PURGE_CALL,
   rights: 'admin',
   action: 'etiquettes.purger',
 }).run(async ({ identity, tx }) => {

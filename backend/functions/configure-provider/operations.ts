@@ -1,18 +1,14 @@
 import { randomUUID } from 'node:crypto';
-import { ProviderCredentialInput } from '#contract/ai/provider-credentials.ts';
-import { closed, open } from '#contract/kit/object-modes.ts';
-import { UUID } from '#contract/kit/text-patterns.ts';
+import { PROVIDER_CONFIGURE_CALL } from '#contract/ai/provider-credentials.ts';
 import { define_operation, type Operation } from '../../http/operation.ts';
 import { pasted_key } from '../../http/pasted-key.ts';
 
-/** All that may be read of a key. */
+/** The columns of a key that may be returned; never the secret. */
 const READABLE_COLUMNS = 'id, provider, category, model, endpoint_url, has_secret, libelle, created_at, updated_at';
 
-/** One key a provider: a second one takes the place of the first. Without a new secret the stored one stays. */
+/** Stores the one key of a provider, replacing the former one. Without a new secret the stored one is kept. */
 const configure_provider = define_operation({
-  path: 'configure-provider',
-  request: ProviderCredentialInput,
-  response: closed({ credential: open({ id: UUID }) }),
+  ...PROVIDER_CONFIGURE_CALL,
   rights: 'admin',
   action: 'set_tenant_provider_credential',
 }).run(async ({ request, identity, backend, tx }) => {

@@ -1,7 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { S3StorageInput } from '#contract/ai/storage-backends.ts';
-import { closed, open } from '#contract/kit/object-modes.ts';
-import { UUID } from '#contract/kit/text-patterns.ts';
+import { STORAGE_CONFIGURE_CALL } from '#contract/ai/storage-backends.ts';
 import { is_private_host, is_reserved_address } from '#renderer/manifest/registries/provider-endpoints.ts';
 import { define_operation, type Operation } from '../../http/operation.ts';
 import { pasted_key } from '../../http/pasted-key.ts';
@@ -10,11 +8,9 @@ import { holds_files, STORE_COLUMNS } from '../../storage/firm-store.ts';
 
 type StoredPlace = { id: string; endpoint_url: string; bucket: string; has_keys: boolean };
 
-/** A firm has one store. It takes no files before somebody switches it on; without new keys the stored ones stay. */
+/** A firm has one store, which receives no files until it is activated. Without new keys the stored ones are kept. */
 const configure_storage_backend = define_operation({
-  path: 'configure-storage-backend',
-  request: S3StorageInput,
-  response: closed({ backend: open({ id: UUID }) }),
+  ...STORAGE_CONFIGURE_CALL,
   rights: 'admin',
   action: 'set_storage_backend',
 }).run(async ({ request, identity, backend: { secrets }, tx }) => {

@@ -10,7 +10,7 @@ import type { Message } from './thread.ts';
 /** How many passages an answer without a model quotes. */
 const QUOTED_MAX = 5;
 const HISTORY_MESSAGE_MAX = 2000;
-/** The calls before and after the answer can be done without, so the reader doesn't wait long for them. */
+/** The calls before and after the answer are optional, so their timeout is short. */
 const SIDE_CALL_SILENCE_MS = 15_000;
 
 const NOT_FOUND =

@@ -1,9 +1,10 @@
 import { provider_can_stream } from '#contract/ai/process-models.ts';
 import {
+  CONVERSE_CALL,
   type ConverseMeta,
-  ConverseRequest,
+  type ConverseRequest,
   type ConverseSource,
-  ConverseStreamEvent,
+  type ConverseStreamEvent,
 } from '#contract/documents/conversation.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import type { Backend } from '../../http/backend.ts';
@@ -15,16 +16,14 @@ import type { Tokens } from '../../providers/model-use.ts';
 import { empty_answer, quoted_answer, standalone_question, written_answer } from './answers.ts';
 import { add_message, add_question, type Thread } from './thread.ts';
 
-/** Stands for the model's name in an answer that only quotes passages. */
+/** Used as the model's name in an answer that only quotes passages. */
 const WITHOUT_MODEL = 'extraits';
 
 type Exchange = { backend: Backend; request: ConverseRequest; model: Model | null; thread: Thread };
 type Use = Tokens & { cost_eur: number | null };
 
 const converse = define_operation({
-  path: 'converse',
-  request: ConverseRequest,
-  response: ConverseStreamEvent,
+  ...CONVERSE_CALL,
   rights: 'member',
 }).stream(async ({ request, backend, look, change, signal }) => {
   const opened = await change(async (tx) => ({

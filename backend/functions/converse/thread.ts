@@ -31,4 +31,10 @@ export async function add_message(tx: FirmTransaction, id: string, message: Mess
   );
   const values = { conversation_id: id, rang, ...message, source_chunks: sources };
   await tx.insert('conversation_messages', values, { returning: 'id' });
+  // A cited document may have been purged while the answer was being written.
+  await tx.run(
+    `select effacer_reponses($1, cited) from unnest($2::uuid[]) as cited
+     where not exists (select from documents where id = cited)`,
+    [tx.identity.company_id, sources.map(({ document_id }) => document_id)],
+  );
 }

@@ -1,10 +1,5 @@
 import { setImmediate as next_turn } from 'node:timers/promises';
-import {
-  LotCancelRequest,
-  LotCancelResult,
-  LotRestoreRequest,
-  LotRestoreResult,
-} from '#contract/documents/versions-and-lots.ts';
+import { LOT_CANCEL_CALL, LOT_RESTORE_CALL } from '#contract/documents/versions-and-lots.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { journaliser } from '../../database/write.ts';
 import { define_operation } from '../../http/operation.ts';
@@ -21,10 +16,7 @@ const unknown_batch = () => refuse('not_found', 'Ce lot d’import est introuvab
 
 /** Closes the batch to further deposits, then moves its documents to the trash. Asked again, it goes on. */
 export const cancel_batch = define_operation({
-  path: 'document-lifecycle',
-  body_action: 'annuler-lot',
-  request: LotCancelRequest,
-  response: LotCancelResult,
+  ...LOT_CANCEL_CALL,
   rights: 'member',
   action: CANCEL,
 }).in_steps(async ({ request: { lot_id }, transact }) => {
@@ -63,10 +55,7 @@ async function trash_some(tx: FirmTransaction, lot_id: string): Promise<number> 
 
 /** Brings back what the cancellation moved, and nothing else. The batch stays cancelled until all of that is back. */
 export const restore_batch = define_operation({
-  path: 'document-lifecycle',
-  body_action: 'restaurer-lot',
-  request: LotRestoreRequest,
-  response: LotRestoreResult,
+  ...LOT_RESTORE_CALL,
   rights: 'member',
   action: RESTORE,
 }).in_steps(async ({ request: { lot_id }, transact }) => {
@@ -97,7 +86,7 @@ export const restore_batch = define_operation({
   });
 });
 
-/** A line whose file never arrived comes back as the failed upload that it is, so that the batch can close. */
+/** A reserved upload whose file never arrived is restored as failed, so that the batch can close. */
 async function restore_some(tx: FirmTransaction, ids: string[]): Promise<number> {
   const documents = await tx.rows<LifecycleState>(
     `select ${STATE_COLUMNS} from documents where id = any ($1) and annulation_lot`,

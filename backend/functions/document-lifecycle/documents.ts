@@ -1,9 +1,7 @@
 import {
-  DocumentDeleteResult,
-  DocumentLifecycleRequest,
-  DocumentPurgeRequest,
-  DocumentPurgeResult,
-  DocumentRestoreResult,
+  DOCUMENT_DELETE_CALL,
+  DOCUMENT_PURGE_CALL,
+  DOCUMENT_RESTORE_CALL,
 } from '#contract/documents/versions-and-lots.ts';
 import { journaliser } from '../../database/write.ts';
 import { define_operation } from '../../http/operation.ts';
@@ -20,10 +18,7 @@ const PURGE = 'purge_document';
 const SECOND_REMOVAL_MS = 30_000;
 
 export const trash_document = define_operation({
-  path: 'document-lifecycle',
-  body_action: 'delete',
-  request: DocumentLifecycleRequest,
-  response: DocumentDeleteResult,
+  ...DOCUMENT_DELETE_CALL,
   rights: 'member',
   action: 'delete_document',
 }).run(async ({ request: { document_id }, tx }) => {
@@ -32,10 +27,7 @@ export const trash_document = define_operation({
 });
 
 export const restore_document = define_operation({
-  path: 'document-lifecycle',
-  body_action: 'restore',
-  request: DocumentLifecycleRequest,
-  response: DocumentRestoreResult,
+  ...DOCUMENT_RESTORE_CALL,
   rights: 'member',
   action: 'restore_document',
 }).run(async ({ request: { document_id }, tx }) => {
@@ -52,12 +44,12 @@ export const restore_document = define_operation({
   return queued_result(document_id, await open_run(tx, document_id));
 });
 
-/** Deletes a trashed document and its file for good. A reason, given with the id as confirmation, goes to the audit log. */
+/**
+ * Deletes a trashed document and its file permanently. A reason, given with the id as confirmation, goes to the audit
+ * log.
+ */
 export const purge_document = define_operation({
-  path: 'document-lifecycle',
-  body_action: 'purge',
-  request: DocumentPurgeRequest,
-  response: DocumentPurgeResult,
+  ...DOCUMENT_PURGE_CALL,
   rights: 'member',
   action: PURGE,
 }).in_steps(async ({ request: { document_id, confirmation = document_id, motif }, backend, transact }) => {

@@ -2,9 +2,13 @@ import { randomUUID } from 'node:crypto';
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeAll, expect, test } from 'vitest';
+import type { ConverseSource } from '#contract/documents/conversation.ts';
 import { as_file, type LibraryCaller, library_caller, unique_text } from '#e2e/library-caller.ts';
 import { join_firm, open_firm, open_test_backend, type TestBackend } from '#e2e/test-backend.ts';
+import { ecrire } from '../../database/write.ts';
+import { propose_alias, propose_values } from '../../processing/classification/propose-values.ts';
 import { BUCKET } from '../../storage/buckets.ts';
+import { add_message, add_question } from '../converse/thread.ts';
 
 let backend: TestBackend;
 let anne: LibraryCaller;
@@ -63,24 +67,23 @@ test('a purge leaves no word of the document, in any table, for any member, and 
     automatique: false,
   };
   await paul.call('shell-consultation', { ...opened, cible: `document:${document_id}`, titre: word });
-  const other_source = { document_id: randomUUID(), content: 'autre' };
-  await backend.database.as_owner(async (tx) => {
-    const { company_id } = anne;
-    const thread = await tx.insert('conversations', { company_id, user_id: randomUUID() });
-    const message = {
-      rang: 1,
-      role: 'assistant',
-      content: 'Voir [1]',
-      source_chunks: [{ document_id, content: word }, other_source],
-    };
-    await tx.insert('conversation_messages', { company_id, conversation_id: thread.id, ...message });
+  const other_id = await anne.add_text({ content_markdown: 'Le charançon ronge la charpente.', tags: ['charpente'] });
+  await backend.worker.until_idle();
+  for (const query of ['Lyon charançon', 'charançon']) await paul.converse({ query });
+  await backend.database.as_system({ company_id: anne.company_id }, async (tx) => {
+    await ecrire(tx, 'documents', document_id, { themes: [word] });
+    await propose_values(tx, document_id, 'etiquettes', [word, 'charpente'], 'inferee');
+    await propose_alias(tx, { alias: `bois ${word}`, tag: 'charpente', justification: word, document_id });
   });
   expect(await tables_holding(word)).toEqual(
     expect.arrayContaining([
       'cell_value_provenance',
       'consultations',
+      'conversation_messages',
       'documents_chunks',
       'documents_versions',
+      'etiquettes',
+      'etiquettes_equivalences',
       'process_runs',
     ]),
   );
@@ -88,8 +91,26 @@ test('a purge leaves no word of the document, in any table, for any member, and 
   await anne.lifecycle('delete', { document_id });
   expect(await anne.lifecycle('purge', { document_id })).toEqual({ document_id, purged: true });
   expect(await tables_holding(word)).toEqual([]);
-  expect(await tables_holding(other_source.document_id)).toEqual(['conversation_messages']);
+  const answers = await backend.database.as_owner((tx) =>
+    tx.rows(`select content, source_chunks from conversation_messages where role = 'assistant' order by created_at`),
+  );
+  expect(answers).toMatchObject([
+    { content: expect.stringContaining('effacée'), source_chunks: [{ document_id: other_id }] },
+    { content: expect.stringContaining('ronge la charpente') },
+  ]);
+  expect(await anne.sql('select label from etiquettes')).toEqual([{ label: 'charpente' }]);
   expect(readdirSync(join(backend.data_folder, BUCKET, anne.company_id))).toEqual([]);
+});
+
+test('an answer that ends after the purge of its source is not kept', async () => {
+  const user_id = (await anne.sql(`select user_id from companies_roles where role = 'membre'`))[0]?.['user_id'];
+  const member = { user_id: String(user_id), channel: 'app' as const, session_id: null, credential: null };
+  await backend.database.as_member(member, async (tx) => {
+    const { id } = await add_question(tx, null, 'Que dit-il ?');
+    const source = { document_id: randomUUID(), content: 'termite', marker: 1 } as ConverseSource;
+    await add_message(tx, id, { role: 'assistant', content: 'Il parle d’un termite [1].' }, [source]);
+  });
+  expect(await tables_holding('termite')).toEqual([]);
 });
 
 test('a cancelled batch takes nothing more, and its restoration brings back what it moved', async () => {

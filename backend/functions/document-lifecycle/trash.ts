@@ -23,7 +23,7 @@ export async function require_document(tx: FirmTransaction, id: string): Promise
   return document;
 }
 
-/** Text and original stay. Passages go at once, and runs and awaited uploads end. */
+/** Keeps the text and the original file, deletes the passages, and ends runs and pending uploads. */
 export async function move_to_trash(
   tx: FirmTransaction,
   ids: string[],

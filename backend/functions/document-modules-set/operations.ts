@@ -1,4 +1,4 @@
-import { DocumentModulesSetRequest, DocumentModulesSetResponse } from '#contract/documents/document-edits.ts';
+import { DOCUMENT_MODULES_SET_CALL } from '#contract/documents/document-edits.ts';
 import { resolve_module_id } from '#renderer/manifest/module-lookups.ts';
 import { ecrire } from '../../database/write.ts';
 import { define_operation, type Operation } from '../../http/operation.ts';
@@ -6,9 +6,7 @@ import { refuse } from '../../http/refusals.ts';
 
 /** Replaces the modules that a document belongs to. Former ids of modules are stored under their present ones. */
 const set_document_modules = define_operation({
-  path: 'document-modules-set',
-  request: DocumentModulesSetRequest,
-  response: DocumentModulesSetResponse,
+  ...DOCUMENT_MODULES_SET_CALL,
   rights: 'member',
   action: 'document_modules_set',
 }).run(async ({ request: { document_id, modules: asked }, tx }) => {

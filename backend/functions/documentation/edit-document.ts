@@ -11,7 +11,7 @@ export async function edit_document(tx: FirmTransaction, document_id: string, va
 
 type Precision = DocumentDateEditRequest['precision'];
 
-/** A month and a year stand under their first day. No process changes what a person has set. */
+/** A month or a year is stored as its first day. Processes never overwrite a date set by a person. */
 export function date_columns(date: string | null, precision: Precision = 'jour') {
   if (date === null) return { document_date: null, document_date_precision: null, date_source: null };
   const first_days = { jour: date, mois: `${date.slice(0, 7)}-01`, annee: `${date.slice(0, 4)}-01-01` };

@@ -1,11 +1,9 @@
-import { DocumentDateEditRequest, DocumentMetadataEditResponse } from '#contract/documents/document-edits.ts';
+import { DOCUMENT_DATE_EDIT_CALL } from '#contract/documents/document-edits.ts';
 import { define_operation } from '../../http/operation.ts';
 import { date_columns, edit_document } from './edit-document.ts';
 
 export const modifier_date = define_operation({
-  path: 'documentation/modifier-date',
-  request: DocumentDateEditRequest,
-  response: DocumentMetadataEditResponse,
+  ...DOCUMENT_DATE_EDIT_CALL,
   rights: 'member',
   action: 'documentation.update_document_date',
 }).run(({ request: { document_id, date, precision }, tx }) =>

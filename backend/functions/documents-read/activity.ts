@@ -1,4 +1,4 @@
-import { DocumentationActivityRequest, DocumentationActivityResponse } from '#contract/documents/document-reads.ts';
+import { DOCUMENTATION_ACTIVITY_CALL, type DocumentationActivityRequest } from '#contract/documents/document-reads.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { define_operation } from '../../http/operation.ts';
 import { read_operations } from './recent-operations.ts';
@@ -12,17 +12,15 @@ const READS: Record<DocumentationActivityRequest['projection'], Read> = {
 };
 
 export const activity = define_operation({
-  path: 'documents-read/activity',
-  request: DocumentationActivityRequest,
-  response: DocumentationActivityResponse,
+  ...DOCUMENTATION_ACTIVITY_CALL,
   rights: 'member',
   action: 'activity_read',
 }).run(({ request: { projection, limit }, tx }) => READS[projection](tx, limit));
 
-/** What somebody opened longer ago than this many openings isn't recent. */
+/** Only this many of the latest consultations are looked at. */
 const OPENINGS_LOOKED_AT = 5000;
 
-/** The member's own destinations, each once, under the title that it had last. */
+/** What the member opened, each target once, under its latest title. */
 function read_consultations(tx: FirmTransaction, limit: number) {
   return tx.rows(
     `select cible, module, titre, icone, created_at as derniere_ouverture from (

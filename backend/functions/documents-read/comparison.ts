@@ -1,9 +1,8 @@
 import {
+  COMPARISON_CALL,
   type ComparisonCell,
   type ComparisonField,
   type ComparisonRecord,
-  ComparisonRequest,
-  ComparisonResponse,
 } from '#contract/documents/comparison-and-duplicates.ts';
 import type { Channel, FirmTransaction } from '../../database/transaction.ts';
 import { define_operation } from '../../http/operation.ts';
@@ -45,9 +44,7 @@ const labels_of = (table: string) =>
 
 /** Documents side by side in the order asked for, trashed ones included. Unknown ids are left out. */
 export const comparison = define_operation({
-  path: 'documents-read/comparison',
-  request: ComparisonRequest,
-  response: ComparisonResponse,
+  ...COMPARISON_CALL,
   rights: 'member',
   action: 'document_comparison_read',
 }).run(async ({ request, tx }) => {
@@ -125,10 +122,10 @@ function traced_authorship(trace: Trace | undefined): Authorship {
   return { origin: trace.canal === 'mcp' ? 'agent' : 'system', human: false };
 }
 
-/** "inferee" is written by models and by outside assistants alike, so it names no origin. */
+/** "inferee" is written by models and by external assistants alike, so it names no origin. */
 const ORIGINS: Record<string, Authorship['origin']> = { manuelle: 'person', extraite: 'process' };
 
-/** A list is a person's when each of its items was entered or approved by one. */
+/** A list counts as written by a person when each of its items was entered or approved by one. */
 function list_authorship(items: Item[]): Authorship {
   const [origin = 'unknown', ...others] = new Set(items.map(({ provenance }) => ORIGINS[provenance] ?? 'unknown'));
   return { origin: others.length === 0 ? origin : 'unknown', human: items.every(({ human }) => human) };

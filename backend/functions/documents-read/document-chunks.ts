@@ -1,4 +1,4 @@
-import { DocumentChunksRequest, DocumentChunksResponse } from '#contract/documents/document-reads.ts';
+import { DOCUMENT_CHUNKS_CALL, type DocumentChunksResponse } from '#contract/documents/document-reads.ts';
 import { define_operation } from '../../http/operation.ts';
 
 /** The outline of a very long document stops here. */
@@ -7,9 +7,7 @@ const ROWS_MAX = 1000;
 type Rows = NonNullable<DocumentChunksResponse['rows']>;
 
 export const document_chunks = define_operation({
-  path: 'documents-read/document-chunks',
-  request: DocumentChunksRequest,
-  response: DocumentChunksResponse,
+  ...DOCUMENT_CHUNKS_CALL,
   rights: 'member',
   action: 'document_chunks_read',
 }).run(async ({ request: { document_id, projection }, tx }) => {

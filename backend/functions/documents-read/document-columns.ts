@@ -1,4 +1,7 @@
-/** All that lists and sheets tell of a document but its text. Matters and import batch come as embedded rows. */
+/**
+ * Every column that lists and sheets show of a document, except its text. Matters and import batch come as embedded
+ * rows.
+ */
 export const DOCUMENT_COLUMNS = `
   documents.id, title, status, description, themes, document_date, document_date_precision, date_source, metadata,
   locator, content_hash, plan_confidence, last_run_id, lot_id, modules, ingestion_origin, ingestion_actor,

@@ -1,18 +1,12 @@
-import {
-  DocumentMetadataRequest,
-  DocumentMetadataResponse,
-  type GeneratedTextProvenance,
-} from '#contract/documents/document-reads.ts';
+import { DOCUMENT_METADATA_CALL, type GeneratedTextProvenance } from '#contract/documents/document-reads.ts';
 import { DOCUMENTATION_CELL_PROVENANCE } from '#renderer/manifest/modules/documentation/provenance.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { define_operation } from '../../http/operation.ts';
 import { DOCUMENT_COLUMNS } from './document-columns.ts';
 
-/** The texts that a process writes of a document, beside those that people may have changed since. */
+/** The texts that processes generated for a document, with their current, possibly edited, versions. */
 export const document_metadata = define_operation({
-  path: 'documents-read/document-metadata',
-  request: DocumentMetadataRequest,
-  response: DocumentMetadataResponse,
+  ...DOCUMENT_METADATA_CALL,
   rights: 'member',
   action: 'document_metadata_read',
 }).run(async ({ request: { document_id }, tx }) => {

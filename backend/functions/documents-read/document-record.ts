@@ -1,4 +1,4 @@
-import { DocumentRecordRequest, DocumentRecordResponse } from '#contract/documents/document-reads.ts';
+import { DOCUMENT_RECORD_CALL, type DocumentRecordRequest } from '#contract/documents/document-reads.ts';
 import { define_operation } from '../../http/operation.ts';
 
 const COLUMNS: Record<DocumentRecordRequest['projection'], string> = {
@@ -11,9 +11,7 @@ const COLUMNS: Record<DocumentRecordRequest['projection'], string> = {
 };
 
 export const document_record = define_operation({
-  path: 'documents-read/document-record',
-  request: DocumentRecordRequest,
-  response: DocumentRecordResponse,
+  ...DOCUMENT_RECORD_CALL,
   rights: 'member',
   action: 'document_record_read',
 }).run(async ({ request: { document_id, projection }, tx }) => {

@@ -1,6 +1,5 @@
-import { z } from 'zod';
-import { DocumentCard } from '#contract/documents/passages.ts';
-import { DateSearchRequest, FullTextSearchRequest } from '#contract/documents/search.ts';
+import { DATE_SEARCH_CALL, FULL_TEXT_SEARCH_CALL } from '#contract/documents/passages.ts';
+import type { FullTextSearchRequest } from '#contract/documents/search.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { define_operation } from '../../http/operation.ts';
 import { allowed_documents } from '../../processing/search/document-filters.ts';
@@ -8,14 +7,9 @@ import { passages_by_words } from '../../processing/search/passage-lists.ts';
 import type { ScoredPassage } from '../../processing/search/ranking.ts';
 import { read_cards } from './passages.ts';
 
-/** A document with its best passage, where the words stand in one. */
-const FullTextHit = DocumentCard.extend({ chunk_id: z.string().nullable(), excerpt: z.string().nullable() });
-
 /** The documents that hold every word of the query in their title, then those that hold them in one passage. */
 export const full_text_search = define_operation({
-  path: 'documents-read/fts',
-  request: FullTextSearchRequest,
-  response: z.array(FullTextHit),
+  ...FULL_TEXT_SEARCH_CALL,
   rights: 'member',
   action: 'fts_search',
 }).run(async ({ request, tx }) => {
@@ -62,9 +56,7 @@ async function search_texts(
 
 /** The most recent first. Documents without a date come last, and only on request. */
 export const date_search = define_operation({
-  path: 'documents-read/dates',
-  request: DateSearchRequest,
-  response: z.array(DocumentCard),
+  ...DATE_SEARCH_CALL,
   rights: 'member',
   action: 'date_search',
 }).run(({ request: { period_from, period_to, include_undated, limit }, tx }) =>

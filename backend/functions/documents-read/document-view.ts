@@ -1,10 +1,8 @@
-import { DocumentViewRequest, DocumentViewResponse } from '#contract/documents/document-reads.ts';
+import { DOCUMENT_VIEW_CALL, type DocumentViewResponse } from '#contract/documents/document-reads.ts';
 import { define_operation } from '../../http/operation.ts';
 
 export const document_view = define_operation({
-  path: 'documents-read/document-view',
-  request: DocumentViewRequest,
-  response: DocumentViewResponse,
+  ...DOCUMENT_VIEW_CALL,
   rights: 'member',
   action: 'document_view_read',
 }).run(async ({ request, tx }) => {

@@ -1,12 +1,10 @@
-import { DocumentationListsRequest, DocumentationListsResponse } from '#contract/documents/document-reads.ts';
+import { DOCUMENTATION_LISTS_CALL } from '#contract/documents/document-reads.ts';
 import type { SearchFacets } from '#contract/documents/search.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { define_operation } from '../../http/operation.ts';
 
 export const documentation_lists = define_operation({
-  path: 'documents-read/documentation-lists',
-  request: DocumentationListsRequest,
-  response: DocumentationListsResponse,
+  ...DOCUMENTATION_LISTS_CALL,
   rights: 'member',
   action: 'documentation_lists_read',
 }).run(({ request, identity, tx }) => {
@@ -44,7 +42,7 @@ export function read_facets(tx: FirmTransaction) {
   );
 }
 
-/** What each processing of a document did. What the models used is for administrators. */
+/** What each run of a document did. Model usage is only returned to administrators. */
 function read_journal(tx: FirmTransaction, limit: number, shows_usage: boolean) {
   return tx.rows(
     `with run as materialized (

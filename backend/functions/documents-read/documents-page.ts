@@ -1,4 +1,4 @@
-import { DocumentsPageRequest, DocumentsPageResponse } from '#contract/documents/document-reads.ts';
+import { DOCUMENTS_PAGE_CALL } from '#contract/documents/document-reads.ts';
 import { define_operation } from '../../http/operation.ts';
 import { DOCUMENT_COLUMNS } from './document-columns.ts';
 
@@ -6,9 +6,7 @@ const KEPT = { active: 'deleted_at is null', trash: 'deleted_at is not null' };
 
 /** The page is chosen by the index alone; only then are its rows read. */
 export const documents_page = define_operation({
-  path: 'documents-read/documents-page',
-  request: DocumentsPageRequest,
-  response: DocumentsPageResponse,
+  ...DOCUMENTS_PAGE_CALL,
   rights: 'member',
   action: 'documents_page_read',
 }).run(({ request: { view_mode, offset, limit }, tx }) =>

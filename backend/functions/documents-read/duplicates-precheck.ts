@@ -1,7 +1,7 @@
 import {
+  DUPLICATES_PRECHECK_CALL,
   DUPLICATES_PRECHECK_LIMITS,
-  DuplicatesPrecheckRequest,
-  DuplicatesPrecheckResponse,
+  type DuplicatesPrecheckResponse,
   type DuplicatesPrecheckResult,
 } from '#contract/documents/comparison-and-duplicates.ts';
 import { define_operation } from '../../http/operation.ts';
@@ -9,9 +9,7 @@ import { find_duplicates } from '../../processing/find-duplicates.ts';
 
 /** Which files of an import are in the library already, before they are sent. */
 export const duplicates_precheck = define_operation({
-  path: 'documents-read/duplicates-precheck',
-  request: DuplicatesPrecheckRequest,
-  response: DuplicatesPrecheckResponse,
+  ...DUPLICATES_PRECHECK_CALL,
   rights: 'member',
   action: 'document_duplicates_precheck',
 })

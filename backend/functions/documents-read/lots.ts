@@ -1,11 +1,9 @@
-import { type ImportLot, LotsListRequest, LotsPage } from '#contract/documents/versions-and-lots.ts';
+import { type ImportLot, LOTS_LIST_CALL } from '#contract/documents/versions-and-lots.ts';
 import { define_operation } from '../../http/operation.ts';
 
 /** Newest first. Batches opened at the same instant stay on one page, because the next one begins before an instant. */
 export const lots = define_operation({
-  path: 'documents-read/lots',
-  request: LotsListRequest,
-  response: LotsPage,
+  ...LOTS_LIST_CALL,
   rights: 'member',
   action: 'lots_import_list',
 }).run(async ({ request: { avant = null, limite }, tx }) => {

@@ -1,13 +1,11 @@
-import { MenuActionRequest, MenuActionResponse } from '#contract/workspace/journal-and-menu.ts';
+import { MENU_ACTION_CALL } from '#contract/workspace/journal-and-menu.ts';
 import { MANIFEST_TABLES } from '#renderer/manifest/module-lookups.ts';
 import { define_operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
 
-/** Allows a gesture that the table's menu declares, and has it journaled; the page then carries it out. */
+/** Checks that the table's menu declares the action and writes it to the audit log; the page then carries it out. */
 export const menu_action = define_operation({
-  path: 'documents-read/menu-action',
-  request: MenuActionRequest,
-  response: MenuActionResponse,
+  ...MENU_ACTION_CALL,
   rights: 'member',
   action: 'documentation.menu_action',
 }).run(async ({ request: { table_id, action_id, document_id }, tx }) => {

@@ -1,10 +1,4 @@
-import {
-  NativeFileRequest,
-  NativeFileResponse,
-  NativeFileUrlRequest,
-  NativeFileUrlResponse,
-  type StoredFile,
-} from '#contract/documents/document-reads.ts';
+import { NATIVE_FILE_CALL, NATIVE_FILE_URL_CALL, type StoredFile } from '#contract/documents/document-reads.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { define_operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
@@ -15,17 +9,13 @@ const read_file = (tx: FirmTransaction, document_id: string) =>
   tx.row<StoredFile>('select * from fichiers where document_id = $1', [document_id]);
 
 export const native_file = define_operation({
-  path: 'documents-read/native-file',
-  request: NativeFileRequest,
-  response: NativeFileResponse,
+  ...NATIVE_FILE_CALL,
   rights: 'member',
   action: 'native_file_metadata',
 }).run(async ({ request, tx }) => (await read_file(tx, request.document_id)) ?? null);
 
 export const native_file_url = define_operation({
-  path: 'documents-read/native-file-url',
-  request: NativeFileUrlRequest,
-  response: NativeFileUrlResponse,
+  ...NATIVE_FILE_URL_CALL,
   rights: 'member',
   action: 'native_file_issue_url',
 }).run(async ({ request: { document_id, expected_file_id, ttl, download }, backend, tx }) => {

@@ -1,5 +1,8 @@
-import { z } from 'zod';
-import { AssembledChunk, PassageAssemblyRequest } from '#contract/documents/passages.ts';
+import {
+  type AssembledChunk,
+  PASSAGE_ASSEMBLY_CALL,
+  type PassageAssemblyRequest,
+} from '#contract/documents/passages.ts';
 import { define_operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
 import { PASSAGE_COLUMNS } from '../../processing/search/passage-lists.ts';
@@ -10,9 +13,7 @@ type Mode = AssembledChunk['coverage_mode'];
 
 /** The coherent passage around a chunk: its section, else the neighbours that resemble it, else just its neighbours. */
 export const passage_assembly = define_operation({
-  path: 'documents-read/passage',
-  request: PassageAssemblyRequest,
-  response: z.array(AssembledChunk),
+  ...PASSAGE_ASSEMBLY_CALL,
   rights: 'member',
   action: 'assemble_passage',
 }).run(async ({ request, tx }) => {
@@ -50,7 +51,8 @@ function reach(mode: Mode, pivot: Chunk, side: Chunk[], request: PassageAssembly
     pivot.heading_path.every((heading, level) => heading === heading_path[level]) &&
     (request.include_subsections || heading_path.length === pivot.heading_path.length);
   const is_alike = ({ cosine_to_pivot }: Chunk) => cosine_to_pivot !== null && cosine_to_pivot >= request.cosine_tau;
-  // A section ends with the first chunk outside it; likeness, with `patience` unlike chunks in a row.
+  // A section ends at the first chunk outside it; a run of similar chunks ends after `patience` dissimilar ones in a
+  // row.
   const [belongs, patience] = mode === 'plan_strict' ? [is_in_section, 1] : [is_alike, request.patience];
   let count = 0;
   for (const [index, chunk] of side.entries()) {

@@ -1,9 +1,8 @@
 import {
-  ChunksRequest,
-  ChunksResponse,
+  CHUNKS_CALL,
+  type ChunksResponse,
+  DOCUMENT_GET_CALL,
   type DocumentCard,
-  DocumentGetRequest,
-  DocumentGetResponse,
 } from '#contract/documents/passages.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { define_operation } from '../../http/operation.ts';
@@ -18,9 +17,7 @@ const UNSCORED_PASSAGES = `select ${PASSAGE_COLUMNS}, 0 as score, 0 as rrf_score
 
 /** In the order asked for; unknown ids are left out. */
 export const passages_by_id = define_operation({
-  path: 'documents-read/chunks',
-  request: ChunksRequest,
-  response: ChunksResponse,
+  ...CHUNKS_CALL,
   rights: 'member',
   action: 'rag_chunks',
 }).run(({ request, tx }) =>
@@ -31,9 +28,7 @@ export const passages_by_id = define_operation({
 );
 
 export const document_with_passages = define_operation({
-  path: 'documents-read/document',
-  request: DocumentGetRequest,
-  response: DocumentGetResponse,
+  ...DOCUMENT_GET_CALL,
   rights: 'member',
   action: 'doc_get',
 }).run(async ({ request: { document_id, include_chunks }, tx }) => {

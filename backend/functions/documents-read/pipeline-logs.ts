@@ -1,19 +1,17 @@
-import { PipelineLogsRequest, PipelineLogsResponse } from '#contract/documents/document-reads.ts';
+import { PIPELINE_LOGS_CALL } from '#contract/documents/document-reads.ts';
 import { PROCESS_REGISTRY } from '#renderer/manifest/registries/processes.ts';
 import { define_operation } from '../../http/operation.ts';
 
 const LOGS_MAX = 60;
 
-/** The step of the pipeline in which a process runs, where it is none itself. */
+/** The pipeline step in which each sub-process runs. */
 const STAGES = new Map(PROCESS_REGISTRY.map(({ id, parent }) => [id, parent ?? id]));
 
 type Log = { process_id: string };
 
 /** The latest runs, of one document or of the detection of outlines. Each belongs to a processing of its document. */
 export const pipeline_logs = define_operation({
-  path: 'documents-read/pipeline-logs',
-  request: PipelineLogsRequest,
-  response: PipelineLogsResponse,
+  ...PIPELINE_LOGS_CALL,
   rights: 'member',
   action: 'pipeline_logs_read',
 }).run(async ({ request, tx }) => {

@@ -14,8 +14,8 @@ const ISSUE = `jsonb_build_object(
 const HAS_ISSUE = `status in ('failed', 'degraded', 'interrupted')`;
 
 /**
- * The latest processings of documents, each with its own outcome: a later one of the same document doesn't change it.
- * Once the document is purged, only its run is left.
+ * The latest document runs, each with its own outcome, which later runs do not change. A run outlives the purge of its
+ * document.
  */
 export async function read_operations(tx: FirmTransaction, limit: number): Promise<Record<string, unknown>[]> {
   const operations = await tx.rows<Operation>(

@@ -1,11 +1,9 @@
 import {
-  FondsPage,
-  FondsPageRequest,
+  FONDS_PAGE_CALL,
+  type FondsPageRequest,
   type FondsPassage,
-  RagCollectionRequest,
-  RagCollectionResponse,
-  RagDocumentPassagesRequest,
-  RagDocumentPassagesResponse,
+  RAG_COLLECTION_CALL,
+  RAG_DOCUMENT_PASSAGES_CALL,
 } from '#contract/documents/passages.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { define_operation } from '../../http/operation.ts';
@@ -14,7 +12,7 @@ import { ACTIVE_PASSAGES } from './passages.ts';
 const EXCERPT_LENGTH = 300;
 const BEFORE_EVERY_ID = '00000000-0000-0000-0000-000000000000';
 
-/** The screens read the whole `texte`; outside assistants get the `extrait`. */
+/** The screens read the whole `texte`; external assistants get the `extrait`. */
 type ListedPassage = FondsPassage & { texte: string };
 const LISTED_PASSAGES = `
   select passage.id as chunk_id, document_id, title as titre, index_chunk as rang, page, heading_path as chemin,
@@ -23,9 +21,7 @@ const LISTED_PASSAGES = `
   from ${ACTIVE_PASSAGES}`;
 
 export const vectorised_library = define_operation({
-  path: 'documents-read/rag-collection-read',
-  request: RagCollectionRequest,
-  response: RagCollectionResponse,
+  ...RAG_COLLECTION_CALL,
   rights: 'member',
   action: 'rag_collection_read',
 }).run(({ request, tx }) => {
@@ -40,17 +36,13 @@ export const vectorised_library = define_operation({
 });
 
 export const passages_page = define_operation({
-  path: 'documents-read/fonds',
-  request: FondsPageRequest,
-  response: FondsPage,
+  ...FONDS_PAGE_CALL,
   rights: 'member',
   action: 'passages_du_fonds',
 }).run(({ request, tx }) => read_page(tx, request));
 
 export const document_passages = define_operation({
-  path: 'documents-read/rag-document-passages',
-  request: RagDocumentPassagesRequest,
-  response: RagDocumentPassagesResponse,
+  ...RAG_DOCUMENT_PASSAGES_CALL,
   rights: 'member',
   action: 'rag_document_passages_read',
 }).run(async ({ request: { document_id, limit }, tx }) => {

@@ -1,4 +1,4 @@
-import { type AddressCandidate, AddressMatchRequest, AddressMatchResponse } from '#contract/directory/open-data.ts';
+import { ADDRESS_MATCH_CALL, type AddressCandidate } from '#contract/directory/open-data.ts';
 import { define_operation } from '../../http/operation.ts';
 import {
   is_object,
@@ -14,14 +14,12 @@ import {
 const ADDRESS = 'https://data.geopf.fr/geocodage/search';
 const SOURCE = 'Base Adresse Nationale';
 const RESULTS_DEFAULT = 5;
-/** From here on the first candidate is taken for the address that was meant. */
+/** From this score on, the first candidate is accepted as the address. */
 const SCORE_MIN = 0.7;
 const UUID_FORM = /^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i;
 
 export const match_address = define_operation({
-  path: 'entites-opendata/enrichir-adresse',
-  request: AddressMatchRequest,
-  response: AddressMatchResponse,
+  ...ADDRESS_MATCH_CALL,
   rights: 'member',
   action: 'entites_opendata.enrichir_adresse',
 })

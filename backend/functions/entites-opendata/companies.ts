@@ -1,10 +1,8 @@
 import {
+  COMPANY_DRAFT_CALL,
+  COMPANY_SEARCH_CALL,
   type CompanyDraft,
-  CompanyDraftRequest,
-  CompanyDraftResponse,
   type CompanyProposal,
-  CompanySearchRequest,
-  CompanySearchResponse,
 } from '#contract/directory/open-data.ts';
 import { define_operation } from '../../http/operation.ts';
 import { legal_form_of } from './legal-forms.ts';
@@ -24,9 +22,7 @@ const SOURCE = 'Annuaire des entreprises';
 const RESULTS_DEFAULT = 10;
 
 export const search_companies = define_operation({
-  path: 'entites-opendata/rechercher',
-  request: CompanySearchRequest,
-  response: CompanySearchResponse,
+  ...COMPANY_SEARCH_CALL,
   rights: 'member',
   action: 'entites_opendata.rechercher',
 })
@@ -42,9 +38,7 @@ export const search_companies = define_operation({
   });
 
 export const draft_company = define_operation({
-  path: 'entites-opendata/preparer',
-  request: CompanyDraftRequest,
-  response: CompanyDraftResponse,
+  ...COMPANY_DRAFT_CALL,
   rights: 'member',
   action: 'entites_opendata.preparer',
 })
@@ -92,7 +86,7 @@ export const vat_number = (siren: string) =>
 
 const origin = { provenance: 'enrichie', source: SOURCE } as const;
 
-/** In the words of our attributes, so that it can be created as it is. */
+/** A draft keyed by our attribute codes, ready to be created. */
 function company_draft(company: CompanyProposal): CompanyDraft {
   const { payload, provenance_champs } = sourced<string>(SOURCE, {
     denomination: company.denomination,

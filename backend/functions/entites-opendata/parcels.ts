@@ -1,4 +1,4 @@
-import { type ParcelCandidate, ParcelMatchRequest, ParcelMatchResponse } from '#contract/directory/open-data.ts';
+import { PARCEL_MATCH_CALL, type ParcelCandidate } from '#contract/directory/open-data.ts';
 import { define_operation } from '../../http/operation.ts';
 import {
   is_object,
@@ -16,9 +16,7 @@ const SOURCE = 'Cadastre';
 const RESULTS_DEFAULT = 10;
 
 export const match_parcel = define_operation({
-  path: 'entites-opendata/rapprocher-parcelle',
-  request: ParcelMatchRequest,
-  response: ParcelMatchResponse,
+  ...PARCEL_MATCH_CALL,
   rights: 'member',
   action: 'entites_opendata.rapprocher_parcelle',
 })

@@ -1,9 +1,4 @@
-import {
-  NOTICE_TEXT_MAX,
-  type PublicNotice,
-  PublicNoticesRequest,
-  PublicNoticesResponse,
-} from '#contract/directory/open-data.ts';
+import { NOTICE_TEXT_MAX, PUBLIC_NOTICES_CALL, type PublicNotice } from '#contract/directory/open-data.ts';
 import { define_operation } from '../../http/operation.ts';
 import {
   is_object,
@@ -20,9 +15,7 @@ const ADDRESS =
 const RESULTS_DEFAULT = 25;
 
 export const public_notices = define_operation({
-  path: 'entites-opendata/annonces-publiques',
-  request: PublicNoticesRequest,
-  response: PublicNoticesResponse,
+  ...PUBLIC_NOTICES_CALL,
   rights: 'member',
   action: 'entites_opendata.annonces_publiques',
 })

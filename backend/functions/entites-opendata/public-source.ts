@@ -15,7 +15,7 @@ const NO_ANSWER = 'La source publique n’a pas répondu.';
 
 const kept = new Map<string, { until: number; data: Json }>();
 
-/** Asks a public register, whose answers hold for an hour. That it can't be reached is an answer too, never an error. */
+/** Queries a public register and caches its response for an hour. An unreachable register is a result, not an error. */
 export async function read_source(
   address: string,
   parameters: Record<string, unknown> = {},
@@ -60,7 +60,7 @@ export const objects_in = (value: unknown): Json[] => (Array.isArray(value) ? va
 
 const TEXT_MAX = 300;
 
-/** A text that fits into an answer; numbers become texts, anything else nothing. */
+/** Returns a bounded text for a string or a number, and null for anything else. */
 export function text_or_null(value: unknown): string | null {
   if (typeof value === 'number') return String(value);
   return typeof value === 'string' ? value.trim().slice(0, TEXT_MAX) || null : null;
@@ -68,7 +68,7 @@ export function text_or_null(value: unknown): string | null {
 
 export const number_or_null = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : null);
 
-/** What a draft says of each of its values: that it comes from this source. */
+/** Marks a value of a draft with the source that it comes from. */
 export function sourced<T extends string | number>(source: string, values: Record<string, T | null>) {
   const filled = Object.entries(values).filter((entry): entry is [string, T] => entry[1] !== null);
   const origin = { provenance: 'enrichie', source } as const;

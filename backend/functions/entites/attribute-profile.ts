@@ -1,18 +1,12 @@
-import {
-  type AttributeProfileLine,
-  AttributeProfileRequest,
-  AttributeProfileResponse,
-} from '#contract/directory/attribute-profile.ts';
+import { ATTRIBUTE_PROFILE_CALL, type AttributeProfileLine } from '#contract/directory/attribute-profile.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { define_operation } from '../../http/operation.ts';
 
-/** Columns of the firm's own tables have codes of their own, which may say something else. */
+/** Excludes the columns of the firm's own tables, whose codes may clash with those of entities. */
 const OF_ENTITIES = `stockage <> 'ligne'`;
 
 export const attribute_profile = define_operation({
-  path: 'entites/attribute-profile',
-  request: AttributeProfileRequest,
-  response: AttributeProfileResponse,
+  ...ATTRIBUTE_PROFILE_CALL,
   rights: 'member',
   action: 'v_profil_attributs',
 }).run(async ({ request, tx }) => {

@@ -14,8 +14,8 @@ export const attribute_fault = (fault: FaultCode | 'PARCELLE_FORMAT_FR_INVALIDE'
   refuse('refus_metier', `${fault} : « ${code} » ${sentence}`, { attribut_code: code });
 
 /**
- * The value as it is kept: trimmed, in capitals where the attribute wants them, null when there is nothing in it. A
- * value that its type or an enforced constraint doesn't allow is refused.
+ * Normalises a value for storage: trimmed, upper-cased where the attribute requires it, null when empty. Throws when
+ * its type or an enforced constraint rejects it.
  */
 export function kept_value(attribute: ProfileAttribute, given: unknown): unknown {
   if (json_bounds_violation({ given })) throw too_long(attribute);

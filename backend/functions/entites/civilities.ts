@@ -1,12 +1,10 @@
-import { CIVILITIES_MAX, CivilitiesRequest, CivilitiesResponse, Civility } from '#contract/directory/entity-records.ts';
+import { CIVILITIES_CALL, CIVILITIES_MAX, Civility } from '#contract/directory/entity-records.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { define_operation } from '../../http/operation.ts';
 
 /** The courtesy titles that a person can have. A firm may have added some that are no use in a letter. */
 export const civilities = define_operation({
-  path: 'entites/civilites',
-  request: CivilitiesRequest,
-  response: CivilitiesResponse,
+  ...CIVILITIES_CALL,
   rights: 'member',
   action: 'entites.civilites',
 }).run(async ({ tx }) => {

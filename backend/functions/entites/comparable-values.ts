@@ -1,4 +1,4 @@
-/** A way to reach somebody. */
+/** A kind of contact detail. */
 export type ContactChannel = 'email' | 'telephone' | 'web';
 
 /** Identifiers are compared by their letters and digits: "123 456 789" and "123.456.789" are one SIREN. */

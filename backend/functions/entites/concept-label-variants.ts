@@ -1,10 +1,10 @@
 import {
-  ConceptLabelDecisionRequest,
-  ConceptLabelSetRequest,
-  ConceptLabelVariant,
+  CONCEPT_LABEL_APPROVE_CALL,
+  CONCEPT_LABEL_REJECT_CALL,
+  CONCEPT_LABEL_SET_CALL,
+  CONCEPT_LABEL_VARIANTS_CALL,
+  type ConceptLabelVariant,
   type ConceptLabelVariantRecord,
-  ConceptLabelVariantsRequest,
-  ConceptLabelVariantsResponse,
   VocabularyLanguage,
 } from '#contract/directory/natures-and-labels.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
@@ -20,13 +20,11 @@ const COLUMNS = `id as variant_id, concept_kind, source_id, company_id, language
   review_status, origin, machine_translated, revision::text as revision, proposed_by, proposed_credential, approved_by,
   approved_at`;
 
-/** Where a variant stands: a concept has one in each language and legal system. */
+/** Identifies a variant: a concept has one for each language and legal system. */
 type Slot = { kind: string; source_id: string; language: string; legal_system: string | null };
 
 export const list_variants = define_operation({
-  path: 'entites/concept-label-variants',
-  request: ConceptLabelVariantsRequest,
-  response: ConceptLabelVariantsResponse,
+  ...CONCEPT_LABEL_VARIANTS_CALL,
   rights: 'member',
   action: 'concept_labels.variants_read',
 }).run(async ({ request: { kind, source_id }, tx }) => ({
@@ -46,11 +44,9 @@ export const list_variants = define_operation({
   ),
 }));
 
-/** An administrator's variant holds at once; that of anybody else waits for one. */
+/** An administrator's variant applies at once; a member's waits for an administrator's approval. */
 export const set_label = define_operation({
-  path: 'entites/concept-label-set',
-  request: ConceptLabelSetRequest,
-  response: ConceptLabelVariant,
+  ...CONCEPT_LABEL_SET_CALL,
   rights: 'member',
   action: 'concept_labels.set_firm_label',
 }).run(async ({ request, identity, tx }) => {
@@ -99,11 +95,9 @@ export const set_label = define_operation({
   return answered(variant);
 });
 
-const decision = (path: string, action: string, status: 'approved' | 'rejected') =>
+const decision = (call: typeof CONCEPT_LABEL_APPROVE_CALL, action: string, status: 'approved' | 'rejected') =>
   define_operation({
-    path,
-    request: ConceptLabelDecisionRequest,
-    response: ConceptLabelVariant,
+    ...call,
     rights: 'admin',
     action,
   }).run(async ({ request, tx }) => {
@@ -117,8 +111,8 @@ const decision = (path: string, action: string, status: 'approved' | 'rejected')
     return answered(await tx.one<ConceptLabelVariant>(decided, [stored.variant_id]));
   });
 
-export const approve_label = decision('entites/concept-label-approve', 'concept_labels.approve', 'approved');
-export const reject_label = decision('entites/concept-label-reject', 'concept_labels.reject', 'rejected');
+export const approve_label = decision(CONCEPT_LABEL_APPROVE_CALL, 'concept_labels.approve', 'approved');
+export const reject_label = decision(CONCEPT_LABEL_REJECT_CALL, 'concept_labels.reject', 'rejected');
 
 const find_variant = (tx: FirmTransaction, { kind, source_id, language, legal_system }: Slot) =>
   tx.row<ConceptLabelVariantRecord>(

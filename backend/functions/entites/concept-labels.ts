@@ -1,11 +1,9 @@
-import { ConceptLabelsRequest, ConceptLabelsResponse } from '#contract/directory/natures-and-labels.ts';
+import { CONCEPT_LABELS_CALL } from '#contract/directory/natures-and-labels.ts';
 import { read_concept_labels } from '../../database/vocabulary/concept-labels.ts';
 import { define_operation } from '../../http/operation.ts';
 
 export const concept_labels = define_operation({
-  path: 'entites/concept-labels',
-  request: ConceptLabelsRequest,
-  response: ConceptLabelsResponse,
+  ...CONCEPT_LABELS_CALL,
   rights: 'member',
   action: 'concept_labels.read',
 }).run(async ({ request: { requests, language }, tx }) => {

@@ -1,4 +1,4 @@
-import { EntityCreateRequest, EntityCreateResponse } from '#contract/directory/entity-creation.ts';
+import { ENTITY_CREATE_CALL, type EntityCreateRequest } from '#contract/directory/entity-creation.ts';
 import type { Identity } from '../../database/transaction.ts';
 import type { ProfileAttribute } from '../../database/vocabulary/attribute-profile.ts';
 import { legal_system_of } from '../../database/vocabulary/legal-systems.ts';
@@ -8,7 +8,7 @@ import type { Values } from './attribute-values.ts';
 import { comparable_contact } from './comparable-values.ts';
 import { channel_of, check_duplicates, keys_of } from './duplicate-check.ts';
 import { find_nature, profile_in } from './nature-profile.ts';
-import { identifier_row, insert_rows, name_columns, name_row, payload_of, write_beside } from './node-rows.ts';
+import { identifier_row, insert_rows, name_columns, name_row, payload_of, write_side_tables } from './node-rows.ts';
 import { checked_record } from './record-values.ts';
 
 const PROVENANCES = {
@@ -19,9 +19,7 @@ const PROVENANCES = {
 } as const;
 
 export const create_entity = define_operation({
-  path: 'entites/creer',
-  request: EntityCreateRequest,
-  response: EntityCreateResponse,
+  ...ENTITY_CREATE_CALL,
   rights: 'member',
   action: 'entites.creer',
 }).run(async ({ request, identity, backend, tx }) => {
@@ -42,7 +40,7 @@ export const create_entity = define_operation({
     payload: payload_of(profile, values),
   });
   const filled = profile.filter(({ code }) => (values[code] ?? null) !== null);
-  await write_beside(tx, backend.secrets, { id, profile, values }, filled);
+  await write_side_tables(tx, backend.secrets, { id, profile, values }, filled);
   await insert_rows(tx, 'noeuds_noms', id, other_names(filled, values));
   await insert_rows(tx, 'noeuds_coordonnees', id, coordonnees.map(contact_row));
   await insert_rows(
@@ -60,14 +58,14 @@ export const create_entity = define_operation({
   };
 });
 
-/** What an assistant makes from outside is a proposal. */
+/** A record created by an external assistant is only a proposal. */
 function standing({ channel }: Identity, { chemin }: EntityCreateRequest) {
   const provenance = PROVENANCES[chemin];
   if (channel !== 'mcp') return { statut: 'validee', provenance } as const;
   return { statut: 'candidate', provenance: provenance === 'manuelle' ? 'inferee' : provenance } as const;
 }
 
-/** A contact or identifier that an attribute of the record can hold goes there; the others stay beside it. */
+/** Moves contacts and identifiers into the record's attributes where one fits; the others are stored separately. */
 function sort_contacts(profile: readonly ProfileAttribute[], request: EntityCreateRequest) {
   const given = { ...request.payload };
   const take = (attribute: ProfileAttribute | undefined, valeur: string) => {
@@ -96,7 +94,7 @@ function sort_contacts(profile: readonly ProfileAttribute[], request: EntityCrea
 
 const NAME_KINDS = ['translation', 'transliteration', 'former', 'acronym'];
 
-/** An attribute that holds other names says by its code of which kind they are. */
+/** The code of an attribute that holds alternative names gives their kind. */
 const other_names = (filled: readonly ProfileAttribute[], values: Values) =>
   filled
     .filter(({ stockage }) => stockage === 'name_variant')

@@ -7,7 +7,7 @@ export const is_derived = ({ ordre }: ProfileAttribute) => ordre >= DERIVED_ORDE
 
 type Derive = (tx: FirmTransaction, values: Values) => unknown;
 
-/** How the attributes that nobody types are made of others. One that isn't here stays empty. */
+/** How derived attributes are computed from the others. One that is not listed stays empty. */
 const DERIVATIONS: Readonly<Record<string, Derive>> = {
   async label(tx, { voie, code_postal, localite, pays }) {
     const town = [code_postal, localite].filter(Boolean).join(' ');

@@ -1,5 +1,9 @@
 import { normalized_designation } from '#contract/directory/designations.ts';
-import { EntityDuplicatesRequest, EntityDuplicatesResponse } from '#contract/directory/entity-creation.ts';
+import {
+  ENTITY_DUPLICATES_CALL,
+  type EntityDuplicatesRequest,
+  type EntityDuplicatesResponse,
+} from '#contract/directory/entity-creation.ts';
 import { normalised_text } from '../../database/normalised-text.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { define_operation } from '../../http/operation.ts';
@@ -12,11 +16,9 @@ const RESULTS_DEFAULT = 20;
 
 type NameScore = EntityDuplicatesResponse['score_suggestif'];
 
-/** Which records may be the same as one that somebody is about to make. */
+/** Finds possible duplicates of a record that is about to be created. */
 export const detect_duplicates = define_operation({
-  path: 'entites/detecter-doublons',
-  request: EntityDuplicatesRequest,
-  response: EntityDuplicatesResponse,
+  ...ENTITY_DUPLICATES_CALL,
   rights: 'member',
   action: 'entites.detecter_doublons',
 }).run(async ({ request, tx }) => {

@@ -9,7 +9,7 @@ import { type ComparedKeys, find_duplicates } from './entity-duplicates.ts';
 
 type Acknowledgement = EntityCreateRequest['acquittement'];
 
-/** By what a record that is about to be made is compared with those that are there. */
+/** The keys by which a new record is compared with the existing ones. */
 export function keys_of(
   profile: readonly ProfileAttribute[],
   values: Values,
@@ -42,8 +42,8 @@ export const channel_of = ({ miroir }: ProfileAttribute): ContactChannel | undef
   miroir === 'email' || miroir === 'telephone' || miroir === 'web' ? miroir : undefined;
 
 /**
- * Only a shared identifier stands in the way, until somebody states that these are different records: people may have
- * the same name, and companies the same telephone.
+ * Only a shared identifier blocks the creation, until the user confirms that the records differ: people may share a
+ * name, and companies a telephone number.
  */
 export async function check_duplicates(
   tx: FirmTransaction,

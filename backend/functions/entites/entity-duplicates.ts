@@ -15,18 +15,18 @@ export type ComparedKeys = {
   designation: string | null;
   /** Of a person: two with different dates of birth are two persons. */
   date_naissance?: string | null;
-  /** Of the person to compare: without them a shared name says less. */
+  /** Whether the person to compare has given names: without them a shared surname is weaker evidence. */
   has_given_names?: boolean;
   adresse_id?: string;
 };
 
 export type FoundDuplicates = {
-  /** Each entity once, under the key that says most, the surest first. */
+  /** Each entity once, under its strongest matching key, the most likely first. */
   candidates: DuplicateCandidate[];
   scan_plafonne: boolean;
 };
 
-/** From here on two names count as close. */
+/** The lowest similarity at which two names count as close. */
 export const NAME_SIMILARITY_MIN = 0.6;
 const NAMES_SCANNED_MAX = 50;
 const DEGREES: readonly Degree[] = ['dure', 'secondaire', 'suggestif'];
@@ -129,7 +129,7 @@ async function with_close_name(tx: FirmTransaction, nature_id: string, keys: Com
   });
 }
 
-/** What the comparison of two persons lacked. */
+/** Which data was missing when two persons were compared. */
 function precision_of({ has_given_names, date_naissance }: ComparedKeys, birth_dates: unknown[]) {
   if (has_given_names === false) return 'sans_prenoms';
   return date_naissance !== undefined && !birth_dates.every(Boolean) ? 'sans_date_naissance' : null;

@@ -1,12 +1,10 @@
-import { GRAPH_EDGES_MAX, GraphRequest, GraphResponse } from '#contract/directory/entity-graph.ts';
+import { GRAPH_CALL, GRAPH_EDGES_MAX } from '#contract/directory/entity-graph.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { define_operation } from '../../http/operation.ts';
 
-/** What surrounds a node or makes up the firm's graph, or the node of a record. */
+/** Returns the neighbourhood of a node, the firm's whole graph, or the node of a record. */
 export const graph = define_operation({
-  path: 'entites/graph',
-  request: GraphRequest,
-  response: GraphResponse,
+  ...GRAPH_CALL,
   rights: 'member',
   action: 'directory_graph_read',
 }).run(async ({ request, tx }) => {
@@ -35,7 +33,7 @@ type Id = { id: string };
 const IS_SHOWN = `deleted_at is null and type_id not in (select id from types_entites where module_id = 'seo')`;
 const IS_CURRENT = 'date_fin is null and recu_id is null';
 
-/** Step by step from the root; what was linked last comes first, until the graph is full. */
+/** Expands from the root one level at a time, the newest links first, up to the node limit. */
 async function nodes_around(tx: FirmTransaction, root: string, depth: number, max: number): Promise<string[]> {
   const start = await tx.row<Id>(`select id from noeuds where id = $1 and ${IS_SHOWN}`, [root]);
   if (!start) return [];
@@ -58,7 +56,7 @@ async function nodes_around(tx: FirmTransaction, root: string, depth: number, ma
   return found;
 }
 
-/** What was linked last, then what was changed last. */
+/** The most recently linked nodes, then the most recently changed. */
 async function latest_nodes(tx: FirmTransaction, max: number): Promise<string[]> {
   const nodes = await tx.rows<Id>(
     `with latest as (
@@ -96,14 +94,14 @@ const read_edges = (tx: FirmTransaction, ids: readonly string[]) =>
     [ids, GRAPH_EDGES_MAX],
   );
 
-/** The tags of these nodes, as far as there is room. */
-async function read_tags(tx: FirmTransaction, ids: readonly string[], room: number) {
+/** The tags of these nodes, within the node limit. */
+async function read_tags(tx: FirmTransaction, ids: readonly string[], limit: number) {
   const nodes = await tx.rows<Id>(
     `select etiquettes.id, 'tag' as type, label, null as document_id
      from classement_etiquettes join etiquettes on etiquettes.id = etiquette_id
      where noeud_id = any ($1) and recu_id is null
      group by etiquettes.id order by count(*) desc, label limit $2`,
-    [ids, room],
+    [ids, limit],
   );
   const edges = await tx.rows(
     `select noeud_id as source, etiquette_id as target, 'etiquette' as type, 'Étiquette' as label

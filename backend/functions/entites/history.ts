@@ -1,9 +1,5 @@
 import { value_text } from '#contract/directory/designations.ts';
-import {
-  type AttributeHistoryLine,
-  AttributeHistoryRequest,
-  AttributeHistoryResponse,
-} from '#contract/directory/entity-records.ts';
+import { ATTRIBUTE_HISTORY_CALL, type AttributeHistoryLine } from '#contract/directory/entity-records.ts';
 import { normalised_text } from '../../database/normalised-text.ts';
 import { define_operation } from '../../http/operation.ts';
 import { ATTRIBUTE_HISTORY_TABLE } from './node-rows.ts';
@@ -16,13 +12,10 @@ type HistoryRow = Omit<AttributeHistoryLine, 'valeur_avant' | 'valeur_apres'> & 
 };
 
 /**
- * The changes of one record, or those whose former value holds a text. What a record held from its beginning is no
- * change.
+ * The changes of one record, or the changes whose former value contains a text. Initial values do not count as changes.
  */
 export const attribute_history = define_operation({
-  path: 'entites/historique',
-  request: AttributeHistoryRequest,
-  response: AttributeHistoryResponse,
+  ...ATTRIBUTE_HISTORY_CALL,
   rights: 'member',
   action: 'entites.historique_attributs',
 }).run(async ({ request: { noeud_id, recherche, limite = LINES_DEFAULT }, tx }) => {

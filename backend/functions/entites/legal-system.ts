@@ -1,9 +1,4 @@
-import {
-  LegalSystemChangeRequest,
-  LegalSystemChangeResponse,
-  LegalSystemProposalRequest,
-  LegalSystemProposalResponse,
-} from '#contract/directory/entity-records.ts';
+import { LEGAL_SYSTEM_CHANGE_CALL, LEGAL_SYSTEM_PROPOSAL_CALL } from '#contract/directory/entity-records.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import type { ProfileAttribute } from '../../database/vocabulary/attribute-profile.ts';
 import { legal_system_of, UNIVERSAL_SYSTEM } from '../../database/vocabulary/legal-systems.ts';
@@ -13,17 +8,15 @@ import { Refusal, refuse } from '../../http/refusals.ts';
 import { kept_value, type Values } from './attribute-values.ts';
 import { profile_in, require_record_nature } from './nature-profile.ts';
 
-/** Registers that keep to one legal system. */
+/** Registers that belong to a single legal system. */
 const SYSTEM_OF_IDENTIFIER: Readonly<Record<string, string>> = {
   ...{ siren: 'fr', siret: 'fr', rcs: 'fr', rna: 'fr', numero_copropriete: 'fr', reference_cadastrale: 'fr' },
   neq: 'ca-qc',
 };
 
-/** Another legal system than the record's own, when its country or one of its identifiers speaks for it. */
+/** Suggests another legal system for a record when its country or one of its identifiers points to one. */
 export const propose_legal_system = define_operation({
-  path: 'entites/legal-system-proposal',
-  request: LegalSystemProposalRequest,
-  response: LegalSystemProposalResponse,
+  ...LEGAL_SYSTEM_PROPOSAL_CALL,
   rights: 'member',
   action: 'entites.legal_system_proposal',
 }).run(async ({ request: { noeud_id }, tx }) => {
@@ -48,11 +41,9 @@ export const propose_legal_system = define_operation({
   return { proposal: is_new ? { system_code, source_kind: 'identifier_type', source_code, created_at } : null };
 });
 
-/** Values stay as they are; those that the new system writes otherwise are named in the answer. */
+/** Keeps the values; the response lists those that the new system formats differently. */
 export const change_legal_system = define_operation({
-  path: 'entites/legal-system-change',
-  request: LegalSystemChangeRequest,
-  response: LegalSystemChangeResponse,
+  ...LEGAL_SYSTEM_CHANGE_CALL,
   rights: 'member',
   action: 'entites.legal_system_change',
 }).run(async ({ request: { noeud_id, system_code }, tx }) => {

@@ -1,4 +1,4 @@
-import { LifeStateRequest, LifeStateResponse } from '#contract/directory/entity-records.ts';
+import { LIFE_STATE_CALL, type LifeStateResponse } from '#contract/directory/entity-records.ts';
 import { define_operation } from '../../http/operation.ts';
 import type { Values } from './attribute-values.ts';
 
@@ -6,9 +6,7 @@ type LifeState = Pick<LifeStateResponse, 'etat' | 'certain' | 'date' | 'precisio
 
 /** Whether a person lives, or a company still exists, as far as the record tells. */
 export const life_state = define_operation({
-  path: 'entites/cycle-de-vie',
-  request: LifeStateRequest,
-  response: LifeStateResponse,
+  ...LIFE_STATE_CALL,
   rights: 'member',
   action: 'entites.evaluer_cycle_de_vie',
 }).run(async ({ request: { noeud_id }, tx }) => {
@@ -24,7 +22,7 @@ export const life_state = define_operation({
   return answer(noeud_id, node.nature, state);
 });
 
-/** Somebody has to take note before writing to a dead person, or to a company that has ceased. */
+/** The user must acknowledge a warning before writing to a dead person or a closed company. */
 const answer = (noeud_id: string | null, nature: string | null, state: LifeState): LifeStateResponse => ({
   noeud_id,
   nature,

@@ -1,4 +1,4 @@
-import { EntityAttributeUpdateRequest, EntityAttributeUpdateResponse } from '#contract/directory/entity-creation.ts';
+import { ENTITY_ATTRIBUTE_UPDATE_CALL } from '#contract/directory/entity-creation.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { legal_system_of } from '../../database/vocabulary/legal-systems.ts';
 import { ecrire } from '../../database/write.ts';
@@ -7,19 +7,17 @@ import { refuse } from '../../http/refusals.ts';
 import { applies, kept_value, missing, type Values } from './attribute-values.ts';
 import { derived_values } from './derived-values.ts';
 import { profile_in, require_record_nature } from './nature-profile.ts';
-import { name_columns, payload_of, write_beside } from './node-rows.ts';
+import { name_columns, payload_of, write_side_tables } from './node-rows.ts';
 import { check_list_values, check_no_deactivated_value, not_applicable, writable_attribute } from './record-values.ts';
-import { read_sealed } from './sensitive-values.ts';
+import { read_encrypted } from './sensitive-values.ts';
 
 type StoredNode = { type_id: string; nature: string; legal_system: string | null; payload: Values };
 
-/** These decide which legal system a record stands in. */
+/** These attributes decide the legal system of a record. */
 const PLACE_CODES = ['pays', 'subdivision'];
 
 export const modify_attribute = define_operation({
-  path: 'entites/modifier-attribut',
-  request: EntityAttributeUpdateRequest,
-  response: EntityAttributeUpdateResponse,
+  ...ENTITY_ATTRIBUTE_UPDATE_CALL,
   rights: 'member',
   action: 'directory.update_entity_attribute',
 }).run(async ({ request: { noeud_id, attribut_code, valeur }, backend, tx }) => {
@@ -35,7 +33,7 @@ export const modify_attribute = define_operation({
     throw not_applicable(attribut_code, 'ne s’applique pas à cette fiche.');
   }
   const former = attribute.sensible
-    ? await read_sealed(tx, backend.secrets, noeud_id, attribut_code)
+    ? await read_encrypted(tx, backend.secrets, noeud_id, attribut_code)
     : node.payload[attribut_code];
   if (JSON.stringify(former ?? null) === JSON.stringify(value)) return { modifie: false };
   await check_no_deactivated_value(tx, former_profile, node.payload, attribut_code);
@@ -51,9 +49,9 @@ export const modify_attribute = define_operation({
     ({ code }) => code === attribut_code || (values[code] ?? null) !== (given[code] ?? null),
   );
   await ecrire(tx, 'noeuds', noeud_id, { legal_system, ...name_columns(values), payload: payload_of(profile, values) });
-  // A sealed value leaves the record's own row as it was, but for the time of its last change.
+  // A sensitive value is stored elsewhere: only `updated_at` changes in the record's own row.
   if (attribute.sensible) await tx.run('update noeuds set updated_at = now() where id = $1', [noeud_id]);
-  await write_beside(tx, backend.secrets, { id: noeud_id, profile, values }, changed);
+  await write_side_tables(tx, backend.secrets, { id: noeud_id, profile, values }, changed);
   return { modifie: true };
 });
 

@@ -1,10 +1,10 @@
 import {
+  NAME_VARIANT_LIST_CALL,
+  NAME_VARIANT_MANAGE_CALL,
+  NAME_VARIANT_PROPOSE_CALL,
   type NameVariant,
-  NameVariantListRequest,
-  NameVariantListResponse,
-  NameVariantManageRequest,
-  NameVariantManageResponse,
-  NameVariantProposeRequest,
+  type NameVariantManageRequest,
+  type NameVariantProposeRequest,
 } from '#contract/directory/natures-and-labels.ts';
 import { normalised_text } from '../../database/normalised-text.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
@@ -14,9 +14,7 @@ import { refuse } from '../../http/refusals.ts';
 const VARIANTS_MAX = 200;
 
 export const list_names = define_operation({
-  path: 'entites/name-variant-list',
-  request: NameVariantListRequest,
-  response: NameVariantListResponse,
+  ...NAME_VARIANT_LIST_CALL,
   rights: 'member',
   action: 'directory.name_variant_list',
 }).run(async ({ request: { node_id }, tx }) => {
@@ -30,9 +28,7 @@ export const list_names = define_operation({
 });
 
 export const manage_name = define_operation({
-  path: 'entites/name-variant-manage',
-  request: NameVariantManageRequest,
-  response: NameVariantManageResponse,
+  ...NAME_VARIANT_MANAGE_CALL,
   rights: 'member',
   action: 'directory.name_variant_propose',
 }).run(async ({ request, tx }) => {
@@ -70,11 +66,9 @@ export const manage_name = define_operation({
   return { id: variant_id };
 });
 
-/** Outside assistants only propose. */
+/** External assistants may only propose a name. */
 export const propose_name = define_operation({
-  path: 'entites/name-variant-propose',
-  request: NameVariantProposeRequest,
-  response: NameVariantManageResponse,
+  ...NAME_VARIANT_PROPOSE_CALL,
   rights: 'member',
   action: 'directory.name_variant_propose',
 }).run(async ({ request, tx }) => ({ id: await add_name(tx, request, 'proposed') }));

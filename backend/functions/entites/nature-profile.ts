@@ -23,7 +23,7 @@ export function require_record_nature(code: string) {
   throw refuse('nature_hors_perimetre', 'Les fiches de cette nature ne se modifient pas depuis l’annuaire.');
 }
 
-/** What a record of the nature holds in a legal system. */
+/** The attributes of a nature in a legal system. */
 export async function profile_in(tx: FirmTransaction, nature_id: string, system: string): Promise<ProfileAttribute[]> {
   return read_profile(tx, nature_id, await legal_system_chain(tx, system));
 }

@@ -1,14 +1,12 @@
 import { DEDUPLICATABLE_NATURES } from '#contract/directory/entity-creation.ts';
-import { DEFAULT_LANGUAGE, NaturesRequest, NaturesResponse } from '#contract/directory/natures-and-labels.ts';
+import { DEFAULT_LANGUAGE, NATURES_CALL } from '#contract/directory/natures-and-labels.ts';
 import { MANIFEST_TABLES } from '#renderer/manifest/module-lookups.ts';
 import { read_concept_labels } from '../../database/vocabulary/concept-labels.ts';
 import { define_operation } from '../../http/operation.ts';
 
-/** What entities can be, and which tables show them. */
+/** Lists the natures of entities and the tables that show them. */
 export const natures = define_operation({
-  path: 'entites/natures',
-  request: NaturesRequest,
-  response: NaturesResponse,
+  ...NATURES_CALL,
   rights: 'member',
   action: 'entites.natures',
 }).run(async ({ request, tx }) => {

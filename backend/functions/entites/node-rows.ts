@@ -18,18 +18,18 @@ import { comparable_contact, comparable_identifier } from './comparable-values.t
 /** The table under which the history of attributes is kept; each attribute is a field of it. */
 export const ATTRIBUTE_HISTORY_TABLE = platform_id('cell_value_provenance', 'noeuds');
 
-/** Binds a sealed value to its record and attribute. */
+/** Binds an encrypted value to its record and attribute. */
 export const sensitive_row_id = (node_id: string, code: string) => `${node_id}:${code}`;
 
 type Node = { id: string; profile: readonly ProfileAttribute[]; values: Values };
 
-/** The name of a record, and the same as it is searched: a parcel also by its reference in one piece. */
+/** A record's name and its searchable form, which for a parcel includes its reference without spaces. */
 export function name_columns(values: Values) {
   const label = entity_designation(values) ?? '';
   return { label, label_norm: normalised_text(`${label} ${cadastral_reference(values) ?? ''}`) };
 }
 
-/** What the record's own row holds: neither empty values nor sealed ones. */
+/** The values stored in the record's own row: all but the empty and the sensitive ones. */
 export function payload_of(profile: readonly ProfileAttribute[], values: Values): Values {
   const elsewhere = new Set(
     profile.filter(({ sensible, stockage }) => sensible || stockage !== 'payload').map(({ code }) => code),
@@ -39,10 +39,17 @@ export function payload_of(profile: readonly ProfileAttribute[], values: Values)
   );
 }
 
-/** Writes what stands outside the record's own row: sealed, searched and compared values, and their history. */
-export async function write_beside(tx: FirmTransaction, secrets: Secrets, node: Node, changed: ProfileAttribute[]) {
+/**
+ * Writes what is stored outside the record's row: encrypted values, copies for search and comparison, and the history.
+ */
+export async function write_side_tables(
+  tx: FirmTransaction,
+  secrets: Secrets,
+  node: Node,
+  changed: ProfileAttribute[],
+) {
   const open = changed.filter(({ sensible }) => !sensible);
-  await seal_values(
+  await encrypt_values(
     tx,
     secrets,
     node,
@@ -67,7 +74,12 @@ export async function write_beside(tx: FirmTransaction, secrets: Secrets, node: 
   );
 }
 
-async function seal_values(tx: FirmTransaction, secrets: Secrets, { id, values }: Node, changed: ProfileAttribute[]) {
+async function encrypt_values(
+  tx: FirmTransaction,
+  secrets: Secrets,
+  { id, values }: Node,
+  changed: ProfileAttribute[],
+) {
   if (changed.length === 0) return;
   await tx.run('delete from noeuds_sensibles where noeud_id = $1 and attribut_code = any ($2)', [id, codes(changed)]);
   const sealed = filled(changed, values).map(({ code, value }) => ({

@@ -1,19 +1,16 @@
 import {
-  EntityIdentifiersRequest,
-  EntityIdentifiersResponse,
-  EntityOpenRecordRequest,
-  EntityOpenRecordResponse,
+  ENTITY_IDENTIFIERS_CALL,
+  ENTITY_OPEN_RECORD_CALL,
+  type EntityIdentifiersResponse,
   IDENTIFIERS_SHOWN_MAX,
 } from '#contract/directory/entity-records.ts';
 import { MANIFEST_TABLES } from '#renderer/manifest/module-lookups.ts';
 import { define_operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
 
-/** Notes that somebody looks at a record; the table shows it only after that. */
+/** Logs that a member opens a record; the page shows the record only after this call. */
 export const open_record = define_operation({
-  path: 'entites/open-record',
-  request: EntityOpenRecordRequest,
-  response: EntityOpenRecordResponse,
+  ...ENTITY_OPEN_RECORD_CALL,
   rights: 'member',
   action: 'annuaire.open_record',
 }).run(async ({ request: { noeud_id, table_id }, tx }) => {
@@ -28,9 +25,7 @@ export const open_record = define_operation({
 });
 
 export const read_identifiers = define_operation({
-  path: 'entites/identifiers',
-  request: EntityIdentifiersRequest,
-  response: EntityIdentifiersResponse,
+  ...ENTITY_IDENTIFIERS_CALL,
   rights: 'member',
   action: 'directory_identifiers_read',
 }).run(({ request: { noeud_id }, tx }) =>

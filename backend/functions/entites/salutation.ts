@@ -1,4 +1,4 @@
-import { type Civility, SalutationRequest, SalutationResponse } from '#contract/directory/entity-records.ts';
+import { type Civility, SALUTATION_CALL, type SalutationResponse } from '#contract/directory/entity-records.ts';
 import { define_operation } from '../../http/operation.ts';
 import type { Values } from './attribute-values.ts';
 import { read_civilities } from './civilities.ts';
@@ -23,9 +23,7 @@ const FORMS: Readonly<Record<string, Readonly<Record<string, Forms>>>> = {
 
 /** How a letter to this entity begins. */
 export const salutation = define_operation({
-  path: 'entites/formule-appel',
-  request: SalutationRequest,
-  response: SalutationResponse,
+  ...SALUTATION_CALL,
   rights: 'member',
   action: 'entites.resoudre_formule_appel',
 }).run(async ({ request: { noeud_id }, tx }) => {
@@ -55,7 +53,7 @@ const code_in = (payload: Values, attribute: string) => {
   return typeof value === 'string' ? value : null;
 };
 
-/** Between professions by their custom, otherwise by the person's title. */
+/** Uses the customary form between professions, otherwise the person's title. */
 export function salute(
   sender: string | null,
   recipient: string | null,

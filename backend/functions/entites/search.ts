@@ -1,8 +1,9 @@
 import {
   COMPARED_VALUE_MAX,
   DEDUPLICATABLE_NATURES,
-  EntitySearchRequest,
-  EntitySearchResponse,
+  ENTITY_SEARCH_CALL,
+  type EntitySearchRequest,
+  type EntitySearchResponse,
   FOUND_DESIGNATION_MAX,
 } from '#contract/directory/entity-creation.ts';
 import { cut_text } from '#contract/kit/text-limits.ts';
@@ -24,9 +25,7 @@ const HIT_SOURCE =
 
 /** Entities that share an identifier or a contact with what is asked, or whose name holds or resembles it. */
 export const search_entities = define_operation({
-  path: 'entites/rechercher',
-  request: EntitySearchRequest,
-  response: EntitySearchResponse,
+  ...ENTITY_SEARCH_CALL,
   rights: 'member',
   action: 'entites.rechercher',
 }).run(async ({ request, tx }) => {
@@ -65,7 +64,7 @@ const shortened = (hit: Hit): Hit => ({
   valeur_confrontee: cut_text(hit.valeur_confrontee, COMPARED_VALUE_MAX),
 });
 
-/** What was asked, the surest first; `comparable` is empty when nothing of it can be compared. */
+/** The search criteria, the most reliable first; `comparable` is empty when a criterion has nothing to compare. */
 function criteria(
   tx: FirmTransaction,
   scope: string[],

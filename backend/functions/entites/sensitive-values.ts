@@ -1,4 +1,4 @@
-import { RevealSensitiveRequest, RevealSensitiveResponse } from '#contract/directory/entity-records.ts';
+import { REVEAL_SENSITIVE_CALL } from '#contract/directory/entity-records.ts';
 import type { Secrets } from '../../database/secrets.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { journaliser } from '../../database/write.ts';
@@ -8,22 +8,20 @@ import { sensitive_row_id } from './node-rows.ts';
 
 const REVEAL = 'entites.reveler_sensible';
 
-/** Shows one sensitive value. Each time leaves its line in the journal, in the same transaction. */
+/** Decrypts one sensitive value. Each call writes an audit log line in the same transaction. */
 export const reveal_sensitive = define_operation({
-  path: 'entites/reveler-sensible',
-  request: RevealSensitiveRequest,
-  response: RevealSensitiveResponse,
+  ...REVEAL_SENSITIVE_CALL,
   rights: 'member',
 }).run(async ({ request: { noeud_id, attribut_code, ligne_id }, backend, tx }) => {
   await journaliser(tx, REVEAL, { noeud_id, attribut_code, ligne_id }, { lecture: true });
   if (ligne_id !== undefined) return { forme: 'occurrence', valeur: await sensitive_cells(tx, ligne_id) };
-  const valeur = await read_sealed(tx, backend.secrets, noeud_id ?? '', attribut_code ?? '');
+  const valeur = await read_encrypted(tx, backend.secrets, noeud_id ?? '', attribut_code ?? '');
   if (valeur === null) throw refuse('not_found', 'Aucune valeur n’est enregistrée pour cet attribut.');
   return { forme: 'attribut', valeur };
 });
 
 /** Null when the record has no such value. */
-export async function read_sealed(tx: FirmTransaction, secrets: Secrets, noeud_id: string, code: string) {
+export async function read_encrypted(tx: FirmTransaction, secrets: Secrets, noeud_id: string, code: string) {
   const sealed = await tx.row<{ valeur_chiffree: string }>(
     `select valeur_chiffree from noeuds_sensibles join noeuds on noeuds.id = noeud_id
      where noeud_id = $1 and attribut_code = $2 and deleted_at is null`,

@@ -1,7 +1,7 @@
 import {
-  VocabularyAddValueRequest,
-  VocabularyUpdateValueRequest,
-  VocabularyValueResponse,
+  VOCABULARY_ADD_VALUE_CALL,
+  VOCABULARY_UPDATE_VALUE_CALL,
+  type VocabularyValueResponse,
 } from '#contract/firm/vocabulary-values.ts';
 import { vocabulary_tables_of_modules } from '#renderer/manifest/module-lookups.ts';
 import { MODULE_MANIFEST } from '#renderer/manifest/modules/index.ts';
@@ -10,16 +10,14 @@ import type { FirmTransaction } from '../../database/transaction.ts';
 import { define_operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
 
-/** More than this can't be shown in one list. */
+/** The most values that one list can hold. */
 const VALUES_MAX = 500;
 const CODE_MAX = 60;
 
 const VALUE = 'code, label, actif';
 
 export const add_value = define_operation({
-  path: 'entites/vocabulaire-ajouter-valeur',
-  request: VocabularyAddValueRequest,
-  response: VocabularyValueResponse,
+  ...VOCABULARY_ADD_VALUE_CALL,
   rights: 'admin',
   action: 'vocabulaires.ajouter_valeur',
 }).run(async ({ request: { table_id, label, description }, tx }) => {
@@ -49,9 +47,7 @@ export const add_value = define_operation({
 });
 
 export const update_value = define_operation({
-  path: 'entites/vocabulaire-modifier-valeur',
-  request: VocabularyUpdateValueRequest,
-  response: VocabularyValueResponse,
+  ...VOCABULARY_UPDATE_VALUE_CALL,
   rights: 'admin',
   action: 'vocabulaires.modifier_valeur',
 }).run(async ({ request: { table_id, code, ...change }, tx }) => {

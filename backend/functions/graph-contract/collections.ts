@@ -1,9 +1,9 @@
-/** One part of the vocabulary, in a fixed order: a window that is too small for it shows its beginning. */
+/** One part of the vocabulary, in a fixed order. If it exceeds the window, its first entries are returned. */
 export type Collection = {
   /** The kind of label that its entries have. */
   concept_kind: string;
   max: number;
-  /** `entry` holds what an entry of this collection has of its own; $1 is the size of the window. */
+  /** `entry` holds the fields specific to this collection; $1 is the size of the window. */
   sql: string;
 };
 

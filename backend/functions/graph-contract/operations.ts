@@ -8,8 +8,7 @@ import {
   type CatalogueRelationshipCategory,
   type CatalogueRelationshipType,
   type CatalogueValueList,
-  VocabularyCatalogue,
-  VocabularyCatalogueRequest,
+  VOCABULARY_CATALOGUE_CALL,
 } from '#contract/directory/vocabulary-catalogue.ts';
 import { MANIFEST_TABLES } from '#renderer/manifest/module-lookups.ts';
 import { platform_id } from '../../database/seed/vocabulary-rows.ts';
@@ -30,9 +29,7 @@ import {
 
 /** The whole vocabulary of the firm's graph, in one language. */
 const describe = define_operation({
-  path: 'graph-contract/describe',
-  request: VocabularyCatalogueRequest,
-  response: VocabularyCatalogue,
+  ...VOCABULARY_CATALOGUE_CALL,
   rights: 'member',
   action: 'graph_contract.describe',
 }).run(async ({ request: { language }, tx }) => {
@@ -113,7 +110,7 @@ async function read_window<E extends CatalogueEntryBase>(
   return { items, total, truncated: total > items.length };
 }
 
-/** What the page reads to show the code in place of a missing label. */
+/** Tells the page to show the code in place of a missing label. */
 const fallback_of = (label: string | null) => (label ? 'none' : 'missing_generic');
 
 type Owner = Pick<Row<CatalogueEntryBase>, 'company_id' | 'module_id'>;

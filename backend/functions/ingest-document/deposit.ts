@@ -1,11 +1,12 @@
 import { randomUUID } from 'node:crypto';
-import {
-  type BatchIngestItemResult,
-  BatchIngestRequest,
-  BatchIngestResponse,
-} from '#contract/documents/batch-ingest.ts';
+import { BATCH_INGEST_CALL, type BatchIngestItemResult } from '#contract/documents/batch-ingest.ts';
 import { DuplicateVerdictDetails } from '#contract/documents/duplicate-verdict.ts';
-import { IngestDocumentRequest, IngestDocumentResult, ReservedIngestRequest } from '#contract/documents/ingest.ts';
+import {
+  INGEST_DOCUMENT_CALL,
+  IngestDocumentRequest,
+  IngestDocumentResult,
+  type ReservedIngestRequest,
+} from '#contract/documents/ingest.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { ecrire, inserer, journaliser } from '../../database/write.ts';
 import { DEPOSIT_MAX_BYTES } from '../../http/json-body.ts';
@@ -28,9 +29,7 @@ export const queued_result = (document_id: string, run_id: string) =>
   IngestDocumentResult.parse({ document_id, run_id, chunks_count: 0, embeddings_count: 0, queued: true });
 
 export const deposit_one = define_operation({
-  path: 'ingest-document',
-  request: ReservedIngestRequest,
-  response: IngestDocumentResult,
+  ...INGEST_DOCUMENT_CALL,
   rights: 'member',
   action: ACTION,
   body_max_bytes: DEPOSIT_MAX_BYTES,
@@ -38,10 +37,8 @@ export const deposit_one = define_operation({
 
 /** Each document is deposited by itself, so that a bad one doesn't stop the others. All get one new batch. */
 export const deposit_many = define_operation({
-  path: 'ingest-document',
+  ...BATCH_INGEST_CALL,
   when: (body) => 'documents' in body,
-  request: BatchIngestRequest,
-  response: BatchIngestResponse,
   rights: 'member',
   action: ACTION,
   body_max_bytes: DEPOSIT_MAX_BYTES,
@@ -81,7 +78,7 @@ export async function deposit(
   const source = await read_source(request, extraction);
   const duplicates = await check_duplicates(transact, source, request.doublon_acquitte?.documents_ecartes ?? []);
   if (duplicates.obstacle) {
-    // The twin may be this very upload, sent twice.
+    // The duplicate may be this same upload, sent twice.
     await transact((tx) => check_deposit(tx, request));
     throw await refuse_duplicate(depositor, request, source, duplicates.obstacle);
   }
@@ -95,7 +92,7 @@ export async function deposit(
   return outcome;
 }
 
-/** All that refuses a deposit whatever its content. */
+/** The checks of a deposit that do not depend on its content. */
 async function check_deposit(tx: FirmTransaction, request: ReservedIngestRequest): Promise<void> {
   if (request.lot) await check_batch(tx, request.lot.id);
   if (request.reservation) await check_reservation(tx, request.reservation.document_id);

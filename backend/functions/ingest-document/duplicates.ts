@@ -22,9 +22,9 @@ const is_present = ({ verdict }: Pick<DuplicateVerdict, 'verdict'>) =>
   verdict === 'exact_actif' || verdict === 'exact_en_cours';
 
 export type DuplicateCheck = {
-  /** What stands in the way of the deposit, if anything. */
+  /** The verdict that blocks the deposit, if any. */
   obstacle: DuplicateVerdict | undefined;
-  /** The same question in the transaction that records the document: a twin may have come in meanwhile. */
+  /** Repeats the check in the transaction that records the document: a duplicate may have arrived meanwhile. */
   ask_again(tx: FirmTransaction): Promise<DuplicateVerdict | undefined>;
 };
 
@@ -89,7 +89,7 @@ export async function refuse_duplicate(
   return refuse('document_doublon', REFUSALS[obstacle.verdict === 'aucun' ? 'quasi' : obstacle.verdict], details);
 }
 
-/** The row of a document that is there already goes. Any other waits for the user's decision. */
+/** Deletes the reserved row of an exact duplicate. Any other waits for the user's decision. */
 async function settle_reservation(tx: FirmTransaction, document_id: string, obstacle: DuplicateVerdict) {
   const is_waiting = await tx.row(
     `select from envois_reserves join documents on id = document_id

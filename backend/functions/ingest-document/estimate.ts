@@ -1,9 +1,8 @@
 import type { ModelRef } from '#contract/ai/process-models.ts';
 import {
   type ProcessEstimateLine,
+  REPROCESS_ESTIMATE_CALL,
   type ReprocessEstimateDocument,
-  ReprocessEstimateRequest,
-  ReprocessEstimateResponse,
 } from '#contract/documents/reprocessing.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { define_operation } from '../../http/operation.ts';
@@ -23,10 +22,8 @@ const FREE: Cost = { input_tokens: 0, cost_eur: 0, cost_status: 'no_model_call' 
 
 /** Counts what models would be given to read; what they write can't be known before. Only administrators see prices. */
 export const estimate_selection = define_operation({
-  path: 'ingest-document',
+  ...REPROCESS_ESTIMATE_CALL,
   when: (body) => 'reprocess_estimate' in body,
-  request: ReprocessEstimateRequest,
-  response: ReprocessEstimateResponse,
   rights: 'member',
   action: 'reprocess_estimate',
 }).run(async ({ request, identity, tx }) => {

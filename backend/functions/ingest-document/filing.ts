@@ -7,7 +7,7 @@ import { find_declared_cap, read_cap } from '../../processing/classification/cap
 import { distinct_labels, find_categories } from '../../processing/classification/find-values.ts';
 import { pose_relation } from '../../processing/relations/pose-relation.ts';
 
-/** What a deposit or a new version says about the place of its document. */
+/** Where a deposit or a new version asks for its document to be filed. */
 export type Filing = {
   dossier_id?: string;
   tags?: string[];

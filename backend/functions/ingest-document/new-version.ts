@@ -1,5 +1,5 @@
 import type { DocumentStatus } from '#contract/documents/ingest.ts';
-import { DocumentRepublishRequest, DocumentRepublishResult } from '#contract/documents/versions-and-lots.ts';
+import { DOCUMENT_REPUBLISH_CALL } from '#contract/documents/versions-and-lots.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { ecrire } from '../../database/write.ts';
 import { DEPOSIT_MAX_BYTES } from '../../http/json-body.ts';
@@ -24,10 +24,8 @@ type Current = {
  * file. The former passages are searched until the run has cut the new ones.
  */
 export const new_version = define_operation({
-  path: 'ingest-document',
+  ...DOCUMENT_REPUBLISH_CALL,
   when: (body) => 'document_id' in body && 'content_markdown' in body,
-  request: DocumentRepublishRequest,
-  response: DocumentRepublishResult,
   rights: 'member',
   action: 'republish_document',
   body_max_bytes: DEPOSIT_MAX_BYTES,

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { DateRedetectRequest, DateRedetectResult } from '#contract/documents/versions-and-lots.ts';
+import { DATE_REDETECT_CALL, type DateRedetectRequest } from '#contract/documents/versions-and-lots.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { define_operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
@@ -16,10 +16,8 @@ type Detection = DateProposal & { process_id: DatingProcess; run_id: string; sta
 
 /** Looks for a document's date again, at once: by its wording first, then by the model if there is one. */
 export const redetect_date = define_operation({
-  path: 'ingest-document',
+  ...DATE_REDETECT_CALL,
   when: (body) => 'redetect_date' in body,
-  request: DateRedetectRequest,
-  response: DateRedetectResult,
   rights: 'member',
   action: 'redetect_document_date',
 })
@@ -46,7 +44,7 @@ export const redetect_date = define_operation({
       ...{ canal: channel, actor_id: user_id, credential },
       ...{ status: 'success', started_at, finished_at: new Date().toISOString() },
     });
-    // The date is the process's finding, not the entry of the person who asked for it.
+    // Records the date as found by the process, not as entered by the person who asked for it.
     const as_process = { ...tx, identity: { ...tx.identity, channel: 'system' as const, run_id } };
     if (found) await change_document(as_process, document_id, () => date_changes(found, process_id));
     return {

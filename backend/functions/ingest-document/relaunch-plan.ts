@@ -31,7 +31,7 @@ type Reason = keyof typeof REFUSALS;
 type Refused = { status: 'refused'; reason_code: Reason; process_id?: string };
 export type PlannedRelaunch = { document: SelectedDocument; requested: string[]; outcome: RelaunchPlan | Refused };
 
-/** How each reason is told to a caller who asked about one document. */
+/** The message for each reason, when the request is about a single document. */
 const REFUSALS = {
   DOCUMENT_IN_TRASH: ['RESSOURCE_EN_CORBEILLE', 'Ce document est dans la corbeille : restaurez-le d’abord.'],
   RELANCE_ENVOI_REQUIS: [

@@ -1,18 +1,11 @@
 import { PIPELINE_STAGE } from '#contract/documents/document-fields.ts';
 import {
+  INTERRUPT_RUNS_CALL,
   type InterruptRunsDocument,
-  InterruptRunsRequest,
-  InterruptRunsResponse,
+  REPROCESS_BULK_CALL,
   type ReprocessBulkDocument,
-  ReprocessBulkRequest,
-  ReprocessBulkResponse,
 } from '#contract/documents/reprocessing.ts';
-import {
-  DocumentReprocessFromRequest,
-  DocumentReprocessFromResult,
-  DocumentReprocessRequest,
-  DocumentReprocessResult,
-} from '#contract/documents/versions-and-lots.ts';
+import { DOCUMENT_REPROCESS_CALL, DOCUMENT_REPROCESS_FROM_CALL } from '#contract/documents/versions-and-lots.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { define_operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
@@ -35,10 +28,8 @@ async function relaunch_one(tx: FirmTransaction, document_id: string, process_id
 }
 
 export const relaunch_from = define_operation({
-  path: 'ingest-document',
+  ...DOCUMENT_REPROCESS_FROM_CALL,
   when: (body) => 'reprocess' in body && ('from_stage' in body || 'process_id' in body),
-  request: DocumentReprocessFromRequest,
-  response: DocumentReprocessFromResult,
   rights: 'member',
   action: 'reprocess_document_from_stage',
 }).run(async ({ request: { document_id, from_stage, process_id }, tx }) => ({
@@ -48,19 +39,15 @@ export const relaunch_from = define_operation({
 }));
 
 export const relaunch_whole = define_operation({
-  path: 'ingest-document',
+  ...DOCUMENT_REPROCESS_CALL,
   when: (body) => 'reprocess' in body,
-  request: DocumentReprocessRequest,
-  response: DocumentReprocessResult,
   rights: 'member',
   action: 'reprocess_document_from_stage',
 }).run(({ request, tx }) => relaunch_one(tx, request.document_id, ORCHESTRATOR));
 
 export const relaunch_selection = define_operation({
-  path: 'ingest-document',
+  ...REPROCESS_BULK_CALL,
   when: (body) => 'reprocess_bulk' in body,
-  request: ReprocessBulkRequest,
-  response: ReprocessBulkResponse,
   rights: 'member',
   action: 'reprocess_documents_bulk',
 }).run(async ({ request, tx }) => {
@@ -76,10 +63,8 @@ export const relaunch_selection = define_operation({
 });
 
 export const interrupt_selection = define_operation({
-  path: 'ingest-document',
+  ...INTERRUPT_RUNS_CALL,
   when: (body) => 'interrupt_runs' in body,
-  request: InterruptRunsRequest,
-  response: InterruptRunsResponse,
   rights: 'member',
   action: 'interrupt_document_runs',
 }).run(async ({ request, tx }) => {

@@ -7,7 +7,7 @@ import type { Chore } from '../../processing/worker.ts';
 const IS_ABANDONED = `etat = 'ouvert' and vu_le < now() - interval '25 minutes'`;
 const CLOSED_AT_ONCE = 50;
 
-/** Ends the reserved uploads of which nothing is heard any more, so that every batch comes to an end. */
+/** Fails the reserved uploads that are no longer reported, so that every batch ends. */
 export const reservation_sweep: Chore = {
   name: 'closing abandoned uploads',
   every_ms: 60_000,

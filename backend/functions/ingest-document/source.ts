@@ -29,7 +29,7 @@ export async function read_source(request: IngestDocumentRequest, options: Extra
   const name = title.toLowerCase().endsWith(extension) ? title : title + extension;
   const file = { bytes, mime_type, sha256: sha256(bytes), extension, name };
   return {
-    columns: { ...text_columns(text), content_hash: file.sha256 },
+    columns: { ...text_columns(text, file.sha256), content_hash: file.sha256 },
     fingerprint: text_fingerprint(text.markdown),
     file,
   };

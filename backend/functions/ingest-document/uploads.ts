@@ -1,8 +1,7 @@
 import {
-  UploadReportRequest,
-  UploadReportResponse,
-  UploadReservationRequest,
-  UploadReservationResponse,
+  UPLOAD_REPORT_CALL,
+  UPLOAD_RESERVATION_CALL,
+  type UploadReservationRequest,
 } from '#contract/documents/uploads.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { ecrire, inserer } from '../../database/write.ts';
@@ -19,10 +18,8 @@ type Item = UploadReservationRequest['items'][number];
 
 /** Gives each file of a batch its row in the library before it is sent. */
 export const reserve_uploads = define_operation({
-  path: 'ingest-document',
+  ...UPLOAD_RESERVATION_CALL,
   when: (body) => 'reserve_uploads' in body,
-  request: UploadReservationRequest,
-  response: UploadReservationResponse,
   rights: 'member',
 }).run(async ({ request: { items, lot }, tx }) => {
   await open_batch(tx, lot);
@@ -63,10 +60,8 @@ async function reserve(tx: FirmTransaction, { title, size_bytes, file_mime, cle 
 
 /** Keeps reserved uploads alive, or ends them. A report about a file that has arrived changes nothing. */
 export const report_uploads = define_operation({
-  path: 'ingest-document',
+  ...UPLOAD_REPORT_CALL,
   when: (body) => 'report_uploads' in body,
-  request: UploadReportRequest,
-  response: UploadReportResponse,
   rights: 'member',
 }).run(async ({ request: { items }, tx }) => {
   const alive = items.filter(({ etat }) => etat === 'vivant').map(({ document_id }) => document_id);

@@ -1,18 +1,15 @@
 import {
-  InvitationCreateRequest,
-  InvitationResendRequest,
-  InvitationRevokeRequest,
-  InviteResult,
+  INVITATION_CREATE_CALL,
+  INVITATION_RESEND_CALL,
+  INVITATION_REVOKE_CALL,
   type TeamInvitation,
 } from '#contract/firm/team-and-mcp.ts';
-import { deliver_letter } from '../../auth/deliver-letter.ts';
 import { renew_link } from '../../auth/invitations.ts';
+import { send_email } from '../../auth/send-email.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import type { Backend } from '../../http/backend.ts';
 import { define_operation, type Operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
-
-const path = 'invite-user';
 
 async function read_invitation(tx: FirmTransaction, id: string): Promise<TeamInvitation> {
   const invitation = await tx.row<TeamInvitation>('select * from companies_invitations where id = $1', [id]);
@@ -22,17 +19,15 @@ async function read_invitation(tx: FirmTransaction, id: string): Promise<TeamInv
 
 /** The invitation stays when its e-mail can't be sent: `email_sent` says so, and it can be sent again. */
 async function send_invitation(backend: Backend, tx: FirmTransaction, id: string) {
-  const letter = await renew_link(backend, tx, id);
+  const message = await renew_link(backend, tx, id);
   const answer = { invitation: await read_invitation(tx, id), email_sent: false, revoked: false };
-  const after_commit = async () => ({ ...answer, email_sent: (await deliver_letter(backend, letter)) === 'sent' });
+  const after_commit = async () => ({ ...answer, email_sent: (await send_email(backend, message)) === 'sent' });
   return { answer, after_commit };
 }
 
 const create = define_operation({
-  path,
+  ...INVITATION_CREATE_CALL,
   when: (body) => 'email' in body,
-  request: InvitationCreateRequest,
-  response: InviteResult,
   rights: 'admin',
   action: 'invitation_create',
 }).run_then(async ({ request, identity, backend, tx }) => {
@@ -56,10 +51,8 @@ const create = define_operation({
 });
 
 const resend = define_operation({
-  path,
+  ...INVITATION_RESEND_CALL,
   when: (body) => 'resend_invitation_id' in body,
-  request: InvitationResendRequest,
-  response: InviteResult,
   rights: 'admin',
   action: 'invitation_replace',
 }).run_then(async ({ request, backend, tx }) => {
@@ -69,10 +62,8 @@ const resend = define_operation({
 });
 
 const revoke = define_operation({
-  path,
+  ...INVITATION_REVOKE_CALL,
   when: (body) => 'revoke_invitation_id' in body,
-  request: InvitationRevokeRequest,
-  response: InviteResult,
   rights: 'admin',
   action: 'invitation_revoke',
 }).run(async ({ request, tx }) => {

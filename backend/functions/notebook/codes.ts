@@ -3,8 +3,8 @@ import { normalised_text } from '../../database/normalised-text.ts';
 const LENGTH_MAX = 48;
 
 /**
- * The code of a column, made from its label once and for all. Only letters and underscores: the reads of lists know no
- * field whose code holds a digit.
+ * The code of a column, derived from its label and never changed. Letters and underscores only: list queries accept no
+ * field code with a digit.
  */
 export const field_code = (label: string, taken: readonly string[]) =>
   free_code(normalised_text(label).replace(/[^a-z]+/g, '_'), 'champ', [...taken, 'id', 'created_at', 'updated_at']);

@@ -1,23 +1,21 @@
 import { FIELD_CODE } from '#contract/kit/text-patterns.ts';
 import {
+  NOTEBOOK_ADD_COLUMN_CALL,
+  NOTEBOOK_DEPRECATE_COLUMN_CALL,
   NOTEBOOK_FIELD_TYPES,
-  NotebookAddColumnRequest,
-  NotebookAddColumnResponse,
+  NOTEBOOK_RENAME_COLUMN_CALL,
+  type NotebookAddColumnRequest,
   type NotebookColumn,
-  NotebookDeprecateColumnRequest,
-  NotebookDeprecateColumnResponse,
-  NotebookRenameColumnRequest,
-  NotebookRenameColumnResponse,
 } from '#contract/notebook/schema.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { define_operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
 import { field_code } from './codes.ts';
-import { hold_quota, LIMITS } from './limits.ts';
+import { check_quota, LIMITS } from './limits.ts';
 import {
-  begin_gesture,
-  journal_gesture,
-  living_table,
+  active_table,
+  audit_change,
+  begin_change,
   mark_changed,
   provenance_values,
   read_column,
@@ -31,14 +29,12 @@ type StoredAttribute = Attribute & { id: string };
 type TableColumn = { attribute_id: string; code: string; position: number; is_live: boolean };
 
 export const add_column = define_operation({
-  path: 'notebook/add-column',
-  request: NotebookAddColumnRequest,
-  response: NotebookAddColumnResponse,
+  ...NOTEBOOK_ADD_COLUMN_CALL,
   rights: 'member',
 }).run(async ({ request, tx }) => {
   const action = 'notebook.add_column';
-  await begin_gesture(tx, action);
-  const table = await living_table(tx, request.table_id);
+  await begin_change(tx, action);
+  const table = await active_table(tx, request.table_id);
   const columns = await tx.rows<TableColumn>(
     `select attribute_id, code, position, deprecated_at is null as is_live
      from table_columns join types_attributs as attribute on attribute.id = attribute_id where table_id = $1`,
@@ -59,7 +55,7 @@ export const add_column = define_operation({
       quota: { columns_used, columns_limit: LIMITS.columns_per_table },
     };
   }
-  hold_quota('columns_per_table', columns_used);
+  check_quota('columns_per_table', columns_used);
 
   const provenance = provenance_values(tx, request.source);
   const attribute_id = known?.id ?? (await store_attribute(tx, attribute, provenance));
@@ -77,11 +73,11 @@ export const add_column = define_operation({
     },
   );
   await mark_changed(tx, table.id);
-  await journal_gesture(tx, action, { table_id: table.id, column_id: added.id });
+  await audit_change(tx, action, { table_id: table.id, column_id: added.id });
   return { status: 'created', column: await read_column(tx, added.id) };
 });
 
-/** A column that was taken out of use comes back with its values when its attribute is added again. */
+/** Re-adding the attribute of a deprecated column restores that column with its values. */
 async function reused_attribute(tx: FirmTransaction, id: string, columns: TableColumn[]): Promise<StoredAttribute> {
   const attribute = await tx.row<StoredAttribute & { sensible: boolean }>(
     `select id, code, label, description, type_champ as field_type, cardinalite as cardinality,
@@ -135,15 +131,13 @@ async function store_attribute(tx: FirmTransaction, attribute: Attribute, proven
 
 /** The code stays, and with it the values of the rows. */
 export const rename_column = define_operation({
-  path: 'notebook/rename-column',
-  request: NotebookRenameColumnRequest,
-  response: NotebookRenameColumnResponse,
+  ...NOTEBOOK_RENAME_COLUMN_CALL,
   rights: 'member',
 }).run(async ({ request, tx }) => {
   const action = 'notebook.rename_column';
-  await begin_gesture(tx, action);
+  await begin_change(tx, action);
   const column = await read_column(tx, request.column_id);
-  await living_table(tx, column.table_id);
+  await active_table(tx, column.table_id);
   const has_changed = await tx.run(
     `update types_attributs set label = $2, description = coalesce($3, description)
      where id = $1 and stockage = 'ligne' and company_id is not null`,
@@ -156,21 +150,19 @@ export const rename_column = define_operation({
     );
   }
   await mark_changed(tx, column.table_id);
-  await journal_gesture(tx, action, { table_id: column.table_id, column_id: column.id });
+  await audit_change(tx, action, { table_id: column.table_id, column_id: column.id });
   const { id, table_id, attribute_id, code, label, description } = await read_column(tx, column.id);
   return { status: 'renamed', column: { id, table_id, attribute_id, code, label, description } };
 });
 
 export const deprecate_column = define_operation({
-  path: 'notebook/deprecate-column',
-  request: NotebookDeprecateColumnRequest,
-  response: NotebookDeprecateColumnResponse,
+  ...NOTEBOOK_DEPRECATE_COLUMN_CALL,
   rights: 'member',
 }).run(async ({ request, tx }) => {
   const action = 'notebook.deprecate_column';
-  await begin_gesture(tx, action);
+  await begin_change(tx, action);
   const column = await read_column(tx, request.column_id);
-  await living_table(tx, column.table_id);
+  await active_table(tx, column.table_id);
   if (!request.confirmed) {
     throw refuse(
       'refus_metier',
@@ -183,6 +175,6 @@ export const deprecate_column = define_operation({
   );
   if (!retired) return { status: 'unchanged', column_id: column.id };
   await mark_changed(tx, column.table_id);
-  await journal_gesture(tx, action, { table_id: column.table_id, column_id: column.id });
+  await audit_change(tx, action, { table_id: column.table_id, column_id: column.id });
   return { status: 'deprecated', column_id: column.id, deprecated_at: retired.deprecated_at };
 });

@@ -1,9 +1,8 @@
 import {
   NOTEBOOK_FIELD_TYPES,
+  NOTEBOOK_SCHEMA_CALL,
   type NotebookListValue,
-  NotebookSchema,
   type NotebookSchemaColumn,
-  NotebookSchemaRequest,
   type NotebookTable,
   type NotebookValueList,
 } from '#contract/notebook/schema.ts';
@@ -14,9 +13,7 @@ import { LIMITS } from './limits.ts';
 import { classification_types, PROVENANCE_COLUMNS, TABLE_COLUMNS } from './own-schema.ts';
 
 export const describe_schema = define_operation({
-  path: 'notebook/describe-schema',
-  request: NotebookSchemaRequest,
-  response: NotebookSchema,
+  ...NOTEBOOK_SCHEMA_CALL,
   rights: 'member',
   action: 'notebook.describe_schema',
 }).run(async ({ request, tx }) => {

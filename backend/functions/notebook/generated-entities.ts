@@ -1,15 +1,11 @@
-import {
-  GeneratedEntitiesRequest,
-  GeneratedEntitiesResponse,
-  type GeneratedEntityRow,
-} from '#contract/directory/entity-listing.ts';
+import { GENERATED_ENTITIES_CALL, type GeneratedEntityRow } from '#contract/directory/entity-listing.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { define_operation } from '../../http/operation.ts';
 
-/** The values of one attribute that a row carries; the row tells how many there are. */
+/** How many values of one attribute a row returns; the row also gives their total. */
 const VALUES_SHOWN = 50;
 
-/** Before every id. */
+/** Sorts before every id. */
 const FIRST_ID = '00000000-0000-0000-0000-000000000000';
 
 type ListedAttribute = {
@@ -18,14 +14,12 @@ type ListedAttribute = {
   stockage: 'payload' | 'coordonnee' | 'identifiant' | 'name_variant';
 };
 type NodeRow = Omit<GeneratedEntityRow, 'attributs'> & { payload: Record<string, unknown> };
-/** Values that stand outside the rows, by record and attribute. */
-type ValuesBeside = Map<string, { valeurs: unknown[]; total: number }>;
+/** Values stored in side tables, by record and attribute. */
+type SideValues = Map<string, { valeurs: unknown[]; total: number }>;
 
-/** The records of some natures, window after window; sensitive values never leave this way. */
+/** Lists the records of some natures, one window at a time. Never returns sensitive values. */
 export const generated_entities = define_operation({
-  path: 'notebook/generated-entities',
-  request: GeneratedEntitiesRequest,
-  response: GeneratedEntitiesResponse,
+  ...GENERATED_ENTITIES_CALL,
   rights: 'member',
   action: 'generated_entities_read',
 }).run(async ({ request: { natures, codes, limit, after_updated_at, after_noeud_id }, tx }) => {
@@ -45,7 +39,7 @@ export const generated_entities = define_operation({
      where code = any ($1) and not sensible and stockage <> 'ligne' order by code, company_id is null`,
     [codes],
   );
-  const beside = await read_beside(tx, attributes, rows);
+  const beside = await read_side_tables(tx, attributes, rows);
   return rows.map(({ payload, ...row }) => ({
     ...row,
     attributs: Object.fromEntries(
@@ -58,7 +52,7 @@ function value_of(
   { code, cardinalite, stockage }: ListedAttribute,
   id: string,
   payload: Record<string, unknown>,
-  beside: ValuesBeside,
+  beside: SideValues,
 ) {
   const value = payload[code] ?? null;
   const { valeurs, total } =
@@ -72,15 +66,19 @@ function listed(value: unknown) {
   return { valeurs: values.slice(0, VALUES_SHOWN), total: values.length };
 }
 
-/** Where values stand that aren't in the row, and which of them an attribute means. */
+/** The side tables that hold values, and how an attribute selects its rows there. */
 const SIDE_TABLES = {
   coordonnee: `select noeud_id, usage_code as code, valeur, rang::text as place from noeuds_coordonnees`,
   identifiant: `select noeud_id, type_code as code, valeur, type_code as place from noeuds_identifiants where date_fin is null`,
   name_variant: `select noeud_id, kind as code, variant as valeur, variant as place from noeuds_noms where status = 'approved'`,
 } as const;
 
-async function read_beside(tx: FirmTransaction, attributes: ListedAttribute[], rows: NodeRow[]): Promise<ValuesBeside> {
-  const found: ValuesBeside = new Map();
+async function read_side_tables(
+  tx: FirmTransaction,
+  attributes: ListedAttribute[],
+  rows: NodeRow[],
+): Promise<SideValues> {
+  const found: SideValues = new Map();
   for (const [stockage, source] of Object.entries(SIDE_TABLES)) {
     const codes = attributes.filter((attribute) => attribute.stockage === stockage).map(({ code }) => code);
     if (codes.length === 0 || rows.length === 0) continue;

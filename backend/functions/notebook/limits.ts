@@ -25,8 +25,8 @@ const SENTENCES: Record<keyof NotebookLimits, string> = {
   rows_per_table: 'Cette table a atteint le nombre maximal de lignes ({max}).',
 };
 
-/** Refuses one more of what there are `used` of already. */
-export function hold_quota(limit: keyof NotebookLimits, used: number): void {
+/** Throws when `used` has reached the limit. */
+export function check_quota(limit: keyof NotebookLimits, used: number): void {
   const max = LIMITS[limit];
   if (used < max) return;
   const sentence = SENTENCES[limit].replace('{max}', max.toLocaleString('fr'));
@@ -38,18 +38,18 @@ export async function count_rows(tx: FirmTransaction, sql: string, values: unkno
   return found?.count ?? 0;
 }
 
-/** Those that were thrown away by themselves aren't among them. */
-export const count_living_rows = (tx: FirmTransaction, table_id: string): Promise<number> =>
+/** Counts the rows of a table, without trashed rows. */
+export const count_active_rows = (tx: FirmTransaction, table_id: string): Promise<number> =>
   count_rows(tx, 'table_rows where table_id = $1 and deleted_at is null', [table_id]);
 
-/** Outside assistants work fast: a day's limit keeps a mistaken one from filling the firm's tables. */
-export async function hold_agent_quota(tx: FirmTransaction, action: string): Promise<void> {
+/** A daily limit keeps a faulty external assistant from filling the firm's tables. */
+export async function check_agent_quota(tx: FirmTransaction, action: string): Promise<void> {
   if (tx.identity.channel !== 'mcp') return;
   const today = `action_audit_log where canal = 'mcp' and created_at > now() - interval '1 day' and not lecture`;
-  hold_quota(
+  check_quota(
     'agent_daily_creations',
     await count_rows(tx, `${today} and (action_code like 'notebook.%' or action_code like 'table\\_rows.%')`),
   );
   if (action !== 'notebook.create_table') return;
-  hold_quota('agent_daily_tables', await count_rows(tx, `${today} and action_code = $1`, [action]));
+  check_quota('agent_daily_tables', await count_rows(tx, `${today} and action_code = $1`, [action]));
 }

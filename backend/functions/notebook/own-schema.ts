@@ -8,7 +8,7 @@ import { has_own_tables, OWN_TABLE_CLASSIFICATIONS } from '../../database/own-ta
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { journaliser } from '../../database/write.ts';
 import { refuse } from '../../http/refusals.ts';
-import { hold_agent_quota } from './limits.ts';
+import { check_agent_quota } from './limits.ts';
 
 export const PROVENANCE_COLUMNS = 'created_via, created_credential, source_kind, source_id';
 
@@ -22,19 +22,19 @@ export const COLUMN_ROWS = `
     new_attribute, col.created_via, col.created_credential, col.source_kind, col.source_id
   from table_columns as col join types_attributs as attribute on attribute.id = attribute_id`;
 
-/** Begins every change: the module is on, and an assistant has gestures left for today. */
-export async function begin_gesture(tx: FirmTransaction, action: string): Promise<void> {
+/** Call before every change: checks that the module is on, and that an assistant is within its daily quota. */
+export async function begin_change(tx: FirmTransaction, action: string): Promise<void> {
   if (!(await has_own_tables(tx))) {
     throw refuse(
       'refus_metier',
       'Le Bloc-notes est désactivé. Un administrateur peut l’activer dans Paramètres › Modules.',
     );
   }
-  await hold_agent_quota(tx, action);
+  await check_agent_quota(tx, action);
 }
 
-/** Ends a change that was really made. Previews and warnings leave no line in the journal. */
-export const journal_gesture = (tx: FirmTransaction, action: string, ids: Record<string, string>) =>
+/** Call after a change that was really made. Previews and warnings are not written to the audit log. */
+export const audit_change = (tx: FirmTransaction, action: string, ids: Record<string, string>) =>
   journaliser(tx, action, ids, { id: tx.audit_id });
 
 /** Who creates a table, a column, a list or a row, and from what: the values of `PROVENANCE_COLUMNS`. */
@@ -47,7 +47,7 @@ export function provenance_values({ identity }: FirmTransaction, source?: Notebo
   };
 }
 
-export async function living_table(tx: FirmTransaction, table_id: string): Promise<NotebookTable> {
+export async function active_table(tx: FirmTransaction, table_id: string): Promise<NotebookTable> {
   const table = await tx.row<NotebookTable>(
     `select ${TABLE_COLUMNS} from declared_tables where id = $1 and deleted_at is null and retired_at is null`,
     [table_id],

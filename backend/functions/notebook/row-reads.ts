@@ -1,14 +1,8 @@
-import { FirmTableRowsRequest, FirmTableRowsResponse } from '#contract/directory/entity-listing.ts';
-import {
-  NotebookGetRowRequest,
-  NotebookGetRowResponse,
-  NotebookListRowsRequest,
-  NotebookListRowsResponse,
-  type NotebookRow,
-} from '#contract/notebook/rows.ts';
+import { FIRM_TABLE_ROWS_CALL } from '#contract/directory/entity-listing.ts';
+import { NOTEBOOK_GET_ROW_CALL, NOTEBOOK_LIST_ROWS_CALL, type NotebookRow } from '#contract/notebook/rows.ts';
 import { has_own_tables } from '../../database/own-tables.ts';
 import { define_operation } from '../../http/operation.ts';
-import { living_table } from './own-schema.ts';
+import { active_table } from './own-schema.ts';
 import { ROW_COLUMNS } from './rows.ts';
 
 const WINDOW_ROWS = 1000;
@@ -17,13 +11,11 @@ type FirmRow = Pick<NotebookRow, 'id' | 'created_at' | 'updated_at' | 'payload'>
 
 /** A window of the table for its screen, in the order in which the rows came. */
 export const firm_table_rows = define_operation({
-  path: 'notebook/firm-table-rows',
-  request: FirmTableRowsRequest,
-  response: FirmTableRowsResponse,
+  ...FIRM_TABLE_ROWS_CALL,
   rights: 'member',
   action: 'firm_table_rows_read',
 }).run(async ({ request, tx }) => {
-  const { id } = await living_table(tx, request.table_id);
+  const { id } = await active_table(tx, request.table_id);
   const rows = await tx.rows<FirmRow>(
     `select id, created_at, updated_at, payload from table_rows where table_id = $1 and deleted_at is null
      order by created_at, id limit $2 offset $3`,
@@ -37,15 +29,13 @@ export const firm_table_rows = define_operation({
 
 /** JSON values know their own order, so numbers are sorted as numbers. */
 export const list_rows = define_operation({
-  path: 'notebook/list-rows',
-  request: NotebookListRowsRequest,
-  response: NotebookListRowsResponse,
+  ...NOTEBOOK_LIST_ROWS_CALL,
   rights: 'member',
   action: 'table_rows.list',
 }).run(async ({ request, tx }) => {
   if (!(await has_own_tables(tx))) return { module_active: false, rows: [], has_more: false };
   const { table_id, limit, offset, sort_key, sort_desc, filter_key, filter_value, include_trashed } = request;
-  await living_table(tx, table_id);
+  await active_table(tx, table_id);
   const direction = sort_desc ? 'desc' : 'asc';
   const rows = await tx.rows<NotebookRow>(
     `select ${ROW_COLUMNS} from table_rows
@@ -59,9 +49,7 @@ export const list_rows = define_operation({
 });
 
 export const get_row = define_operation({
-  path: 'notebook/get-row',
-  request: NotebookGetRowRequest,
-  response: NotebookGetRowResponse,
+  ...NOTEBOOK_GET_ROW_CALL,
   rights: 'member',
   action: 'table_rows.get',
 }).run(async ({ request, tx }) => {

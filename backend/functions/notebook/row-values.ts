@@ -67,7 +67,7 @@ const RULES: Record<NotebookFieldType, ValueRule> = {
   date_precision: { holds: is_date_with_precision, expected: 'une date et sa précision (jour, mois ou annee)' },
 };
 
-/** Refuses what the columns don't take. Empty values are left alone: they clear a field. */
+/** Throws on values that the columns do not accept. Empty values pass: they clear a field. */
 export function check_values(values: Values, columns: readonly RowColumn[]): void {
   for (const [code, value] of Object.entries(values)) {
     const column = columns.find((candidate) => candidate.code === code);

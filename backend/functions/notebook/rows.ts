@@ -1,21 +1,17 @@
 import { utf8_length } from '#contract/kit/text-limits.ts';
 import {
-  CreateRowResponse,
+  NOTEBOOK_CREATE_ROW_CALL,
+  NOTEBOOK_RESTORE_ROW_CALL,
   NOTEBOOK_ROW_BYTES_MAX,
-  NotebookCreateRowRequest,
-  NotebookRestoreRowRequest,
-  NotebookRestoreRowResponse,
+  NOTEBOOK_TRASH_ROW_CALL,
+  NOTEBOOK_UPDATE_ROW_CALL,
   type NotebookRow,
-  NotebookTrashRowRequest,
-  NotebookTrashRowResponse,
-  NotebookUpdateRowRequest,
-  NotebookUpdateRowResponse,
 } from '#contract/notebook/rows.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { define_operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
-import { count_living_rows, hold_quota } from './limits.ts';
-import { begin_gesture, journal_gesture, living_table, PROVENANCE_COLUMNS, provenance_values } from './own-schema.ts';
+import { check_quota, count_active_rows } from './limits.ts';
+import { active_table, audit_change, begin_change, PROVENANCE_COLUMNS, provenance_values } from './own-schema.ts';
 import { check_required, check_values, row_columns, without_empty } from './row-values.ts';
 
 /** A row is in the trash by itself or with its table. */
@@ -24,37 +20,33 @@ export const ROW_COLUMNS = `id, table_id, payload, created_at, updated_at, coale
   ) as deleted_at, ${PROVENANCE_COLUMNS}, updated_via, updated_credential`;
 
 export const create_row = define_operation({
-  path: 'notebook/create-row',
-  request: NotebookCreateRowRequest,
-  response: CreateRowResponse,
+  ...NOTEBOOK_CREATE_ROW_CALL,
   rights: 'member',
 }).run(async ({ request, tx }) => {
   const action = 'table_rows.create';
-  await begin_gesture(tx, action);
-  const table = await living_table(tx, request.table_id);
+  await begin_change(tx, action);
+  const table = await active_table(tx, request.table_id);
   const columns = await row_columns(tx, table.id);
   check_values(request.payload, columns);
   check_required(request.payload, columns);
-  hold_quota('rows_per_table', await count_living_rows(tx, table.id));
+  check_quota('rows_per_table', await count_active_rows(tx, table.id));
 
   const row = await tx.insert<NotebookRow>(
     'table_rows',
     { table_id: table.id, payload: without_empty(request.payload), ...provenance_values(tx, request.source) },
     { returning: ROW_COLUMNS },
   );
-  await journal_gesture(tx, action, { table_id: table.id, row_id: row.id });
+  await audit_change(tx, action, { table_id: table.id, row_id: row.id });
   return { status: 'created', row };
 });
 
 /** Changes the given values only. An empty one clears its field. */
 export const update_row = define_operation({
-  path: 'notebook/update-row',
-  request: NotebookUpdateRowRequest,
-  response: NotebookUpdateRowResponse,
+  ...NOTEBOOK_UPDATE_ROW_CALL,
   rights: 'member',
 }).run(async ({ request, tx }) => {
   const action = 'table_rows.update';
-  await begin_gesture(tx, action);
+  await begin_change(tx, action);
   const row = await find_row(tx, request.row_id);
   if (row.deleted_at !== null)
     throw refuse('refus_metier', 'Cette ligne est dans la corbeille : restaurez-la d’abord.');
@@ -75,14 +67,12 @@ export const update_row = define_operation({
     [row.id, without_empty(payload), updated_via, updated_credential, request.expected_updated_at],
   );
   if (!updated) throw refuse('content_conflict', 'Cette ligne a changé entre-temps. Relisez-la avant de la modifier.');
-  await journal_gesture(tx, action, { table_id: row.table_id, row_id: row.id });
+  await audit_change(tx, action, { table_id: row.table_id, row_id: row.id });
   return { status: 'updated', row: updated };
 });
 
 export const trash_row = define_operation({
-  path: 'notebook/trash-row',
-  request: NotebookTrashRowRequest,
-  response: NotebookTrashRowResponse,
+  ...NOTEBOOK_TRASH_ROW_CALL,
   rights: 'member',
 }).run(async ({ request, tx }) => {
   const row = await move_row(tx, 'table_rows.trash', request.row_id, 'now()');
@@ -90,26 +80,24 @@ export const trash_row = define_operation({
 });
 
 export const restore_row = define_operation({
-  path: 'notebook/restore-row',
-  request: NotebookRestoreRowRequest,
-  response: NotebookRestoreRowResponse,
+  ...NOTEBOOK_RESTORE_ROW_CALL,
   rights: 'member',
 }).run(async ({ request, tx }) => {
   const row = await move_row(tx, 'table_rows.restore', request.row_id, 'null');
   return row ? { status: 'restored', row } : { status: 'unchanged', row: await find_row(tx, request.row_id) };
 });
 
-/** Into the trash or out of it. Nothing when the row is there already. */
+/** Moves a row into the trash or out of it. Does nothing when the row is there already. */
 async function move_row(tx: FirmTransaction, action: string, row_id: string, deleted_at: 'now()' | 'null') {
-  await begin_gesture(tx, action);
+  await begin_change(tx, action);
   const { table_id } = await find_row(tx, row_id);
-  await living_table(tx, table_id);
+  await active_table(tx, table_id);
   const moved = await tx.row<NotebookRow>(
     `update table_rows set deleted_at = ${deleted_at}
      where id = $1 and (deleted_at is null) = (${deleted_at} is not null) returning ${ROW_COLUMNS}`,
     [row_id],
   );
-  if (moved) await journal_gesture(tx, action, { table_id, row_id });
+  if (moved) await audit_change(tx, action, { table_id, row_id });
   return moved;
 }
 

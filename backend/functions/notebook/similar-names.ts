@@ -7,7 +7,7 @@ import { MANIFEST_TABLES } from '#renderer/manifest/module-lookups.ts';
 import { MODULE_MANIFEST } from '#renderer/manifest/modules/index.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 
-/** How much two names share, from 0 to 1: the number of a noun doesn't count, another word beside it does. */
+/** The least similarity of two names, from 0 to 1. Singular and plural count as the same; an extra word lowers it. */
 const RESEMBLANCE = 0.6;
 
 type KnownName = { kind: string; code: string; label: string; modules: string[]; field: string; name: string };
@@ -15,7 +15,7 @@ export type AskedName = { input_field: string; input_value: string };
 
 const in_words = (code: string) => code.replaceAll('_', ' ');
 
-/** The tables, natures and modules of the platform. A table also answers to the natures that it lists. */
+/** The tables, natures and modules of the platform. A table also matches the names of the natures that it lists. */
 const PLATFORM_NAMES: readonly KnownName[] = MODULE_MANIFEST.filter(({ group }) => group === 'primary').flatMap(
   ({ id: module_id, label, declared_natures }) => {
     const modules = [module_id];
@@ -38,7 +38,7 @@ const PLATFORM_NAMES: readonly KnownName[] = MODULE_MANIFEST.filter(({ group }) 
   },
 );
 
-/** What bears a name like one of those asked for, the closest first, each once. */
+/** Finds what has a name similar to one of those given, the closest first, each once. */
 export async function find_similar_names(
   tx: FirmTransaction,
   asked: readonly AskedName[],

@@ -1,31 +1,26 @@
 import {
-  NotebookCreateTableRequest,
-  NotebookCreateTableResponse,
-  NotebookDuplicatesRequest,
-  NotebookDuplicatesResponse,
-  NotebookRenameTableRequest,
-  NotebookRenameTableResponse,
+  NOTEBOOK_CREATE_TABLE_CALL,
+  NOTEBOOK_DUPLICATES_CALL,
+  NOTEBOOK_RENAME_TABLE_CALL,
   type NotebookTable,
 } from '#contract/notebook/schema.ts';
 import { OWN_TABLES_MODULE } from '../../database/own-tables.ts';
 import { define_operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
 import { table_code } from './codes.ts';
-import { count_rows, hold_quota, LIMITS } from './limits.ts';
+import { check_quota, count_rows, LIMITS } from './limits.ts';
 import {
-  begin_gesture,
+  active_table,
+  audit_change,
+  begin_change,
   classification_types,
-  journal_gesture,
-  living_table,
   provenance_values,
   TABLE_COLUMNS,
 } from './own-schema.ts';
 import { type AskedName, find_similar_names, has_unseen_match, matches_of_label } from './similar-names.ts';
 
 export const check_duplicates = define_operation({
-  path: 'notebook/check-duplicates',
-  request: NotebookDuplicatesRequest,
-  response: NotebookDuplicatesResponse,
+  ...NOTEBOOK_DUPLICATES_CALL,
   rights: 'member',
   action: 'notebook.check_duplicates',
 }).run(async ({ request, tx }) => {
@@ -42,13 +37,11 @@ export const check_duplicates = define_operation({
 });
 
 export const create_table = define_operation({
-  path: 'notebook/create-table',
-  request: NotebookCreateTableRequest,
-  response: NotebookCreateTableResponse,
+  ...NOTEBOOK_CREATE_TABLE_CALL,
   rights: 'member',
 }).run(async ({ request, tx }) => {
   const action = 'notebook.create_table';
-  await begin_gesture(tx, action);
+  await begin_change(tx, action);
   if (request.table_kind !== 'simple') {
     throw refuse('refus_metier', 'Les tables d’entités arrivent avec une prochaine version de zelu.');
   }
@@ -68,7 +61,7 @@ export const create_table = define_operation({
     return { status: 'preview', table, matches, quota: { tables_used, tables_limit: LIMITS.tables } };
   }
   if (has_unseen_match(matches, request.acknowledged_matches)) return { status: 'duplicate_warning', matches };
-  hold_quota('tables', tables_used);
+  check_quota('tables', tables_used);
 
   const table = await tx.insert<NotebookTable>(
     'declared_tables',
@@ -83,20 +76,18 @@ export const create_table = define_operation({
     },
     { returning: TABLE_COLUMNS },
   );
-  await journal_gesture(tx, action, { table_id: table.id });
+  await audit_change(tx, action, { table_id: table.id });
   return { status: 'created', table: { ...table, ...classification }, matches };
 });
 
 /** The code stays: rows, views and assistants know the table by it. */
 export const rename_table = define_operation({
-  path: 'notebook/rename-table',
-  request: NotebookRenameTableRequest,
-  response: NotebookRenameTableResponse,
+  ...NOTEBOOK_RENAME_TABLE_CALL,
   rights: 'member',
 }).run(async ({ request, tx }) => {
   const action = 'notebook.rename_table';
-  await begin_gesture(tx, action);
-  const table = await living_table(tx, request.table_id);
+  await begin_change(tx, action);
+  const table = await active_table(tx, request.table_id);
   const matches = await matches_of_label(tx, request.label, table.id);
   const named = {
     ...table,
@@ -112,6 +103,6 @@ export const rename_table = define_operation({
      where id = $1 returning ${TABLE_COLUMNS}`,
     [table.id, named.label, named.description, named.icon],
   );
-  await journal_gesture(tx, action, { table_id: table.id });
+  await audit_change(tx, action, { table_id: table.id });
   return { status: 'renamed', table: renamed ?? named, matches };
 });

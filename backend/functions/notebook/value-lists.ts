@@ -1,8 +1,6 @@
 import {
-  AddListValueResponse,
-  NotebookAddListValueRequest,
-  NotebookCreateValueListRequest,
-  NotebookCreateValueListResponse,
+  NOTEBOOK_ADD_LIST_VALUE_CALL,
+  NOTEBOOK_CREATE_VALUE_LIST_CALL,
   type NotebookListValue,
   type NotebookValueList,
 } from '#contract/notebook/schema.ts';
@@ -10,18 +8,16 @@ import { normalised_text } from '../../database/normalised-text.ts';
 import { define_operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
 import { list_code } from './codes.ts';
-import { count_rows, hold_quota, LIMITS } from './limits.ts';
-import { begin_gesture, journal_gesture, PROVENANCE_COLUMNS, provenance_values } from './own-schema.ts';
+import { check_quota, count_rows, LIMITS } from './limits.ts';
+import { audit_change, begin_change, PROVENANCE_COLUMNS, provenance_values } from './own-schema.ts';
 
-/** Two lists may bear one label. Their codes differ, also from those of the platform, whose lists are read by code. */
+/** Two lists may share a label. Their codes differ, also from the platform's, whose lists are read by code. */
 export const create_value_list = define_operation({
-  path: 'notebook/create-value-list',
-  request: NotebookCreateValueListRequest,
-  response: NotebookCreateValueListResponse,
+  ...NOTEBOOK_CREATE_VALUE_LIST_CALL,
   rights: 'member',
 }).run(async ({ request, tx }) => {
   const action = 'notebook.create_value_list';
-  await begin_gesture(tx, action);
+  await begin_change(tx, action);
   const { label } = request;
   const description = request.description || null;
   const codes = await tx.rows<{ code: string }>('select code from lists_referentiels');
@@ -34,26 +30,24 @@ export const create_value_list = define_operation({
     const quota = { value_lists_used, value_lists_limit: LIMITS.value_lists };
     return { status: 'preview', value_list: { code, label, description }, quota };
   }
-  hold_quota('value_lists', value_lists_used);
+  check_quota('value_lists', value_lists_used);
   const value_list = await tx.insert<NotebookValueList>(
     'lists_referentiels',
     { code, label, description, ...provenance_values(tx, request.source) },
     { returning: `id, code, label, description, ${PROVENANCE_COLUMNS}` },
   );
-  await journal_gesture(tx, action, { value_list_id: value_list.id });
+  await audit_change(tx, action, { value_list_id: value_list.id });
   return { status: 'created', value_list };
 });
 
 type KnownValue = { code: string; label: string; ordre: number };
 
 export const add_list_value = define_operation({
-  path: 'notebook/add-list-value',
-  request: NotebookAddListValueRequest,
-  response: AddListValueResponse,
+  ...NOTEBOOK_ADD_LIST_VALUE_CALL,
   rights: 'member',
 }).run(async ({ request, tx }) => {
   const action = 'notebook.add_list_value';
-  await begin_gesture(tx, action);
+  await begin_change(tx, action);
   const { value_list_id, label } = request;
   const description = request.description || null;
   const list = await tx.row('select id from lists_referentiels where id = $1 and company_id is not null', [
@@ -77,7 +71,7 @@ export const add_list_value = define_operation({
     const quota = { values_used: values.length, values_limit: LIMITS.values_per_list };
     return { status: 'preview', value: { value_list_id, code, label, description, position }, quota };
   }
-  hold_quota('values_per_list', values.length);
+  check_quota('values_per_list', values.length);
   const value = await tx.insert<NotebookListValue>(
     'lists_valeurs',
     { referentiel_id: value_list_id, code, label, description, ordre: position },
@@ -85,6 +79,6 @@ export const add_list_value = define_operation({
       returning: 'id, referentiel_id as value_list_id, code, label, description, ordre as position, actif as is_active',
     },
   );
-  await journal_gesture(tx, action, { value_list_id, value_id: value.id });
+  await audit_change(tx, action, { value_list_id, value_id: value.id });
   return { status: 'created', value };
 });

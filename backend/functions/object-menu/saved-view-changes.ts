@@ -5,25 +5,25 @@ import { define_operation, type Operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
 import {
   ACCEPTED,
-  is_gesture,
+  has_action_id,
   NEW_VIEW,
   read_view,
   type SavedView,
-  VIEW_GESTURE,
-  ViewGestureRequest,
-} from './view-gesture.ts';
+  VIEW_ACTION,
+  ViewActionRequest,
+} from './view-action.ts';
 
-const { scope, resource_kind, name, config } = ViewGestureRequest.shape;
+const { scope, resource_kind, name, config } = ViewActionRequest.shape;
 /** The most that a list of views can hold. */
 const VIEWS_OF_KIND_MAX = 1000;
 
-const is_saving = is_gesture('view-save');
+const is_saving = has_action_id('view-save');
 const is_new = (body: object) => Reflect.get(body, 'object_id') === NEW_VIEW;
 
 const create = define_operation({
-  ...VIEW_GESTURE,
+  ...VIEW_ACTION,
   when: (body) => is_saving(body) && is_new(body),
-  request: ViewGestureRequest.extend({
+  request: ViewActionRequest.extend({
     object_id: z.literal(NEW_VIEW),
     action_id: z.literal('view-save'),
     scope: scope.unwrap(),
@@ -49,27 +49,27 @@ const create = define_operation({
 });
 
 const save = define_operation({
-  ...VIEW_GESTURE,
+  ...VIEW_ACTION,
   when: is_saving,
-  request: ViewGestureRequest.extend({ object_id: UUID, action_id: z.literal('view-save'), config: config.unwrap() }),
+  request: ViewActionRequest.extend({ object_id: UUID, action_id: z.literal('view-save'), config: config.unwrap() }),
   action: 'settings.view.save',
 }).run(({ request: { object_id, config }, identity, tx }) =>
   change(tx, identity, object_id, 'update ui_views set config = $2 where id = $1', [config]),
 );
 
 const rename = define_operation({
-  ...VIEW_GESTURE,
-  when: is_gesture('view-rename'),
-  request: ViewGestureRequest.extend({ object_id: UUID, action_id: z.literal('view-rename'), name: name.unwrap() }),
+  ...VIEW_ACTION,
+  when: has_action_id('view-rename'),
+  request: ViewActionRequest.extend({ object_id: UUID, action_id: z.literal('view-rename'), name: name.unwrap() }),
   action: 'settings.view.rename',
 }).run(({ request: { object_id, name }, identity, tx }) =>
   change(tx, identity, object_id, 'update ui_views set name = $2 where id = $1', [name]),
 );
 
 const remove = define_operation({
-  ...VIEW_GESTURE,
-  when: is_gesture('view-delete'),
-  request: ViewGestureRequest.extend({ object_id: UUID, action_id: z.literal('view-delete') }),
+  ...VIEW_ACTION,
+  when: has_action_id('view-delete'),
+  request: ViewActionRequest.extend({ object_id: UUID, action_id: z.literal('view-delete') }),
   action: 'settings.view.delete',
 }).run(({ request, identity, tx }) => change(tx, identity, request.object_id, 'delete from ui_views where id = $1'));
 

@@ -3,7 +3,9 @@ import { UUID } from '#contract/kit/text-patterns.ts';
 import {
   type ConversationThread,
   ObjectMenuActionRequest,
-  ObjectMenuActionResponse,
+  THREAD_ARCHIVE_CALL,
+  THREAD_OPEN_CALL,
+  THREAD_RENAME_CALL,
   type ThreadMessage,
 } from '#contract/workspace/journal-and-menu.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
@@ -13,33 +15,32 @@ import { refuse } from '../../http/refusals.ts';
 /** Of a longer conversation only the beginning is opened. */
 const MESSAGES_MAX = 100;
 
-const ThreadGestureRequest = ObjectMenuActionRequest.extend({
+const ThreadActionRequest = ObjectMenuActionRequest.extend({
   kind: ObjectMenuActionRequest.shape.kind.extract(['thread']),
   object_id: UUID,
 });
-const THREAD_GESTURE = { response: ObjectMenuActionResponse, rights: 'member' } as const;
 
 export const open_thread = define_operation({
-  ...THREAD_GESTURE,
-  path: 'object-menu/thread-open',
-  request: ThreadGestureRequest.extend({ action_id: z.literal('thread-open') }),
+  ...THREAD_OPEN_CALL,
+  request: ThreadActionRequest.extend({ action_id: z.literal('thread-open') }),
+  rights: 'member',
   action: 'documentation.thread.open',
 }).run(async ({ request, tx }) => ({ accepted: true, thread: await read_thread(tx, request.object_id) }));
 
 export const rename_thread = define_operation({
-  ...THREAD_GESTURE,
-  path: 'object-menu/thread-rename',
-  request: ThreadGestureRequest.extend({
+  ...THREAD_RENAME_CALL,
+  request: ThreadActionRequest.extend({
     action_id: z.literal('thread-rename'),
     name: ObjectMenuActionRequest.shape.name.unwrap(),
   }),
+  rights: 'member',
   action: 'documentation.thread.rename',
 }).run(({ request, tx }) => change(tx, request.object_id, 'title = $2', request.name));
 
 export const archive_thread = define_operation({
-  ...THREAD_GESTURE,
-  path: 'object-menu/thread-archive',
-  request: ThreadGestureRequest.extend({ action_id: z.literal('thread-archive') }),
+  ...THREAD_ARCHIVE_CALL,
+  request: ThreadActionRequest.extend({ action_id: z.literal('thread-archive') }),
+  rights: 'member',
   action: 'documentation.thread.archive',
 }).run(({ request, tx }) => change(tx, request.object_id, 'status = $2', 'archived'));
 

@@ -5,19 +5,19 @@ import { SYSTEM_VIEW_ID_PATTERN } from '#contract/workspace/journal-and-menu.ts'
 import { PINS_PER_SOURCE_MAX } from '#contract/workspace/saved-views.ts';
 import { define_operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
-import { ACCEPTED, is_gesture, read_view, VIEW_GESTURE, ViewGestureRequest } from './view-gesture.ts';
+import { ACCEPTED, has_action_id, read_view, VIEW_ACTION, ViewActionRequest } from './view-action.ts';
 
-/** A pin that the list of pins couldn't hold would hide all others. */
+/** Bounded like the ids in the list of pins: one invalid pin would make the whole list unreadable. */
 const SYSTEM_VIEW_ID = text({ max: 120, pattern: SYSTEM_VIEW_ID_PATTERN });
 
 /**
- * A saved view is pinned or has no pin. Of a view that the application brings along the member's wish is kept either
- * way, because some are pinned by default.
+ * Unpinning a saved view deletes its pin. For a built-in view both states are stored, because some are pinned by
+ * default.
  */
 export const pin_view = define_operation({
-  ...VIEW_GESTURE,
-  when: is_gesture('view-pin'),
-  request: ViewGestureRequest.extend({
+  ...VIEW_ACTION,
+  when: has_action_id('view-pin'),
+  request: ViewActionRequest.extend({
     object_id: z.union([UUID, SYSTEM_VIEW_ID]),
     action_id: z.literal('view-pin'),
     pinned: z.boolean(),

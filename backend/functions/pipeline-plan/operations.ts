@@ -1,6 +1,5 @@
 import {
-  PipelinePlan,
-  PipelinePlanRequest,
+  PIPELINE_PLAN_CALL,
   type PipelineStageLine,
   PROCESS_USAGE_LINES,
   type ProcessModelChoice,
@@ -10,7 +9,7 @@ import { define_operation, type Operation } from '../../http/operation.ts';
 import { read_corpus_vectors } from '../../providers/corpus-vectors.ts';
 import { plan_line, read_line_context } from '../../providers/plan-lines.ts';
 
-/** The dating by authors stands between the others, without a model of its own. */
+/** The dating and authors step is listed among the others, although it uses no model. */
 const DATING = {
   process_id: 'datation_auteurs',
   parent: 'semantic',
@@ -18,13 +17,11 @@ const DATING = {
   reason: 'Les dates et les auteurs se lisent dans le texte, sans modèle.',
 } as const;
 
-/** Without a model the other steps do with the text what they can. */
+/** These steps are skipped without a model; the others fall back on rules. */
 const RUN_ONLY_WITH_A_MODEL = ['date_par_modele', 'themes_resume'];
 
 const pipeline_plan = define_operation({
-  path: 'pipeline-plan',
-  request: PipelinePlanRequest,
-  response: PipelinePlan,
+  ...PIPELINE_PLAN_CALL,
   rights: 'member',
 }).run(async ({ tx }) => {
   const context = await read_line_context(tx);

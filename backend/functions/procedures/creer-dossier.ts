@@ -1,19 +1,12 @@
-import { z } from 'zod';
-import { closed, stripping } from '#contract/kit/object-modes.ts';
-import { trimmed_text } from '#contract/kit/text-limits.ts';
-import { UUID } from '#contract/kit/text-patterns.ts';
+import { MATTER_CREATE_PROCEDURE } from '#contract/documents/matters.ts';
 import { normalised_text } from '../../database/normalised-text.ts';
 import { inserer } from '../../database/write.ts';
 import { define_operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
 
-const LABEL_MAX = 500;
-
-/** Opens a matter: a node of the graph whose label no other matter bears, whatever its case and accents. */
+/** Creates a matter: a graph node whose label is unique among matters, ignoring case and accents. */
 export const creer_dossier = define_operation({
-  path: 'creer_dossier',
-  request: closed({ p_label: trimmed_text(1, LABEL_MAX) }),
-  response: z.array(stripping({ dossier_id: UUID, noeud_id: UUID })),
+  ...MATTER_CREATE_PROCEDURE,
   rights: 'member',
   action: 'create_dossier',
 }).run(async ({ request: { p_label: label }, identity, tx }) => {

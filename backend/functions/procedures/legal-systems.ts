@@ -1,12 +1,9 @@
 import {
-  ApplicableLegalSystemsRequest,
-  ApplicableLegalSystemsResponse,
-  KnownLegalSystemsRequest,
-  KnownLegalSystemsResponse,
-  LegalSystemForPayloadRequest,
-  LegalSystemForPayloadResponse,
-  LocalizedProfileRequest,
-  LocalizedProfileResponse,
+  APPLICABLE_LEGAL_SYSTEMS_PROCEDURE,
+  KNOWN_LEGAL_SYSTEMS_PROCEDURE,
+  LEGAL_SYSTEM_FOR_PAYLOAD_PROCEDURE,
+  LOCALIZED_PROFILE_PROCEDURE,
+  type LocalizedProfileResponse,
 } from '#contract/directory/legal-systems.ts';
 import { packs_of } from '../../database/vocabulary/attribute-profile.ts';
 import { read_concept_labels } from '../../database/vocabulary/concept-labels.ts';
@@ -14,23 +11,17 @@ import { legal_system_chain, legal_system_of, UNIVERSAL_SYSTEM } from '../../dat
 import { define_operation } from '../../http/operation.ts';
 
 export const applicable_legal_systems = define_operation({
-  path: 'applicable_legal_systems',
-  request: ApplicableLegalSystemsRequest,
-  response: ApplicableLegalSystemsResponse,
+  ...APPLICABLE_LEGAL_SYSTEMS_PROCEDURE,
   rights: 'member',
 }).run(({ request, tx }) => legal_system_chain(tx, request.p_code));
 
 export const legal_system_for_payload = define_operation({
-  path: 'legal_system_for_payload',
-  request: LegalSystemForPayloadRequest,
-  response: LegalSystemForPayloadResponse,
+  ...LEGAL_SYSTEM_FOR_PAYLOAD_PROCEDURE,
   rights: 'member',
 }).run(({ request, tx }) => legal_system_of(tx, request.p_payload));
 
 export const known_firm_legal_systems = define_operation({
-  path: 'known_firm_legal_systems',
-  request: KnownLegalSystemsRequest,
-  response: KnownLegalSystemsResponse,
+  ...KNOWN_LEGAL_SYSTEMS_PROCEDURE,
   rights: 'member',
 }).run(async ({ request, tx }) => {
   const systems = await tx.rows<{ code: string }>(
@@ -44,11 +35,9 @@ export const known_firm_legal_systems = define_operation({
 
 type ProfileRow = Omit<LocalizedProfileResponse[number], 'label'> & { id: string };
 
-/** The lines of a nature's profile as a legal system and a language word them. */
+/** A nature's attribute profile, with the labels of a legal system and a language. */
 export const localized_attribute_profile = define_operation({
-  path: 'localized_attribute_profile_by_codes',
-  request: LocalizedProfileRequest,
-  response: LocalizedProfileResponse,
+  ...LOCALIZED_PROFILE_PROCEDURE,
   rights: 'member',
 }).run(async ({ request, tx }) => {
   const { p_nature_code, p_system, p_language } = request;

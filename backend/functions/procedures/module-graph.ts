@@ -1,22 +1,13 @@
-import { z } from 'zod';
-import { closed } from '#contract/kit/object-modes.ts';
+import { CORE_CONTRACT_VERSION, MODULE_GRAPH_PROCEDURE, SET_MODULE_ACTIVE_PROCEDURE } from '#contract/firm/modules.ts';
 import { is_module_active, type ModuleFlags, OPTIONAL_MODULE_IDS } from '#renderer/manifest/module-lookups.ts';
 import { MODULE_MANIFEST } from '#renderer/manifest/modules/index.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { define_operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
 
-/** Pages refuse every other version. It changes with the form of the graph. */
-const CORE_CONTRACT_VERSION = '3.0.0';
-
 /** Every module of the platform, and whether the firm uses it. */
 export const resolve_module_graph = define_operation({
-  path: 'resolve_module_graph',
-  request: closed({}),
-  response: closed({
-    core_contract: z.literal(CORE_CONTRACT_VERSION),
-    modules: z.array(closed({ id: z.string(), is_active: z.boolean(), is_valid: z.literal(true) })),
-  }),
+  ...MODULE_GRAPH_PROCEDURE,
   rights: 'member',
 }).run(async ({ tx }) => {
   const flags = await read_flags(tx);
@@ -24,11 +15,9 @@ export const resolve_module_graph = define_operation({
   return { core_contract: CORE_CONTRACT_VERSION, modules };
 });
 
-/** Answers the state of every module after the change. */
+/** Returns the state of every module after the change. */
 export const set_module_active = define_operation({
-  path: 'set_module_active',
-  request: closed({ p_module: z.string(), p_active: z.boolean() }),
-  response: z.record(z.string(), z.boolean()),
+  ...SET_MODULE_ACTIVE_PROCEDURE,
   rights: 'admin',
   action: 'set_module_active',
 }).run(async ({ request: { p_module, p_active }, tx }) => {

@@ -1,13 +1,9 @@
-import { z } from 'zod';
-import { closed } from '#contract/kit/object-modes.ts';
-import { text } from '#contract/kit/text-limits.ts';
+import { PROVIDER_CREDENTIAL_DELETE_PROCEDURE, SET_PLATFORM_KEY_PROCEDURE } from '#contract/ai/provider-credentials.ts';
 import { define_operation } from '../../http/operation.ts';
 
-/** Any name is taken: a key may outlive the provider's place in the registry. */
+/** Accepts any provider name: a key may remain after its provider has left the registry. */
 export const delete_tenant_provider_credential = define_operation({
-  path: 'delete_tenant_provider_credential',
-  request: closed({ p_provider: text({ min: 1, max: 200 }) }),
-  response: z.boolean(),
+  ...PROVIDER_CREDENTIAL_DELETE_PROCEDURE,
   rights: 'admin',
   action: 'delete_tenant_provider_credential',
 }).run(async ({ request, tx }) => {
@@ -15,9 +11,7 @@ export const delete_tenant_provider_credential = define_operation({
 });
 
 export const set_cle_plateforme_ia = define_operation({
-  path: 'set_cle_plateforme_ia',
-  request: closed({ p_active: z.boolean() }),
-  response: z.boolean(),
+  ...SET_PLATFORM_KEY_PROCEDURE,
   rights: 'admin',
   action: 'set_cle_plateforme_ia',
 }).run(async ({ request, tx }) => {

@@ -1,6 +1,4 @@
-import { z } from 'zod';
-import { closed } from '#contract/kit/object-modes.ts';
-import { UUID } from '#contract/kit/text-patterns.ts';
+import { SET_DOCUMENT_MATTERS_PROCEDURE } from '#contract/documents/matters.ts';
 import { define_operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
 
@@ -8,9 +6,7 @@ const PIECE_OF_MATTER = `(select id from types_relations where code = 'piece_du_
 
 /** Replaces the matters that a document belongs to. The relations that it leaves end today. */
 export const set_document_dossiers = define_operation({
-  path: 'set_document_dossiers',
-  request: closed({ p_document_id: UUID, p_dossier_ids: z.array(UUID) }),
-  response: z.null(),
+  ...SET_DOCUMENT_MATTERS_PROCEDURE,
   rights: 'member',
   action: 'set_document_dossiers',
 }).run(async ({ request: { p_document_id: document_id, p_dossier_ids }, identity, tx }) => {

@@ -1,14 +1,11 @@
-import { z } from 'zod';
-import { SetVocabularyCapRequest } from '#contract/classification/procedures.ts';
+import { SET_VOCABULARY_CAP_PROCEDURE } from '#contract/classification/procedures.ts';
 import { define_operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
 import { find_declared_cap } from '../../processing/classification/caps.ts';
 
-/** What records bear already stays, also above a lower cap. */
+/** Lowering the cap removes no value that records already have. */
 export const set_plafond_vocabulaire = define_operation({
-  path: 'set_plafond_vocabulaire',
-  request: SetVocabularyCapRequest,
-  response: z.int(),
+  ...SET_VOCABULARY_CAP_PROCEDURE,
   rights: 'admin',
   action: 'set_plafond_vocabulaire',
 }).run(async ({ request: { p_table, p_vocabulaire, p_valeur }, identity, tx }) => {

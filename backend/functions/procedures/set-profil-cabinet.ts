@@ -1,4 +1,4 @@
-import { FirmProfile, SetFirmProfileRequest } from '#contract/firm/firm-profile.ts';
+import { type FirmProfile, SET_FIRM_PROFILE_PROCEDURE } from '#contract/firm/firm-profile.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { define_operation } from '../../http/operation.ts';
 
@@ -6,9 +6,7 @@ import { define_operation } from '../../http/operation.ts';
 const NEVER_NULL = { identifiants: [] };
 
 export const set_profil_cabinet = define_operation({
-  path: 'set_profil_cabinet',
-  request: SetFirmProfileRequest,
-  response: FirmProfile,
+  ...SET_FIRM_PROFILE_PROCEDURE,
   rights: 'admin',
   action: 'set_profil_cabinet',
 }).run(async ({ request, identity, tx }) => {

@@ -1,12 +1,9 @@
-import { z } from 'zod';
-import { closed } from '#contract/kit/object-modes.ts';
+import { SET_DUPLICATE_THRESHOLD_PROCEDURE } from '#contract/documents/duplicate-verdict.ts';
 import { define_operation } from '../../http/operation.ts';
 
-/** From which resemblance on a new document is held to be one that is there already. */
+/** Sets the similarity from which a new document counts as a near duplicate. */
 export const set_seuil_quasi_doublon = define_operation({
-  path: 'set_seuil_quasi_doublon',
-  request: closed({ p_seuil: z.number().min(0.5).max(1) }),
-  response: z.number(),
+  ...SET_DUPLICATE_THRESHOLD_PROCEDURE,
   rights: 'admin',
   action: 'set_seuil_quasi_doublon',
 }).run(async ({ request, tx }) => {

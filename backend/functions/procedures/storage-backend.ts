@@ -1,14 +1,11 @@
-import { z } from 'zod';
-import { closed, open } from '#contract/kit/object-modes.ts';
+import { SET_STORAGE_ACTIVE_PROCEDURE, STORAGE_DELETE_PROCEDURE } from '#contract/ai/storage-backends.ts';
 import { define_operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
 import { holds_files, STORE_COLUMNS } from '../../storage/firm-store.ts';
 
-/** Decides where new files go. Those that lie in the store stay readable when it is switched off. */
+/** Decides where new files go. Files already in the store stay readable when it is switched off. */
 export const set_storage_backend_active = define_operation({
-  path: 'set_storage_backend_active',
-  request: closed({ p_active: z.boolean() }),
-  response: open({ is_active: z.boolean() }),
+  ...SET_STORAGE_ACTIVE_PROCEDURE,
   rights: 'admin',
   action: 'set_storage_backend_active',
 }).run(async ({ request, tx }) => {
@@ -27,9 +24,7 @@ export const set_storage_backend_active = define_operation({
 });
 
 export const delete_storage_backend = define_operation({
-  path: 'delete_storage_backend',
-  request: closed({}),
-  response: z.boolean(),
+  ...STORAGE_DELETE_PROCEDURE,
   rights: 'admin',
   action: 'delete_storage_backend',
 }).run(async ({ tx }) => {

@@ -1,5 +1,4 @@
-import { z } from 'zod';
-import { UpdateDocumentTaxonomyRequest } from '#contract/classification/procedures.ts';
+import { UPDATE_DOCUMENT_TAXONOMY_PROCEDURE } from '#contract/classification/procedures.ts';
 import { ecrire } from '../../database/write.ts';
 import { define_operation } from '../../http/operation.ts';
 import { replace_values } from '../../processing/classification/assignments.ts';
@@ -7,9 +6,7 @@ import { require_resource } from '../../processing/classification/resources.ts';
 
 /** Writes only what is given, so that nobody's other changes are undone. */
 export const update_document_taxonomy = define_operation({
-  path: 'update_document_taxonomy',
-  request: UpdateDocumentTaxonomyRequest,
-  response: z.null(),
+  ...UPDATE_DOCUMENT_TAXONOMY_PROCEDURE,
   rights: 'member',
   action: 'update_document_taxonomy',
 }).run(async ({ request: { p_document_id, p_categories_primary, p_tags, p_description }, tx }) => {

@@ -1,14 +1,13 @@
 import {
-  ChatModelPermission,
-  MemberNoticeState,
-  ProcessModelChoice,
-  ProcessModelResetRequest,
-  ProcessModelSetRequest,
+  CHAT_MODEL_PERMISSION_CALL,
+  MEMBER_NOTICE_CONFIRM_CALL,
+  MEMBER_NOTICE_READ_CALL,
+  type MemberNoticeState,
+  PROCESS_MODEL_RESET_CALL,
+  PROCESS_MODEL_SET_CALL,
+  REVECTORISATION_CALL,
   REVECTORISATION_PAGE_DEFAULT,
-  RevectorisationProgress,
-  RevectorisationRequest,
 } from '#contract/ai/process-models.ts';
-import { closed } from '#contract/kit/object-modes.ts';
 import { embedding_dimension } from '#renderer/manifest/registries/ai-models.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { define_operation, type Operation } from '../../http/operation.ts';
@@ -19,15 +18,11 @@ import { open_provider } from '../../providers/model-access.ts';
 import { plan_line, read_line_context } from '../../providers/plan-lines.ts';
 import { VECTOR_PLACES } from '../../providers/vector-space.ts';
 
-const path = 'process-models';
-/** Shorter than the page waits for an answer. */
+/** Shorter than the page's own timeout. */
 const TRIAL_MS = 10_000;
 
 const set = define_operation({
-  path,
-  body_action: 'set',
-  request: ProcessModelSetRequest,
-  response: ProcessModelChoice,
+  ...PROCESS_MODEL_SET_CALL,
   rights: 'admin',
   action: 'set_process_model',
 })
@@ -57,10 +52,7 @@ const set = define_operation({
   });
 
 const reset = define_operation({
-  path,
-  body_action: 'reset',
-  request: ProcessModelResetRequest,
-  response: ProcessModelChoice,
+  ...PROCESS_MODEL_RESET_CALL,
   rights: 'admin',
   action: 'reset_process_model',
 }).run(async ({ request, tx }) => {
@@ -70,19 +62,13 @@ const reset = define_operation({
 });
 
 const revectorise = define_operation({
-  path,
-  body_action: 'revectoriser',
-  request: RevectorisationRequest,
-  response: RevectorisationProgress,
+  ...REVECTORISATION_CALL,
   rights: 'admin',
   action: 'settings.embeddings.revectorize',
 }).run(({ request, tx }) => start_revectorisation(tx, request.page_size));
 
 const set_chat_model = define_operation({
-  path,
-  body_action: 'chat_modele',
-  request: ChatModelPermission,
-  response: ChatModelPermission,
+  ...CHAT_MODEL_PERMISSION_CALL,
   rights: 'admin',
   action: 'set_chat_modele_modifiable',
 }).run(async ({ request, tx }) => {
@@ -90,23 +76,15 @@ const set_chat_model = define_operation({
   return { actif: request.actif };
 });
 
-const NO_FIELDS = closed({});
-
 const read_notice = define_operation({
-  path,
-  body_action: 'member_notice_read',
-  request: NO_FIELDS,
-  response: MemberNoticeState,
+  ...MEMBER_NOTICE_READ_CALL,
   rights: 'member',
   action: 'settings.member_notice.read',
 }).run(({ tx }) => member_notice(tx));
 
 /** The first declaration counts: it can't be made again for a later day. */
 const confirm_notice = define_operation({
-  path,
-  body_action: 'member_notice_confirm',
-  request: NO_FIELDS,
-  response: MemberNoticeState,
+  ...MEMBER_NOTICE_CONFIRM_CALL,
   rights: 'admin',
   action: 'settings.member_notice.confirm',
 }).run(async ({ tx }) => {

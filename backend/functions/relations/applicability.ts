@@ -1,8 +1,4 @@
-import {
-  RelationApplicabilityRequest,
-  RelationApplicabilityResponse,
-  type RelationApplicableType,
-} from '#contract/directory/relation-reads.ts';
+import { RELATION_APPLICABILITY_CALL, type RelationApplicableType } from '#contract/directory/relation-reads.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { read_concept_labels } from '../../database/vocabulary/concept-labels.ts';
 import { define_operation } from '../../http/operation.ts';
@@ -15,9 +11,7 @@ type TypeRow = Omit<RelationApplicableType, 'categorie_label'> & { categorie_id:
 
 /** Which relation types an entity of this nature can have, seen from it. */
 export const applicability = define_operation({
-  path: 'relations/applicabilite',
-  request: RelationApplicabilityRequest,
-  response: RelationApplicabilityResponse,
+  ...RELATION_APPLICABILITY_CALL,
   rights: 'member',
   action: 'relations.applicabilite',
 }).run(async ({ request: { nature_source, sens }, tx }) => {

@@ -1,8 +1,7 @@
 import {
+  RELATION_COLUMN_CALL,
   RELATIONS_COLUMN_ROWS_MAX,
   RELATIONS_COLUMN_VALUES_MAX,
-  RelationColumnRequest,
-  RelationColumnResponse,
 } from '#contract/directory/relation-reads.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { define_operation } from '../../http/operation.ts';
@@ -19,16 +18,14 @@ export type ColumnScope = {
   cible_id?: string;
 };
 
-const live_nodes = (natures: string) =>
-  `noeuds where deleted_at is null and type_id in (select id from types_entites where code = any (${natures}))`;
-
 /**
  * The targets are filtered and ranked first, once each, so that the relations only carry a number. `link` then holds
  * every pair of a node and a target, in whatever direction.
  */
 const LINKS = `
   cible as materialized (
-    select id, dense_rank() over (order by unaccent(lower(label))) as place from ${live_nodes('$2')}
+    select id, dense_rank() over (order by unaccent(lower(label))) as place from noeuds
+    where deleted_at is null and type_id = any ($2::uuid[])
       and ($3::text is null or regexp_replace(unaccent(lower(label)), '\\s+', ' ', 'g') like (select unaccent(lower($3))))
       and ($4::uuid is null or id = $4)
   ),
@@ -40,14 +37,16 @@ const LINKS = `
     where date_fin is null and recu_id is null
   )`;
 
-const IS_ROW = `ligne_id in (select id from ${live_nodes('$1')})`;
+const IS_ROW = 'ligne_id in (select id from noeuds where deleted_at is null and type_id = any ($1::uuid[]))';
 
-const parameters = ({ natures, target_natures, pattern, cible_id }: ColumnScope) => [
-  natures,
-  target_natures,
-  pattern,
-  cible_id,
-];
+/** Prepares the transaction for a query on `LINKS`, and returns the query's parameters. */
+async function prepare_links(tx: FirmTransaction, { natures, target_natures, pattern, cible_id }: ColumnScope) {
+  // After a large import the planner still takes the tables for small, and would compare every node with every link.
+  await tx.run('set local enable_nestloop = off');
+  const types = await tx.rows<{ id: string; code: string }>('select id, code from types_entites');
+  const ids = (codes: readonly string[]) => types.filter(({ code }) => codes.includes(code)).map(({ id }) => id);
+  return [ids(natures), ids(target_natures), pattern, cible_id];
+}
 
 /** The rows in the order of their first related name. Rows with the same first name share a rank. */
 export async function rank_related_rows(tx: FirmTransaction, scope: ColumnScope) {
@@ -57,7 +56,7 @@ export async function rank_related_rows(tx: FirmTransaction, scope: ColumnScope)
        select ligne_id, min(place) as place from link where ${IS_ROW} group by ligne_id order by 2, 1
      )
      select coalesce(json_agg(ligne_id), '[]') as lignes, coalesce(json_agg(place), '[]') as places from nearest`,
-    parameters(scope),
+    await prepare_links(tx, scope),
   );
   let rank = 0;
   return { lignes, rangs: places.map((place, index) => (place === places[index - 1] ? rank : ++rank)) };
@@ -65,9 +64,7 @@ export async function rank_related_rows(tx: FirmTransaction, scope: ColumnScope)
 
 /** Sorts or filters a whole table by what its rows are related to in another one, or searches these values. */
 export const read_column = define_operation({
-  path: 'relations/colonne',
-  request: RelationColumnRequest,
-  response: RelationColumnResponse,
+  ...RELATION_COLUMN_CALL,
   rights: 'member',
   action: 'relations.colonne',
 }).run(async ({ request: { ressource, table, operation, terme, cible_id, limite }, tx }) => {
@@ -82,7 +79,7 @@ export const read_column = define_operation({
        select cible_id, label as libelle, code as nature
        from found join noeuds on noeuds.id = cible_id join types_entites as type on type.id = type_id
        order by place, cible_id`,
-      [...parameters(scope), max + 1],
+      [...(await prepare_links(tx, scope)), max + 1],
     );
     return { operation, warnings, cibles: cibles.slice(0, max), tronque: cibles.length > max };
   }

@@ -2,7 +2,7 @@ import { RESOURCE_ALIASES, type ResourceAliasWarning } from '#contract/directory
 import { MANIFEST_TABLES, table_has_natures } from '#renderer/manifest/module-lookups.ts';
 import { refuse } from '../../http/refusals.ts';
 
-/** The tables whose rows stand in the graph; a row is named by its node. */
+/** The tables whose rows are graph nodes; a row's id is its node's. */
 const ENTITY_TABLES = MANIFEST_TABLES.filter(table_has_natures);
 
 /** Natures without a table stay out. */

@@ -1,9 +1,8 @@
 import {
   RELATIONS_PER_CELL_MAX,
+  RELATIONS_READ_CALL,
   RELATIONS_READ_MAX,
   type RelationRow,
-  RelationsReadRequest,
-  RelationsReadResponse,
 } from '#contract/directory/relation-reads.ts';
 import { define_operation } from '../../http/operation.ts';
 import { find_resource, natures_of_table, TABLE_OF_NATURE } from './entity-tables.ts';
@@ -15,9 +14,7 @@ type ReadRow = RelationRow & { is_cut: boolean; is_left_out: boolean };
  * named, so that the caller asks for it again; the first row always fits.
  */
 export const read_rows = define_operation({
-  path: 'relations/lire',
-  request: RelationsReadRequest,
-  response: RelationsReadResponse,
+  ...RELATIONS_READ_CALL,
   rights: 'member',
   action: 'relations.lire',
 }).run(async ({ request: { ressource, ligne_ids, tables, sens = 'les_deux' }, tx }) => {

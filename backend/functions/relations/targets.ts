@@ -1,9 +1,10 @@
 import {
+  RELATION_TABLE_TARGETS_CALL,
+  RELATION_TARGETS_CALL,
   RELATION_TARGETS_MAX,
   RELATION_TYPES_PER_TARGET_MAX,
-  RelationTableTargetsResponse,
-  RelationTargetsRequest,
-  RelationTargetsResponse,
+  type RelationTableTargetsResponse,
+  type RelationTargetsRequest,
 } from '#contract/directory/relation-reads.ts';
 import { normalised_text } from '../../database/normalised-text.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
@@ -15,15 +16,12 @@ import { find_targets } from './find-targets.ts';
 /** Shorter terms would find nearly everything. */
 const TERM_MIN = 2;
 
-const path = 'relations/cibles';
 const action = 'relations.cibles';
 
 /** What a relation of one type can point to. */
 export const targets_of_type = define_operation({
-  path,
+  ...RELATION_TARGETS_CALL,
   when: (body) => 'type_code' in body,
-  request: RelationTargetsRequest,
-  response: RelationTargetsResponse,
   rights: 'member',
   action,
 }).run(async ({ request: { type_code, terme, limite = RELATION_TARGETS_MAX }, tx }) => {
@@ -48,9 +46,7 @@ type Option = RelationTableTargetsResponse['cibles'][number]['types'][number] & 
 
 /** What a row of a table can be related to in another table, with the relation types that can link the two. */
 export const targets_of_row = define_operation({
-  path,
-  request: RelationTargetsRequest,
-  response: RelationTableTargetsResponse,
+  ...RELATION_TABLE_TARGETS_CALL,
   rights: 'member',
   action,
 }).run(async ({ request, tx }) => {

@@ -1,12 +1,8 @@
 import {
-  RelationApproveRequest,
-  RelationApproveResponse,
-  RelationPoseRequest,
-  RelationPoseResponse,
-  RelationRefuseRequest,
-  RelationRefuseResponse,
-  UndoReceiptRequest,
-  UndoReceiptResponse,
+  RELATION_APPROVE_CALL,
+  RELATION_POSE_CALL,
+  RELATION_REFUSE_CALL,
+  UNDO_RECEIPT_CALL,
 } from '#contract/directory/relation-writes.ts';
 import { define_operation } from '../../http/operation.ts';
 import { undo_refusal } from '../../processing/refusal-receipts.ts';
@@ -14,34 +10,26 @@ import { approve_relations, refuse_relations } from '../../processing/relations/
 import { pose_relation } from '../../processing/relations/pose-relation.ts';
 
 export const pose = define_operation({
-  path: 'relations/poser',
-  request: RelationPoseRequest,
-  response: RelationPoseResponse,
+  ...RELATION_POSE_CALL,
   rights: 'member',
   action: 'relations.poser',
 }).run(({ request, tx }) => pose_relation(tx, request));
 
 export const approve = define_operation({
-  path: 'relations/approuver',
-  request: RelationApproveRequest,
-  response: RelationApproveResponse,
+  ...RELATION_APPROVE_CALL,
   rights: 'member',
   action: 'relations.approuver',
 }).run(({ request, tx }) => approve_relations(tx, request.relation_ids));
 
 export const refuse_proposed = define_operation({
-  path: 'relations/refuser',
-  request: RelationRefuseRequest,
-  response: RelationRefuseResponse,
+  ...RELATION_REFUSE_CALL,
   rights: 'member',
   action: 'relations.refuser',
 }).run(({ request, tx }) => refuse_relations(tx, request.relation_ids));
 
 /** Also for refused classification values. */
 export const undo = define_operation({
-  path: 'relations/annuler',
-  request: UndoReceiptRequest,
-  response: UndoReceiptResponse,
+  ...UNDO_RECEIPT_CALL,
   rights: 'member',
   action: 'refusal.undo',
 }).run(({ request, tx }) => undo_refusal(tx, request.recu_id));

@@ -1,11 +1,9 @@
-import { SearchRequest, SearchResponse } from '#contract/documents/search.ts';
+import { SEARCH_CALL } from '#contract/documents/search.ts';
 import { define_operation, type Operation } from '../../http/operation.ts';
 import { search_passages } from '../../processing/search/search.ts';
 
 const search = define_operation({
-  path: 'search-rag',
-  request: SearchRequest,
-  response: SearchResponse,
+  ...SEARCH_CALL,
   rights: 'member',
   action: 'search_hybrid',
 })

@@ -1,15 +1,13 @@
 import {
-  ModuleColumnsResetRequest,
-  ModuleColumnsResetResponse,
-  ModuleColumnsSetRequest,
-  ModuleColumnsSetResponse,
+  MODULE_COLUMNS_RESET_CALL,
+  MODULE_COLUMNS_SET_CALL,
   type ModuleTableRef,
 } from '#contract/firm/column-defaults.ts';
 import { MANIFEST_TABLES } from '#renderer/manifest/module-lookups.ts';
 import { define_operation, type Operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
 
-/** The layout is kept as a view of the firm, under a kind of its own that no other gesture writes. */
+/** The layout is stored as a firm-wide view, under a resource kind that nothing else writes. */
 function resource_kind({ module_id, table_id }: ModuleTableRef): string {
   const is_declared = MANIFEST_TABLES.some((table) => table.module_id === module_id && table.id === table_id);
   if (!is_declared) throw refuse('invalid_input', 'Ce module n’a pas de table de ce nom.');
@@ -17,9 +15,7 @@ function resource_kind({ module_id, table_id }: ModuleTableRef): string {
 }
 
 const set_columns = define_operation({
-  path: 'settings-columns/set',
-  request: ModuleColumnsSetRequest,
-  response: ModuleColumnsSetResponse,
+  ...MODULE_COLUMNS_SET_CALL,
   rights: 'admin',
   action: 'settings.module_columns.set',
 }).run(async ({ request, identity, tx }) => {
@@ -33,11 +29,9 @@ const set_columns = define_operation({
   return request.config;
 });
 
-/** Answers whether the firm had a layout of its own. */
+/** Returns whether the firm had a layout of its own. */
 const reset_columns = define_operation({
-  path: 'settings-columns/reset',
-  request: ModuleColumnsResetRequest,
-  response: ModuleColumnsResetResponse,
+  ...MODULE_COLUMNS_RESET_CALL,
   rights: 'admin',
   action: 'settings.module_columns.reset',
 }).run(async ({ request, tx }) => {

@@ -1,4 +1,8 @@
-import { CellProvenanceRequest, CellProvenanceResponse } from '#contract/workspace/cell-provenance.ts';
+import {
+  CELL_PROVENANCE_CALL,
+  type CellProvenanceRequest,
+  type CellProvenanceResponse,
+} from '#contract/workspace/cell-provenance.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { define_operation } from '../../http/operation.ts';
 import { read_current, read_history, read_run } from './provenance/cells.ts';
@@ -6,14 +10,12 @@ import { read_process_runs } from './provenance/process-runs.ts';
 import { read_filtered_runs, read_record_runs, read_records_latest } from './provenance/record-runs.ts';
 
 const ACTION = 'provenance.cell.read';
-/** Of a list of runs the journal keeps so many documents. */
+/** How many documents of a list of runs the audit log records. */
 const NOTED_RECORDS_MAX = 50;
 
 /** Where values come from: who or what wrote them, in which run, with which models. */
 export const cell_provenance = define_operation({
-  path: 'settings-read/cell-provenance',
-  request: CellProvenanceRequest,
-  response: CellProvenanceResponse,
+  ...CELL_PROVENANCE_CALL,
   rights: 'member',
   action: ACTION,
 }).run(async ({ request, backend, tx }) => {

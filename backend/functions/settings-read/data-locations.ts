@@ -1,8 +1,4 @@
-import {
-  type DataLocationDestination,
-  DataLocationsRequest,
-  DataLocationsResponse,
-} from '#contract/ai/data-residency.ts';
+import { DATA_LOCATIONS_CALL, type DataLocationDestination } from '#contract/ai/data-residency.ts';
 import { PROCESS_USAGE_LINES } from '#contract/ai/process-models.ts';
 import type { LocationRecord } from '#contract/kit/text-patterns.ts';
 import { find_provider } from '#renderer/manifest/registries/ai-providers.ts';
@@ -14,11 +10,9 @@ import { store_name } from '../../storage/firm-store.ts';
 
 const LOCAL_STORE = 'local_dev';
 
-/** Where the firm's files lie, and to whom its texts are sent. What nobody has documented is answered as unknown. */
+/** Where the firm's files are stored and who receives its texts. Undocumented locations are returned as unknown. */
 export const data_locations = define_operation({
-  path: 'settings-read/data-locations',
-  request: DataLocationsRequest,
-  response: DataLocationsResponse,
+  ...DATA_LOCATIONS_CALL,
   rights: 'member',
   action: 'data_locations_read',
 }).run(async ({ tx }) => {
@@ -65,7 +59,10 @@ async function storage_destinations(tx: FirmTransaction): Promise<DataLocationDe
   ];
 }
 
-/** One for each process that calls a model. At an address of its own, a provider's documented place says nothing. */
+/**
+ * One destination for each process that calls a model. With a custom endpoint, the provider's documented location does
+ * not apply.
+ */
 function inference_destinations(settings: ModelSettings): DataLocationDestination[] {
   return PROCESS_USAGE_LINES.flatMap(({ process_id, usage }) => {
     const { effective, cle, verdict, reason } = resolve_model(settings, process_id, usage);

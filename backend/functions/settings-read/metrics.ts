@@ -1,4 +1,4 @@
-import { MetricsRequest, MetricsResponse } from '#contract/ai/ai-metrics.ts';
+import { METRICS_CALL, type MetricsRequest } from '#contract/ai/ai-metrics.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { define_operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
@@ -8,16 +8,14 @@ type Projection = MetricsRequest['projection'];
 
 const ROWS_MAX = 1000;
 const LAST_CALLS = 200;
-/** What the firm's own calls cost is for its administrators. */
+/** Only administrators may read what the firm's calls cost. */
 const FOR_ADMINS: readonly Projection[] = ['ledger', 'document_usage', 'benchmark_usage'];
 
 const CALL_COLUMNS = `id, created_at, source, stage, provider, model, prompt_tokens, completion_tokens, author_id,
   nullif(canal, 'system') as canal, run_id, document_id`;
 
 export const metrics = define_operation({
-  path: 'settings-read/metrics',
-  request: MetricsRequest,
-  response: MetricsResponse,
+  ...METRICS_CALL,
   rights: 'member',
   action: 'metrics_read',
 }).run(async ({ request, identity, tx }) => {

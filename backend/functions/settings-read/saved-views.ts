@@ -1,9 +1,8 @@
 import {
   PINS_PER_SOURCE_MAX,
-  SavedViewPinsRequest,
-  SavedViewPinsResponse,
-  SavedViewsRequest,
-  SavedViewsResponse,
+  SAVED_VIEW_PINS_CALL,
+  SAVED_VIEWS_CALL,
+  type SavedViewsRequest,
   type ViewPin,
 } from '#contract/workspace/saved-views.ts';
 import { define_operation } from '../../http/operation.ts';
@@ -20,9 +19,7 @@ const READS: Record<SavedViewsRequest['projection'], string> = {
 };
 
 export const saved_views = define_operation({
-  path: 'settings-read/saved-views',
-  request: SavedViewsRequest,
-  response: SavedViewsResponse,
+  ...SAVED_VIEWS_CALL,
   rights: 'member',
   action: 'saved_views_read',
 }).run(({ request: { projection, resource_kind }, tx }) =>
@@ -31,9 +28,7 @@ export const saved_views = define_operation({
 
 /** The member's pins of every kind of view. */
 export const saved_view_pins = define_operation({
-  path: 'settings-read/saved-view-pins',
-  request: SavedViewPinsRequest,
-  response: SavedViewPinsResponse,
+  ...SAVED_VIEW_PINS_CALL,
   rights: 'member',
   action: 'saved_view_pins_read',
 }).run(({ tx }) =>

@@ -1,17 +1,9 @@
-import {
-  TEAM_LIST_MAX,
-  type TeamInvitation,
-  type TeamMember,
-  TeamRequest,
-  TeamResponse,
-} from '#contract/firm/team-and-mcp.ts';
+import { TEAM_CALL, TEAM_LIST_MAX, type TeamInvitation, type TeamMember } from '#contract/firm/team-and-mcp.ts';
 import { define_operation } from '../../http/operation.ts';
 
 /** Members and open invitations, expired ones included. Only administrators see them: others get two empty lists. */
 export const team = define_operation({
-  path: 'settings-read/team',
-  request: TeamRequest,
-  response: TeamResponse,
+  ...TEAM_CALL,
   rights: 'member',
   action: 'team_read',
 }).run(async ({ identity, tx }) => {

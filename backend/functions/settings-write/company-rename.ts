@@ -1,4 +1,4 @@
-import { CompanyRenameRequest, CompanyRenameResponse } from '#contract/firm/installation-and-switches.ts';
+import { COMPANY_RENAME_CALL } from '#contract/firm/installation-and-switches.ts';
 import { define_operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
 
@@ -6,9 +6,7 @@ const NAME_MAX = 200;
 const SLUG = /^[a-z0-9]+(?:-[a-z0-9]+)*$/;
 
 export const rename_company = define_operation({
-  path: 'settings-write/company-rename',
-  request: CompanyRenameRequest,
-  response: CompanyRenameResponse,
+  ...COMPANY_RENAME_CALL,
   rights: 'admin',
   action: 'companies.update',
 }).run(async ({ request, identity, tx }) => {

@@ -1,11 +1,9 @@
-import { InstallationDeclaration, InstallationDeclarationResponse } from '#contract/firm/installation-and-switches.ts';
+import { INSTALLATION_DECLARE_CALL } from '#contract/firm/installation-and-switches.ts';
 import { define_operation } from '../../http/operation.ts';
 
 /** Which versions and vocabularies are in use: one row for each installation and member. */
 export const declare_installation = define_operation({
-  path: 'settings-write/installation-declare',
-  request: InstallationDeclaration,
-  response: InstallationDeclarationResponse,
+  ...INSTALLATION_DECLARE_CALL,
   rights: 'member',
   action: 'installation_declare',
 }).run(async ({ request, identity, tx }) => {

@@ -1,11 +1,11 @@
-import { ConsultationEvent, ConsultationResponse } from '#contract/workspace/journal-and-menu.ts';
+import { CONSULTATION_CALL } from '#contract/workspace/journal-and-menu.ts';
 import { define_operation, type Operation } from '../../http/operation.ts';
 
-/** What each member opens and leaves. These rows are a journal themselves: the firm's journal doesn't repeat them. */
+/**
+ * Records what each member opens and closes. These rows are a log themselves, so the audit log does not repeat them.
+ */
 const record_consultation = define_operation({
-  path: 'shell-consultation',
-  request: ConsultationEvent,
-  response: ConsultationResponse,
+  ...CONSULTATION_CALL,
   rights: 'member',
 }).run(async ({ request: { action, session_id, module, cible, titre, icone, automatique }, identity, tx }) => {
   await tx.run(

@@ -1,18 +1,16 @@
 import { randomUUID } from 'node:crypto';
-import { type StorageCheckCode, StorageTestRequest, StorageTestResponse } from '#contract/ai/storage-backends.ts';
+import { STORAGE_TEST_CALL, type StorageCheckCode } from '#contract/ai/storage-backends.ts';
 import { define_operation, type Operation } from '../../http/operation.ts';
 import { OutgoingError } from '../../http/outgoing-guard.ts';
 import { refuse } from '../../http/refusals.ts';
 import { read_firm_store } from '../../storage/firm-store.ts';
 import { type S3Store, s3_fetch } from '../../storage/s3.ts';
 
-/** Somebody is waiting for the verdict. */
+/** The timeout of each step; a user is waiting for the result. */
 const STEP_MS = 20_000;
 
 const test_storage_backend = define_operation({
-  path: 'test-storage-backend',
-  request: StorageTestRequest,
-  response: StorageTestResponse,
+  ...STORAGE_TEST_CALL,
   rights: 'admin',
   action: 'test_storage_backend',
 })
@@ -22,7 +20,7 @@ const test_storage_backend = define_operation({
   })
   .run(async ({ prepared }) => ({ check: prepared }));
 
-/** All that files will need: a small object is written, read back and removed. */
+/** Writes a small object, reads it back and removes it. */
 async function try_store(store: S3Store): Promise<StorageCheckCode> {
   const key = `zelu-essai-${randomUUID()}.txt`;
   const body = Buffer.from(key);
@@ -41,7 +39,7 @@ async function try_store(store: S3Store): Promise<StorageCheckCode> {
   }
 }
 
-/** Refuses when the store answers that the region or the bucket is wrong: no verdict says that. */
+/** Throws when the store reports a wrong region or bucket, for which there is no verdict. */
 function check_settings({ bucket }: S3Store, { ok, status, headers }: Response, content: string): void {
   if (ok) return;
   if (status === 404) throw refuse('refus_metier', `L’entrepôt répond, mais le bucket « ${bucket} » n’y existe pas.`);

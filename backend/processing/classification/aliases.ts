@@ -7,7 +7,7 @@ export type Alias = { id: string; statut: string; fate: 'reportee' | 'en_conflit
 
 type ComparedAlias = Omit<Alias, 'fate'> & { names_target: boolean; names_other: boolean; is_taken: boolean };
 
-/** The equivalences of the source of a merge. One that stands for another tag already can't pass to the target. */
+/** The aliases of a merge's source tag. One that already resolves to another tag cannot move to the target. */
 export async function read_aliases(
   tx: FirmTransaction,
   source_id: string,
@@ -40,7 +40,7 @@ export function count_fates(aliases: readonly Alias[]): MergePreview['equivalenc
   };
 }
 
-/** From then on the alias gives its tag, wherever it is typed or proposed. */
+/** Once approved, the alias resolves to its tag wherever it is typed or proposed. */
 export async function decide_alias(tx: FirmTransaction, id: string, is_approved: boolean) {
   const alias = await tx.row<{ is_taken: boolean; is_tag: boolean }>(
     `select exists (

@@ -12,7 +12,7 @@ type Assignment = { id: string; value_id: string; libelle: string; est_protegee:
 export const author_of = ({ identity }: FirmTransaction): Author =>
   identity.channel === 'mcp' || identity.channel === 'system' ? 'automate' : 'personne';
 
-/** All that the record bears, and what was refused for it. */
+/** Every value assigned to the record, and those refused for it. */
 function read_assignments(tx: FirmTransaction, kind: ClassificationKind, { column, id }: ClassifiedResource) {
   const { assignments, value_id } = VOCABULARIES[kind];
   return tx.rows<Assignment>(
@@ -23,8 +23,8 @@ function read_assignments(tx: FirmTransaction, kind: ClassificationKind, { colum
 }
 
 /**
- * Gives the record exactly these labels. Those that it bears already stay as they are, with their origin, even when the
- * plan or its cap has changed since. Answers how many stay although nobody has approved them.
+ * Sets the record's labels to exactly these. Labels that it already has keep their origin, even if the plan or its cap
+ * has changed since. Returns how many of the kept ones are not approved yet.
  */
 export async function replace_values(
   tx: FirmTransaction,
@@ -33,19 +33,19 @@ export async function replace_values(
   labels: readonly string[],
 ): Promise<number> {
   const known = await read_assignments(tx, kind, resource);
-  const borne = known.filter(({ est_refusee }) => !est_refusee);
+  const assigned = known.filter(({ est_refusee }) => !est_refusee);
   const wanted = distinct_labels(labels);
-  const kept = borne.filter(({ libelle }) => wanted.some((label) => same_label(label, libelle)));
+  const kept = assigned.filter(({ libelle }) => wanted.some((label) => same_label(label, libelle)));
   const new_labels = wanted.filter((label) => !kept.some(({ libelle }) => same_label(label, libelle)));
 
   const values = await find_values(tx, kind, new_labels);
   const added = values.filter(({ id }) => !kept.some(({ value_id }) => value_id === id));
-  await check_count(tx, resource, kind, { before: borne.length, after: kept.length + added.length, added });
+  await check_count(tx, resource, kind, { before: assigned.length, after: kept.length + added.length, added });
 
   const final_ids = new Set([...kept.map(({ value_id }) => value_id), ...added.map(({ id }) => id)]);
-  const removed = borne.filter(({ value_id }) => !final_ids.has(value_id));
-  await take_off(tx, kind, removed);
-  await put_on(tx, resource, kind, added, known);
+  const removed = assigned.filter(({ value_id }) => !final_ids.has(value_id));
+  await unassign_values(tx, kind, removed);
+  await assign_values(tx, resource, kind, added, known);
   return kept.filter(({ est_protegee }) => !est_protegee).length;
 }
 
@@ -53,8 +53,8 @@ export const find_values = (tx: FirmTransaction, kind: ClassificationKind, label
   kind === 'categories' ? find_categories(tx, labels) : find_or_create_tags(tx, labels, author_of(tx));
 
 /**
- * Adds values to what the record bears. What a person has refused for it stays refused, unless a person adds it.
- * Answers the values that the record bears now, and how many of them are new.
+ * Adds values to the record. A value that a person refused stays refused, unless a person adds it. Returns the values
+ * that the record now has, and how many are new.
  */
 export async function add_values(
   tx: FirmTransaction,
@@ -63,15 +63,15 @@ export async function add_values(
   values: readonly VocabularyValue[],
 ) {
   const known = await read_assignments(tx, kind, resource);
-  const borne = known.filter(({ est_refusee }) => !est_refusee);
+  const assigned = known.filter(({ est_refusee }) => !est_refusee);
   const closed = new Set(
     known.filter(({ est_refusee }) => !est_refusee || author_of(tx) === 'automate').map(({ value_id }) => value_id),
   );
   const added = values.filter(({ id }) => !closed.has(id));
-  await check_count(tx, resource, kind, { before: borne.length, after: borne.length + added.length, added });
-  await put_on(tx, resource, kind, added, known);
+  await check_count(tx, resource, kind, { before: assigned.length, after: assigned.length + added.length, added });
+  await assign_values(tx, resource, kind, added, known);
 
-  const kept = borne.filter(({ value_id }) => values.some(({ id }) => id === value_id));
+  const kept = assigned.filter(({ value_id }) => values.some(({ id }) => id === value_id));
   return {
     valeur_ids: [...kept.map(({ value_id }) => value_id), ...added.map(({ id }) => id)],
     nombre: added.length,
@@ -79,23 +79,27 @@ export async function add_values(
   };
 }
 
-/** Takes values off the record. What a person set or approved, only a person takes off. */
+/** Removes values from the record. Only a person can remove what a person set or approved. */
 export async function remove_values(
   tx: FirmTransaction,
   resource: ClassifiedResource,
   kind: ClassificationKind,
   value_ids: readonly string[],
 ) {
-  const borne = (await read_assignments(tx, kind, resource)).filter(({ est_refusee }) => !est_refusee);
-  const removed = borne.filter(({ value_id }) => value_ids.includes(value_id));
+  const assigned = (await read_assignments(tx, kind, resource)).filter(({ est_refusee }) => !est_refusee);
+  const removed = assigned.filter(({ value_id }) => value_ids.includes(value_id));
   if (author_of(tx) === 'automate' && removed.some(({ est_protegee }) => est_protegee)) {
     throw refuse(
       'RETRAIT_RESERVE_AUX_PERSONNES',
       'Une valeur saisie ou approuvée par une personne ne peut être retirée que par une personne.',
     );
   }
-  await check_count(tx, resource, kind, { before: borne.length, after: borne.length - removed.length, added: [] });
-  await take_off(tx, kind, removed);
+  await check_count(tx, resource, kind, {
+    before: assigned.length,
+    after: assigned.length - removed.length,
+    added: [],
+  });
+  await unassign_values(tx, kind, removed);
   return removed.map(({ value_id }) => value_id);
 }
 
@@ -117,7 +121,7 @@ async function check_count(
     throw refuse('refus_metier', 'Un document classé doit garder au moins une Catégorie.');
   }
   if (added.length === 0) return;
-  // For tags that a person chooses, the firm's cap is advice.
+  // The firm's cap is not enforced on tags that a person chooses.
   const is_advice = kind === 'etiquettes' && author_of(tx) === 'personne';
   const cap = is_advice ? declared.plafond_max : await read_cap(tx, resource.table, kind, declared);
   if (after <= cap) return;
@@ -126,8 +130,8 @@ async function check_count(
 
 const NAMES = { categories: 'Catégories', etiquettes: 'Étiquettes' } as const;
 
-/** A value that was refused, or borne under a former label, gets its new origin; others get a row. */
-async function put_on(
+/** Updates the origin of a value that was refused or assigned under a former label; inserts the others. */
+async function assign_values(
   tx: FirmTransaction,
   { column, id }: ClassifiedResource,
   kind: ClassificationKind,
@@ -149,8 +153,8 @@ async function put_on(
 
 const UNDECIDED = { recu_id: null, approbation: null, approuvee_par: null, approuvee_le: null };
 
-/** What was proposed stays as refused, so that no later analysis proposes it again. */
-async function take_off(tx: FirmTransaction, kind: ClassificationKind, removed: readonly Assignment[]) {
+/** A removed proposal is kept as refused, so that no later analysis proposes it again. */
+async function unassign_values(tx: FirmTransaction, kind: ClassificationKind, removed: readonly Assignment[]) {
   const { assignments } = VOCABULARIES[kind];
   const ids = removed.map(({ id }) => id);
   if (ids.length === 0) return;

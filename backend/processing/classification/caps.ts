@@ -4,12 +4,12 @@ import type { TableClassificationCap } from '#renderer/manifest/types/table.ts';
 import { OWN_TABLE_CLASSIFICATIONS } from '../../database/own-tables.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 
-/** The default and the greatest number of values; `obligatoire`: a record that bears one always keeps one. */
+/** The default and the maximum number of values; `obligatoire`: a record that has a value must keep at least one. */
 export type DeclaredCap = Pick<TableClassificationCap, 'plafond_defaut' | 'plafond_max' | 'obligatoire'>;
 
 const TABLE_ID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i;
 
-/** What the table, given by its id, declares for the vocabulary; nothing when its records can't bear it. */
+/** What the table, given by its id, declares for the vocabulary; undefined when its records cannot use it. */
 export async function find_declared_cap(
   tx: FirmTransaction,
   table: string,

@@ -2,7 +2,7 @@ import type { FirmTransaction } from '../../database/transaction.ts';
 import { refuse } from '../../http/refusals.ts';
 import type { VocabularyValue } from './vocabularies.ts';
 
-/** Whether a person typed the labels. What a process or an assistant proposes is fitted to the tags that there are. */
+/** Whether a person typed the labels. Labels from a process or an assistant are matched to existing tags. */
 export type Author = 'personne' | 'automate';
 
 export const same_label = (one: string, other: string) => one.toLowerCase() === other.toLowerCase();

@@ -91,7 +91,7 @@ export async function refresh_proposal(tx: FirmTransaction, id: string): Promise
 
 type Approval = {
   retain_equivalence: boolean;
-  /** False where only the two labels were shown: what they stand for may have changed. */
+  /** False when only the two labels were shown: the tags behind them may have changed. */
   has_seen_preview: boolean;
 };
 

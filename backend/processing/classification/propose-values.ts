@@ -10,9 +10,9 @@ type Known = { id: string; value_id: string; is_refused: boolean; is_from_run: b
 export type Proposed = { retained: number; is_capped: boolean };
 
 /**
- * Replaces what earlier runs proposed for a document by these labels, the best first, as far as the cap leaves room.
- * What was entered, approved or given with the deposit stays, and what was refused is not proposed again. When no
- * label can be retained, nothing changes.
+ * Replaces what earlier runs proposed for a document by these labels, the best first, up to the cap. Values that were
+ * entered, approved or sent with the deposit stay, and refused ones are not proposed again. When no label can be kept,
+ * nothing changes.
  */
 export async function propose_values(
   tx: FirmTransaction,
@@ -32,16 +32,17 @@ export async function propose_values(
   );
   const replaceable = known.filter(({ is_refused, is_from_run }) => !is_refused && is_from_run);
   const settled = known.filter((assignment) => !replaceable.includes(assignment));
-  const room = (await read_cap(tx, 'documents', kind, declared)) - settled.filter((row) => !row.is_refused).length;
+  const slots_left =
+    (await read_cap(tx, 'documents', kind, declared)) - settled.filter((row) => !row.is_refused).length;
 
-  // One label at a time, so that no tag is created that the document has no room for.
+  // One label at a time, so that no tag is created beyond the document's cap.
   const retained = new Map<string, VocabularyValue>();
   for (const label of labels) {
-    if (retained.size >= room) break;
+    if (retained.size >= slots_left) break;
     const value = await find_value(tx, kind, label);
     if (value && !settled.some((row) => row.value_id === value.id)) retained.set(value.id, value);
   }
-  if (retained.size === 0) return { retained: 0, is_capped: room <= 0 };
+  if (retained.size === 0) return { retained: 0, is_capped: slots_left <= 0 };
 
   const dropped = replaceable.filter((row) => !retained.has(row.value_id)).map(({ id }) => id);
   if (dropped.length > 0) await tx.run(`delete from ${assignments} where id = any ($1)`, [dropped]);

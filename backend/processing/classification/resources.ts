@@ -13,7 +13,9 @@ export type ClassifiedResource = {
 
 export type ResourceIds = { document_id?: string; noeud_id?: string; ligne_id?: string };
 
-/** The one record that is named. One in the trash is refused: it keeps the values with which it may come back. */
+/**
+ * Finds the record that the request names. Throws for a trashed one, which must keep its values in case it is restored.
+ */
 export async function require_resource(tx: FirmTransaction, ids: ResourceIds): Promise<ClassifiedResource> {
   const { document_id, ligne_id } = ids;
   const noeud_id = document_id ?? ids.noeud_id;

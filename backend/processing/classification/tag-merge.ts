@@ -16,7 +16,7 @@ type MergedTag = MergePreview['source'] & { label_norm: string; forme: string };
 /** What merging the source into the target does, with a fingerprint of all that this depends on. */
 export type MergePlan = MergePreview & { aliases: Alias[] };
 
-/** Nothing when one of the tags is gone. */
+/** Computes what merging source into target would change. Returns undefined if either tag is missing. */
 export async function plan_merge(
   tx: FirmTransaction,
   source_id: string,
@@ -41,7 +41,7 @@ export async function plan_merge(
   if (collisions.corbeille > 0) bloquants.push('collision_en_corbeille');
   if (equivalences_source.en_conflit > 0) bloquants.push('equivalence_en_conflit');
 
-  const told = {
+  const preview = {
     source: shown(source),
     cible: shown(target),
     meme_forme: source.forme === target.forme,
@@ -50,9 +50,9 @@ export async function plan_merge(
     equivalence: await equivalence_outcome(tx, source, target),
     bloquants,
   };
-  const state = [told, aliases, await assignments_hash(tx, source_id, target_id)];
+  const state = [preview, aliases, await assignments_hash(tx, source_id, target_id)];
   const empreinte = createHash('md5').update(JSON.stringify(state)).digest('hex');
-  return { ...told, empreinte, aliases };
+  return { ...preview, empreinte, aliases };
 }
 
 export async function require_plan(tx: FirmTransaction, source_id: string, target_id: string): Promise<MergePlan> {
@@ -74,7 +74,7 @@ const assignments_hash = (tx: FirmTransaction, source_id: string, target_id: str
 
 async function count_collisions(tx: FirmTransaction, source_id: string, target_id: string) {
   const counted = await tx.row<MergePreview['collisions']>(
-    `with borne as materialized (
+    `with assigned as materialized (
        select coalesce(noeud_id, ligne_id) as record_id, etiquette_id, ${IS_PROTECTED} as est_protegee
        from classement_etiquettes where etiquette_id in ($1, $2) and recu_id is null
      )
@@ -83,7 +83,7 @@ async function count_collisions(tx: FirmTransaction, source_id: string, target_i
          where coalesce(noeuds.deleted_at, table_rows.deleted_at, declared_tables.deleted_at) is not null
        ))::integer as corbeille,
        (count(*) filter (where source.est_protegee and not target.est_protegee))::integer as source_conservee
-     from borne as source join borne as target using (record_id)
+     from assigned as source join assigned as target using (record_id)
      left join noeuds on noeuds.id = record_id left join table_rows on table_rows.id = record_id
        left join declared_tables on declared_tables.id = table_rows.table_id
      where source.etiquette_id = $1 and target.etiquette_id = $2`,
@@ -131,7 +131,7 @@ export function require_no_blocker({ bloquants: [blocker] }: MergePlan) {
   throw refuse(code, sentence);
 }
 
-/** Outcomes after which whoever types the label of the source gets the target. So do labels merged into it before. */
+/** Outcomes after which the source's label, and the labels merged into it before, resolve to the target. */
 const LEADS_TO_TARGET: readonly string[] = ['creee', 'approuvee', 'deja_approuvee', 'forme_identique'];
 
 export type MergeOrder = { motif: string; retenir_equivalence: boolean };

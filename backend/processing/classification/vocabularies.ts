@@ -1,6 +1,6 @@
 import type { ClassificationKind } from '#contract/kit/text-patterns.ts';
 
-/** Where each vocabulary keeps its values, and which record bears which of them. */
+/** For each vocabulary, the tables of its values and of their assignments. */
 export const VOCABULARIES = {
   categories: { values: 'taxonomie_categories', assignments: 'classement_categories', value_id: 'categorie_id' },
   etiquettes: { values: 'etiquettes', assignments: 'classement_etiquettes', value_id: 'etiquette_id' },
@@ -9,5 +9,5 @@ export const VOCABULARIES = {
 /** A category or a tag. */
 export type VocabularyValue = { id: string; label: string };
 
-/** A person set or approved it: nothing but a person takes it off. */
+/** Set or approved by a person: only a person can remove it. */
 export const IS_PROTECTED = `(provenance = 'manuelle' or approbation is not distinct from 'humaine')`;

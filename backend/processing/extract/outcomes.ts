@@ -11,6 +11,8 @@ export type ReadText = {
   raw: string;
   /** For a PDF, the offset in `markdown` at which each page begins. Empty for formats without pages. */
   page_starts: number[];
+  /** The pages of a PDF, from 1, that are scanned or damaged: all or part of their text is missing. */
+  unread_pages?: number[];
 };
 
 export type Fault =

@@ -6,8 +6,8 @@ type End = { id: string; type_id: string; nature: string; is_trashed: boolean };
 type Known = { source_id: string; target_id: string; date_fin: string | null; est_refusee: boolean };
 
 /**
- * Links two records. Posing a relation again gives the one that is there; a person who does so approves it, even when
- * it had been refused. One that has ended stays ended. Spouses are related once, from whichever of them it is noted.
+ * Links two records, or returns the existing relation. A person who adds it again approves it, even if it was refused;
+ * an ended relation stays ended. A symmetric relation, such as spouses, is stored once for both directions.
  */
 export async function pose_relation(tx: FirmTransaction, request: RelationPoseRequest): Promise<RelationPoseResponse> {
   const { user_id, channel } = tx.identity;

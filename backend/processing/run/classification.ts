@@ -22,7 +22,7 @@ const PROPOSALS_MAX = 10;
 const ALIASES_MAX = 3;
 const TAG_MAX = 50;
 const JUSTIFICATION_MAX = 300;
-/** An occurrence counts once for each word of the label: a single word must stand twice, or in the title. */
+/** An occurrence counts once for each word of the label: a single word must appear twice, or in the title. */
 const SCORE_MIN = 2;
 const TITLE_WEIGHT = 3;
 
@@ -49,7 +49,9 @@ const read_terms = (tx: FirmTransaction) =>
        join etiquettes on etiquettes.id = etiquette_id where statut = 'approuvee'`,
   );
 
-/** Proposes categories and tags: those that the model chooses or, without one, those whose label stands in the text. */
+/**
+ * Proposes categories and tags: those that the model chooses or, without one, those whose label appears in the text.
+ */
 export const classement_categories_etiquettes: Process = async (run) => {
   const score = scorer(run.document);
   if (run.has_model) return by_model(run, score);

@@ -26,7 +26,7 @@ export type DateProposal =
   | { motif: 'applique'; found: DetectedDate }
   | { motif: 'aucune_date_detectee' | 'date_implausible'; found?: undefined };
 
-/** A date counts only if it is plausible and its excerpt stands in the text. */
+/** A date counts only if it is plausible and its excerpt appears in the text. */
 export async function ask_date(model: Model, use: ModelUse, markdown: string): Promise<DateProposal> {
   const data = cut(markdown, WINDOW_CHARACTERS);
   const answer = await chat_json(model, { instructions: INSTRUCTIONS, data, contract: Answer }, use);

@@ -1,10 +1,13 @@
+import { writeFileSync } from 'node:fs';
 import type { RequestListener } from 'node:http';
+import { join } from 'node:path';
 import type { SupabaseClient } from '@supabase/supabase-js';
 import { beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import { at_the_end } from '#e2e/at-the-end.ts';
 import { type AiProvider, open_ai_provider } from '#e2e/peers/ai-provider.ts';
-import { make_pdf } from '#e2e/sample-files.ts';
+import { make_pdf, picture } from '#e2e/sample-files.ts';
 import { open_firm, open_test_backend, type TestBackend } from '#e2e/test-backend.ts';
+import { BUCKET } from '../../storage/buckets.ts';
 
 let backend: TestBackend;
 let peer: AiProvider;
@@ -285,4 +288,36 @@ describe('with a model', () => {
     expect([peer.sent.length, await remaining()]).toEqual([3, 0]);
     expect(await column('select distinct status from documents where id = any ($1)', ids)).toEqual(['processed']);
   });
+});
+
+test('a PDF with scanned pages stays degraded, and is no twin of another with the same cover sheet', async () => {
+  const deposit = (width: number) => {
+    const file = make_pdf([
+      { texts: [{ text: 'Bordereau de pièces', top: 90 }] },
+      { texts: [], drawing: picture(width) },
+    ]);
+    return ingest({ title: 'Pièces', file_base64: file.toString('base64'), file_mime: 'application/pdf' });
+  };
+  const [id, other] = [await deposit(595), await deposit(590)];
+  expect(await steps(id)).toMatchObject({ source_extraction: 'degraded EXTRACTION_PARTIELLE', graph: 'success' });
+  await relaunch(id, { from_stage: 'embeddings' });
+  await relaunch(other);
+  expect(await sql('select distinct text_hash, status from documents where id in ($1, $2)', id, other)).toMatchObject([
+    { status: 'degraded' },
+    { status: 'degraded' },
+  ]);
+  await expect(deposit(595)).rejects.toThrow('exact_actif');
+  await ingest({ document_id: id, content_markdown: 'Le texte, recopié à la main.' });
+  expect((await document(id)).status).toBe('processed');
+});
+
+test('a run that keeps failing ends as failed, and the former passages stay', async () => {
+  const file_base64 = Buffer.from(SIGNED).toString('base64');
+  const id = await ingest({ title: 'Bail', file_base64, file_mime: 'text/markdown' });
+  const [key] = await column('select object_key from fichiers where document_id = $1', id);
+  writeFileSync(join(backend.data_folder, BUCKET, String(key)), 'Un autre contenu');
+  await relaunch(id);
+  const state = 'failed ERREUR_NON_CLASSEE';
+  expect(await steps(id)).toEqual({ process_knowledge: state, source_extraction: state });
+  expect([(await document(id)).status, await found('résolutoire')]).toEqual(['failed', new Set([id])]);
 });

@@ -43,8 +43,8 @@ const MAY_BE_MENTIONED = `noeuds.deleted_at is null and noeuds.type_id = any (ar
 ))`;
 
 /**
- * Proposes "mentions" to the records whose full name or identifier stands in the text, and "cite" to the documents
- * whose title stands in it between quotation marks. No record is created. Earlier proposals of runs that the text no
+ * Proposes "mentions" to the records whose full name or identifier appears in the text, and "cite" to the documents
+ * whose title appears in it between quotation marks. No record is created. Earlier proposals of runs that the text no
  * longer supports are withdrawn; what a person has approved, refused or ended is left alone.
  */
 export async function propose_links(tx: FirmTransaction, document_id: string, clues: Clues): Promise<number> {
@@ -86,8 +86,8 @@ async function find_named(tx: FirmTransaction, { words, count, proper_nouns }: C
   for (const candidate of candidates) {
     for (const name of names_of(candidate)) {
       const phrase = name.split(' ');
-      const stands_in_text = phrase.length > 1 ? count(phrase) > 0 : name.length > 3 && proper_nouns.has(name);
-      if (stands_in_text) bearers.set(name, (bearers.get(name) ?? new Set()).add(candidate.id));
+      const appears_in_text = phrase.length > 1 ? count(phrase) > 0 : name.length > 3 && proper_nouns.has(name);
+      if (appears_in_text) bearers.set(name, (bearers.get(name) ?? new Set()).add(candidate.id));
     }
   }
   return [...bearers.values()].flatMap((ids) => (ids.size === 1 ? [...ids] : []));

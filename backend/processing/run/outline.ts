@@ -1,5 +1,6 @@
 import MarkdownIt from 'markdown-it';
 import { guessed_rank } from '../extract/typed-structure.ts';
+import { scan_markdown } from './markdown-lines.ts';
 import { tidy } from './words.ts';
 
 /** One entry of `documents.structure_hn`. The offsets are those of the heading's own lines in the Markdown. */
@@ -21,7 +22,9 @@ export type Candidate = Pick<Heading, 'level' | 'title' | 'char_start' | 'char_e
 
 const TITLE_MAX = 500;
 const LINE_MAX = 200;
-const BLOCKS = new MarkdownIt().disable('inline');
+const SOURCE_MAX = 2 * TITLE_MAX;
+/** Each heading gives a passage, whose vector is held in memory until the run ends. */
+const HEADINGS_MAX = 10_000;
 const INLINE = new MarkdownIt();
 
 /** How headings are typed in a text without marks, from the largest division. */
@@ -38,24 +41,16 @@ const TYPED_PATTERNS = [
 
 /** The Markdown headings of a text. With fewer than two of them, also the lines that are typed like headings. */
 export function find_candidates(markdown: string): Candidate[] {
-  const starts = [0, ...Array.from(markdown.matchAll(/\r\n?|\n/g), (end) => end.index + end[0].length)];
-  const offset = (line: number) => starts[line] ?? markdown.length;
-  const tokens = BLOCKS.parse(markdown, {});
-  const marked = tokens.flatMap(({ type, tag, map, level: depth }, index): Candidate[] => {
-    if (type !== 'heading_open' || depth > 0 || !map) return [];
-    const [level, title] = [Number(tag.slice(1)), rendered(tokens[index + 1]?.content ?? '')];
-    const place = { char_start: offset(map[0]), char_end: offset(map[1]) };
+  const { headings, lines } = scan_markdown(markdown);
+  const marked = within_bound(headings).flatMap(({ text, level, ...place }): Candidate[] => {
+    const title = rendered(text);
     return title ? [{ level, title, ...place, pattern: `^#{${level}}\\s`, is_guessed: false }] : [];
   });
-  if (marked.length >= 2) return marked;
+  if (headings.length > HEADINGS_MAX || marked.length >= 2) return marked;
 
-  const typed = tokens.flatMap(({ type, map }) => {
-    if (type !== 'paragraph_open' || !map) return [];
-    return Array.from({ length: map[1] - map[0] }, (_, index) => map[0] + index).flatMap((line) => {
-      const place = { char_start: offset(line), char_end: offset(line + 1) };
-      const heading = typed_heading(markdown.slice(place.char_start, place.char_end).trim());
-      return heading ? [{ ...heading, ...place }] : [];
-    });
+  const typed = lines.flatMap(({ text, ...place }) => {
+    const heading = typed_heading(text);
+    return heading ? [{ ...heading, ...place }] : [];
   });
   const used = TYPED_PATTERNS.filter((pattern) => typed.some((heading) => heading.pattern === pattern));
   const first_level = (marked[0]?.level ?? 0) + 1;
@@ -63,19 +58,30 @@ export function find_candidates(markdown: string): Candidate[] {
     ...heading,
     ...{ level: Math.min(first_level + used.indexOf(pattern), 6), pattern: pattern.source, is_guessed: true },
   }));
-  return [...marked, ...guessed].sort((one, other) => one.char_start - other.char_start);
+  return within_bound([...marked, ...guessed]).sort((one, other) => one.char_start - other.char_start);
+}
+
+/** Leaves out the deepest levels until few enough headings remain. */
+function within_bound<T extends { level: number }>(headings: T[]): T[] {
+  let kept = headings;
+  for (let level = 6; kept.length > HEADINGS_MAX; level -= 1) kept = kept.filter((heading) => heading.level < level);
+  return kept;
 }
 
 function typed_heading(line: string) {
   if (line.length > LINE_MAX) return undefined;
+  const is_bold = /^\*\*.+\*\*$/.test(line);
+  // A rough look first: rendering every line of a long text would take seconds.
+  if (guessed_rank(line.replace(/\[\^[\w-]+\]|[*_\\]/g, '').replace(/\s+/g, ' '), is_bold) === undefined)
+    return undefined;
   const title = rendered(line.replace(/^(\d+)([.)])/, '$1\\$2'));
-  if (guessed_rank(title, /^\*\*.+\*\*$/.test(line)) === undefined) return undefined;
   const pattern = TYPED_PATTERNS.find((candidate) => candidate.test(title));
   return pattern && { title, pattern };
 }
 
 /** The text that a reader sees, by which a passage's heading is found again on screen. */
-function rendered(source: string): string {
+function rendered(whole_source: string): string {
+  const source = whole_source.slice(0, SOURCE_MAX);
   if (!/[\\*_`~[<&]/.test(source)) return tidy(source, TITLE_MAX);
   const children = INLINE.parseInline(source.replace(/(?<!\\)\[\^[\w-]+\]/g, ''), {})[0]?.children ?? [];
   const texts = children.map(({ type, content }) => (type.endsWith('break') ? ' ' : type === 'image' ? '' : content));

@@ -18,6 +18,7 @@ export type RunDocument = {
   markdown: string;
   text_hash: string | null;
   page_starts: number[];
+  unread_pages: number[];
   /** The stored outline, if it was made from this text. */
   outline: Heading[] | null;
   has_passages: boolean;

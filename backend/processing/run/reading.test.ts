@@ -18,6 +18,11 @@ test('the outline has the headings as a reader sees them, and none from code or 
   ]);
 });
 
+test('an outline too large to hold loses its deepest levels', () => {
+  expect(paths_of(`# Code\n${'## Article\n'.repeat(20_000)}# Annexe`)).toEqual(['Code', 'Annexe']);
+  expect(paths_of('ARTICLE\n'.repeat(20_000))).toEqual([]);
+});
+
 test('in a text without marks, divisions are headings and sentences are not', () => {
   const text =
     'TITRE I - Forme\nArticle 1 - Objet\nArticle 1240 du code civil, rappelé ici.\nArticle 2 - Durée\nDix ans.';

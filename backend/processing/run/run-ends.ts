@@ -27,7 +27,7 @@ export async function begin_run(tx: FirmTransaction, run_id: string): Promise<Be
   if (!run) return undefined;
   await ecrire(tx, 'documents', run.row_id, { status: 'processing' });
   const document = await tx.one<RunDocument>(
-    `select id, title, coalesce(content_markdown, '') as markdown, text_hash, page_starts,
+    `select id, title, coalesce(content_markdown, '') as markdown, text_hash, page_starts, unread_pages,
        case when semantic_extract ->> 'outline_text_hash' = text_hash then structure_hn end as outline,
        exists (select from documents_chunks where document_id = $1) as has_passages
      from documents where id = $1`,
@@ -36,24 +36,24 @@ export async function begin_run(tx: FirmTransaction, run_id: string): Promise<Be
   return { plan: run.plan, step_ids: run.step_ids, document, settings: await read_model_settings(tx) };
 }
 
-type Ended = { row_id: string; status: string; finished_at: string; versions: object };
+type Ended = { row_id: string; status: string; finished_at: string; is_partial: boolean; versions: object };
 
 /** Ends a run whose steps are all recorded. `vector_space` is that of the vectors it has written, if any. */
 export async function finish_run(tx: FirmTransaction, run_id: string, vector_space: string | undefined): Promise<void> {
   // A step can still be running here only if its model was taken away between two tries.
-  const { row_id, status, finished_at, versions } = await tx.one<Ended>(
+  const { row_id, status, finished_at, is_partial, versions } = await tx.one<Ended>(
     `with abandoned as (delete from process_runs where parent_run_id = $1 and status = 'running')
      update process_runs
      set status = case when reason_code is null then 'success' else 'degraded' end, finished_at = clock_timestamp()
      where id = $1
-     returning row_id, status, finished_at, (
+     returning row_id, status, finished_at, (select unread_pages <> '{}' from documents where id = row_id) as is_partial, (
        select coalesce(jsonb_object_agg(process_code, process_version), '{}') from process_runs as step
        where parent_run_id = $1 and process_code = any ($2)
      ) as versions`,
     [run_id, find_process(ORCHESTRATOR)?.enfants],
   );
   await change_document(tx, row_id, ({ metadata }) => ({
-    status: status === 'success' ? 'processed' : 'degraded',
+    status: status === 'success' && !is_partial ? 'processed' : 'degraded',
     processed_at: finished_at,
     metadata: {
       ...(vector_space && { embeddings_version: vector_space }),

@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { find_process } from '../run-plan.ts';
-import type { Outcome } from './process.ts';
+import { PARTIAL_TEXT } from '../runs.ts';
+import type { Outcome, Verdict } from './process.ts';
 
 /** One process in one run. It has no outcome while it runs. */
 export type Step = { id: string; process_code: string; started_at: string; finished_at?: string; outcome?: Outcome };
@@ -13,12 +14,13 @@ export const new_step = (process_code: string, id: string = randomUUID()): Step 
 
 /** Their results live in memory until the last step saves them: a run that is taken up again repeats them. */
 const KEPT_IN_MEMORY = ['chunking', 'embeddings'];
-/** The reasons that tell of a model that is set up and has failed. They make the whole run `degraded`. */
+/** The reasons that indicate a model that is set up and has failed. They make the whole run `degraded`. */
 const MODEL_FAILURES = ['PROVIDER_ERROR', 'PROVIDER_QUOTA_EXHAUSTED', 'THEMES_RESUME_SORTIE_INVALIDE'];
 
 export const is_done = ({ outcome, process_code }: Step) =>
   outcome !== undefined && !KEPT_IN_MEMORY.includes(process_code);
 export const failure_of = ({ outcome }: Step) => MODEL_FAILURES.find((reason) => reason === outcome?.reason_code);
+const is_partial_text = ({ reason_code }: Pick<Verdict, 'reason_code'>) => reason_code === PARTIAL_TEXT;
 
 /** Saves the results of these steps, each under its own run id, then their run rows and the progress of the run. */
 export async function save_steps(tx: FirmTransaction, run_id: string, steps: readonly Step[]): Promise<void> {
@@ -29,6 +31,7 @@ export async function save_steps(tx: FirmTransaction, run_id: string, steps: rea
     rows.push({ ...step, status, reason_code, metrics, version: find_process(step.process_code)?.current_version });
   }
   const done = steps.filter(is_done);
+  const degrades_run = steps.map(failure_of).find(Boolean) ?? rows.find(is_partial_text)?.reason_code;
   await tx.run(
     `with run as (
        update process_runs set plan = jsonb_set(plan, '{fait}', (plan -> 'fait') || $3::jsonb),
@@ -43,6 +46,6 @@ export async function save_steps(tx: FirmTransaction, run_id: string, steps: rea
        metrics jsonb, started_at timestamptz, finished_at timestamptz)
      on conflict (id) do update set status = excluded.status, reason_code = excluded.reason_code,
        metrics = excluded.metrics, finished_at = excluded.finished_at`,
-    [run_id, rows, done.map(({ process_code }) => process_code), steps.map(failure_of).find(Boolean)],
+    [run_id, rows, done.map(({ process_code }) => process_code), degrades_run],
   );
 }

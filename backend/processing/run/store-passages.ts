@@ -6,6 +6,8 @@ import type { Run, Vectors } from './process.ts';
 
 /** What one transaction writes, so that it holds nobody up. */
 const PASSAGES_A_WRITE = 16;
+/** Replacing more than this in one transaction would hold everybody up for seconds. */
+const REPLACED_AT_ONCE = 400;
 
 type Write = (tx: FirmTransaction) => Promise<unknown>;
 
@@ -13,7 +15,8 @@ type Write = (tx: FirmTransaction) => Promise<unknown>;
  * Stores a document's passages, and returns the write that completes them, for the transaction that ends the run.
  * - Passages that are stored already keep their ids, which citations refer to, and their vectors unless new ones came.
  * - Other former passages are replaced in that one transaction, so that a search never meets a mixture.
- * - First passages are written in slices, from the last to the first: passage 0 marks a document's passages as whole.
+ * - First passages, and those of a very long text, are written in slices, from the last to the first: passage 0 marks a
+ *   document's passages as whole.
  */
 export async function store_passages(run: Run, passages: Passage[]): Promise<Write> {
   const { id } = run.document;
@@ -28,7 +31,7 @@ export async function store_passages(run: Run, passages: Passage[]): Promise<Wri
     return (tx) => (is_same ? update_vectors : insert_passages)(tx, id, slice, vectors);
   });
   const remove_former: Write = (tx) => tx.run('delete from documents_chunks where document_id = $1', [id]);
-  if (!is_same && former[0]?.index_chunk === 0) {
+  if (!is_same && former[0]?.index_chunk === 0 && passages.length <= REPLACED_AT_ONCE) {
     return async (tx) => {
       for (const write of [remove_former, ...writes]) await write(tx);
     };

@@ -31,9 +31,9 @@ export const themes_resume: Process = async ({ has_model, document, ask }) => {
   }
   if (!asked.ok) return model_failure(asked.error);
 
-  const stands_in_text = excerpt_checker(opening);
+  const appears_in_text = excerpt_checker(opening);
   const verified = (item: z.infer<typeof Sourced> | null, length: number) => {
-    const text = item && stands_in_text(item.extrait) && tidy(item.texte, length);
+    const text = item && appears_in_text(item.extrait) && tidy(item.texte, length);
     return text ? { text, excerpt: tidy(item.extrait, LENGTHS.excerpt) } : undefined;
   };
   const themes = asked.value.themes.flatMap((theme) => verified(theme, LENGTHS.theme) ?? []).slice(0, THEMES_MAX);

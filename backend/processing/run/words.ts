@@ -26,7 +26,7 @@ export function phrase_counter(words: readonly string[]): (phrase: readonly stri
 /** Shorter excerpts would be found in any text. */
 const EXCERPT_MIN = 8;
 
-/** Returns a function that tells whether an excerpt stands in the text, whatever its case, accents and punctuation. */
+/** Returns a function that tells whether an excerpt appears in the text, whatever its case, accents and punctuation. */
 export function excerpt_checker(text: string): (excerpt: string) => boolean {
   const known = normalised_text(text);
   return (excerpt) => {

@@ -1,7 +1,7 @@
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { type ScoredPassage, within_share } from './ranking.ts';
 
-/** What callers are told of a passage, for a row of `documents_chunks` named `passage`. */
+/** The columns returned for a passage, from a row of `documents_chunks` named `passage`. */
 export const PASSAGE_COLUMNS = `passage.id as chunk_id, passage.document_id, passage.heading_path, passage.index_chunk,
   passage.page, passage.validity_date, passage.content`;
 
@@ -21,8 +21,8 @@ export type ListScope = {
 const list_length = ({ limit }: ListScope) => 2 * limit + 40;
 
 /**
- * The passages that hold the question's words, best first. One very long document, or a clause that stands in hundreds,
- * can take all the room of a search: it is then repeated without the documents already found.
+ * The passages that contain the question's words, best first. One very long document, or a clause repeated in hundreds,
+ * can fill all the candidates: the search is then repeated without the documents already found.
  */
 export async function passages_by_words(
   tx: FirmTransaction,

@@ -50,7 +50,7 @@ export function within_share<T extends { document_id: string }>(passages: T[], p
   });
 }
 
-/** The best `limit` hits. A document gets more than its share only where the others leave room. */
+/** The best `limit` hits. A document exceeds its share only when the others cannot fill the page. */
 export function page_of(hits: SearchHit[], limit: number, per_document: number): SearchHit[] {
   const by_priority = new Set([...within_share(hits, per_document), ...hits]);
   const chosen = new Set([...by_priority].slice(0, limit));

@@ -1,5 +1,10 @@
 import type { z } from 'zod';
-import type { ProviderCredentialInput } from '#contract/ai/provider-credentials.ts';
+import {
+  PROVIDER_CONFIGURE_CALL,
+  PROVIDER_CREDENTIAL_DELETE_PROCEDURE,
+  type ProviderCredentialInput,
+  SET_PLATFORM_KEY_PROCEDURE,
+} from '#contract/ai/provider-credentials.ts';
 import { backend_client } from '#renderer/app/backend/client.ts';
 import { describe_message, type TextKey } from '#renderer/i18n/translate.ts';
 import {
@@ -9,7 +14,7 @@ import {
   credential_usages,
 } from '#renderer/manifest/registries/ai-providers.ts';
 import { type CallResult, make_capability_error } from '../errors/capability-error.ts';
-import { call_function } from './function-calls.ts';
+import { call_function, post_procedure } from './function-calls.ts';
 import { database_call_error, MISSING_SCHEMA_CODES, NO_RIGHT_CODE, setting_refusal } from './setting-errors.ts';
 
 /** A key that the firm has stored. The key itself is never read. */
@@ -66,13 +71,13 @@ export async function configure_provider(
   input: z.input<typeof ProviderCredentialInput>,
 ): Promise<CallResult<{ credential: unknown }>> {
   const network = describe_message('app.providers.network_configure');
-  const answer = await call_function('configure-provider', input, network, { read_refusal: setting_refusal });
+  const answer = await call_function(PROVIDER_CONFIGURE_CALL, input, network, { read_refusal: setting_refusal });
   return answer.ok ? { ok: true, value: { credential: Object(answer.value).credential ?? null } } : answer;
 }
 
 /** False when no key was stored for this provider. */
 export async function delete_provider_credential(provider: string): Promise<CallResult<boolean>> {
-  const { data, error } = await backend_client.rpc('delete_tenant_provider_credential', { p_provider: provider });
+  const { data, error } = await post_procedure(PROVIDER_CREDENTIAL_DELETE_PROCEDURE, { p_provider: provider });
   return error ? { ok: false, error: database_call_error(error) } : { ok: true, value: data === true };
 }
 
@@ -88,9 +93,9 @@ export async function get_cle_plateforme_ia(): Promise<CallResult<boolean>> {
   );
 }
 
-/** Answers the switch as it was stored. */
+/** Returns the switch as it was stored. */
 export async function set_cle_plateforme_ia(active: boolean): Promise<CallResult<boolean>> {
-  const { data, error } = await backend_client.rpc('set_cle_plateforme_ia', { p_active: active });
+  const { data, error } = await post_procedure(SET_PLATFORM_KEY_PROCEDURE, { p_active: active });
   if (!error) return { ok: true, value: typeof data === 'boolean' ? data : active };
   if ([...MISSING_SCHEMA_CODES, 'PGRST202'].includes(error.code)) {
     return platform_key_error('internal_error', 'app.platform_key.migration_missing');

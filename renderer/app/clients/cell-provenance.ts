@@ -1,11 +1,12 @@
 import type { z } from 'zod';
 import {
-  CellProvenanceRequest,
-  CellProvenanceResponse,
+  CELL_PROVENANCE_CALL,
+  type CellProvenanceRequest,
+  type CellProvenanceResponse,
   type RecordsLatestRead,
   type RunsRead,
 } from '#contract/workspace/cell-provenance.ts';
-import { backend_client } from '#renderer/app/backend/client.ts';
+import { post_function } from './function-calls.ts';
 
 type ProvenanceRequest = z.input<typeof CellProvenanceRequest>;
 type ReadOptions = {
@@ -19,13 +20,12 @@ export async function cell_provenance_read(
   request: ProvenanceRequest,
   { signal, request_id }: ReadOptions = {},
 ): Promise<CellProvenanceResponse> {
-  const { data, error } = await backend_client.functions.invoke('settings-read/cell-provenance', {
-    body: CellProvenanceRequest.parse(request),
+  const { data, error } = await post_function(CELL_PROVENANCE_CALL, CELL_PROVENANCE_CALL.request.parse(request), {
     headers: request_id === undefined ? {} : { 'x-read-group-id': request_id },
     signal,
   });
   if (error) throw error;
-  return CellProvenanceResponse.parse(data);
+  return CELL_PROVENANCE_CALL.response.parse(data);
 }
 
 export type RunFilters = Omit<Extract<ProvenanceRequest, { mode: 'runs' }>, 'mode'>;

@@ -1,14 +1,18 @@
 import { ZodError } from 'zod';
-import { ClassificationLimitsRequest, ClassificationLimitsResponse } from '#contract/classification/assignments.ts';
+import {
+  CLASSIFICATION_LIMITS_CALL,
+  type ClassificationLimitsRequest,
+  type ClassificationLimitsResponse,
+} from '#contract/classification/assignments.ts';
+import { SET_VOCABULARY_CAP_PROCEDURE } from '#contract/classification/procedures.ts';
 import { CLASSIFICATION_HARD_CAPS, ClassificationKind } from '#contract/kit/text-patterns.ts';
 import type { FirmRole } from '#renderer/app/backend/auth.ts';
-import { backend_client } from '#renderer/app/backend/client.ts';
 import { translate } from '#renderer/i18n/translate.ts';
 import { universal_classification_code } from '#renderer/manifest/classification-lookups.ts';
 import { MODULE_MANIFEST } from '#renderer/manifest/modules/index.ts';
 import type { ClassifyingModule } from '#renderer/manifest/types/classification-kinds.ts';
 import { cap_error, cap_failure } from './cap-errors.ts';
-import { invoke_function } from './function-calls.ts';
+import { invoke_function, post_procedure } from './function-calls.ts';
 
 /** Where a classification value comes from. These texts are French in every language. */
 export const PROVENANCE_ORIGIN_LABELS: Readonly<Record<string, string>> = {
@@ -20,14 +24,13 @@ export const PROVENANCE_ORIGIN_LABELS: Readonly<Record<string, string>> = {
 };
 
 const DOCUMENTS = 'documents';
-const LIMITS = { request: ClassificationLimitsRequest, response: ClassificationLimitsResponse };
 const TABLE_ID = /^[0-9a-f-]{36}$/i;
 
 export const read_classification_limits = (
   request: ClassificationLimitsRequest,
-): Promise<ClassificationLimitsResponse> => invoke_function('classement/classification-limits', LIMITS, request);
+): Promise<ClassificationLimitsResponse> => invoke_function(CLASSIFICATION_LIMITS_CALL, request);
 
-/** How many values of a vocabulary a record of the table may bear. The table is declared, or one of the firm's own. */
+/** How many values of a vocabulary a record of the table may have. The table is declared, or one of the firm's own. */
 export async function read_vocabulary_cap(table: string, vocabulary: ClassificationKind): Promise<number> {
   const label = classification_limits_title(vocabulary);
   const cap = await read_limit(
@@ -43,7 +46,7 @@ export async function read_vocabulary_cap(table: string, vocabulary: Classificat
   return cap;
 }
 
-/** Nothing when the answer can't be read. */
+/** Returns undefined when a contract refuses the request or the response. */
 async function read_limit(request: ClassificationLimitsRequest, fallback: string, vocabulary?: ClassificationKind) {
   try {
     return await read_classification_limits(request);
@@ -53,7 +56,7 @@ async function read_limit(request: ClassificationLimitsRequest, fallback: string
   }
 }
 
-/** Answers the cap as it was saved. */
+/** Returns the cap as it was saved. */
 export async function save_vocabulary_cap(
   table: string,
   vocabulary: ClassificationKind,
@@ -61,10 +64,10 @@ export async function save_vocabulary_cap(
 ): Promise<number> {
   const label = classification_limits_title(vocabulary);
   const parameters = { p_table: table, p_vocabulaire: vocabulary, p_valeur: value };
-  const { data, error } = await backend_client.rpc('set_plafond_vocabulaire', parameters);
+  const { data, error } = await post_procedure(SET_VOCABULARY_CAP_PROCEDURE, parameters);
   if (error)
     throw cap_error('ecriture', error, translate('app.classification_limits.save_failed', { label }), vocabulary);
-  if (!Number.isInteger(data))
+  if (typeof data !== 'number' || !Number.isInteger(data))
     throw cap_error('ecriture', null, translate('app.classification_limits.unreadable', { label }), vocabulary);
   return data;
 }
@@ -81,7 +84,7 @@ async function count_documents_over(projection: 'excess' | 'excess_labels'): Pro
 
 type ExcessReader = () => Promise<number>;
 
-/** Counts the records above their cap; nothing where they aren't counted. */
+/** Returns the function that counts the records above their cap, or null where they are not counted. */
 export function classification_excess_reader(table: string, vocabulary: string): ExcessReader | null {
   if (vocabulary === universal_classification_code('hierarchique')) {
     return category_excess_reader(table);
@@ -109,7 +112,7 @@ export function classification_limits_title(vocabulary: string): string {
 
 export type RoleQuery = { isPending: boolean; isError: boolean; data?: FirmRole | null };
 
-/** Why the user may not change a cap; nothing for an administrator. */
+/** Why the user may not change a cap; null for an administrator. */
 export function classification_limits_rights_message({ isPending, isError, data }: RoleQuery): string | null {
   if (isPending) return translate('app.classification_limits.rights_pending');
   if (isError) return translate('app.classification_limits.rights_failed');

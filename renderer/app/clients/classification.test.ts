@@ -22,13 +22,13 @@ async function value<T>(call: Promise<CallResult<T>>): Promise<T> {
   if (result.ok) return result.value;
   throw new Error(`${result.error.code}: ${result.error.message}`);
 }
-const told = async (call: Promise<CallResult<unknown>>) => {
+const outcome_of = async (call: Promise<CallResult<unknown>>) => {
   const result = await call;
   return result.ok ? 'ok' : result.error.message;
 };
 
 /** What a document bears, with the origin of each value. */
-async function borne(document_id: string) {
+async function assigned_values(document_id: string) {
   const { valeurs } = await classification.classement_lister({ ressources: [{ document_id }], limite: 200 });
   return valeurs.map(({ libelle, provenance }) => `${libelle} ${provenance}`);
 }
@@ -45,7 +45,7 @@ const classify = async (
   id: string,
   input: Parameters<typeof classification.classify_document>[1],
   current?: string[],
-) => told(classification.classify_document(id, input, await labels_of(), 2, current));
+) => outcome_of(classification.classify_document(id, input, await labels_of(), 2, current));
 
 test('a change of one axis leaves what others wrote of the rest', async () => {
   const id = await new_document();
@@ -55,7 +55,11 @@ test('a change of one axis leaves what others wrote of the rest', async () => {
   );
   expect(await classify(id, { tags: ['bail commercial', 'Loyer'] })).toBe('ok');
   expect(await classify(id, { description: ' Trois ans. ' })).toBe('ok');
-  expect(await borne(id)).toEqual(['Classée par Marc manuelle', 'Bail commercial manuelle', 'Loyer manuelle']);
+  expect(await assigned_values(id)).toEqual([
+    'Classée par Marc manuelle',
+    'Bail commercial manuelle',
+    'Loyer manuelle',
+  ]);
   const body = { document_id: id };
   expect((await anne.functions.invoke('documents-read/document-metadata', { body })).data.description).toBe(
     'Trois ans.',
@@ -80,9 +84,9 @@ test('categories come from the firm’s plan, within its cap; those that a docum
   expect(await limits.save_vocabulary_cap('documents', 'categories', 1)).toBe(1);
   expect(await limits.count_documents_over_category_cap()).toBe(1);
   expect(await classify(id, { categoriesPrimary: [CHILDREN, ENVIRONMENT] }, [ENVIRONMENT, CHILDREN])).toBe('ok');
-  expect(await borne(id)).toEqual([`${ENVIRONMENT} manuelle`, `${CHILDREN} manuelle`]);
+  expect(await assigned_values(id)).toEqual([`${ENVIRONMENT} manuelle`, `${CHILDREN} manuelle`]);
   await replace(['mineurs']);
-  expect(await borne(id)).toEqual(['Mineurs manuelle']);
+  expect(await assigned_values(id)).toEqual(['Mineurs manuelle']);
   await value(classification.category_update(category?.id ?? '', { label: CHILDREN }));
   await limits.save_vocabulary_cap('documents', 'categories', 2);
 });
@@ -102,10 +106,10 @@ test('proposed tags are approved, or refused for good unless a person takes that
     classification.classification_reject({ classement: 'etiquettes', assignation_ids: ids });
   const refusal = await refuse([rent, charges]);
   expect(refusal.refusees).toBe(1);
-  expect(await borne(id)).toEqual(['Indexation inferee', 'Loyer inferee']);
+  expect(await assigned_values(id)).toEqual(['Indexation inferee', 'Loyer inferee']);
   const { recu_id } = refusal;
   expect(await value(relations.annuler_refus({ recu_id }))).toEqual({ domain: 'classification', restaurees: 1 });
-  expect(await borne(id)).toHaveLength(3);
+  expect(await assigned_values(id)).toHaveLength(3);
 
   await refuse([charges]);
   await expect(refuse([charges])).rejects.toThrow(/^CLASSEMENT_ASSIGNATION_INTROUVABLE — /);
@@ -115,7 +119,7 @@ test('proposed tags are approved, or refused for good unless a person takes that
   expect(await classify(id, { tags: ['Loyer'] })).toBe('ok');
   expect(await propose_tags(id, ['Indexation'])).toMatchObject({ nombre: 0 });
   expect(await classify(id, { tags: ['Loyer', 'Charges'] })).toBe('ok');
-  expect(await borne(id)).toEqual(['Charges manuelle', 'Loyer inferee']);
+  expect(await assigned_values(id)).toEqual(['Charges manuelle', 'Loyer inferee']);
 });
 
 test('the firm’s cap of tags binds analyses and advises people', async () => {
@@ -130,11 +134,13 @@ test('the firm’s cap of tags binds analyses and advises people', async () => {
 test('the plan of categories changes as a whole: unique labels, no cycle, and nothing left behind', async () => {
   const create = (label: string) => value(classification.category_create(label, ''));
   const [baux, ruraux, urbains] = [await create('Baux'), await create('Baux ruraux'), await create('Baux urbains')];
-  expect(await told(classification.category_create('BAUX', ''))).toMatch(/existe déjà/);
-  expect(await told(classification.category_update(ruraux.id, { label: 'baux' }))).toMatch(/existe déjà/);
-  expect(await told(classification.category_create('x'.repeat(121), ''))).toMatch(/^Saisie de classement invalide/);
+  expect(await outcome_of(classification.category_create('BAUX', ''))).toMatch(/existe déjà/);
+  expect(await outcome_of(classification.category_update(ruraux.id, { label: 'baux' }))).toMatch(/existe déjà/);
+  expect(await outcome_of(classification.category_create('x'.repeat(121), ''))).toMatch(
+    /^Saisie de classement invalide/,
+  );
 
-  const attach = (parent: string, child: string) => told(classification.category_attach_relation(parent, child));
+  const attach = (parent: string, child: string) => outcome_of(classification.category_attach_relation(parent, child));
   expect([await attach(baux.id, ruraux.id), await attach(ruraux.id, urbains.id)]).toEqual(['ok', 'ok']);
   expect(await attach(urbains.id, baux.id)).toBe('Cette relation créerait un cycle dans les Catégories.');
   expect(await attach(baux.id, NOBODY)).toBe('Cette catégorie n’existe plus.');
@@ -143,22 +149,25 @@ test('the plan of categories changes as a whole: unique labels, no cycle, and no
   const [both, one] = [await new_document(), await new_document()];
   await classify(both, { categoriesPrimary: ['Baux ruraux', 'Baux urbains'] });
   await classify(one, { categoriesPrimary: ['Baux ruraux'] });
-  expect(await told(classification.category_delete(ruraux.id, 'Licornes'))).toMatch(/^Catégorie introuvable/);
-  expect(await told(classification.category_delete(ruraux.id, ' baux URBAINS '))).toBe('ok');
-  expect([await borne(both), await borne(one)]).toEqual([['Baux urbains manuelle'], ['Baux urbains manuelle']]);
+  expect(await outcome_of(classification.category_delete(ruraux.id, 'Licornes'))).toMatch(/^Catégorie introuvable/);
+  expect(await outcome_of(classification.category_delete(ruraux.id, ' baux URBAINS '))).toBe('ok');
+  expect([await assigned_values(both), await assigned_values(one)]).toEqual([
+    ['Baux urbains manuelle'],
+    ['Baux urbains manuelle'],
+  ]);
   expect(await value(classification.list_category_relations())).toEqual([]);
   const usage = { projection: 'usage', dimension: 'category', offset: 0 };
   const { data } = await anne.functions.invoke('classement/classification-data', { body: usage });
   expect(data).toContainEqual(expect.objectContaining({ value: 'Baux urbains', doc_count: 2 }));
-  expect(await told(classification.category_delete(urbains.id))).toBe('ok');
-  expect(await borne(one)).toEqual([]);
+  expect(await outcome_of(classification.category_delete(urbains.id))).toBe('ok');
+  expect(await assigned_values(one)).toEqual([]);
 });
 
 test('a member classifies, but only an administrator changes the plan and its caps', async () => {
   const id = await new_document();
   await sign_in('marc@centre.fr');
   expect(await classify(id, { categoriesPrimary: [CHILDREN] })).toBe('ok');
-  expect(await told(classification.category_create('Baux', ''))).toMatch(/administrateurs/);
+  expect(await outcome_of(classification.category_create('Baux', ''))).toMatch(/administrateurs/);
   await expect(limits.save_vocabulary_cap('documents', 'categories', 3)).rejects.toMatchObject({
     ...{ code: 'forbidden', message: 'Action réservée à un administrateur du cabinet.' },
   });
@@ -222,7 +231,7 @@ test('a plan that is too large fails rather than being read in part', async () =
   const page = JSON.stringify(Array.from({ length: 1000 }, () => ({ ...row, created_at: '', updated_at: '' })));
   const answer = async () => new Response(page, { headers: { 'content-type': 'application/json' } });
   const fetching = vi.spyOn(globalThis, 'fetch').mockImplementation(answer);
-  expect(await told(classification.list_categories())).toBe('Catalogue des Catégories trop volumineux.');
+  expect(await outcome_of(classification.list_categories())).toBe('Catalogue des Catégories trop volumineux.');
   expect(fetching).toHaveBeenCalledTimes(21);
   fetching.mockRestore();
 });

@@ -1,27 +1,33 @@
 import { ZodError, z } from 'zod';
 import {
-  AssignmentApproveRequest,
-  AssignmentApproveResponse,
-  AssignmentRefuseRequest,
-  AssignmentRefuseResponse,
-  ClassificationListRequest,
-  ClassificationListResponse,
-  ClassificationReplaceRequest,
-  ClassificationReplaceResponse,
+  ASSIGNMENT_APPROVE_CALL,
+  ASSIGNMENT_REFUSE_CALL,
+  type AssignmentApproveRequest,
+  type AssignmentApproveResponse,
+  type AssignmentRefuseRequest,
+  type AssignmentRefuseResponse,
+  CLASSIFICATION_LIST_CALL,
+  CLASSIFICATION_REPLACE_CALL,
+  type ClassificationListRequest,
+  type ClassificationListResponse,
+  type ClassificationReplaceRequest,
+  type ClassificationReplaceResponse,
 } from '#contract/classification/assignments.ts';
 import {
-  CategoryAck,
-  CategoryCreateRequest,
-  CategoryDeleteRequest,
-  CategoryLinkRequest,
+  CATEGORY_ATTACH_CALL,
+  CATEGORY_CREATE_CALL,
+  CATEGORY_DELETE_CALL,
+  CATEGORY_DETACH_CALL,
+  CATEGORY_UPDATE_CALL,
   CategoryLinkRow,
-  CategoryRecord,
+  type CategoryRecord,
   CategoryRow,
-  CategoryUpdateRequest,
+  TAXONOMY_CATALOG_CALL,
   TAXONOMY_CATALOG_OFFSET_MAX,
-  TaxonomyCatalogRequest,
+  type TaxonomyCatalogRequest,
 } from '#contract/classification/categories.ts';
-import { backend_client } from '#renderer/app/backend/client.ts';
+import { UPDATE_DOCUMENT_TAXONOMY_PROCEDURE } from '#contract/classification/procedures.ts';
+import type { FunctionCall } from '#contract/kit/call.ts';
 import { describe_message, type TextKey } from '#renderer/i18n/translate.ts';
 import {
   type CallResult,
@@ -30,7 +36,7 @@ import {
   make_capability_error,
 } from '../errors/capability-error.ts';
 import { capability_error_from_invoke, read_invoke_error_body } from '../errors/invoke-errors.ts';
-import { invoke_function } from './function-calls.ts';
+import { invoke_function, post_procedure } from './function-calls.ts';
 
 /** A refusal of the classification functions. Callers search its message for the codes that they know. */
 export class ClassementError extends Error {
@@ -45,14 +51,13 @@ export class ClassementError extends Error {
   }
 }
 
-/** One call of the family. It throws a refusal, or what the contract found wrong with the request or the answer. */
-export async function call_classement<Q extends z.ZodType<object>, A extends z.ZodType>(
-  operation: string,
-  contracts: { request: Q; response: A },
+/** Calls a classification function. Throws a `ClassementError`, or a `ZodError` for an invalid request or response. */
+export async function call_classement<Q extends z.ZodType<object, object>, A extends z.ZodType>(
+  call: FunctionCall<Q, A>,
   request: z.input<Q>,
 ): Promise<z.output<A>> {
   try {
-    return await invoke_function(`classement/${operation}`, contracts, request);
+    return await invoke_function(call, request);
   } catch (error) {
     throw error instanceof ZodError ? error : await classement_error(error);
   }
@@ -61,28 +66,23 @@ export async function call_classement<Q extends z.ZodType<object>, A extends z.Z
 async function classement_error(error: unknown): Promise<ClassementError> {
   const { code, message } = (await read_invoke_error_body(error)) ?? {};
   if (typeof code === 'string' && code !== '') return new ClassementError(code, String(message ?? ''));
-  const told = await capability_error_from_invoke(error, 'Classement impossible.');
-  return new ClassementError(told.code, told.message);
+  const info = await capability_error_from_invoke(error, 'Classement impossible.');
+  return new ClassementError(info.code, info.message);
 }
-
-const LIST = { request: ClassificationListRequest, response: ClassificationListResponse };
-const APPROVE = { request: AssignmentApproveRequest, response: AssignmentApproveResponse };
-const REFUSE = { request: AssignmentRefuseRequest, response: AssignmentRefuseResponse };
-const REPLACE = { request: ClassificationReplaceRequest, response: ClassificationReplaceResponse };
 
 export const classement_lister = (
   request: z.input<typeof ClassificationListRequest>,
-): Promise<ClassificationListResponse> => call_classement('lister', LIST, request);
+): Promise<ClassificationListResponse> => call_classement(CLASSIFICATION_LIST_CALL, request);
 
 export const classement_approuver = (request: AssignmentApproveRequest): Promise<AssignmentApproveResponse> =>
-  call_classement('approuver', APPROVE, request);
+  call_classement(ASSIGNMENT_APPROVE_CALL, request);
 
 /** The answer holds a receipt, with which the refusal can be undone for some seconds. */
 export const classification_reject = (request: AssignmentRefuseRequest): Promise<AssignmentRefuseResponse> =>
-  call_classement('refuser', REFUSE, request);
+  call_classement(ASSIGNMENT_REFUSE_CALL, request);
 
 export const classement_remplacer = (request: ClassificationReplaceRequest): Promise<ClassificationReplaceResponse> =>
-  call_classement('remplacer', REPLACE, request);
+  call_classement(CLASSIFICATION_REPLACE_CALL, request);
 
 /** What to change of a document's classification. What isn't given stays as it is, whoever changed it meanwhile. */
 export type DocumentClassificationInput = {
@@ -110,7 +110,7 @@ export async function classify_document(
     }
   }
   if (description !== undefined) {
-    const { error } = await backend_client.rpc('update_document_taxonomy', {
+    const { error } = await post_procedure(UPDATE_DOCUMENT_TAXONOMY_PROCEDURE, {
       p_document_id: document_id,
       p_categories_primary: null,
       p_tags: null,
@@ -123,7 +123,7 @@ export async function classify_document(
 
 const trimmed = (texts: readonly string[]) => texts.map((text) => text.trim()).filter(Boolean);
 
-/** Labels that the document bears already are never refused: the plan, or its cap, has changed around them. */
+/** Labels that the document already has are never refused, even if the plan or its cap has changed since. */
 function categories_fault(
   categories: readonly string[],
   firm_categories: readonly string[],
@@ -133,10 +133,10 @@ function categories_fault(
   const refuse = (key: TextKey, parameters?: Record<string, unknown>) =>
     make_capability_error('invalid_input', describe_message(key, parameters));
   const known = new Set(firm_categories.map((label) => label.toLowerCase()));
-  const borne = new Set(trimmed(current).map((label) => label.toLowerCase()));
-  const added = categories.filter((label) => !borne.has(label.toLowerCase()));
+  const assigned = new Set(trimmed(current).map((label) => label.toLowerCase()));
+  const added = categories.filter((label) => !assigned.has(label.toLowerCase()));
 
-  if (borne.size > 0 && categories.length === 0) return refuse('app.taxonomy.at_least_one');
+  if (assigned.size > 0 && categories.length === 0) return refuse('app.taxonomy.at_least_one');
   if (categories.length > cap && added.length > 0) return refuse('app.taxonomy.too_many', { count: cap });
   const category = added.find((label) => !known.has(label.toLowerCase()));
   return category === undefined ? undefined : refuse('app.taxonomy.outside_vocabulary', { category });
@@ -164,10 +164,10 @@ async function read_catalogue<R extends z.ZodType>(
   row: R,
   overflow: string,
 ): Promise<CallResult<z.output<R>[]>> {
-  const contracts = { request: TaxonomyCatalogRequest, response: z.array(row) };
+  const call = { ...TAXONOMY_CATALOG_CALL, response: z.array(row) };
   const rows: z.output<R>[] = [];
   for (let offset = 0; offset <= TAXONOMY_CATALOG_OFFSET_MAX; offset += TAXONOMY_CATALOG_PAGE) {
-    const page = await call_categories('taxonomy-catalog', contracts, { projection, offset });
+    const page = await call_categories(call, { projection, offset });
     if (!page.ok) return page;
     rows.push(...page.value);
     if (page.value.length < TAXONOMY_CATALOG_PAGE) return { ok: true, value: rows };
@@ -175,20 +175,15 @@ async function read_catalogue<R extends z.ZodType>(
   return { ok: false, error: taxonomy_error({ message: overflow }) };
 }
 
-const CREATE = { request: CategoryCreateRequest, response: CategoryRecord };
-const UPDATE = { request: CategoryUpdateRequest, response: CategoryRecord };
-const DELETE = { request: CategoryDeleteRequest, response: CategoryAck };
-const LINK = { request: CategoryLinkRequest, response: CategoryAck };
-
 export const category_create = (label: string, description: string): Promise<CallResult<CategoryRecord>> =>
-  call_categories('create-category', CREATE, { label, description });
+  call_categories(CATEGORY_CREATE_CALL, { label, description });
 
 export const category_update = (
   category_id: string,
   fields: { label?: string; description?: string },
-): Promise<CallResult<CategoryRecord>> => call_categories('update-category', UPDATE, { category_id, ...fields });
+): Promise<CallResult<CategoryRecord>> => call_categories(CATEGORY_UPDATE_CALL, { category_id, ...fields });
 
-/** Deletes a category. What it classified goes to the category with the given label, or loses it. */
+/** Deletes a category. Its records move to the category with the given label, or just lose it. */
 export async function category_delete(
   category_id: string,
   reattach_to_label?: string | null,
@@ -205,36 +200,35 @@ export async function category_delete(
     }
     reattach_to_id = target.id;
   }
-  return done(call_categories('delete-category', DELETE, { category_id, reattach_to_id, confirmation: 'SUPPRIMER' }));
+  return done(call_categories(CATEGORY_DELETE_CALL, { category_id, reattach_to_id, confirmation: 'SUPPRIMER' }));
 }
 
 export const category_attach_relation = (parent_id: string, child_id: string): Promise<CallResult<void>> =>
-  done(call_categories('attach-category-relation', LINK, { parent_id, child_id }));
+  done(call_categories(CATEGORY_ATTACH_CALL, { parent_id, child_id }));
 
 export const category_detach_relation = (parent_id: string, child_id: string): Promise<CallResult<void>> =>
-  done(call_categories('detach-category-relation', LINK, { parent_id, child_id }));
+  done(call_categories(CATEGORY_DETACH_CALL, { parent_id, child_id }));
 
 async function done(call: Promise<CallResult<unknown>>): Promise<CallResult<void>> {
   const result = await call;
   return result.ok ? { ok: true, value: undefined } : result;
 }
 
-async function call_categories<Q extends z.ZodType<object>, A extends z.ZodType>(
-  operation: string,
-  contracts: { request: Q; response: A },
+async function call_categories<Q extends z.ZodType<object, object>, A extends z.ZodType>(
+  call: FunctionCall<Q, A>,
   request: z.input<Q>,
 ): Promise<CallResult<z.output<A>>> {
-  if (!contracts.request.safeParse(request).success) return { ok: false, error: taxonomy_error({ code: '22023' }) };
+  if (!call.request.safeParse(request).success) return { ok: false, error: taxonomy_error({ code: '22023' }) };
   try {
-    return { ok: true, value: await invoke_function(`classement/${operation}`, contracts, request) };
+    return { ok: true, value: await invoke_function(call, request) };
   } catch (error) {
-    return { ok: false, error: await category_error(operation, error) };
+    return { ok: false, error: await category_error(call.path, error) };
   }
 }
 
-async function category_error(operation: string, error: unknown): Promise<CapabilityErrorInfo> {
+async function category_error(path: string, error: unknown): Promise<CapabilityErrorInfo> {
   if (error instanceof ZodError) {
-    console.error(`classement/${operation}`, error);
+    console.error(path, error);
     return taxonomy_error({});
   }
   const body = await read_invoke_error_body(error);
@@ -256,8 +250,8 @@ function is_database_code(code: unknown): code is keyof typeof DATABASE_ERRORS {
 
 function taxonomy_error({ code, message }: { code?: unknown; message?: unknown }): CapabilityErrorInfo {
   if (is_database_code(code)) {
-    const [told_code, text] = DATABASE_ERRORS[code];
-    return make_capability_error(told_code, describe_message(text));
+    const [canonical_code, text] = DATABASE_ERRORS[code];
+    return make_capability_error(canonical_code, describe_message(text));
   }
   if (typeof message === 'string' && message !== '') return capability_error_from_message('internal_error', message);
   return make_capability_error('internal_error', describe_message('app.errors.database_access'));

@@ -1,16 +1,19 @@
 import type { z } from 'zod';
 import {
-  ConceptLabelDecisionRequest,
-  ConceptLabelSetRequest,
-  ConceptLabelsRequest,
-  ConceptLabelsResponse,
-  ConceptLabelVariant,
-  ConceptLabelVariantsRequest,
-  ConceptLabelVariantsResponse,
+  CONCEPT_LABEL_APPROVE_CALL,
+  CONCEPT_LABEL_REJECT_CALL,
+  CONCEPT_LABEL_SET_CALL,
+  CONCEPT_LABEL_VARIANTS_CALL,
+  CONCEPT_LABELS_CALL,
+  type ConceptLabelDecisionRequest,
+  type ConceptLabelSetRequest,
+  type ConceptLabelsRequest,
+  type ConceptLabelsResponse,
+  type ConceptLabelVariantsRequest,
 } from '#contract/directory/natures-and-labels.ts';
-import { backend_client } from '#renderer/app/backend/client.ts';
+import type { FunctionCall } from '#contract/kit/call.ts';
 import { capability_error_from_invoke, read_invoke_error_body } from '../errors/invoke-errors.ts';
-import { invoke_function } from './function-calls.ts';
+import { invoke_function, post_function } from './function-calls.ts';
 
 export type ConceptLabelRequest = ConceptLabelsRequest['requests'][number];
 
@@ -25,12 +28,10 @@ export type ConceptLabels = {
   revision_fingerprint: string;
 };
 
-const LABELS = { request: ConceptLabelsRequest, response: ConceptLabelsResponse };
-
 export const invoke_concept_labels = (
   request: ConceptLabelsRequest,
   signal?: AbortSignal,
-): Promise<ConceptLabelsResponse> => invoke_function('entites/concept-labels', LABELS, request, signal);
+): Promise<ConceptLabelsResponse> => invoke_function(CONCEPT_LABELS_CALL, request, signal);
 
 /** What concepts are called in a language; a label under the wrong concept fails the whole read. */
 export async function concept_labels_read(
@@ -69,30 +70,25 @@ export class ConceptLabelCapabilityError extends Error {
   }
 }
 
-async function call<Q extends z.ZodType<object>, A extends z.ZodType>(
-  operation: string,
-  { request, response }: { request: Q; response: A },
+async function call_variants<Q extends z.ZodType<object, object>, A extends z.ZodType>(
+  call: FunctionCall<Q, A>,
   input: z.input<Q>,
   signal?: AbortSignal,
 ): Promise<z.output<A>> {
-  const body = request.parse(input);
-  const { data, error } = await backend_client.functions.invoke(`entites/${operation}`, { body, signal });
-  if (!error) return response.parse(data);
-  const told = await capability_error_from_invoke(error, 'Lecture ou écriture des variantes indisponible.');
+  const { data, error } = await post_function(call, call.request.parse(input), { signal });
+  if (!error) return call.response.parse(data);
+  const info = await capability_error_from_invoke(error, 'Lecture ou écriture des variantes indisponible.');
   const own_code = (await read_invoke_error_body(error))?.code;
-  throw new ConceptLabelCapabilityError(typeof own_code === 'string' ? own_code : told.code, told.message);
+  throw new ConceptLabelCapabilityError(typeof own_code === 'string' ? own_code : info.code, info.message);
 }
 
-const VARIANTS = { request: ConceptLabelVariantsRequest, response: ConceptLabelVariantsResponse };
 export const concept_labels_variants_read = (request: ConceptLabelVariantsRequest, signal?: AbortSignal) =>
-  call('concept-label-variants', VARIANTS, request, signal);
+  call_variants(CONCEPT_LABEL_VARIANTS_CALL, request, signal);
 
-const SETTING = { request: ConceptLabelSetRequest, response: ConceptLabelVariant };
 export const concept_labels_set_firm_label = (request: ConceptLabelSetRequest) =>
-  call('concept-label-set', SETTING, request);
+  call_variants(CONCEPT_LABEL_SET_CALL, request);
 
-const DECISION = { request: ConceptLabelDecisionRequest, response: ConceptLabelVariant };
 export const concept_labels_approve = (request: ConceptLabelDecisionRequest) =>
-  call('concept-label-approve', DECISION, request);
+  call_variants(CONCEPT_LABEL_APPROVE_CALL, request);
 export const concept_labels_reject = (request: ConceptLabelDecisionRequest) =>
-  call('concept-label-reject', DECISION, request);
+  call_variants(CONCEPT_LABEL_REJECT_CALL, request);

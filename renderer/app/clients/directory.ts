@@ -1,26 +1,27 @@
 import type { z } from 'zod';
 import {
-  EntityAttributeUpdateRequest,
-  EntityAttributeUpdateResponse,
-  EntityCreateRequest,
-  EntityCreateResponse,
-  EntitySearchRequest,
-  EntitySearchResponse,
+  ENTITY_ATTRIBUTE_UPDATE_CALL,
+  ENTITY_CREATE_CALL,
+  ENTITY_SEARCH_CALL,
+  type EntityAttributeUpdateRequest,
+  type EntityCreateRequest,
+  type EntitySearchRequest,
 } from '#contract/directory/entity-creation.ts';
 import {
-  AttributeHistoryRequest,
-  AttributeHistoryResponse,
-  EntityOpenRecordRequest,
-  EntityOpenRecordResponse,
-  LifeStateRequest,
-  LifeStateResponse,
-  RevealSensitiveRequest,
-  RevealSensitiveResponse,
+  ATTRIBUTE_HISTORY_CALL,
+  type AttributeHistoryRequest,
+  ENTITY_OPEN_RECORD_CALL,
+  type EntityOpenRecordRequest,
+  LIFE_STATE_CALL,
+  type LifeStateRequest,
+  REVEAL_SENSITIVE_CALL,
+  type RevealSensitiveRequest,
 } from '#contract/directory/entity-records.ts';
-import { NaturesRequest, NaturesResponse, type VocabularyLanguage } from '#contract/directory/natures-and-labels.ts';
-import { backend_client } from '#renderer/app/backend/client.ts';
+import { NATURES_CALL, type VocabularyLanguage } from '#contract/directory/natures-and-labels.ts';
+import type { FunctionCall } from '#contract/kit/call.ts';
 import type { MessageDescriptor } from '#renderer/i18n/translate.ts';
 import { capability_error_from_invoke, read_invoke_error_body } from '../errors/invoke-errors.ts';
+import { post_function } from './function-calls.ts';
 
 /** A refused call of the directory. `code` is the back end's own where it gave one: forms tell refusals apart by it. */
 export class EntitesCapabilityError extends Error {
@@ -41,17 +42,14 @@ export async function entites_error_from_invoke(
   return new EntitesCapabilityError(typeof own_code === 'string' ? own_code : code, message);
 }
 
-type Contracts<Q extends z.ZodType, A extends z.ZodType> = { request: Q; response: A };
-
 /** A request that its contract refuses isn't sent: the contract's own error is thrown. */
-async function call<Q extends z.ZodType<object>, A extends z.ZodType>(
-  path: string,
-  { request, response }: Contracts<Q, A>,
+async function call_entites<Q extends z.ZodType<object, object>, A extends z.ZodType>(
+  call: FunctionCall<Q, A>,
   input: z.input<Q>,
   signal?: AbortSignal,
 ): Promise<z.output<A>> {
-  const body = request.parse(input);
-  const { data, error } = await backend_client.functions.invoke(path, { body, signal });
+  const { path, request, response } = call;
+  const { data, error } = await post_function(call, request.parse(input), { signal });
   if (error) throw await entites_error_from_invoke(error, `Erreur réseau lors de l'appel ${path}`);
   if (data === null || data === undefined) {
     throw new EntitesCapabilityError('internal_error', `Réponse vide de la capacité ${path}.`);
@@ -61,32 +59,25 @@ async function call<Q extends z.ZodType<object>, A extends z.ZodType>(
   throw new EntitesCapabilityError('internal_error', `Réponse inattendue de la capacité ${path}.`);
 }
 
-const SEARCH = { request: EntitySearchRequest, response: EntitySearchResponse };
 export const entites_rechercher = (request: z.input<typeof EntitySearchRequest>, signal?: AbortSignal) =>
-  call('entites/rechercher', SEARCH, request, signal);
+  call_entites(ENTITY_SEARCH_CALL, request, signal);
 
-const NATURES = { request: NaturesRequest, response: NaturesResponse };
 export const entites_natures = (language: VocabularyLanguage, signal?: AbortSignal) =>
-  call('entites/natures', NATURES, { language }, signal);
+  call_entites(NATURES_CALL, { language }, signal);
 
-const CREATION = { request: EntityCreateRequest, response: EntityCreateResponse };
-export const entites_creer = (request: z.input<typeof EntityCreateRequest>) => call('entites/creer', CREATION, request);
+export const entites_creer = (request: z.input<typeof EntityCreateRequest>) =>
+  call_entites(ENTITY_CREATE_CALL, request);
 
-const ATTRIBUTE = { request: EntityAttributeUpdateRequest, response: EntityAttributeUpdateResponse };
 export const entites_modifier_attribut = ({ noeud_id, attribut_code, valeur }: EntityAttributeUpdateRequest) =>
-  call('entites/modifier-attribut', ATTRIBUTE, { noeud_id, attribut_code, valeur });
+  call_entites(ENTITY_ATTRIBUTE_UPDATE_CALL, { noeud_id, attribut_code, valeur });
 
-const HISTORY = { request: AttributeHistoryRequest, response: AttributeHistoryResponse };
 export const entites_historique_attributs = (request: AttributeHistoryRequest, signal?: AbortSignal) =>
-  call('entites/historique', HISTORY, request, signal);
+  call_entites(ATTRIBUTE_HISTORY_CALL, request, signal);
 
-const OPENING = { request: EntityOpenRecordRequest, response: EntityOpenRecordResponse };
-export const annuaire_open_record = (request: EntityOpenRecordRequest) => call('entites/open-record', OPENING, request);
+export const annuaire_open_record = (request: EntityOpenRecordRequest) =>
+  call_entites(ENTITY_OPEN_RECORD_CALL, request);
 
-const LIFE_STATE = { request: LifeStateRequest, response: LifeStateResponse };
-export const entites_evaluer_cycle_de_vie = (request: LifeStateRequest) =>
-  call('entites/cycle-de-vie', LIFE_STATE, request);
+export const entites_evaluer_cycle_de_vie = (request: LifeStateRequest) => call_entites(LIFE_STATE_CALL, request);
 
-const REVEAL = { request: RevealSensitiveRequest, response: RevealSensitiveResponse };
 export const entites_reveler_sensible = (request: RevealSensitiveRequest, signal?: AbortSignal) =>
-  call('entites/reveler-sensible', REVEAL, request, signal);
+  call_entites(REVEAL_SENSITIVE_CALL, request, signal);

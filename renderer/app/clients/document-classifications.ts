@@ -1,4 +1,8 @@
-import { ClassificationDataRequest, ClassificationDataResponse } from '#contract/classification/assignments.ts';
+import {
+  CLASSIFICATION_DATA_CALL,
+  type ClassificationDataRequest,
+  type ClassificationDataResponse,
+} from '#contract/classification/assignments.ts';
 import type { DocumentMetadataResponse, DocumentViewResponse } from '#contract/documents/document-reads.ts';
 import { backend_client } from '#renderer/app/backend/client.ts';
 import { read_invoke_error_body } from '#renderer/app/errors/invoke-errors.ts';
@@ -40,14 +44,12 @@ export const classifications_of = (
   document_id: string,
 ): DocumentClassification => classifications.get(document_id) ?? empty_classification_of();
 
-const DATA = { request: ClassificationDataRequest, response: ClassificationDataResponse };
-
 /** A refusal carries its code twice, because callers know it under both names. */
 export async function read_classification_data(
   request: ClassificationDataRequest,
 ): Promise<ClassificationDataResponse> {
   try {
-    return await invoke_function('classement/classification-data', DATA, request);
+    return await invoke_function(CLASSIFICATION_DATA_CALL, request);
   } catch (error) {
     if (!(error instanceof Error) || !('context' in error)) throw error;
     const { code, message } = (await read_invoke_error_body(error)) ?? {};
@@ -102,7 +104,7 @@ export async function read_document_classifications(
   return classifications;
 }
 
-/** From the node to its document. */
+/** Maps each node id to its document id. */
 async function read_nodes(document_ids: string[], type_id: string): Promise<Map<string, string>> {
   const rows = await read_classification_data({ projection: 'document_nodes', document_ids, type_id });
   const documents = new Map(document_ids.map((id) => [`document::${id}`, id]));

@@ -142,7 +142,7 @@ test('processings are told with what went wrong; their cost is for administrator
   expect((await reads.read_documentation_lists(journal))[1]).toMatchObject({ ...entry, consommation: [] });
 });
 
-test('facets count the documents of the library; the search itself is refused until it is served', async () => {
+test('facets count the documents of the library; a blank search is refused', async () => {
   await in_firm(async (tx) => {
     await add_document(tx, { text: 'a', themes: ['Loyer', 'Travaux'] });
     await add_document(tx, { text: 'b', themes: ['Loyer'] });
@@ -156,10 +156,6 @@ test('facets count the documents of the library; the search itself is refused un
     ],
   });
   expect(await search_rag({ query: ' ' })).toMatchObject({ ok: false, error: { code: 'invalid_input' } });
-  expect(await search_rag({ query: 'loyer' })).toMatchObject({
-    ok: false,
-    error: { code: 'not_found' },
-  });
 });
 
 test('a document is read with its categories and tags', async () => {

@@ -1,75 +1,68 @@
 import {
-  DocumentationActivityRequest,
-  DocumentationActivityResponse,
-  DocumentationListsRequest,
-  DocumentationListsResponse,
-  DocumentChunksRequest,
-  DocumentChunksResponse,
-  DocumentMetadataRequest,
-  DocumentMetadataResponse,
-  DocumentRecordRequest,
-  DocumentRecordResponse,
-  DocumentsPageRequest,
-  DocumentsPageResponse,
-  DocumentViewRequest,
-  DocumentViewResponse,
-  PipelineLogsRequest,
-  PipelineLogsResponse,
+  DOCUMENT_CHUNKS_CALL,
+  DOCUMENT_METADATA_CALL,
+  DOCUMENT_RECORD_CALL,
+  DOCUMENT_VIEW_CALL,
+  DOCUMENTATION_ACTIVITY_CALL,
+  DOCUMENTATION_LISTS_CALL,
+  DOCUMENTS_PAGE_CALL,
+  type DocumentationActivityRequest,
+  type DocumentationActivityResponse,
+  type DocumentationListsRequest,
+  type DocumentationListsResponse,
+  type DocumentChunksRequest,
+  type DocumentChunksResponse,
+  type DocumentMetadataResponse,
+  type DocumentRecordRequest,
+  type DocumentRecordResponse,
+  type DocumentsPageRequest,
+  type DocumentsPageResponse,
+  type DocumentViewResponse,
+  PIPELINE_LOGS_CALL,
+  type PipelineLogsRequest,
+  type PipelineLogsResponse,
 } from '#contract/documents/document-reads.ts';
 import { invoke_function } from './function-calls.ts';
 
 /** The rows of one page of the documents list. */
 export const DOCUMENTS_PAGE_SIZE = 1000;
-/** No page of the list begins further on. */
+/** The largest offset that the list accepts. */
 export const DOCUMENTS_READ_CEILING = 50_000;
-
-const ACTIVITY = { request: DocumentationActivityRequest, response: DocumentationActivityResponse };
-const LISTS = { request: DocumentationListsRequest, response: DocumentationListsResponse };
-const LOGS = { request: PipelineLogsRequest, response: PipelineLogsResponse };
-const PAGE = { request: DocumentsPageRequest, response: DocumentsPageResponse };
-const CHUNKS = { request: DocumentChunksRequest, response: DocumentChunksResponse };
-const RECORD = { request: DocumentRecordRequest, response: DocumentRecordResponse };
-const VIEW = { request: DocumentViewRequest, response: DocumentViewResponse };
-const METADATA = { request: DocumentMetadataRequest, response: DocumentMetadataResponse };
 
 /** What was processed, opened or asked lately. */
 export const read_activity = (
   projection: DocumentationActivityRequest['projection'],
   limit: number,
-): Promise<DocumentationActivityResponse> =>
-  invoke_function('documents-read/activity', ACTIVITY, { projection, limit });
+): Promise<DocumentationActivityResponse> => invoke_function(DOCUMENTATION_ACTIVITY_CALL, { projection, limit });
 
 /** Matters, facets of the search, or the journal of processings. */
 export const read_documentation_lists = (
   request: DocumentationListsRequest,
   signal?: AbortSignal,
-): Promise<DocumentationListsResponse> => invoke_function('documents-read/documentation-lists', LISTS, request, signal);
+): Promise<DocumentationListsResponse> => invoke_function(DOCUMENTATION_LISTS_CALL, request, signal);
 
 export const read_pipeline_logs = (request: PipelineLogsRequest): Promise<PipelineLogsResponse> =>
-  invoke_function('documents-read/pipeline-logs', LOGS, request);
+  invoke_function(PIPELINE_LOGS_CALL, request);
 
 export const read_documents_page = (
   view_mode: DocumentsPageRequest['view_mode'],
   offset: number,
   limit: number,
   signal?: AbortSignal,
-): Promise<DocumentsPageResponse> =>
-  invoke_function('documents-read/documents-page', PAGE, { view_mode, offset, limit }, signal);
+): Promise<DocumentsPageResponse> => invoke_function(DOCUMENTS_PAGE_CALL, { view_mode, offset, limit }, signal);
 
 export const read_document_chunks = (
   document_id: string,
   projection: DocumentChunksRequest['projection'],
-): Promise<DocumentChunksResponse> =>
-  invoke_function('documents-read/document-chunks', CHUNKS, { document_id, projection });
+): Promise<DocumentChunksResponse> => invoke_function(DOCUMENT_CHUNKS_CALL, { document_id, projection });
 
 export const read_document_record = (
   document_id: string,
   projection: DocumentRecordRequest['projection'],
-): Promise<DocumentRecordResponse> =>
-  invoke_function('documents-read/document-record', RECORD, { document_id, projection });
+): Promise<DocumentRecordResponse> => invoke_function(DOCUMENT_RECORD_CALL, { document_id, projection });
 
 export const read_document_view = (document_id: string): Promise<DocumentViewResponse> =>
-  invoke_function('documents-read/document-view', VIEW, { document_id });
+  invoke_function(DOCUMENT_VIEW_CALL, { document_id });
 
 export const read_document_metadata = (document_id: string): Promise<DocumentMetadataResponse> =>
-  invoke_function('documents-read/document-metadata', METADATA, { document_id });
+  invoke_function(DOCUMENT_METADATA_CALL, { document_id });

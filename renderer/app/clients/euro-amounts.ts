@@ -21,7 +21,7 @@ function euros(amount: number, minimumFractionDigits: number, maximumFractionDig
   return format.format(amount);
 }
 
-/** An amount too small to be shown reads "< 0,01 €": it is not nothing. */
+/** An amount too small to display reads "< 0,01 €", not zero. */
 export function format_eur(amount: number, mode: EuroMode = 'synthese'): string {
   const decimals = mode === 'tableau' ? EUR_TABLE_MAX_DECIMALS : EUR_SUMMARY_DECIMALS;
   const threshold = SMALLEST_SHOWN[mode];
@@ -36,7 +36,7 @@ export function format_unit_price(amount: number): string {
   return euros(amount, decimals, decimals);
 }
 
-/** To a millionth of a euro; what would become nothing stays as it is. */
+/** Rounds to a millionth of a euro; an amount that would round to zero is kept as it is. */
 export function round_eur(amount: number | null): number | null {
   if (amount === null) return null;
   const unit = 10 ** EUR_ROUNDING_DECIMALS;

@@ -1,7 +1,13 @@
-import { type FirmIdentifier, type FirmProfile, FirmProfilePatch } from '#contract/firm/firm-profile.ts';
+import {
+  type FirmIdentifier,
+  type FirmProfile,
+  FirmProfilePatch,
+  SET_FIRM_PROFILE_PROCEDURE,
+} from '#contract/firm/firm-profile.ts';
 import { backend_client } from '#renderer/app/backend/client.ts';
 import type { QueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { translate } from '#renderer/i18n/translate.ts';
+import { post_procedure } from './function-calls.ts';
 
 export const FIRM_PROFILE_COLUMNS =
   'denomination,country,forme_exercice,ordre_rattachement,numero_inscription,profil_emetteur,adresse_siege,telephone,courriel,site_web,langues_travail,domaines_specialite,ton_redactionnel,signature_courrier,identifiants';
@@ -14,14 +20,14 @@ export type FirmProfileResult = { ok: true; value: FirmProfile } | { ok: false; 
 
 export const is_missing_relation_error = ({ code }: { code?: string }) => MISSING_RELATION_CODES.includes(code ?? '');
 
-/** A firm that has told nothing yet has an empty profile. */
+/** A firm that has entered nothing yet has an empty profile. */
 export async function read_firm_profile(): Promise<FirmProfileResult> {
   const { data, error } = await backend_client.from('company_settings').select(FIRM_PROFILE_COLUMNS).limit(1);
   if (!error) return { ok: true, value: normalize_firm_profile(data[0]) };
   return is_missing_relation_error(error) ? { ok: true, value: empty_firm_profile() } : failed(error);
 }
 
-/** Writes the given fields and answers the whole profile as it was saved. */
+/** Writes the given fields and returns the whole profile as it was saved. */
 export async function save_firm_profile(patch: FirmProfilePatch): Promise<FirmProfileResult> {
   const checked = FirmProfilePatch.safeParse(patch);
   if (!checked.success) {
@@ -29,7 +35,7 @@ export async function save_firm_profile(patch: FirmProfilePatch): Promise<FirmPr
     const text = is_about_country ? 'settings.firm_profile_settings.invalid_country' : 'app.profile.invalid_value';
     return failed({ code: '22023', message: translate(text) });
   }
-  const { data, error } = await backend_client.rpc('set_profil_cabinet', { p_champs: checked.data });
+  const { data, error } = await post_procedure(SET_FIRM_PROFILE_PROCEDURE, { p_champs: checked.data });
   if (error) return failed(error);
   if (is_record(data)) return { ok: true, value: normalize_firm_profile(data) };
   return failed({ code: 'P0002', message: translate('app.profile.unreadable_after_save') });
@@ -48,7 +54,7 @@ export const firm_profile_query = (keys: QueryKeys) => ({
 
 export const empty_firm_profile = () => normalize_firm_profile({});
 
-/** The profile that stands in a row of the settings table, whatever else does. */
+/** Extracts the profile from a row of the settings table, ignoring its other columns. */
 export function normalize_firm_profile(stored: unknown): FirmProfile {
   const row = is_record(stored) ? stored : {};
   return {

@@ -1,4 +1,5 @@
 import type { z } from 'zod';
+import type { FunctionCall, ProcedureCall } from '#contract/kit/call.ts';
 import { backend_client } from '#renderer/app/backend/client.ts';
 import type { MessageDescriptor } from '#renderer/i18n/translate.ts';
 import {
@@ -9,41 +10,66 @@ import {
 } from '../errors/capability-error.ts';
 import { capability_error_from_status, nested_error_object, read_invoke_error_body } from '../errors/invoke-errors.ts';
 
+/** A request before or after its contract has parsed it. */
+export type CallBody<Q extends z.ZodType> = z.input<Q> | z.output<Q>;
+
+type PostOptions = { signal?: AbortSignal; headers?: Record<string, string> };
+
+/** Sends a call and validates nothing: for clients that have their own message for each way to fail. */
+export function post_function<Q extends z.ZodType<object, object>>(
+  { path, body_action }: FunctionCall<Q>,
+  request: CallBody<Q>,
+  options: PostOptions = {},
+) {
+  const body = body_action === undefined ? request : { action: body_action, ...request };
+  return backend_client.functions.invoke<unknown>(path, { body, ...options });
+}
+
+/** Sends the call of a procedure and validates nothing. */
+export async function post_procedure<Q extends z.ZodType<object, object>>(
+  { path }: ProcedureCall<Q>,
+  parameters: CallBody<Q>,
+  signal?: AbortSignal,
+) {
+  const query = backend_client.rpc(path, parameters);
+  const { data, error } = await (signal ? query.abortSignal(signal) : query);
+  const unchecked: unknown = data;
+  return { data: unchecked, error };
+}
+
+/**
+ * Validates the request, sends it and validates the response. Throws a `ZodError` when either breaks its contract, and
+ * the client library's own error when the call fails.
+ */
+export async function invoke_function<Q extends z.ZodType<object, object>, A extends z.ZodType>(
+  call: FunctionCall<Q, A>,
+  request: z.input<Q>,
+  signal?: AbortSignal,
+): Promise<z.output<A>> {
+  const { data, error } = await post_function(call, call.request.parse(request), { signal });
+  if (error) throw error;
+  return call.response.parse(data);
+}
+
+/** True for the client library's errors; any other error of `invoke_function` comes from a contract. */
+export const is_failed_call = (error: unknown): error is Error =>
+  error instanceof Error && error.name.startsWith('Functions');
+
 type CallOptions = { signal?: AbortSignal; read_refusal?: (body: UntrustedEdgeError) => CapabilityErrorInfo };
 
 /**
- * Calls a function of the back end and answers its failure as a value. `network_message` is shown when nothing readable
- * came back. The answer isn't checked yet.
+ * Sends a call and returns its failure as a value. `network_message` is shown when nothing readable came back. The
+ * caller validates the response.
  */
-export async function call_function(
-  path: string,
-  body: object,
+export async function call_function<Q extends z.ZodType<object, object>>(
+  call: FunctionCall<Q>,
+  request: CallBody<Q>,
   network_message: MessageDescriptor,
   { signal, read_refusal = capability_error_from_body }: CallOptions = {},
 ): Promise<CallResult<unknown>> {
-  const { data, error } = await backend_client.functions.invoke(path, { body, signal });
+  const { data, error } = await post_function(call, request, { signal });
   const refusal = error ? await read_invoke_error_body(error) : nested_error_object(data);
   if (refusal) return { ok: false, error: read_refusal(refusal) };
   if (error) return { ok: false, error: capability_error_from_status(error, network_message) };
   return { ok: true, value: data };
-}
-
-/** A call that failed, as the client library throws it: everything else is a fault of the request or the answer. */
-export const is_failed_call = (error: unknown): error is Error =>
-  error instanceof Error && error.name.startsWith('Functions');
-
-/**
- * The same for the families whose errors are thrown, both ways checked by contract: a failed call throws the error of
- * the client library unchanged; a request that its contract refuses is not sent.
- */
-export async function invoke_function<Q extends z.ZodType<object>, A extends z.ZodType>(
-  path: string,
-  contracts: { request: Q; response: A },
-  request: z.input<Q>,
-  signal?: AbortSignal,
-): Promise<z.output<A>> {
-  const body = contracts.request.parse(request);
-  const { data, error } = await backend_client.functions.invoke(path, { body, signal });
-  if (error) throw error;
-  return contracts.response.parse(data);
 }

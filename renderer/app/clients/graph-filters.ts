@@ -18,7 +18,7 @@ function graph_type<const V extends string>(value: V, label_key: TextKey) {
   };
 }
 
-/** The graph without its tags and what hangs on them. */
+/** The graph without its tag nodes and their edges. */
 export const without_tag_nodes = (graph: GraphData): GraphData => keep_nodes(graph, ({ type }) => type !== 'tag');
 
 /** The nodes of a type whose label holds the text; the focused node always stays. */

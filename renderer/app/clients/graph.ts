@@ -1,5 +1,11 @@
 import { z } from 'zod';
-import { GRAPH_EDGES_MAX, GRAPH_NODES_MAX, GraphRequest, GraphResponse } from '#contract/directory/entity-graph.ts';
+import {
+  GRAPH_CALL,
+  GRAPH_EDGES_MAX,
+  GRAPH_NODES_MAX,
+  type GraphRequest,
+  type GraphResponse,
+} from '#contract/directory/entity-graph.ts';
 import { stripping } from '#contract/kit/object-modes.ts';
 import { UUID } from '#contract/kit/text-patterns.ts';
 import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
@@ -39,7 +45,7 @@ const clamped = (max: number, otherwise: number) =>
     .transform((value) => Math.min(max, Math.max(1, Math.trunc(value))))
     .catch(otherwise);
 
-/** What to read of the graph. Nothing is refused: a member that makes no sense takes its default. */
+/** The parameters of a graph read. An invalid one takes its default instead of being refused. */
 export const GraphQuery = stripping({
   /** Null: the graph of the whole firm. */
   rootNoeudId: UUID.nullable().catch(null),
@@ -49,7 +55,7 @@ export const GraphQuery = stripping({
 export type GraphQueryParams = z.infer<typeof GraphQuery>;
 
 export const read_entites_graph = (request: GraphRequest, signal?: AbortSignal): Promise<GraphResponse> =>
-  invoke_function('entites/graph', { request: GraphRequest, response: GraphResponse }, request, signal);
+  invoke_function(GRAPH_CALL, request, signal);
 
 /** The graph around a root, as a read of the query cache. */
 export function graph_query(keys: QueryKeys, params: Partial<GraphQueryParams>) {

@@ -5,7 +5,7 @@ import { VARIANT_CONCEPT_KINDS, type VariantConceptKind } from '#renderer/manife
 /** What the editor of a label variant holds, all of it text. */
 export type LabelVariantForm = { language: string; legal_system: string; label: string; gloss: string };
 
-/** Stands for a label that holds in every legal system. */
+/** The legal system of a label that applies in all of them. */
 const ANY_SYSTEM = 'universal';
 
 export const EMPTY_LABEL_VARIANT_FORM: LabelVariantForm = {

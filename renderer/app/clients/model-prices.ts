@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { MetricsRequest, MetricsResponse } from '#contract/ai/ai-metrics.ts';
+import { METRICS_CALL, type MetricsRequest, type MetricsResponse } from '#contract/ai/ai-metrics.ts';
 import { find_model_price } from '#contract/ai/benchmarks-and-costs.ts';
 import { invoke_function } from './function-calls.ts';
 
@@ -16,7 +16,6 @@ export type ModelPrice = {
 export type CallCost = { input_eur: number; output_eur: number; total_eur: number };
 
 const TOKENS_PER_PRICE = 1_000_000;
-const METRICS = { request: MetricsRequest, response: MetricsResponse };
 
 let prices: readonly ModelPrice[] = [];
 let loading: Promise<void> | null = null;
@@ -71,7 +70,7 @@ export const is_model_priced = (model: string | null, provider: string | null = 
 
 /** AI usage, benchmarks and prices, as the back end keeps them. */
 export const read_metrics = (request: MetricsRequest): Promise<MetricsResponse> =>
-  invoke_function('settings-read/metrics', METRICS, request);
+  invoke_function(METRICS_CALL, request);
 
 export async function load_pricing_grid(): Promise<ModelPrice[]> {
   const answer = await read_metrics({ projection: 'pricing_grid' });

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { begin_gesture, journal_gesture, provenance_values } from '#backend/functions/notebook/own-schema.ts';
+import { audit_change, begin_change, provenance_values } from '#backend/functions/notebook/own-schema.ts';
 import { anne, backend, set_up_page_firm } from '#e2e/page-firm.ts';
 import * as notebook from './notebook.ts';
 
@@ -177,15 +177,15 @@ test('an assistant from outside makes ten tables a day, and each says so', async
   const { data } = await anne.auth.getUser();
   const credential = 'zmcp_0123456789abcdef';
   const assistant = { user_id: data.user?.id ?? '', session_id: null, channel: 'mcp', credential } as const;
-  const gesture = () =>
+  const change = () =>
     backend.database.as_member(assistant, async (tx) => {
-      await begin_gesture(tx, 'notebook.create_table');
-      await journal_gesture(tx, 'notebook.create_table', {});
+      await begin_change(tx, 'notebook.create_table');
+      await audit_change(tx, 'notebook.create_table', {});
       return provenance_values(tx);
     });
   const provenance = { created_via: 'agent', created_credential: credential, source_kind: null, source_id: null };
-  for (let count = 0; count < 10; count += 1) expect(await gesture()).toEqual(provenance);
-  await expect(gesture()).rejects.toMatchObject({ code: 'NOTEBOOK_QUOTA_REACHED', details: { max: 10 } });
+  for (let count = 0; count < 10; count += 1) expect(await change()).toEqual(provenance);
+  await expect(change()).rejects.toMatchObject({ code: 'NOTEBOOK_QUOTA_REACHED', details: { max: 10 } });
 });
 
 test('with the module off nothing can be changed', async () => {

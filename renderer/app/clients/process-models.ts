@@ -1,10 +1,13 @@
 import type { z } from 'zod';
 import {
-  ChatModelPermission,
-  MemberNoticeState,
-  ProcessModelChoice,
-  RevectorisationProgress,
+  CHAT_MODEL_PERMISSION_CALL,
+  MEMBER_NOTICE_CONFIRM_CALL,
+  MEMBER_NOTICE_READ_CALL,
+  PROCESS_MODEL_RESET_CALL,
+  PROCESS_MODEL_SET_CALL,
+  REVECTORISATION_CALL,
 } from '#contract/ai/process-models.ts';
+import type { FunctionCall } from '#contract/kit/call.ts';
 import { describe_message } from '#renderer/i18n/translate.ts';
 import { type CallResult, make_capability_error } from '../errors/capability-error.ts';
 import { call_function } from './function-calls.ts';
@@ -18,30 +21,36 @@ export type ProcessUsage = { process_id: string; usage: string };
 export type ProcessModelInput = ProcessUsage & { provider: string; model: string; revectoriser?: boolean };
 
 export const set_process_model = ({ process_id, usage, provider, model, revectoriser }: ProcessModelInput) =>
-  call_process_models(
-    { action: 'set', process_id, usage, provider, model, ...(revectoriser && { revectoriser }) },
-    ProcessModelChoice,
-  );
+  call_process_models(PROCESS_MODEL_SET_CALL, {
+    process_id,
+    usage,
+    provider,
+    model,
+    ...(revectoriser && { revectoriser }),
+  });
 
 export const reset_process_model = ({ process_id, usage }: ProcessUsage) =>
-  call_process_models({ action: 'reset', process_id, usage }, ProcessModelChoice);
+  call_process_models(PROCESS_MODEL_RESET_CALL, { process_id, usage });
 
-/** Takes up the next documents whose vectors come from another model. */
-export const revectoriser_fonds = () => call_process_models({ action: 'revectoriser' }, RevectorisationProgress);
+/** Queues the next documents whose vectors come from another model. */
+export const revectoriser_fonds = () => call_process_models(REVECTORISATION_CALL, {});
 
-export const set_chat_model_editable = (actif: boolean) =>
-  call_process_models({ action: 'chat_modele', actif }, ChatModelPermission);
+export const set_chat_model_editable = (actif: boolean) => call_process_models(CHAT_MODEL_PERMISSION_CALL, { actif });
 
-export const read_member_notice = () => call_process_models({ action: 'member_notice_read' }, MemberNoticeState);
-export const confirm_member_notice = () => call_process_models({ action: 'member_notice_confirm' }, MemberNoticeState);
+export const read_member_notice = () => call_process_models(MEMBER_NOTICE_READ_CALL, {});
+export const confirm_member_notice = () => call_process_models(MEMBER_NOTICE_CONFIRM_CALL, {});
 
-async function call_process_models<A extends z.ZodType>(body: object, response: A): Promise<CallResult<z.output<A>>> {
-  const answer = await call_function('process-models', body, describe_message('app.process_models.network_error'), {
+/** The back end validates the request: its refusal is the message to show. */
+async function call_process_models<A extends z.ZodType>(
+  call: FunctionCall<z.ZodType<object, object>, A>,
+  body: object,
+): Promise<CallResult<z.output<A>>> {
+  const answer = await call_function(call, body, describe_message('app.process_models.network_error'), {
     read_refusal: setting_refusal,
     signal: AbortSignal.timeout(PROCESS_MODELS_TIMEOUT),
   });
   if (!answer.ok) return answer;
-  const parsed = response.safeParse(answer.value);
+  const parsed = call.response.safeParse(answer.value);
   if (parsed.success) return { ok: true, value: parsed.data };
   const error = make_capability_error('internal_error', describe_message('app.process_models.invalid_response'));
   error.details = parsed.error.issues;

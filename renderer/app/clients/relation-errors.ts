@@ -4,7 +4,7 @@ import { type CapabilityErrorInfo, make_capability_error } from '../errors/capab
 
 type RefusalReader = (message: string) => CapabilityErrorInfo;
 
-/** How the refusals of the relations functions are told, by the code of the back end. */
+/** The message for each refusal of the relations functions, by the back end's code. */
 export const RELATIONS_ERROR_MAP: Readonly<Record<string, RefusalReader>> = {
   hors_contrat: out_of_contract,
   cible_introuvable: says('app.relations.target_not_found'),

@@ -15,7 +15,7 @@ async function value<T>(call: Promise<CallResult<T>>): Promise<T> {
   if (result.ok) return result.value;
   throw new Error(`${result.error.code}: ${result.error.message}`);
 }
-const told = async (call: Promise<CallResult<unknown>>) => {
+const outcome_of = async (call: Promise<CallResult<unknown>>) => {
   const result = await call;
   return result.ok ? result.value : result.error.message;
 };
@@ -55,8 +55,10 @@ test('the vocabulary says what a nature can be related to, seen from either side
   ]);
   expect(officer[0]).toMatchObject({ origine: 'systeme', categorie_label: 'Vie des sociétés' });
   expect(categories.map(({ categorie_code }) => categorie_code)).toContain('societe');
-  expect(await told(relations.relations_applicabilite('Personne'))).toBe("Nature d'entité invalide : « Personne ».");
-  expect(await told(relations.relations_applicabilite('licorne'))).toMatch(/licorne/);
+  expect(await outcome_of(relations.relations_applicabilite('Personne'))).toBe(
+    "Nature d'entité invalide : « Personne ».",
+  );
+  expect(await outcome_of(relations.relations_applicabilite('licorne'))).toMatch(/licorne/);
 });
 
 test('a relation is posed once, between records that the vocabulary relates', async () => {
@@ -72,7 +74,7 @@ test('a relation is posed once, between records that the vocabulary relates', as
   const from_paul = { ...spouse, source_noeud_id: paul, target_noeud_id: marie };
   expect(await value(relations.relations_poser(from_paul))).toMatchObject({ relation_id, deja_posee: true });
 
-  const pose = (change: object) => told(relations.relations_poser({ ...officer, ...change }));
+  const pose = (change: object) => outcome_of(relations.relations_poser({ ...officer, ...change }));
   expect(await pose({ type_code: 'filiale_de' })).toBe(
     'La relation « filiale de » n’est pas prévue entre Personne physique et Personne morale.',
   );
@@ -109,9 +111,9 @@ test('rows show their relations cell by cell, and say what they leave out', asyn
   const [one] = documents;
   expect((await read('documents', one ?? '')).relations).toMatchObject([{ sens: 'sortant', table_id: 'dossiers' }]);
   expect((await read('entites', matter)).warnings).toMatchObject([{ code: 'resource_alias_deprecated' }]);
-  expect(await told(relations.relations_lire({ ressource: 'licornes', ligne_ids: [], tables: ['documents'] }))).toBe(
-    'La recherche demandée est incomplète : ligne, table ou terme manquant.',
-  );
+  expect(
+    await outcome_of(relations.relations_lire({ ressource: 'licornes', ligne_ids: [], tables: ['documents'] })),
+  ).toBe('La recherche demandée est incomplète : ligne, table ou terme manquant.');
 });
 
 test('rows that no longer fit are left out whole and can be asked for again', async () => {
@@ -178,19 +180,19 @@ test('a refused relation is gone everywhere, comes back with its receipt, and is
   expect(await propose('mentions', document, company)).toBe('');
 
   await sign_in('marc@centre.fr');
-  expect(await told(relations.annuler_refus(refusal))).toBe(
+  expect(await outcome_of(relations.annuler_refus(refusal))).toBe(
     'Relation incomplète : un type et une entité cible sont requis.',
   );
   const { recu_id } = refusal;
-  expect(await told(relations.annuler_refus({ recu_id }))).toMatch(/autre personne/);
+  expect(await outcome_of(relations.annuler_refus({ recu_id }))).toMatch(/autre personne/);
   await sign_in('anne@centre.fr');
   expect(await value(relations.annuler_refus({ recu_id }))).toEqual({ domain: 'relations', restaurees: 1 });
   expect(await sight()).toEqual([1, true, 1, 1]);
-  expect(await told(relations.annuler_refus({ recu_id }))).toBe('Ce refus est déjà annulé.');
+  expect(await outcome_of(relations.annuler_refus({ recu_id }))).toBe('Ce refus est déjà annulé.');
 
   const again = await value(relations.refuser_relations({ relation_ids: [id] }));
   await in_firm((tx) => tx.run(`update recus_refus set expires_at = now() - interval '1 second'`));
-  expect(await told(relations.annuler_refus({ recu_id: again.recu_id }))).toMatch(/le délai est passé/);
+  expect(await outcome_of(relations.annuler_refus({ recu_id: again.recu_id }))).toMatch(/le délai est passé/);
   const posed = { type_code: 'mentions', source_noeud_id: document, target_noeud_id: company };
   expect(await value(relations.relations_poser(posed))).toMatchObject({ deja_posee: false, status: 'approved' });
   expect(await value(relations.approuver_relations({ relation_ids: [id] }))).toEqual({
@@ -226,7 +228,7 @@ test('targets are found by name, with the relation types that lead to them', asy
     { designation: 'Contrat de travail', ref_id: document },
   ]);
   const no_type = { ressource: 'parcels', nature_ligne: 'parcelle_cadastrale', table: 'juridictions', terme: 'ab' };
-  expect(await told(relations.relations_cibles_table(no_type))).toMatch(/^Aucun type de relation/);
+  expect(await outcome_of(relations.relations_cibles_table(no_type))).toMatch(/^Aucun type de relation/);
 
   const by_type = await value(relations.relations_cibles({ type_code: 'edite_par', terme: 'edition', limite: 1 }));
   expect(by_type).toMatchObject({ cibles: [{ noeud_id: company }], tronque: false });
@@ -283,7 +285,9 @@ describe('what can’t be right is refused without a call', () => {
     [{ autre: 1 }, 'La lecture des relations contient'],
   ])('a read with %j: "%s…"', async (change, message) => {
     const calls = vi.spyOn(globalThis, 'fetch');
-    expect(await told(relations.relations_lire(Object({ ...rows, ...change })))).toMatch(new RegExp(`^${message}`));
+    expect(await outcome_of(relations.relations_lire(Object({ ...rows, ...change })))).toMatch(
+      new RegExp(`^${message}`),
+    );
     expect(calls).not.toHaveBeenCalled();
     calls.mockRestore();
   });
@@ -294,4 +298,4 @@ test.each([
   ['ABC: reste', 'ABC: reste'],
   ['AAAA: BBBB: CCCC: DDDD: EEEE: reste', 'EEEE: reste'],
   [' RELATION_REFUSED: ', 'sinon'],
-])('%j is told as %j', (text, told_text) => expect(errors.strip_code_prefixes(text, 'sinon')).toBe(told_text));
+])('%j is shown as %j', (text, expected) => expect(errors.strip_code_prefixes(text, 'sinon')).toBe(expected));

@@ -1,31 +1,41 @@
 import type { z } from 'zod';
 import {
+  RELATION_APPLICABILITY_CALL,
+  RELATION_COLUMN_CALL,
+  RELATION_TABLE_TARGETS_CALL,
+  RELATION_TARGETS_CALL,
+  RELATIONS_READ_CALL,
   RelationApplicabilityRequest,
-  RelationApplicabilityResponse,
+  type RelationApplicabilityResponse,
   RelationColumnRequest,
-  RelationColumnResponse,
+  type RelationColumnResponse,
   type RelationDirection,
   RelationsReadRequest,
-  RelationsReadResponse,
-  RelationTableTargetsResponse,
+  type RelationsReadResponse,
+  type RelationTableTargetsResponse,
   RelationTargetsRequest,
-  RelationTargetsResponse,
+  type RelationTargetsResponse,
 } from '#contract/directory/relation-reads.ts';
 import {
-  RelationApproveRequest,
-  RelationApproveResponse,
-  RelationPoseRequest,
-  RelationPoseResponse,
-  RelationRefuseRequest,
-  RelationRefuseResponse,
-  UndoReceiptRequest,
-  UndoReceiptResponse,
+  RELATION_APPROVE_CALL,
+  RELATION_POSE_CALL,
+  RELATION_REFUSE_CALL,
+  type RelationApproveRequest,
+  type RelationApproveResponse,
+  type RelationPoseRequest,
+  type RelationPoseResponse,
+  type RelationRefuseRequest,
+  type RelationRefuseResponse,
+  UNDO_RECEIPT_CALL,
+  type UndoReceiptRequest,
+  type UndoReceiptResponse,
 } from '#contract/directory/relation-writes.ts';
-import { backend_client } from '#renderer/app/backend/client.ts';
+import type { FunctionCall } from '#contract/kit/call.ts';
 import { get_locale } from '#renderer/i18n/locale.ts';
 import { describe_message, format_message, type MessageDescriptor, type TextKey } from '#renderer/i18n/translate.ts';
 import { type CallResult, type CapabilityErrorInfo, make_capability_error } from '../errors/capability-error.ts';
 import { capability_error_from_invoke, read_invoke_error_body } from '../errors/invoke-errors.ts';
+import { type CallBody, post_function } from './function-calls.ts';
 import { RELATIONS_ERROR_MAP, relation_input_error, strip_code_prefixes } from './relation-errors.ts';
 
 type Result<A extends z.ZodType> = Promise<CallResult<z.output<A>>>;
@@ -43,7 +53,7 @@ export async function relations_applicabilite(
   if (!request.success) return refused(relation_input_error('app.relations.invalid_nature', { nature }));
   const body = { nature_source: request.data.nature_source, sens };
   const fallback = describe_message('app.relations.read_applicability_failed');
-  return call_relations('applicabilite', body, RelationApplicabilityResponse, fallback, signal);
+  return call_relations(RELATION_APPLICABILITY_CALL, body, fallback, signal);
 }
 
 export type TypeTargetsRequest = { type_code: string; terme: string; limite?: number };
@@ -55,7 +65,7 @@ export async function relations_cibles(
 ): Result<typeof RelationTargetsResponse> {
   const request = RelationTargetsRequest.safeParse(targets);
   if (!request.success) return refused(relation_input_error('app.relations.invalid_target_search'));
-  return call_relations('cibles', request.data, RelationTargetsResponse, SEARCH_FAILED, signal);
+  return call_relations(RELATION_TARGETS_CALL, request.data, SEARCH_FAILED, signal);
 }
 
 /** The row is given by its id, or by its nature as long as it doesn't exist. */
@@ -75,7 +85,7 @@ export async function relations_cibles_table(
 ): Result<typeof RelationTableTargetsResponse> {
   const request = RelationTargetsRequest.safeParse(targets);
   if (!request.success) return refused(relation_input_error('app.relations.invalid_table_target_search'));
-  return call_relations('cibles', request.data, RelationTableTargetsResponse, SEARCH_FAILED, signal);
+  return call_relations(RELATION_TABLE_TARGETS_CALL, request.data, SEARCH_FAILED, signal);
 }
 
 /** The relations of up to 100 rows. */
@@ -86,7 +96,7 @@ export async function relations_lire(
   const request = RelationsReadRequest.safeParse(read);
   if (!request.success) return refused(relation_input_error(read_fault(request.error.issues)));
   const fallback = describe_message('app.relations.read_failed');
-  return call_relations('lire', request.data, RelationsReadResponse, fallback, signal);
+  return call_relations(RELATIONS_READ_CALL, request.data, fallback, signal);
 }
 
 /** Sorts or filters a whole table by one of its relation columns, or searches the values of that column. */
@@ -97,68 +107,66 @@ export async function relations_colonne(
   const request = RelationColumnRequest.safeParse(criterion);
   if (!request.success) return refused(relation_input_error('app.relations.invalid_column_criterion'));
   const fallback = describe_message('app.relations.read_column_failed');
-  return call_relations('colonne', request.data, RelationColumnResponse, fallback, signal);
+  return call_relations(RELATION_COLUMN_CALL, request.data, fallback, signal);
 }
 
 export const relations_poser = (relation: RelationPoseRequest): Result<typeof RelationPoseResponse> =>
-  write('poser', RelationPoseRequest, relation, RelationPoseResponse);
+  write(RELATION_POSE_CALL, relation);
 
 export const approuver_relations = (decision: RelationApproveRequest): Result<typeof RelationApproveResponse> =>
-  write('approuver', RelationApproveRequest, decision, RelationApproveResponse);
+  write(RELATION_APPROVE_CALL, decision);
 
 /** The answer holds a receipt, with which the refusal can be undone for some seconds. */
 export const refuser_relations = (decision: RelationRefuseRequest): Result<typeof RelationRefuseResponse> =>
-  write('refuser', RelationRefuseRequest, decision, RelationRefuseResponse);
+  write(RELATION_REFUSE_CALL, decision);
 
 /** Undoes a refusal of relations, or of classification values. */
 export const annuler_refus = (receipt: UndoReceiptRequest): Result<typeof UndoReceiptResponse> =>
-  write('annuler', UndoReceiptRequest, receipt, UndoReceiptResponse);
+  write(UNDO_RECEIPT_CALL, receipt);
 
-async function write<Q extends z.ZodType<object>, A extends z.ZodType>(
-  operation: string,
-  contract: Q,
+async function write<Q extends z.ZodType<object, object>, A extends z.ZodType>(
+  call: FunctionCall<Q, A>,
   value: z.input<Q>,
-  answer: A,
 ): Result<A> {
-  const request = contract.safeParse(value);
+  const request = call.request.safeParse(value);
   if (!request.success) return refused(relation_input_error('app.relations.incomplete'));
-  return call_relations(operation, request.data, answer, SAVE_FAILED);
+  return call_relations(call, request.data, SAVE_FAILED);
 }
 
 const refused = (error: CapabilityErrorInfo): { ok: false; error: CapabilityErrorInfo } => ({ ok: false, error });
 
-/** One call of the family; it never throws. `fallback` is told when the failure says nothing by itself. */
-export async function call_relations<A extends z.ZodType>(
-  operation: string,
-  body: object,
-  answer: A,
+/** Calls a relations function; it never throws. `fallback` is shown when the failure has no message of its own. */
+export async function call_relations<Q extends z.ZodType<object, object>, A extends z.ZodType>(
+  call: FunctionCall<Q, A>,
+  body: CallBody<Q>,
   fallback: MessageDescriptor,
   signal?: AbortSignal,
 ): Result<A> {
-  const { data, error } = await backend_client.functions.invoke(`relations/${operation}`, { body, signal });
-  if (error) return refused(await told_error(error, fallback));
+  const { data, error } = await post_function(call, body, { signal });
+  if (error) return refused(await relation_error(error, fallback));
   if (data === null || data === undefined || data === '') {
     return refused(make_capability_error('internal_error', fallback));
   }
-  const parsed = answer.safeParse(data);
+  const parsed = call.response.safeParse(data);
   if (parsed.success) return { ok: true, value: parsed.data };
+  const operation = call.path.replace('relations/', '');
   console.error(`RELATIONS_${operation.toUpperCase()}_SORTIE_NON_CONFORME`, parsed.error);
   const invalid = describe_message('app.relations.invalid_response', { operation });
   return refused(make_capability_error('internal_error', invalid));
 }
 
-async function told_error(error: unknown, fallback: MessageDescriptor): Promise<CapabilityErrorInfo> {
+async function relation_error(error: unknown, fallback: MessageDescriptor): Promise<CapabilityErrorInfo> {
   const { code, message } = (await read_invoke_error_body(error)) ?? {};
   if (code === 'invalid_input' && message === 'Input validation failed') return make_capability_error(code, fallback);
   if (typeof code === 'string' && Object.hasOwn(RELATIONS_ERROR_MAP, code)) {
-    const told = RELATIONS_ERROR_MAP[code]?.(typeof message === 'string' ? message : '');
-    if (told) return told;
+    const mapped = RELATIONS_ERROR_MAP[code]?.(typeof message === 'string' ? message : '');
+    if (mapped) return mapped;
   }
   const info = await capability_error_from_invoke(error, fallback);
   return { ...info, message: strip_code_prefixes(info.message, format_message(fallback, get_locale())) };
 }
 
-/** Each message of a refused read, with the finding ("path code") that calls for it; the first one that fits is told. */
+/** The message for each validation issue ("path code") of a read; the first match is shown. */
 const READ_FAULTS: readonly [finding: RegExp, text: TextKey][] = [
   [/^sens custom$/, 'app.relations.direction_requires_tables'],
   [/^tables custom$/, 'app.relations.invalid_tables'],

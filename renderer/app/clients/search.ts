@@ -1,5 +1,5 @@
 import type { z } from 'zod';
-import { SearchFacets, SearchRequest, SearchResponse } from '#contract/documents/search.ts';
+import { SEARCH_CALL, SearchFacets, SearchRequest, SearchResponse } from '#contract/documents/search.ts';
 import { type CallResult, make_capability_error } from '#renderer/app/errors/capability-error.ts';
 import { describe_message, type TextKey } from '#renderer/i18n/translate.ts';
 import { read_documentation_lists } from './documents-read.ts';
@@ -14,7 +14,7 @@ export async function search_rag(request: z.input<typeof SearchRequest>): Promis
 
   const network_message = describe_message('app.search.network_error');
   const signal = AbortSignal.timeout(SEARCH_TIMEOUT_MS);
-  const answer = await call_function('search-rag', body.data, network_message, { signal });
+  const answer = await call_function(SEARCH_CALL, body.data, network_message, { signal });
   if (!answer.ok) return answer;
   if (!answer.value) return refused('internal_error', 'app.search.empty_response');
 

@@ -1,23 +1,27 @@
 import type { z } from 'zod';
+import type { FunctionCall } from '#contract/kit/call.ts';
 import {
-  SeoSiteArticlesResponse,
-  SeoSiteKeywordMetricsResponse,
-  SeoSiteObservationsResponse,
-  SeoSiteReadRequest,
-  SeoSitesReadRequest,
-  SeoSitesReadResponse,
+  SEO_SITE_ARTICLES_CALL,
+  SEO_SITE_KEYWORD_METRICS_CALL,
+  SEO_SITE_OBSERVATIONS_CALL,
+  SEO_SITES_READ_CALL,
 } from '#contract/seo/ideas-and-site-reads.ts';
-import { GscOauthConfig, type GscOauthExchangeRequest, GscOauthExchangeSite } from '#contract/seo/search-console.ts';
 import {
-  SeoProviderCredit,
+  GSC_OAUTH_CONFIG_CALL,
+  GSC_OAUTH_EXCHANGE_CALL,
+  type GscOauthExchangeRequest,
+  type GscOauthExchangeSite,
+} from '#contract/seo/search-console.ts';
+import {
+  SEO_PROVIDER_CREDIT_CALL,
+  SEO_SITE_CONNECT_CALL,
+  SEO_SITE_REFRESH_CALL,
   type SeoSiteConnectRequest,
-  SeoSiteConnectResponse,
-  SeoSiteRefreshResponse,
 } from '#contract/seo/sites.ts';
 import { describe_message, type MessageDescriptor } from '#renderer/i18n/translate.ts';
 import { type CallResult, type CapabilityErrorInfo, make_capability_error } from '../errors/capability-error.ts';
 import { capability_error_from_status } from '../errors/invoke-errors.ts';
-import { call_function, invoke_function, is_failed_call } from './function-calls.ts';
+import { type CallBody, call_function, invoke_function, is_failed_call } from './function-calls.ts';
 import { NO_RIGHT_CODE } from './setting-errors.ts';
 
 /** The most rows of one read. A list of exactly this length may be cut. */
@@ -33,20 +37,19 @@ export type SeoSiteArticleRow = Record<
   unknown
 >;
 
-export const seo_sites_read = () => read_sites('seo-sites', SeoSitesReadRequest, SeoSitesReadResponse, {});
+export const seo_sites_read = () => read_sites(SEO_SITES_READ_CALL, {});
 
 export async function seo_site_articles_read(site_id: string): Promise<CallResult<SeoSiteArticleRow[]>> {
-  const answer = await read_sites('seo-site-articles', SeoSiteReadRequest, SeoSiteArticlesResponse.nullish(), {
+  const answer = await read_sites(SEO_SITE_ARTICLES_CALL, {
     site_id,
   });
   return answer.ok ? { ok: true, value: (answer.value ?? []).map(article_row) } : answer;
 }
 
-export const seo_site_observations_read = (site_id: string) =>
-  read_sites('seo-site-observations', SeoSiteReadRequest, SeoSiteObservationsResponse, { site_id });
+export const seo_site_observations_read = (site_id: string) => read_sites(SEO_SITE_OBSERVATIONS_CALL, { site_id });
 
 export const seo_site_keyword_performance_read = (site_id: string) =>
-  read_sites('seo-site-keyword-metrics', SeoSiteReadRequest, SeoSiteKeywordMetricsResponse, { site_id });
+  read_sites(SEO_SITE_KEYWORD_METRICS_CALL, { site_id });
 
 function article_row(row: OpenRow): SeoSiteArticleRow {
   const { document_id, source, source_ref, language, fetched_at, wp_modified_at } = row;
@@ -54,14 +57,12 @@ function article_row(row: OpenRow): SeoSiteArticleRow {
   return { document_id, source, source_ref, language, fetched_at, wp_modified_at, title, status };
 }
 
-async function read_sites<Q extends z.ZodType<object>, A extends z.ZodType>(
-  operation: string,
-  request: Q,
-  response: A,
+async function read_sites<Q extends z.ZodType<object, object>, A extends z.ZodType>(
+  call: FunctionCall<Q, A>,
   input: z.input<Q>,
 ): Promise<CallResult<z.output<A>>> {
   try {
-    return { ok: true, value: await invoke_function(`seo-read/${operation}`, { request, response }, input) };
+    return { ok: true, value: await invoke_function(call, input) };
   } catch (error) {
     return { ok: false, error: read_error(error) };
   }
@@ -71,83 +72,74 @@ function read_error(error: unknown): CapabilityErrorInfo {
   if (Object(error).code === NO_RIGHT_CODE) {
     return make_capability_error('no_tenant', describe_message('app.invoke_errors.forbidden_generic'));
   }
-  const told = describe_message('seo.api_sites.read_error');
+  const fallback = describe_message('seo.api_sites.read_error');
   return is_failed_call(error)
-    ? capability_error_from_status(error, told)
-    : make_capability_error('internal_error', told);
+    ? capability_error_from_status(error, fallback)
+    : make_capability_error('internal_error', fallback);
 }
 
 export const connect_seo_site = (input: z.input<typeof SeoSiteConnectRequest>) =>
-  call_sites('seo-site-connect', input, {
+  call_sites(SEO_SITE_CONNECT_CALL, input, {
     network: describe_message('seo.api_sites.network_connect'),
-    response: SeoSiteConnectResponse,
     broken: describe_message('seo.api_sites.invalid_connect_response'),
   });
 
 /** Asks for the site's articles to be read again. */
 export const refresh_seo_site = (site_id: string) =>
   call_sites(
-    'seo-site-refresh',
+    SEO_SITE_REFRESH_CALL,
     { site_id },
     {
       network: describe_message('seo.api_sites.network_ingestion'),
-      response: SeoSiteRefreshResponse,
       broken: describe_message('seo.api_sites.invalid_refresh_response'),
     },
   );
 
 export const read_gsc_oauth_config = () =>
   call_sites(
-    'seo-gsc-oauth',
-    { action: 'config' },
+    GSC_OAUTH_CONFIG_CALL,
+    {},
     {
       network: describe_message('seo.api_sites.network_generic', { name: 'seo-gsc-oauth' }),
-      response: GscOauthConfig,
       broken: describe_message('seo.api_sites.invalid_oauth_config'),
     },
   );
 
 /** Ends the sign-in to the search console with the code that it gave. */
-export const exchange_gsc_oauth_code = (input: z.input<typeof GscOauthExchangeRequest>) =>
-  call_sites(
-    'seo-gsc-oauth',
-    { action: 'exchange', ...input },
-    {
-      network: describe_message('seo.api_sites.network_generic', { name: 'seo-gsc-oauth' }),
-      response: GscOauthExchangeSite,
-      broken: describe_message('seo.api_sites.invalid_oauth_exchange'),
-      read: (answer) => Object(answer).site,
-    },
-  );
+export async function exchange_gsc_oauth_code(
+  input: z.input<typeof GscOauthExchangeRequest>,
+): Promise<CallResult<GscOauthExchangeSite>> {
+  const answer = await call_sites(GSC_OAUTH_EXCHANGE_CALL, input, {
+    network: describe_message('seo.api_sites.network_generic', { name: 'seo-gsc-oauth' }),
+    broken: describe_message('seo.api_sites.invalid_oauth_exchange'),
+  });
+  return answer.ok ? { ok: true, value: answer.value.site } : answer;
+}
 
 export const read_seo_provider_credit = () =>
   call_sites(
-    'seo-provider-credit',
+    SEO_PROVIDER_CREDIT_CALL,
     {},
     {
       network: describe_message('seo.api_sites.network_generic', { name: 'seo-provider-credit' }),
-      response: SeoProviderCredit,
       broken: describe_message('seo.api_sites.invalid_credit_response'),
     },
   );
 
-type SiteCall<A extends z.ZodType> = {
+type FailureMessages = {
   network: MessageDescriptor;
-  response: A;
   /** Shown when the answer breaks its contract. */
   broken: MessageDescriptor;
-  /** The part of the answer that the contract describes. */
-  read?: (answer: unknown) => unknown;
 };
 
-async function call_sites<A extends z.ZodType>(
-  path: string,
-  body: object,
-  { network, response, broken, read = (answer) => answer }: SiteCall<A>,
+async function call_sites<Q extends z.ZodType<object, object>, A extends z.ZodType>(
+  call: FunctionCall<Q, A>,
+  body: CallBody<Q>,
+  { network, broken }: FailureMessages,
 ): Promise<CallResult<z.output<A>>> {
-  const answer = await call_function(path, body, network);
+  const answer = await call_function(call, body, network);
   if (!answer.ok) return answer;
-  const parsed = response.safeParse(read(answer.value));
+  const parsed = call.response.safeParse(answer.value);
   if (parsed.success) return { ok: true, value: parsed.data };
   const error = make_capability_error('internal_error', broken);
   error.details = parsed.error.issues;

@@ -31,7 +31,7 @@ export function setting_refusal({ code, message, details }: UntrustedEdgeError):
   return { code: canonical_error_code(code), message: text, details };
 }
 
-/** The contracts of the settings say in words what they refuse; the refusal itself only says that they did. */
+/** A validation refusal only says "invalid": the readable message is in the contract's issues. */
 function fault_of_request(details: unknown): string | undefined {
   const issues: unknown = Object(details).issues;
   const fault = Array.isArray(issues) ? issues.find((issue) => Object(issue).code === 'custom') : undefined;

@@ -1,9 +1,17 @@
 import type { z } from 'zod';
-import { type S3StorageInput, type StorageCheckCode, StorageTestResponse } from '#contract/ai/storage-backends.ts';
+import {
+  type S3StorageInput,
+  SET_STORAGE_ACTIVE_PROCEDURE,
+  STORAGE_CONFIGURE_CALL,
+  STORAGE_DELETE_PROCEDURE,
+  STORAGE_TEST_CALL,
+  type StorageCheckCode,
+  StorageTestResponse,
+} from '#contract/ai/storage-backends.ts';
 import { backend_client } from '#renderer/app/backend/client.ts';
 import { describe_message } from '#renderer/i18n/translate.ts';
 import type { CallResult } from '../errors/capability-error.ts';
-import { call_function } from './function-calls.ts';
+import { call_function, post_procedure } from './function-calls.ts';
 import { database_call_error, setting_refusal } from './setting-errors.ts';
 
 /** The store that the firm has declared for its files. Its keys are never read. */
@@ -23,7 +31,7 @@ export type StorageBackendState = {
 const COLUMNS =
   'id, kind, endpoint_url, bucket, region, force_path_style, has_secret, is_active, activated_at, updated_at';
 
-/** Nothing when the firm keeps its files with the platform. */
+/** Null when the firm keeps its files with the platform. */
 export async function read_storage_backend(): Promise<CallResult<StorageBackendState | null>> {
   const { data, error } = await backend_client.from('storage_backends').select(COLUMNS).limit(1);
   if (error) return { ok: false, error: database_call_error(error) };
@@ -45,22 +53,22 @@ export async function configure_storage_backend(
   input: z.input<typeof S3StorageInput>,
 ): Promise<CallResult<{ backend: unknown }>> {
   const network = describe_message('app.storage_backends.network_configure');
-  const answer = await call_function('configure-storage-backend', input, network, { read_refusal: setting_refusal });
+  const answer = await call_function(STORAGE_CONFIGURE_CALL, input, network, { read_refusal: setting_refusal });
   return answer.ok ? { ok: true, value: { backend: Object(answer.value).backend ?? null } } : answer;
 }
 
 /** Writes a small object to the store and reads it back. */
 export async function test_storage_backend(): Promise<CallResult<StorageCheckCode>> {
   const network = describe_message('app.storage_backends.network_test');
-  const answer = await call_function('test-storage-backend', {}, network, { read_refusal: setting_refusal });
+  const answer = await call_function(STORAGE_TEST_CALL, {}, network, { read_refusal: setting_refusal });
   if (!answer.ok) return answer;
-  const told = StorageTestResponse.safeParse(answer.value);
-  return { ok: true, value: told.success ? told.data.check : 'unreachable' };
+  const parsed = StorageTestResponse.safeParse(answer.value);
+  return { ok: true, value: parsed.success ? parsed.data.check : 'unreachable' };
 }
 
-/** Answers whether new files now go to the firm's store. */
+/** Returns whether new files now go to the firm's store. */
 export async function storage_backend_set_active(active: boolean): Promise<CallResult<boolean>> {
-  const { data, error } = await backend_client.rpc('set_storage_backend_active', { p_active: active });
+  const { data, error } = await post_procedure(SET_STORAGE_ACTIVE_PROCEDURE, { p_active: active });
   if (error) return { ok: false, error: database_call_error(error) };
   const row: unknown = Array.isArray(data) ? data[0] : data;
   return { ok: true, value: Object(row).is_active === true };
@@ -68,6 +76,6 @@ export async function storage_backend_set_active(active: boolean): Promise<CallR
 
 /** False when there was none. */
 export async function storage_backend_delete(): Promise<CallResult<boolean>> {
-  const { data, error } = await backend_client.rpc('delete_storage_backend');
+  const { data, error } = await post_procedure(STORAGE_DELETE_PROCEDURE, {});
   return error ? { ok: false, error: database_call_error(error) } : { ok: true, value: data === true };
 }

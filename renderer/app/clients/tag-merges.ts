@@ -1,61 +1,53 @@
 import type { z } from 'zod';
 import {
-  EquivalenceDecisionRequest,
-  EquivalenceDecisionResponse,
-  EquivalenceListRequest,
-  EquivalenceListResponse,
-  EquivalenceRevokeRequest,
-  EquivalenceRevokeResponse,
-  TagFusionRequest,
-  TagFusionResponse,
-  TagMergeApproveRequest,
-  TagMergeDecision,
-  TagMergeDetailRequest,
-  TagMergeDetailResponse,
-  TagMergeListRequest,
-  TagMergeListResponse,
-  TagMergeRejectRequest,
-  TagPurgeCount,
-  TagPurgeRequest,
+  EQUIVALENCE_DECISION_CALL,
+  EQUIVALENCE_LIST_CALL,
+  EQUIVALENCE_REVOKE_CALL,
+  type EquivalenceDecisionResponse,
+  type EquivalenceListResponse,
+  type EquivalenceRevokeResponse,
+  TAG_FUSION_CALL,
+  TAG_MERGE_APPROVE_CALL,
+  TAG_MERGE_DETAIL_CALL,
+  TAG_MERGE_LIST_CALL,
+  TAG_MERGE_REJECT_CALL,
+  TAG_PURGE_CALL,
+  TAG_PURGE_COUNT_CALL,
+  type TagFusionRequest,
+  type TagFusionResponse,
+  type TagMergeApproveRequest,
+  type TagMergeDecision,
+  type TagMergeDetailResponse,
+  type TagMergeRejectRequest,
+  type TagPurgeCount,
 } from '#contract/classification/tag-merges.ts';
 import { call_classement } from './classification.ts';
 
-const PURGE = { request: TagPurgeRequest, response: TagPurgeCount };
-const ALIASES = { request: EquivalenceListRequest, response: EquivalenceListResponse };
-const DECIDE_ALIAS = { request: EquivalenceDecisionRequest, response: EquivalenceDecisionResponse };
-const REVOKE_ALIAS = { request: EquivalenceRevokeRequest, response: EquivalenceRevokeResponse };
-const MERGE = { request: TagFusionRequest, response: TagFusionResponse };
-const APPROVE = { request: TagMergeApproveRequest, response: TagMergeDecision };
-const REJECT = { request: TagMergeRejectRequest, response: TagMergeDecision };
-const LIST = { request: TagMergeListRequest, response: TagMergeListResponse };
-const DETAIL = { request: TagMergeDetailRequest, response: TagMergeDetailResponse };
-
 /** How many tags nothing uses any more. */
-export const compter_etiquettes_purgeables = (): Promise<TagPurgeCount> =>
-  call_classement('compter-purgeables', PURGE, {});
+export const compter_etiquettes_purgeables = (): Promise<TagPurgeCount> => call_classement(TAG_PURGE_COUNT_CALL, {});
 
-export const purger_etiquettes = (): Promise<TagPurgeCount> => call_classement('purger-etiquettes', PURGE, {});
+export const purger_etiquettes = (): Promise<TagPurgeCount> => call_classement(TAG_PURGE_CALL, {});
 
 export const etiquettes_equivalences_lister = (page = 0): Promise<EquivalenceListResponse> =>
-  call_classement('equivalences-lister', ALIASES, { page });
+  call_classement(EQUIVALENCE_LIST_CALL, { page });
 
 export const etiquettes_equivalences_decider = (
   id: string,
   approbation: boolean,
-): Promise<EquivalenceDecisionResponse> => call_classement('equivalences-decider', DECIDE_ALIAS, { id, approbation });
+): Promise<EquivalenceDecisionResponse> => call_classement(EQUIVALENCE_DECISION_CALL, { id, approbation });
 
 export const etiquettes_equivalences_revoquer = (id: string): Promise<EquivalenceRevokeResponse> =>
-  call_classement('equivalences-revoquer', REVOKE_ALIAS, { id });
+  call_classement(EQUIVALENCE_REVOKE_CALL, { id });
 
 /** Finds tags to merge, previews the merge of two, carries it out, or lists those of the past. */
 export const etiquettes_fusionner = (request: z.input<typeof TagFusionRequest>): Promise<TagFusionResponse> =>
-  call_classement('etiquettes-fusionner', MERGE, request);
+  call_classement(TAG_FUSION_CALL, request);
 
 export const tag_merge_approve = (request: TagMergeApproveRequest): Promise<TagMergeDecision> =>
-  call_classement('tag-merge-approve', APPROVE, request);
+  call_classement(TAG_MERGE_APPROVE_CALL, request);
 
 export const tag_merge_reject = (request: TagMergeRejectRequest): Promise<TagMergeDecision> =>
-  call_classement('tag-merge-reject', REJECT, request);
+  call_classement(TAG_MERGE_REJECT_CALL, request);
 
 export const TAG_MERGE_PAGE_SIZE = 100;
 
@@ -68,7 +60,7 @@ export type TagMergeProposalRow = { pair: string; [field: string]: unknown } & R
 export async function tag_merge_list(page = 0): Promise<{ rows: TagMergeProposalRow[]; has_more: boolean }> {
   if (!Number.isInteger(page) || page < 0) throw new Error('Page invalide');
   const window = { offset: page * TAG_MERGE_PAGE_SIZE, limit: TAG_MERGE_PAGE_SIZE };
-  const rows = await call_classement('tag-merge-list', LIST, window);
+  const rows = await call_classement(TAG_MERGE_LIST_CALL, window);
   return { rows: rows.map(proposal_row), has_more: rows.length === TAG_MERGE_PAGE_SIZE };
 }
 
@@ -93,7 +85,7 @@ function proposal_row(row: Record<string, unknown>): TagMergeProposalRow {
 
 /** The whole of one proposal. */
 export async function tag_merge_detail(id: string): Promise<TagMergeDetailResponse> {
-  const detail = await call_classement('tag-merge-detail', DETAIL, { id });
+  const detail = await call_classement(TAG_MERGE_DETAIL_CALL, { id });
   const is_whole = detail['id'] === id && typeof detail['pair'] === 'string' && typeof detail['status'] === 'string';
   if (!is_whole) throw new Error('Détail de proposition indisponible');
   return detail;

@@ -1,25 +1,34 @@
-import { type InviteResult, type TeamInvitation, TeamRequest, TeamResponse } from '#contract/firm/team-and-mcp.ts';
+import type { z } from 'zod';
+import {
+  INVITATION_CREATE_CALL,
+  INVITATION_RESEND_CALL,
+  INVITATION_REVOKE_CALL,
+  type InviteResult,
+  TEAM_CALL,
+  type TeamInvitation,
+  type TeamResponse,
+} from '#contract/firm/team-and-mcp.ts';
+import type { FunctionCall } from '#contract/kit/call.ts';
 import type { FirmRole } from '#renderer/app/backend/auth.ts';
 import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
 import type { QueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { describe_message, type MessageDescriptor, translate } from '#renderer/i18n/translate.ts';
 import { type CallResult, CapabilityError, make_capability_error } from '../errors/capability-error.ts';
 import { capability_error_from_status } from '../errors/invoke-errors.ts';
-import { call_function, invoke_function, is_failed_call } from './function-calls.ts';
+import { type CallBody, call_function, invoke_function, is_failed_call } from './function-calls.ts';
 import { database_call_error } from './setting-errors.ts';
 
 const DATABASE_ACCESS = describe_message('app.errors.database_access');
-const TEAM = { request: TeamRequest, response: TeamResponse };
 
 /** The firm's members and open invitations. Somebody who is no administrator gets two empty lists. */
 export async function list_team(): Promise<CallResult<TeamResponse>> {
   try {
-    return { ok: true, value: await invoke_function('settings-read/team', TEAM, {}) };
+    return { ok: true, value: await invoke_function(TEAM_CALL, {}) };
   } catch (error) {
-    const told = is_failed_call(error)
+    const info = is_failed_call(error)
       ? capability_error_from_status(error, DATABASE_ACCESS)
       : database_call_error(Object(error));
-    return { ok: false, error: told };
+    return { ok: false, error: info };
   }
 }
 
@@ -35,14 +44,15 @@ export const firm_directory_query = (keys: QueryKeys) => ({
 });
 
 export const invite_user = (email: string, role: FirmRole) =>
-  invite_user_call({ email, role }, describe_message('app.team.network_invite'));
+  invite_user_call(INVITATION_CREATE_CALL, { email, role }, describe_message('app.team.network_invite'));
 
 export const resend_invitation = ({ id }: Pick<TeamInvitation, 'id'>) =>
-  invite_user_call({ resend_invitation_id: id }, describe_message('app.team.network_resend'));
+  invite_user_call(INVITATION_RESEND_CALL, { resend_invitation_id: id }, describe_message('app.team.network_resend'));
 
 /** Counts as done only when the back end confirms it. */
 export async function revoke_invitation(invitation_id: string): Promise<CallResult<true>> {
   const answer = await invite_user_call(
+    INVITATION_REVOKE_CALL,
     { revoke_invitation_id: invitation_id },
     describe_message('app.team.network_invite'),
   );
@@ -51,11 +61,12 @@ export async function revoke_invitation(invitation_id: string): Promise<CallResu
   return { ok: false, error: make_capability_error('internal_error', DATABASE_ACCESS) };
 }
 
-export async function invite_user_call(
-  body: object,
+export async function invite_user_call<Q extends z.ZodType<object, object>>(
+  call: FunctionCall<Q, typeof InviteResult>,
+  body: CallBody<Q>,
   network_message: MessageDescriptor,
 ): Promise<CallResult<InviteResult>> {
-  const answer = await call_function('invite-user', body, network_message);
+  const answer = await call_function(call, body, network_message);
   if (!answer.ok) return answer;
   const { invitation, email_sent, revoked } = Object(answer.value);
   return {
@@ -69,10 +80,10 @@ export function member_label(
   user_id: string | null,
   is_current_user: boolean,
   emails: ReadonlyMap<string, string>,
-  told: typeof translate = translate,
+  t: typeof translate = translate,
 ): string {
   if (user_id === null) return '';
   const email = emails.get(user_id);
-  if (email !== undefined) return is_current_user ? told('app.team.me_named', { email }) : email;
-  return is_current_user ? told('app.team.me') : told('app.team.firm_member', { id: user_id.slice(0, 8) });
+  if (email !== undefined) return is_current_user ? t('app.team.me_named', { email }) : email;
+  return is_current_user ? t('app.team.me') : t('app.team.firm_member', { id: user_id.slice(0, 8) });
 }

@@ -3,7 +3,7 @@ import { backend_client } from '#renderer/app/backend/client.ts';
 import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 
-/** The firm's name; nothing when it has none. */
+/** The firm's name; null when it has none. */
 export async function read_tenant_name(): Promise<string | null> {
   const { data, error } = await backend_client.from('companies').select('name').limit(1);
   if (error) throw error;

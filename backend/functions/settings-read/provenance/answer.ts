@@ -4,7 +4,7 @@ import { MODULE_MANIFEST } from '#renderer/manifest/modules/index.ts';
 import type { CellProvenanceDeclaration } from '#renderer/manifest/types/module-entry.ts';
 import type { Channel, FirmTransaction } from '../../../database/transaction.ts';
 
-/** What every mode answers where it has nothing to say. Every value has left its trace from the first day. */
+/** The default members of every mode's response. History is complete: it was recorded from the first day. */
 export const EMPTY_ANSWER = {
   cells: [],
   runs: {},
@@ -21,7 +21,7 @@ const DECLARATIONS = MODULE_MANIFEST.flatMap(({ cell_provenance = [] }) => cell_
 export const declared_table = (table_id: string): CellProvenanceDeclaration | undefined =>
   DECLARATIONS.find(({ id }) => id === table_id.toLowerCase());
 
-/** Those of the ids that are still rows of the table: what a purged record held isn't shown again. */
+/** Keeps the ids that are still rows of the table, so that a purged record's values are never returned. */
 export async function existing_rows(tx: FirmTransaction, table_id: string, ids: string[]): Promise<Set<string>> {
   const declaration = declared_table(table_id);
   if (!declaration) return new Set();
@@ -41,6 +41,6 @@ export function take_page<T extends { id: string }>(
 export const reference = (id: string | null): AttributionRef =>
   id === null ? { state: 'unavailable' } : { state: 'available', id };
 
-/** Where nobody stands behind it, the application wrote itself. */
+/** Without an actor, the value was written by the application itself. */
 export const actor_reference = (channel: Channel, actor_id: string | null): AttributionRef =>
   reference(actor_id ?? (channel === 'system' ? 'system' : null));

@@ -170,7 +170,7 @@ function is_scalar(value: unknown): value is string | number | boolean | null {
   return value === null || typeof value === 'number' || typeof value === 'boolean';
 }
 
-/** Half of the answer may be values; the rest is left for who wrote them. */
+/** Values may take half of the response's size limit; the rest is for their authors. */
 const VALUE_BYTES = PROVENANCE_LIMITS.response_bytes / 2;
 
 function within_budget(cells: ProvenanceCell[]): ProvenanceCell[] {

@@ -99,7 +99,7 @@ async function read_summary(
 const calls_models = ({ kind, modeles_requis }: ProcessRegistryEntry) =>
   modeles_requis.length > 0 || kind === 'orchestrateur';
 
-/** What a run costs today is told by the latest ones; adding up all of them would take long. */
+/** The average cost is taken over this many of the latest runs: summing all of them would be slow. */
 const AVERAGED_RUNS = 1000;
 
 /** Runs that called no model, or one without a price, would falsify the average. */

@@ -47,7 +47,7 @@ export async function read_filtered_runs(tx: FirmTransaction, request: Asked<'ru
   };
 }
 
-/** The runs of one record, and where its processes stand. */
+/** The runs of one record, and the state of each of its processes. */
 export async function read_record_runs(
   tx: FirmTransaction,
   request: Asked<'record_runs'>,

@@ -31,7 +31,7 @@ export const newest_first = (run: string, cursor: string) =>
 
 const QUOTA_EXHAUSTED = 'PROVIDER_QUOTA_EXHAUSTED';
 
-/** In the given order. What the models were given and cost is for administrators. */
+/** Returns the runs in the given order. Model usage and costs are only returned to administrators. */
 export async function read_runs(tx: FirmTransaction, found: { id: string }[]): Promise<ProvenanceRun[]> {
   const ids = found.map(({ id }) => id);
   const rows = await tx.rows<RunRow>('select * from process_runs where id = any ($1)', [ids]);

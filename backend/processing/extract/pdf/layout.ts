@@ -13,7 +13,7 @@ const NEIGHBOURS = 6;
 const SENTENCE_END = /[.:;!?…][\s»”)]*(?:\ufdd0[\w-]+\ufdd1)?$/;
 const LIST_NUMBER = /^(?:\(?(?:\d{1,3}|[a-z]|[IVX]+|[ivx]+)[.)°]|\d{1,2}(?:\.\d{1,2})+\.?)\s/;
 
-/** What the whole document tells about any of its lines. */
+/** Layout statistics of the whole document, used to interpret each line. */
 type Habits = {
   body_font: Font | undefined;
   /** The usual distance between two lines, as a multiple of their type size. */

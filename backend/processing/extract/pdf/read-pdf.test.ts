@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { make_pdf, type PdfText } from '#e2e/sample-files.ts';
+import { make_pdf, type PdfText, picture } from '#e2e/sample-files.ts';
 import { page_at } from '../pages.ts';
 import { read_pdf } from './read-pdf.ts';
 
@@ -92,4 +92,30 @@ test('what was typed into a form follows its label', async () => {
   const annotations = ['<< /Type /Annot /Subtype /Widget /FT /Tx /T (nom) /V (Durand) /Rect [110 738 300 754] >>'];
   const { markdown } = await read_pdf(make_pdf([{ texts: lines(100, ['Nom :', 'Signature :']), annotations }]));
   expect(markdown).toMatch(/^Nom : Durand\s+Signature :$/);
+});
+
+test('scanned and damaged pages are named, blank and illustrated ones are not', async () => {
+  const prose = (name: string) =>
+    lines(300, [
+      `La ${name} page porte un texte assez long`,
+      'pour ne pas passer pour le tampon que laisse un scanner.',
+    ]);
+  const stamped = { drawing: picture(), texts: lines(800, ['Scanné avec mon téléphone']) };
+  const file = make_pdf([
+    { texts: prose('première') },
+    { texts: prose('deuxième') },
+    { texts: prose('troisième'), drawing: picture() },
+    { texts: [] },
+    { texts: lines(300, ['Annexes']), drawing: picture(120, 60) },
+    { texts: [], drawing: picture(595, 280).repeat(3) },
+    stamped,
+  ]);
+  expect((await read_pdf(file)).unread_pages).toEqual([6, 7]);
+
+  const first = file.indexOf('stream\n') + 'stream\n'.length;
+  const second_end = file.indexOf('\nendstream', file.indexOf('>>\nstream', first));
+  // The header of one page's stream, and the checksum of the next one's.
+  file.fill(0xff, first, first + 2).fill(0xff, second_end - 4, second_end);
+  expect((await read_pdf(file)).unread_pages).toEqual([1, 2, 6, 7]);
+  await expect(read_pdf(make_pdf([stamped]))).rejects.toThrow('scanned');
 });

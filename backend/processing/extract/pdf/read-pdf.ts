@@ -9,52 +9,63 @@ import { type Bookmark, HEADING_SIZE } from './headings.ts';
 import { lay_out } from './layout.ts';
 import { body_size, type Font, type Line, lines_of, type Piece } from './lines.ts';
 import { find_running_heads } from './running-heads.ts';
+import { is_scanned, listen_for_damage } from './unread-pages.ts';
 
 const LIBRARY = dirname(createRequire(import.meta.url).resolve('pdfjs-dist/package.json'));
 const FORM_FONT: Font = { name: 'form', is_monospace: false };
 
 export async function read_pdf(bytes: Uint8Array): Promise<ReadText> {
-  const { pages, bookmarks } = await read_file(bytes);
+  const { pages, bookmarks, unread_pages, is_damaged } = await read_file(bytes);
   const heads = find_running_heads(pages, HEADING_SIZE * body_size(pages.flat()));
   // A scanner may stamp each page with a line of text.
-  if (pages.flat().every((line) => heads.has(line) || !/[\p{L}\p{N}]/u.test(line.text)))
-    throw new Unreadable('scanned');
+  const has_text = pages.flat().some((line) => !heads.has(line) && /[\p{L}\p{N}]/u.test(line.text));
+  if (!has_text && is_damaged) throw new Unreadable('damaged');
+  if (!has_text || (unread_pages.length === pages.length && !is_damaged)) throw new Unreadable('scanned');
   // On the first page a running head is also the letterhead, which names the author or the case.
   const letterhead = pages[0]?.filter((line) => heads.has(line) && /\p{L}{5}/u.test(line.text)) ?? [];
   const text_pages = pages.map((lines) => lines.filter((line) => !heads.has(line)));
-  return write_blocks([
+  const text = write_blocks([
     ...letterhead.map(({ text }): Block => ({ kind: 'paragraph', text, pages: [{ page: 1, offset: 0 }] })),
     ...lay_out(text_pages, bookmarks, body_size(text_pages.flat())),
   ]);
+  return { ...text, unread_pages };
 }
 
-async function read_file(bytes: Uint8Array): Promise<{ pages: Line[][]; bookmarks: Bookmark[] }> {
+async function read_file(bytes: Uint8Array) {
+  const damage = listen_for_damage();
   const loading = getDocument({
     data: new Uint8Array(bytes),
     cMapUrl: `${LIBRARY}/cmaps/`,
     standardFontDataUrl: `${LIBRARY}/standard_fonts/`,
     isEvalSupported: false,
-    verbosity: VerbosityLevel.ERRORS,
+    maxImageSize: 0,
+    verbosity: VerbosityLevel.WARNINGS,
   });
   try {
     const document = await loading.promise;
     const fonts = new Map<string, Font>();
     const pages: Line[][] = [];
+    const unread_pages: number[] = [];
+    let is_damaged = false;
     let length = 0;
     for (let number = 1; number <= document.numPages; number += 1) {
+      const faults_before = damage.count();
       const page = await document.getPage(number);
       const pieces = await with_form_values(page, await read_pieces(page, fonts));
+      const has_lost_content = damage.count() > faults_before;
+      if (has_lost_content || (await is_scanned(page, pieces))) unread_pages.push(number);
+      is_damaged ||= has_lost_content;
       page.cleanup();
       pages.push(lines_of(pieces, number));
       length += pieces.reduce((sum, { text }) => sum + text.length, 0);
       if (length > TEXT_MAX_LENGTH) throw new Unreadable('too_long');
     }
     // Damaged bookmarks are no reason to refuse the text.
-    return { pages, bookmarks: await read_bookmarks(document).catch(() => []) };
+    return { pages, unread_pages, is_damaged, bookmarks: await read_bookmarks(document).catch(() => []) };
   } catch (error) {
     throw error instanceof Error && error.name === 'PasswordException' ? new Unreadable('locked') : error;
   } finally {
-    await loading.destroy();
+    await loading.destroy().finally(damage.stop);
   }
 }
 

@@ -1,13 +1,11 @@
-import { ObjectMenuActionRequest } from '#contract/workspace/journal-and-menu.ts';
 import { journaliser } from '../../database/write.ts';
 import { define_operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
-import { VIEW_GESTURE } from './view-gesture.ts';
+import { VIEW_ACTION } from './view-action.ts';
 
-/** What no menu declares is refused; that it was asked stays in the journal. */
-export const unknown_view_gesture = define_operation({
-  ...VIEW_GESTURE,
-  request: ObjectMenuActionRequest,
+/** Refuses an action that no menu declares, and writes the attempt to the audit log. */
+export const unknown_view_action = define_operation({
+  ...VIEW_ACTION,
 })
   .prepare(({ request: { object_id, action_id }, transact }) =>
     transact((tx) => journaliser(tx, 'settings.view.invalid_action', { object_id, action_id })),

@@ -1,0 +1,40 @@
+import { readdirSync } from 'node:fs';
+import { expect, test } from 'vitest';
+import type { FunctionCall, ProcedureCall } from '#contract/kit/call.ts';
+import type { Operation } from '../http/operation.ts';
+import { FUNCTIONS } from './all-operations.ts';
+import { PROCEDURES } from './procedures/operations.ts';
+
+type DeclaredCall = FunctionCall | ProcedureCall;
+
+const CONTRACTS = new URL('../../contract/', import.meta.url);
+/** Only a hosted back end serves these so far. */
+const HOSTED_ONLY = /^seo-/;
+
+async function declared_calls(): Promise<DeclaredCall[]> {
+  const files = readdirSync(CONTRACTS, { recursive: true, encoding: 'utf8' });
+  const sources = files.filter((file) => file.endsWith('.ts') && !file.endsWith('.test.ts'));
+  const modules = await Promise.all(sources.map((file) => import(new URL(file, CONTRACTS).href)));
+  return modules
+    .flatMap((module) => Object.entries<DeclaredCall>(module))
+    .flatMap(([name, call]) => (/_(CALL|PROCEDURE)$/.test(name) ? [call] : []));
+}
+
+const SERVED = { function: FUNCTIONS, procedure: PROCEDURES };
+
+/** An operation may narrow the request of its call, so the request is not compared. */
+const serves = (operation: Operation, call: DeclaredCall) =>
+  SERVED[call.kind].includes(operation) &&
+  operation.path === call.path &&
+  operation.body_action === call.body_action &&
+  operation.response === call.response;
+
+test('every declared call is served, and every operation serves a declared call', async () => {
+  const calls = await declared_calls();
+  const operations = [...FUNCTIONS, ...PROCEDURES];
+  const unserved = calls.filter((call) => !operations.some((operation) => serves(operation, call)));
+  const undeclared = operations.filter((operation) => !calls.some((call) => serves(operation, call)));
+
+  expect(unserved.map(({ path }) => path).filter((path) => !HOSTED_ONLY.test(path))).toEqual([]);
+  expect(undeclared.map(({ path }) => path)).toEqual([]);
+});
