@@ -5,7 +5,11 @@ import type { Page } from 'playwright-core';
 export async function accessibility_faults(page: Page): Promise<string[]> {
   await page.evaluate(axe.source);
   // Contrast cannot be judged while something fades in.
-  await page.waitForFunction('document.getAnimations().length === 0');
+  await page.evaluate(async () => {
+    // The placeholder of a widget that is out of view pulses for ever.
+    const ends = ({ effect }: Animation) => effect?.getTiming().iterations !== Infinity;
+    while (document.getAnimations().some(ends)) await new Promise(requestAnimationFrame);
+  });
   const { violations } = await page.evaluate<axe.AxeResults>('axe.run()');
   return violations
     .filter(({ impact }) => impact === 'serious' || impact === 'critical')

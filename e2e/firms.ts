@@ -1,5 +1,5 @@
 import { createClient, type SupabaseClient } from '@supabase/supabase-js';
-import { read_letters } from '#backend/auth/mailbox.ts';
+import { read_emails } from '#backend/auth/mailbox.ts';
 
 export const PASSWORD = 'Motdepasse-2026';
 
@@ -14,11 +14,11 @@ export function make_client(origin: string): SupabaseClient {
 /** Where a back end answers and keeps its data, in this process or another. */
 type Reachable = { origin: string; data_folder: string };
 
-/** The newest letter to an address. */
-export function last_letter(backend: Reachable, email: string) {
-  const letter = read_letters(backend.data_folder).find(({ to }) => to === email);
-  if (!letter) throw new Error(`no letter for ${email}`);
-  return letter;
+/** The newest e-mail to an address. */
+export function last_email(backend: Reachable, email: string) {
+  const message = read_emails(backend.data_folder).find(({ to }) => to === email);
+  if (!message) throw new Error(`no e-mail for ${email}`);
+  return message;
 }
 
 /** Opens a firm and answers its administrator's client, signed in. */
@@ -26,7 +26,7 @@ export async function open_firm(backend: Reachable, firm_name: string, email: st
   const client = make_client(backend.origin);
   const signed_up = await client.auth.signUp({ email, password: PASSWORD, options: { data: { firm_name } } });
   if (signed_up.error) throw signed_up.error;
-  const token = last_letter(backend, email).code ?? '';
+  const token = last_email(backend, email).code ?? '';
   const confirmed = await client.auth.verifyOtp({ email, token, type: 'signup' });
   if (confirmed.error) throw confirmed.error;
   return client;
@@ -36,7 +36,7 @@ export async function open_firm(backend: Reachable, firm_name: string, email: st
 export async function join_firm(backend: Reachable, admin: SupabaseClient, email: string): Promise<SupabaseClient> {
   const invited = await admin.functions.invoke('invite-user', { body: { email, role: 'membre' } });
   if (invited.error) throw invited.error;
-  const arrival = await fetch(last_letter(backend, email).link ?? '', { redirect: 'manual' });
+  const arrival = await fetch(last_email(backend, email).link ?? '', { redirect: 'manual' });
   const { hash } = new URL(arrival.headers.get('location') ?? '', backend.origin);
   const session = new URLSearchParams(hash.slice(1));
   const access_token = session.get('access_token') ?? '';

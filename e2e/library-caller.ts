@@ -24,6 +24,11 @@ export async function library_caller(backend: TestBackend, client: SupabaseClien
     ingest,
     sql,
     procedure: (name: string, body: object) => post(`rest/v1/rpc/${name}`, body),
+    /** Returns the whole stream as text. */
+    converse: async (body: object) =>
+      (
+        await fetch(`${backend.origin}/functions/v1/converse`, { method: 'POST', headers, body: JSON.stringify(body) })
+      ).text(),
     lifecycle: (action: string, body: object) => call('document-lifecycle', { action, ...body }),
     /** Deposits a text that resembles no other, and returns the document's id. */
     async add_text(fields: object = {}): Promise<string> {

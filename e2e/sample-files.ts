@@ -2,6 +2,10 @@ import { make_zip } from '#backend/demo/documents/file-formats.ts';
 
 export { DOCX_TYPE, make_pdf, make_zip, type PdfPage, type PdfText } from '#backend/demo/documents/file-formats.ts';
 
+/** For a page's `drawing`: a picture of this size in points, by default the whole page, as in a scan. */
+export const picture = (width = 595, height = 842) =>
+  `q ${width} 0 0 ${height} 0 0 cm BI /W 1 /H 1 /BPC 8 /CS /G /F /AHx ID 80> EI Q\n`;
+
 /** A .docx from the XML inside its body and, if any, inside its other parts. */
 export function make_docx(
   body: string,

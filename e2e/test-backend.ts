@@ -4,7 +4,7 @@ import { API_ORIGIN } from '#renderer/app/backend/build-settings.ts';
 import { at_the_end } from './at-the-end.ts';
 import { make_test_data } from './test-data.ts';
 
-export { join_firm, last_letter, make_client, open_firm, PASSWORD } from './firms.ts';
+export { join_firm, last_email, make_client, open_firm, PASSWORD } from './firms.ts';
 
 /** A database opens in half a second, but in many on a machine that is busy with other tests. */
 vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });

@@ -1,5 +1,6 @@
 // From deposit to searchable: `npm run bench -- ingestion [folder…]`. A folder holds files to read, or a library as
-// `documents.jsonl.gz` (lines with `title` and `markdown`). Without them, material of its own making.
+// `documents.jsonl.gz` (lines with `title` and `markdown`). Without them, material of its own making. Both engines are
+// measured in turn, unless `--embedded` or `--server` is given; `--files` or `--library` chooses one subject.
 import { randomBytes } from 'node:crypto';
 import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs';
 import { extname, join } from 'node:path';
@@ -9,6 +10,8 @@ import type { SupabaseClient } from '@supabase/supabase-js';
 import { extract_text } from '#backend/processing/extract/extract-text.ts';
 import { load_reader, type ParsedFormat } from '#backend/processing/extract/readers.ts';
 import { open_firm } from '../firms.ts';
+import { obtain_peer } from '../peers/peer.ts';
+import { create_database, open_cluster, POSTGRES } from '../peers/postgres.ts';
 import { DOCX_TYPE, make_docx, make_pdf } from '../sample-files.ts';
 import type { Bench } from './bench.ts';
 import { type Subject, time_of } from './measure.ts';
@@ -25,9 +28,21 @@ type File = { bytes: Buffer; format: ParsedFormat };
 type Text = { title: string; markdown: string };
 type Deposit = { client: SupabaseClient; body: object };
 
+const is_wanted = (option: string, other: string) => process.argv.includes(option) || !process.argv.includes(other);
+
 export async function subjects(bench: Bench): Promise<Subject[]> {
+  const all = is_wanted('--embedded', '--server') ? await subjects_on(bench, 'embedded', '') : [];
+  if (is_wanted('--server', '--embedded') && obtain_peer(POSTGRES)) {
+    const cluster = await open_cluster({ durable: true });
+    bench.at_the_end(cluster.close);
+    all.push(...(await subjects_on(bench, 'server', await create_database(cluster.url))));
+  }
+  return all;
+}
+
+async function subjects_on(bench: Bench, engine: string, database_url: string): Promise<Subject[]> {
   const folders = process.argv.slice(2).filter((word) => statSync(word, { throwIfNoEntry: false })?.isDirectory());
-  const back_end = await bench.start_back_end();
+  const back_end = await bench.start_back_end({ ZELU_DATABASE_URL: database_url });
   let firms = 0;
   const new_firm = () => open_firm(back_end, 'Cabinet de mesure', `mesure${++firms}@cabinet.fr`);
   const reader = await new_firm();
@@ -47,7 +62,7 @@ export async function subjects(bench: Bench): Promise<Subject[]> {
     return time;
   }
   const reads_meanwhile: Subject = {
-    name: 'a small read meanwhile, 95th percentile',
+    name: `${engine}: a small read meanwhile, 95th percentile`,
     unit: 'ms',
     measure() {
       const sorted = waits.splice(0).sort((a, b) => a - b);
@@ -81,23 +96,29 @@ export async function subjects(bench: Bench): Promise<Subject[]> {
     return time_to_searchable(texts.slice(-SLICE));
   }
 
-  return [
+  const of_files: Subject[] = [
     {
-      ...{ name: `${FILES} mixed files`, unit: 'ms', runs: 1 },
+      ...{ name: `${engine}: ${FILES} mixed files`, unit: 'ms', runs: 1 },
       sides: [
         { name: 'until searchable', measure: () => time_to_searchable(files) },
         { name: 'bare extraction', measure: () => time_of(read_bare) },
       ],
     },
     reads_meanwhile,
+  ];
+  const of_library: Subject[] = [
     {
-      ...{ name: `${SLICE} of ${texts.length} texts until searchable`, unit: 'ms', runs: 1 },
+      ...{ name: `${engine}: ${SLICE} of ${texts.length} texts until searchable`, unit: 'ms', runs: 1 },
       sides: [
         { name: 'the last', measure: time_last_slice },
         { name: 'the first', measure: () => first_slice_ms },
       ],
     },
     reads_meanwhile,
+  ];
+  return [
+    ...(is_wanted('--files', '--library') ? of_files : []),
+    ...(is_wanted('--library', '--files') ? of_library : []),
   ];
 }
 
@@ -113,7 +134,7 @@ async function deposit_all(deposits: Deposit[]): Promise<void> {
     while (last) {
       const body = { document_id: last.document_id, projection: 'status' };
       const { data } = await last.client.functions.invoke('documents-read/document-record', { body });
-      if (data?.status === 'processed') return;
+      if (['processed', 'degraded'].includes(data?.status)) return;
       if (!['pending', 'processing'].includes(data?.status)) throw new Error(`A document is ${data?.status}.`);
       await wait(100);
     }

@@ -19,10 +19,10 @@ const TIMED_ENTRY = `
 
 /** Everything that the modules declare and every contract, built as the page is. */
 async function build_declarations(folder: string): Promise<void> {
-  const files = ['contract', 'renderer/manifest'].flatMap((room) =>
-    readdirSync(join(ROOT, room), { recursive: true, encoding: 'utf8' })
+  const files = ['contract', 'renderer/manifest'].flatMap((folder) =>
+    readdirSync(join(ROOT, folder), { recursive: true, encoding: 'utf8' })
       .filter((name) => /(?<!\.test)\.ts$/.test(name) && !name.startsWith('runtime'))
-      .map((name) => join(ROOT, room, name)),
+      .map((name) => join(ROOT, folder, name)),
   );
   writeFileSync(join(folder, 'declarations.ts'), files.map((file) => `import ${JSON.stringify(file)};`).join('\n'));
   writeFileSync(join(folder, 'entry.ts'), TIMED_ENTRY);

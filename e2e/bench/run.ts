@@ -1,4 +1,5 @@
 // Runs every `*.bench.ts` of this folder, or those whose name contains one of the words given.
+import '../this-machine-only.mjs';
 import { readdirSync } from 'node:fs';
 import { type Bench, open_bench } from './bench.ts';
 import { report_line, type Subject } from './measure.ts';

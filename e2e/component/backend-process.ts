@@ -1,4 +1,5 @@
 // The one back end that all component tests share, each test in a firm of its own. Started by `backend-plugin.ts`.
+import '../this-machine-only.mjs';
 import { once } from 'node:events';
 import { constants, cpSync, mkdtempSync, rmSync } from 'node:fs';
 import { createServer } from 'node:http';

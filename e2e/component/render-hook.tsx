@@ -7,16 +7,19 @@ export async function render_hook<Result>(
   { draw, ...options }: RenderScreenOptions & { draw?: (result: Result) => ReactNode } = {},
 ) {
   const results: Result[] = [];
-  function Probe() {
-    const result = useHook();
+  const show = (result: Result) => {
     results[0] = result;
     return draw?.(result) ?? null;
-  }
-  const screen = await render_screen(<Probe />, options);
+  };
+  const screen = await render_screen(<Probe useHook={useHook} show={show} />, options);
   function now(): Result {
     const [latest] = results;
     if (latest === undefined) throw new Error('The hook has not run yet.');
     return latest;
   }
   return { ...screen, now };
+}
+
+function Probe<Result>({ useHook, show }: { useHook: () => Result; show: (result: Result) => ReactNode }) {
+  return show(useHook());
 }

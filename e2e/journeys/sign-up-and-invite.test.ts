@@ -2,7 +2,7 @@ import { expect as see } from '@playwright/test';
 import { beforeAll, expect, test } from 'vitest';
 import { open_browser, open_window, stored_in_page } from '../browser.ts';
 import { see_firm, sign_in, sign_out, sign_up } from '../screens/sign-in.ts';
-import { last_letter, make_client, open_firm, open_test_backend, PASSWORD, type TestBackend } from '../test-backend.ts';
+import { last_email, make_client, open_firm, open_test_backend, PASSWORD, type TestBackend } from '../test-backend.ts';
 
 const FIRM = 'Cabinet Vasseur, Morvan & Associés';
 const PAUL_PASSWORD = 'Invitation-2026';
@@ -49,7 +49,7 @@ test.each([
     expect(invited.error).toBeNull();
     await sign_out(page);
 
-    await page.goto(last_letter(backend, email).link ?? '');
+    await page.goto(last_email(backend, email).link ?? '');
     await see(page.getByRole('heading', { name: `Rejoindre « ${FIRM} »` })).toBeVisible();
     await see(page.locator('[data-slot="accept-invite"]')).toContainText('en tant que membre');
     await page.getByLabel('Mot de passe').first().fill(PAUL_PASSWORD);
@@ -81,7 +81,7 @@ async function declared_platforms(email: string): Promise<string[]> {
   return installations.map(({ platform }) => platform);
 }
 
-/** As a person finds it: in the newest letter of the mail box. */
+/** As a person finds it: in the newest e-mail of the mail box. */
 async function code_in_mailbox(mailbox: string, email: string): Promise<string> {
   const page = await (await open_browser()).newPage();
   await page.goto(mailbox);
@@ -110,7 +110,7 @@ test('an invitation followed in one window changes the user of the other, and co
   await sign_in(first, { email: admin, password: PASSWORD });
   const screen_of_admin = await first.waitForSelector('[data-slot="app-shell"]');
 
-  await second.goto(last_letter(backend, guest).link ?? '');
+  await second.goto(last_email(backend, guest).link ?? '');
   await see(second.getByRole('heading', { name: 'Rejoindre « Cabinet Keller »' })).toBeVisible();
   await screen_of_admin.waitForElementState('hidden');
   await see_firm(first, 'Cabinet Keller');

@@ -1,5 +1,5 @@
-import { measureElement, useVirtualizer, type Virtualizer } from '@tanstack/react-virtual';
-import { type HTMLAttributes, memo, type ReactNode, useMemo, useRef } from 'react';
+import { defaultRangeExtractor, measureElement, type Range, useVirtualizer, type Virtualizer } from '@tanstack/react-virtual';
+import { type HTMLAttributes, memo, type ReactNode, useCallback, useMemo, useRef, useState } from 'react';
 import { useFollowOutput } from './follow-output.ts';
 import { merge_classes } from './merge-classes.ts';
 import { has_renderable_content } from './renderable-content.ts';
@@ -134,7 +134,19 @@ function VirtualListView<Item>({
     };
   }, [items]);
 
+  // The row that last had the focus stays drawn when it is scrolled away: it may hold an open editor.
+  const [kept_index, set_kept_index] = useState<number>();
+  const drawn_indexes = useCallback(
+    (range: Range) => {
+      const indexes = defaultRangeExtractor(range);
+      if (kept_index === undefined || kept_index >= range.count || indexes.includes(kept_index)) return indexes;
+      return [...indexes, kept_index].sort((a, b) => a - b);
+    },
+    [kept_index],
+  );
+
   const virtualizer = useVirtualizer<HTMLDivElement, HTMLDivElement>({
+    rangeExtractor: drawn_indexes,
     count: items.length,
     getScrollElement: () => scroller.current,
     estimateSize: () => estimateSize,
@@ -170,6 +182,7 @@ function VirtualListView<Item>({
               {...own}
               ref={virtualizer.measureElement}
               data-index={index}
+              onFocusCapture={() => set_kept_index(index)}
               className={merge_classes(itemClassName, own?.className)}
               style={{ ...own?.style, ...ROW_POSITION, transform: `translateY(${start}px)` }}
             >

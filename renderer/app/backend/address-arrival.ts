@@ -5,7 +5,7 @@ export type AddressArrival =
   /** The link had expired or was used before. */
   | { kind: 'refused_link' };
 
-/** Routes of the page give nothing. */
+/** Returns undefined for an ordinary route of the page. */
 export function read_address_arrival(fragment: string): AddressArrival | null {
   const parameters = new URLSearchParams(fragment.replace(/^#\/?/, ''));
   if (['error', 'error_code', 'error_description'].some((name) => parameters.get(name)))

@@ -11,7 +11,7 @@ import { SESSION_KEY, session_storage } from './session-storage.ts';
 
 export type FirmRole = 'admin' | 'membre';
 
-/** Answers at once: it is asked inside authentication events, where the client must not be called. */
+/** Synchronous, because it is called inside authentication events, where the client must not be called. */
 export function session_company_id(session: Session | null): string | null {
   const company_id: unknown = session?.user.app_metadata.company_id;
   return typeof company_id === 'string' && company_id !== '' ? company_id : null;

@@ -1,6 +1,6 @@
 export const APP_VERSION = __APP_VERSION__;
 
-/** Sent with every call; it also stands for the bearer while nobody is signed in. */
+/** Sent with every call; it is also the bearer token while nobody is signed in. */
 export const PUBLIC_KEY = __PUBLIC_KEY__;
 
 const page_origin = globalThis.location?.origin ?? '';

@@ -4,7 +4,7 @@ import { QUERY_CACHE_MAX_AGE } from './freshness.ts';
 /** Plain text holds nothing confidential; the encrypted copy needs the desktop's secure storage. */
 export type PersistMode = 'web' | 'encrypted';
 
-/** Reads are kept by their family, the second element of their key. */
+/** Queries are persisted by family, which is the second element of their key. */
 export const PERSIST_ALLOWLIST_WEB = ['role', 'taxonomie', 'structure-regex-captures'];
 
 export const PERSIST_ALLOWLIST_ENCRYPTED = [
@@ -53,12 +53,12 @@ export function may_persist({ queryKey, state }: Pick<Query, 'queryKey' | 'state
   );
 }
 
-/** What a mode may store of a state that was gathered in another one. */
+/** The part of a dehydrated cache that a mode may store, whichever mode it was collected in. */
 export function persisted_part(state: DehydratedState, mode: PersistMode): DehydratedState {
   return { ...state, queries: state.queries.filter((query) => may_persist(query, mode)) };
 }
 
-/** Keeps stored families in memory as long as in the copy, which is written from memory. */
+/** Keeps persisted families in memory for as long as they are stored, since the stored copy is written from memory. */
 export function keep_persisted_families(query_client: QueryClient, company_id: string | null, mode: PersistMode): void {
   for (const family of ALLOWLISTS[mode]) {
     query_client.setQueryDefaults([company_id, family], { gcTime: QUERY_CACHE_MAX_AGE });

@@ -9,7 +9,7 @@ export const CACHE_IDENTITY_KEY = 'zelu-rq-identity';
 /** The identity last written by this page, which holds even when the storage refused it. */
 let current: CacheIdentity | undefined;
 
-/** Nothing before the first sign-in on this machine. */
+/** Returns null before the first sign-in on this machine. */
 export function read_cache_identity(storage = page_storage()): CacheIdentity | null {
   try {
     const stored: unknown = JSON.parse(storage?.getItem(CACHE_IDENTITY_KEY) ?? 'null');
@@ -20,7 +20,10 @@ export function read_cache_identity(storage = page_storage()): CacheIdentity | n
   }
 }
 
-/** A storage that refuses the identity must not stop a change of user: the old one is removed, so that it vouches for nothing. */
+/**
+ * A storage failure must not stop a change of user: the old identity is then removed, so that no stored cache matches
+ * it.
+ */
 export function write_cache_identity({ user_id, company_id }: CacheIdentity, storage = page_storage()): void {
   current = { user_id, company_id };
   try {
@@ -62,7 +65,7 @@ function remove_quietly(storage: TextStorage | undefined): void {
   try {
     storage?.removeItem(CACHE_IDENTITY_KEY);
   } catch {
-    // A storage that is forbidden altogether gives nothing back at the next start either.
+    // A storage that is entirely forbidden returns nothing at the next start either.
   }
 }
 

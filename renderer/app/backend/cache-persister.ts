@@ -13,7 +13,7 @@ export const ENCRYPTED_CACHE_PREFIX = 'enc:v1:';
 /** The copy is written at most once in this time. */
 export const CACHE_WRITE_THROTTLE_MS = 1000;
 
-/** One text by its key. */
+/** A key-value store of strings. */
 export type CacheStorage = {
   getItem(key: string): Promise<string | undefined>;
   setItem(key: string, value: string): Promise<void>;
@@ -30,7 +30,7 @@ export function get_secure_cache(): SecureCache | undefined {
   return typeof window === 'undefined' ? undefined : window.secureCache;
 }
 
-/** Reads and writes of the copy wait for the answer. */
+/** Reads and writes of the persisted cache wait for this result. */
 export function detect_persist_mode(secure_cache = get_secure_cache()): Promise<PersistMode> {
   persist_mode_ready = is_available(secure_cache).then((available) => {
     persist_mode = available ? 'encrypted' : 'web';
@@ -116,7 +116,7 @@ export function blocking_cache_storage(storage: CacheStorage): CacheStorage {
 
 export type PersisterOptions = { storage?: CacheStorage; secureCache?: SecureCache; throttleTime?: number };
 
-/** Each copy carries the mark of the user whose data it holds, and is given back to nobody else. */
+/** The persisted cache is marked with its user, and is restored for nobody else. */
 export function make_query_cache_persister({
   storage = indexeddb_cache_storage(),
   secureCache = get_secure_cache(),
@@ -143,7 +143,7 @@ export function make_query_cache_persister({
   };
 }
 
-/** For the moment in which the user changes; a purge lifts it. */
+/** Blocks writes while the user changes; `purge_persisted_cache` lifts the block. */
 export function block_cache_writes(): void {
   writes_blocked = true;
 }

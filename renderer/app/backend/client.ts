@@ -9,7 +9,7 @@ import { vocabularyFetch } from './vocabulary-fetch.ts';
 const base_url = API_ORIGIN || 'https://not-configured.invalid';
 
 const address_arrival = read_address_arrival(globalThis.location?.hash ?? '');
-// The client would look no further than the refusal, and miss the session that it has stored.
+// Otherwise the client would stop at the link's error and miss its stored session.
 if (address_arrival?.kind === 'refused_link') clear_address_fragment();
 const takes_session = may_take_session(address_arrival, session_storage.getItem(SESSION_KEY) !== null);
 

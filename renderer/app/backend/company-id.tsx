@@ -19,7 +19,7 @@ export function useCompanyId(): string {
   return company_id;
 }
 
-/** For parts that can also stand outside the signed-in application. */
+/** For components that also render outside the signed-in application. */
 export function useOptionalCompanyId(): string | null {
   return useContext(CompanyIdContext) ?? null;
 }

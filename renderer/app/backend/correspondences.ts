@@ -5,13 +5,13 @@ import {
   type VocabularyMaps,
 } from './vocabulary-rules.ts';
 
-/** A read never holds a call back for longer. */
+/** The longest that a call waits for the correspondences to be read. */
 export const VOCABULARY_READ_TIMEOUT = 2_500;
 /** How long the correspondences serve before they are read again in the background. */
 export const VOCABULARY_REUSE_MS = 300_000;
 /** The pause after a read that failed. */
 export const VOCABULARY_RETRY_MS = 30_000;
-/** As many rows as the back end gives at most: some may be missing. */
+/** The back end's row limit: a result of this length may be incomplete. */
 export const VOCABULARY_TRUNCATION_ROWS = 1_000;
 
 /** The headers of a signed-in call, used again to read the correspondences in its name. */
@@ -113,7 +113,9 @@ async function read_rows(base_url: string, headers: CallerHeaders, signal: Abort
   return { rows: await answer.json(), total };
 }
 
-/** Waits with others for one read. Whoever is aborted leaves; the last to leave ends the read. */
+/**
+ * Waits for a read shared by several callers. An aborted caller stops waiting; the last one to abort cancels the read.
+ */
 function wait_for(read: RunningRead, signal?: AbortSignal | null): Promise<void> {
   read.waiting += 1;
   return new Promise((resolve, reject) => {

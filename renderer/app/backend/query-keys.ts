@@ -4,7 +4,7 @@ import { MODULE_MANIFEST } from '#renderer/manifest/modules/index.ts';
 import type { ClassifyingModule } from '#renderer/manifest/types/classification-kinds.ts';
 import { useCompanyId } from './company-id.tsx';
 
-/** An id, a code or a text; nothing while it is not known. */
+/** An id, a code or a text; null or undefined while it is not known. */
 type KeyText = string | null | undefined;
 
 /** Every key of one firm's data in the query cache, so that two firms never share one. */

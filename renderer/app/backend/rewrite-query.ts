@@ -52,7 +52,7 @@ function rewrite_parameter(
   return { name, value };
 }
 
-/** A translated key is named by its former self, so that the answer still carries the name that was asked for. */
+/** A translated key is aliased to its former name, so that the response has the name that was asked for. */
 export function rewrite_select(list: string, column: string, space: VocabularySpace, maps: VocabularyMaps): string {
   return split_top_level(list, ',')
     .map((item) => {

@@ -10,14 +10,14 @@ const STATUSES_WITHOUT_BODY = [101, 103, 204, 205, 304];
 const JSON_TYPES = ['application/json', 'application/vnd.pgrst.object+json'];
 
 /**
- * The page's fetch. Where the back end has changed identifiers, calls go out in its vocabulary and answers come back in
+ * The page's fetch. Where the back end has changed identifiers, calls go out in its vocabulary and returns come back in
  * that of this build. Whatever goes wrong before a call is sent, it is sent as it was.
  */
 export const vocabularyFetch = ({ base_url }: { base_url: string }): typeof fetch => {
   const correspondences = make_correspondences(base_url);
   if (typeof window !== 'undefined') window.addEventListener('online', correspondences.expire);
 
-  /** Nothing when the call is to be sent untouched. */
+  /** Returns undefined when the call is to be sent untouched. */
   async function translate_call({ url, init }: Call): Promise<TranslatedCall | undefined> {
     const surface = surface_of_url(url, base_url);
     if (!surface || !VOCABULARY_SURFACES.has(surface)) return undefined;
@@ -66,7 +66,7 @@ export function surface_of_url(url: string, base_url: string): string | undefine
   return rest.startsWith('rpc/') ? `rpc:${name}` : `rest:${name}`;
 }
 
-/** Nothing while nobody is signed in: the bearer is then the public key. */
+/** Returns undefined while nobody is signed in: the bearer is then the public key. */
 function signed_in_headers(init: RequestInit | undefined): CallerHeaders | undefined {
   const headers = new Headers(init?.headers);
   const [bearer, apikey] = [headers.get('authorization'), headers.get('apikey')];

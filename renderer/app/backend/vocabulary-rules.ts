@@ -30,7 +30,7 @@ export type RuleDirection = 'request' | 'response';
 /** Only texts that begin with `prefix` are translated, after it; `when` asks for a value beside the identifier. */
 type RuleLimits = { prefix?: string; when?: { field: string; equals_any: readonly string[] } };
 
-/** `path` leads into a JSON body, cut at its points; the other two stand in the query of a table. */
+/** `path` is a dotted path into a JSON body; the other two targets are in the query string of a table. */
 type RuleTarget =
   | { path: readonly string[]; filter?: undefined; json_keys?: undefined }
   | { path?: undefined; filter: string; json_keys?: undefined }
@@ -38,7 +38,7 @@ type RuleTarget =
 
 type SurfaceRule = { space: VocabularySpace; direction: RuleDirection | 'both' } & RuleTarget & RuleLimits;
 
-/** Where identifiers of one space stand in the calls of one surface. */
+/** Where the identifiers of one space appear in the calls of one surface. */
 export type VocabularyRule = SurfaceRule & { surface: string; lot: VocabularyStory };
 
 /**

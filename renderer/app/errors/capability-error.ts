@@ -39,7 +39,7 @@ export type UntrustedEdgeError = Partial<Record<keyof EdgeError, unknown>>;
 /** The result of a client that does not throw. */
 export type CallResult<T> = { ok: true; value: T } | { ok: false; error: CapabilityErrorInfo };
 
-/** Carries a record where an exception is needed. */
+/** Wraps a `CapabilityErrorInfo` so that it can be thrown. */
 export class CapabilityError extends Error {
   readonly capability_error: CapabilityErrorInfo;
 
@@ -142,7 +142,7 @@ function declared_retryable(details: unknown): boolean | undefined {
   return typeof details.retryable === 'boolean' ? details.retryable : undefined;
 }
 
-/** Adds members that copies and JSON leave behind. */
+/** Adds non-enumerable members, which copies and JSON leave out. */
 export function with_hidden(
   error: CapabilityErrorInfo,
   members: Pick<CapabilityErrorInfo, 'message_ref' | 'retryable' | 'technical_message' | 'is_business_refusal'>,

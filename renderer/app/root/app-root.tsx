@@ -3,7 +3,7 @@ import { AppProviders } from './providers.tsx';
 import { PERSIST_OPTIONS, QUERY_CLIENT } from './query-client.ts';
 import { SessionGate } from './session-gate.tsx';
 
-/** The root of the application: what every screen stands in. */
+/** The root component of the application. */
 export default function AppRoot() {
   return (
     <AppProviders>

@@ -20,8 +20,8 @@ export function adopt_identity(session: Session | null): void {
 }
 
 /**
- * Empties all that was kept for the user before. Runs to its end inside one authentication event, before anything of
- * the next user is drawn; only the removal from the disk goes on after it.
+ * Clears everything kept for the previous user. Completes inside one authentication event, before the next user's
+ * screens render; only the removal from disk continues afterwards.
  */
 export function change_identity(session: Session | null): void {
   block_cache_writes();

@@ -38,11 +38,9 @@ export async function declare_installation(
   body: InstallationDeclaration,
 ): Promise<{ error: unknown }> {
   // The sign-in screens need no contract yet.
-  const contract = await import('#contract/firm/installation-and-switches.ts');
-  const { data, error } = await client.functions.invoke('settings-write/installation-declare', {
-    body: contract.InstallationDeclaration.parse(body),
-  });
-  if (!error) contract.InstallationDeclarationResponse.parse(data);
+  const { INSTALLATION_DECLARE_CALL: call } = await import('#contract/firm/installation-and-switches.ts');
+  const { data, error } = await client.functions.invoke(call.path, { body: call.request.parse(body) });
+  if (!error) call.response.parse(data);
   return { error: error ?? undefined };
 }
 
@@ -71,7 +69,7 @@ class DeclarationWatcher {
   private latest_token: string | undefined;
   /** The tokens being declared, each with the generation that started it. */
   private readonly in_flight = new Map<string, number>();
-  /** Grows at each sign-out, so that late answers are known for what they are. */
+  /** Incremented at each sign-out, so that late responses can be ignored. */
   private generation = 0;
   private is_stopped = false;
   private is_disabled = false;

@@ -6,15 +6,15 @@ import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { Toast } from '#renderer/ui/toast.tsx';
 
-let is_told = !came_by_refused_link;
+let was_shown = !came_by_refused_link;
 
-/** True in the first place that asks, until it is left: who came by a link that no longer works reads why once. */
+/** True for the first component that asks, until it unmounts, so that an expired link is explained only once. */
 function useRefusedLink(): boolean {
-  const [tells] = useState(() => !is_told);
+  const [should_show] = useState(() => !was_shown);
   useEffect(() => {
-    is_told = true;
+    was_shown = true;
   }, []);
-  return tells;
+  return should_show;
 }
 
 /** On the sign-in card. */

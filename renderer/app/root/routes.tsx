@@ -1,10 +1,11 @@
 import { createHashRouter, Navigate, type RouteObject } from 'react-router';
 import { came_by_invitation } from '#renderer/app/backend/client.ts';
 import { AcceptInvitePage } from '#renderer/app/session/accept-invite-page.tsx';
+import { PROCESS_PAGE_DESTINATION } from '#renderer/core/processes/process-tabs.ts';
 import { MODULE_MANIFEST } from '#renderer/manifest/modules/index.ts';
-import { PAGE_DESTINATIONS } from '#renderer/manifest/registries/page-destinations.ts';
 import { FALLBACK_MODULE_PATH } from '#renderer/manifest/runtime/module-entries.ts';
 import type { ModuleManifestEntry } from '#renderer/manifest/types/module-entry.ts';
+import { ProcessRoute } from '#renderer/modules/processes/runs/process-tab-resolver.tsx';
 import { SettingsOverlay } from '#renderer/settings/overlay/settings-overlay.tsx';
 import { AppShell } from '#renderer/shell/frame/app-shell.tsx';
 import { FrameFailure } from '#renderer/shell/frame/frame-fallbacks.tsx';
@@ -36,7 +37,7 @@ export const APP_ROUTES: RouteObject[] = [
       { index: true, element: <LandingRoute /> },
       ...MODULE_MANIFEST.flatMap(former_path_routes),
       ...MODULE_MANIFEST.map((module) => ({ path: module.path.slice(1), element: module_element(module) })),
-      ...PAGE_DESTINATIONS.map(({ path }) => ({ path: path.slice(1), element: <LandingRoute /> })),
+      { path: PROCESS_PAGE_DESTINATION.path.slice(1), element: <ProcessRoute /> },
       { path: 'invite', element: <AcceptInvitePage /> },
       { path: '*', element: <CatchAllRedirect /> },
     ],

@@ -22,7 +22,7 @@ export function SessionGate() {
   const { session, ready } = state;
   if (session) {
     return (
-      // Another user may come without a sign-out between: nothing on the screen may be the former one's.
+      // The user can change without a sign-out in between: remount, so that nothing of the former one stays on screen.
       <CompanyIdProvider key={session.user.id} company_id={session_company_id(session)}>
         <Suspense fallback={<Splash />}>
           <SignedInTree />

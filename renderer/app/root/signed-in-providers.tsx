@@ -4,13 +4,16 @@ import { EntityNatureLabelsProvider } from '#renderer/core/entities/nature-label
 import { ApprobationRelationsProvider } from '#renderer/core/records/relations/relation-approvals.tsx';
 import { WidgetRegistryProvider } from '#renderer/core/records/slots/widget-registry-context.tsx';
 import { CellEditorsContext } from '#renderer/core/views/cells/cell-editors.tsx';
+import { LotImportProvider } from '#renderer/modules/documentation/import/batch-provider.tsx';
 import { CELL_EDITORS } from '#renderer/modules/processes/dialog/lazy-cell-editors.tsx';
+import { SqlTableHostContext } from '#renderer/modules/tables/sql/sql-table-host.ts';
 import { ShellProvider } from '#renderer/shell/state/shell-provider.tsx';
 import { NotificationProvider } from '#renderer/shell/workspace/notification-provider.tsx';
-import { OpenDocumentRequestHost } from '#renderer/shell/workspace/open-document-host.tsx';
 import { OpenRecordRequestHost } from '#renderer/shell/workspace/open-record-host.tsx';
 import { UpdateToasts } from '#renderer/shell/workspace/update-toasts.tsx';
 import { register_module_contributions } from './contributions.ts';
+import { DocumentOpenProvider, PrebuiltElementProvider, SqlSourcesProvider } from './documentation-providers.tsx';
+import { LazyGeneratedTable } from './lazy-table.tsx';
 
 register_module_contributions();
 
@@ -23,16 +26,25 @@ export function SignedInProviders({ children }: { children: ReactNode }) {
     // Keyed by firm, so that no tab of one firm stays open in another.
     <ShellProvider key={useCompanyId()}>
       <NotificationProvider>
-        <OpenDocumentRequestHost />
-        <OpenRecordRequestHost />
-        <UpdateToasts />
-        <EntityNatureLabelsProvider>
-          <WidgetRegistryProvider>
-            <ApprobationRelationsProvider>
-              <CellEditorsContext value={CELL_EDITORS}>{children}</CellEditorsContext>
-            </ApprobationRelationsProvider>
-          </WidgetRegistryProvider>
-        </EntityNatureLabelsProvider>
+        <DocumentOpenProvider>
+          <OpenRecordRequestHost />
+          <UpdateToasts />
+          <EntityNatureLabelsProvider>
+            <WidgetRegistryProvider>
+              <ApprobationRelationsProvider>
+                <CellEditorsContext value={CELL_EDITORS}>
+                  <SqlTableHostContext value={LazyGeneratedTable}>
+                    <PrebuiltElementProvider>
+                      <SqlSourcesProvider>
+                        <LotImportProvider>{children}</LotImportProvider>
+                      </SqlSourcesProvider>
+                    </PrebuiltElementProvider>
+                  </SqlTableHostContext>
+                </CellEditorsContext>
+              </ApprobationRelationsProvider>
+            </WidgetRegistryProvider>
+          </EntityNatureLabelsProvider>
+        </DocumentOpenProvider>
       </NotificationProvider>
     </ShellProvider>
   );

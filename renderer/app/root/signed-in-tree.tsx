@@ -1,7 +1,11 @@
+import { useEffect } from 'react';
 import { RouterProvider } from 'react-router';
+import { QUERY_CLIENT } from './query-client.ts';
+import { resume_failed_reads } from './resume-failed-reads.ts';
 import { ROUTER } from './routes.tsx';
 
-/** All that stands around the screens of someone who is signed in. */
+/** The providers and the frame around the signed-in screens. */
 export default function SignedInTree() {
+  useEffect(() => resume_failed_reads(QUERY_CLIENT), []);
   return <RouterProvider router={ROUTER} />;
 }

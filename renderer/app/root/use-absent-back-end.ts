@@ -6,8 +6,8 @@ const PATIENCE_MS = 3000;
 const ASK_AGAIN_MS = 2000;
 
 /**
- * With an expired session and no back end, the client stays silent for half a minute, then says that nobody is signed
- * in. So the page itself looks whether anybody answers, says so, and starts again as soon as somebody does.
+ * With an expired session and an unreachable back end, the client stays silent for half a minute, then reports a
+ * sign-out. So the page checks the connection itself, shows the failure, and restarts as soon as the back end responds.
  */
 export function useAbsentBackEnd({ session, ready }: SessionState): boolean {
   const [is_absent, set_absent] = useState(false);

@@ -14,7 +14,7 @@ export function useSession(on_signed_out: () => void): SessionState {
   signed_out.current = on_signed_out;
 
   useEffect(() => {
-    // The cache that a start finds is of the user whom this machine knew last, not of whoever comes now.
+    // The cache found at start belongs to the last user of this machine, who may not be the one signing in.
     let last_user_id = read_cache_identity()?.user_id ?? null;
     let had_session = false;
 

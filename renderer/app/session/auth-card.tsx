@@ -38,7 +38,7 @@ export function AuthCard({ slot, onSubmit, children, footer }: AuthCardProps) {
   );
 }
 
-/** The button that led to this card has gone with the one before: the focus goes on in the first field to fill. */
+/** The button that led to this card was unmounted with the previous one: move the focus to the first field to fill. */
 function useFocusTakenOver(form: RefObject<HTMLFormElement | null>): void {
   const [follows_a_card] = useState(() => document.activeElement !== document.body);
   useEffect(() => {
@@ -75,7 +75,7 @@ export function AuthHeader({ title, children }: { title: ReactNode; children?: R
 export type AuthFieldProps = ComponentProps<typeof Input> & {
   id: string;
   label: ReactNode;
-  /** What helps to fill the field, under it. */
+  /** Help text shown under the field. */
   help?: ReactNode;
   required_mark?: boolean;
 };

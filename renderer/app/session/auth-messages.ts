@@ -52,7 +52,7 @@ export function signup_error_message(error: unknown): MessageDescriptor {
   return first_match(SIGNUP_RULES, error, 'app.auth.signup.failed');
 }
 
-/** The server's own wording never reaches the user: the first rule that knows it chooses ours. */
+/** The server's wording never reaches the user: the first matching rule chooses our message. */
 function first_match(rules: readonly MessageRule[], error: unknown, otherwise: TextKey): MessageDescriptor {
   const text = error_text(error);
   const key = rules.find(([pattern]) => pattern.test(text))?.[1] ?? otherwise;

@@ -22,7 +22,7 @@ export function MailboxNotice() {
   );
 }
 
-/** The sign-in cards stand outside the query cache, which belongs to a signed-in user. */
+/** The sign-in cards render outside the query cache, which belongs to a signed-in user. */
 function useMailboxAddress(): string | null {
   const [address, set_address] = useState<string | null>(null);
   useEffect(() => {

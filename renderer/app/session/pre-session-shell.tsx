@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { useWindowControls } from '#renderer/shell/frame/use-window-controls.ts';
 import { WindowControls } from '#renderer/shell/frame/window-controls.tsx';
 
-/** What stands around every screen shown before someone is signed in. */
+/** The frame of every screen shown before sign-in. */
 export function PreSessionShell({ children }: { children: ReactNode }) {
   return (
     <div data-slot="pre-session-shell" className="flex h-dvh flex-col bg-surface-core">

@@ -5,7 +5,7 @@ export type Operation = {
   is_done: boolean;
   error: unknown;
   start: () => Promise<void>;
-  /** Drops how the last run ended, when something else has been tried since. */
+  /** Clears the result of the last run. */
   forget: () => void;
 };
 
@@ -28,7 +28,7 @@ export function useOperation(work: () => Promise<void>): Operation {
     }
   }, [work, state.is_running]);
 
-  // A control that is disabled while the operation runs loses the focus: whoever tries again finds it where it was.
+  // A control that is disabled during the operation loses the focus: give it back, so that the user can try again.
   useEffect(() => {
     if (!state.is_running && document.activeElement === document.body) focused.current?.focus();
   }, [state.is_running]);

@@ -22,6 +22,7 @@ export const FAILURE_REASON_KEYS: Readonly<Record<string, TextKey>> = {
   PROVIDER_QUOTA_EXHAUSTED: 'core.operation_failures.reason_provider_limit_reached',
   PROCESS_OUTPUT_NOT_APPLIED: 'core.operation_failures.reason_output_not_applied',
   PROVENANCE_OUTPUT_FAILED: 'core.operation_failures.reason_provenance_not_saved',
+  EXTRACTION_PARTIELLE: 'core.operation_failures.reason_unread_pages',
   STRUCTURE_PARTIELLE: 'core.operation_failures.reason_partial_outline',
   CLASSEMENT_SORTIE_REJETEE: 'core.operation_failures.reason_classification_proposals_rejected',
   WORKER_OCR_TROP_LONG: 'core.operation_failures.reason_ocr_too_long',

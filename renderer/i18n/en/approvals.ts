@@ -25,6 +25,7 @@ export const CATALOG_EN_APPROVALS = {
     },
   },
   fields: {
+    proposal: 'Proposal',
     source: 'Source',
     kind: 'Type',
     provenance: 'Provenance',

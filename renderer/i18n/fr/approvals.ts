@@ -25,6 +25,7 @@ export const CATALOG_FR_APPROVALS = {
     },
   },
   fields: {
+    proposal: 'Proposition',
     source: 'Source',
     kind: 'Type',
     provenance: 'Provenance',

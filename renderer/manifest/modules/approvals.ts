@@ -22,7 +22,8 @@ export const APPROVALS_MODULE = declare_module({
       columns: columns(
         'approvals.fields',
         [
-          ['occurred_at', 'timestamp', 'date'],
+          ['occurred_at', 'timestamp', 'date', { column_width: 'compact' }],
+          ['proposal', 'text', 'proposal', { column_width: 'compact' }],
           ['kind_label', 'text', 'kind'],
           ['source_label', 'text', 'source'],
           ['provenance_label', 'text', 'provenance'],

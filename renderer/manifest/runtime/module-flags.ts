@@ -1,16 +1,14 @@
 import { useQuery } from '@tanstack/react-query';
 import { useMemo } from 'react';
-import { backend_client } from '#renderer/app/backend/client.ts';
+import { CORE_CONTRACT_VERSION, MODULE_GRAPH_PROCEDURE, SET_MODULE_ACTIVE_PROCEDURE } from '#contract/firm/modules.ts';
 import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
 import { type QueryKeys, useQueryKeys } from '#renderer/app/backend/query-keys.ts';
+import { post_procedure } from '#renderer/app/clients/function-calls.ts';
 import { type CallResult, CapabilityError, make_capability_error } from '#renderer/app/errors/capability-error.ts';
 import { describe_message, type MessageParameters, type TextKey } from '#renderer/i18n/translate.ts';
 import { CORE_MODULE_IDS, is_module_active, type ModuleFlags, OPTIONAL_MODULE_IDS } from '../module-lookups.ts';
 import { MODULE_MANIFEST } from '../modules/index.ts';
 import { MODULE_ENTRIES, type ModuleEntry } from './module-entries.ts';
-
-/** The only version of the module graph that this application understands. */
-export const CORE_CONTRACT_VERSION = '3.0.0';
 
 /** Before anything is read every module counts as active. */
 export const NO_MODULE_FLAGS: ModuleFlags = {};
@@ -38,7 +36,7 @@ export function boolean_flags(value: unknown): ModuleFlags {
 }
 
 export async function read_module_graph(): Promise<CallResult<ModuleFlags>> {
-  const { data, error } = await backend_client.rpc('resolve_module_graph', {});
+  const { data, error } = await post_procedure(MODULE_GRAPH_PROCEDURE, {});
   if (error) {
     const is_absent = is_missing_table_code(error.code) || error.code === MISSING_PROCEDURE;
     return refused(
@@ -74,7 +72,7 @@ export async function write_module_active(module_id: string, active: boolean): P
   if (!OPTIONAL_MODULE_IDS.includes(module_id)) {
     return refused('invalid_input', 'app.module_settings.core_module', { module: module_id });
   }
-  const { data, error } = await backend_client.rpc('set_module_active', { p_module: module_id, p_active: active });
+  const { data, error } = await post_procedure(SET_MODULE_ACTIVE_PROCEDURE, { p_module: module_id, p_active: active });
   if (!error) return { ok: true, value: boolean_flags(data) };
 
   if (is_missing_table_code(error.code) || error.code === MISSING_PROCEDURE) {

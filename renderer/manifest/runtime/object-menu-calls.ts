@@ -1,27 +1,42 @@
+import type { z } from 'zod';
+import type { FunctionCall } from '#contract/kit/call.ts';
 import {
-  MenuActionRequest,
-  MenuActionResponse,
-  ObjectMenuActionRequest,
-  ObjectMenuActionResponse,
+  MENU_ACTION_CALL,
+  type MenuActionRequest,
+  type ObjectMenuActionRequest,
+  type ObjectMenuActionResponse,
+  THREAD_ARCHIVE_CALL,
+  THREAD_OPEN_CALL,
+  THREAD_RENAME_CALL,
+  VIEW_MENU_CALL,
 } from '#contract/workspace/journal-and-menu.ts';
-import { backend_client } from '#renderer/app/backend/client.ts';
+import { post_function } from '#renderer/app/clients/function-calls.ts';
 import { CapabilityError } from '#renderer/app/errors/capability-error.ts';
 import { capability_error_from_invoke } from '#renderer/app/errors/invoke-errors.ts';
 
+const THREAD_CALLS = new Map([
+  ['thread-open', THREAD_OPEN_CALL],
+  ['thread-rename', THREAD_RENAME_CALL],
+  ['thread-archive', THREAD_ARCHIVE_CALL],
+]);
+
 /** Asks the back end for an action on a view or a thread, and has it journaled. */
 export async function object_menu_action(request: ObjectMenuActionRequest): Promise<ObjectMenuActionResponse> {
-  const body = ObjectMenuActionRequest.parse(request);
-  const operation = body.kind === 'view' ? 'view-menu-action' : body.action_id;
-  return ObjectMenuActionResponse.parse(await invoke(`object-menu/${operation}`, body));
+  const call = request.kind === 'view' ? VIEW_MENU_CALL : THREAD_CALLS.get(request.action_id);
+  if (!call) throw new Error(`Unknown action on a thread: ${request.action_id}`);
+  return invoke(call, request);
 }
 
 /** The same for the records of a table; it only allows the action, the screen then carries it out. */
 export async function documentation_menu_action(request: MenuActionRequest): Promise<void> {
-  MenuActionResponse.parse(await invoke('documents-read/menu-action', MenuActionRequest.parse(request)));
+  await invoke(MENU_ACTION_CALL, request);
 }
 
-async function invoke(operation: string, body: Record<string, unknown>): Promise<unknown> {
-  const { data, error } = await backend_client.functions.invoke<unknown>(operation, { body });
+async function invoke<Q extends z.ZodType<object, object>, A extends z.ZodType>(
+  call: FunctionCall<Q, A>,
+  request: z.input<Q>,
+): Promise<z.output<A>> {
+  const { data, error } = await post_function(call, call.request.parse(request));
   if (error) throw new CapabilityError(await capability_error_from_invoke(error));
-  return data;
+  return call.response.parse(data);
 }

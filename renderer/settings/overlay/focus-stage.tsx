@@ -6,6 +6,7 @@ import {
 } from '#renderer/core/views/host/fullscreen-handoff.ts';
 import { icon_name } from '#renderer/shell/state/icon-names.ts';
 import { useShellActions } from '#renderer/shell/state/shell-accessors.ts';
+import { unique_id_part } from '#renderer/shell/state/tab-ids.ts';
 import { FullscreenResourceKindContext, FullscreenStageContext } from '#renderer/ui/settings-dataset.tsx';
 import { SectionBoundary, type SettingsSection } from './settings-section.tsx';
 
@@ -21,7 +22,7 @@ export function SectionContent({ section: { id, icon, content } }: { section: Se
         icon: icon_name(icon),
         // A new key, so that a tab that is already open starts again from the view that was handed over.
         content: (
-          <SettingsFocusStage key={crypto.randomUUID()} resourceKind={resourceKind}>
+          <SettingsFocusStage key={unique_id_part()} resourceKind={resourceKind}>
             {content}
           </SettingsFocusStage>
         ),

@@ -10,6 +10,12 @@ const ModulesSettings = lazy_component(async () => (await import('../application
 const JournalSettings = lazy_component(
   async () => (await import('../firm/operations-journal-page.tsx')).JournalSettings,
 );
+const ProcessusSettings = lazy_component(
+  async () => (await import('#renderer/modules/processes/runs/processes-settings.tsx')).ProcessusSettings,
+);
+const ProcessRunsHistory = lazy_component(
+  async () => (await import('#renderer/modules/processes/runs/runs-history.tsx')).ProcessRunsHistory,
+);
 
 export type SettingsPageTable = Readonly<Record<string, { content: ReactNode }>>;
 
@@ -22,6 +28,8 @@ export function settings_page_table(_flags: ModuleFlags): SettingsPageTable {
     'settings.appearance': { content: <AppearanceSettings /> },
     'settings.modules': { content: <ModulesSettings /> },
     'settings.journal': { content: <JournalSettings /> },
+    'settings.processes': { content: <ProcessusSettings /> },
+    'settings.process_runs': { content: <ProcessRunsHistory resource_kind="settings:process-runs" /> },
   };
 }
 

@@ -1,11 +1,12 @@
 import { useCallback, useMemo } from 'react';
+import { error_user_message } from '#renderer/app/errors/capability-error.ts';
 import { ViewWidget } from '#renderer/core/views/host/view-widget.tsx';
 import type { ViewConfig } from '#renderer/core/views/model/types.ts';
 import { DEFAULT_VIEW_CONFIG } from '#renderer/core/views/model/view-config.ts';
 import { system_view_descriptors } from '#renderer/core/views/saved/saved-views.ts';
 import { system_view_id } from '#renderer/core/views/saved/view-pins.ts';
 import { translate } from '#renderer/i18n/translate.ts';
-import { useTranslate } from '#renderer/i18n/use-translate.ts';
+import { useResolveMessage, useTranslate } from '#renderer/i18n/use-translate.ts';
 import { WidgetPlacementContext } from '#renderer/ui/widget.tsx';
 import { useNotifications } from './notification-provider.tsx';
 import { OpenOperationButton } from './open-operation-button.tsx';
@@ -42,7 +43,8 @@ type NotificationAlertsListProps = {
 /** The recent runs that failed or degraded, seen or not. */
 export function NotificationAlertsList({ embedded = false, onBeforeOpen }: NotificationAlertsListProps) {
   const t = useTranslate();
-  const { notifications } = useNotifications();
+  const resolve_message = useResolveMessage();
+  const { notifications, readFailure, retry } = useNotifications();
   const rows = useMemo(
     () => notifications.filter(is_unread_failure).map((run) => operation_row(run, t)),
     [notifications, t],
@@ -63,6 +65,9 @@ export function NotificationAlertsList({ embedded = false, onBeforeOpen }: Notif
       config={ALERTS_VIEW_CONFIG}
       descriptors={NOTIFICATION_FIELDS}
       data={rows}
+      isError={readFailure !== null}
+      errorMessage={readFailure && resolve_message(error_user_message(readFailure))}
+      onRetry={retry}
       rowActions={row_actions}
       rowActionsCount={1}
       emptyTitle={t('core.notification_center.no_alert')}

@@ -132,7 +132,7 @@ export function ExplorerList({
           itemProps={(entry) => ({
             'data-slot': 'explorer-item',
             tabIndex: 0,
-            'aria-label': entry.label,
+            'aria-label': [entry.label, counts?.get(entry.tabId) ?? entry.count].join(' ').trim(),
             'aria-current': entry.tabId === activeTabId ? 'page' : undefined,
             className: `group relative ${explorer_row_classes(entry.tabId === activeTabId)}`,
             onClick: () => onOpen(entry),

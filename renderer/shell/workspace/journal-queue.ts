@@ -1,5 +1,5 @@
-import { ConsultationEvent, ConsultationResponse } from '#contract/workspace/journal-and-menu.ts';
-import { backend_client } from '#renderer/app/backend/client.ts';
+import { CONSULTATION_CALL, type ConsultationEvent } from '#contract/workspace/journal-and-menu.ts';
+import { post_function } from '#renderer/app/clients/function-calls.ts';
 import { CapabilityError } from '#renderer/app/errors/capability-error.ts';
 import { capability_error_from_invoke } from '#renderer/app/errors/invoke-errors.ts';
 import { translate } from '#renderer/i18n/translate.ts';
@@ -21,10 +21,9 @@ export type JournalState = {
 };
 
 export async function shell_consultation_record(event: ConsultationEvent): Promise<void> {
-  const body = ConsultationEvent.parse(event);
-  const { data, error } = await backend_client.functions.invoke('shell-consultation', { body });
+  const { data, error } = await post_function(CONSULTATION_CALL, CONSULTATION_CALL.request.parse(event));
   if (error) throw new CapabilityError(await capability_error_from_invoke(error));
-  if (!ConsultationResponse.safeParse(data).success) throw new Error('SHELL_CONSULTATION_NOT_JOURNALED');
+  if (!CONSULTATION_CALL.response.safeParse(data).success) throw new Error('SHELL_CONSULTATION_NOT_JOURNALED');
 }
 
 /** Browsers offer no random UUID on a page served over plain HTTP. */

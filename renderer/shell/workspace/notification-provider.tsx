@@ -13,6 +13,9 @@ export const NOTIFICATIONS_LAST_SEEN_KEY = 'zelu.notifications.lastSeenAt';
 export type Notifications = {
   /** The runs of the last successful read. */
   notifications: readonly OperationRun[];
+  /** Set while no read has succeeded yet and the last one failed: the runs are then unknown, not absent. */
+  readFailure: Error | null;
+  retry: () => void;
   /** The failures that ended since the last `markAllSeen`. */
   unreadCount: number;
   markAllSeen: () => void;
@@ -35,6 +38,9 @@ export function NotificationProvider({ children }: { children: ReactNode }) {
   const { requestOpenDocument } = useShellActions();
   const query = useQuery({ ...recent_operations_query(useQueryKeys()), enabled: useCompanyId() !== null });
   const notifications = query.data ?? NO_RUNS;
+  const readFailure = query.data ? null : query.error;
+  const { refetch } = query;
+  const retry = useCallback(() => void refetch(), [refetch]);
   const [last_seen_at, set_last_seen_at] = useState(read_last_seen);
 
   const markAllSeen = useCallback(() => {
@@ -61,11 +67,13 @@ export function NotificationProvider({ children }: { children: ReactNode }) {
   const value = useMemo(
     () => ({
       notifications,
+      readFailure,
+      retry,
       unreadCount: count_unread_failures(notifications, last_seen_at),
       markAllSeen,
       openOperation,
     }),
-    [notifications, last_seen_at, markAllSeen, openOperation],
+    [notifications, readFailure, retry, last_seen_at, markAllSeen, openOperation],
   );
   return (
     <NotificationsContext value={value}>

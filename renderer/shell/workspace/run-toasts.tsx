@@ -2,37 +2,44 @@ import { useEffect, useState } from 'react';
 import '#bridge/protocol/objects.ts';
 import { type TextKey, translate } from '#renderer/i18n/translate.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
+import { useShellActions } from '#renderer/shell/state/shell-accessors.ts';
 import { Button } from '#renderer/ui/button.tsx';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { Toast, type ToastTone } from '#renderer/ui/toast.tsx';
 import { type OperationRun, watch_ended_runs } from './operations.ts';
+import { add_run_notices, type NoticedRun, pace_run_notices, type RunKind, type RunNotice } from './run-notices.ts';
 
-type RunKind = 'done' | 'degraded' | 'failed';
-type RunNotice = { run_id: string; title: string; kind: RunKind; document_id: string | null };
-
-const RUN_KINDS: Record<RunKind, { tone: ToastTone; toast: TextKey; native: TextKey; body: TextKey }> = {
+const RUN_KINDS: Record<
+  RunKind,
+  { tone: ToastTone; toast: TextKey; native: TextKey; body: TextKey; several: TextKey }
+> = {
   done: {
     tone: 'success',
     toast: 'core.notification_provider.toast_done',
     native: 'core.notification_provider.native_done',
     body: 'core.notification_provider.body_done',
+    several: 'core.notification_provider.several_done',
   },
   degraded: {
     tone: 'warning',
     toast: 'core.notification_provider.toast_degraded',
     native: 'core.notification_provider.native_degraded',
     body: 'core.notification_provider.body_degraded',
+    several: 'core.notification_provider.several_degraded',
   },
   failed: {
     tone: 'error',
     toast: 'core.notification_provider.toast_failed',
     native: 'core.notification_provider.native_failed',
     body: 'core.notification_provider.body_failed',
+    several: 'core.notification_provider.several_failed',
   },
 };
 
 /** Long enough for every other window to have polled, even a throttled one. */
 const NATIVE_CLAIM_MS = 5 * 60_000;
+/** Shorter, because all bursts of one kind share their lock. */
+const SUMMARY_CLAIM_MS = 60_000;
 
 type RunToastsProps = {
   /** Undefined until the runs have been read in this session. */
@@ -40,32 +47,41 @@ type RunToastsProps = {
   onOpen: (document_id: string | null, title: string) => void;
 };
 
-/** Announces each run that ends, once: with a toast and, on the desktop, a notification of the system. */
+/** Announces the runs that end, once: with a toast and, on the desktop, a notification of the system. */
 export function RunToasts({ runs, onOpen }: RunToastsProps) {
-  const t = useTranslate();
   const [ended_runs] = useState(watch_ended_runs);
+  const [notices_for] = useState(pace_run_notices);
   const [notices, set_notices] = useState<readonly RunNotice[]>([]);
 
   useEffect(() => {
-    const ended = runs ? ended_runs(runs).map(run_notice) : [];
-    if (ended.length === 0) return;
-    set_notices((shown) => [...shown, ...ended]);
-    for (const notice of ended) notify_system(notice);
-  }, [runs, ended_runs]);
+    const added = runs ? notices_for(ended_runs(runs), Date.now()) : [];
+    if (added.length === 0) return;
+    set_notices((shown) => add_run_notices(shown, added));
+    for (const notice of added) notify_system(notice);
+  }, [runs, ended_runs, notices_for]);
 
   return notices.map((notice) => (
     <Toast.Root
-      key={notice.run_id}
+      key={notice_id(notice)}
       type="background"
       tone={RUN_KINDS[notice.kind].tone}
       open
       onOpenChange={() => set_notices((shown) => shown.filter((other) => other !== notice))}
     >
-      <Toast.Title>{t(RUN_KINDS[notice.kind].toast)}</Toast.Title>
-      <Toast.Description>{notice.title}</Toast.Description>
-      {notice.document_id ? (
+      {notice.run ? <OneRun kind={notice.kind} run={notice.run} onOpen={onOpen} /> : <SeveralRuns kind={notice.kind} />}
+    </Toast.Root>
+  ));
+}
+
+function OneRun({ kind, run, onOpen }: { kind: RunKind; run: NoticedRun } & Pick<RunToastsProps, 'onOpen'>) {
+  const t = useTranslate();
+  return (
+    <>
+      <Toast.Title>{t(RUN_KINDS[kind].toast)}</Toast.Title>
+      <Toast.Description>{run.title}</Toast.Description>
+      {run.document_id ? (
         <Toast.Action asChild altText={t('core.notification_provider.open_document')}>
-          <Button size="sm" onClick={() => onOpen(notice.document_id, notice.title)}>
+          <Button size="sm" onClick={() => onOpen(run.document_id, run.title)}>
             {t('core.notification_provider.open')}
           </Button>
         </Toast.Action>
@@ -76,26 +92,45 @@ export function RunToasts({ runs, onOpen }: RunToastsProps) {
           </Button>
         </Toast.Close>
       )}
-    </Toast.Root>
-  ));
+    </>
+  );
 }
 
-function run_notice({ run_id, title, status, document_id }: OperationRun): RunNotice {
-  const kind = status === 'failed' || status === 'degraded' ? status : 'done';
-  return { run_id, title: title ?? translate('core.notification_provider.document'), kind, document_id };
+function SeveralRuns({ kind }: { kind: RunKind }) {
+  const t = useTranslate();
+  const { openSettings } = useShellActions();
+  return (
+    <>
+      <Toast.Title>{t('core.notification_provider.toast_several')}</Toast.Title>
+      <Toast.Description>{t(RUN_KINDS[kind].several)}</Toast.Description>
+      <Toast.Action asChild altText={t('core.notification_center.view_full_log')}>
+        <Button size="sm" onClick={() => openSettings('journal')}>
+          {t('core.notification_provider.open')}
+        </Button>
+      </Toast.Action>
+    </>
+  );
 }
 
-/** Every window sees the run end; only the one that gets the run's lock tells the system. */
-function notify_system({ run_id, title, kind, document_id }: RunNotice): void {
+function notice_id({ kind, run }: RunNotice): string {
+  return run?.run_id ?? `several-${kind}`;
+}
+
+/** Every window sees the run end; only the one that gets the notice's lock tells the system. */
+function notify_system(notice: RunNotice): void {
   const bridge = window.messageBridge;
   if (!bridge) return;
-  const { native, body } = RUN_KINDS[kind];
-  const send = () =>
-    bridge.send('notify:show', { title: translate(native), body: translate(body, { title }), document_id });
-  const claim = navigator.locks?.request(`zelu.notifications.${run_id}`, { ifAvailable: true }, async (lock) => {
+  const { kind, run } = notice;
+  const { native, body, several } = RUN_KINDS[kind];
+  const message = run
+    ? { title: translate(native), body: translate(body, { title: run.title }), document_id: run.document_id }
+    : { title: translate('core.notification_provider.native_several'), body: translate(several), document_id: null };
+  const send = () => bridge.send('notify:show', message);
+  const lock_name = `zelu.notifications.${notice_id(notice)}`;
+  const claim = navigator.locks?.request(lock_name, { ifAvailable: true }, async (lock) => {
     if (!lock) return;
     send();
-    await new Promise((release) => setTimeout(release, NATIVE_CLAIM_MS));
+    await new Promise((release) => setTimeout(release, run ? NATIVE_CLAIM_MS : SUMMARY_CLAIM_MS));
   });
   // Where the page may not take locks, a notification twice is better than none.
   if (claim) claim.catch(send);

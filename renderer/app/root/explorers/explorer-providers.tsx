@@ -1,7 +1,10 @@
 import type { ReactNode } from 'react';
 import { MODULE_MANIFEST } from '#renderer/manifest/modules/index.ts';
+import { DocumentationExplorerProvider } from '#renderer/modules/documentation/library/documentation-explorer.tsx';
+import { ProcessTabResolverProvider } from '#renderer/modules/processes/runs/process-tab-resolver.tsx';
 import { DashboardExplorerProvider, DirectoryExplorerProvider } from './dashboards.tsx';
 import { GeneratedModulesExplorerProvider } from './generated-modules.tsx';
+import { useExplorerScreens } from './screens.tsx';
 
 type ExplorerProvidersProps = { navigate: (path: string) => void; children: ReactNode };
 
@@ -9,11 +12,13 @@ type ExplorerProvidersProps = { navigate: (path: string) => void; children: Reac
 export function ExplorerProviders({ navigate, children }: ExplorerProvidersProps) {
   return (
     <DashboardExplorerProvider>
-      <DirectoryExplorerProvider>
-        <GeneratedModulesExplorerProvider manifeste={MODULE_MANIFEST} navigate={navigate}>
-          {children}
-        </GeneratedModulesExplorerProvider>
-      </DirectoryExplorerProvider>
+      <DocumentationExplorerProvider dashboard={useExplorerScreens().documentation_dashboard}>
+        <DirectoryExplorerProvider>
+          <GeneratedModulesExplorerProvider manifeste={MODULE_MANIFEST} navigate={navigate}>
+            <ProcessTabResolverProvider>{children}</ProcessTabResolverProvider>
+          </GeneratedModulesExplorerProvider>
+        </DirectoryExplorerProvider>
+      </DocumentationExplorerProvider>
     </DashboardExplorerProvider>
   );
 }

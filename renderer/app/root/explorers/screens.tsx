@@ -1,6 +1,10 @@
 import { type ComponentType, createContext, type ReactNode, useContext } from 'react';
 import type { SavedViewDescriptor } from '#renderer/core/views/saved/saved-views.ts';
 import type { GeneratedModule, GeneratedTable, ModulePage } from '#renderer/manifest/declared-modules.ts';
+import { LazyProcessPage } from '#renderer/modules/processes/runs/process-tab-resolver.tsx';
+import { useFirmTables } from '#renderer/modules/tables/firm/firm-tables.ts';
+import { lazy_component } from '#renderer/ui/lazy-component.tsx';
+import { LazyGeneratedTable } from '../lazy-table.tsx';
 import type { FirmTableEntry, TableTarget } from './table-targets.ts';
 
 export type GeneratedTableOpening = {
@@ -31,6 +35,7 @@ export type TableAssistantProps = {
 /** What the entries of the explorers open. An entry whose screen is not listed opens an empty tab. */
 export type ExplorerScreens = {
   transverse_dashboard?: ReactNode;
+  documentation_dashboard?: ReactNode;
   directory_dashboard?: ReactNode;
   module_dashboard?: (module: GeneratedModule) => ReactNode;
   generated_table?: (opening: GeneratedTableOpening) => ReactNode;
@@ -44,11 +49,41 @@ export type ExplorerScreens = {
   table_assistant?: (props: TableAssistantProps) => ReactNode;
 };
 
+const ApprovalsPage = lazy_component(
+  async () => (await import('#renderer/core/records/approvals/approvals-page.tsx')).ApprovalsPage,
+);
+const EmptyModulePage = lazy_component(
+  async () => (await import('#renderer/modules/tables/firm/empty-module-page.tsx')).EmptyModulePage,
+);
+const FirmTableView = lazy_component(
+  async () => (await import('#renderer/modules/tables/firm/firm-table-view.tsx')).FirmTableView,
+);
+const NotebookAssistant = lazy_component(
+  async () => (await import('#renderer/modules/tables/firm/notebook-assistant.tsx')).NotebookAssistant,
+);
+
 /** By module id: the page that a primary module without tables shows in place of the generic one. */
-export const MODULE_PAGE_REGISTRY: ExplorerScreens['module_pages'] = {};
+export const MODULE_PAGE_REGISTRY: ExplorerScreens['module_pages'] = {
+  approvals: ApprovalsPage,
+  process: LazyProcessPage,
+};
 
 /** Import each component with `lazy_component`, so that its code is only fetched when it is opened. */
-const EXPLORER_SCREENS: ExplorerScreens = { module_pages: MODULE_PAGE_REGISTRY };
+const EXPLORER_SCREENS: ExplorerScreens = {
+  module_pages: MODULE_PAGE_REGISTRY,
+  generated_table: ({ table, vocabularies, view, creating }) => (
+    <LazyGeneratedTable
+      table={table}
+      vocabulaires_declares={vocabularies}
+      initial_view={view}
+      initial_creation_open={creating}
+    />
+  ),
+  empty_module: (page) => <EmptyModulePage {...page} />,
+  useFirmTables,
+  firm_table: (table, { creating }) => <FirmTableView table={table} initial_creation_open={creating} />,
+  table_assistant: (props) => <NotebookAssistant {...props} />,
+};
 
 export const ExplorerScreensContext = createContext(EXPLORER_SCREENS);
 

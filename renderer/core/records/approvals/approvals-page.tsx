@@ -135,7 +135,6 @@ function ProposalPanel({ row, fields, queue }: QueueProps & { row: ApprovalRow }
     >
       <div className="min-h-0 overflow-y-auto">
         <MetaLigneHorsGraphe
-          ligne_hors_graphe
           module_id={APPROVALS_MODULE_ID}
           projection_id={PROJECTION_ID}
           record_key={row.id}

@@ -1,4 +1,4 @@
-import { skipToken, useMutation, useQuery, useQueryClient } from '@tanstack/react-query';
+import { queryOptions, skipToken, useMutation, useQuery, useQueryClient } from '@tanstack/react-query';
 import { useCallback, useMemo, useState } from 'react';
 import { useOptionalCompanyId } from '#renderer/app/backend/company-id.tsx';
 import { approvals_decide, approvals_list } from '#renderer/app/clients/approvals.ts';
@@ -16,14 +16,15 @@ import {
 
 export const APPROVALS_PAGE_SIZE = 50;
 
-const approvals_page_query = (company_id: string | null, status: ApprovalStatus | null, page: number) => ({
-  queryKey: ['approvals', company_id, status, page],
-  queryFn:
-    company_id && status
-      ? ({ signal }: { signal: AbortSignal }) =>
-          approvals_list({ status, limit: APPROVALS_PAGE_SIZE, offset: page * APPROVALS_PAGE_SIZE }, signal)
-      : skipToken,
-});
+const approvals_page_query = (company_id: string | null, status: ApprovalStatus | null, page: number) =>
+  queryOptions({
+    queryKey: ['approvals', company_id, status, page],
+    queryFn:
+      company_id && status
+        ? ({ signal }) =>
+            approvals_list({ status, limit: APPROVALS_PAGE_SIZE, offset: page * APPROVALS_PAGE_SIZE }, signal)
+        : skipToken,
+  });
 
 type Selection = { active_id: string | null; retains_equivalence: boolean; is_saved: boolean };
 const NO_SELECTION: Selection = { active_id: null, retains_equivalence: false, is_saved: false };

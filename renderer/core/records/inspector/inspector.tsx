@@ -107,7 +107,8 @@ export function Inspector({ conversation = true, split }: InspectorProps) {
           </div>
           {conversation && (
             // It stays mounted while hidden, so that a conversation in progress keeps its state.
-            <Tabs.Content value={CONVERSATION} forceMount {...CONTENT_PROPS}>
+            // Using it counts as choosing it: opening a cited source must not hide the answer.
+            <Tabs.Content value={CONVERSATION} forceMount onFocus={() => select(CONVERSATION)} {...CONTENT_PROPS}>
               <Conversation />
             </Tabs.Content>
           )}

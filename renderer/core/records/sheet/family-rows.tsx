@@ -1,7 +1,6 @@
 import { type ReactNode, useEffect, useId, useRef, useState } from 'react';
 import { bind_block_approvals, useApprobationRelations } from '#renderer/core/views/cells/approval-context.ts';
 import { focus_cell, focus_is_lost } from '#renderer/core/views/cells/cell-focus.ts';
-import { was_refused } from '#renderer/core/views/cells/edit-values.ts';
 import { FieldCell, type FieldCellProps } from '#renderer/core/views/cells/field-cell.tsx';
 import { ApprobationGroupee } from '#renderer/core/views/cells/grouped-approval.tsx';
 import { SHEET_GRID_CLASSES, SheetRow } from '#renderer/core/views/cells/sheet-row.tsx';
@@ -111,7 +110,7 @@ function FamilyBlock(props: LignesDeFamilleProps) {
         />
       );
     }
-    if (picked) return <PickedCell {...cell_props(picked)} onDone={() => set_picked_key(null)} />;
+    if (picked) return <FieldCell {...cell_props(picked)} ouvreAuMontage onSettled={() => set_picked_key(null)} />;
     if (grouped) {
       const summary = { famille, row, disabled, sources: fields, canCommit: onCommit !== undefined };
       return <FamilySummaryCell {...summary} onPickField={set_picked_key} enveloppe />;
@@ -197,23 +196,6 @@ function FamilyBlock(props: LignesDeFamilleProps) {
       )}
     </div>
   );
-}
-
-/** A cell that opens for editing at once. It stays while its commit runs, and after a refusal, to keep what was typed. */
-function PickedCell({ onCommit, onDone, ...cell }: FieldCellProps & { onDone: () => void }) {
-  const outcome = useRef<unknown>(undefined);
-
-  function commit(value: unknown) {
-    outcome.current = onCommit?.(value);
-    return outcome.current;
-  }
-  async function end() {
-    const last = outcome.current;
-    outcome.current = undefined;
-    if (!(await was_refused(last))) onDone();
-  }
-
-  return <FieldCell {...cell} onCommit={onCommit && commit} onEditEnd={end} ouvreAuMontage />;
 }
 
 function GroupingSwitch({

@@ -15,7 +15,7 @@ export type ProcessRunSelection = {
 export const ProcessSelectionContext = createContext<ProcessRunSelection | undefined>(undefined);
 
 /** The reading position that a document shares with its outline. */
-export type ReadingPositionStore<Position = unknown> = {
+export type ReadingPositionStore<Position = readonly string[]> = {
   subscribe(listener: () => void): () => void;
   getSnapshot(): Position;
   publish(position: Position): void;

@@ -38,7 +38,8 @@ export function SlotWidgetFrame({ reference, module_id, widget_id, renderer, con
       if (resourceKind) set_fullscreen_handoff({ resourceKind, viewId });
       const suffix = reference === RECORD_PANEL_SLOT && record_label ? ` — ${record_label}` : '';
       actions.openTab({
-        id: `slot:${name} ${stable_json(context)}`,
+        // Encoded, because element ids are made from it and must hold no space.
+        id: `slot:${encodeURIComponent(`${name} ${stable_json(context)}`)}`,
         title: (title || renderer.label) + suffix,
         icon: icon_name(renderer.icon),
         moduleId: module_id,

@@ -1,4 +1,5 @@
 import {
+  type ClipboardEvent,
   type FocusEvent,
   type KeyboardEvent,
   type SyntheticEvent,
@@ -114,10 +115,29 @@ function accept_decimal_comma(event: KeyboardEvent) {
   document.execCommand('insertText', false, '.');
 }
 
+/** The same for a pasted amount, such as "1 234,50" or "1.234,50". */
+function paste_decimal_comma(event: ClipboardEvent) {
+  const text = event.clipboardData.getData('text');
+  if (!/^[^,]*,[^,.]*$/.test(text) || get_locale().startsWith('en')) return;
+  event.preventDefault();
+  document.execCommand('insertText', false, text.replace(/[\s.]/g, '').replace(',', '.'));
+}
+
+/** The browser steps a focused number under the wheel, unless it is read-only: scrolling must not change an amount. */
+function ignore_wheel({ currentTarget: input }: SyntheticEvent<HTMLInputElement>) {
+  input.readOnly = true;
+  setTimeout(() => {
+    input.readOnly = false;
+  });
+}
+
+/** Without an upper bound the browser takes years of six digits. */
+const LAST_DAY = '9999-12-31';
+
 /** The input of a number or a date: always there in a form, opened by an edit elsewhere. */
 export function NumberOrDateInput({ cell, edit }: CellInputProps) {
   const t = useTranslate();
-  const { label, type, numberMin, numberMax, dateMin, dateMax } = cell.descriptor;
+  const { label, type, numberMin, numberMax, dateMin, dateMax = LAST_DAY } = cell.descriptor;
   const in_form = !edit.editing;
   const typing = useTyping<HTMLInputElement>(
     { cell, edit },
@@ -136,6 +156,8 @@ export function NumberOrDateInput({ cell, edit }: CellInputProps) {
       placeholder={in_form ? t('core.field_cell.type_hint') : undefined}
       onFocus={select_all}
       onKeyDownCapture={accept_decimal_comma}
+      onPaste={paste_decimal_comma}
+      onWheel={ignore_wheel}
     />
   );
 }

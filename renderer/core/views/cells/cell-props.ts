@@ -15,6 +15,8 @@ export type FieldCellProps = {
   onCommit?: (value: unknown) => unknown;
   /** Called after each commit attempt and each cancelled edit. */
   onEditEnd?: () => void;
+  /** Called once an edit has ended and its commit has answered, unless the cell is keeping a refused value. */
+  onSettled?: () => void;
   place?: CellPlace;
   tone?: BadgeTone | null;
   /** A background colour; wins over `tone`. */

@@ -2,6 +2,8 @@ import {
   type ComponentProps,
   type KeyboardEvent,
   type ReactElement,
+  useEffect,
+  useEffectEvent,
   useId,
   useLayoutEffect,
   useRef,
@@ -42,6 +44,8 @@ export type ChipPickerProps = SelectionBounds &
     recherche?: OptionSearch;
     /** Any typed text may become a value. */
     freeInput?: boolean;
+    /** `value` was just refused: leaving the picker commits it again, changed or not. */
+    unsaved?: boolean;
     /** Rendered by the picker, which opens under it. It must accept a ref. */
     anchor: ReactElement;
     onCommit: (values: string[]) => void;
@@ -62,6 +66,7 @@ export function ChipPicker(props: ChipPickerProps) {
   const [text, set_text] = useState('');
   const [refused_closes, set_refused_closes] = useState(0);
   const [creation, set_creation] = useState<'idle' | 'running' | 'failed'>('idle');
+  const [leaving, set_leaving] = useState(false);
 
   const term = text.trim();
   const search = useRemoteOptions(recherche, term);
@@ -116,11 +121,21 @@ export function ChipPicker(props: ChipPickerProps) {
   }
 
   function close() {
-    if (selection === initial) return end(props.onCancel);
+    if (creating) return set_leaving(true);
+    if (selection === initial && !props.unsaved) return end(props.onCancel);
     if (selection.length >= limits.minimum) return end(() => props.onCommit(selection));
     set_refused_closes(refused_closes + 1);
     input.current?.focus();
   }
+
+  // Leaving during a creation waits for it, or the new value would exist without being put on the record.
+  const close_after_creation = useEffectEvent(() => {
+    set_leaving(false);
+    if (creation === 'idle') close();
+  });
+  useEffect(() => {
+    if (leaving && !creating) close_after_creation();
+  }, [leaving, creating]);
 
   function handle_input_key(event: KeyboardEvent) {
     if (event.nativeEvent.isComposing) return;
@@ -230,10 +245,10 @@ export function ChipPicker(props: ChipPickerProps) {
             <span className="truncate">{clip_line(option.label)}</span>
           </Option>
         ))}
-        {!recherche && suggestions.length === 0 && !can_add_text && (
-          <p className={`py-1 ${PICKER_NOTE_CLASSES}`}>{no_suggestion_text()}</p>
-        )}
       </div>
+      {!recherche && suggestions.length === 0 && !can_add_text && (
+        <p className={PICKER_NOTE_CLASSES}>{no_suggestion_text()}</p>
+      )}
       {creation === 'failed' && (
         <PickerError slot="chip-picker-create-error">{t('core.chip_picker_editor.creation_failed')}</PickerError>
       )}

@@ -216,4 +216,12 @@ describe('the chip picker', () => {
     await userEvent.tab();
     expect(ends).toEqual([['id-9']]);
   });
+
+  test('left while a value is being created, waits for it and commits it', async () => {
+    const creation = Promise.withResolvers<string>();
+    const ends = await open({ onCreateOption: () => creation.promise });
+    await userEvent.keyboard('Prêt{Enter}{Tab}');
+    creation.resolve('id-9');
+    await expect.poll(() => ends).toEqual([['id-9']]);
+  });
 });

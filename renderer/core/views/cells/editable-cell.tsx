@@ -18,6 +18,7 @@ import {
 } from './edit-values.ts';
 import { InCellSelect } from './enum-editor.tsx';
 import { FieldValue } from './field-value.tsx';
+import { KeepLine } from './keep-line.tsx';
 import { OpenEditor } from './open-editor.tsx';
 import { useCellEdit } from './use-cell-edit.ts';
 import { read_text_list } from './value-parts.ts';
@@ -49,15 +50,20 @@ export function EditableCell({ cell }: { cell: FieldCellProps }) {
   const in_form = has_form_inline_editor(descriptor, place);
   const edit = useCellEdit(cell, in_form);
 
-  if (in_form || edit.editing) return <OpenEditor cell={cell} edit={edit} />;
-  if (has_in_cell_select(descriptor, place)) {
+  if (in_form) return <OpenEditor cell={cell} edit={edit} />;
+  if (!edit.editing && has_in_cell_select(descriptor, place)) {
     return (
       <div {...control_box_attributes(cell, 'editable')}>
         <InCellSelect cell={cell} edit={edit} />
       </div>
     );
   }
-  return <ReadBox cell={cell} edit={edit} />;
+  return (
+    <>
+      {edit.editing ? <OpenEditor cell={cell} edit={edit} /> : <ReadBox cell={cell} edit={edit} />}
+      {edit.unsettled && <KeepLine />}
+    </>
+  );
 }
 
 function ReadBox({ cell, edit }: CellInputProps) {

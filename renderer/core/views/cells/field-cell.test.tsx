@@ -146,6 +146,29 @@ test('a typing error keeps the stored number and the editor; only an emptied inp
   expect(committed()).toEqual([null]);
 });
 
+test.each([
+  ['12,5', 12.5],
+  ['1\u202F234,50 €', 1234.5],
+  ['1.234,50', 1234.5],
+])('the pasted amount %j is %d, and the wheel leaves it alone', async (text, amount) => {
+  const { committed } = await show('number', { place: 'form', value: null });
+  const input = page.getByRole('spinbutton');
+  await input.click();
+  const clipboardData = new DataTransfer();
+  clipboardData.setData('text/plain', text);
+  input.element().dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+  await userEvent.wheel(input, { delta: { y: 120 } });
+  await click_outside();
+  expect(committed()).toEqual([amount]);
+});
+
+test('a fifth digit never makes a year of five', async () => {
+  const { committed } = await show('date', { value: null, ouvreAuMontage: true });
+  await expect.element(page.getByLabelText('Modifier Champ')).toHaveFocus();
+  await userEvent.keyboard('010120266{Enter}');
+  expect(committed()).toEqual([expect.stringMatching(/^\d{4}-01-01$/)]);
+});
+
 test('passing through an input that cannot show the stored value leaves that value alone', async () => {
   const { committed } = await show('number', { place: 'form', value: 'douze' });
   await userEvent.tab();

@@ -249,8 +249,13 @@ function empty_value({ descriptor, type, value, numberEmptyText = descriptor.num
 
 function free_text(text: string, wraps: boolean | undefined): ReactNode {
   if (!wraps) return line(text);
-  const bounds = text.length > MAX_UNBOUNDED_TEXT ? ' max-h-[16rem] overflow-y-auto' : '';
-  return <span className={WRAPPING_CLASSES + bounds}>{text}</span>;
+  if (text.length <= MAX_UNBOUNDED_TEXT) return <span className={WRAPPING_CLASSES}>{text}</span>;
+  return (
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard must be able to scroll it
+    <span tabIndex={0} className={`${WRAPPING_CLASSES} max-h-[16rem] overflow-y-auto`}>
+      {text}
+    </span>
+  );
 }
 
 function tag({ label, icon, title }: ValueChip): ReactNode {

@@ -60,6 +60,7 @@ function ListEditor({ cell: { descriptor, value }, edit, anchor }: AnchoredEdito
     <ChipPicker
       {...picker_rules(descriptor)}
       value={edit.refused ? edit.refused.value : stored}
+      unsaved={edit.refused !== null}
       icone={descriptor.icon}
       recherche={rechercheOptions}
       options={is_closed_list ? (dynamicOptions ?? []) : suggestions.map((label) => ({ value: label, label }))}

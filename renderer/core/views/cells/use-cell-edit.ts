@@ -10,6 +10,8 @@ export type CellEdit = {
   editing: boolean;
   /** The last typed value, as long as it stands refused. */
   refused: { value: unknown } | null;
+  /** The editor is open, its commit is running or its value was refused: unmounting the cell would lose input. */
+  unsettled: boolean;
   /** For the read box, whose button gets the focus back. */
   boxRef: RefObject<HTMLDivElement | null>;
   begin: () => void;
@@ -26,9 +28,12 @@ export function text_change({ descriptor: { type }, value }: FieldCellProps, tex
 }
 
 /** The edit of one cell. An edit ends once: Enter followed by a blur commits once, Escape followed by a blur never. */
-export function useCellEdit({ onCommit, onEditEnd, ouvreAuMontage }: FieldCellProps, in_form: boolean): CellEdit {
-  const [state, set_state] = useState<Pick<CellEdit, 'editing' | 'refused'>>({
-    editing: ouvreAuMontage === true && !in_form,
+export function useCellEdit(cell: FieldCellProps, in_form: boolean): CellEdit {
+  const { onCommit, onEditEnd, onSettled, ouvreAuMontage } = cell;
+  const opens_at_once = ouvreAuMontage === true && !in_form;
+  const [state, set_state] = useState<Pick<CellEdit, 'editing' | 'refused' | 'unsettled'>>({
+    editing: opens_at_once,
+    unsettled: opens_at_once,
     refused: null,
   });
   const boxRef = useRef<HTMLDivElement>(null);
@@ -37,22 +42,25 @@ export function useCellEdit({ onCommit, onEditEnd, ouvreAuMontage }: FieldCellPr
   function begin() {
     progress.closed = false;
     progress.step += 1;
-    set_state((current) => ({ ...current, editing: true }));
+    set_state((current) => ({ ...current, editing: true, unsettled: true }));
   }
 
-  async function send(change: Change | null) {
+  /** Resolves to true when nothing is left to keep and no later edit has begun. */
+  async function send(change: Change | null): Promise<boolean> {
     const step = ++progress.step;
     const was_retry = state.refused !== null;
     if (was_retry) set_state((current) => ({ ...current, refused: null }));
-    if (!change) return;
+    if (!change) return true;
     const refused = await was_refused(onCommit?.(change.value));
-    if (!refused || !change.typed || step !== progress.step) return;
+    if (step !== progress.step) return false;
+    if (!refused || !change.typed) return true;
 
     // The editor opens again, unless the user has moved on or has already been brought back once.
     const is_near = focus_is_lost() || boxRef.current?.contains(document.activeElement) === true;
     const editing = !in_form && !was_retry && is_near;
     progress.closed = !editing;
-    set_state({ editing, refused: { value: change.value } });
+    set_state({ editing, refused: { value: change.value }, unsettled: true });
+    return false;
   }
 
   function finish(change: Change | null) {
@@ -62,7 +70,11 @@ export function useCellEdit({ onCommit, onEditEnd, ouvreAuMontage }: FieldCellPr
       set_state((current) => ({ ...current, editing: false }));
       requestAnimationFrame(() => focus_is_lost() && focus_cell(boxRef.current));
     }
-    void send(change);
+    void send(change).then((settled) => {
+      if (!settled) return;
+      set_state((current) => ({ ...current, unsettled: false }));
+      onSettled?.();
+    });
     onEditEnd?.();
   }
 

@@ -84,6 +84,11 @@ function watch_width(row: Element, on_width: Watch['on_width']): () => void {
 /** The last width seen in each column: a row that scrolls into view is then right at its first render. */
 const column_widths = new Map<string, number>();
 
+/** Announces the width of a column's chip rows before any is drawn; a wrong guess is corrected when they are measured. */
+export function expect_chip_row_width(column: string, width: number): void {
+  column_widths.set(column, width);
+}
+
 /** How many of the entries fit on the one line of `row`. */
 export function useChipFit(
   row: RefObject<Element | null>,

@@ -1,4 +1,5 @@
 import { parse_date_precision } from '../model/date-precision.ts';
+import { MAIN_MEMBERS } from '../model/field-text.ts';
 import type { FieldDescriptor } from '../model/types.ts';
 import { is_record } from '../model/unknown-values.ts';
 
@@ -12,7 +13,7 @@ export function clean_text_part(value: unknown): string | undefined {
 }
 
 /** Sources name the same part differently: the first of these members that holds a text wins. */
-export function first_text_member(value: unknown, names: readonly string[]): string | undefined {
+export function first_text_member(value: unknown, names: readonly string[] = []): string | undefined {
   if (!is_record(value)) return undefined;
   return names.map((name) => clean_text_part(value[name])).find((text) => text !== undefined);
 }
@@ -20,7 +21,7 @@ export function first_text_member(value: unknown, names: readonly string[]): str
 export type Identifier = { value?: string; kind?: string; country?: string; start?: string; end?: string };
 
 export function parse_identifier(item: unknown): Identifier | null {
-  const value = clean_text_part(item) ?? first_text_member(item, ['valeur', 'value', 'numero']);
+  const value = clean_text_part(item) ?? first_text_member(item, MAIN_MEMBERS.identifiant);
   const kind = first_text_member(item, ['type_label', 'type', 'type_code']);
   if (value === undefined && kind === undefined) return null;
   return {
@@ -42,13 +43,13 @@ export function extra_identifier_count(value: unknown): number {
 }
 
 export function parse_address(value: unknown): { literal?: string; country?: string } | null {
-  const literal = clean_text_part(value) ?? first_text_member(value, ['label_litteral', 'litteral', 'label', 'valeur']);
+  const literal = clean_text_part(value) ?? first_text_member(value, MAIN_MEMBERS.adresse);
   const country = first_text_member(value, ['pays', 'pays_code', 'country']);
   return literal || country ? { literal, country } : null;
 }
 
 export function parse_role(value: unknown): { role?: string; level?: string } | null {
-  const role = clean_text_part(value) ?? first_text_member(value, ['role_label', 'role', 'libelle', 'label', 'code']);
+  const role = clean_text_part(value) ?? first_text_member(value, MAIN_MEMBERS.role);
   const level = first_text_member(value, ['niveau_label', 'niveau', 'categorie', 'level']);
   return role || level ? { role, level } : null;
 }

@@ -31,7 +31,6 @@ export function ChartCanvas({ isGauge = false, caption, height, fill = false, ch
   return (
     <div
       data-slot="chart-canvas"
-      {...image}
       className={fill ? 'relative min-h-0 min-w-0 flex-[1_1_var(--chart-body-h)]' : 'min-w-0'}
     >
       <div className={fill ? 'absolute inset-0' : undefined}>
@@ -39,7 +38,10 @@ export function ChartCanvas({ isGauge = false, caption, height, fill = false, ch
           fallback={<Skeleton className="w-full" style={{ height: fill ? '100%' : height }} />}
           errorMessage={t('core.chart_chrome.load_failed')}
         >
-          {children}
+          {/* Inside the boundary: within an image, the failure and its button would be hidden too. */}
+          <div {...image} className={fill ? 'h-full' : undefined}>
+            {children}
+          </div>
         </LazyBoundary>
       </div>
     </div>

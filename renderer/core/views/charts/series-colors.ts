@@ -32,3 +32,25 @@ export function series_color_token(declared: string | undefined, id: string): st
 export function series_color(declared: string | undefined, id: string): string {
   return `var(${series_color_token(declared, id)})`;
 }
+
+/**
+ * Gives the series of one chart different colours, as far as there are enough. A series keeps the colour of its id
+ * unless another one has it; it then takes the next free one. The order of the list plays no part.
+ */
+export function with_distinct_colors<Series extends { id: string }>(series: readonly Series[]) {
+  const colors = new Map<string, string>();
+  const taken = new Set<string>();
+  const assign = (id: string, color: string | undefined) => {
+    if (color === undefined || colors.has(id) || taken.has(color)) return;
+    colors.set(id, color);
+    taken.add(color);
+  };
+  const ids = series.map(({ id }) => id).sort();
+  for (const id of ids) assign(id, series_color_var(id));
+  for (const id of ids) {
+    const start = DATAVIZ_SERIES_VARS.findIndex((color) => color === series_color_var(id));
+    const following = [...DATAVIZ_SERIES_VARS.slice(start), ...DATAVIZ_SERIES_VARS];
+    assign(id, following.find((color) => !taken.has(color)));
+  }
+  return series.map((item) => ({ ...item, color: colors.get(item.id) }));
+}

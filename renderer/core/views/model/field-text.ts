@@ -8,7 +8,7 @@ import { is_blank_value, is_list, is_record, value_text } from './unknown-values
 type TextReader = (value: unknown) => string;
 
 /** For values held as records: the members that may hold the main text, in order of preference. */
-const MAIN_MEMBERS: Partial<Record<FieldType, readonly string[]>> = {
+export const MAIN_MEMBERS: Partial<Record<FieldType, readonly string[]>> = {
   adresse: ['label_litteral', 'litteral', 'label', 'valeur'],
   identifiant: ['valeur', 'value', 'numero'],
   role: ['role_label', 'role', 'libelle', 'label', 'code'],

@@ -120,7 +120,8 @@ function text_test(descriptor: FieldDescriptor, condition: FilterCondition): Val
 
 function choice_test(descriptor: FieldDescriptor, { operator, value: operand }: FilterCondition): ValueTest {
   if (operator === 'is_any_of') {
-    const choices = new Set(item_texts(operand));
+    // A field without declared values is given a text input, which holds a single choice.
+    const choices = new Set(is_list(operand) ? item_texts(operand) : [value_text(operand)]);
     return (value) => choices.has(stored_text(descriptor, value));
   }
   const wanted = value_text(operand);

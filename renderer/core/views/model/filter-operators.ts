@@ -141,6 +141,8 @@ export function filterable_fields(descriptors: readonly FieldDescriptor[]): Fiel
 export function operator_value_editor(descriptor: FieldDescriptor, operator: FilterOperator): OperatorValueEditor {
   if (!operator_takes_value(operator)) return 'none';
   if (operator === 'is_linked_to') return 'select';
+  // A relation column is a list, but the back end searches it for a text.
+  if (operator === 'contains' && descriptor.lectureGlobale) return 'text';
   if (descriptor.type === 'enum' || has_enum_values(descriptor)) {
     // The operators of a list field compare lists, whether or not its values are declared.
     return operator === 'is_any_of' || descriptor.type === 'text_array' ? 'multiselect' : 'select';

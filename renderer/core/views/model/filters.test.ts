@@ -57,6 +57,7 @@ test.each<[FieldDescriptor, FilterCondition, unknown[], unknown[]]>([
     [{ pays: '3 rue' }],
   ],
   [field('enum', { enumValues }), condition('is_any_of', ['a', '1']), ['a', 1], ['A', 'b']],
+  [field('role'), condition('is_any_of', 'Gérant'), ['Gérant'], ['Associé']],
   [field('text_array'), condition('has_all_of', ['a', 'b']), [['b', 'a', 'c']], [['a'], 'a,b']],
   [field('text_array'), condition('has_none_of', ['a']), [['b'], 'a'], [['a'], []]],
   [field('text_array', { enumValues }), condition('has_any_of', ['a']), [['a']], [['b']]],

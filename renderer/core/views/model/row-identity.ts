@@ -6,7 +6,7 @@ import { is_list, is_record } from './unknown-values.ts';
  * cache's own rule compares by position, and replaces every row as soon as one is added at the top.
  */
 export function share_rows_by_id(previous: unknown, next: unknown): unknown {
-  if (!is_list(previous) || !is_list(next)) return next;
+  if (!is_list(previous) || !is_list(next)) return replaceEqualDeep(previous, next);
   const id_of = (row: unknown) => (is_record(row) ? row.id : undefined);
   let by_id: Map<unknown, unknown> | undefined;
   const shared = next.map((row, index) => {

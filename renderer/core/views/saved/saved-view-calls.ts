@@ -1,8 +1,8 @@
 import {
-  SavedViewPinsRequest,
-  SavedViewPinsResponse,
-  SavedViewsRequest,
-  SavedViewsResponse,
+  SAVED_VIEW_PINS_CALL,
+  SAVED_VIEWS_CALL,
+  type SavedViewPinsResponse,
+  type SavedViewsRequest,
 } from '#contract/workspace/saved-views.ts';
 import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
 import type { QueryKeys } from '#renderer/app/backend/query-keys.ts';
@@ -17,19 +17,11 @@ type StoredConfig = Record<string, unknown>;
 const NEW_VIEW_ID = 'system:view:create';
 
 export function saved_views_read(request: SavedViewsRequest): Promise<SavedViewRow[]> {
-  return invoke_function(
-    'settings-read/saved-views',
-    { request: SavedViewsRequest, response: SavedViewsResponse },
-    request,
-  );
+  return invoke_function(SAVED_VIEWS_CALL, request);
 }
 
 export function saved_view_pins_read(): Promise<SavedViewPinsResponse> {
-  return invoke_function(
-    'settings-read/saved-view-pins',
-    { request: SavedViewPinsRequest, response: SavedViewPinsResponse },
-    {},
-  );
+  return invoke_function(SAVED_VIEW_PINS_CALL, {});
 }
 
 export const saved_views_list_query = (keys: QueryKeys, resource_kind: string) => ({

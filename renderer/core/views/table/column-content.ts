@@ -19,16 +19,21 @@ export type ColumnContent = {
   has_date_and_time: boolean;
 };
 
-const contents = new WeakMap<readonly Row[], WeakMap<FieldDescriptor, ColumnContent>>();
+type ColumnReader<Result> = (descriptor: FieldDescriptor, rows: readonly Row[]) => Result;
 
-/** Computed once for each list of rows, so that resizing the table does not read the rows again. */
-export function column_content(descriptor: FieldDescriptor, rows: readonly Row[]): ColumnContent {
-  const of_rows = contents.get(rows) ?? new WeakMap<FieldDescriptor, ColumnContent>();
-  contents.set(rows, of_rows);
-  const content = of_rows.get(descriptor) ?? read_column(descriptor, rows);
-  of_rows.set(descriptor, content);
-  return content;
+/** Reads a column once for each list of rows, so that resizing the table does not read the rows again. */
+function cached<Result>(read: ColumnReader<Result>): ColumnReader<Result> {
+  const results = new WeakMap<readonly Row[], WeakMap<FieldDescriptor, Result>>();
+  return (descriptor, rows) => {
+    const of_rows = results.get(rows) ?? new WeakMap<FieldDescriptor, Result>();
+    results.set(rows, of_rows);
+    const result = of_rows.get(descriptor) ?? read(descriptor, rows);
+    of_rows.set(descriptor, result);
+    return result;
+  };
 }
+
+export const column_content = cached(read_column);
 
 function read_column(descriptor: FieldDescriptor, rows: readonly Row[]): ColumnContent {
   const [texts, numbers, items] = [longest_texts(), longest_texts(), longest_texts()];
@@ -81,7 +86,9 @@ export function looks_like_datetime(descriptor: FieldDescriptor, rows: readonly 
 }
 
 /** The labels that the cells of an enum column show, with the select's placeholder when some cell is empty. */
-export function enum_cell_labels(descriptor: FieldDescriptor, rows: readonly Row[]): string[] {
+export const enum_cell_labels = cached(read_enum_labels);
+
+function read_enum_labels(descriptor: FieldDescriptor, rows: readonly Row[]): string[] {
   const labels = longest_texts();
   const placeholder = descriptor.inCellSelect?.placeholder;
   for (const row of rows) {

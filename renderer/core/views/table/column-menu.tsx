@@ -26,6 +26,8 @@ const TRIGGER_CLASSES = merge_classes(
   icon_button_classes({ row: true }),
   hover_reveal_classes({ group: 'cell', focusWithin: false, whileSelfOpen: true }),
   'ms-auto -outline-offset-2',
+  // While it is invisible it leaves its room to the column's name.
+  'max-w-[max(1px,var(--reveal)*var(--row-btn-size))] overflow-clip',
 );
 
 export function ColumnMenu({ onFilter, ...props }: ColumnMenuProps) {

@@ -88,10 +88,15 @@ export function number_texts(descriptor: FieldDescriptor, rows: readonly Row[]):
   return numbers.map((value) => format_field_number(value, descriptor.numberFormat) + unit);
 }
 
+/** The borders and paddings of a cell. */
+export function cell_chrome_width(): number {
+  return 2 * BORDER + 2 * css_length_px('--spacing-2', 8);
+}
+
 /** The width that the values of a compact column need. */
 export function content_width(descriptor: FieldDescriptor, rows: readonly Row[], date_width: number): number {
-  const { unit, one, two } = spacings();
-  const cell_chrome = 2 * BORDER + 2 * two;
+  const { unit, one } = spacings();
+  const cell_chrome = cell_chrome_width();
   const plain = (texts: readonly string[]) =>
     texts.length === 0 ? 0 : Math.ceil(widest_text(texts, 'puce')) + cell_chrome + ROUNDING;
   const chips = (labels: readonly string[]) =>

@@ -12,6 +12,7 @@ import {
   header_width,
   number_texts,
 } from './column-metrics.ts';
+import { column_members } from './table-columns.ts';
 import { CHAR_WIDTH_ESTIMATE, widest_text } from './text-measure.ts';
 import type { ColumnSizing, TableColumnEntry } from './types.ts';
 import { distribute_column_widths, share_fill_width, sum, type WidthItem } from './width-distribution.ts';
@@ -97,7 +98,7 @@ export function measure_columns(
       const bounds = { largeur: fixed, plancher: fixed, minimum: fixed };
       return { ...sizes, item: { key: sizes.key, ...bounds, identite: index === 0, longue: false, poids: 0 } };
     }
-    const item = adaptive_item(column.descriptor, index === 0, own_width, context);
+    const item = adaptive_item(column, index === 0, own_width, context);
     const may_grow = !has_fill && own_width === undefined && column.kind === 'field';
     return { ...sizes, item: may_grow ? item : { ...item, poids: 0 } };
   });
@@ -129,18 +130,22 @@ function measure_column(
 }
 
 function adaptive_item(
-  descriptor: FieldDescriptor,
+  column: TableColumnEntry,
   is_first: boolean,
   own_width: number | undefined,
   context: WidthContext,
 ): WidthItem {
+  const { descriptor } = column;
   const { key, type } = descriptor;
   const content = column_content(descriptor, context.rows);
-  const option_labels = descriptor.enumValues?.map(({ label }) => label) ?? [];
+  // A merged column has no value of its own: its chips are those of its members.
+  const members = column_members(column);
+  const contents = members.map((member) => column_content(member, context.rows));
+  const option_labels = members.flatMap(({ enumValues = [] }) => enumValues.map(({ label }) => label));
   const label_floor = column_floor(type, header_label(descriptor), {
     avec_icone: shows_icon(descriptor, context),
-    libelles_chips: type === 'text_array' ? [...option_labels, ...content.items] : option_labels,
-    plusieurs_puces: content.has_several_items,
+    libelles_chips: type === 'text_array' ? [...option_labels, ...contents.flatMap(({ items }) => items)] : option_labels,
+    plusieurs_puces: contents.some(({ has_several_items }) => has_several_items),
   });
   const floor = Math.max(label_floor, is_datetime(descriptor, context) ? context.date_widths.date_heure : 0);
 

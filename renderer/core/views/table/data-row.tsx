@@ -172,6 +172,13 @@ function long_chip_labels(descriptor: FieldDescriptor, row: Row): string | undef
   return chips.some(is_long_chip) ? chips.map(({ label }) => label).join(', ') : undefined;
 }
 
+/** The cell only covers the columns that scroll under it while it shows a button. */
+const ACTIONS_CELL_CLASSES = clsx(
+  'sticky right-0 z-1 -col-start-2 flex items-start justify-end gap-1 px-2 pt-[calc((var(--first-line)-var(--row-btn-size))/2)]',
+  'group-focus-within:bg-inherit group-hover:bg-inherit group-data-active:bg-inherit group-data-shows-actions:bg-inherit',
+  'has-data-[state=open]:bg-inherit [@media(hover:none)]:bg-inherit',
+);
+
 function row_actions_cell({ row, active, layout, controls, events }: DataRowProps, name: string, t: Translate) {
   const open_label =
     controls.openRowLabel?.(row) ?? t(name ? 'core.table_view.open_named' : 'core.table_view.open_row', { name });
@@ -181,7 +188,7 @@ function row_actions_cell({ row, active, layout, controls, events }: DataRowProp
       role="gridcell"
       aria-colindex={layout.cells.length + 1}
       data-slot="row-actions"
-      className="sticky right-0 z-1 -col-start-2 flex items-start justify-end gap-1 bg-inherit px-2 pt-[calc((var(--first-line)-var(--row-btn-size))/2)]"
+      className={ACTIONS_CELL_CLASSES}
     >
       {controls.can_open && (
         <>

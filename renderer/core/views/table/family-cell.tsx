@@ -67,7 +67,7 @@ export function FamilyCell({ famille, sources, row, onCommitCell, hauteurAuConte
           value={field_value(edited, row)}
           descriptor={edited}
           onCommit={onCommitCell && ((value) => onCommitCell(row, edited.key, value))}
-          onEditEnd={() => set_edited_key(null)}
+          onSettled={() => set_edited_key(null)}
           rangeeHaute={hauteurAuContenu}
           ouvreAuMontage
         />

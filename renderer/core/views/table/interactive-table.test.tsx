@@ -195,6 +195,55 @@ test('editing a cell draws one row again, and scrolling only the new ones', asyn
   await expect.poll(() => drawn.size).toBe(5);
 });
 
+test.each([
+  ['of one height', false],
+  ['measured', true],
+])('among rows %s, an open editor and a refused text survive a scroll far away', async (_rows, wrapInTable) => {
+  const answer = Promise.withResolvers<boolean>();
+  const onCommitCell = vi.fn((_row: Row, _key: string, _value: unknown) => answer.promise);
+  const descriptors: FieldDescriptor[] = [{ key: 'title', label: 'Titre', type: 'text', wrapInTable }];
+  await render(<Host data={many(600)} pageSize="all" descriptors={descriptors} onCommitCell={onCommitCell} />);
+  const scroll_to = (top: number, title: string) =>
+    expect
+      .poll(() => {
+        scroller().scrollTop = top;
+        return page.getByText(title, { exact: true }).query()?.getBoundingClientRect().top;
+      })
+      .toBeLessThan(400);
+
+  await page.getByText('Acte 3', { exact: true }).click();
+  await userEvent.keyboard(' bis');
+  await scroll_to(100_000, 'Acte 599');
+  expect(scroller().scrollHeight).toBeGreaterThanOrEqual(601 * 28);
+  await userEvent.keyboard('{Enter}');
+  expect(onCommitCell.mock.calls.map(([row, , value]) => [row.id, value])).toEqual([['r3', 'Acte 3 bis']]);
+
+  answer.resolve(false);
+  await scroll_to(0, 'Acte 0');
+  await expect.element(page.getByRole('textbox')).toHaveValue('Acte 3 bis');
+  await userEvent.keyboard('{Escape}');
+  await scroll_to(100_000, 'Acte 599');
+  await expect.poll(() => all('[data-row-id="r3"]')).toEqual([]);
+});
+
+test('a family cell keeps a refused list, and leaving the picker tries it again', async () => {
+  const onCommitCell = vi.fn().mockResolvedValueOnce(false);
+  const tags: FieldDescriptor = { key: 'tags', label: 'Étiquettes', type: 'text_array', group: 'classification' };
+  await render(
+    <Host typeDeTable="entites" descriptors={[...FIELDS, tags]} data={many(1)} onCommitCell={onCommitCell} />,
+  );
+  button('Ajouter dans Classification').element().focus();
+  await userEvent.keyboard('{Enter}');
+  await item('Étiquettes').click();
+  await expect.element(page.getByRole('textbox')).toHaveFocus();
+  await userEvent.keyboard('urgent{Enter}{Tab}');
+  await expect.poll(() => onCommitCell.mock.calls.length).toBe(1);
+  await expect.element(page.getByRole('textbox')).toHaveFocus();
+  await userEvent.tab();
+  await expect.element(button('Ajouter dans Classification')).toHaveFocus();
+  expect(onCommitCell.mock.calls.map(([, , value]) => value)).toEqual([['urgent'], ['urgent']]);
+});
+
 test('rows of wrapping text take the height of their content, down to the last one', async () => {
   const data = many(300).map((row, index) => ({
     ...row,

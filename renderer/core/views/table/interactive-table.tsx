@@ -10,7 +10,7 @@ import { root_conditions } from './column-filter.ts';
 import { DataRow } from './data-row.tsx';
 import { GroupRow } from './group-row.tsx';
 import { client_counters, server_counters } from './page-counters.ts';
-import { first_line_style, is_plain_click } from './row-layout.ts';
+import { first_line_style, is_plain_click, uncover_focused_control } from './row-layout.ts';
 import { SelectionSummary, TableToolbar } from './table-bars.tsx';
 import {
   elastic_column_key,
@@ -139,12 +139,12 @@ export function InteractiveTable<Item extends Row>(typed_props: InteractiveTable
       )}
       <TableGrid
         area={area}
-        areaProps={{ onClick: clear_active_row, ...drawn.area_events }}
+        areaProps={{ onClick: clear_active_row, onFocus: uncover_focused_control, ...drawn.area_events }}
         gridProps={{
           'aria-multiselectable': selectable || undefined,
           'aria-rowcount': serverPagination ? -1 : list.count + 1,
           'aria-colcount': columns.length + (actions_width ? 1 : 0),
-          style: { ...grid_style(tracks, sticky, actions_width), ...first_line_style(is_measured) },
+          style: { ...grid_style(tracks, sticky, actions_width, area_width), ...first_line_style(is_measured) },
         }}
         selecting={selection.ids.size > 0}
         header={

@@ -6,8 +6,14 @@ import { type DisplayList, item_key } from './table-rows.ts';
 
 const ASSUMED_RECT = { width: 1024, height: 768 };
 
-/** The lines from `first` up to, without, `end`, and the height in px of those left out above and below. */
-export type LineWindow = { first: number; end: number; above: number; below: number; measure?: Ref<HTMLDivElement> };
+/** The lines from `first` up to, without, `end`. */
+export type LineWindow = {
+  first: number;
+  end: number;
+  /** The height in px of all lines before this index. */
+  top_of: (index: number) => number;
+  measure?: Ref<HTMLDivElement>;
+};
 
 export type WindowOptions = {
   enabled: boolean;
@@ -50,7 +56,7 @@ export function useFixedWindow({ enabled, area, list: { count }, row_height, ove
   const top = Math.max(0, Math.min(view.top, count * row_height - height));
   const first = Math.max(0, Math.floor(top / row_height) - overscan);
   const end = Math.min(count, Math.ceil((top + height) / row_height) + overscan);
-  return { first, end, above: first * row_height, below: (count - end) * row_height };
+  return { first, end, top_of: (index) => index * row_height };
 }
 
 /** For lines that take the height of their content: each is measured once it is drawn. */
@@ -85,8 +91,7 @@ export function useMeasuredWindow(options: WindowOptions, row_id: (row: Row) => 
   return {
     first,
     end: first + lines.length,
-    above: (lines[0]?.start ?? row_height) - row_height,
-    below: virtualizer.getTotalSize() - ((lines.at(-1)?.end ?? row_height) - row_height),
+    top_of: (index) => (virtualizer.measurementsCache[index - 1]?.end ?? row_height) - row_height,
     measure: virtualizer.measureElement,
   };
 }

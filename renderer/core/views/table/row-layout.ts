@@ -76,3 +76,14 @@ export function is_plain_click({ target, currentTarget }: { target: EventTarget;
   // The table itself may stand in a dialog.
   return !currentTarget.contains(control) && !window.getSelection()?.toString();
 }
+
+/** The browser takes a control that lies under the sticky columns for visible, and would leave the focus hidden there. */
+export function uncover_focused_control({ target, currentTarget: area }: { target: Element; currentTarget: Element }) {
+  const cell = target.closest('[aria-colindex]');
+  if (area.scrollLeft === 0 || !cell?.parentElement || !area.contains(cell) || !target.matches(':focus-visible')) return;
+  const sticky_cells = [...cell.parentElement.querySelectorAll(':scope > [style*="--table-start-"]')];
+  if (sticky_cells.includes(cell)) return;
+  const edge = Math.max(...sticky_cells.map((sticky) => sticky.getBoundingClientRect().right));
+  const covered = edge - cell.getBoundingClientRect().left;
+  if (covered > 0) area.scrollLeft -= covered;
+}

@@ -2,7 +2,8 @@ import { useCellEditors } from '../cells/cell-editors.tsx';
 import { FieldCell } from '../cells/field-cell.tsx';
 import { color_rule_cell_style, match_cell_color_rule } from '../model/color-rules.ts';
 import { field_value, resolve_descriptor_for_row } from '../model/field-descriptor.ts';
-import type { ColumnFormat, FieldDescriptor, Row } from '../model/types.ts';
+import { field_family } from '../model/field-families.ts';
+import type { ColumnFormat, FieldDescriptor, FieldFamily, Row } from '../model/types.ts';
 import { FamilyCell } from './family-cell.tsx';
 import type { InteractiveTableProps, TableColumnEntry } from './types.ts';
 
@@ -16,10 +17,24 @@ type ColumnCellProps = { column: TableColumnEntry; row: Row; rowLabel: string; s
 
 /** The content of one row in one column, whatever the column's kind. */
 export function column_cell({ column, row, rowLabel, settings }: ColumnCellProps) {
+  const family_cell = (famille: FieldFamily, sources: readonly FieldDescriptor[]) => (
+    <FamilyCell
+      famille={famille}
+      sources={sources}
+      row={row}
+      onCommitCell={settings.onCommitCell}
+      hauteurAuContenu={settings.hauteurAuContenu}
+      rowLabel={rowLabel}
+    />
+  );
   switch (column.kind) {
     case 'field':
       return <TableCell row={row} descriptor={column.descriptor} format={column.display_format} settings={settings} />;
     case 'group':
+      // A table has up to ten relation columns: side by side in one cell, none would have room for a chip.
+      if (column.display_format === 'chips' && column.sources.every((member) => field_family(member) === 'relations')) {
+        return family_cell('relations', column.sources);
+      }
       return column.sources.map((member) => (
         <div
           key={member.key}
@@ -32,16 +47,7 @@ export function column_cell({ column, row, rowLabel, settings }: ColumnCellProps
         </div>
       ));
     case 'family':
-      return (
-        <FamilyCell
-          famille={column.famille}
-          sources={column.sources}
-          row={row}
-          onCommitCell={settings.onCommitCell}
-          hauteurAuContenu={settings.hauteurAuContenu}
-          rowLabel={rowLabel}
-        />
-      );
+      return family_cell(column.famille, column.sources);
   }
 }
 

@@ -134,16 +134,21 @@ export function row_actions_width(buttons: number): string {
   return `calc(${count} * var(--row-btn-size) + ${gaps} * var(--spacing-1) + 2 * var(--spacing-2))`;
 }
 
+/** The least width that sticky columns leave to the others. */
+const MIN_SCROLLING_WIDTH = 120;
+
 export type GridTrack = { width: number; grows: boolean };
 
 /**
  * The style of the grid element. Rows and cells read its custom properties, so that a new width is applied without
- * rendering any row again.
+ * rendering any row again. A pinned column that would cover the whole area scrolls like the others, or those behind it
+ * could never be seen.
  */
 export function grid_style(
   tracks: readonly GridTrack[],
   sticky: number,
   actions_width: string | undefined,
+  area_width = Number.POSITIVE_INFINITY,
 ): Record<string, string> {
   const template = tracks.map(({ width, grows }) => (grows ? `minmax(${width}px, 1fr)` : `${width}px`));
   if (actions_width) template.push(tracks.some(({ grows }) => grows) ? actions_width : `minmax(${actions_width}, 1fr)`);
@@ -151,7 +156,8 @@ export function grid_style(
   const style: Record<string, string> = { '--table-columns': template.join(' ') };
   let start = 0;
   for (const [index, { width }] of tracks.entries()) {
-    if (index < sticky) style[`--table-start-${index}`] = `${start}px`;
+    const stays = index < sticky && start + width + MIN_SCROLLING_WIDTH <= area_width;
+    if (index < sticky) style[`--table-start-${index}`] = stays ? `${start}px` : 'auto';
     start += width;
   }
   style.minWidth = actions_width ? `calc(${start}px + ${actions_width})` : `${start}px`;

@@ -7,9 +7,11 @@ import {
   useEffect,
   useState,
 } from 'react';
+import { KeepLineContext, LineKeyContext } from '../cells/keep-line.tsx';
 import type { Row } from '../model/types.ts';
 import { type LineWindow, useFixedWindow, useMeasuredWindow } from './line-windows.ts';
 import { type DisplayItem, type DisplayList, item_key } from './table-rows.ts';
+import { useKeptLines } from './use-kept-lines.ts';
 
 const OVERSCAN = 12;
 
@@ -45,9 +47,26 @@ export function TableGrid(props: TableGridProps) {
   const options = { area, list, row_height: rowHeight, overscan: is_settled ? OVERSCAN : 0 };
   const fixed_window = useFixedWindow({ ...options, enabled: !renderAll && !measured });
   const measured_window = useMeasuredWindow({ ...options, enabled: !renderAll && measured }, getRowId);
-  const whole_list: LineWindow = { first: 0, end: list.count, above: 0, below: 0 };
-  const { first, end, above, below, measure } = renderAll ? whole_list : measured ? measured_window : fixed_window;
-  const indexes = Array.from({ length: end - first }, (_, offset) => first + offset);
+  const whole_list: LineWindow = { first: 0, end: list.count, top_of: () => 0 };
+  const { first, end, top_of, measure } = renderAll ? whole_list : measured ? measured_window : fixed_window;
+  const in_view = Array.from({ length: end - first }, (_, offset) => first + offset);
+  const { keep, indexes } = useKeptLines(list, getRowId, in_view);
+
+  const lines = indexes.map((index, position) => {
+    const item = list.item_at(index);
+    if (!item) return null;
+    const key = item_key(item, getRowId);
+    // Only a kept line can be apart from the others.
+    const gap = position === 0 ? 0 : top_of(index) - top_of((indexes[position - 1] ?? 0) + 1);
+    return (
+      <LineKeyContext key={key} value={key}>
+        {gap > 0 && <div aria-hidden="true" style={{ height: gap }} />}
+        {renderItem(item, index, key, measure)}
+      </LineKeyContext>
+    );
+  });
+  const above = top_of(indexes[0] ?? 0);
+  const below = top_of(list.count) - top_of((indexes.at(-1) ?? -1) + 1);
 
   return (
     <div
@@ -65,10 +84,7 @@ export function TableGrid(props: TableGridProps) {
       >
         {props.header}
         <div role="rowgroup" style={{ paddingTop: above, paddingBottom: below }}>
-          {indexes.map((index) => {
-            const item = list.item_at(index);
-            return item && renderItem(item, index, item_key(item, getRowId), measure);
-          })}
+          <KeepLineContext value={keep}>{lines}</KeepLineContext>
           {list.count === 0 && props.empty}
         </div>
       </div>

@@ -61,7 +61,7 @@ export function TableHeader(model: HeaderModel) {
           />
         ))}
         {model.hasActions && (
-          <div role="columnheader" aria-colindex={model.columns.length + 1} className="sticky right-0 z-2 bg-inherit">
+          <div role="columnheader" aria-colindex={model.columns.length + 1} className="relative">
             <span className="sr-only">{t('core.view_library.actions')}</span>
           </div>
         )}

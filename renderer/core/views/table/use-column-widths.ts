@@ -1,7 +1,8 @@
-import { useMemo, useState } from 'react';
+import { useLayoutEffect, useMemo, useState } from 'react';
 import { useLocale } from '#renderer/i18n/use-translate.ts';
+import { expect_chip_row_width } from '../cells/use-chip-fit.ts';
 import type { DatePattern } from '../model/types.ts';
-import { type DateWidths, date_text_widths } from './column-metrics.ts';
+import { cell_chrome_width, type DateWidths, date_text_widths } from './column-metrics.ts';
 import {
   effective_sizing,
   measure_columns,
@@ -64,6 +65,11 @@ export function useColumnWidths(props: InteractiveTableProps, inputs: WidthInput
     [columns, shown.columns, shown.families, context],
   );
   const widths = useMemo(() => effective_sizing(measured, available), [measured, available]);
+  // Without it the first rows would draw all their chips, then be laid out again with those that fit.
+  useLayoutEffect(() => {
+    const chrome = cell_chrome_width();
+    for (const [key, width] of widths) expect_chip_row_width(key, width - chrome);
+  }, [widths]);
 
   function resized(column: TableColumnEntry, width: number): StoredSizing {
     const bounds = measured.find(({ key }) => key === column.descriptor.key);

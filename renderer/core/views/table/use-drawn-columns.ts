@@ -13,6 +13,8 @@ const MARGIN_PX = 160;
  */
 export function useDrawnColumns(tracks: readonly GridTrack[], area_width: number | undefined, line_count: number) {
   const [reached, set_reached] = useState(0);
+  // Kept because more columns come into view without any scrolling when the area widens or a column narrows.
+  const [furthest_scroll, set_furthest_scroll] = useState(0);
 
   function columns_up_to(scroll_left: number): number {
     let left = scroll_left + (area_width ?? window.innerWidth) + MARGIN_PX;
@@ -26,10 +28,12 @@ export function useDrawnColumns(tracks: readonly GridTrack[], area_width: number
   }
 
   const is_long = line_count > LONG_LIST_LINES;
-  const count = is_long ? Math.max(reached, columns_up_to(0)) : tracks.length;
+  const needed = columns_up_to(furthest_scroll);
+  if (is_long && furthest_scroll > 0 && needed > reached) set_reached(needed);
+  const count = is_long ? Math.max(reached, needed) : tracks.length;
   const area_events = {
     onScroll({ currentTarget: { scrollLeft } }: UIEvent) {
-      if (scrollLeft > 0) set_reached(Math.max(reached, columns_up_to(scrollLeft)));
+      if (scrollLeft > furthest_scroll) set_furthest_scroll(Math.ceil(scrollLeft / MARGIN_PX) * MARGIN_PX);
     },
     onKeyDown: ({ key }: KeyboardEvent) => key === 'Tab' && set_reached(tracks.length),
   };

@@ -18,9 +18,10 @@ import {
 } from '../charts/chart-kit.tsx';
 import { bars_table_model, line_chart_table_model } from '../charts/chart-tables.ts';
 import { usePrefersReducedMotion } from '../charts/reduced-motion.ts';
+import { with_distinct_colors } from '../charts/series-colors.ts';
 import type { ChartTableModel } from '../charts/types.ts';
 import { format_date_pattern } from '../model/date-patterns.ts';
-import { TEMPLATE_CLASSES } from './template-parts.tsx';
+import { TEMPLATE_CLASSES, TemplateNote } from './template-parts.tsx';
 import type { ChartViewProps } from './types.ts';
 import { useAbsoluteDatePattern } from './use-date-pattern.ts';
 
@@ -39,6 +40,8 @@ export function ChartView(props: ChartViewProps) {
     else next.add(id);
     set_hidden_ids(next);
   }
+  // Without rows, asking for another axis or measure would be misleading.
+  if (props.data.length === 0) return <TemplateNote title={props.emptyFilterLabel} />;
   const Chart = props.template === 'line' ? Lines : Bars;
   return <Chart {...props} hiddenIds={hidden_ids} onToggle={toggle} animate={animate} />;
 }
@@ -51,7 +54,8 @@ function Lines(props: TemplateChartProps) {
     const keys = { chartXKey, chartMeasureKeys, chartSplitKey };
     const lines = line_chart_data(data, descriptors, keys);
     return {
-      ...lines,
+      series: with_distinct_colors(lines.series),
+      cut: lines.cut,
       exclusions: line_exclusions(data, descriptors, keys),
       symbols: new Map(lines.series.map(({ id }, index) => [id, index])),
       table: line_chart_table_model(lines.series, LINE_CAPTION),
@@ -88,7 +92,8 @@ function Bars(props: TemplateChartProps) {
   const t = useTranslate();
   const { segments, categories, cut, table } = useMemo(() => {
     const bars = bar_chart_data(data, descriptors, { chartCategoryKey, chartMeasureKeys });
-    return { ...bars, table: bars_table_model(bars.segments, bars.categories, BARS_CAPTION) };
+    const table = bars_table_model(bars.segments, bars.categories, BARS_CAPTION);
+    return { ...bars, segments: with_distinct_colors(bars.segments), table };
   }, [data, descriptors, chartCategoryKey, chartMeasureKeys]);
   const shown = useMemo(() => segments.filter(({ id }) => !hiddenIds.has(id)), [segments, hiddenIds]);
 

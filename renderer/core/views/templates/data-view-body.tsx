@@ -14,10 +14,11 @@ import { quick_search_rows } from '../model/quick-search.ts';
 import { is_relative_date } from '../model/relative-dates.ts';
 import type { GroupingSpec } from '../model/row-groups.ts';
 import { sort_rows } from '../model/sorting.ts';
-import type { ColumnVisibility, FieldDescriptor, GroupSpec, Row, SortSpec } from '../model/types.ts';
+import type { ColorRule, ColumnVisibility, FieldDescriptor, GroupSpec, Row, SortSpec } from '../model/types.ts';
 import { TableView } from '../table/table-view.tsx';
 import { TEMPLATE_VIEWS } from './template-views.ts';
 import type { DataViewBodyProps } from './types.ts';
+import { useRowActions } from './use-row-actions.ts';
 
 /** Codes that may start the message of a failed read, and the text shown in its place. */
 export const DATA_VIEW_ERROR_MESSAGES: ReadonlyMap<string, TextKey> = new Map([
@@ -90,7 +91,7 @@ function LoadingRows({ loadingSlot = 'dataview-loading', loadingLabel, consultat
 
 /** The table searches and sorts by itself, so it receives the rows as the filter left them. */
 function TableTemplate(props: DataViewBodyProps) {
-  const { descriptors, columnVisibility, columnOrder, groupRules, sorts = NONE, consultation } = props;
+  const { descriptors, columnVisibility, columnOrder, groupRules, sorts, colorRules, consultation } = props;
   const resolve = useResolveMessage();
   const appearance = useAppearanceOrDefaults();
   const rows = useFilteredRows(props);
@@ -98,7 +99,10 @@ function TableTemplate(props: DataViewBodyProps) {
     () => table_descriptors(descriptors, columnVisibility, columnOrder),
     [descriptors, columnVisibility, columnOrder],
   );
-  const fields = useMemo(() => with_sorted_fields(columns, descriptors, sorts), [columns, descriptors, sorts]);
+  const fields = useMemo(
+    () => with_used_fields(columns, descriptors, sorts, colorRules),
+    [columns, descriptors, sorts, colorRules],
+  );
   const levels = useMemo(() => grouping_levels(groupRules, descriptors), [groupRules, descriptors]);
   return (
     <TableView
@@ -118,6 +122,7 @@ function OtherTemplate(props: DataViewBodyProps & Required<Pick<DataViewBodyProp
   const t = useTranslate();
   const resolve = useResolveMessage();
   const placement = useWidgetContext();
+  const actions = useRowActions(props);
   const filtered = useFilteredRows(props);
   // Sorting is stable, so sorting before searching gives the same rows, and typing never sorts again.
   const sorted = useMemo(() => sort_rows(filtered, descriptors, sorts), [filtered, descriptors, sorts]);
@@ -134,9 +139,9 @@ function OtherTemplate(props: DataViewBodyProps & Required<Pick<DataViewBodyProp
         descriptors={descriptors}
         data={rows}
         getRowId={props.getRowId}
-        onOpenRow={props.onOpenRow}
+        onOpenRow={actions.onOpenRow}
         openRowLabel={props.openRowLabel}
-        onCommitCell={props.onCommitCell}
+        onCommitCell={actions.onCommitCell}
         emptyFilterLabel={
           search_removed_all ? t('core.data_view.empty_filter') : resolve(props.emptyTitle ?? EMPTY_TITLE)
         }
@@ -199,12 +204,14 @@ function table_descriptors(
   return merge_key_order([...first_key, ...order], [...by_key.keys()]).flatMap((key) => by_key.get(key) ?? []);
 }
 
-/** A sort still applies when its column is not shown: the table receives that field as a hidden one. */
-function with_sorted_fields(
+/** A sort or a row's colour still applies when its column is not shown: the table receives that field as a hidden one. */
+function with_used_fields(
   columns: readonly FieldDescriptor[],
   descriptors: readonly FieldDescriptor[],
-  sorts: readonly SortSpec[],
+  sorts: readonly SortSpec[] = NONE,
+  color_rules: readonly ColorRule[] = NONE,
 ): readonly FieldDescriptor[] {
-  const unshown = descriptors.filter((field) => sorts.some(({ key }) => key === field.key) && !columns.includes(field));
+  const used = new Set([...sorts.map(({ key }) => key), ...color_rules.map(({ fieldKey }) => fieldKey)]);
+  const unshown = descriptors.filter((field) => used.has(field.key) && !columns.includes(field));
   return unshown.length === 0 ? columns : [...columns, ...unshown.map((field) => ({ ...field, hidden: true }))];
 }

@@ -39,7 +39,8 @@ export function GalleryView(props: GalleryViewProps) {
   const [collapsed, set_collapsed] = useState<ReadonlySet<string>>(new Set());
   const area = useRef<HTMLDivElement>(null);
   const probe = useRef<HTMLDivElement>(null);
-  const columns = columns_that_fit(useContainerWidth(area, 'client'), useContainerWidth(probe), GALLERY_GAP);
+  const area_width = useContainerWidth(area, 'client');
+  const columns = columns_that_fit(area_width, useContainerWidth(probe), GALLERY_GAP);
 
   if (!fields || data.length === 0) return <TemplateNote title={props.emptyFilterLabel} />;
 
@@ -53,17 +54,19 @@ export function GalleryView(props: GalleryViewProps) {
     getRowId,
     drawCard: (row) => <TemplateCard key={getRowId(row)} row={row} fields={fields} source={props} />,
   };
+  const cards = groups ? (
+    <Groups groups={groups} grid={grid} collapsed={collapsed} onToggle={toggle} />
+  ) : (
+    <AllCards rows={data} grid={grid} />
+  );
   return (
     <div data-slot="gallery-view" className={TEMPLATE_CLASSES}>
       {/* As wide as the cards' area: same margins, same scroll bar. */}
       <div ref={area} aria-hidden="true" className="invisible mx-3 h-0 shrink-0 overflow-x-hidden overflow-y-scroll">
         <div ref={probe} className="w-(--gallery-card-min-w)" />
       </div>
-      {groups ? (
-        <Groups groups={groups} grid={grid} collapsed={collapsed} onToggle={toggle} />
-      ) : (
-        <AllCards rows={data} grid={grid} />
-      )}
+      {/* The width is known before the first paint; cards drawn earlier would all be drawn again in other lines. */}
+      {Number.isFinite(area_width) && cards}
     </div>
   );
 }

@@ -1,4 +1,4 @@
-import { type CSSProperties, type ReactNode, useEffect, useRef, useState } from 'react';
+import { type CSSProperties, type ReactNode, startTransition, useEffect, useRef, useState } from 'react';
 
 type NearViewProps = {
   /** Draws the content wherever it is. Set it when there is little to draw. */
@@ -28,9 +28,14 @@ export function NearView({ eager, estimate, className, style, children: draw }: 
     const observer = new IntersectionObserver((entries) => {
       const entry = entries.at(-1);
       if (!entry) return;
-      set_near(entry.isIntersecting || element.querySelector(IN_USE) !== null);
-      const { height } = entry.boundingClientRect;
-      if (!entry.isIntersecting && element.firstChild && height > 0) set_measured({ height, estimate });
+      const { top, bottom, height } = entry.boundingClientRect;
+      const update = () => {
+        set_near(entry.isIntersecting || element.querySelector(IN_USE) !== null);
+        if (!entry.isIntersecting && element.firstChild && height > 0) set_measured({ height, estimate });
+      };
+      // Off screen nobody waits for the block, so it is rendered in slices between the frames of a scroll.
+      if (bottom > 0 && top < window.innerHeight) update();
+      else startTransition(update);
     }, OBSERVER_OPTIONS);
     observer.observe(element);
     return () => observer.disconnect();

@@ -1,3 +1,4 @@
+import { memo } from 'react';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { icon_button_classes } from '#renderer/ui/button.tsx';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
@@ -6,6 +7,7 @@ import { useLazyTooltip } from '../cells/lazy-tooltip.tsx';
 import { field_value, resolve_descriptor_for_row } from '../model/field-descriptor.ts';
 import type { FieldDescriptor, Row } from '../model/types.ts';
 import type { RowCallbacks, RowSource } from '../table/types.ts';
+import type { RowActions } from './use-row-actions.ts';
 
 export type RowCardProps = {
   row: Row;
@@ -74,16 +76,29 @@ export function TemplateCard({ row, fields, source }: TemplateCardProps) {
   const t = useTranslate();
   const { getRowId, onOpenRow, onCommitCell, openRowLabel } = source;
   return (
-    <RowCard
+    <WiredCard
       {...fields}
       row={row}
       rowId={getRowId(row)}
       openLabel={openRowLabel?.(row) ?? t('core.common.open_item')}
+      onOpenRow={onOpenRow}
+      onCommitCell={onCommitCell}
+    />
+  );
+}
+
+type WiredCardProps = Omit<RowCardProps, 'onOpen' | 'onCommitCell'> & RowActions;
+
+const WiredCard = memo(function WiredCard({ onOpenRow, onCommitCell, ...card }: WiredCardProps) {
+  const { row } = card;
+  return (
+    <RowCard
+      {...card}
       onOpen={onOpenRow && (() => onOpenRow(row, { newTab: false }))}
       onCommitCell={onCommitCell && ((key, value) => onCommitCell(row, key, value))}
     />
   );
-}
+});
 
 /** The first field is the title and the next ones follow it. Undefined when there is no field to show. */
 export function card_fields(

@@ -42,10 +42,14 @@ export function TimelineView(props: TimelineViewProps) {
   const range = useMemo(() => date_range(dated), [dated]);
   const lane_field = find_typed_field(descriptors, groupKey, ['enum']);
   const lanes = useMemo(() => {
-    const items = position_rows(dated);
+    // Sorted here once, the lanes are packed in linear time at each new width.
+    const items = position_rows(dated).sort((a, b) => a.fraction - b.fraction);
     if (lane_field) return timeline_lanes(items, lane_field, t('core.timeline_view.empty_lane'));
     return [{ id: TIMELINE_ALL_LANE_ID, label: t('core.timeline_view.all'), items }];
   }, [dated, lane_field, t]);
+
+  // The widths are known before the first paint; until then all marks would be packed on one row for nothing.
+  const measured_lanes = gap > 0 ? lanes : [];
 
   const undated = pivotKey ? data.length - dated.length : 0;
   const undated_text = undated > 0 ? t('core.timeline_view.undated_count', { count: undated }) : '';
@@ -66,7 +70,7 @@ export function TimelineView(props: TimelineViewProps) {
           <div data-slot="timeline-lanes" className="min-h-0 flex-1 overflow-y-auto overflow-x-hidden px-3 pb-3">
             <div ref={track}>
               <div ref={probe} aria-hidden="true" className="w-(--timeline-mark-max-w)" />
-              {lanes.map((lane) => (
+              {measured_lanes.map((lane) => (
                 <Lane
                   key={lane.id}
                   lane={lane}

@@ -93,7 +93,7 @@ export type CalendarViewProps = OpenableRows & { pivotKey: string | null; grain?
 export type TimelineViewProps = OpenableRows & { pivotKey: string | null; groupKey?: string | null };
 
 /** `template` is "line" or "bars". */
-export type ChartViewProps = Rows & ChartKeys & { template: ViewTemplate };
+export type ChartViewProps = Rows & ChartKeys & { template: ViewTemplate; emptyFilterLabel?: string };
 
 export type StatViewProps = Rows & StatSettings & { fullscreen?: boolean };
 

@@ -225,6 +225,7 @@ export const CATALOG_EN_CORE_RECORDS = {
     reason_failed: 'failed',
     reason_provider_unavailable: 'the AI service did not respond correctly; rerun later',
     reason_provider_limit_reached: 'AI service quota or credit used up; rerun once an administrator has topped it up',
+    reason_unread_pages: 'some scanned or damaged pages could not be read; see the original',
     reason_partial_outline: 'outline possibly incomplete',
     reason_classification_proposals_rejected: 'classification proposals rejected; the existing classification is kept',
     reason_output_not_applied: 'result not saved; rerun the processing',

@@ -229,6 +229,7 @@ export const CATALOG_FR_CORE_RECORDS = {
     reason_provider_unavailable: 'le service d’IA n’a pas répondu correctement ; relancez plus tard',
     reason_provider_limit_reached:
       'quota ou crédit du service d’IA épuisé ; relancez une fois l’offre rechargée par un administrateur',
+    reason_unread_pages: 'des pages scannées ou endommagées n’ont pas pu être lues ; consultez l’original',
     reason_partial_outline: 'plan possiblement incomplet',
     reason_classification_proposals_rejected:
       'propositions de classement rejetées ; le classement existant est conservé',

@@ -61,11 +61,12 @@ test('a block refuses values of one vocabulary at once and offers to undo', asyn
   await expect.element(page.getByRole('button', { name: /Annuler/ })).toBeVisible();
 });
 
+const useCaps = () => [useVocabularyCap('documents'), useTagVocabularyCap('documents'), useVocabularyCap('places')];
+
 test('a cap that cannot be read keeps the hard maximum and locks the editor', async () => {
   const firm = await open_firm();
   await save_vocabulary_cap('documents', 'categories', 4);
   await save_vocabulary_cap('documents', 'etiquettes', 7);
-  const useCaps = () => [useVocabularyCap('documents'), useTagVocabularyCap('documents'), useVocabularyCap('places')];
   const { now } = await render_hook(useCaps, { firm });
   await expect
     .poll(now)

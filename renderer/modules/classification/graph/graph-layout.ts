@@ -65,6 +65,7 @@ export function graph_stylesheet(container: Element): StylesheetJson {
       style: {
         label: 'data(label)',
         color: colour('--color-text-primary'),
+        'font-family': getComputedStyle(container).fontFamily.replaceAll('"', ''),
         'font-size': 10,
         'text-halign': 'center',
         'text-valign': 'center',

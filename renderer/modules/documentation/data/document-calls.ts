@@ -1,5 +1,6 @@
 import type { z } from 'zod';
-import { backend_client } from '#renderer/app/backend/client.ts';
+import type { FunctionCall } from '#contract/kit/call.ts';
+import { type CallBody, post_function } from '#renderer/app/clients/function-calls.ts';
 import {
   type CallResult,
   type CapabilityErrorInfo,
@@ -21,21 +22,20 @@ export function capability_failure(code: string, key: TextKey, details?: unknown
 }
 
 /** Calls a function about documents and validates its response. Failures are returned; only an abort throws. */
-export async function call_document_function<Schema extends z.ZodType>(
-  path: string,
-  body: object,
-  schema: Schema,
+export async function call_document_function<Q extends z.ZodType<object, object>, A extends z.ZodType>(
+  call: FunctionCall<Q, A>,
+  body: CallBody<Q>,
   messages: CallMessages,
   signal?: AbortSignal,
-): Promise<CallResult<z.output<Schema>>> {
-  const { data, error } = await backend_client.functions.invoke(path, { body, signal });
+): Promise<CallResult<z.output<A>>> {
+  const { data, error } = await post_function(call, body, { signal });
   signal?.throwIfAborted();
   if (error) return { ok: false, error: await capability_error_from_invoke(error, messages.network, 'document') };
   if (data === null || data === undefined || data === '') return capability_failure('internal_error', messages.empty);
 
   const refusal = nested_error_object(data);
   if (refusal) return { ok: false, error: capability_error_from_body(refusal) };
-  const response = schema.safeParse(data);
+  const response = call.response.safeParse(data);
   if (!response.success) return capability_failure('internal_error', messages.invalid, response.error.issues);
   return { ok: true, value: response.data };
 }

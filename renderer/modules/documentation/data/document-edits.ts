@@ -1,10 +1,13 @@
+import type { z } from 'zod';
 import {
+  DOCUMENT_DATE_EDIT_CALL,
+  DOCUMENT_METADATA_EDIT_CALL,
   DocumentDateEditRequest,
   DocumentMetadataEditRequest,
-  DocumentMetadataEditResponse,
 } from '#contract/documents/document-edits.ts';
-import { backend_client } from '#renderer/app/backend/client.ts';
+import type { FunctionCall } from '#contract/kit/call.ts';
 import { EntitesCapabilityError } from '#renderer/app/clients/directory.ts';
+import { type CallBody, post_function } from '#renderer/app/clients/function-calls.ts';
 import { capability_error_from_invoke } from '#renderer/app/errors/invoke-errors.ts';
 import { type DatePrecisionValue, parse_date_precision } from '#renderer/core/views/model/date-precision.ts';
 import { translate } from '#renderer/i18n/translate.ts';
@@ -13,7 +16,7 @@ import { translate } from '#renderer/i18n/translate.ts';
 export async function write_document_metadata(request: DocumentMetadataEditRequest): Promise<void> {
   const body = DocumentMetadataEditRequest.safeParse(request).data;
   if (!body) throw new EntitesCapabilityError('invalid_input', translate('core.entity_actions.menu_failed'));
-  await send_edit('documentation/modifier-metadata', body);
+  await send_edit(DOCUMENT_METADATA_EDIT_CALL, body);
 }
 
 /** Sets a document's date with its precision; null clears it. It refreshes no cached query. */
@@ -24,16 +27,16 @@ export async function write_document_date(input: {
   const date = input.valeur === null ? { date: null, precision: null } : parse_date_precision(input.valeur);
   const body = date && DocumentDateEditRequest.safeParse({ document_id: input.document_id, ...date }).data;
   if (!body) throw new EntitesCapabilityError('invalid_input', translate('core.field_cell.date_unavailable'));
-  await send_edit('documentation/modifier-date', body);
+  await send_edit(DOCUMENT_DATE_EDIT_CALL, body);
 }
 
-async function send_edit(path: string, body: object): Promise<void> {
-  const { data, error } = await backend_client.functions.invoke(path, { body });
+async function send_edit<Q extends z.ZodType<object, object>>(call: FunctionCall<Q>, body: CallBody<Q>): Promise<void> {
+  const { data, error } = await post_function(call, body);
   if (error) {
     const { code, message } = await capability_error_from_invoke(error, translate('core.entity_actions.menu_network'));
     throw new EntitesCapabilityError(code, message);
   }
-  if (!DocumentMetadataEditResponse.safeParse(data).success) {
+  if (!call.response.safeParse(data).success) {
     throw new EntitesCapabilityError('internal_error', translate('core.entity_actions.menu_failed'));
   }
 }

@@ -1,16 +1,23 @@
 import type { z } from 'zod';
 import {
   CATEGORIES_SECONDAIRES_ABANDONNEES_MESSAGE,
+  INGEST_DOCUMENT_CALL,
   IngestDocumentRequest,
-  IngestDocumentResult,
+  type IngestDocumentResult,
 } from '#contract/documents/ingest.ts';
 import {
+  UPLOAD_REPORT_CALL,
+  UPLOAD_RESERVATION_CALL,
   UploadReportRequest,
-  UploadReportResponse,
+  type UploadReportResponse,
   UploadReservationRequest,
-  UploadReservationResponse,
+  type UploadReservationResponse,
 } from '#contract/documents/uploads.ts';
-import { DocumentRepublishRequest, DocumentRepublishResult } from '#contract/documents/versions-and-lots.ts';
+import {
+  DOCUMENT_REPUBLISH_CALL,
+  DocumentRepublishRequest,
+  type DocumentRepublishResult,
+} from '#contract/documents/versions-and-lots.ts';
 import { UUID } from '#contract/kit/text-patterns.ts';
 import type { CallResult } from '#renderer/app/errors/capability-error.ts';
 import { describe_message } from '#renderer/i18n/translate.ts';
@@ -55,7 +62,7 @@ export async function post_ingest_document(
       : capability_failure('invalid_input', 'app.ingest.invalid_document', issues);
   }
   const body = { ...request.data, ...(reservation_id && { reservation: { document_id: reservation_id } }) };
-  return call_document_function('ingest-document', body, IngestDocumentResult, INGEST_MESSAGES);
+  return call_document_function(INGEST_DOCUMENT_CALL, body, INGEST_MESSAGES);
 }
 
 export function ingest_with_reservation(payload: object): Promise<CallResult<IngestDocumentResult>> {
@@ -65,8 +72,9 @@ export function ingest_with_reservation(payload: object): Promise<CallResult<Ing
 /** Publishes a new version of a document's text. */
 export async function post_republish_document(payload: object): Promise<CallResult<DocumentRepublishResult>> {
   const request = DocumentRepublishRequest.safeParse(payload);
-  if (!request.success) return capability_failure('invalid_input', 'app.ingest.invalid_republish', request.error.issues);
-  return call_document_function('ingest-document', request.data, DocumentRepublishResult, VERSION_MESSAGES);
+  if (!request.success)
+    return capability_failure('invalid_input', 'app.ingest.invalid_republish', request.error.issues);
+  return call_document_function(DOCUMENT_REPUBLISH_CALL, request.data, VERSION_MESSAGES);
 }
 
 export async function request_upload_reservations(
@@ -74,12 +82,12 @@ export async function request_upload_reservations(
 ): Promise<CallResult<UploadReservationResponse>> {
   const request = UploadReservationRequest.safeParse(input);
   if (!request.success) return capability_failure('invalid_input', 'app.ingest.invalid_document', request.error.issues);
-  return call_document_function('ingest-document', request.data, UploadReservationResponse, UPLOAD_MESSAGES);
+  return call_document_function(UPLOAD_RESERVATION_CALL, request.data, UPLOAD_MESSAGES);
 }
 
 /** Reports reserved uploads that will never arrive, or that are still on their way. */
 export async function report_failed_uploads(input: UploadReportRequest): Promise<CallResult<UploadReportResponse>> {
   const request = UploadReportRequest.safeParse(input);
   if (!request.success) return capability_failure('invalid_input', 'app.ingest.invalid_document', request.error.issues);
-  return call_document_function('ingest-document', request.data, UploadReportResponse, UPLOAD_MESSAGES);
+  return call_document_function(UPLOAD_REPORT_CALL, request.data, UPLOAD_MESSAGES);
 }

@@ -1,41 +1,40 @@
 import type { z } from 'zod';
 import {
-  DocumentDeleteResult,
-  DocumentLifecycleRequest,
-  DocumentPurgeResult,
-  DocumentRestoreResult,
+  DOCUMENT_DELETE_CALL,
+  DOCUMENT_PURGE_CALL,
+  DOCUMENT_RESTORE_CALL,
 } from '#contract/documents/versions-and-lots.ts';
+import type { FunctionCall } from '#contract/kit/call.ts';
+import type { CallBody } from '#renderer/app/clients/function-calls.ts';
 import type { CallResult } from '#renderer/app/errors/capability-error.ts';
 import { describe_message } from '#renderer/i18n/translate.ts';
 import { call_document_function, capability_failure } from './document-calls.ts';
 
 /** Runs any action of `document-lifecycle`. The caller validates `fields`. */
-export function call_document_lifecycle<Schema extends z.ZodType>(
-  action: string,
-  fields: object,
-  schema: Schema,
-): Promise<CallResult<z.output<Schema>>> {
-  return call_document_function('document-lifecycle', { action, ...fields }, schema, {
-    network: describe_message('app.ingest.network_lifecycle', { action }),
+export function call_document_lifecycle<Q extends z.ZodType<object, object>, A extends z.ZodType>(
+  call: FunctionCall<Q, A>,
+  fields: CallBody<Q>,
+): Promise<CallResult<z.output<A>>> {
+  return call_document_function(call, fields, {
+    network: describe_message('app.ingest.network_lifecycle', { action: call.body_action }),
     empty: 'app.ingest.empty_lifecycle_response',
     invalid: 'app.ingest.invalid_lifecycle_response',
   });
 }
 
-async function act_on_document<Schema extends z.ZodType>(
-  action: string,
+async function act_on_document<Q extends z.ZodType<object, object>, A extends z.ZodType>(
+  call: FunctionCall<Q, A>,
   document_id: string,
-  schema: Schema,
-): Promise<CallResult<z.output<Schema>>> {
-  const request = DocumentLifecycleRequest.safeParse({ document_id });
-  if (request.success) return call_document_lifecycle(action, request.data, schema);
+): Promise<CallResult<z.output<A>>> {
+  const request = call.request.safeParse({ document_id });
+  if (request.success) return call_document_lifecycle(call, request.data);
   return capability_failure('invalid_input', 'app.ingest.invalid_document_id', request.error.issues);
 }
 
 /** Moves the document to the trash. */
-export const delete_document = (document_id: string) => act_on_document('delete', document_id, DocumentDeleteResult);
+export const delete_document = (document_id: string) => act_on_document(DOCUMENT_DELETE_CALL, document_id);
 
-export const restore_document = (document_id: string) => act_on_document('restore', document_id, DocumentRestoreResult);
+export const restore_document = (document_id: string) => act_on_document(DOCUMENT_RESTORE_CALL, document_id);
 
 /** Deletes a trashed document permanently. */
-export const purge_document = (document_id: string) => act_on_document('purge', document_id, DocumentPurgeResult);
+export const purge_document = (document_id: string) => act_on_document(DOCUMENT_PURGE_CALL, document_id);

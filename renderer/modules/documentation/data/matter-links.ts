@@ -31,8 +31,8 @@ export type MatterLinkConfig = {
   creer_dossier(term: string): Promise<Matter>;
 };
 
-/** The writes of one document, and the matters that the last successful one left. */
-type LinkQueue = { dossiers: readonly string[]; file: Promise<unknown>; pending: number; seen: readonly string[] };
+/** The writes of one document and the matters that the last one left. `seen` is the list that its row held then. */
+type LinkQueue = { dossiers: readonly string[]; file: Promise<unknown>; pending: number; seen: unknown };
 
 /** Searches, creates, links and unlinks the matters of documents. The writes of one document run one after the other. */
 export function dossier_link_service(config: MatterLinkConfig) {
@@ -45,12 +45,11 @@ export function dossier_link_service(config: MatterLinkConfig) {
     const document_id = config.identifiant(row).trim();
     if (document_id === '') return { ok: false, message: MSG_DOCUMENT_INTROUVABLE };
 
-    const shown = dossiers_of(row);
-    const queue = queues.get(document_id) ?? { dossiers: shown, file: Promise.resolve(), pending: 0, seen: shown };
+    const queue = queues.get(document_id) ?? { dossiers: [], file: Promise.resolve(), pending: 0, seen: undefined };
     queues.set(document_id, queue);
     // A row that changed since the last gesture is newer than the queue: another screen or a colleague may have written.
-    if (queue.pending === 0 && shown.join('\n') !== queue.seen.join('\n')) queue.dossiers = shown;
-    queue.seen = shown;
+    if (queue.pending === 0 && row.dossiers !== queue.seen) queue.dossiers = dossiers_of(row);
+    queue.seen = row.dossiers;
 
     const write = async (labels: string[]) => {
       const result = await config.ecrire_liaison(document_id, labels, row);

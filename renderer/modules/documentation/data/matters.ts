@@ -1,9 +1,10 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query';
 import { useCallback } from 'react';
-import { backend_client } from '#renderer/app/backend/client.ts';
+import { MATTER_CREATE_PROCEDURE, SET_DOCUMENT_MATTERS_PROCEDURE } from '#contract/documents/matters.ts';
 import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
 import { type QueryKeys, useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { read_documentation_lists } from '#renderer/app/clients/documents-read.ts';
+import { post_procedure } from '#renderer/app/clients/function-calls.ts';
 import type { CallResult } from '#renderer/app/errors/capability-error.ts';
 import { compare_french } from '#renderer/core/views/model/french-order.ts';
 import type { EnumOption } from '#renderer/core/views/model/types.ts';
@@ -21,13 +22,13 @@ const UNIQUE_VIOLATION = '23505';
 
 export const compare_matter_labels = (a: Matter, b: Matter) => compare_french(a.label, b.label);
 
-/** Throws rather than return a part of the list. */
+/** By label. Throws rather than return a part of the list. */
 export async function read_all_matters(signal?: AbortSignal): Promise<Matter[]> {
   const matters: Matter[] = [];
   for (let offset = 0; offset <= MATTERS_OFFSET_MAX; offset += MATTERS_PAGE_SIZE) {
     const page = await read_documentation_lists({ projection: 'dossiers', offset, limit: MATTERS_PAGE_SIZE }, signal);
     matters.push(...page.map((record) => ({ ...record, id: String(record.id), label: String(record.label) })));
-    if (page.length < MATTERS_PAGE_SIZE) return matters;
+    if (page.length < MATTERS_PAGE_SIZE) return matters.sort(compare_matter_labels);
   }
   throw new Error('Liste des dossiers au-delà de la borne de lecture.');
 }
@@ -44,7 +45,7 @@ export function useDossiers({ enabled = true }: { enabled?: boolean } = {}) {
 
 export async function rpc_creer_dossier(label: string): Promise<CallResult<Matter>> {
   const p_label = label.trim();
-  const { data, error } = await backend_client.rpc('creer_dossier', { p_label });
+  const { data, error } = await post_procedure(MATTER_CREATE_PROCEDURE, { p_label });
   const row: unknown = is_list(data) ? data[0] : undefined;
   if (error || !is_record(row)) {
     const message = error?.message || translate('app.matters.create_failed');
@@ -58,7 +59,7 @@ export async function rpc_set_document_dossiers(
   document_id: string,
   matter_ids: readonly string[],
 ): Promise<CallResult<void>> {
-  const { error } = await backend_client.rpc('set_document_dossiers', {
+  const { error } = await post_procedure(SET_DOCUMENT_MATTERS_PROCEDURE, {
     p_document_id: document_id,
     p_dossier_ids: [...matter_ids],
   });

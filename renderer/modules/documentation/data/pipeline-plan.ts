@@ -1,5 +1,5 @@
-import { PipelinePlan } from '#contract/ai/process-models.ts';
-import { backend_client } from '#renderer/app/backend/client.ts';
+import { PIPELINE_PLAN_CALL, type PipelinePlan } from '#contract/ai/process-models.ts';
+import { post_function } from '#renderer/app/clients/function-calls.ts';
 import { type CallResult, capability_error_from_body } from '#renderer/app/errors/capability-error.ts';
 import { capability_error_from_invoke, nested_error_object } from '#renderer/app/errors/invoke-errors.ts';
 import { describe_message } from '#renderer/i18n/translate.ts';
@@ -10,7 +10,7 @@ export const PIPELINE_PLAN_TIMEOUT_MS = 15_000;
 /** The model that each step of the firm's pipeline would call now. */
 export async function read_pipeline_plan(): Promise<CallResult<PipelinePlan>> {
   const signal = AbortSignal.timeout(PIPELINE_PLAN_TIMEOUT_MS);
-  const { data, error } = await backend_client.functions.invoke('pipeline-plan', { body: {}, signal });
+  const { data, error } = await post_function(PIPELINE_PLAN_CALL, {}, { signal });
   if (error) {
     const fallback = describe_message('app.pipeline_plan.network_error');
     return { ok: false, error: await capability_error_from_invoke(error, fallback) };
@@ -18,7 +18,7 @@ export async function read_pipeline_plan(): Promise<CallResult<PipelinePlan>> {
   if (!data) return capability_failure('internal_error', 'app.pipeline_plan.empty_response');
   const refusal = nested_error_object(data);
   if (refusal) return { ok: false, error: capability_error_from_body(refusal) };
-  const plan = PipelinePlan.safeParse(data);
+  const plan = PIPELINE_PLAN_CALL.response.safeParse(data);
   if (plan.success) return { ok: true, value: plan.data };
   return capability_failure('internal_error', 'app.pipeline_plan.invalid_response', plan.error.issues);
 }

@@ -4,22 +4,26 @@ import {
   BULK_ITEMS_MAX,
   ESTIMATE_DOCUMENTS_MAX,
   ESTIMATE_ITEMS_MAX,
+  INTERRUPT_RUNS_CALL,
   InterruptRunsRequest,
-  InterruptRunsResponse,
+  type InterruptRunsResponse,
+  REPROCESS_BULK_CALL,
+  REPROCESS_ESTIMATE_CALL,
   type ReprocessBulkDocument,
   ReprocessBulkRequest,
-  ReprocessBulkResponse,
+  type ReprocessBulkResponse,
   ReprocessEstimateRequest,
-  ReprocessEstimateResponse,
+  type ReprocessEstimateResponse,
   type ReprocessItem,
 } from '#contract/documents/reprocessing.ts';
+import type { FunctionCall } from '#contract/kit/call.ts';
+import type { CallBody } from '#renderer/app/clients/function-calls.ts';
 import { describe_message } from '#renderer/i18n/translate.ts';
 import { type CallFailure, type CallMessages, call_document_function, capability_failure } from './document-calls.ts';
 
 /** After a failure, `partial` totals the calls that succeeded and `remaining` lists what is left to send. */
 export type BulkResult<Totals, Item> =
-  | { ok: true; value: Totals }
-  | (CallFailure & { partial?: Totals; remaining: Item[] });
+  { ok: true; value: Totals } | (CallFailure & { partial?: Totals; remaining: Item[] });
 
 const BULK_MESSAGES: CallMessages = {
   network: describe_message('app.ingest.network_reprocess'),
@@ -27,8 +31,12 @@ const BULK_MESSAGES: CallMessages = {
   invalid: 'app.ingest.invalid_response_reprocess',
 };
 
-function invoke_ingest_bulk<Schema extends z.ZodType>(body: object, schema: Schema, signal?: AbortSignal) {
-  return call_document_function('ingest-document', body, schema, BULK_MESSAGES, signal);
+function invoke_ingest_bulk<Q extends z.ZodType<object, object>, A extends z.ZodType>(
+  call: FunctionCall<Q, A>,
+  body: CallBody<Q>,
+  signal?: AbortSignal,
+) {
+  return call_document_function(call, body, BULK_MESSAGES, signal);
 }
 
 /** Splits a selection into calls that respect both caps. The items of one document always stay together. */
@@ -71,7 +79,7 @@ const ran_out_of_time = (document: ReprocessBulkDocument) =>
 export async function reprocess_documents(
   items: readonly ReprocessItem[],
 ): Promise<BulkResult<ReprocessBulkResponse, ReprocessItem>> {
-  const request_of = (chunk: ReprocessItem[]) => ({ reprocess_bulk: true, items: chunk });
+  const request_of = (chunk: ReprocessItem[]) => ({ reprocess_bulk: true as const, items: chunk });
   const chunks = chunk_items_by_document(items, BULK_DOCUMENTS_MAX, BULK_ITEMS_MAX);
   const are_valid = chunks.every((chunk) => ReprocessBulkRequest.safeParse(request_of(chunk)).success);
   if (items.length === 0 || !items_unique(items) || !are_valid) return invalid_selection(items);
@@ -79,7 +87,7 @@ export async function reprocess_documents(
   const totals: ReprocessBulkResponse = { documents: [], not_found: [], queued: 0, refused: 0 };
   let is_resend = false;
   for (let chunk = chunks.shift(); chunk; chunk = chunks.shift()) {
-    const result = await invoke_ingest_bulk(request_of(chunk), ReprocessBulkResponse);
+    const result = await invoke_ingest_bulk(REPROCESS_BULK_CALL, request_of(chunk));
     if (!result.ok) return { ...result, partial: totals, remaining: [...chunk, ...chunks.flat()] };
 
     const { documents, not_found, queued, refused } = result.value;
@@ -105,7 +113,7 @@ export async function interrupt_document_runs(
 ): Promise<BulkResult<InterruptRunsResponse, string>> {
   const ids = [...new Set(document_ids.map((id) => id.toLowerCase()))];
   const requests = Array.from({ length: Math.ceil(ids.length / BULK_DOCUMENTS_MAX) }, (_, index) => ({
-    interrupt_runs: true,
+    interrupt_runs: true as const,
     document_ids: ids.slice(index * BULK_DOCUMENTS_MAX, (index + 1) * BULK_DOCUMENTS_MAX),
   }));
   if (ids.length === 0 || !requests.every((request) => InterruptRunsRequest.safeParse(request).success)) {
@@ -114,7 +122,7 @@ export async function interrupt_document_runs(
 
   const totals: InterruptRunsResponse = { documents: [], not_found: [], interrupted: 0, refused: 0 };
   for (const [index, request] of requests.entries()) {
-    const result = await invoke_ingest_bulk(request, InterruptRunsResponse);
+    const result = await invoke_ingest_bulk(INTERRUPT_RUNS_CALL, request);
     if (!result.ok) return { ...result, partial: totals, remaining: ids.slice(index * BULK_DOCUMENTS_MAX) };
     totals.documents.push(...result.value.documents);
     totals.not_found.push(...result.value.not_found);
@@ -130,13 +138,13 @@ export async function estimate_reprocess(
   signal?: AbortSignal,
 ): Promise<BulkResult<ReprocessEstimateResponse, ReprocessItem>> {
   const chunks = chunk_items_by_document(items, ESTIMATE_DOCUMENTS_MAX, ESTIMATE_ITEMS_MAX);
-  const requests = chunks.map((chunk) => ({ reprocess_estimate: true, items: chunk }));
+  const requests = chunks.map((chunk) => ({ reprocess_estimate: true as const, items: chunk }));
   const are_valid = requests.every((request) => ReprocessEstimateRequest.safeParse(request).success);
   if (items.length === 0 || !items_unique(items) || !are_valid) return invalid_selection(items);
 
   const estimates: ReprocessEstimateResponse[] = [];
   for (const [index, request] of requests.entries()) {
-    const result = await invoke_ingest_bulk(request, ReprocessEstimateResponse, signal);
+    const result = await invoke_ingest_bulk(REPROCESS_ESTIMATE_CALL, request, signal);
     if (!result.ok) return { ...result, remaining: chunks.slice(index).flat() };
     estimates.push(result.value);
   }

@@ -27,3 +27,13 @@ test('a damaged configuration gets the default order, and the ingestion view one
   expect(DOCUMENTS_TABLE_DEFAULT_VIEW.columnVisibility).toMatchObject({ title: true, description: false });
   expect(INGESTION_IN_PROGRESS_UNMERGED_COLUMNS).toEqual([FIRST, ...OTHERS]);
 });
+
+test('a view saved against a former key of the matters column names the current one', () => {
+  const config = documents_view_config({
+    ...DOCUMENTS_TABLE_DEFAULT_VIEW,
+    columnVisibility: { relation_table_dossiers: true, dossiers: false },
+    sorts: [{ key: 'relation_piece_du_dossier', desc: false }],
+  });
+  expect(config.columnVisibility).toEqual({ relation_table_dossiers: true });
+  expect(config.sorts).toEqual([{ key: 'relation_table_dossiers', desc: false }]);
+});

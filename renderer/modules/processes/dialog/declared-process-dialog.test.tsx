@@ -1,10 +1,10 @@
 import { StrictMode } from 'react';
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { choose } from '#e2e/component/controlled.tsx';
 import { render_screen } from '#e2e/component/render-screen.tsx';
 import { open_firm, type TestFirm } from '#e2e/component/test-firm.ts';
-import { category_attach_relation, category_create } from '#renderer/app/clients/classification.ts';
+import { get_cle_plateforme_ia } from '#renderer/app/clients/ai-providers.ts';
+import { category_create, list_category_relations } from '#renderer/app/clients/classification.ts';
 import { source_entry_name } from '#renderer/core/processes/process-files.ts';
 import { value_or_throw } from '#renderer/core/processes/writer-adapters.ts';
 import type { Row } from '#renderer/core/views/model/types.ts';
@@ -55,14 +55,8 @@ const prepare_import: SourceAdapter = async (sources) => ({
 test('a category is created under its parent, unless its name is taken', async () => {
   const firm = await open_firm();
   const parent = value_or_throw(await category_create('Maritime', ''));
-  const process_adapters = {
-    create_category: async ({ label, description }: Row) =>
-      value_or_throw(await category_create(String(label), String(description))),
-    attach_category_relation: async ({ parent_id, child_id }: Row) =>
-      value_or_throw(await category_attach_relation(String(parent_id), String(child_id))),
-  };
   const options = { categories: [{ value: parent.id, label: 'Maritime' }] };
-  const given = { process_adapters, options, existing_values: ['Pêche'] };
+  const given = { options, existing_values: ['Pêche'] };
   const { onSuccess, onOpenChange } = await show('category_create_with_parent', given, firm);
   await expect.element(submit()).toBeDisabled();
   await by_css('#form-label').fill(' peche ');
@@ -74,12 +68,16 @@ test('a category is created under its parent, unless its name is taken', async (
   await submit().click();
   await expect.poll(() => slot('form-erreur')?.textContent).toMatch(/existe/);
   await by_css('#form-label').fill(' Fret ');
-  await choose(page.getByRole('combobox'), 'Maritime');
-  // SHOT category
+  await page.getByRole('combobox').click();
+  await page.getByRole('option', { name: 'Maritime' }).click();
   await submit().click();
   await expect.poll(() => onOpenChange.mock.calls).toEqual([[false]]);
   expect(onSuccess.mock.calls).toMatchObject([[{ ok: true }]]);
-  expect(await firm.sql("select 1 from taxonomie_categories where label = 'Fret'")).toHaveLength(1);
+  const [{ value }] = onSuccess.mock.calls[0] ?? [];
+  expect(value.label).toBe('Fret');
+  expect(value_or_throw(await list_category_relations())).toContainEqual(
+    expect.objectContaining({ parent_id: parent.id, child_id: value.id }),
+  );
 });
 
 test('a typed text is published as the new version of a document', async () => {
@@ -89,7 +87,7 @@ test('a typed text is published as the new version of a document', async () => {
     firm.call('ingest-document', {
       title,
       content_markdown: file instanceof File && (await file.text()),
-      republish_document_id: document_id,
+      document_id,
     });
   await show(
     'document_republish',
@@ -102,7 +100,6 @@ test('a typed text is published as the new version of a document', async () => {
     firm,
   );
   await by_css('#form-text').fill('Le loyer est révisé chaque année.');
-  // SHOT republish
   await submit().click();
   await expect.poll(() => slot('form-result-0')?.textContent).toBe('Ajouté');
   expect(slot('process-file-badge')?.textContent).toContain('source.txt');
@@ -126,15 +123,13 @@ test('a failed run forgets the secret, keeps the other values and tells nothing 
 });
 
 test('a confirmation shows the parts that its context calls for, runs and closes', async () => {
-  const set_cle_plateforme_ia = vi.fn();
   const { onOpenChange } = await show('platform_key_disable', {
     context: { role: 'admin', actif: false, choice_usages: 'la recherche' },
-    process_adapters: { set_cle_plateforme_ia },
   });
   await expect.element(page.getByRole('dialog')).toHaveTextContent('la recherche');
   await button('Désactiver').click();
   await expect.poll(() => onOpenChange.mock.calls).toEqual([[false]]);
-  expect(set_cle_plateforme_ia.mock.calls).toEqual([[{ actif: false }]]);
+  expect(await get_cle_plateforme_ia()).toEqual({ ok: true, value: false });
 });
 
 test('a batch is a table whose duplicates are settled below it; a close request acts once; reopening starts clean', async () => {
@@ -145,7 +140,6 @@ test('a batch is a table whose duplicates are settled below it; a close request 
   });
   await upload('bail.txt', 'copie.txt', 'note.txt');
   await expect.element(page.getByRole('radio')).toHaveLength(2);
-  // SHOT batch
   await expect.element(submit()).toBeDisabled();
   await page.getByRole('radio').first().click();
   await expect.element(submit()).toBeEnabled();
@@ -173,12 +167,10 @@ test('a row is linked to a company of the directory, from its sheet and from its
   const { draft_rows } = await show('document_ingest_batch', given, firm);
   await upload('bail.txt');
   await button('Ajouter à Relations').click();
-  // SHOT panel
   await page.getByRole('option', { name: /morales|Sociétés/ }).click();
   await userEvent.keyboard('acme');
   await page.getByRole('option', { name: /Acme Fret/ }).click();
   await page.getByRole('option', { name: /mentionne/i }).click();
-  // SHOT family
   const link = { type_code: 'mentions', cible: { designation: 'Acme Fret' } };
   await expect.poll(draft_rows).toMatchObject([{ relations: [link] }]);
 
@@ -188,7 +180,46 @@ test('a row is linked to a company of the directory, from its sheet and from its
   await row.getByRole('button', { name: /Relations/ }).click();
   await userEvent.keyboard('acme');
   await page.getByRole('option', { name: /mentionne.*Acme Fret/i }).click();
-  await userEvent.keyboard('{Escape}');
-  // SHOT cell
+  await page.getByRole('heading', { name: 'Ajouter un document' }).click();
   await expect.poll(draft_rows).toMatchObject([{ relations: [link] }, { relations: [link] }]);
+
+  // A cell that holds a link keeps it when another is added, and does not offer it again.
+  const linked = page.getByRole('row', { name: /bail.txt/ });
+  await expect.element(linked).toHaveTextContent(/mentionne.*Acme Fret/);
+  await linked.hover();
+  await linked
+    .getByRole('button', { name: /Relations/ })
+    .last()
+    .click();
+  await userEvent.keyboard('acme');
+  await expect.element(page.getByRole('option', { name: /auteur/ })).toBeVisible();
+  expect(page.getByRole('option', { name: /mentionne/ }).query()).toBeNull();
+  await page
+    .getByRole('option', { name: /Acme Fret/ })
+    .first()
+    .click();
+  await page.getByRole('heading', { name: 'Ajouter un document' }).click();
+  await expect.poll(() => draft_rows()[0]?.relations).toMatchObject([link, { cible: link.cible }]);
+});
+
+test('a proposal is accepted into its field, or rejected for good', async () => {
+  const proposals = ['bail', 'loyer'].map((tag) => ({
+    key: tag,
+    field: 'tags',
+    label: tag,
+    reason: 'Vu ailleurs',
+    value: tag,
+  }));
+  const { draft_rows } = await show('document_ingest_single', {
+    creation: { initial_metadata: true, proposals },
+    field_states: { tags: {} },
+    source_adapters: { prepare_import },
+  });
+  await page.getByRole('group', { name: /loyer/ }).hover();
+  await button(/Refuser.*loyer/).click();
+  await upload('bail.txt');
+  await page.getByRole('group', { name: /bail/ }).hover();
+  await button(/Approuver.*bail/).click();
+  await expect.poll(draft_rows).toMatchObject([{ tags: ['bail'] }]);
+  expect(slot('form-proposal')).toBeNull();
 });

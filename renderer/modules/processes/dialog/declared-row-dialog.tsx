@@ -1,20 +1,35 @@
 import type { CSSProperties, SyntheticEvent } from 'react';
 import { Message } from '#renderer/i18n/message.tsx';
-import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { Button } from '#renderer/ui/button.tsx';
 import { Dialog } from '#renderer/ui/dialog.tsx';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
-import { FileDropInput } from './file-drop-input.tsx';
-import type { DeclaredRowDialogProps, FormFileInput } from './form-props.ts';
-import { type RowsForm, visible_rows } from './form-rows.ts';
+import { LazyBoundary } from '#renderer/ui/lazy-boundary.tsx';
+import { lazy_component } from '#renderer/ui/lazy-component.tsx';
+import type { DeclaredRowDialogProps } from './form-props.ts';
+import { type RowsForm, uses_assistant, visible_rows } from './form-rows.ts';
+import { FormSource } from './form-source.tsx';
 import { ProcessFieldsBlock } from './process-fields-block.tsx';
 import { RowBlock } from './row-block.tsx';
 import { RowFields } from './row-fields.tsx';
 import { RowsTable } from './rows-table.tsx';
 
+const ImportAssistantLayout = lazy_component(
+  async () => (await import('./import-assistant-layout.tsx')).ImportAssistantLayout,
+);
+
 /** The form of a declared process. It keeps no state: values come in as props and gestures go out as callbacks. */
 export function DeclaredRowDialog(form: DeclaredRowDialogProps) {
+  const { rows_input } = form;
+  if (!uses_assistant(form) || !rows_input?.table) return <StandardLayout form={form} />;
+  return (
+    <LazyBoundary fallback={null}>
+      <ImportAssistantLayout form={{ ...form, rows_input }} />
+    </LazyBoundary>
+  );
+}
+
+function StandardLayout({ form }: { form: DeclaredRowDialogProps }) {
   const { slot, creation, file_input, rows_input, disabled, submit_disabled, onHelp } = form;
   const has_table = rows_input?.table !== undefined;
   const style: CSSProperties & Record<'--lot-dialog-w', string | undefined> = {
@@ -49,7 +64,7 @@ export function DeclaredRowDialog(form: DeclaredRowDialogProps) {
             <Dialog.Description data-slot={has_table ? `${slot}-batch-description` : `${slot}-description`}>
               {form.description}
             </Dialog.Description>
-            {file_input && <Source form={form} input={file_input} />}
+            {file_input && <FormSource form={form} input={file_input} />}
             <ProcessFieldsBlock form={form} />
             {rows_input && <Rows form={{ ...form, rows_input }} />}
             {form.error && (
@@ -82,46 +97,6 @@ export function DeclaredRowDialog(form: DeclaredRowDialogProps) {
 function width_class({ rows_input, creation }: DeclaredRowDialogProps): string {
   if (!rows_input?.table) return creation ? 'max-w-[48rem]' : 'max-w-[32rem]';
   return creation?.table ? 'max-w-[min(var(--dialog-large-w),var(--lot-dialog-w))]' : 'max-w-(--dialog-large-w)';
-}
-
-function Source({ form, input }: { form: DeclaredRowDialogProps; input: FormFileInput }) {
-  const t = useTranslate();
-  const { slot, creation } = form;
-  const { add_text } = input;
-  const disabled = form.disabled || form.input_disabled;
-  return (
-    <>
-      <FileDropInput
-        slot={`${slot}-source`}
-        input_id={`${slot}-file`}
-        native_input={!input.text && !input.folder}
-        file_label={input.label}
-        file_aria_label={input.label}
-        browse_label={creation?.browse_label ?? input.label}
-        directory_error={t('core.file_input.directory_unsupported')}
-        accept={input.accept}
-        multiple={input.max_files > 1}
-        disabled={disabled}
-        onFiles={input.onChange}
-        text={input.text}
-        folder={input.folder}
-        badges={form.rows_input?.table && creation?.table ? undefined : input.badges}
-        onRemoveFile={input.onRemoveFile}
-        remove_disabled={input.remove_disabled}
-        remove_file_label={(name) => t('core.file_input.remove', { name })}
-      />
-      {add_text && (
-        <Button size="sm" className="self-start" disabled={disabled || add_text.disabled} onClick={add_text.onClick}>
-          {add_text.label}
-        </Button>
-      )}
-      {input.notice && (
-        <InlineAlert tone="info" slot={`${slot}-source-notice`}>
-          {input.notice}
-        </InlineAlert>
-      )}
-    </>
-  );
 }
 
 function Rows({ form }: { form: RowsForm }) {

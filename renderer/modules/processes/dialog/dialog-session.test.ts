@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { source_entry_name } from '#renderer/core/processes/process-files.ts';
+import type { ProcessRowResult } from '#renderer/core/processes/types.ts';
 import type { Row } from '#renderer/core/views/model/types.ts';
 import { confirmed_process_by_id } from '#renderer/manifest/projection-lookups.ts';
 import { DecisionRequiseProcessus, type RowDecision } from '#renderer/manifest/runtime/row-decision.ts';
@@ -156,4 +157,21 @@ test('in the assistant a selection takes one choice or one value, where each row
 
   apply_value(session, 'title', 'selection');
   expect(session.state.rows.map(({ values }) => values.title)).toEqual(['bad.txt', 'a.txt', 'a.txt', 'b.txt']);
+});
+
+test("a result adapter's report covers the rows that were sent, and is refused when it does not", async () => {
+  const failed = { index: 0, state: 'failed', writes: [], error: new Error('Panne'), retryable: true } as const;
+  const result_adapter = vi.fn((): ProcessRowResult[] => [failed]);
+  const { session, onError } = open({ result_adapter });
+  session.process = { ...session.process, row_writers: undefined, steps: [] };
+  await add_sources(session, files('bad', 'a'));
+  await run_dialog(session);
+  const states = () => session.state.results?.map(({ index, state }) => `${index} ${state}`);
+  expect(states()).toEqual(['0 skipped', '1 failed']);
+
+  result_adapter.mockReturnValueOnce([]).mockReturnValue([{ ...failed, state: 'success' }]);
+  await run_dialog(session, [1]);
+  expect(onError).toHaveBeenCalledWith(new Error('Rapport de processus désaligné'));
+  await run_dialog(session, [1]);
+  expect(states()).toEqual(['0 skipped', '1 success']);
 });

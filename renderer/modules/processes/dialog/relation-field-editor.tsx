@@ -160,7 +160,12 @@ function RelationChips(props: ModeProps) {
     async rechercher(term, signal) {
       const answer = await search_relation_targets(types, term, signal, services?.chercher_cibles ?? relations_cibles);
       if (!signal.aborted) for (const [key, link] of answer.trouvees) found.set(key, link);
-      return { options: answer.options, tronque: answer.tronque, note: answer.note ?? undefined };
+      // A link added through the panel has another key: offering it again would make the whole commit a repeat.
+      const held = value
+        .filter(({ sens }) => sens === 'sortant')
+        .map((link) => relation_value_key({ ...link, sens: null }));
+      const offered = answer.options.filter((option) => !held.includes(option.value));
+      return { options: offered, tronque: answer.tronque, note: answer.note ?? undefined };
     },
   };
 
@@ -178,13 +183,14 @@ function RelationChips(props: ModeProps) {
       id={props.id}
       place={place}
       disabled={disabled}
-      value={options}
+      value={value.map(relation_value_key)}
       descriptor={{
         ...descriptor,
         type: 'text_array',
         editable,
         lockedReason: reason ?? descriptor.lockedReason,
         maxSelected: Math.min(max_items, RELATIONS_PER_DOCUMENT_MAX),
+        enumValues: options,
         dynamicOptions: options,
         rechercheOptions: search,
         ajoutRelation: offers_panel

@@ -1,13 +1,17 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query';
 import { useMemo } from 'react';
+import type { z } from 'zod';
 import {
   ColumnLayoutConfig,
-  ModuleColumnsResetRequest,
-  ModuleColumnsSetRequest,
+  MODULE_COLUMNS_RESET_CALL,
+  MODULE_COLUMNS_SET_CALL,
+  type ModuleColumnsResetRequest,
+  type ModuleColumnsSetRequest,
   ModuleTableRef,
 } from '#contract/firm/column-defaults.ts';
-import { backend_client } from '#renderer/app/backend/client.ts';
+import type { FunctionCall } from '#contract/kit/call.ts';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
+import { post_function } from '#renderer/app/clients/function-calls.ts';
 import { CapabilityError, make_capability_error } from '#renderer/app/errors/capability-error.ts';
 import { canonical_error_code } from '#renderer/app/errors/error-codes.ts';
 import { capability_error_from_status, read_invoke_error_body } from '#renderer/app/errors/invoke-errors.ts';
@@ -139,17 +143,17 @@ const visible_keys = (descriptors: Descriptors) => new Set(visible_fields(descri
 const has_repeats = (keys: readonly string[]) => new Set(keys).size < keys.length;
 
 export async function set_module_columns_default(request: ModuleColumnsSetRequest): Promise<ColumnLayoutConfig> {
-  return ColumnLayoutConfig.parse(await call('settings-columns/set', ModuleColumnsSetRequest.parse(request)));
+  return ColumnLayoutConfig.parse(await send(MODULE_COLUMNS_SET_CALL, request));
 }
 
 export async function reset_module_columns_default(request: ModuleColumnsResetRequest): Promise<boolean> {
-  const answer = await call('settings-columns/reset', ModuleColumnsResetRequest.parse(request));
+  const answer = await send(MODULE_COLUMNS_RESET_CALL, request);
   if (typeof answer !== 'boolean') throw new Error('Invalid reset result');
   return answer;
 }
 
-async function call(path: string, body: object): Promise<unknown> {
-  const { data, error } = await backend_client.functions.invoke(path, { body });
+async function send<Q extends z.ZodType<object, object>>(call: FunctionCall<Q>, request: z.input<Q>): Promise<unknown> {
+  const { data, error } = await post_function(call, call.request.parse(request));
   return error ? raise_module_columns_error(error) : data;
 }
 

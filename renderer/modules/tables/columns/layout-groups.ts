@@ -9,7 +9,7 @@ type Keys = readonly string[];
 
 export function relation_column_keys(descriptors: readonly FieldDescriptor[], with_options_only = false): string[] {
   const keys = descriptors
-    .filter(({ dynamicOptions }) => !with_options_only || dynamicOptions !== undefined)
+    .filter(({ dynamicOptions, dynamicOptionsFor }) => !with_options_only || dynamicOptions || dynamicOptionsFor)
     .map(({ key }) => key)
     .filter((key) => RELATION_COLUMN_KEY.test(key));
   return [...new Set(keys)];

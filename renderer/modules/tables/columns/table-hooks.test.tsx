@@ -38,6 +38,25 @@ const filter = (...conditions: [FilterOperator, string | null][]) =>
     'and',
   );
 
+function useTable(martin: Row, others: Row[]) {
+  const [filterTree, set_filter] = useState(empty_filter_tree);
+  const [adding, set_adding] = useState(false);
+  const ressource = 'natural_persons';
+  const reads = useRelationColumnReads({
+    ressource,
+    descriptors: COLUMNS,
+    sorts: BY_COMPANY,
+    filterTree,
+    identifiant,
+  });
+  const filtered = apply_filter_tree([martin, ...others], reads.descriptors, filterTree);
+  const names = sort_rows(filtered, reads.descriptors, BY_COMPANY).map(libelle);
+  const { ajout_pour } = useRelationAdder({ ressource, identifiant, libelle });
+  const gesture = ajout_pour({ id: 'legal_persons', label: 'Sociétés' }, martin);
+  const panel = adding && gesture?.monter(<div>Martin</div>, () => set_adding(false));
+  return { ...reads, names, set_filter, set_adding, panel };
+}
+
 /** Durand manages Acme and Petit manages Zénith; Martin manages nothing. */
 async function open_relations() {
   const firm = await open_firm();
@@ -48,25 +67,7 @@ async function open_relations() {
   await relations_poser({ type_code: 'dirigeant_de', source_noeud_id: durand.id, target_noeud_id: acme });
   await relations_poser({ type_code: 'dirigeant_de', source_noeud_id: petit.id, target_noeud_id: zenith });
 
-  function useTable() {
-    const [filterTree, set_filter] = useState(empty_filter_tree);
-    const [adding, set_adding] = useState(false);
-    const ressource = 'natural_persons';
-    const reads = useRelationColumnReads({
-      ressource,
-      descriptors: COLUMNS,
-      sorts: BY_COMPANY,
-      filterTree,
-      identifiant,
-    });
-    const filtered = apply_filter_tree([martin, durand, petit], reads.descriptors, filterTree);
-    const names = sort_rows(filtered, reads.descriptors, BY_COMPANY).map(libelle);
-    const { ajout_pour } = useRelationAdder({ ressource, identifiant, libelle });
-    const gesture = ajout_pour({ id: 'legal_persons', label: 'Sociétés' }, martin);
-    const panel = adding && gesture?.monter(<div>Martin</div>, () => set_adding(false));
-    return { ...reads, names, set_filter, set_adding, panel };
-  }
-  const screen = await render_hook(useTable, {
+  const screen = await render_hook(() => useTable(martin, [durand, petit]), {
     firm,
     draw: ({ avertissement, panel }) => (
       <>
@@ -180,14 +181,16 @@ test('process states are polled for unfinished rows, and read again when the row
   expect(now().enrichir([{ id: 'other' }])).toEqual([{ id: 'other' }]);
 });
 
-test('the adapter shows default keys without writing them, and resets the page with its size', async () => {
+function useView(start: ViewConfig) {
   const descripteurs: FieldDescriptor[] = [{ key: 'day', label: 'Jour', type: 'date' }];
+  const [config, set_config] = useState(start);
+  const inputs = { descripteurs, config, set_config, type_de_table: 'entites', options_filtres: () => [] };
+  return { config, ...useGeneratedViewAdapter(inputs) };
+}
+
+test('the adapter shows default keys without writing them, and resets the page with its size', async () => {
   const start = { ...DEFAULT_VIEW_CONFIG, pivotKey: 'gone', columnVisibility: { a: true } };
-  const { now } = await render_hook(function useView() {
-    const [config, set_config] = useState<ViewConfig>(start);
-    const inputs = { descripteurs, config, set_config, type_de_table: 'entites', options_filtres: () => [] };
-    return { config, ...useGeneratedViewAdapter(inputs) };
-  });
+  const { now } = await render_hook(() => useView(start));
   now().barre.onTemplateChange('calendar');
   now().donnees.onHideColumn('day');
   now().donnees.onPageIndexChange(3);

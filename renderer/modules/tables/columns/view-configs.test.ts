@@ -126,8 +126,9 @@ test('the system views of the documents table start from their declared columns'
     ...{ id: 'root', conjunction: 'and' },
     children: [{ id: 'tile-pending', field: 'status', operator: 'is_any_of', value: ['pending', 'processing'] }],
   });
+  const leading = ['title', ...PROCESS_COLUMNS, 'created_at', 'status'];
+  expect(config('ingestion-in-progress')?.columnOrder.slice(0, leading.length)).toEqual(leading);
   expect(config('ingestion-in-progress')).toMatchObject({
-    columnOrder: ['title', ...PROCESS_COLUMNS, 'created_at', 'status'],
     columnVisibility: Object.fromEntries(PROCESS_COLUMNS.map((key) => [key, true])),
     unmergedFieldKeys: PROCESS_COLUMNS,
   });

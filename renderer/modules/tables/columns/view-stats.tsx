@@ -19,7 +19,7 @@ export function ViewFieldStats({ declaration: { fields, footnote_key }, descript
   const t = useTranslate();
   const note = footnote_key && t(declared_key(footnote_key), { count: String(lignes.length) });
   return (
-    <div data-slot="view-stats" className="flex flex-col gap-4">
+    <div data-slot="view-stats" className="flex flex-col gap-3 p-3">
       {fields.map(({ field, title_key, empty_label_key }) => (
         <FieldStatBlock
           key={field}

@@ -46,7 +46,7 @@ export function constraint_help(contraintes: FieldConstraints | undefined): stri
   return (['regex', 'allowed_values'] as const).some(is_advice) ? contraintes.aide.trim() || undefined : undefined;
 }
 
-export function error_text(error: unknown): string {
+function error_text(error: unknown): string {
   return error instanceof Error ? error.message : String(error);
 }
 

@@ -49,7 +49,14 @@ export function DeclaredRowPopoverForm(props: DeclaredRowPopoverFormProps) {
             {error}
           </InlineAlert>
         )}
-        <Button type="button" size="sm" className="shrink-0 self-end" disabled={disabled} onClick={props.enregistrer}>
+        <Button
+          type="button"
+          variant="primary"
+          size="sm"
+          className="shrink-0 self-end"
+          disabled={disabled}
+          onClick={props.enregistrer}
+        >
           {props.submit_label}
         </Button>
       </Popover.Content>

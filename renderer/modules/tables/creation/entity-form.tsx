@@ -11,9 +11,10 @@ import type { RelationEntry } from '#renderer/core/records/relations/relation-ch
 import { relation_table_descriptors } from '#renderer/core/records/relations/relation-descriptors.ts';
 import { MetaFieldGroups } from '#renderer/core/records/sheet/field-groups.tsx';
 import type { Row } from '#renderer/core/views/model/types.ts';
-import { declared_key, describe_message, type MessageDescriptor } from '#renderer/i18n/translate.ts';
+import { describe_message, type MessageDescriptor } from '#renderer/i18n/translate.ts';
 import { useResolveMessage, useTranslate } from '#renderer/i18n/use-translate.ts';
 import { MANIFEST_TABLES, table_has_natures } from '#renderer/manifest/module-lookups.ts';
+import { localized } from '#renderer/manifest/runtime/localized-text.ts';
 import { Button } from '#renderer/ui/button.tsx';
 import { DIALOG_BODY_BLEED_CLASSES } from '#renderer/ui/dialog.tsx';
 import { ErrorState } from '#renderer/ui/error-state.tsx';
@@ -54,8 +55,13 @@ export function GeneratedCreationForm(props: GeneratedCreationFormProps) {
   const creation = useEntityCreation(props);
   const is_locked = creation.submitting || creation.created !== null;
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the labels follow the language
   const related = useMemo(() => {
-    const tables = ENTITY_TABLES.map(({ id, label_key, natures }) => ({ id, label: t(declared_key(label_key)), natures }));
+    const tables = ENTITY_TABLES.map(({ id, labels, natures }) => ({
+      id,
+      label: localized(labels),
+      natures,
+    }));
     return { tables, fields: relation_table_descriptors(tables).map((field) => ({ ...field, defaultHidden: true })) };
   }, [t]);
 
@@ -111,7 +117,7 @@ export function GeneratedCreationForm(props: GeneratedCreationFormProps) {
           <Button type="button" variant="secondary" onClick={creation.close}>
             {t('generated.creation.cancel')}
           </Button>
-          <Button type="submit" disabled={is_locked || nature === ''}>
+          <Button type="submit" variant="primary" disabled={is_locked || nature === ''}>
             {t(creation.submitting ? 'generated.creation.creating' : 'generated.creation.create')}
           </Button>
         </>
@@ -135,7 +141,9 @@ export function GeneratedCreationForm(props: GeneratedCreationFormProps) {
           filetHaut={false}
           descriptors={[...shown, ...related.fields]}
           row={{ ...entered, ...relation_values(pending.relations, t('generated.creation.unnamed')) }}
-          onCommit={(key, value) => set_values((held) => with_edited_value(held, { [key]: value }, fields ?? [], defaults))}
+          onCommit={(key, value) =>
+            set_values((held) => with_edited_value(held, { [key]: value }, fields ?? [], defaults))
+          }
           disabled={is_locked}
           relationAjout={is_locked ? undefined : relation_inputs}
           onRetirerRelation={remove_relation}
@@ -153,7 +161,10 @@ export function GeneratedCreationForm(props: GeneratedCreationFormProps) {
 /** The pending relations as the relation columns of a row hold them. */
 function relation_values(relations: readonly PendingRelation[], unnamed: string): Row {
   const cells = optimistic_relation_cells(relations, unnamed);
-  const columns = ENTITY_TABLES.map(({ id }) => [relation_table_key(id), cells[id]?.map(({ libelle }) => libelle) ?? []]);
+  const columns = ENTITY_TABLES.map(({ id }) => [
+    relation_table_key(id),
+    cells[id]?.map(({ libelle }) => libelle) ?? [],
+  ]);
   return { ...Object.fromEntries(columns), relations_cellules: cells };
 }
 
@@ -170,7 +181,7 @@ function NatureSelect({ natures, labels, value, disabled, onChange }: NatureSele
   const id = useId();
   return (
     <div className="flex flex-col gap-1">
-      <Label htmlFor={id}>{t('generated.fields.nature')}</Label>
+      <Label.Root htmlFor={id}>{t('generated.fields.nature')}</Label.Root>
       <Select.Root value={value} disabled={disabled} onValueChange={onChange}>
         <Select.Trigger id={id}>
           <Select.Value />

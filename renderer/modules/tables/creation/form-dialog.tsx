@@ -32,7 +32,9 @@ export function FormDialog({ slot, title, busy, onClose, onSubmit, alerts, butto
           }}
         >
           <Dialog.Body>{children}</Dialog.Body>
-          <div className="flex max-h-[30vh] shrink-0 flex-col gap-2 overflow-y-auto px-5 py-2 empty:hidden">{alerts}</div>
+          <div className="flex max-h-[30vh] shrink-0 flex-col gap-2 overflow-y-auto px-5 py-2 empty:hidden">
+            {alerts}
+          </div>
           <Dialog.Footer className="flex-wrap justify-end">{buttons}</Dialog.Footer>
         </form>
       </Dialog.Content>

@@ -55,7 +55,7 @@ export function SimpleTableCreationForm({ simple_table, champs, onFermer, onCree
           <Button type="button" variant="secondary" disabled={isPending} onClick={onFermer}>
             {t('generated.creation.cancel')}
           </Button>
-          <Button type="submit" disabled={isPending}>
+          <Button type="submit" variant="primary" disabled={isPending}>
             {t('generated.creation.create')}
           </Button>
         </>

@@ -1,10 +1,10 @@
 import {
   type AttributeHistoryResponse,
-  EntityIdentifiersRequest,
-  EntityIdentifiersResponse,
+  ENTITY_IDENTIFIERS_CALL,
+  type EntityIdentifiersResponse,
   IDENTIFIERS_SHOWN_MAX,
 } from '#contract/directory/entity-records.ts';
-import { PublicNoticesRequest, PublicNoticesResponse } from '#contract/directory/open-data.ts';
+import { PUBLIC_NOTICES_CALL, type PublicNoticesResponse } from '#contract/directory/open-data.ts';
 import { backend_client } from '#renderer/app/backend/client.ts';
 import { concept_label_request_key, concept_labels_read } from '#renderer/app/clients/concept-labels.ts';
 import {
@@ -13,7 +13,7 @@ import {
   entites_evaluer_cycle_de_vie,
   entites_historique_attributs,
 } from '#renderer/app/clients/directory.ts';
-import { invoke_function } from '#renderer/app/clients/function-calls.ts';
+import { invoke_function, post_function } from '#renderer/app/clients/function-calls.ts';
 import { type CallResult, make_capability_error } from '#renderer/app/errors/capability-error.ts';
 import { get_locale } from '#renderer/i18n/locale.ts';
 import { describe_message } from '#renderer/i18n/translate.ts';
@@ -27,8 +27,6 @@ export type EntityHistory = AttributeHistoryResponse & {
 export type EntityIdentifier = EntityIdentifiersResponse[number];
 
 export const SIREN_TYPE_CODE = 'siren';
-const IDENTIFIERS = { request: EntityIdentifiersRequest, response: EntityIdentifiersResponse };
-const NOTICES_PATH = 'entites-opendata/annonces-publiques';
 /** The settings table, or its column, does not exist. */
 const MISSING_SETTING_CODES = ['42P01', 'PGRST205', 'PGRST204'];
 
@@ -61,7 +59,7 @@ export function evaluate_entity_lifecycle(noeud_id: string) {
 /** Fails rather than return an incomplete list. */
 export async function read_entity_identifiers(noeud_id: string, signal?: AbortSignal): Promise<EntityIdentifier[]> {
   signal?.throwIfAborted();
-  const identifiers = await invoke_function('entites/identifiers', IDENTIFIERS, { noeud_id }, signal);
+  const identifiers = await invoke_function(ENTITY_IDENTIFIERS_CALL, { noeud_id }, signal);
   signal?.throwIfAborted();
   if (identifiers.length > IDENTIFIERS_SHOWN_MAX) {
     throw new Error(
@@ -100,13 +98,13 @@ export async function read_opendata_enrichment_flag(): Promise<CallResult<boolea
 }
 
 export async function read_public_notices(request: { siren: string }): Promise<PublicNoticesResponse> {
-  const body = PublicNoticesRequest.parse(request);
-  const { data, error } = await backend_client.functions.invoke(NOTICES_PATH, { body });
-  if (error) throw await entites_error_from_invoke(error, `Erreur réseau lors de l'appel ${NOTICES_PATH}`);
+  const call = PUBLIC_NOTICES_CALL;
+  const { data, error } = await post_function(call, call.request.parse(request));
+  if (error) throw await entites_error_from_invoke(error, `Erreur réseau lors de l'appel ${call.path}`);
   if (data === null || data === undefined) {
     throw new EntitesCapabilityError('internal_error', 'Réponse vide de la capacité entites.annonces_publiques.');
   }
-  const response = PublicNoticesResponse.safeParse(data);
+  const response = call.response.safeParse(data);
   if (response.success) return response.data;
   throw new EntitesCapabilityError('internal_error', 'Réponse inattendue de la capacité entites.annonces_publiques.');
 }

@@ -19,7 +19,6 @@ import { PanelNotice, panel_view } from './panel-view.tsx';
 
 type NoticeRow = PublicNotice & { _row_id: string };
 
-const FIELDS = projection_column_descriptors('annuaire', 'public_notices');
 const VIEW = panel_view('annuaire.public_notices', 'public-notices', 'directory.panel.public_notices', {
   columnOrder: ['type_avis', 'url', 'texte', 'concordance_siren', 'date_parution', 'famille', 'tribunal'],
   columnVisibility: { url: true, texte: true },
@@ -87,6 +86,8 @@ export function AnnoncesPubliquesWidget(props: AnnoncesPubliquesWidgetProps) {
   // A disabled query still returns what it cached before the firm switched the registers off.
   const response = enabled ? query.data : undefined;
   const rows = useMemo(() => (response?.disponible ? sort_public_notices(response.annonces) : []), [response]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the copies keep the labels of the current language
+  const fields = useMemo(notice_fields, [locale]);
   const { refetch } = query;
   const retry = useCallback(() => void refetch(), [refetch]);
 
@@ -95,7 +96,7 @@ export function AnnoncesPubliquesWidget(props: AnnoncesPubliquesWidgetProps) {
       key={locale}
       {...VIEW}
       title={t('directory.panel.public_notices')}
-      descriptors={FIELDS}
+      descriptors={fields}
       data={rows}
       getRowId={notice_row_id}
       isLoading={enabled && query.isPending}
@@ -106,6 +107,13 @@ export function AnnoncesPubliquesWidget(props: AnnoncesPubliquesWidgetProps) {
       sourceNotice={response && <SourceNotice response={response} />}
     />
   );
+}
+
+function notice_fields() {
+  return projection_column_descriptors('annuaire', 'public_notices').map((field) => ({
+    ...field,
+    videsEnDernier: true,
+  }));
 }
 
 const notice_row_id = (row: NoticeRow) => row._row_id;
@@ -149,7 +157,7 @@ function SourceNotice({ response: { annonces, total_source, tronque } }: { respo
           {t('core.field_cell.external_source', { source })}
         </Badge>
       )}
-      {total_source !== null && <p>{t(total_key, { count: total_source })}</p>}
+      {total_source !== null && <p>{t(total_key, { count: String(total_source) })}</p>}
       {total_source === null && tronque && <p>{t('directory.public_notices.partial_unknown')}</p>}
     </PanelNotice>
   );

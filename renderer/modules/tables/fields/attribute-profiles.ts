@@ -1,9 +1,14 @@
 import {
+  ATTRIBUTE_PROFILE_CALL,
   type AttributeProfileLine,
-  AttributeProfileRequest,
-  AttributeProfileResponse,
+  type AttributeProfileRequest,
+  type AttributeProfileResponse,
 } from '#contract/directory/attribute-profile.ts';
-import { type AttributeConstraints, LocalizedProfileResponse } from '#contract/directory/legal-systems.ts';
+import {
+  type AttributeConstraints,
+  LOCALIZED_PROFILE_PROCEDURE,
+  LocalizedProfileResponse,
+} from '#contract/directory/legal-systems.ts';
 import type { VocabularyLanguage } from '#contract/directory/natures-and-labels.ts';
 import type { QueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { entites_natures } from '#renderer/app/clients/directory.ts';
@@ -24,14 +29,13 @@ export type PackScope = readonly string[] | string | null;
 /** From this order on, an attribute is computed by the system and never entered. */
 export const DERIVED_ATTRIBUTE_ORDER = 900;
 
-const PROFILE = { request: AttributeProfileRequest, response: AttributeProfileResponse };
 const INVALID_OUTPUT = 'CAPABILITY_INVALID_OUTPUT';
 
 export function read_attribute_profile(
   request: AttributeProfileRequest,
   signal?: AbortSignal,
 ): Promise<AttributeProfileResponse> {
-  return invoke_function('entites/attribute-profile', PROFILE, request, signal);
+  return invoke_function(ATTRIBUTE_PROFILE_CALL, request, signal);
 }
 
 export async function read_sensitive_codes(signal?: AbortSignal): Promise<Set<string>> {
@@ -52,7 +56,7 @@ export async function read_nature_attribute_profile(
   const [profile, localized] = await Promise.all([
     read_attribute_profile({ mode: 'profile', nature_code, packs }, signal),
     call_procedure(
-      'localized_attribute_profile_by_codes',
+      LOCALIZED_PROFILE_PROCEDURE,
       { p_nature_code: nature_code, p_category_code: null, p_system: system ?? '', p_language: language },
       signal,
     ),

@@ -115,7 +115,7 @@ test('a row drops sensitive values, keeps its own columns and refuses a list tha
   const of = (attributs: Record<string, unknown>) => shape({ ...node, attributs });
   expect(of({ secret: 'x', statut: 'marié', list: { valeurs: [], total: 3 } })).toEqual({
     ...{ ...node, secret: null, a_statut: 'marié', list: { valeurs: [], total: 3 } },
-    ...{ designation: 'Entité sans nom', projection_conditions_verifiees: true },
+    ...{ designation: 'Entité sans nom', nature_code: 'person', projection_conditions_verifiees: true },
   });
   expect(() => of({ list: { valeurs: ['a'], total: 0 } })).toThrow('Cardinalité de liste invalide');
   expect(() => of({ list: { valeurs: [{}], total: 1 } })).toThrow('Valeur de liste invalide');

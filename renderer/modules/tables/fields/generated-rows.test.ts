@@ -18,7 +18,7 @@ test('profiles are read along the chain of a legal system, in the language asked
   expect(await resolve_legal_system_for_payload({ pays: 'fr' })).toBe('fr');
   const chain = await read_applicable_legal_systems('fr');
   expect([chain[0], chain.at(-1)]).toEqual(['fr', 'universel']);
-  expect(await read_known_firm_legal_systems('fr')).toContainEqual({ code: 'fr', label: 'France' });
+  expect(await read_known_firm_legal_systems('fr')).toContainEqual({ code: 'fr', label: 'Droit français' });
   expect(await read_sensitive_codes()).toContain('iban');
 
   const english = await read_nature_attribute_profile('personne_physique', 'fr', undefined, undefined, 'en');

@@ -1,7 +1,8 @@
 import { DESIGNATION_KEYS, entity_designation } from '#contract/directory/designations.ts';
 import {
-  GeneratedEntitiesRequest,
-  GeneratedEntitiesResponse,
+  GENERATED_ENTITIES_CALL,
+  type GeneratedEntitiesRequest,
+  type GeneratedEntitiesResponse,
   type GeneratedEntityRow,
 } from '#contract/directory/entity-listing.ts';
 import { invoke_function } from '#renderer/app/clients/function-calls.ts';
@@ -23,6 +24,7 @@ export const STRUCTURED_VALUE_MAX_CHARS = 131_072;
 
 /** An attribute with one of these codes is stored under "a_" and its code. */
 const NODE_COLUMNS = ['noeud_id', 'statut', 'created_at', 'updated_at'];
+const ROW_COLUMNS = ['nature', 'nature_code', 'designation', 'projection_conditions_verifiees'];
 
 /** One entity: the columns of its node, and a value for each field. */
 export type GeneratedRow = Row &
@@ -32,13 +34,11 @@ export type GeneratedRow = Row &
 
 type Fields = readonly FieldDescriptor[];
 
-const LISTING = { request: GeneratedEntitiesRequest, response: GeneratedEntitiesResponse };
-
 export function fetch_lignes_generees(
   request: GeneratedEntitiesRequest,
   signal?: AbortSignal,
 ): Promise<GeneratedEntitiesResponse> {
-  return invoke_function('notebook/generated-entities', LISTING, request, signal);
+  return invoke_function(GENERATED_ENTITIES_CALL, request, signal);
 }
 
 /** Every entity of the table's natures. The firm is that of the session: its id only belongs to the caller's query. */
@@ -94,8 +94,12 @@ export function row_shaper(fields: Fields, codes: readonly string[]): (entity: G
   }));
   const unnamed = translate('generated.creation.unnamed');
 
+  // Copying a finished object is several times faster than adding some forty keys to each of 50,000 rows.
+  const keys = [...columns.map(({ key }) => key), ...NODE_COLUMNS, ...ROW_COLUMNS];
+  const blank: Row = Object.fromEntries(keys.map((key) => [key, null]));
+
   return ({ attributs, ...node }) => {
-    const values: Record<string, unknown> = {};
+    const values: Record<string, unknown> = { ...blank };
     for (const { field, key } of columns) {
       values[key] = field.sensible ? null : listed_value(field, own_entry(attributs, field.key));
     }
@@ -105,7 +109,11 @@ export function row_shaper(fields: Fields, codes: readonly string[]): (entity: G
       name_parts[key] = cut_designation_input(key === 'prenoms' && is_record(value) ? value.valeurs : value, key);
     }
     const designation = entity_designation(name_parts) ?? unnamed;
-    return Object.assign(values, node, { designation, projection_conditions_verifiees: true as const });
+    return Object.assign(values, node, {
+      designation,
+      nature_code: node.nature,
+      projection_conditions_verifiees: true as const,
+    });
   };
 }
 

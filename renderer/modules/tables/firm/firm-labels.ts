@@ -6,6 +6,9 @@ import {
 import { is_uuid } from '#renderer/app/clients/label-variant-form.ts';
 import { get_locale } from '#renderer/i18n/locale.ts';
 
+/** The most that one call may ask for. The selectors of one table can hold more values than that. */
+const LABELS_PER_CALL = 2000;
+
 /** What some of the firm's tables, columns or list values are called in the current language. */
 export async function read_labels(
   kind: ConceptLabelRequest['kind'],
@@ -14,6 +17,14 @@ export async function read_labels(
 ) {
   const request = (source_id: string) => ({ kind, source_id, system: null });
   const requests = concepts.filter(({ id }) => is_uuid(id)).map(({ id }) => request(id));
-  const { labels, revision_fingerprint } = await concept_labels_read(requests, get_locale(), signal);
-  return { label_of: (id: string) => labels.get(concept_label_request_key(request(id))), revision_fingerprint };
+  const reads = [];
+  for (let start = 0; start < requests.length; start += LABELS_PER_CALL) {
+    reads.push(concept_labels_read(requests.slice(start, start + LABELS_PER_CALL), get_locale(), signal));
+  }
+  const parts = await Promise.all(reads);
+  const labels = new Map(parts.flatMap((part) => [...part.labels]));
+  return {
+    label_of: (id: string) => labels.get(concept_label_request_key(request(id))),
+    revision_fingerprint: parts.map((part) => part.revision_fingerprint).join('|'),
+  };
 }

@@ -1,0 +1,141 @@
+import type { Page } from 'playwright-core';
+import { open_backend } from '#backend/open-backend.ts';
+import { build_page } from '../../scripts/build-page.mjs';
+import { open_firm, PASSWORD } from '../firms.ts';
+import { add_document, identity_of } from '../sample-library.ts';
+import { library_row, open_library } from '../screens/library.ts';
+import { search_for } from '../screens/search.ts';
+import { sign_in } from '../screens/sign-in.ts';
+import type { Bench } from './bench.ts';
+import type { Subject } from './measure.ts';
+
+const EMAIL = 'lecture@cabinet.fr';
+const RUNS = 5;
+const OPENINGS = 100;
+const SCROLLED_FRAMES = 240;
+/** Each document ends with a clause that only it has. */
+const DOCUMENTS = {
+  long: { title: 'Recueil', length: 4_000_000, clause: 'Le séquestre conserve le dépôt de garantie.' },
+  short: { title: 'Bail', length: 40_000, clause: 'La caution renonce au bénéfice de discussion.' },
+};
+type Sample = (typeof DOCUMENTS)['long'];
+
+const SHOWN_TEXT = '[data-slot="document-body"] [data-slot="markdown-view"] h2';
+
+export async function subjects(bench: Bench): Promise<Subject[]> {
+  const data_folder = bench.new_folder();
+  await Promise.all([fill_firm(data_folder), build_page()]);
+  const { origin } = await bench.start_back_end({ ZELU_DATA: data_folder });
+  const page = await bench.new_page();
+  await page.goto(`${origin}/app/`);
+  await sign_in(page, { email: EMAIL, password: PASSWORD });
+  await page.locator('[data-slot="user-button"]').waitFor();
+
+  const on_both = (name: string, measure: (page: Page, sample: Sample) => Promise<number>): Subject => ({
+    name,
+    unit: 'ms',
+    runs: RUNS,
+    sides: [
+      { name: '4,000,000 characters', measure: () => measure(page, DOCUMENTS.long) },
+      { name: '40,000', measure: () => measure(page, DOCUMENTS.short) },
+    ],
+  });
+  return [
+    on_both('first screen of a document, its read included', first_screen),
+    on_both('longest frame while scrolling and jumping through it', longest_frame),
+    on_both('from a click on a result to its highlighted last clause', to_highlight),
+    {
+      name: `memory gained by opening and closing a document ${OPENINGS} times`,
+      unit: '%',
+      measure: () => growth(page),
+    },
+  ];
+}
+
+function contract({ length, clause }: Sample): string {
+  const paragraph = `${'Le **preneur** entretient les lieux loués et répond des dégradations survenues. '.repeat(5)}\n\n`;
+  const article = (at: number) => `## Article ${at}\n\n${paragraph.repeat(3)}- loyer\n- charges\n\n`;
+  const articles = Array.from({ length: Math.ceil(length / article(0).length) }, (_, at) => article(at));
+  return `${articles.join('').slice(0, length - clause.length - 2)}\n\n${clause}`;
+}
+
+async function fill_firm(data_folder: string): Promise<void> {
+  const backend = await open_backend({ data_folder, port: 0, durable: false });
+  const admin = await open_firm({ origin: backend.origin, data_folder }, 'Cabinet de mesure', EMAIL);
+  await backend.database.as_system(await identity_of(admin), async (tx) => {
+    for (const sample of Object.values(DOCUMENTS)) {
+      await add_document(tx, { title: sample.title, text: contract(sample), passages: [sample.clause] });
+    }
+  });
+  await backend.close();
+}
+
+/** From a click to the frame after the page shows `selector`, or a highlight when there is none. */
+function time_click(button: HTMLElement | SVGElement, selector: string | null): Promise<number> {
+  const start = performance.now();
+  button.dispatchEvent(new MouseEvent('click', { bubbles: true }));
+  return new Promise((resolve) => {
+    const look = () => {
+      const is_shown = selector ? document.querySelector(selector) : CSS.highlights.has('zelu-cited');
+      if (is_shown) setTimeout(() => resolve(performance.now() - start));
+      else requestAnimationFrame(look);
+    };
+    look();
+  });
+}
+
+/** By the keyboard's way, because resting the pointer on a row reads its document ahead. */
+async function open_from_library(page: Page, title: string): Promise<number> {
+  const row = library_row(page, title);
+  await row.locator('button').first().focus();
+  return row.locator('button[aria-label*="nouvel onglet"]').evaluate(time_click, SHOWN_TEXT);
+}
+
+/** Reloads first, so that the document is not in the page's cache. */
+async function first_screen(page: Page, { title }: Sample): Promise<number> {
+  await page.reload();
+  await open_library(page);
+  await library_row(page, title).waitFor();
+  await page.waitForTimeout(500);
+  return open_from_library(page, title);
+}
+
+async function longest_frame(page: Page, sample: Sample): Promise<number> {
+  await first_screen(page, sample);
+  await page.waitForTimeout(500);
+  return page.locator('[data-slot="document-body"]').evaluate(async (body, frames) => {
+    let longest = 0;
+    let last = await new Promise(requestAnimationFrame);
+    for (let frame = 1; frame <= frames; frame += 1) {
+      body.scrollTop = frame % 40 === 0 ? (body.scrollHeight * frame) / (frames + 40) : body.scrollTop + 120;
+      const now = await new Promise(requestAnimationFrame);
+      longest = Math.max(longest, now - last);
+      last = now;
+    }
+    return longest;
+  }, SCROLLED_FRAMES);
+}
+
+async function to_highlight(page: Page, { title, clause }: Sample): Promise<number> {
+  await page.reload();
+  await search_for(page, clause);
+  return page.locator('[data-slot="search-result"]').getByRole('button', { name: title }).evaluate(time_click, null);
+}
+
+async function growth(page: Page): Promise<number> {
+  const { title } = DOCUMENTS.short;
+  const session = await page.context().newCDPSession(page);
+  async function heap_after(openings: number): Promise<number> {
+    for (let done = 0; done < openings; done += 1) {
+      await open_from_library(page, title);
+      await page.locator(`[data-slot="workspace-tab"] button[aria-label*="${title}"]`).dispatchEvent('click');
+    }
+    await session.send('HeapProfiler.collectGarbage');
+    return (await session.send('Runtime.getHeapUsage')).usedSize;
+  }
+  await page.reload();
+  await open_library(page);
+  // The first openings load and compile the reader's code.
+  const before = await heap_after(10);
+  return ((await heap_after(OPENINGS)) / before - 1) * 100;
+}

@@ -1,0 +1,151 @@
+import { randomUUID } from 'node:crypto';
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { delimiter, join } from 'node:path';
+import { expect as see } from '@playwright/test';
+import type { Page } from 'playwright-core';
+import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
+import { accessibility_faults } from '../accessibility.ts';
+import { open_browser, open_window } from '../browser.ts';
+import { unique_pdf } from '../library-caller.ts';
+import { identity_of } from '../sample-library.ts';
+import { library_row, open_library } from '../screens/library.ts';
+import { sign_in } from '../screens/sign-in.ts';
+import { open_firm, open_test_backend, PASSWORD, type TestBackend } from '../test-backend.ts';
+
+const LEASE = Array.from({ length: 300 }, (_, index) => `clause${index}`).join(' ');
+const NEAR_LEASE = `${LEASE} Avenant.`;
+const BATCH_END = { timeout: 30_000 };
+
+let backend: TestBackend;
+beforeAll(async () => {
+  backend = await open_test_backend();
+});
+
+/** Signs `page` in to a new firm that has one lease, and opens its library. Returns a reader of the firm's documents. */
+async function open_firm_with_lease(page: Page) {
+  const email = `${randomUUID()}@cabinet-keller.fr`;
+  const client = await open_firm(backend, 'Cabinet Keller', email);
+  const firm = await identity_of(client);
+  await client.functions.invoke('ingest-document', {
+    body: { title: 'Bail', content_markdown: LEASE, tags: ['loyer'] },
+  });
+  await backend.worker.until_idle();
+  await sign_in(page, { email, password: PASSWORD });
+  await open_library(page);
+  return async () => {
+    await backend.worker.until_idle();
+    const rows = await backend.database.as_system(firm, (tx) =>
+      tx.rows<{ title: string; status: string }>('select title, status from documents where company_id = $1', [
+        firm.company_id,
+      ]),
+    );
+    return Object.fromEntries(rows.map(({ title, status }) => [title, status.replace('degraded', 'processed')]));
+  };
+}
+
+async function new_page(): Promise<Page> {
+  const page = await (await open_browser()).newPage();
+  await page.goto(`${backend.origin}/app/`);
+  return page;
+}
+
+async function open_wizard(page: Page, files: Record<string, string | Buffer> = {}) {
+  await page.getByRole('button', { name: 'Ajouter des documents' }).first().click();
+  const given = Object.entries(files).map(([name, content]) => ({ name, mimeType: '', buffer: Buffer.from(content) }));
+  if (given.length > 0) await page.locator('#ingest-dialog-file').setInputFiles(given);
+  return page.locator('[data-slot="ingest-dialog"]');
+}
+
+test('a twin is skipped, a near twin is added as decided, and a broken file is named with its reason', async () => {
+  const page = await new_page();
+  const documents = await open_firm_with_lease(page);
+  const files = {
+    'acte.pdf': unique_pdf(),
+    'jumeau.txt': LEASE,
+    'proche.txt': NEAR_LEASE,
+    'abime.pdf': '%PDF-1.4 rien',
+  };
+  const wizard = await open_wizard(page, files);
+  const submit = wizard.getByRole('button', { name: /^Ajouter \(/ });
+  const file_row = (name: string) => wizard.locator('[data-slot="data-row"]').filter({ hasText: name });
+  await see(file_row('jumeau.txt')).toContainText('Identique');
+  await see(submit).toBeDisabled();
+  expect(await accessibility_faults(page)).toEqual([]);
+
+  for (const [name, choice] of [
+    ['jumeau.txt', 'Écarter le fichier'],
+    ['proche.txt', 'Ajouter comme document distinct'],
+  ] as const) {
+    await file_row(name).getByText('À trancher').click();
+    await page.getByRole('option', { name: choice }).click();
+  }
+  await wizard.getByRole('button', { name: 'Annuler' }).click();
+  await page.getByRole('button', { name: 'Continuer l’ajout' }).click();
+  await submit.click();
+  await see(wizard).toHaveCount(0);
+
+  const notice = page.locator('[data-slot="lot-fin-de-file"]');
+  await see(notice).toContainText(/2 documents ajoutés.*1 fichier non créé.*abime\.pdf.+PDF/, BATCH_END);
+  await expect
+    .poll(documents, BATCH_END)
+    .toEqual({ Bail: 'processed', acte: 'processed', proche: 'processed', abime: 'failed' });
+});
+
+test('in the desktop window, a near twin found in a folder while it is sent can still be added', async () => {
+  const [folder, programs] = [join(backend.data_folder, 'pieces'), join(backend.data_folder, 'programs')];
+  for (const path of [folder, programs]) mkdirSync(path);
+  const files = { 'acte.pdf': unique_pdf(), 'jumeau.txt': LEASE, 'proche.txt': NEAR_LEASE, 'vide.txt': '' };
+  for (const [name, content] of Object.entries(files)) writeFileSync(join(folder, name), content);
+  for (const chooser of ['zenity', 'osascript']) {
+    writeFileSync(join(programs, chooser), `#!/bin/sh\necho '${folder}'\n`, { mode: 0o755 });
+  }
+  vi.stubEnv('PATH', `${programs}${delimiter}${process.env.PATH}`);
+  onTestFinished(() => void vi.unstubAllEnvs());
+
+  const [page] = (await open_window(backend.data_folder, `${backend.origin}/app/`)).pages();
+  if (!page) throw new Error('no window');
+  await page.setViewportSize({ width: 1280, height: 800 });
+  const documents = await open_firm_with_lease(page);
+  const wizard = await open_wizard(page);
+  await wizard.getByRole('button', { name: 'Choisir un dossier…' }).click();
+  await wizard.getByRole('button', { name: 'Ajouter (4)' }).click();
+
+  const notice = page.locator('[data-slot="lot-fin-de-file"]');
+  await see(notice).toContainText(/1 document ajouté.*Fichier vide.*1 déjà présent/, BATCH_END);
+  await page.locator('[data-slot="lot-doublon-a-valider"]').getByRole('button', { name: 'Ajouter quand même' }).click();
+  await see(notice).toContainText('2 documents ajoutés', BATCH_END);
+  await expect
+    .poll(documents, BATCH_END)
+    .toEqual({ Bail: 'processed', acte: 'processed', proche: 'processed', vide: 'failed' });
+});
+
+test('a new version is typed, survives a failed send, and a reload marks an unsent file as failed', async () => {
+  const page = await new_page();
+  const documents = await open_firm_with_lease(page);
+  await library_row(page, 'Bail').getByText('Bail', { exact: true }).click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Publier une nouvelle version' }).click();
+  const wizard = page.locator('[data-slot="ingest-dialog"]');
+  await wizard.getByLabel('Texte du document').fill('Le loyer est révisé.');
+  await see(wizard.getByText('loyer', { exact: true })).toBeVisible();
+  await wizard.getByRole('button', { name: 'Ce qui va se passer' }).click();
+  await see(page.locator('[data-slot="ingest-plan-cout-lot"]')).toContainText('Coût estimé du dépôt');
+  await page.keyboard.press('Escape');
+
+  await page.route('**/ingest-document', (route) => route.abort(), { times: 1 });
+  await wizard.getByRole('button', { name: 'Publier la version' }).click();
+  await wizard.getByRole('button', { name: 'Réessayer' }).click();
+  await see(wizard.getByText('Ajouté', { exact: true })).toBeVisible();
+  await wizard.getByRole('button', { name: 'Annuler' }).click();
+  await see(wizard).toHaveCount(0);
+  await see(page.locator('[data-slot="documents-suivi"]')).toHaveCount(0, BATCH_END);
+
+  await page.route('**/ingest-document', (route) =>
+    route.request().postData()?.includes('content_markdown') ? undefined : route.continue(),
+  );
+  await open_wizard(page, { 'perdu.txt': 'Jamais reçu.' });
+  await wizard.getByRole('button', { name: 'Ajouter (1)' }).click();
+  await see(wizard).toHaveCount(0);
+  page.on('dialog', (question) => void question.accept());
+  await page.reload();
+  await expect.poll(documents, BATCH_END).toEqual({ Bail: 'processed', perdu: 'failed' });
+});

@@ -1,0 +1,60 @@
+import { expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import { render_screen } from '#e2e/component/render-screen.tsx';
+import { open_firm } from '#e2e/component/test-firm.ts';
+import { ApprovalsPage } from './approvals-page.tsx';
+
+/** A firm whose analysis found one company in each of `count` documents; "Acte 1" is the oldest finding. */
+async function show_queue(count: number) {
+  const firm = await open_firm();
+  const { noeud_id } = await firm.call<{ noeud_id: string }>('entites/creer', {
+    nature: 'personne_morale',
+    chemin: 'creation',
+    payload: { denomination: 'Belair' },
+  });
+  for (let number = 1; number <= count; number += 1) {
+    await firm.sql(
+      `insert into relations (company_id, type_id, source_id, target_id, status, provenance)
+       select $1, id, $2, $3, 'proposed', 'extraite' from types_relations where code = 'mentions'`,
+      [firm.company_id, await firm.add_document({ title: `Acte ${number}` }), noeud_id],
+    );
+  }
+  await page.viewport(1280, 900);
+  await render_screen(
+    <div className="flex h-screen flex-col">
+      <ApprovalsPage />
+    </div>,
+    { firm },
+  );
+  return firm;
+}
+
+const proposal = (text: RegExp) => page.getByRole('gridcell').getByText(text);
+
+async function decide(decision: string) {
+  await page.getByRole('region').getByRole('button', { name: decision }).click();
+  await page.getByRole('dialog').getByRole('button', { name: decision }).click();
+}
+
+test('deciding the only proposal of the last page records it and goes back a page', async () => {
+  const firm = await show_queue(51);
+  await expect.element(proposal(/Acte 51\b/)).toBeVisible();
+  await page.getByRole('button', { name: /suivant/i }).click();
+  await proposal(/Acte 1\b/).click();
+  await decide('Approuver');
+  await expect.element(page.getByText('Décision enregistrée.')).toBeVisible();
+  await expect.element(proposal(/Acte 51\b/)).toBeVisible();
+  expect(await firm.sql(`select status from relations where status <> 'proposed'`)).toEqual([{ status: 'approved' }]);
+});
+
+test('a proposal that no longer reads as the user saw it is not decided, and the dialog says so', async () => {
+  const firm = await show_queue(1);
+  await proposal(/Acte 1\b/).click();
+  await firm.sql(`update documents set title = 'Autre acte'`);
+  await decide('Refuser');
+  await expect.element(page.getByRole('dialog').getByRole('alert')).toHaveTextContent('Actualisez la file');
+  await page.getByRole('button', { name: 'Annuler' }).click();
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Actualisez la file');
+  expect(await firm.sql('select status from relations')).toEqual([{ status: 'proposed' }]);
+});

@@ -1,0 +1,136 @@
+import { useTranslate } from '#renderer/i18n/use-translate.ts';
+import { useShellActions } from '#renderer/shell/state/shell-accessors.ts';
+import { Button } from '#renderer/ui/button.tsx';
+import { Icon } from '#renderer/ui/icons/icon.tsx';
+import { Toast } from '#renderer/ui/toast.tsx';
+import { write_ingest_entry } from '../data/document-adapters.ts';
+import { useLotImportSnapshot } from './batch-context.ts';
+import type { QueueReport } from './batch-snapshot.ts';
+import type { LotImportStore } from './batch-store.ts';
+import { duplicate_acknowledgement, duplicate_description } from './duplicate-verdicts.ts';
+import { type ImportRow, row_reason } from './import-rows.ts';
+
+const UNTIL_CLOSED = Number.POSITIVE_INFINITY;
+/** Each processed document brings a toast of its own, and those would push these off the top of the window. */
+const BELOW_OTHER_TOASTS = 'order-last';
+
+/** What a batch has to say once the wizard has closed. */
+export function BatchNotices({ store }: { store: LotImportStore }) {
+  const t = useTranslate();
+  const { lot, en_cours, fin_de_file, refus_apres_fermeture: refusal } = useLotImportSnapshot(store);
+  const undecided = en_cours ? undefined : lot?.find(({ etat }) => etat === 'a_valider');
+  return (
+    <>
+      {refusal && (
+        <Toast.Root
+          open
+          onOpenChange={store.acquitter_refus_apres_fermeture}
+          duration={UNTIL_CLOSED}
+          type="foreground"
+          tone="error"
+          data-slot="lot-refus-apres-fermeture"
+          className={BELOW_OTHER_TOASTS}
+        >
+          <Toast.Title>{t('documentation.lot_import_table.files_not_created', { count: refusal.count })}</Toast.Title>
+          <Toast.Description>{refusal.reason}</Toast.Description>
+          <ToastCloseButton />
+        </Toast.Root>
+      )}
+      {fin_de_file && <EndOfQueueNotice report={fin_de_file} onClose={store.acquitter_fin_de_file} />}
+      {undecided && <DuplicateQuestion key={undecided.cle} row={undecided} store={store} />}
+    </>
+  );
+}
+
+export function ToastCloseButton() {
+  const t = useTranslate();
+  return (
+    <Toast.Close asChild>
+      <Button variant="icon" aria-label={t('core.common.close')}>
+        <Icon.X />
+      </Button>
+    </Toast.Close>
+  );
+}
+
+/** A long batch ends when nobody is looking, so a report of files not created stays until it is closed. */
+function EndOfQueueNotice({ report, onClose }: { report: QueueReport; onClose: () => void }) {
+  const t = useTranslate();
+  const { openSettings } = useShellActions();
+  const { traites, non_crees, deja_presents, echecs } = report;
+  const added = traites > 0 && t('documentation.documentation_home.batch_complete_title', { count: traites });
+  const not_created = non_crees > 0 && t('documentation.lot_import_table.files_not_created', { count: non_crees });
+  const present = deja_presents > 0 && t('documentation.lot_import_table.duplicate', { count: deja_presents });
+  return (
+    <Toast.Root
+      open
+      onOpenChange={onClose}
+      duration={not_created ? UNTIL_CLOSED : undefined}
+      type="background"
+      tone={not_created ? 'warning' : 'neutral'}
+      data-slot="lot-fin-de-file"
+      className={BELOW_OTHER_TOASTS}
+    >
+      <Toast.Title>{added || not_created || present}</Toast.Title>
+      <Toast.Description>
+        {added && not_created && <p data-slot="lot-fin-de-file-non-crees">{not_created}</p>}
+        {not_created && <FailedFiles rows={echecs} />}
+        {(added || not_created) && present && <p data-slot="lot-fin-de-file-deja-presents">{present}</p>}
+        {added && <p>{t('documentation.documentation_home.batch_complete_description')}</p>}
+        <Toast.Action asChild altText={t('documentation.documentation_home.open_import_batches')}>
+          <Button size="sm" className="mt-2 flex" onClick={() => openSettings('lots-import')}>
+            {t('documentation.documentation_home.view_batch')}
+          </Button>
+        </Toast.Action>
+      </Toast.Description>
+      <ToastCloseButton />
+    </Toast.Root>
+  );
+}
+
+/** The library keeps only a code for a failed upload; the exact reason is known here alone. */
+function FailedFiles({ rows }: { rows: readonly ImportRow[] }) {
+  const t = useTranslate();
+  return (
+    <ul data-slot="lot-fin-de-file-echecs" className="my-1 max-h-40 list-disc overflow-y-auto pl-4">
+      {rows.map((row) => (
+        <li key={row.cle}>{t('core.common.label_detail', { label: row.nom, detail: row_reason(row) })}</li>
+      ))}
+    </ul>
+  );
+}
+
+/**
+ * A PDF, a Word file or a file of a chosen folder is found to be a near duplicate only when it is sent, after the
+ * wizard has closed. This question is the only way to add it.
+ */
+function DuplicateQuestion({ row, store }: { row: ImportRow; store: LotImportStore }) {
+  const t = useTranslate();
+  if (!row.doublon) return null;
+  const acknowledgement = duplicate_acknowledgement(row.doublon);
+  return (
+    <Toast.Root
+      open
+      duration={UNTIL_CLOSED}
+      type="background"
+      tone="warning"
+      data-slot="lot-doublon-a-valider"
+      className={BELOW_OTHER_TOASTS}
+    >
+      <Toast.Title>{row.nom}</Toast.Title>
+      <Toast.Description>
+        {duplicate_description(row.doublon)}
+        <div className="mt-2 flex flex-wrap gap-2">
+          {acknowledgement && (
+            <Button size="sm" onClick={() => void store.reprendre_ligne(row, write_ingest_entry, acknowledgement)}>
+              {t('documentation.duplicate_messages.add_anyway')}
+            </Button>
+          )}
+          <Button size="sm" onClick={() => store.retirer_ligne(row.cle)}>
+            {t('documentation.ingest_wizard.discard_file')}
+          </Button>
+        </div>
+      </Toast.Description>
+    </Toast.Root>
+  );
+}

@@ -1,0 +1,96 @@
+import type { UploadFailureCode, UploadReport, UploadReportRequest } from '#contract/documents/uploads.ts';
+import { type CallResult, is_retryable } from '#renderer/app/errors/capability-error.ts';
+
+export const UPLOAD_ALIVE_INTERVAL_MS = 600_000;
+export const REPORT_RETRY_MS = 5000;
+const REPORT_SLICE = 200;
+
+export type SendReport = (request: UploadReportRequest) => Promise<CallResult<unknown>>;
+
+/** Tells the back end which reserved uploads are still coming, and which never will. */
+export class UploadReports {
+  /** The reserved documents whose upload has neither succeeded nor been reported failed. */
+  readonly live = new Set<string>();
+  /** Failures that the back end has not acknowledged yet. */
+  private readonly unreported = new Map<string, UploadFailureCode>();
+  private alive_timer?: ReturnType<typeof setInterval>;
+  private retry_timer?: ReturnType<typeof setTimeout>;
+  private readonly sender: () => SendReport | undefined;
+
+  constructor(sender: () => SendReport | undefined) {
+    this.sender = sender;
+  }
+
+  /** The documents that the back end still expects a file for. */
+  get awaited(): string[] {
+    return [...this.live, ...this.unreported.keys()];
+  }
+
+  keep_alive(ids: readonly string[]): void {
+    for (const id of ids) this.live.add(id);
+    if (this.live.size === 0) return;
+    this.alive_timer ??= setInterval(
+      () => void this.send([...this.live].map((document_id) => ({ document_id, etat: 'vivant' }))),
+      UPLOAD_ALIVE_INTERVAL_MS,
+    );
+  }
+
+  /** Nothing more is reported about this document. */
+  release(id: string): void {
+    this.unreported.delete(id);
+    this.live.delete(id);
+    if (this.live.size > 0) return;
+    clearInterval(this.alive_timer);
+    this.alive_timer = undefined;
+  }
+
+  /** Reports those of the uploads that are still live, so that none is reported twice. */
+  fail_live(ids: Iterable<string | undefined>, code: UploadFailureCode): void {
+    const live = [...ids].filter((id): id is string => id !== undefined && this.live.has(id));
+    this.fail(live, code);
+  }
+
+  fail(ids: readonly string[], code: UploadFailureCode): void {
+    for (const id of ids) {
+      this.release(id);
+      this.unreported.set(id, code);
+    }
+    void this.deliver(ids);
+  }
+
+  /** Stops retrying: once the user has signed out, no report can get through. */
+  give_up(): void {
+    this.unreported.clear();
+    clearTimeout(this.retry_timer);
+    this.retry_timer = undefined;
+  }
+
+  /**
+   * The outage that fails an upload usually fails its report too. Without another try, its row would look pending
+   * until the back end gives up on it, many minutes later.
+   */
+  private async deliver(ids: readonly string[]): Promise<void> {
+    const items = ids.flatMap((document_id): UploadReport[] => {
+      const code = this.unreported.get(document_id);
+      return code ? [{ document_id, etat: 'echec', code }] : [];
+    });
+    if (await this.send(items)) {
+      for (const id of ids) this.unreported.delete(id);
+    } else if (this.unreported.size > 0) {
+      this.retry_timer ??= setTimeout(() => {
+        this.retry_timer = undefined;
+        void this.deliver([...this.unreported.keys()]);
+      }, REPORT_RETRY_MS);
+    }
+  }
+
+  /** False when sending the same report later could succeed. */
+  private async send(items: readonly UploadReport[]): Promise<boolean> {
+    for (let start = 0; start < items.length; start += REPORT_SLICE) {
+      const request: UploadReportRequest = { report_uploads: true, items: items.slice(start, start + REPORT_SLICE) };
+      const result = await this.sender()?.(request).catch(() => undefined);
+      if (result?.ok === false && is_retryable(result.error)) return false;
+    }
+    return true;
+  }
+}

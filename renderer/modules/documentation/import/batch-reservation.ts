@@ -1,0 +1,75 @@
+import type { Batch, BatchState } from './batch-state.ts';
+import { type ImportRow, motif_of, RESERVABLE_STATES } from './import-rows.ts';
+import { reservation_item } from './ingest-payload.ts';
+
+export const RESERVATION_ATTEMPTS = 2;
+
+/** Creates the documents that these rows will fill, before anything is sent. False when the rows must not be sent. */
+export async function reserve_rows(state: BatchState, batch: Batch, given: readonly ImportRow[]): Promise<boolean> {
+  const rows = given.filter(({ etat }) => RESERVABLE_STATES.includes(etat));
+  if (!state.deps.envoi || rows.length === 0) return true;
+
+  batch.reservations_in_progress += 1;
+  const result = await request_reservations(state, batch, rows);
+  batch.reservations_in_progress -= 1;
+
+  if (state.batch !== batch) {
+    if (result?.ok) state.reports.fail(result.value.document_ids.filter(Boolean), 'ENVOI_NON_ABOUTI');
+    return false;
+  }
+  if (result?.ok) keep_reservations(state, batch, rows, result.value.document_ids);
+  else fail_rows(state, batch, rows, result?.error.code);
+  return result?.ok === true;
+}
+
+async function request_reservations({ deps: { envoi } }: BatchState, batch: Batch, rows: readonly ImportRow[]) {
+  const { lot } = batch.context;
+  if (!lot || !envoi) return undefined;
+  const items = rows.map((row) => {
+    const key = batch.reservation_keys.get(row.cle) ?? crypto.randomUUID();
+    batch.reservation_keys.set(row.cle, key);
+    return reservation_item(row, key);
+  });
+  for (let attempt = 1; ; attempt++) {
+    const result = await envoi.reserver({ reserve_uploads: true, items, lot }).catch(() => undefined);
+    if (result?.ok || result?.error.code === 'reservation_limit' || attempt === RESERVATION_ATTEMPTS) return result;
+  }
+}
+
+function keep_reservations(state: BatchState, batch: Batch, rows: readonly ImportRow[], ids: readonly string[]) {
+  const reserved = rows.flatMap(({ cle, etat }, position) => (ids[position] ? [{ cle, etat, id: ids[position] }] : []));
+  const ids_where = (test: (entry: (typeof reserved)[number]) => boolean) => reserved.filter(test).map(({ id }) => id);
+  for (const { cle, id } of reserved) batch.reservations.set(cle, id);
+  batch.has_reserved ||= reserved.length > 0;
+
+  // A refused file gets its row too, so that the library shows what became of it.
+  state.reports.fail(
+    ids_where(({ etat }) => etat === 'refuse'),
+    'ENVOI_REFUSE_FORMAT',
+  );
+  state.reports.keep_alive(ids_where(({ etat }) => etat !== 'refuse'));
+  state.reports.fail_live(
+    ids_where(({ cle }) => batch.removed_keys.has(cle)),
+    'ENVOI_NON_ABOUTI',
+  );
+  state.set_rows(
+    state.rows.map((row) => {
+      const document_id = batch.reservations.get(row.cle);
+      return document_id && !row.document_id ? { ...row, document_id } : row;
+    }),
+  );
+  state.deps.rafraichir();
+}
+
+function fail_rows(state: BatchState, batch: Batch, rows: readonly ImportRow[], code: string | undefined) {
+  const reason = motif_of(
+    code === 'reservation_limit'
+      ? 'documentation.lot_import_table.reservation_limit_reason'
+      : 'documentation.lot_import_table.reservation_failed_reason',
+  );
+  const failed = new Set(rows.filter(({ etat }) => etat !== 'refuse').map(({ cle }) => cle));
+  state.set_rows(state.rows.map((row) => (failed.has(row.cle) ? { ...row, ...reason, etat: 'echec' } : row)));
+  if (!batch.wizard_closed) return;
+  const count = rows.filter(({ document_id }) => !document_id).length;
+  state.publish({ refus_apres_fermeture: { count, reason: reason.motif } });
+}

@@ -1,0 +1,45 @@
+import { is_finite_number, is_record } from '#renderer/core/views/model/unknown-values.ts';
+import type { SendResult } from './batch-sending.ts';
+import type { ImportNature } from './file-checks.ts';
+
+export const EXTRACTION_RETRY_BUDGET_MS = 600_000;
+/** The last wait repeats. */
+export const EXTRACTION_BACKOFF_MS = [2000, 5000, 10_000, 20_000, 30_000];
+const RETRY_HINT_MAX_MS = 60_000;
+const SLEEP_SLICE_MS = 1000;
+
+/** How often each transient failure is retried, within the time budget. */
+const RETRIES_BY_CODE = new Map([
+  ['extraction_busy', Number.POSITIVE_INFINITY],
+  ['extraction_transient', 2],
+  ['network_error', 2],
+]);
+
+function retry_after_ms(details: unknown): number {
+  const hint = is_record(details) ? details.retry_after_ms : undefined;
+  return is_finite_number(hint) && hint >= 0 ? Math.min(hint, RETRY_HINT_MAX_MS) : 0;
+}
+
+/** Sends a file again while its failure is transient; a text is sent once. Undefined when cancelled. */
+export async function send_with_extraction_retry(
+  nature: ImportNature | null,
+  attempt: () => Promise<SendResult | undefined>,
+  on_wait: () => void,
+  is_cancelled: () => boolean,
+): Promise<SendResult | undefined> {
+  const deadline = Date.now() + EXTRACTION_RETRY_BUDGET_MS;
+  for (let retries = 0; !is_cancelled(); retries++) {
+    const result = await attempt();
+    if (!result || result.ok || nature === 'texte') return result;
+    const time_left = deadline - Date.now();
+    if (retries >= (RETRIES_BY_CODE.get(result.error.code) ?? 0) || time_left <= 0) return result;
+
+    const backoff = EXTRACTION_BACKOFF_MS[retries] ?? Math.max(...EXTRACTION_BACKOFF_MS);
+    const wake_at = Date.now() + Math.min(time_left, Math.max(backoff, retry_after_ms(result.error.details)));
+    on_wait();
+    while (Date.now() < wake_at && !is_cancelled()) {
+      await new Promise((wake) => setTimeout(wake, Math.min(SLEEP_SLICE_MS, wake_at - Date.now())));
+    }
+  }
+  return undefined;
+}

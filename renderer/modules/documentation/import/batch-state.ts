@@ -1,0 +1,139 @@
+import type { UploadReservationRequest, UploadReservationResponse } from '#contract/documents/uploads.ts';
+import type { CallResult } from '#renderer/app/errors/capability-error.ts';
+import type { Matter } from '../data/matters.ts';
+import { type SendReport, UploadReports } from './batch-reports.ts';
+import { create_send_gate } from './batch-sending.ts';
+import {
+  DONE_STATUSES,
+  EMPTY_LOT_SNAPSHOT,
+  type LotImportSnapshot,
+  pending_lot_document_ids,
+  type TrackedStatus,
+} from './batch-snapshot.ts';
+import { type ImportRow, is_retryable_failure, LOT_IN_FLIGHT_STATES } from './import-rows.ts';
+import type { PayloadBase } from './ingest-payload.ts';
+
+/** The token of a list read whose start is unknown: older than every successful send. */
+export const STATUS_TOKEN_NONE = 0;
+
+export type LotImportDeps = {
+  dossiers: () => readonly Matter[];
+  /** Asks the screens to read the documents again. */
+  rafraichir: () => void;
+  /** Without it, rows are sent without a reservation. */
+  envoi?: {
+    reserver: (request: UploadReservationRequest) => Promise<CallResult<UploadReservationResponse>>;
+    signaler: SendReport;
+  };
+};
+
+/** What belongs to one launch. A step whose batch is no longer the current one must not touch the published rows. */
+export class Batch {
+  readonly context: PayloadBase;
+  cancelled = false;
+  wizard_closed = false;
+  has_reserved = false;
+  /** How many rows became documents. */
+  added = 0;
+  reservations_in_progress = 0;
+  /** By row key. Reserving again under the same key gives the same document. */
+  readonly reservation_keys = new Map<string, string>();
+  /** The reserved document ids, by row key. */
+  readonly reservations = new Map<string, string>();
+  readonly removed_keys = new Set<string>();
+  /** Keys of rows whose send got no answer, and may have arrived all the same. */
+  readonly unanswered_keys = new Set<string>();
+  /** Ids of reserved documents whose file was refused as an exact duplicate. */
+  readonly already_present = new Set<string>();
+
+  constructor(context: PayloadBase = {}) {
+    this.context = context;
+  }
+}
+
+/** The published snapshot of the import store, and everything that its operations share. */
+export class BatchState {
+  deps: LotImportDeps;
+  snapshot = EMPTY_LOT_SNAPSHOT;
+  batch = new Batch();
+  readonly reports = new UploadReports(() => this.deps.envoi?.signaler);
+  readonly gate = create_send_gate();
+  /** Ids of the documents whose send request is under way. */
+  readonly sending = new Set<string>();
+  /** Ids of documents that were deleted elsewhere, or whose reservation another send used. */
+  readonly withdrawn = new Set<string>();
+  /** Grows with every successful send; `success_tokens` holds its value just after each document's success. */
+  token = STATUS_TOKEN_NONE;
+  readonly success_tokens = new Map<string, number>();
+  private readonly listeners = new Set<() => void>();
+
+  constructor(deps: LotImportDeps) {
+    this.deps = deps;
+  }
+
+  readonly subscribe = (listener: () => void) => {
+    this.listeners.add(listener);
+    return () => void this.listeners.delete(listener);
+  };
+
+  get rows(): readonly ImportRow[] {
+    return this.snapshot.lot ?? [];
+  }
+
+  publish(changes: Partial<LotImportSnapshot>): void {
+    this.snapshot = { ...this.snapshot, ...changes };
+    for (const listener of [...this.listeners]) listener();
+  }
+
+  /** Publishes nothing when no row changed. */
+  set_rows(rows: readonly ImportRow[]): void {
+    const is_same = rows.length === this.rows.length && rows.every((row, index) => row === this.rows[index]);
+    if (!is_same) this.publish({ lot: rows.length > 0 ? rows : null });
+  }
+
+  update_row(key: string, changes: Partial<ImportRow>): void {
+    this.set_rows(this.rows.map((row) => (row.cle === key ? { ...row, ...changes } : row)));
+  }
+
+  drop_row(batch: Batch, key: string): void {
+    batch.removed_keys.add(key);
+    batch.reservations.delete(key);
+    this.set_rows(this.rows.filter(({ cle }) => cle !== key));
+  }
+
+  set_status(document_id: string, status: TrackedStatus | undefined): void {
+    if (this.snapshot.statuts.get(document_id) === status) return;
+    const statuts = new Map(this.snapshot.statuts);
+    if (status) statuts.set(document_id, status);
+    else statuts.delete(document_id);
+    this.publish({ statuts });
+  }
+
+  /** Once the wizard is closed, a row without a document is shown nowhere, so it goes. */
+  prune(): void {
+    if (!this.batch.wizard_closed || this.batch.reservations_in_progress > 0) return;
+    const { en_cours } = this.snapshot;
+    this.set_rows(this.rows.filter((row) => row.document_id || (en_cours && LOT_IN_FLIGHT_STATES.includes(row.etat))));
+  }
+
+  report_end_of_queue(): void {
+    const { has_reserved, added, already_present } = this.batch;
+    if (!has_reserved) return;
+    const echecs = this.rows.filter(({ etat }) => etat === 'echec' || etat === 'refuse');
+    const counts = { traites: added, non_crees: echecs.length, deja_presents: already_present.size };
+    this.publish({ fin_de_file: Object.values(counts).some((count) => count > 0) ? { ...counts, echecs } : null });
+  }
+
+  /** Drops the rows when nothing is left to send, to retry or to follow. */
+  clear_if_done(): void {
+    const { en_cours, statuts } = this.snapshot;
+    const is_done = (row: ImportRow) =>
+      row.document_id !== undefined &&
+      !LOT_IN_FLIGHT_STATES.includes(row.etat) &&
+      !is_retryable_failure(row) &&
+      (DONE_STATUSES.includes(statuts.get(row.document_id)) || this.batch.already_present.has(row.document_id));
+    if (en_cours || !this.rows.every(is_done) || pending_lot_document_ids(this.snapshot).length > 0) return;
+    for (const { document_id = '' } of this.rows) this.reports.release(document_id);
+    this.set_rows([]);
+  }
+}

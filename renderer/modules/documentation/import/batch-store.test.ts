@@ -1,0 +1,194 @@
+import { QueryClient } from '@tanstack/react-query';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { LOT_CANCEL_CALL } from '#contract/documents/versions-and-lots.ts';
+import { backend, firm, in_firm, set_up_page_firm } from '#e2e/page-firm.ts';
+import { make_query_keys } from '#renderer/app/backend/query-keys.ts';
+import { write_ingest_entry } from '../data/document-adapters.ts';
+import { documents_list_query } from '../data/documents-list.ts';
+import { report_failed_uploads, request_upload_reservations } from '../data/ingest-client.ts';
+import { call_document_lifecycle } from '../data/lifecycle-client.ts';
+import { REPORT_RETRY_MS } from './batch-reports.ts';
+import type { SendRow } from './batch-sending.ts';
+import { create_lot_import_store, type LotImportStore } from './batch-store.ts';
+import { POLL_ERRORS_MAX, track_batch_documents } from './batch-tracking.ts';
+import { build_import_row } from './import-rows.ts';
+
+set_up_page_firm();
+
+/** The store does not wait for its reports. */
+const REPORTED = { timeout: 15_000 };
+
+let store: LotImportStore;
+/** What happens to a request whose body matches: it never leaves, or its response never comes back. */
+let outage: { match: RegExp; lost: 'request' | 'response' } | undefined;
+
+beforeEach(() => {
+  const real_fetch = fetch;
+  outage = undefined;
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async (input, init) => {
+    const lost = outage?.match.test(String(init?.body)) ? outage.lost : undefined;
+    const response = lost === 'request' ? undefined : await real_fetch(input, init);
+    if (lost || !response) throw new TypeError('fetch failed');
+    return response;
+  });
+  const envoi = { reserver: request_upload_reservations, signaler: report_failed_uploads };
+  store = create_lot_import_store({ dossiers: () => [], rafraichir: () => {}, envoi });
+});
+afterEach(() => {
+  store.vider();
+  vi.useRealTimers();
+  vi.mocked(fetch).mockRestore();
+});
+
+const row = (name: string, text = `Texte de ${name}`) =>
+  build_import_row({ kind: 'file', file: new File([text], name) });
+const rows_of = (...names: string[]) => names.map((name) => row(`${name}.txt`));
+const states = () => store.getSnapshot().lot?.map(({ etat }) => etat);
+const first_id = () => store.getSnapshot().lot?.[0]?.document_id ?? '';
+
+/** What the back end knows of the uploads whose title starts with `prefix`. */
+async function uploads(prefix: string): Promise<string[]> {
+  const found = await in_firm((tx) =>
+    tx.rows<{ line: string }>(
+      `select concat_ws(' ', title, coalesce(code, etat)) as line from documents
+       left join envois_reserves on document_id = id where title like $1 order by title`,
+      [`${prefix}%`],
+    ),
+  );
+  return found.map(({ line }) => line);
+}
+
+/** The tracking of a batch, with a way to make it read the list now. */
+function track() {
+  const [client, keys] = [new QueryClient(), make_query_keys(firm.company_id)];
+  onTestFinished(track_batch_documents(store, client, keys));
+  return async () => {
+    // A poll under way began too early to be shared.
+    await client.cancelQueries();
+    await client.prefetchQuery({ ...documents_list_query(keys), staleTime: 0 });
+  };
+}
+
+test('a batch says what became of each file, sends three texts at a time, and clears once all are processed', async () => {
+  const read_list = track();
+  await write_ingest_entry({ title: 'Original', content_markdown: 'Le même texte' });
+  const rows = [...rows_of('a1', 'a2', 'a3', 'a4'), row('a5.txt', 'Le même texte'), row('a6.txt', ' '), row('a7.dwg')];
+  let [sending, most] = [0, 0];
+  await store.lancer(rows, {}, (payload) => {
+    most = Math.max(most, ++sending);
+    return write_ingest_entry(payload).finally(() => sending--);
+  });
+
+  expect(most).toBe(3);
+  expect(states()).toEqual(['traite', 'traite', 'traite', 'traite', 'doublon_exact', 'refuse', 'refuse']);
+  await expect
+    .poll(() => uploads('a'), REPORTED)
+    .toEqual([
+      'a1 consomme',
+      'a2 consomme',
+      'a3 consomme',
+      'a4 consomme',
+      'a6 ENVOI_REFUSE_FORMAT',
+      'a7.dwg ENVOI_REFUSE_FORMAT',
+    ]);
+  await backend.worker.until_idle();
+  await read_list();
+  expect(store.getSnapshot()).toMatchObject({ lot: null, fin_de_file: { traites: 4, non_crees: 2, deja_presents: 1 } });
+});
+
+test('a reservation whose responses are lost sends nothing, and its retry reuses the reserved row', async () => {
+  const only = row('b1.txt');
+  outage = { match: /reserve_uploads/, lost: 'response' };
+  const launch = store.lancer([only], {}, write_ingest_entry);
+  expect((await launch).lignes).toMatchObject([
+    { item: { etat: 'echec', motif: expect.stringContaining('rien n’a été envoyé') } },
+  ]);
+  outage = undefined;
+  expect((await store.reprendre_ligne(only, write_ingest_entry)).item.etat).toBe('traite');
+  expect(await uploads('b')).toEqual(['b1 consomme']);
+
+  outage = { match: /reserve_uploads/, lost: 'request' };
+  const unwatched = store.lancer(rows_of('b2', 'b3'), {}, write_ingest_entry);
+  store.fermer_assistant();
+  await unwatched;
+  expect(store.getSnapshot()).toMatchObject({ lot: null, refus_apres_fermeture: { count: 2 } });
+});
+
+test('a failure during an outage is reported when the back end is back, and the file can be sent again', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
+  outage = { match: /content_markdown|report_uploads/, lost: 'request' };
+  await store.lancer(rows_of('c1'), {}, write_ingest_entry);
+  expect(await uploads('c')).toEqual(['c1 ouvert']);
+  outage = undefined;
+  await vi.advanceTimersByTimeAsync(REPORT_RETRY_MS);
+  vi.useRealTimers();
+  await expect.poll(() => uploads('c'), REPORTED).toEqual(['c1 ENVOI_RESEAU']);
+
+  store.publier_statuts([[first_id(), 'failed']]);
+  const token_before = store.jeton_lecture();
+  expect(await store.reprendre_envoi_document(first_id())).toBe(true);
+  // A list read that began before the resend still carries the failure.
+  store.publier_statuts([[first_id(), 'failed']], token_before);
+  expect([states(), store.getSnapshot().statuts.size, await uploads('c')]).toEqual([['traite'], 0, ['c1 consomme']]);
+});
+
+test('a file that arrived although its response was lost counts as added, and exists once', async () => {
+  const read_list = track();
+  outage = { match: /content_markdown/, lost: 'response' };
+  await store.lancer(rows_of('d1', 'd2'), {}, write_ingest_entry);
+  expect(states()).toEqual(['echec', 'echec']);
+  outage = undefined;
+  await store.reprendre_envoi_document(first_id());
+  expect(states()).toEqual(['traite', 'echec']);
+
+  await backend.worker.until_idle();
+  await read_list();
+  expect(store.getSnapshot()).toMatchObject({ lot: null, fin_de_file: { traites: 2, non_crees: 0 } });
+  expect(await uploads('d')).toEqual(['d1 consomme', 'd2 consomme']);
+});
+
+test('a batch cancelled on the back end stops, and says so for every file', async () => {
+  const send: SendRow = async (payload) => {
+    await call_document_lifecycle(LOT_CANCEL_CALL, { lot_id: payload.lot?.id ?? '' });
+    return write_ingest_entry(payload);
+  };
+  const { lignes, interrompu } = await store.lancer(rows_of('e1', 'e2', 'e3', 'e4', 'e5'), {}, send);
+  expect([interrompu, ...new Set(lignes.map(({ item }) => item.etat))]).toEqual([true, 'lot_annule']);
+  expect(store.est_active()).toBe(false);
+  await expect.poll(store.envois_attendus, REPORTED).toEqual([]);
+});
+
+test('a second batch waits its turn, unless it is launched over the first', async () => {
+  await Promise.all([
+    store.lancer_a_la_suite(rows_of('f1'), {}, write_ingest_entry),
+    store.lancer_a_la_suite(rows_of('f2'), {}, write_ingest_entry),
+  ]);
+  const [superseded] = await Promise.all([
+    store.lancer(rows_of('f3'), {}, write_ingest_entry),
+    store.lancer(rows_of('f4'), {}, write_ingest_entry),
+  ]);
+  expect(superseded).toMatchObject({ interrompu: true, lignes: [{ item: { etat: 'lot_annule' } }] });
+  await expect
+    .poll(() => uploads('f'), REPORTED)
+    .toEqual(['f1 consomme', 'f2 consomme', 'f3 ENVOI_NON_ABOUTI', 'f4 consomme']);
+});
+
+test('a row removed while the batch is being reserved is never sent', async () => {
+  const rows = rows_of('g1', 'g2');
+  const launch = store.lancer(rows, {}, write_ingest_entry);
+  store.retirer_ligne(rows[0]?.cle ?? '');
+  expect((await launch).retirees).toEqual([rows[0]?.cle]);
+  await expect.poll(() => uploads('g'), REPORTED).toEqual(['g1 ENVOI_NON_ABOUTI', 'g2 consomme']);
+});
+
+test('tracking gives up after too many failed reads, and takes the real status when the list is back', async () => {
+  const read_list = track();
+  await store.lancer(rows_of('h1'), {}, write_ingest_entry);
+  outage = { match: /view_mode/, lost: 'request' };
+  for (let read = 0; read < POLL_ERRORS_MAX; read++) await read_list();
+  expect([...store.getSnapshot().statuts.values()]).toEqual(['suivi_interrompu']);
+  outage = undefined;
+  await backend.worker.until_idle();
+  await read_list();
+  expect(states()).toBeUndefined();
+});

@@ -1,0 +1,198 @@
+import type { DuplicateAcknowledgement } from '#contract/documents/ingest.ts';
+import { write_ingest_entry } from '../data/document-adapters.ts';
+import { reserve_rows } from './batch-reservation.ts';
+import { process_lot_items, type SendRow } from './batch-sending.ts';
+import { EMPTY_LOT_SNAPSHOT, type TrackedStatus } from './batch-snapshot.ts';
+import { Batch, BatchState, type LotImportDeps } from './batch-state.ts';
+import { take_statuses } from './batch-statuses.ts';
+import {
+  CANCELLABLE_STATES,
+  cancelled_row,
+  type ImportRow,
+  is_retryable_failure,
+  LOT_IN_FLIGHT_STATES,
+} from './import-rows.ts';
+import { type ImportSource, source_key } from './import-sources.ts';
+import { type PayloadBase, upload_item } from './ingest-payload.ts';
+import { type RowOutcome, RowRun } from './row-run.ts';
+
+export type LotRunResult = {
+  lot: PayloadBase['lot'];
+  /** One for each row, in the order given. */
+  lignes: RowOutcome[];
+  /** The batch was cancelled, or another one took its place. */
+  interrompu: boolean;
+  /** The keys of the rows removed during the batch. */
+  retirees: string[];
+};
+
+export type LotImportStore = ReturnType<typeof create_lot_import_store>;
+
+/** Turns import rows into documents, one batch at a time. Its failures end as row states: no operation rejects. */
+export function create_lot_import_store(deps: LotImportDeps = { dossiers: () => [], rafraichir: () => {} }) {
+  const state = new BatchState(deps);
+  let times_emptied = 0;
+
+  /** Starts a batch at once. A batch still running is abandoned: its remaining rows are not sent. */
+  async function lancer(rows: readonly ImportRow[], options: PayloadBase, send: SendRow): Promise<LotRunResult> {
+    const abandoned = [...state.reports.live].filter((id) => !state.sending.has(id));
+    state.reports.fail(abandoned, 'ENVOI_NON_ABOUTI');
+    const batch = new Batch({ ...options, lot: upload_item(rows.length) });
+    const is_interrupted = () => batch.cancelled || state.batch !== batch;
+    const outcomes = new Map<string, RowOutcome>();
+    state.batch = batch;
+    state.publish({ ...EMPTY_LOT_SNAPSHOT, lot: rows, en_cours: true });
+
+    try {
+      if (await reserve_rows(state, batch, rows)) {
+        state.prune();
+        const run = async (row: ImportRow) => void outcomes.set(row.cle, await new RowRun(state, row).run(send));
+        const pending = rows.filter(({ etat }) => etat === 'en_attente');
+        await process_lot_items(pending, run, is_interrupted);
+      } else {
+        for (const item of state.rows) outcomes.set(item.cle, { item });
+      }
+    } finally {
+      finish(batch);
+    }
+
+    const lignes = rows.map((row) => {
+      const outcome = outcomes.get(row.cle) ?? { item: row };
+      const is_cancelled = is_interrupted() && CANCELLABLE_STATES.includes(outcome.item.etat);
+      return is_cancelled ? { ...outcome, item: cancelled_row(outcome.item) } : outcome;
+    });
+    return { lot: batch.context.lot, lignes, interrompu: is_interrupted(), retirees: [...batch.removed_keys] };
+  }
+
+  /** Starts a batch once the store is idle, so that no file of the running one is dropped. */
+  async function lancer_a_la_suite(rows: readonly ImportRow[], options: PayloadBase, send: SendRow) {
+    const emptied = times_emptied;
+    const had_to_wait = state.snapshot.en_cours;
+    while (state.snapshot.en_cours) await next_change();
+    if (emptied !== times_emptied) return undefined;
+    const { fin_de_file } = state.snapshot;
+    const result = lancer(rows, options, send);
+    // The user has not had time to read how the previous batch ended.
+    if (had_to_wait) state.publish({ fin_de_file });
+    return result;
+  }
+
+  function next_change(): Promise<void> {
+    return new Promise((resolve) => {
+      const unsubscribe = state.subscribe(() => {
+        unsubscribe();
+        resolve();
+      });
+    });
+  }
+
+  function finish(batch: Batch): void {
+    if (batch.cancelled) state.reports.fail_live(batch.reservations.values(), 'ENVOI_LOT_ANNULE');
+    if (state.batch === batch) {
+      state.publish({ en_cours: false });
+      state.prune();
+      state.report_end_of_queue();
+      state.clear_if_done();
+    }
+    state.deps.rafraichir();
+  }
+
+  /** Sends one row of the current batch again. While the store is busy, nothing is sent. */
+  async function reprendre_ligne(
+    row: ImportRow,
+    send: SendRow,
+    acknowledgement?: DuplicateAcknowledgement,
+  ): Promise<RowOutcome> {
+    const { batch, snapshot, rows } = state;
+    if (snapshot.en_cours || batch.cancelled || !rows.some(({ cle }) => cle === row.cle)) {
+      return { item: cancelled_row(row) };
+    }
+    state.publish({ en_cours: true });
+    try {
+      return await new RowRun(state, row).run(send, acknowledgement);
+    } finally {
+      finish(batch);
+    }
+  }
+
+  function resendable_row(document_id: string): ImportRow | undefined {
+    const { cancelled, reservations } = state.batch;
+    const row = state.rows.find(({ cle }) => reservations.get(cle) === document_id);
+    return !cancelled && row?.source.kind === 'file' && is_retryable_failure(row) ? row : undefined;
+  }
+
+  /** True when the document's file was sent again, whatever the answer. */
+  async function reprendre_envoi_document(document_id: string): Promise<boolean> {
+    const row = resendable_row(document_id);
+    if (!row || state.snapshot.en_cours) return false;
+    await reprendre_ligne(row, write_ingest_entry);
+    return true;
+  }
+
+  function retirer_ligne(key: string): void {
+    state.reports.fail_live([state.batch.reservations.get(key)], 'ENVOI_NON_ABOUTI');
+    state.drop_row(state.batch, key);
+    if (state.rows.length === 0) state.batch.cancelled = true;
+    state.clear_if_done();
+  }
+
+  function retirer_source(source: ImportSource): void {
+    const row = state.rows.find((candidate) => source_key(candidate.source) === source_key(source));
+    if (row) retirer_ligne(row.cle);
+  }
+
+  /** Forgets a document that was deleted elsewhere. */
+  function retirer_document(id: string): void {
+    const row = state.rows.find(({ document_id }) => document_id === id);
+    state.withdrawn.add(id);
+    state.reports.release(id);
+    state.success_tokens.delete(id);
+    state.set_status(id, undefined);
+    if (row) state.drop_row(state.batch, row.cle);
+    state.clear_if_done();
+  }
+
+  function fermer_assistant(): void {
+    state.batch.wizard_closed = true;
+    state.prune();
+    state.clear_if_done();
+  }
+
+  function vider(): void {
+    state.reports.fail_live(state.reports.live, 'ENVOI_NON_ABOUTI');
+    state.reports.give_up();
+    state.batch.cancelled = true;
+    state.batch = new Batch();
+    state.withdrawn.clear();
+    state.success_tokens.clear();
+    times_emptied += 1;
+    state.publish(EMPTY_LOT_SNAPSHOT);
+  }
+
+  return {
+    subscribe: state.subscribe,
+    getSnapshot: () => state.snapshot,
+    configurer(next: LotImportDeps): void {
+      state.deps = next;
+    },
+    lancer,
+    lancer_a_la_suite,
+    reprendre_ligne,
+    envoi_reserve_disponible: (document_id: string) => resendable_row(document_id) !== undefined,
+    reprendre_envoi_document,
+    retirer_ligne,
+    retirer_source,
+    retirer_document,
+    maj_ligne: (key: string, changes: Partial<ImportRow>) => state.update_row(key, changes),
+    fermer_assistant,
+    acquitter_fin_de_file: () => state.publish({ fin_de_file: null }),
+    acquitter_refus_apres_fermeture: () => state.publish({ refus_apres_fermeture: null }),
+    jeton_lecture: () => state.token,
+    publier_statuts: (entries: Iterable<[string, TrackedStatus]>, token?: number) =>
+      take_statuses(state, entries, token),
+    /** The reserved documents that the back end still expects a file for. */
+    envois_attendus: () => state.reports.awaited,
+    vider,
+    est_active: () => state.snapshot.en_cours || state.rows.some(({ etat }) => LOT_IN_FLIGHT_STATES.includes(etat)),
+  };
+}

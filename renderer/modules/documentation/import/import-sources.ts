@@ -1,0 +1,96 @@
+import { MessageRefError } from '#renderer/app/errors/message-ref-error.ts';
+import type { ProcessFileSource } from '#renderer/core/processes/types.ts';
+import { describe_message, type MessageDescriptor } from '#renderer/i18n/translate.ts';
+
+/** A file that the page was handed, or a path found in a folder chosen on the desktop. */
+export type ImportSource = Exclude<ProcessFileSource, File>;
+
+export const as_import_source = (source: ProcessFileSource): ImportSource =>
+  source instanceof File ? { kind: 'file', file: source } : source;
+
+/** Two sources with the same key are the same file. */
+export function source_key(source: ImportSource): string {
+  if (source.kind === 'chemin') return `c:${source.chemin}`;
+  return `f:${source.file.name}:${source.file.size}:${source.file.lastModified}`;
+}
+
+export const source_name = (source: ImportSource) =>
+  source.kind === 'file' ? (source.nom ?? source.file.name) : source.nom;
+export const source_size = (source: ImportSource) => (source.kind === 'file' ? source.file.size : source.taille);
+export const source_media_type = (source: ImportSource) => (source.kind === 'file' ? source.file.type : '');
+
+/** The file was read, but its content can never be imported: reading it again would not help. */
+export class ImportSourceError extends Error {
+  override readonly name = 'ImportSourceError';
+  readonly message_ref: MessageDescriptor;
+
+  constructor(message: string, message_ref: MessageDescriptor) {
+    super(message);
+    this.message_ref = message_ref;
+  }
+}
+
+const READ_FAILED = describe_message('documentation.lot_import_table.file_read_failed_reason');
+
+/** Why a read failed, in words for the user. */
+export function read_failure_motif(failure: unknown): { motif: string; motif_ref: MessageDescriptor } {
+  const is_worded = failure instanceof MessageRefError || failure instanceof ImportSourceError;
+  const { message, message_ref } = is_worded ? failure : new MessageRefError(READ_FAILED);
+  return { motif: message, motif_ref: message_ref };
+}
+
+export type SourceReaders = Record<'texte' | 'base64', (source: ImportSource) => Promise<string>>;
+
+export const SOURCE_READERS: SourceReaders = {
+  async texte(source) {
+    if (source.kind === 'file') return decode_utf8_strict(await guard_file_read(source.file.arrayBuffer()));
+    return decode_utf8_base64(await read_path(source.chemin));
+  },
+  base64: (source) =>
+    source.kind === 'file' ? guard_file_read(read_file_base64(source.file)) : read_path(source.chemin),
+};
+
+/** Refuses invalid bytes: replacing them would store a damaged document without telling anyone. */
+function decode_utf8_strict(bytes: ArrayBuffer | Uint8Array): string {
+  try {
+    return new TextDecoder('utf-8', { fatal: true }).decode(bytes);
+  } catch {
+    throw new ImportSourceError(
+      "encodage non reconnu (le fichier n'est pas en UTF-8)",
+      describe_message('documentation.lot_import_table.invalid_text_format_reason'),
+    );
+  }
+}
+
+function decode_utf8_base64(base64: string): string {
+  const binary = atob(base64);
+  const bytes = new Uint8Array(binary.length);
+  for (let index = 0; index < binary.length; index++) bytes[index] = binary.charCodeAt(index);
+  return decode_utf8_strict(bytes);
+}
+
+function guard_file_read<Content>(read: Promise<Content>): Promise<Content> {
+  return read.catch(() => {
+    throw new MessageRefError(READ_FAILED);
+  });
+}
+
+/** `FileReader` encodes off the main thread, which matters for files of 25 MB. */
+function read_file_base64(file: File): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const reader = new FileReader();
+    reader.onerror = () => reject(reader.error ?? new Error('read failed'));
+    reader.onload = () => {
+      const url = reader.result;
+      if (typeof url !== 'string') reject(new Error('FileReader result is not a string'));
+      else resolve(file.size === 0 ? '' : url.slice(url.indexOf(',') + 1));
+    };
+    reader.readAsDataURL(file);
+  });
+}
+
+async function read_path(path: string): Promise<string> {
+  const bridge = globalThis.window?.importFichiers;
+  if (!bridge) throw new MessageRefError(describe_message('documentation.lot_import_table.read_unavailable_reason'));
+  return (await bridge.lire(path)).base64;
+}

@@ -1,0 +1,132 @@
+import { useQueryClient } from '@tanstack/react-query';
+import { useCallback, useMemo, useRef } from 'react';
+import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
+import { error_user_message } from '#renderer/app/errors/capability-error.ts';
+import { Message } from '#renderer/i18n/message.tsx';
+import { useTranslate } from '#renderer/i18n/use-translate.ts';
+import { GlobalGraphView } from '#renderer/modules/classification/graph/global-graph-view.tsx';
+import { SqlTableHost } from '#renderer/modules/tables/sql/sql-table-host.ts';
+import type { InitialView, ViewsHandle } from '#renderer/modules/tables/sql/sql-table-props.ts';
+import { useShellActions } from '#renderer/shell/state/shell-accessors.ts';
+import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
+import { DOCUMENTATION_MODULE_ID, DOCUMENTS_SQL_TABLE } from '../data/document-tables.ts';
+import { useDocumentLifecycle } from '../tracking/document-lifecycle.tsx';
+import { useDocumentProcessingTracker } from '../tracking/status-tracking.tsx';
+import { documents_view_config } from '../views/documents-view-config.ts';
+import { PROCESS_STATES_REFRESH_INTERVAL } from '../views/screen-rules.ts';
+import { useIngestDialogHost } from '../wizard/ingest-dialog-host.tsx';
+import { DocumentsViewsLibrary } from './documents-views-library.tsx';
+import { useDocumentsFieldEditing, useDocumentsRelationOverrides } from './field-editing.ts';
+import { useDocumentRowInteractions } from './row-interactions.ts';
+import { documents_reader } from './table-readers.ts';
+
+export type DocumentsHomeProps = {
+  initial_view?: InitialView;
+  /** Opens the import once, the first time that the tab is active. */
+  initial_creation_open?: boolean;
+};
+
+const VIEWS_LIBRARY = <DocumentsViewsLibrary contenu_documents={<DocumentsHome />} />;
+
+/** The firm's documents, active or trashed. */
+export function DocumentsHome({ initial_view, initial_creation_open = false }: DocumentsHomeProps) {
+  const t = useTranslate();
+  const client = useQueryClient();
+  const keys = useQueryKeys();
+  const { openTab } = useShellActions();
+
+  const { vues, appliquer } = useTableViewApplier();
+  const tracker = useDocumentProcessingTracker();
+  const lifecycle = useDocumentLifecycle({
+    before_restore: tracker.reinitialiser_republication,
+    on_reprocess_queued: tracker.suivre,
+  });
+  const ingest = useIngestDialogHost({
+    appliquer_vue: appliquer,
+    suivi: tracker,
+    restaurer_et_attendre: lifecycle.surface.restore_and_wait,
+  });
+  const { champs_runtime, ecriture, lignes_visibles, erreur_classement } = useDocumentsFieldEditing();
+  const relations = useDocumentsRelationOverrides();
+  const { interactions, menu, ouvrir } = useDocumentRowInteractions({
+    cycle_vie: lifecycle.surface,
+    ouvrir_ajout: ingest.ouvrir_ajout,
+    ouvrir_version: ingest.ouvrir_version,
+  });
+
+  const source_sql = useMemo(
+    () => ({ ...documents_reader(client, keys), intervalle_etats_processus: PROCESS_STATES_REFRESH_INTERVAL, ouvrir }),
+    [client, keys, ouvrir],
+  );
+  const open_views_library = useCallback(
+    () =>
+      openTab({
+        id: 'views:library',
+        moduleId: DOCUMENTATION_MODULE_ID,
+        title: t('documentation.documentation_home.views_tab_title'),
+        icon: 'save',
+        content: VIEWS_LIBRARY,
+      }),
+    [openTab, t],
+  );
+  const open_graph = useCallback(
+    () =>
+      openTab({
+        id: 'graph:global',
+        moduleId: DOCUMENTATION_MODULE_ID,
+        title: t('documentation.documentation_home.graph_tab_title'),
+        icon: 'network',
+        content: <GlobalGraphView />,
+      }),
+    [openTab, t],
+  );
+
+  return (
+    <div data-slot="documents-table" className="flex h-full min-h-0 flex-col">
+      {tracker.barre}
+      {erreur_classement && (
+        <InlineAlert tone="error" slot="classement-provenance-error" className="m-2">
+          <Message value={error_user_message(erreur_classement)} />
+        </InlineAlert>
+      )}
+      <div className="min-h-0 flex-1">
+        <SqlTableHost
+          table={DOCUMENTS_SQL_TABLE}
+          source_sql={source_sql}
+          champs_runtime={champs_runtime}
+          initial_view={initial_view}
+          initial_creation_open={initial_creation_open}
+          ouvrir_creation={ingest.ouvrir_ajout}
+          libelle_creation={t('documentation.documentation_home.add_documents')}
+          ouvrir_bibliotheque={open_views_library}
+          ouvrir_graphe={open_graph}
+          ecriture={ecriture}
+          lignes_visibles={lignes_visibles}
+          interactions={interactions}
+          menu={menu}
+          relations={relations}
+          adapter_config={documents_view_config}
+          vues={vues}
+        />
+      </div>
+      {lifecycle.rendu}
+      {ingest.rendu}
+    </div>
+  );
+}
+
+/** Lets the screen switch its table to a view; `appliquer` returns false when there is no table or no such view. */
+function useTableViewApplier() {
+  const table = useRef<ViewsHandle | null>(null);
+  return useMemo(
+    () => ({
+      vues: {
+        enregistrer(handle: ViewsHandle | null) {
+          table.current = handle;
+        },
+      },
+      appliquer: (view_id: string) => table.current?.appliquer(view_id) ?? false,
+    }),
+    [],
+  );
+}

@@ -1,0 +1,68 @@
+import { QueryClient } from '@tanstack/react-query';
+import { expect, test } from 'vitest';
+import { firm, in_firm, set_up_page_firm } from '#e2e/page-firm.ts';
+import { add_document } from '#e2e/sample-library.ts';
+import { make_query_keys } from '#renderer/app/backend/query-keys.ts';
+import { write_document_date } from '../data/document-edits.ts';
+import { MATTERS_RELATION_KEY } from '../data/document-tables.ts';
+import { documents_list_query, is_partial_list, read_all_documents } from '../data/documents-list.ts';
+import { matters_query, rpc_creer_dossier } from '../data/matters.ts';
+import { documents_writer } from './field-editing.ts';
+
+set_up_page_firm();
+
+test('each cell of a document is written by its own call, and a refusal changes nothing', async () => {
+  const [client, keys] = [new QueryClient(), make_query_keys(firm.company_id)];
+  const row = { id: await in_firm((tx) => add_document(tx, { title: 'Bail' })) };
+  await rpc_creer_dossier(' SCI Tilleuls ');
+  await client.fetchQuery(matters_query(keys));
+  const { commit } = documents_writer(client, keys, { categories: [], cap: 2 });
+
+  await commit(row, 'title', 'Bail commercial');
+  await commit(row, 'document_date', '2026-03-14');
+  await commit(row, 'tags', ['loyer']);
+  await commit(row, 'description', ' Neuf ans. ');
+  await commit(row, MATTERS_RELATION_KEY, ['sci tilleuls']);
+
+  await expect(commit(row, MATTERS_RELATION_KEY, ['Morvan'])).rejects.toThrow(/Dossier inconnu\s: Morvan\./);
+  await expect(commit(row, 'title', '  ')).rejects.toMatchObject({ code: 'invalid_input' });
+  await expect(commit(row, 'status', 'failed')).rejects.toThrow(/pas modifiable ici/);
+  const mid_month = { date: '2026-03-14', precision: 'mois' } as const;
+  await expect(write_document_date({ document_id: row.id, valeur: mid_month })).rejects.toThrow('Date indisponible');
+
+  const kept = { title: 'Bail commercial', tags: ['loyer'], description: 'Neuf ans.', dossiers: ['SCI Tilleuls'] };
+  expect(await read_all_documents('active')).toMatchObject([{ ...kept, document_date: '2026-03-14' }]);
+  await commit(row, 'document_date', '');
+  expect(await read_all_documents('active')).toMatchObject([{ ...kept, document_date: null }]);
+});
+
+test('a long list shows as it is read; a later read replaces it whole and keeps the unchanged rows', async () => {
+  const client = new QueryClient();
+  const query = documents_list_query(make_query_keys(firm.company_id));
+  await in_firm(async (tx) => {
+    await tx.run('update documents set deleted_at = now()');
+    await tx.run(
+      `insert into documents (company_id, title, status, created_at)
+       select auth.company(), n::text, 'processed', '2020-01-01' from generate_series(1, 1005) as n`,
+    );
+  });
+  const shown: [count: number, is_partial: boolean][] = [];
+  client.getQueryCache().subscribe((event) => {
+    if (event.type !== 'updated' || event.action.type !== 'success') return;
+    shown.push([event.query.state.data.length, is_partial_list(event.query.state)]);
+  });
+
+  await client.fetchQuery(query);
+  const before = client.getQueryData(query.queryKey) ?? [];
+  await in_firm((tx) => add_document(tx, { title: 'Nouveau' }));
+  await client.fetchQuery({ ...query, staleTime: 0 });
+
+  expect(shown).toEqual([
+    [100, true],
+    [1000, true],
+    [1005, false],
+    [1006, false],
+  ]);
+  const known = new Set(before);
+  expect(client.getQueryData(query.queryKey)?.filter((row) => !known.has(row))).toMatchObject([{ title: 'Nouveau' }]);
+});

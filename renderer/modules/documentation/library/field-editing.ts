@@ -1,0 +1,188 @@
+import { type QueryClient, useQuery, useQueryClient } from '@tanstack/react-query';
+import { useMemo } from 'react';
+import { type QueryKeys, useQueryKeys } from '#renderer/app/backend/query-keys.ts';
+import { classify_document, type DocumentClassificationInput } from '#renderer/app/clients/classification.ts';
+import { TYPE_ENTREE_LIBRE } from '#renderer/app/clients/document-classifications.ts';
+import { CapabilityError, make_capability_error } from '#renderer/app/errors/capability-error.ts';
+import { value_or_throw } from '#renderer/core/processes/writer-adapters.ts';
+import { compare_french } from '#renderer/core/views/model/french-order.ts';
+import type { FieldDescriptor, Row } from '#renderer/core/views/model/types.ts';
+import { value_text } from '#renderer/core/views/model/unknown-values.ts';
+import { describe_message, type MessageParameters, type TextKey } from '#renderer/i18n/translate.ts';
+import { useTranslate } from '#renderer/i18n/use-translate.ts';
+import { useClassificationProvenance } from '#renderer/modules/classification/assignments/use-classification-provenance.ts';
+import { useTagVocabularyCap, useVocabularyCap } from '#renderer/modules/classification/assignments/vocabulary-caps.ts';
+import type { CommitCell, InlineWriter } from '#renderer/modules/tables/sql/sql-table-props.ts';
+import { write_document_metadata } from '../data/document-edits.ts';
+import { DOCUMENT_FIELDS, DOSSIER_IDS_FIELD, matters_column_traits } from '../data/document-fields.ts';
+import type { DocumentRow } from '../data/document-rows.ts';
+import {
+  DOCUMENTS_TABLE_ID,
+  DOSSIERS_TABLE_ID,
+  DOCUMENT_FIELD_KEYS as KEYS,
+  MATTERS_ASSOCIATION_FIELD,
+  MATTERS_RELATION_KEY,
+} from '../data/document-tables.ts';
+import { documents_list_query } from '../data/documents-list.ts';
+import { dossier_link_service } from '../data/matter-links.ts';
+import {
+  type Matter,
+  matter_ids_from_labels,
+  matter_options,
+  rpc_set_document_dossiers,
+  useCreateDossier,
+  useCreateDossierLabel,
+  useDossiers,
+} from '../data/matters.ts';
+import {
+  category_option,
+  document_date_optimistic_patch,
+  document_title_of,
+  row_identifier,
+  taxonomy_item_label,
+  taxonomy_query,
+  text_values,
+} from '../views/screen-rules.ts';
+
+const MATTERS_KEYS = [MATTERS_RELATION_KEY, MATTERS_ASSOCIATION_FIELD.source_field];
+
+/** The fields of the documents table as its cells edit them, and the writer behind those edits. */
+export function useDocumentsFieldEditing() {
+  const t = useTranslate();
+  const client = useQueryClient();
+  const keys = useQueryKeys();
+  const { plafond: category_cap, raisonVerrou: cap_lock } = useVocabularyCap(DOCUMENTS_TABLE_ID);
+  const tag_cap = useTagVocabularyCap(DOCUMENTS_TABLE_ID);
+  const { enrichir, erreur, onPageRowsChange } = useClassificationProvenance();
+  const matters = useDossiers().data;
+  const create_matter = useCreateDossierLabel();
+  const categories = useQuery(taxonomy_query(keys)).data;
+  const suggestions = useQuery({ ...documents_list_query(keys), enabled: false, select: distinct_tags }).data;
+
+  const champs_runtime = useMemo(() => {
+    const has_vocabulary = categories !== undefined && categories.length > 0;
+    const category_lock =
+      cap_lock ?? (has_vocabulary ? undefined : t('documentation.documentation_home.categories_not_loaded'));
+    const unlocked = { editable: true, lockedReason: undefined };
+    const overrides: Record<string, Partial<FieldDescriptor>> = {
+      [MATTERS_ASSOCIATION_FIELD.source_field]: {
+        ...matters_column_traits(),
+        dynamicOptions: matter_options(matters),
+        onCreateOption: create_matter,
+        createOptionVerb: t('documentation.documentation_home.create_matter'),
+      },
+      [KEYS.categories_primary]: {
+        hierarchical: true,
+        editable: category_lock === undefined,
+        lockedReason: category_lock,
+        dynamicOptions: has_vocabulary ? categories.map(category_option) : undefined,
+        maxSelected: category_cap,
+        minSelectedFor: (row) => (text_values(row[KEYS.categories_primary]).length > 0 ? 1 : undefined),
+        minSelectedReason: t('app.classification_limits.category_required'),
+      },
+      [KEYS.tags]: { capSoft: tag_cap, suggestions },
+      [KEYS.document_date]: unlocked,
+      [KEYS.description]: unlocked,
+    };
+    return [...DOCUMENT_FIELDS.map((field) => ({ ...enrichir(field), ...overrides[field.key] })), DOSSIER_IDS_FIELD];
+  }, [t, enrichir, matters, create_matter, categories, category_cap, cap_lock, tag_cap, suggestions]);
+
+  const ecriture = useMemo(
+    () => documents_writer(client, keys, { categories: categories?.map(taxonomy_item_label) ?? [], cap: category_cap }),
+    [client, keys, categories, category_cap],
+  );
+  return { champs_runtime, ecriture, lignes_visibles: onPageRowsChange, erreur_classement: erreur };
+}
+
+function distinct_tags(rows: readonly DocumentRow[]): string[] {
+  return [...new Set(rows.flatMap(({ tags }) => tags))].filter((tag) => tag.trim() !== '').sort(compare_french);
+}
+
+export function documents_writer(
+  client: QueryClient,
+  keys: QueryKeys,
+  vocabulary: { categories: readonly string[]; cap: number },
+): Required<InlineWriter> {
+  const invalidate = (queryKey: readonly unknown[]) => void client.invalidateQueries({ queryKey });
+
+  async function write(row: Row, key: string, value: unknown): Promise<void> {
+    const document_id = row_identifier(row);
+    const classify = async (change: DocumentClassificationInput) => {
+      const current = text_values(row[KEYS.categories_primary]);
+      value_or_throw(await classify_document(document_id, change, vocabulary.categories, vocabulary.cap, current));
+    };
+
+    if (MATTERS_KEYS.includes(key)) {
+      const { ids, unknown } = matter_ids_from_labels(text_values(value), cached_matters(client, keys));
+      if (unknown.length > 0)
+        throw refusal('documentation.document_meta_panel.matter_unknown', { names: unknown.join(', ') });
+      return value_or_throw(await rpc_set_document_dossiers(document_id, ids));
+    }
+    if (key === KEYS.categories_primary) return classify({ categoriesPrimary: text_values(value) });
+    if (key === KEYS.tags) return classify({ tags: text_values(value) });
+    if (key === KEYS.description) return classify({ description: value_text(value) });
+    if (key === KEYS.title) return write_document_metadata({ document_id, title: value_text(value) });
+    if (key === KEYS.document_date) {
+      return write_document_metadata({ document_id, document_date: value_text(value) || null });
+    }
+    throw refusal('documentation.documentation_home.field_not_editable', { field: key });
+  }
+
+  return {
+    async commit(row, key, value) {
+      await write(row, key, value);
+      // The inspector beside the table shows the same document.
+      invalidate(keys.documentMeta(row_identifier(row)));
+      invalidate(keys.documentView(row_identifier(row)));
+      invalidate(keys.cellProvenance.root);
+    },
+    optimiste: (row, key, value) =>
+      MATTERS_KEYS.includes(key) ? { dossiers: text_values(value) } : document_date_optimistic_patch(row, key, value),
+    apres(key) {
+      invalidate(keys.documents.root);
+      if (key === KEYS.categories_primary) invalidate(keys.categoriesEnExces(DOCUMENTS_TABLE_ID));
+      if (key === KEYS.tags) invalidate(keys.classementEnExces(DOCUMENTS_TABLE_ID, TYPE_ENTREE_LIBRE));
+    },
+  };
+}
+
+function refusal(key: TextKey, parameters: MessageParameters): CapabilityError {
+  return new CapabilityError(make_capability_error('invalid_input', describe_message(key, parameters)));
+}
+
+/** Read at the moment of the write: a matter may have been created since the last render. */
+function cached_matters(client: QueryClient, keys: QueryKeys): readonly Matter[] {
+  return client.getQueryData<Matter[]>(keys.dossiers) ?? [];
+}
+
+/** Makes the matters column add and remove its links through the same write as an edit of the cell. */
+export function useDocumentsRelationOverrides() {
+  const t = useTranslate();
+  const client = useQueryClient();
+  const keys = useQueryKeys();
+  const creer_dossier = useCreateDossier();
+  return useMemo(
+    () => ({
+      libelle: (row: Row) => document_title_of(row).trim() || t('documentation.ingest_wizard.document_default'),
+      surcharges: (commit: CommitCell) => ({
+        [DOSSIERS_TABLE_ID]: dossier_link_service({
+          get dossiers() {
+            return cached_matters(client, keys);
+          },
+          identifiant: row_identifier,
+          creer_dossier,
+          async ecrire_liaison(_document_id, labels, row) {
+            try {
+              await commit(row, MATTERS_RELATION_KEY, labels);
+              return { ok: true };
+            } catch (error) {
+              const has_message = error instanceof Error && error.message !== '';
+              return { ok: false, message: has_message ? error : t('documentation.documentation_home.write_failed') };
+            }
+          },
+        }),
+      }),
+    }),
+    [t, client, keys, creer_dossier],
+  );
+}

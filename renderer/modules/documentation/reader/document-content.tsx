@@ -1,0 +1,170 @@
+import { type ReactNode, useEffect, useMemo, useState } from 'react';
+import { error_user_message } from '#renderer/app/errors/capability-error.ts';
+import { markdown_title_matches } from '#renderer/core/files/markdown-titles.ts';
+import { MarkdownView } from '#renderer/core/files/markdown-view.tsx';
+import { OriginalFileViewer } from '#renderer/core/files/original-file-viewer.tsx';
+import { SourceText } from '#renderer/core/files/source-text.tsx';
+import { MetaFieldList } from '#renderer/core/records/sheet/field-list.tsx';
+import type { FieldDescriptor } from '#renderer/core/views/model/types.ts';
+import { Message } from '#renderer/i18n/message.tsx';
+import { declared_key, describe_message } from '#renderer/i18n/translate.ts';
+import { useTranslate } from '#renderer/i18n/use-translate.ts';
+import { DOCUMENT_CARD_FIELDS } from '#renderer/manifest/modules/documentation/document-fields.ts';
+import { EmptyState } from '#renderer/ui/empty-state.tsx';
+import { ErrorState } from '#renderer/ui/error-state.tsx';
+import { merge_classes } from '#renderer/ui/merge-classes.ts';
+import { Widget } from '#renderer/ui/widget.tsx';
+import { file_format_label, is_non_text_file, metadata_text } from '../data/document-metadata.ts';
+import type { DocumentViewRecord } from '../data/document-queries.ts';
+import { MarkdownEditorPanel, useBodySave } from './document-editing.tsx';
+import { useReadingBreadcrumb } from './reading-position.ts';
+import { TextSkeleton } from './text-skeleton.tsx';
+import type { DocumentReader } from './use-document-reader.ts';
+
+type DocumentContentProps = { reader: DocumentReader; preview?: boolean };
+
+/** The document in its display mode. A preview repeats the title, and has neither summary nor editing. */
+export function DocumentContent({ reader, preview = false }: DocumentContentProps) {
+  const { record, title, markdown, mode, file } = reader;
+  const [editing, set_editing] = useState(false);
+  const { save, notice } = useBodySave(reader.document_id);
+  const is_original = mode === 'original';
+  const is_readable = mode === 'formate' && !reader.query.isError;
+  const repeats_title = mode === 'formate' && markdown_title_matches(markdown, title);
+
+  return (
+    <>
+      {is_original && file && (
+        <div data-slot="document-original" className="flex min-h-0 flex-1 flex-col overflow-y-auto">
+          {preview && <PreviewTitle title={title} className="px-4 py-2" />}
+          <OriginalFileViewer fichier={file} fileName={title} page={reader.page} />
+        </div>
+      )}
+      {/* Unsaved text must survive another mode and a failed read: the editor is then hidden or kept, never removed. */}
+      {(!is_original || editing) && (
+        <div
+          ref={reader.body}
+          data-slot="document-body"
+          hidden={is_original}
+          // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard must be able to scroll it
+          tabIndex={0}
+          className={merge_classes(
+            'relative min-h-0 flex-1 overflow-y-auto -outline-offset-2',
+            preview ? 'bg-surface-core px-4' : 'px-[14px] [scrollbar-gutter:stable_both-edges]',
+          )}
+        >
+          <div className="mx-auto flex max-w-(--reading-width) flex-col gap-4 pt-4 pb-7">
+            {preview && <PreviewTitle title={title} className={repeats_title ? 'sr-only' : undefined} />}
+            {!preview && record && <Summary record={record} />}
+            {!preview && is_readable && record?.content_raw !== null && <FileOriginNote />}
+            {!(is_readable || (editing && mode === 'formate')) && <UnformattedBody reader={reader} />}
+            {preview && is_readable && <MarkdownView>{markdown ?? ''}</MarkdownView>}
+            {!preview && (is_readable || editing) && (
+              <div hidden={mode !== 'formate' && markdown !== null}>
+                <MarkdownEditorPanel
+                  value={markdown ?? ''}
+                  readView={<MarkdownView>{markdown ?? ''}</MarkdownView>}
+                  editable={record?.content_raw === null && record.deleted_at === null}
+                  onSave={save}
+                  editing={editing}
+                  onEditingChange={set_editing}
+                />
+              </div>
+            )}
+          </div>
+        </div>
+      )}
+      {notice}
+      <PositionPublisher reader={reader} />
+    </>
+  );
+}
+
+/** A component of its own, so that scrolling redraws nothing of the document. */
+function PositionPublisher({ reader: { body, mode, position_store } }: { reader: DocumentReader }) {
+  const path = useReadingBreadcrumb(body, mode === 'formate');
+  useEffect(() => position_store.publish(path), [position_store, path]);
+  return null;
+}
+
+/** The two source modes, and the states in which there is no text to show. */
+function UnformattedBody({ reader: { query, record, markdown, mode } }: { reader: DocumentReader }): ReactNode {
+  const t = useTranslate();
+  if (query.isError) {
+    return (
+      <ErrorState
+        message={t('documentation.document_view.load_failed')}
+        detail={error_user_message(query.error)}
+        retry={query.refetch}
+      />
+    );
+  }
+  if (mode === 'markdown' && markdown) return <SourceText slot="document-markdown-source" text={markdown} />;
+  if (mode === 'texte' && record?.content_raw) {
+    const format = file_format_label(record.locator) ?? t('documentation.document_view.source_format_fallback');
+    return (
+      <>
+        {is_non_text_file(record.locator) && (
+          <p data-slot="preview-source-notice" className="text-meta text-text-secondary">
+            {t('documentation.document_view.source_notice', { format })}
+          </p>
+        )}
+        <SourceText slot="preview-source" text={record.content_raw} />
+      </>
+    );
+  }
+  if (query.isPending || query.fetchStatus !== 'idle')
+    return <TextSkeleton label={t('documentation.document_view.loading')} />;
+  return (
+    <EmptyState
+      title={t('documentation.document_view.body_unavailable_title')}
+      description={t('documentation.document_view.body_unavailable_description')}
+    />
+  );
+}
+
+function PreviewTitle({ title, className }: { title: string; className?: string }) {
+  return (
+    <h2
+      data-slot="preview-title"
+      className={merge_classes('wrap-anywhere font-semibold text-h4 leading-heading', className)}
+    >
+      {title}
+    </h2>
+  );
+}
+
+function Summary({ record: { metadata, categories_primary, tags } }: { record: DocumentViewRecord }) {
+  const t = useTranslate();
+  const descriptors = useMemo(
+    () =>
+      DOCUMENT_CARD_FIELDS.map(
+        ({ key, label_key, type, sensitive }): FieldDescriptor => ({
+          key,
+          type,
+          label: t(declared_key(label_key)),
+          editable: false,
+          lockedReason: t(declared_key(`${label_key}_locked`)),
+          sensible: sensitive,
+        }),
+      ),
+    [t],
+  );
+  const summary = metadata_text(metadata, 'summary');
+  if (!summary && categories_primary.length === 0 && tags.length === 0) return null;
+  return (
+    <Widget title={t('documentation.document_view.summary')} flush>
+      <MetaFieldList descriptors={descriptors} row={{ summary, categories_primary, tags }} />
+    </Widget>
+  );
+}
+
+function FileOriginNote() {
+  const t = useTranslate();
+  const version = <strong className="font-semibold">{t('documentation.document_view.file_version_strong')}</strong>;
+  return (
+    <p role="note" data-slot="file-origin-notice" className="text-meta text-text-secondary">
+      <Message value={describe_message('documentation.document_view.file_origin_notice')} parametres={{ version }} />
+    </p>
+  );
+}

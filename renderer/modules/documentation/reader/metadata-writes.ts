@@ -1,0 +1,101 @@
+import { useMutation, useQueryClient } from '@tanstack/react-query';
+import { useRef } from 'react';
+import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
+import { classify_document, type DocumentClassificationInput } from '#renderer/app/clients/classification.ts';
+import type { WriterAdapters } from '#renderer/core/processes/types.ts';
+import { value_or_throw } from '#renderer/core/processes/writer-adapters.ts';
+import type { ProjectionInputCheck } from '#renderer/core/records/sheet/projection-checks.ts';
+import { type DatePrecision, parse_date_precision } from '#renderer/core/views/model/date-precision.ts';
+import type { Row } from '#renderer/core/views/model/types.ts';
+import { is_text_list, value_text } from '#renderer/core/views/model/unknown-values.ts';
+import { translate } from '#renderer/i18n/translate.ts';
+import { write_document_date } from '../data/document-edits.ts';
+import { DOCUMENTS_TABLE_ID, DOCUMENT_FIELD_KEYS as KEYS, MATTERS_RELATION_KEY } from '../data/document-tables.ts';
+import { type Matter, matter_ids_from_labels, rpc_set_document_dossiers } from '../data/matters.ts';
+import { text_values } from '../views/screen-rules.ts';
+import type { DocumentMeta } from './metadata-record.ts';
+
+export const DOCUMENT_PROJECTION = 'document_record';
+
+export type MetadataWrites = ReturnType<typeof useMetadataWrites>;
+
+/** The three writes of the panel, each with its own pending and error state. Each ends once the record is read again. */
+export function useMetadataWrites(record: DocumentMeta, vocabulary: { categories: readonly string[]; cap: number }) {
+  const client = useQueryClient();
+  const keys = useQueryKeys();
+  const document_id = record.id;
+  // The date's writer takes the day alone, so the precision of the accepted input waits here.
+  const precision = useRef<DatePrecision>('jour');
+
+  function refresh(...others: (readonly unknown[])[]): Promise<void> {
+    for (const queryKey of [keys.documents.root, ...others]) void client.invalidateQueries({ queryKey });
+    return client.invalidateQueries({ queryKey: keys.documentMeta(document_id) });
+  }
+
+  const date = useMutation({
+    mutationFn: ({ p_document_date }: Row) => {
+      const day = value_text(p_document_date);
+      return write_document_date({ document_id, valeur: day ? { date: day, precision: precision.current } : null });
+    },
+    onSuccess: () => refresh(keys.documentView(document_id)),
+  });
+  const taxonomy = useMutation({
+    mutationFn: async (change: DocumentClassificationInput) => {
+      const { categories, cap } = vocabulary;
+      value_or_throw(await classify_document(document_id, change, categories, cap, record.categories_primary));
+    },
+    onSuccess: () =>
+      refresh(
+        keys.documentView(document_id),
+        keys.documentChunksCount(document_id),
+        keys.searchFacets,
+        keys.categoriesEnExces(DOCUMENTS_TABLE_ID),
+      ),
+  });
+  const matters = useMutation({
+    mutationFn: async ({ p_dossier_ids }: Row) =>
+      value_or_throw(await rpc_set_document_dossiers(document_id, text_values(p_dossier_ids))),
+    onSuccess: () => refresh(),
+  });
+
+  const adapters: WriterAdapters = {
+    set_document_date: (inputs) => date.mutateAsync(inputs),
+    update_document_taxonomy: (inputs, field_key) => taxonomy.mutateAsync(taxonomy_change(inputs, field_key)),
+    set_document_dossiers: (inputs) => matters.mutateAsync(inputs),
+  };
+
+  function check_input(key: string, value: unknown): ProjectionInputCheck {
+    if (key === KEYS.description) return { ok: true, valeur: value_text(value) };
+    if (key === KEYS.document_date) {
+      if (value === null) return { ok: true, valeur: null };
+      const parsed = parse_date_precision(value);
+      if (!parsed) return { ok: false, motif: translate('core.field_cell.date_unavailable') };
+      precision.current = parsed.precision;
+      return { ok: true, valeur: parsed.date };
+    }
+    if (!is_text_list(value)) return { ok: false, motif: null };
+    if (key !== MATTERS_RELATION_KEY) return { ok: true, valeur: value };
+
+    const { ids, unknown } = matter_ids_from_labels(value, client.getQueryData<Matter[]>(keys.dossiers) ?? []);
+    if (unknown.length === 0) return { ok: true, valeur: ids };
+    const names = unknown.join(', ');
+    return { ok: false, motif: translate('documentation.document_meta_panel.matter_unknown', { names }) };
+  }
+
+  const context: Row = {
+    id: document_id,
+    document_id,
+    date_source: 'user',
+    categories_primary: record.categories_primary,
+    tags: record.tags,
+    description: value_text(record.description),
+  };
+  return { date, taxonomy, matters, adapters, check_input, context };
+}
+
+/** Only the edited field is sent: the two others may have been changed by a colleague since the panel was loaded. */
+function taxonomy_change(inputs: Row, field_key: string | undefined): DocumentClassificationInput {
+  if (field_key === KEYS.categories_primary) return { categoriesPrimary: text_values(inputs.p_categories_primary) };
+  if (field_key === KEYS.tags) return { tags: text_values(inputs.p_tags) };
+  return { description: value_text(inputs.p_description) };
+}

@@ -1,0 +1,94 @@
+import type { z } from 'zod';
+import {
+  CONVERSE_CALL,
+  type ConverseMeta,
+  ConverseRequest,
+  type ConverseSource,
+  type ConverseStreamEvent,
+} from '#contract/documents/conversation.ts';
+import { API_ORIGIN, PUBLIC_KEY } from '#renderer/app/backend/build-settings.ts';
+import { backend_client } from '#renderer/app/backend/client.ts';
+import { nested_error_object } from '#renderer/app/errors/invoke-errors.ts';
+import { read_converse_events } from './conversation-events.ts';
+
+export const CONVERSE_ENDPOINT = `${API_ORIGIN}/functions/v1/${CONVERSE_CALL.path}`;
+export const CONVERSE_INTERRUPTED_CODE = 'flux_interrompu';
+
+export type ConverseCallbacks = {
+  onDelta: (text: string) => void;
+  onSources: (sources: ConverseSource[]) => void;
+  onMeta: (meta: ConverseMeta) => void;
+  onError: (code: string, message: string) => void;
+};
+
+type Question = z.input<typeof ConverseRequest>;
+
+/**
+ * Asks one question and delivers the answer while it is written. It ends with exactly one call of `onMeta` or
+ * `onError`, unless the signal is aborted: from then on no callback is called.
+ */
+export async function converse_stream(
+  request: Question,
+  callbacks: ConverseCallbacks,
+  signal?: AbortSignal,
+): Promise<void> {
+  for await (const event of exchange(request, signal)) {
+    if (signal?.aborted) return;
+    switch (event.type) {
+      case 'delta':
+        callbacks.onDelta(event.text);
+        break;
+      case 'sources':
+        callbacks.onSources(event.sources);
+        break;
+      case 'meta':
+        return callbacks.onMeta(event.meta);
+      case 'error':
+        return callbacks.onError(event.code, event.message);
+    }
+  }
+}
+
+const failure = (code: string, message: string): ConverseStreamEvent => ({ type: 'error', code, message });
+
+/** Every failure becomes an error event. The last one is reached only when the answer had no end of its own. */
+async function* exchange(request: Question, signal?: AbortSignal): AsyncGenerator<ConverseStreamEvent> {
+  const answer = await send(request, signal);
+  if (answer instanceof ReadableStream) yield* read_converse_events(answer);
+  else yield answer;
+  yield failure(CONVERSE_INTERRUPTED_CODE, 'La réponse a été interrompue avant la fin.');
+}
+
+async function send(
+  request: Question,
+  signal?: AbortSignal,
+): Promise<ReadableStream<Uint8Array> | ConverseStreamEvent> {
+  const body = ConverseRequest.safeParse(request);
+  if (!body.success) return failure('invalid_input', 'La validation côté client a rejeté la requête.');
+  try {
+    const token = (await backend_client.auth.getSession()).data.session?.access_token;
+    if (!token) return failure('auth_missing', 'Aucune session active.');
+    const response = await fetch(CONVERSE_ENDPOINT, {
+      method: 'POST',
+      headers: {
+        Authorization: `Bearer ${token}`,
+        apikey: PUBLIC_KEY,
+        'Content-Type': 'application/json',
+        Accept: 'text/event-stream',
+      },
+      body: JSON.stringify(body.data),
+      signal,
+    });
+    return response.ok && response.body ? response.body : await refusal(response);
+  } catch (error) {
+    return failure('network_error', (error instanceof Error && error.message) || 'Erreur réseau.');
+  }
+}
+
+async function refusal(response: Response): Promise<ConverseStreamEvent> {
+  const { code, message } = nested_error_object(await response.json().catch(() => undefined)) ?? {};
+  return failure(
+    (typeof code === 'string' && code) || 'internal_error',
+    (typeof message === 'string' && message) || `Erreur ${response.status}.`,
+  );
+}

@@ -1,0 +1,42 @@
+import { use } from 'react';
+import { expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import { render_screen } from '#e2e/component/render-screen.tsx';
+import { open_firm } from '#e2e/component/test-firm.ts';
+import { DOCUMENT_DELETE_REQUEST_CONTEXT, DocumentDeleteScope } from './document-delete.tsx';
+
+function Source({ id, title }: { id: string; title: string }) {
+  const request_delete = use(DOCUMENT_DELETE_REQUEST_CONTEXT);
+  return (
+    <button type="button" onClick={() => request_delete?.({ id, title })}>
+      {title}
+    </button>
+  );
+}
+
+test('a cited source is deleted under its current title, and a failed deletion is told', async () => {
+  const firm = await open_firm();
+  const id = await firm.add_document({ title: 'Bail renommé' });
+  await render_screen(
+    <DocumentDeleteScope>
+      <Source id={crypto.randomUUID()} title="Disparu" />
+      <Source id={id} title="Bail cité" />
+    </DocumentDeleteScope>,
+    { firm },
+  );
+  const dialog = page.getByRole('dialog');
+  await page.getByRole('button', { name: 'Disparu' }).click();
+  await expect.element(dialog).toHaveTextContent('Disparu');
+  await dialog.getByRole('button', { name: 'Supprimer' }).click();
+  await expect.element(dialog.getByRole('alert')).toBeVisible();
+  await dialog.getByRole('button', { name: 'Annuler' }).click();
+
+  await page.getByRole('button', { name: 'Bail cité' }).click();
+  await expect.element(dialog).toHaveTextContent('Bail renommé');
+  expect(dialog.getByRole('alert').query()).toBeNull();
+  await dialog.getByRole('button', { name: 'Supprimer' }).click();
+  await expect.element(dialog).not.toBeInTheDocument();
+  expect(await firm.sql('select title from documents where deleted_at is not null')).toEqual([
+    { title: 'Bail renommé' },
+  ]);
+});

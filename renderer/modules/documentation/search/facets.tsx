@@ -1,0 +1,165 @@
+import { useQuery } from '@tanstack/react-query';
+import { type ReactNode, useId, useMemo } from 'react';
+import type { SearchFacets } from '#contract/documents/search.ts';
+import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
+import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
+import { list_category_relations } from '#renderer/app/clients/classification.ts';
+import { read_search_facets } from '#renderer/app/clients/search.ts';
+import { count_with_descendants } from '#renderer/core/entities/category-hierarchy.ts';
+import { value_or_throw } from '#renderer/core/processes/writer-adapters.ts';
+import type { TextKey } from '#renderer/i18n/translate.ts';
+import { useTranslate } from '#renderer/i18n/use-translate.ts';
+import { band_text_classes } from '#renderer/ui/band-classes.ts';
+import { Button } from '#renderer/ui/button.tsx';
+import { Checkbox } from '#renderer/ui/checkbox.tsx';
+import { Tag } from '#renderer/ui/tag.tsx';
+import { taxonomy_query } from '../views/screen-rules.ts';
+import { FACET_KINDS, type FacetKind, type SearchFilters, toggle_in_list } from './search-filters.ts';
+
+export type FilterProps = { filters: SearchFilters; onChange: (changed: Partial<SearchFilters>) => void };
+
+const FACET_LABELS: Record<FacetKind, TextKey> = {
+  category: 'search.search_results_tab.categories',
+  tag: 'search.search_results_tab.tags',
+};
+
+type Taxonomy = ReturnType<typeof useTaxonomy>;
+
+/** The firm's categories and their links; undefined until both are read. */
+export function useTaxonomy(enabled: boolean) {
+  const keys = useQueryKeys();
+  const categories = useQuery({ ...taxonomy_query(keys), enabled }).data;
+  const links = useQuery({
+    enabled,
+    staleTime: QUERY_FRESHNESS.referentiel,
+    queryKey: keys.taxonomieRelations,
+    queryFn: async () => value_or_throw(await list_category_relations()),
+  }).data;
+  return useMemo(() => categories && links && { categories, links }, [categories, links]);
+}
+
+export function ActiveFilters({ filters, onChange }: FilterProps) {
+  const t = useTranslate();
+  if (FACET_KINDS.every((kind) => filters[kind].length === 0)) return null;
+  return (
+    <div className="flex shrink-0 flex-wrap items-center gap-1 border-border-subtle border-b px-5 py-2">
+      {FACET_KINDS.flatMap((kind) =>
+        filters[kind].map((value) => (
+          <Tag
+            key={`${kind}:${value}`}
+            removeLabel={t('search.search_results_tab.remove_filter', { value })}
+            onRemove={() => onChange({ [kind]: toggle_in_list(filters[kind], value) })}
+          >
+            {value}
+          </Tag>
+        )),
+      )}
+      <Button variant="tertiary" size="sm" onClick={() => onChange({ category: [], tag: [] })}>
+        {t('search.search_results_tab.clear_all')}
+      </Button>
+    </div>
+  );
+}
+
+export function AdvancedFilters({ filters, onChange, taxonomy }: FilterProps & { taxonomy: Taxonomy }) {
+  const t = useTranslate();
+  const description_id = useId();
+  return (
+    <div className="relative flex max-h-[50vh] shrink-0 flex-col gap-3 overflow-y-auto border-border-subtle border-b bg-surface-structure px-5 py-3 text-small">
+      <div>
+        <Choice
+          checked={filters.expand_query}
+          describedBy={description_id}
+          onToggle={() => onChange({ expand_query: !filters.expand_query })}
+        >
+          {t('search.search_results_tab.expand_search')}
+        </Choice>
+        <p id={description_id} className="ps-5 text-meta text-text-secondary">
+          {t('search.search_results_tab.expand_description')}
+        </p>
+      </div>
+      <FacetGroups filters={filters} onChange={onChange} taxonomy={taxonomy} />
+    </div>
+  );
+}
+
+function FacetGroups({ filters, onChange, taxonomy }: FilterProps & { taxonomy: Taxonomy }) {
+  const t = useTranslate();
+  const { data: buckets, isError } = useQuery({
+    queryKey: useQueryKeys().searchFacets,
+    queryFn: async () => value_or_throw(await read_search_facets()),
+    staleTime: QUERY_FRESHNESS.referentiel,
+    // Documents may have been classified since the panel was last open.
+    refetchOnMount: 'always',
+  });
+  const rollups = useMemo(() => category_rollups(buckets ?? [], taxonomy), [buckets, taxonomy]);
+  const note = (key: TextKey) => <p className="text-text-secondary">{t(key)}</p>;
+
+  if (!buckets) {
+    return note(
+      isError ? 'search.search_results_tab.filters_unavailable' : 'search.search_results_tab.loading_filters',
+    );
+  }
+  const groups = FACET_KINDS.map((kind) => ({ kind, values: buckets.filter(({ dimension }) => dimension === kind) }));
+  const filled = groups.filter(({ values }) => values.length > 0);
+  if (filled.length === 0) return note('search.search_results_tab.no_filter_metadata');
+
+  return filled.map(({ kind, values }) => (
+    <fieldset key={kind} className="min-w-0">
+      <legend className={band_text_classes('colonne')}>{t(FACET_LABELS[kind])}</legend>
+      <div className="mt-1 grid grid-cols-[repeat(auto-fill,minmax(16rem,1fr))] items-start gap-x-4">
+        {values.map(({ value, doc_count }) => {
+          const count = kind === 'category' ? (rollups.get(value) ?? 0) : 0;
+          return (
+            <Choice
+              key={value}
+              checked={filters[kind].includes(value)}
+              onToggle={() => onChange({ [kind]: toggle_in_list(filters[kind], value) })}
+            >
+              {value} <span className="text-text-secondary">({doc_count})</span>{' '}
+              {count > doc_count && (
+                <span title={t('search.search_results_tab.rollup_tooltip')} className="text-meta text-text-secondary">
+                  {t('search.search_results_tab.rollup_count', { count })}
+                </span>
+              )}
+            </Choice>
+          );
+        })}
+      </div>
+    </fieldset>
+  ));
+}
+
+/** By category label, the documents of the category and of its descendants. */
+function category_rollups(buckets: SearchFacets, taxonomy: Taxonomy): Map<string, number> {
+  if (!taxonomy) return new Map();
+  const { links, categories } = taxonomy;
+  const counts = new Map(
+    buckets.filter(({ dimension }) => dimension === 'category').map(({ value, doc_count }) => [value, doc_count]),
+  );
+  return new Map(
+    categories
+      .filter(({ label }) => counts.has(label))
+      .map(({ id, label }) => [label, count_with_descendants(links, categories, counts, id)]),
+  );
+}
+
+type ChoiceProps = { checked: boolean; onToggle: () => void; describedBy?: string; children: ReactNode };
+
+function Choice({ checked, onToggle, describedBy, children }: ChoiceProps) {
+  const id = useId();
+  return (
+    <div className="flex items-start gap-2 py-0.5">
+      <Checkbox.Root
+        className="mt-0.5"
+        id={id}
+        checked={checked}
+        aria-describedby={describedBy}
+        onCheckedChange={onToggle}
+      />
+      <label htmlFor={id} className="wrap-anywhere min-w-0">
+        {children}
+      </label>
+    </div>
+  );
+}

@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest';
+import { open_firm } from '#e2e/component/test-firm.ts';
+import { group_by_document, search_passages } from './search-hits.ts';
+
+test('more categories than one request takes are all searched, and each passage counts once', async () => {
+  const firm = await open_firm();
+  const categories = ['Baux', 'Ventes'];
+  for (const label of categories) await firm.insert('taxonomie_categories', { company_id: firm.company_id, label });
+  const documents = [
+    {
+      title: 'Mixte',
+      content_markdown: '## A\n\nUn préavis court.\n\n## B\n\nUn préavis long.',
+      categories_primary: categories,
+    },
+    { title: 'Vente', content_markdown: 'Aucun préavis pour vendre.', categories_primary: ['Ventes'] },
+    { title: 'Sans catégorie', content_markdown: 'Le préavis du salarié.' },
+  ];
+  for (const document of documents) await firm.call('ingest-document', document);
+  const unfinished = () => firm.sql(`select id from documents where status in ('pending', 'processing')`);
+  await expect.poll(unfinished, { timeout: 40_000, interval: 300 }).toEqual([]);
+
+  const facet_categories = ['Baux', ...Array.from({ length: 100 }, (_, at) => `Autre ${at}`), 'Ventes'];
+  const hits = group_by_document(await search_passages({ query: 'preavis', facet_categories }));
+  expect(hits.map(({ title, match_count }) => `${title} ${match_count}`).sort()).toEqual(['Mixte 2', 'Vente 1']);
+});

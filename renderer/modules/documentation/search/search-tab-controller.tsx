@@ -1,0 +1,37 @@
+import { useEffect, useRef } from 'react';
+import { useTranslate } from '#renderer/i18n/use-translate.ts';
+import { DOCUMENTS_MODULE_ID } from '#renderer/shell/state/document-tabs.ts';
+import { useSearchQuery, useShellActions, useWorkspaceSplit } from '#renderer/shell/state/shell-accessors.ts';
+import { lazy_component } from '#renderer/ui/lazy-component.tsx';
+import { DEFAULT_SEARCH_FILTERS, type SearchMemory } from './search-filters.ts';
+
+export const SEARCH_RESULTS_TAB_ID = 'search-results';
+
+const SearchResultsTab = lazy_component(async () => (await import('./search-tab.tsx')).SearchResultsTab);
+
+/** Opens the results tab, with a fresh history, each time a search is submitted. */
+export function SearchTabController() {
+  const title = useTranslate()('search.search_tab_controller.title');
+  const { submitId } = useSearchQuery();
+  const { openTab, setTabContent, retitleTabContent } = useShellActions();
+  const { primary, secondary } = useWorkspaceSplit();
+  const tab = [...primary.tabs, ...secondary.tabs].find(({ id }) => id === SEARCH_RESULTS_TAB_ID);
+  const handled = useRef(0);
+  const memory = useRef<SearchMemory>({ filters: DEFAULT_SEARCH_FILTERS });
+
+  useEffect(() => {
+    if (submitId === 0 || submitId === handled.current) return;
+    handled.current = submitId;
+    if (!tab) memory.current = { filters: DEFAULT_SEARCH_FILTERS };
+    const content = <SearchResultsTab memory={memory.current} />;
+    openTab({ id: SEARCH_RESULTS_TAB_ID, title, icon: 'search', content, moduleId: DOCUMENTS_MODULE_ID });
+    setTabContent({ id: SEARCH_RESULTS_TAB_ID, title, icon: 'search', content });
+  }, [submitId, tab, title, openTab, setTabContent]);
+
+  // A tab with a key shows a passage in place of the results, under the passage's title.
+  useEffect(() => {
+    if (tab && tab.key === undefined && tab.title !== title) retitleTabContent(tab.id, undefined, title);
+  }, [tab, title, retitleTabContent]);
+
+  return null;
+}

@@ -1,0 +1,112 @@
+import { useQuery, useQueryClient } from '@tanstack/react-query';
+import { useEffect, useRef, useState } from 'react';
+import type { ConversationThread } from '#contract/workspace/journal-and-menu.ts';
+import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
+import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
+import { read_activity } from '#renderer/app/clients/documents-read.ts';
+import { object_menu_action } from '#renderer/manifest/runtime/object-menu-calls.ts';
+import {
+  type Conversation,
+  type ConversationMessage,
+  NEW_CONVERSATION,
+  next_message_id,
+  opened_conversation,
+  with_answer_completed,
+  with_answer_interrupted,
+} from './conversation-state.ts';
+import { CONVERSE_INTERRUPTED_CODE, type ConverseCallbacks, converse_stream } from './conversation-stream.ts';
+
+const THREADS_LIMIT = 50;
+
+export type ThreadSummary = { id: string; title: string; updated_at: unknown };
+
+async function read_conversation_threads(): Promise<ThreadSummary[]> {
+  return (await read_activity('conversations', THREADS_LIMIT)).map(({ id, title, updated_at }) => ({
+    id: String(id),
+    title: typeof title === 'string' ? title.trim() : '',
+    updated_at,
+  }));
+}
+
+/** The conversation on screen and the saved threads. At most one answer is being written at a time. */
+export function useConversation() {
+  const keys = useQueryKeys();
+  const client = useQueryClient();
+  const [conversation, set_conversation] = useState(NEW_CONVERSATION);
+  const running = useRef<AbortController>(undefined);
+  /** The user has asked, opened or started something. */
+  const is_in_use = useRef(false);
+  const threads = useQuery({
+    queryKey: keys.conversations,
+    queryFn: read_conversation_threads,
+    staleTime: QUERY_FRESHNESS.liste,
+  }).data;
+
+  useEffect(() => () => running.current?.abort(), []);
+
+  // Goes on with the latest thread, once, and never over what the user has begun in the meantime.
+  const has_resumed = useRef(false);
+  useEffect(() => {
+    if (!threads || has_resumed.current) return;
+    has_resumed.current = true;
+    if (!threads[0] || is_in_use.current) return;
+    object_menu_action({ kind: 'thread', object_id: threads[0].id, action_id: 'thread-open' }).then(
+      ({ thread }) => thread && !is_in_use.current && set_conversation(opened_conversation(thread)),
+      // A new conversation serves as well.
+      () => undefined,
+    );
+  }, [threads]);
+
+  function replace(next: Conversation) {
+    running.current?.abort();
+    is_in_use.current = true;
+    set_conversation(next);
+  }
+
+  function change_answer(change: (answer: ConversationMessage) => Partial<ConversationMessage>) {
+    set_conversation((now) => (now.answer ? { ...now, answer: { ...now.answer, ...change(now.answer) } } : now));
+  }
+
+  function finish(change: (conversation: Conversation) => Conversation) {
+    set_conversation(change);
+    for (const queryKey of [keys.conversations, keys.aiUsageLog]) void client.invalidateQueries({ queryKey });
+  }
+
+  const callbacks: ConverseCallbacks = {
+    onDelta: (text) => change_answer(({ content }) => ({ content: content + text })),
+    onSources: (sources) => change_answer(() => ({ sources })),
+    onMeta: (meta) => finish((now) => with_answer_completed(now, meta)),
+    onError: (code, message) =>
+      finish((now) => ({
+        ...with_answer_interrupted(now),
+        // The kept text already says that it was interrupted.
+        error: code === CONVERSE_INTERRUPTED_CODE && now.answer?.content ? null : message,
+      })),
+  };
+
+  function ask(query: string) {
+    replace({
+      ...conversation,
+      messages: [...conversation.messages, { id: next_message_id(), role: 'user', content: query }],
+      answer: { id: next_message_id(), role: 'assistant', content: '' },
+      announced: '',
+      error: null,
+    });
+    running.current = new AbortController();
+    void converse_stream({ query, conversation_id: conversation.thread_id }, callbacks, running.current.signal);
+  }
+
+  function stop() {
+    running.current?.abort();
+    set_conversation(with_answer_interrupted);
+  }
+
+  return {
+    ...conversation,
+    threads: threads ?? [],
+    ask,
+    stop,
+    open_thread: (thread: ConversationThread) => replace(opened_conversation(thread)),
+    start_new: () => replace(NEW_CONVERSATION),
+  };
+}

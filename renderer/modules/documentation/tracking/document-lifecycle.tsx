@@ -1,0 +1,180 @@
+import { useMutation, useQueryClient } from '@tanstack/react-query';
+import type { ReactNode } from 'react';
+import { useState } from 'react';
+import { useCompanyId } from '#renderer/app/backend/company-id.tsx';
+import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
+import { CapabilityError, type CapabilityErrorInfo } from '#renderer/app/errors/capability-error.ts';
+import { value_or_throw } from '#renderer/core/processes/writer-adapters.ts';
+import { Message } from '#renderer/i18n/message.tsx';
+import { describe_message, type TextKey } from '#renderer/i18n/translate.ts';
+import { useTranslate } from '#renderer/i18n/use-translate.ts';
+import { InterruptOutcomeText, useRunInterruption } from '#renderer/modules/processes/selection/run-interruption.tsx';
+import { selection_store_key } from '#renderer/modules/processes/selection/selection-store.ts';
+import { Button } from '#renderer/ui/button.tsx';
+import { DestructiveConfirmDialog } from '#renderer/ui/destructive-confirm-dialog.tsx';
+import { Icon } from '#renderer/ui/icons/icon.tsx';
+import { useNotice } from '#renderer/ui/notices.tsx';
+import { Toast, type ToastRootProps } from '#renderer/ui/toast.tsx';
+import { DOCUMENTS_TABLE_ID } from '../data/document-tables.ts';
+import { delete_document, purge_document, restore_document } from '../data/lifecycle-client.ts';
+import { useSharedLotImport } from '../import/batch-context.ts';
+import { DOCUMENT_PURGE_NOTICE } from '../views/purge-notice.tsx';
+import { DOCUMENT_TRASH_NOTICE } from '../views/trash-notice.tsx';
+
+export type LifecycleDocument = { id: string; title: string };
+
+export type DocumentLifecycleOptions = {
+  before_restore?: () => void;
+  /** Called when a restore has queued a new run. */
+  on_reprocess_queued?: (run: { document_id: string; run_id: string }) => void;
+};
+
+export type DocumentLifecycleSurface = ReturnType<typeof useDocumentLifecycle>['surface'];
+
+type LifecycleNotice = { tone: 'success'; key: TextKey; title: string } | { tone: 'error'; key: TextKey; error: Error };
+
+/** Moves a document to the trash, restores it or purges it. `rendu` holds the confirmations and the notices. */
+export function useDocumentLifecycle({ before_restore, on_reprocess_queued }: DocumentLifecycleOptions = {}) {
+  const t = useTranslate();
+  const client = useQueryClient();
+  const keys = useQueryKeys();
+  const batch_store = useSharedLotImport();
+  const interruption = useRunInterruption(selection_store_key(useCompanyId(), DOCUMENTS_TABLE_ID, 'row-menu'));
+  const { notice, show, toastProps } = useNotice<LifecycleNotice>();
+  const [to_trash, set_to_trash] = useState<LifecycleDocument>();
+  const [to_purge, set_to_purge] = useState<LifecycleDocument>();
+
+  function succeed(key: TextKey, { id, title }: LifecycleDocument) {
+    const stale = [
+      keys.documents.root,
+      keys.fondsVectorise,
+      keys.categoriesEnExces(DOCUMENTS_TABLE_ID),
+      keys.documentView(id),
+      keys.documentMeta(id),
+      keys.operationsRecent,
+    ];
+    for (const queryKey of stale) void client.invalidateQueries({ queryKey });
+    show({ tone: 'success', key, title });
+  }
+  const fail = (key: TextKey) => (error: Error) => show({ tone: 'error', key, error });
+
+  const trash = useMutation({
+    mutationFn: async ({ id }: LifecycleDocument) => value_or_throw(await delete_document(id)),
+    onSuccess: (_result, document) => {
+      batch_store.retirer_document(document.id);
+      succeed('documentation.documentation_home.lifecycle_moved_to_trash', document);
+    },
+    onError: fail('documentation.documentation_home.deletion_failed'),
+    onSettled: () => set_to_trash(undefined),
+  });
+  const restore = useMutation({
+    mutationFn: async ({ id }: LifecycleDocument) => value_or_throw(await restore_document(id)),
+    onMutate: () => before_restore?.(),
+    onSuccess: ({ queued, document_id, run_id }, document) => {
+      succeed('documentation.documentation_home.lifecycle_restored', document);
+      if (queued && run_id) on_reprocess_queued?.({ document_id, run_id });
+    },
+    onError: fail('documentation.documentation_home.restoration_failed'),
+  });
+  const purge = useMutation({
+    mutationFn: async ({ id }: LifecycleDocument) => value_or_throw(await purge_document(id)),
+    onSuccess: (_result, document) => succeed('documentation.documentation_home.lifecycle_purged', document),
+    onError: fail('documentation.documentation_home.purge_failed'),
+    onSettled: () => set_to_purge(undefined),
+  });
+
+  const { prepare_object_action, on_object_outcome, requestInterrupt, outcome } = interruption;
+  const surface = {
+    request_delete: (document: LifecycleDocument) => set_to_trash(document),
+    request_purge: (document: LifecycleDocument) => set_to_purge(document),
+    request_restore: (document: LifecycleDocument) => restore.mutate(document),
+    /** Rejects when the restore fails. */
+    async restore_and_wait(document: LifecycleDocument): Promise<void> {
+      await restore.mutateAsync(document);
+    },
+    interruption: { prepare_object_action, on_object_outcome, requestInterrupt },
+    notify_menu_failure: (error: CapabilityErrorInfo) =>
+      fail('documentation.documentation_home.menu_action_failed')(new CapabilityError(error)),
+  };
+
+  const shown_title = (document: { title: string } | undefined) =>
+    document?.title || t('documentation.documentation_home.document');
+
+  const rendu = (
+    <>
+      {notice && (
+        <ClosableToast
+          {...toastProps}
+          data-slot="lifecycle-notice"
+          tone={notice.value.tone}
+          type={notice.value.tone === 'error' ? 'foreground' : 'background'}
+        >
+          {notice.value.tone === 'error'
+            ? t(notice.value.key, { message: notice.value.error.message })
+            : t(notice.value.key, { title: shown_title(notice.value) })}
+        </ClosableToast>
+      )}
+      {outcome && (
+        <ClosableToast
+          open
+          duration={Number.POSITIVE_INFINITY}
+          onOpenChange={(open) => open || interruption.clear_outcome()}
+          data-slot="interrupt-notice"
+          tone={outcome.failure ? 'warning' : 'info'}
+        >
+          <InterruptOutcomeText outcome={outcome} />
+        </ClosableToast>
+      )}
+      {interruption.dialog}
+      {to_trash && (
+        <DestructiveConfirmDialog
+          open
+          onOpenChange={() => set_to_trash(undefined)}
+          title={t('documentation.documentation_home.delete_document_title')}
+          description={t('documentation.documentation_home.delete_document_description', {
+            title: shown_title(to_trash),
+          })}
+          details={DOCUMENT_TRASH_NOTICE}
+          confirmLabel={t('documentation.documentation_home.delete')}
+          pending={trash.isPending}
+          onConfirm={() => trash.mutate(to_trash)}
+        />
+      )}
+      {to_purge && (
+        <DestructiveConfirmDialog
+          open
+          onOpenChange={() => set_to_purge(undefined)}
+          title={t('documentation.documentation_home.purge_title')}
+          description={
+            <Message
+              value={describe_message('documentation.documentation_home.purge_description', {
+                irreversible: <strong>{t('documentation.documentation_home.irreversible')}</strong>,
+                title: shown_title(to_purge),
+              })}
+            />
+          }
+          details={DOCUMENT_PURGE_NOTICE}
+          confirmLabel={t('documentation.documentation_home.purge_confirm')}
+          confirmPhrase={to_purge.title}
+          pending={purge.isPending}
+          onConfirm={() => purge.mutate(to_purge)}
+        />
+      )}
+    </>
+  );
+  return { surface, rendu };
+}
+
+function ClosableToast({ children, ...props }: ToastRootProps & { children: ReactNode }) {
+  const t = useTranslate();
+  return (
+    <Toast.Root {...props}>
+      <Toast.Title>{children}</Toast.Title>
+      <Toast.Close asChild>
+        <Button variant="icon" aria-label={t('core.common.close')}>
+          <Icon.X />
+        </Button>
+      </Toast.Close>
+    </Toast.Root>
+  );
+}

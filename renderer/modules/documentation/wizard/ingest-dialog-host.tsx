@@ -1,0 +1,82 @@
+import { useQueryClient } from '@tanstack/react-query';
+import { useCallback, useEffect, useState } from 'react';
+import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
+import { useOpenDocumentTab } from '#renderer/shell/state/document-tabs.ts';
+import { useRecordPanelActive } from '#renderer/shell/state/tab-context.ts';
+import { LazyBoundary } from '#renderer/ui/lazy-boundary.tsx';
+import { lazy_component } from '#renderer/ui/lazy-component.tsx';
+import { documents_list_query } from '../data/documents-list.ts';
+import { useSharedLotImport } from '../import/batch-context.ts';
+import type { ImportRow } from '../import/import-rows.ts';
+import type { ProcessingTracker } from '../tracking/status-tracking.tsx';
+import { lot_fully_created, text_values } from '../views/screen-rules.ts';
+import { INGESTION_IN_PROGRESS_VIEW } from '../views/system-views.ts';
+import type { ExistingDocument, VersionTarget } from './wizard-props.ts';
+
+const IngestWizard = lazy_component(async () => (await import('./ingest-wizard.tsx')).IngestWizard);
+
+type IngestDialogHostOptions = {
+  ouvert_au_depart?: boolean;
+  /** Applies a view of the documents table, by its id. */
+  appliquer_vue: (view_id: string) => void;
+  suivi: Pick<ProcessingTracker, 'republier' | 'republication_en_cours'>;
+  restaurer_et_attendre: (document: ExistingDocument) => Promise<unknown>;
+};
+
+/** Opens the import wizard from a screen, and closes it as soon as every file of its batch has a row in the library. */
+export function useIngestDialogHost(options: IngestDialogHostOptions) {
+  const { ouvert_au_depart = false, appliquer_vue, suivi, restaurer_et_attendre } = options;
+  const client = useQueryClient();
+  const keys = useQueryKeys();
+  const store = useSharedLotImport();
+  const { open: open_document } = useOpenDocumentTab();
+  const is_tab_active = useRecordPanelActive();
+  const [opening, set_opening] = useState<{ version?: VersionTarget } | null>(ouvert_au_depart ? {} : null);
+
+  useEffect(() => {
+    if (!is_tab_active) set_opening(null);
+  }, [is_tab_active]);
+  useEffect(() => (opening && !opening.version ? store.fermer_assistant : undefined), [opening, store]);
+
+  const ouvrir_version = useCallback(
+    ({ id, title }: ExistingDocument) => {
+      const row = client.getQueryData(documents_list_query(keys).queryKey)?.find((listed) => listed.id === id);
+      set_opening({ version: { document_id: id, title, tags: text_values(row?.tags) } });
+    },
+    [client, keys],
+  );
+
+  /** `row` tells this batch from an earlier one that the store may still be sending. */
+  function watched<Result>(row: ImportRow | undefined, start: () => Promise<Result>): Promise<Result> {
+    const stop = store.subscribe(() => {
+      const { lot } = store.getSnapshot();
+      if (!lot?.some(({ cle }) => cle === row?.cle) || !lot_fully_created(lot)) return;
+      stop();
+      set_opening((current) => (current === opening ? null : current));
+      if (INGESTION_IN_PROGRESS_VIEW) appliquer_vue(INGESTION_IN_PROGRESS_VIEW.id);
+    });
+    return start().finally(stop);
+  }
+
+  return {
+    ouvert: opening !== null,
+    ouvrir_ajout: useCallback(() => set_opening({}), []),
+    ouvrir_version,
+    rendu: opening && (
+      <LazyBoundary fallback={null}>
+        <IngestWizard
+          key={opening.version?.document_id}
+          versionOf={opening.version}
+          pending={suivi.republication_en_cours}
+          onClose={() => set_opening(null)}
+          schedule_batch={(rows, base, send) => watched(rows[0], () => store.lancer_a_la_suite(rows, base, send))}
+          schedule_retry={(row, send) => watched(row, () => store.reprendre_ligne(row, send))}
+          schedule_version={suivi.republier}
+          onOpenExisting={(document) => open_document(document, { newTab: false })}
+          onRestoreExisting={restaurer_et_attendre}
+          onRemoveBatchSource={store.retirer_source}
+        />
+      </LazyBoundary>
+    ),
+  };
+}

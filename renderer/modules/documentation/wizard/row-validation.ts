@@ -1,0 +1,60 @@
+import type { ProcessFileSource, RowSchedulePlan } from '#renderer/core/processes/types.ts';
+import { value_text } from '#renderer/core/views/model/unknown-values.ts';
+import { translate } from '#renderer/i18n/translate.ts';
+import { as_relation_values } from '#renderer/modules/processes/dialog/relation-targets.ts';
+import { build_import_row, type ImportRow } from '../import/import-rows.ts';
+import { as_import_source } from '../import/import-sources.ts';
+import { text_values } from '../views/screen-rules.ts';
+
+export const DOCUMENT_DATE_MIN = '1800-01-01';
+
+/** The firm's cap on categories, and why they cannot be chosen now. */
+export type CategoryRules = { cap: number; lock_reason?: string };
+
+/** A year from today, in UTC. */
+export function document_date_max(): string {
+  const date = new Date();
+  date.setUTCFullYear(date.getUTCFullYear() + 1);
+  return date.toISOString().slice(0, 10);
+}
+
+/** Turns a row of the dialog into an import row. Throws, with a message for the user, on a value that can't be sent. */
+export function build_ingest_row(
+  file: ProcessFileSource,
+  values: RowSchedulePlan['rows'][number],
+  categories: CategoryRules,
+): ImportRow {
+  // The dialog has already refused the short names that may not pass.
+  const row = build_import_row(as_import_source(file), true);
+  const { decision } = values;
+  if (decision?.state === 'refused') {
+    return { ...row, etat: 'refuse', motif: decision.detail, motif_ref: decision.detail_message };
+  }
+  const categories_primary = text_values(values.categories_primary);
+  const document_date = value_text(values.document_date);
+  check_categories(categories_primary, categories);
+  check_date(document_date);
+  return {
+    ...row,
+    titre: value_text(values.title).trim(),
+    document_date,
+    categories_primary,
+    tags: text_values(values.tags),
+    relations: as_relation_values(values.relations),
+  };
+}
+
+function check_categories(labels: readonly string[], { cap, lock_reason }: CategoryRules): void {
+  const chosen = new Set(labels.map((label) => label.trim().toLowerCase()).filter(Boolean)).size;
+  if (chosen > 0 && lock_reason) throw new Error(lock_reason);
+  if (chosen > cap) throw new Error(translate('documentation.ingest_wizard.category_cap', { count: cap, chosen }));
+}
+
+function check_date(date: string): void {
+  if (date === '') return;
+  const [min, max] = [DOCUMENT_DATE_MIN, document_date_max()];
+  // `toJSON` gives null for an invalid date, and another day for one like February 30.
+  const exists = /^\d{4}-\d{2}-\d{2}$/.test(date) && new Date(date).toJSON()?.startsWith(date);
+  if (exists && date >= min && date <= max) return;
+  throw new Error(translate('documentation.ingest_wizard.date_implausible', { date, min, max }));
+}

@@ -1,0 +1,83 @@
+import type { SyntheticEvent } from 'react';
+import { ASSISTANT_DIALOG_SIZE_CLASSES, ASSISTANT_INSPECTOR_SPLIT } from '#renderer/core/processes/dialog-layout.ts';
+import { LocalInspectorHost } from '#renderer/core/records/inspector/local-inspector.tsx';
+import { Message } from '#renderer/i18n/message.tsx';
+import { useTranslate } from '#renderer/i18n/use-translate.ts';
+import { Button } from '#renderer/ui/button.tsx';
+import { Dialog } from '#renderer/ui/dialog.tsx';
+import { Icon } from '#renderer/ui/icons/icon.tsx';
+import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
+import { LiveRegion } from '#renderer/ui/live-region.tsx';
+import { AssistantWidgets } from './assistant-widgets.tsx';
+import type { RowsForm } from './form-rows.ts';
+import { FormSource } from './form-source.tsx';
+import { ProcessFieldsBlock } from './process-fields-block.tsx';
+
+/** The form of a batch import: the drop zone, the processes and the files, beside an inspector for the active row. */
+export function ImportAssistantLayout({ form }: { form: RowsForm }) {
+  const t = useTranslate();
+  const { slot, creation, file_input, disabled, submit_disabled } = form;
+  const cannot_close = form.cancel_disabled ?? disabled;
+
+  function submit(event: SyntheticEvent) {
+    event.preventDefault();
+    // React also delivers here the submit of a form inside a popover.
+    if (event.target === event.currentTarget && !disabled && !submit_disabled) form.onSubmit();
+  }
+
+  return (
+    <Dialog.Root open={form.open} onOpenChange={form.onOpenChange}>
+      <Dialog.Content data-slot={slot} flush frame className={ASSISTANT_DIALOG_SIZE_CLASSES}>
+        <Dialog.Description data-slot={`${slot}-batch-description`} className="sr-only">
+          {form.description}
+        </Dialog.Description>
+        {creation?.announcement && (
+          <LiveRegion atomic slot={`${slot}-annonce`} className="sr-only">
+            <span key={creation.announcement.id}>{creation.announcement.text}</span>
+          </LiveRegion>
+        )}
+        <form className="flex min-h-0 flex-1" onSubmit={submit}>
+          <LocalInspectorHost resizable split={ASSISTANT_INSPECTOR_SPLIT}>
+            <Dialog.Header compact>
+              <Dialog.Title band>{form.title}</Dialog.Title>
+              <Dialog.Close asChild>
+                <Button variant="icon" aria-label={t('core.common.close')} disabled={cannot_close}>
+                  <Icon.X className="size-4" />
+                </Button>
+              </Dialog.Close>
+            </Dialog.Header>
+            <Dialog.Body className="flex-1 *:shrink-0">
+              {file_input && <FormSource form={form} input={file_input} />}
+              <ProcessFieldsBlock form={form} />
+              <AssistantWidgets form={form} />
+              {form.error && (
+                <InlineAlert tone="error" slot={`${slot}-erreur`}>
+                  <Message value={form.error} />
+                </InlineAlert>
+              )}
+            </Dialog.Body>
+            <Dialog.Footer className="justify-end">
+              {creation?.footer && (
+                <p
+                  data-slot={creation.footer_slot}
+                  title={typeof creation.footer === 'string' ? creation.footer : undefined}
+                  className="min-w-0 flex-1 truncate text-small text-text-secondary"
+                >
+                  {creation.footer}
+                </p>
+              )}
+              <Dialog.Close asChild>
+                <Button size="sm" disabled={cannot_close}>
+                  {form.cancel_label}
+                </Button>
+              </Dialog.Close>
+              <Button type="submit" variant="primary" size="sm" disabled={disabled || submit_disabled}>
+                {form.submit_label}
+              </Button>
+            </Dialog.Footer>
+          </LocalInspectorHost>
+        </form>
+      </Dialog.Content>
+    </Dialog.Root>
+  );
+}

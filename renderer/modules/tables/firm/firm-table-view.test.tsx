@@ -1,0 +1,64 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { render_screen } from '#e2e/component/render-screen.tsx';
+import { open_firm } from '#e2e/component/test-firm.ts';
+import { blank_column } from './assistant-draft.ts';
+import { submit_assistant } from './assistant-submit.ts';
+import { FirmTableView } from './firm-table-view.tsx';
+import { read_firm_tables } from './firm-tables.ts';
+
+afterEach(() => vi.restoreAllMocks());
+
+async function show_table(row_count: number, classification_types: string[], initial_creation_open = false) {
+  const firm = await open_firm();
+  const columns = [{ ...blank_column(), label: 'Objet', field_type: 'text' as const }];
+  await submit_assistant({
+    draft: { name: 'Plaidoiries', description: 'À venir', classification_types, columns },
+    on_progress() {},
+  });
+  await firm.sql(
+    `insert into table_rows (company_id, table_id, payload, created_at)
+     select company_id, id, jsonb_build_object('objet', 'Affaire ' || number), now() + number * interval '1 second'
+     from declared_tables, generate_series(1, $1::integer) as number where label = 'Plaidoiries'`,
+    [row_count],
+  );
+  const [table] = (await read_firm_tables('notebook')).tables;
+  await page.viewport(1280, 800);
+  await render_screen(
+    <div className="flex h-screen flex-col">{table && <FirmTableView {...{ table, initial_creation_open }} />}</div>,
+    { firm },
+  );
+  return firm;
+}
+
+test('the form that was asked for opens once, and the rows beyond 2,000 are on a second page', async () => {
+  await show_table(2001, [], true);
+  await page.getByRole('dialog').getByRole('button', { name: 'Annuler' }).click();
+  await expect.element(page.getByText(/^Lignes 1 à 2\s000 affichées/)).toBeVisible();
+  const next = page.getByRole('navigation', { name: 'Pages de la table' }).getByRole('button', { name: 'Suivant' });
+  await next.click();
+  await expect.element(page.getByText('Affaire 2001')).toBeVisible();
+  await expect.element(next).toBeDisabled();
+  expect(page.getByRole('dialog').query()).toBeNull();
+});
+
+test('a row is tagged, and a refused tagging says why', async () => {
+  const firm = await show_table(1, ['etiquettes']);
+  async function add_tag(label: string) {
+    await page
+      .getByRole('gridcell')
+      .filter({ has: page.getByLabelText('Ajouter à Étiquettes') })
+      .hover();
+    await page.getByLabelText('Ajouter à Étiquettes').click();
+    await page.getByRole('textbox').fill(label);
+    await page.getByRole('option', { name: label }).click();
+    await page.getByRole('heading', { name: 'Plaidoiries' }).click();
+  }
+  await add_tag('urgent');
+  await expect.poll(() => firm.sql('select from classement_etiquettes')).toHaveLength(1);
+  await expect.element(page.getByRole('gridcell').getByText('urgent')).toBeVisible();
+
+  await firm.sql('update table_rows set deleted_at = now()');
+  await add_tag('référé');
+  await expect.element(page.getByText('Cette ligne ou son classement n’est plus disponible.')).toBeVisible();
+});

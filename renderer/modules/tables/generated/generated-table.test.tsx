@@ -1,0 +1,124 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render_screen } from '#e2e/component/render-screen.tsx';
+import { open_firm, type TestFirm } from '#e2e/component/test-firm.ts';
+import { entites_creer } from '#renderer/app/clients/directory.ts';
+import { LocalInspectorHost } from '#renderer/core/records/inspector/local-inspector.tsx';
+import { module_table } from '#renderer/manifest/table-lookups.ts';
+import type { GeneratedTableProps } from '../sql/sql-table-props.ts';
+import { GeneratedTable } from './generated-table.tsx';
+import { name_variant_list, write_variant_list } from './name-variant-calls.ts';
+import { default_generated_view } from './use-generated-table.ts';
+
+const COMPANIES = module_table('annuaire', 'legal_persons');
+
+async function add_company(denomination: string, more: object = {}): Promise<string> {
+  return (await entites_creer({ nature: 'personne_morale', chemin: 'creation', payload: { denomination, ...more } }))
+    .noeud_id;
+}
+
+async function show(firm: TestFirm, props: Partial<GeneratedTableProps> = {}) {
+  await page.viewport(1400, 900);
+  return render_screen(
+    <div style={{ height: 800, display: 'flex' }}>
+      <LocalInspectorHost>
+        <GeneratedTable table={COMPANIES} {...props} />
+      </LocalInspectorHost>
+    </div>,
+    { firm },
+  );
+}
+
+function view_with(config: object) {
+  const base = default_generated_view(COMPANIES);
+  return { id: 'v', name: 'Vue', source: 'perso', canDelete: false, config: { ...base, ...config } } as const;
+}
+
+async function press(button: ReturnType<typeof page.getByRole>) {
+  await expect.element(button).toBeInTheDocument();
+  button.element().focus();
+  await userEvent.keyboard('{Enter}');
+}
+
+const preview = (name: string) => page.getByRole('row').filter({ hasText: name }).getByRole('button').last();
+
+test('a refused cell keeps what was typed and says why; the correction is stored', async () => {
+  const firm = await open_firm();
+  await add_company('Voltarille');
+  await show(firm, {
+    initial_view: view_with({ columnVisibility: { siren: true }, columnOrder: ['designation', 'siren'] }),
+  });
+  await press(page.getByRole('button', { name: 'Modifier SIREN' }));
+  const input = page.getByRole('textbox');
+  await userEvent.keyboard('12{Enter}');
+  await expect.element(page.getByText('Le format du champ « SIREN » est invalide.').first()).toBeVisible();
+  await expect.element(input).toHaveValue('12');
+  await input.fill('000100008');
+  await userEvent.keyboard('{Enter}');
+  await expect.element(page.getByRole('grid')).toHaveTextContent(/000 ?100 ?008/);
+});
+
+test('of two quick openings the later one is shown, whichever is answered last', async () => {
+  const firm = await open_firm();
+  const slow_id = await add_company('Voltarille');
+  await add_company('Galvarin');
+  const gate = Promise.withResolvers<void>();
+  const answered = Promise.withResolvers<void>();
+  const send = window.fetch;
+  const network = vi.spyOn(window, 'fetch').mockImplementation(async (url, options) => {
+    if (!String(url).endsWith('open-record') || !String(options?.body).includes(slow_id)) return send(url, options);
+    await gate.promise;
+    return send(url, options).finally(answered.resolve);
+  });
+  onTestFinished(() => network.mockRestore());
+  await show(firm);
+  await press(preview('Voltarille'));
+  await press(preview('Galvarin'));
+  const sheet_name = () => document.querySelector('[data-slot="meta-generee"] [data-slot="entity-chip"]')?.textContent;
+  await expect.poll(sheet_name).toContain('Galvarin');
+  gate.resolve();
+  await answered.promise;
+  await name_variant_list({ node_id: slow_id });
+  expect(sheet_name()).toContain('Galvarin');
+});
+
+test('a name is added to the stored variants from the sheet; a removal is refused', async () => {
+  const firm = await open_firm();
+  const node_id = await add_company('Groupe Orsinvel', { acronym: ['GO'] });
+  const acronyms = async () => (await name_variant_list({ node_id })).variants.filter(({ kind }) => kind === 'acronym');
+  await show(firm);
+  await press(preview('Groupe Orsinvel'));
+  await press(page.getByRole('button', { name: 'Ajouter une variante' }));
+  await page.getByRole('button', { name: 'Enregistrer' }).click();
+  await expect.element(page.getByText('Vérifiez les champs de la variante.')).toBeVisible();
+  await page.getByRole('textbox', { name: 'Variante' }).fill('Orsinvel Holding');
+  await page.getByRole('button', { name: 'Proposer une variante' }).click();
+  await press(page.getByRole('region', { name: 'Variantes de nom' }).getByRole('button', { name: 'Approuver' }));
+  await expect
+    .poll(async () => (await name_variant_list({ node_id })).variants)
+    .toContainEqual(expect.objectContaining({ variant: 'Orsinvel Holding', kind: 'alias', status: 'approved' }));
+
+  await press(page.getByRole('button', { name: 'Ajouter à Sigles' }));
+  await userEvent.keyboard('GRORS{Enter}{Tab}');
+  await expect.poll(async () => (await acronyms()).map(({ variant }) => variant).sort()).toEqual(['GO', 'GRORS']);
+  await expect(write_variant_list(node_id, await acronyms(), 'acronym', ['GO', 'G2'])).rejects.toThrow('indisponibles');
+});
+
+test('in a large table a filter on a tag finds a row beyond the first page', async () => {
+  const firm = await open_firm();
+  const noeud_id = await add_company('Voltarille');
+  await firm.call('classement/remplacer', { noeud_id, etiquettes: ['urgent'] });
+  await firm.sql(
+    `insert into noeuds (company_id, type_id, label, label_norm)
+     select company_id, type_id, n::text, n::text from noeuds, generate_series(1, 210) as n where id = $1`,
+    [noeud_id],
+  );
+  const tagged = { id: 't', field: 'classification_etiquettes', operator: 'has_any_of', value: ['urgent'] };
+  await show(firm, {
+    mode: 'bloc',
+    initial_view: view_with({ filterTree: { id: 'root', conjunction: 'and', children: [tagged] } }),
+  });
+  await expect.element(page.getByText('Voltarille')).toBeVisible();
+  expect(document.querySelectorAll('[data-row-id]')).toHaveLength(1);
+  expect(page.getByRole('button', { name: /^(Ajouter|Modifier|Vues)/ }).elements()).toEqual([]);
+});

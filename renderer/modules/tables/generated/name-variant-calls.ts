@@ -1,0 +1,90 @@
+import type { z } from 'zod';
+import {
+  NAME_VARIANT_KINDS,
+  NAME_VARIANT_LIST_CALL,
+  NAME_VARIANT_MANAGE_CALL,
+  type NameVariant,
+  type NameVariantKind,
+  type NameVariantListRequest,
+  type NameVariantListResponse,
+  type NameVariantManageRequest,
+  type NameVariantManageResponse,
+} from '#contract/directory/natures-and-labels.ts';
+import type { FunctionCall } from '#contract/kit/call.ts';
+import { EntitesCapabilityError } from '#renderer/app/clients/directory.ts';
+import { post_function } from '#renderer/app/clients/function-calls.ts';
+import { capability_error_from_invoke } from '#renderer/app/errors/invoke-errors.ts';
+import { is_one_of, is_text_list } from '#renderer/core/views/model/unknown-values.ts';
+import { translate } from '#renderer/i18n/translate.ts';
+
+/** The members that a request leaves null unless it sets them. */
+export const BLANK_VARIANT_REQUEST = {
+  variant_id: null,
+  variant: null,
+  kind: null,
+  language: null,
+  script: null,
+  valid_from: null,
+  valid_to: null,
+} as const;
+
+export async function call_name_variants<Q extends z.ZodType<object, object>, A extends z.ZodType>(
+  call: FunctionCall<Q, A>,
+  request: z.input<Q>,
+): Promise<z.output<A>> {
+  const { data, error } = await post_function(call, call.request.parse(request));
+  if (error) {
+    const { code, message } = await capability_error_from_invoke(
+      error,
+      translate('directory.name_variants.network_error'),
+    );
+    throw new EntitesCapabilityError(code, message);
+  }
+  const parsed = call.response.safeParse(data);
+  if (parsed.success) return parsed.data;
+  throw new EntitesCapabilityError('internal_error', translate('directory.name_variants.invalid_response'));
+}
+
+export async function name_variant_list(request: NameVariantListRequest): Promise<NameVariantListResponse> {
+  return call_name_variants(NAME_VARIANT_LIST_CALL, request);
+}
+
+export async function name_variant_manage(request: NameVariantManageRequest): Promise<NameVariantManageResponse> {
+  return call_name_variants(NAME_VARIANT_MANAGE_CALL, request);
+}
+
+export function trim_or_null(value: unknown): string | null {
+  return (typeof value === 'string' && value.trim()) || null;
+}
+
+function kind_of_attribute(key: string): NameVariantKind {
+  return is_one_of(NAME_VARIANT_KINDS, key) ? key : 'alias';
+}
+
+/** The value of an attribute that is stored as name variants. */
+export function variant_names(variants: readonly NameVariant[], key: string): string[] {
+  const names = variants.filter(({ kind }) => kind === kind_of_attribute(key)).map(({ variant }) => variant);
+  return [...new Set(names)];
+}
+
+/** Writes an edit of such an attribute. Only a single addition is accepted: anything else would be a guess. */
+export async function write_variant_list(
+  node_id: string,
+  variants: readonly NameVariant[],
+  key: string,
+  value: unknown,
+): Promise<void> {
+  const stored = variant_names(variants, key);
+  const names = is_text_list(value) ? value : [];
+  const [variant, ...more] = names.filter((name) => !stored.includes(name));
+  if (variant === undefined || more.length > 0 || stored.some((name) => !names.includes(name))) {
+    throw new Error(translate('directory.name_variants.unavailable'));
+  }
+  await name_variant_manage({
+    ...BLANK_VARIANT_REQUEST,
+    action: 'add',
+    node_id,
+    variant,
+    kind: kind_of_attribute(key),
+  });
+}

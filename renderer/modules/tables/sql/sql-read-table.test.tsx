@@ -1,0 +1,109 @@
+import { expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render_screen } from '#e2e/component/render-screen.tsx';
+import type { SqlReadFacade } from '#renderer/core/records/slots/sql-sources.ts';
+import { peek_fullscreen_handoff, set_fullscreen_handoff } from '#renderer/core/views/host/fullscreen-handoff.ts';
+import type { Row } from '#renderer/core/views/model/types.ts';
+import { translate } from '#renderer/i18n/translate.ts';
+import { sql_table_by_regime } from '#renderer/manifest/table-lookups.ts';
+import { row_menu } from './row-interactions.tsx';
+import { SqlReadTable } from './sql-read-table.tsx';
+import type { RowMenu, SqlReadTableProps } from './sql-table-props.ts';
+
+const DOCUMENTS = sql_table_by_regime('documents');
+const EDITABLE_TITLE = [{ key: 'title', label: 'Titre', type: 'text', editable: true }] as const;
+
+const document_row = (title: string): Row => ({ id: crypto.randomUUID(), title, status: 'processed' });
+
+async function show(lire: SqlReadFacade['lire'], props: Partial<SqlReadTableProps> = {}) {
+  await page.viewport(1280, 800);
+  return render_screen(
+    <div style={{ height: 600 }}>
+      <SqlReadTable
+        table={DOCUMENTS}
+        source_sql={{ lire, stale_time: 60_000 }}
+        champs_runtime={EDITABLE_TITLE}
+        {...props}
+      />
+    </div>,
+  );
+}
+
+async function rename(title: string, typed: string) {
+  const button = page
+    .getByRole('row')
+    .filter({ hasText: title })
+    .getByRole('button', { name: /^Modifier Titre/ });
+  await expect.element(button).toBeInTheDocument();
+  button.element().focus();
+  await userEvent.keyboard('{Enter}');
+  await page.getByRole('textbox').fill(typed);
+  await userEvent.keyboard('{Enter}');
+}
+
+test('a failed edit is taken back alone, while a later one is still on its way', async () => {
+  const stored = [document_row('Bail'), document_row('Statuts')];
+  const writes: PromiseWithResolvers<void>[] = [];
+  const commit = () => {
+    const write = Promise.withResolvers<void>();
+    writes.push(write);
+    return write.promise;
+  };
+  const lire = vi.fn(async () => stored);
+  await show(lire, { ecriture: { commit } });
+  await rename('Bail', 'Avenant');
+  await rename('Statuts', 'Pacte');
+  await expect.poll(() => writes.length).toBe(2);
+  writes[0]?.reject(new Error('Titre refusé.'));
+
+  await expect.element(page.getByText('La modification a échoué : Titre refusé. Elle a été annulée.')).toBeVisible();
+  await expect.element(page.getByRole('grid')).toHaveTextContent(/Bail.*Pacte|Pacte.*Bail/);
+  expect(lire).toHaveBeenCalledTimes(1);
+  writes[1]?.resolve();
+  await expect.poll(() => lire.mock.calls.length).toBe(2);
+});
+
+test('the trash has its own rows and offers neither creation nor edits; a failed read can be retried', async () => {
+  let is_down = true;
+  await show(
+    async (_signal, { mode }) => {
+      if (mode === 'corbeille' && is_down) throw new Error('Lecture impossible');
+      return [document_row(mode === 'actifs' ? 'Bail' : 'Brouillon')];
+    },
+    { ecriture: { commit: async () => {} }, ouvrir_creation: () => {} },
+  );
+  const add = page.getByRole('button', { name: 'Ajouter', exact: true });
+  await expect.element(add).toBeVisible();
+  await page.getByRole('button', { name: 'Corbeille' }).click();
+  await expect.element(page.getByText('Lecture impossible')).toBeVisible();
+  is_down = false;
+  await page.getByRole('button', { name: 'Réessayer' }).click();
+  await expect.element(page.getByText('Brouillon', { exact: true })).toBeVisible();
+  expect([add.query(), page.getByRole('button', { name: /^Modifier Titre/ }).query()]).toEqual([null, null]);
+});
+
+test('a handed-off view is opened once, with its filter', async () => {
+  set_fullscreen_handoff({ resourceKind: DOCUMENTS.id, viewId: 'system:documents:ingestion-in-progress' });
+  await show(async () => [document_row('Bail'), { ...document_row('Statuts'), status: 'pending' }]);
+  await expect.element(page.getByText('Statuts', { exact: true })).toBeVisible();
+  expect([page.getByText('Bail', { exact: true }).query(), peek_fullscreen_handoff()]).toEqual([null, undefined]);
+});
+
+test('a writing action runs only once it is prepared and the server was told', async () => {
+  const steps: string[] = [];
+  const run = (prepared: object | null, consulter: RowMenu['consulter']) => {
+    const menu: RowMenu = {
+      ref: ({ id }) => ({ kind: 'document', id: String(id), title: '', running_ids: ['x'] }),
+      contexte: () => ({ prepare_object_action: async () => prepared, requestInterrupt: () => steps.push('run') }),
+      consulter,
+      echec: ({ message }) => steps.push(message),
+    };
+    const { subject, actions } = row_menu(DOCUMENTS.id, menu, document_row('Bail'), 'actifs', translate);
+    return actions.find(({ id }) => id === 'interrupt-runs')?.run(subject);
+  };
+  const tell = async () => steps.push('told');
+  await run(null, tell);
+  await run({}, () => Promise.reject(new Error('refused')));
+  await run({}, tell);
+  expect(steps).toEqual(['refused', 'told', 'run']);
+});

@@ -1,0 +1,307 @@
+import { useCallback, useContext, useEffect, useMemo, useRef, useState } from 'react';
+import { merge_relation_rows } from '#renderer/core/records/relations/relation-cells.ts';
+import { cell_provenance_targets, useCurrentCellProvenance } from '#renderer/core/records/sheet/cell-provenance.ts';
+import { with_source_fields } from '#renderer/core/records/slots/panel-view-fields.ts';
+import { same_texts } from '#renderer/core/views/cells/edit-values.ts';
+import { SavedViewsMenu } from '#renderer/core/views/host/saved-views-menu.tsx';
+import { ToolButton } from '#renderer/core/views/host/toolbar-controls.tsx';
+import { useViewExport } from '#renderer/core/views/host/use-view-export.ts';
+import { ViewToolbar } from '#renderer/core/views/host/view-toolbar.tsx';
+import { value_options_over } from '#renderer/core/views/host/widget-derived.ts';
+import { field_value, is_column_visible } from '#renderer/core/views/model/field-descriptor.ts';
+import type { Row } from '#renderer/core/views/model/types.ts';
+import { value_text } from '#renderer/core/views/model/unknown-values.ts';
+import { view_ref_of } from '#renderer/core/views/saved/saved-views.ts';
+import { DataView as RowsView } from '#renderer/core/views/templates/data-view.tsx';
+import { declared_key } from '#renderer/i18n/translate.ts';
+import { type Translate, useTranslate } from '#renderer/i18n/use-translate.ts';
+import { localized } from '#renderer/manifest/runtime/localized-text.ts';
+import type { TableDeclaration } from '#renderer/manifest/types/table.ts';
+import { ShellActionsContext } from '#renderer/shell/state/shell-contexts.ts';
+import { useRecordPanelActive } from '#renderer/shell/state/tab-context.ts';
+import { Icon } from '#renderer/ui/icons/icon.tsx';
+import { PrimaryAction } from '#renderer/ui/primary-action.tsx';
+import { WidgetPlacementContext } from '#renderer/ui/widget.tsx';
+import { useProcessStateReads } from '../columns/process-state-reads.ts';
+import { useGeneratedViewAdapter } from '../columns/view-adapter.ts';
+import { ViewNameTitle } from '../columns/view-name-title.tsx';
+import { useFilterEvaluation } from './filter-evaluation.ts';
+import { PanelHandover } from './panel-handover.tsx';
+import { RowContextMenu } from './row-context-menu.tsx';
+import { row_menu, useTableRowInteractions } from './row-interactions.tsx';
+import { shows_process_states, useSqlColumns } from './sql-columns.ts';
+import { row_id_text, useInlineEdits, useSqlRows } from './sql-rows.ts';
+import type { SqlReadTableProps, TrashMode } from './sql-table-props.ts';
+import { useSqlConfig, useSqlViews } from './sql-views.ts';
+import { TableAlert, TableFrame, TableNotices } from './table-frame.tsx';
+
+type SqlTable = ReturnType<typeof useSqlTable>;
+type Adapter = ReturnType<typeof useGeneratedViewAdapter>;
+
+const NO_IDS: readonly string[] = [];
+const NO_MENU = { subject: null, actions: [] };
+
+/** A table whose rows are all read through a facade, then paged, sorted and filtered in memory. */
+export function SqlReadTable(props: SqlReadTableProps) {
+  const loaded = useSqlTable(props);
+  useInitialCreation(props);
+  if (!props.render_view) return <SqlTableScreen {...props} loaded={loaded} />;
+  return props.render_view({ descriptors: loaded.columns.descriptors, rows: loaded.rows, ...loaded.status });
+}
+
+function useSqlTable(props: SqlReadTableProps) {
+  const { table, source_sql } = props;
+  const [trash_mode, set_trash_mode] = useState<TrashMode>('actifs');
+  const read = useSqlRows(table.id, source_sql, trash_mode);
+  const writer = source_sql.external || trash_mode === 'corbeille' ? undefined : props.ecriture;
+  const edits = useInlineEdits(read.key, writer);
+  const views = useSqlViews(props);
+  const columns = useSqlColumns(props, views.view.config, trash_mode === 'corbeille', edits.commit);
+  const shown = useSqlConfig(props, views, columns.descriptors, columns.relations_pending);
+
+  const { has_relations, associated } = columns;
+  const { relations, cellules_incompletes } = columns.related;
+  const own_rows = useMemo(() => read.rows && with_source_fields(table, read.rows), [table, read.rows]);
+  const rows = useMemo(() => {
+    if (!own_rows || !has_relations) return own_rows;
+    const is_of_graph = ({ table_id }: { table_id: string | null }) => !associated.includes(table_id ?? '');
+    return merge_relation_rows(
+      own_rows,
+      row_id_text,
+      relations.filter(is_of_graph),
+      cellules_incompletes.filter(is_of_graph),
+    );
+  }, [own_rows, has_relations, associated, relations, cellules_incompletes]);
+
+  const blocking = read.rows === undefined ? read.error : null;
+  const status = {
+    isLoading: read.isLoading,
+    isError: blocking !== null,
+    errorMessage: blocking?.message,
+    onRetry: read.retry,
+  };
+  return {
+    ...shown,
+    trash_mode,
+    set_trash_mode,
+    read,
+    can_edit: writer !== undefined,
+    edits,
+    views,
+    columns,
+    rows,
+    status,
+  };
+}
+
+/** Opens the creation once, the first time that the tab is shown. */
+function useInitialCreation({ initial_creation_open, ouvrir_creation }: SqlReadTableProps): void {
+  const is_tab_active = useRecordPanelActive();
+  const opened = useRef(false);
+  useEffect(() => {
+    if (!initial_creation_open || !ouvrir_creation || !is_tab_active || opened.current) return;
+    opened.current = true;
+    ouvrir_creation();
+  }, [initial_creation_open, ouvrir_creation, is_tab_active]);
+}
+
+function SqlTableScreen(props: SqlReadTableProps & { loaded: SqlTable }) {
+  const { table, source_sql, menu, loaded, mode = 'complet' } = props;
+  const { config, columns, trash_mode, read, edits, views } = loaded;
+  const { descriptors, related } = columns;
+  const t = useTranslate();
+  const is_complete = mode === 'complet';
+
+  const reads_states = useRecordPanelActive() && shows_process_states(descriptors, config);
+  const external_rows = source_sql.external ? source_sql.rows : undefined;
+  const states = useProcessStateReads(
+    table.id,
+    reads_states,
+    read.key,
+    source_sql.intervalle_etats_processus,
+    external_rows,
+  );
+  const { enrichir } = states;
+  const rows = useMemo(() => loaded.rows && enrichir(loaded.rows), [loaded.rows, enrichir]);
+
+  const [page_ids, set_page_ids] = useState(NO_IDS);
+  const visible = descriptors.filter((descriptor) => is_column_visible(descriptor, config.columnVisibility));
+  useCurrentCellProvenance(cell_provenance_targets(visible, page_ids));
+  function note_page(ids: string[], page_rows: Row[]) {
+    set_page_ids((held) => (same_texts(held, ids) ? held : ids));
+    related.onPageRowsChange(ids);
+    states.onPageRowsChange(ids, page_rows);
+    props.lignes_visibles?.(ids);
+  }
+
+  const adapter = useGeneratedViewAdapter({
+    descripteurs: descriptors,
+    config,
+    set_config: views.view.set_config,
+    type_de_table: table.type,
+    options_filtres: useMemo(() => value_options_over(loaded.rows ?? []), [loaded.rows]),
+    apres_regroupement: views.view.keep_folding,
+  });
+  const evaluate = useFilterEvaluation(descriptors, props.evaluer_filtres);
+  const evaluated_filter = useMemo(() => evaluate(config.filterTree), [evaluate, config.filterTree]);
+  const export_view = useViewExport({
+    data: rows,
+    descriptors,
+    state: config,
+    title: views.active.name,
+    evaluateFilters: evaluate,
+  });
+
+  const { gestures, panels } = useTableRowInteractions({
+    table,
+    interactions: is_complete ? props.interactions : undefined,
+    rows: loaded.rows,
+    descriptors,
+    template: config.template,
+    mode: trash_mode,
+    has_process_columns: columns.has_process_columns,
+  });
+  function menu_of(row_id: string | null) {
+    if (!menu || !is_complete) return NO_MENU;
+    const row = row_id === null ? undefined : rows?.find((held) => row_id_text(held) === row_id);
+    return row_menu(table.id, menu, row ?? null, trash_mode, t);
+  }
+
+  const [first] = descriptors;
+  const row_label = useCallback((row: Row) => value_text((first ? field_value(first, row) : row.id) ?? ''), [first]);
+  const states_failed = states.lecture.isError || Boolean(states.lecture.data?.failed_batches);
+
+  return (
+    <TableFrame label={localized(table.labels)}>
+      <TableNotices>
+        {related.avertissement}
+        {columns.criteria_notice}
+        {reads_states && states.has_page_rows && !read.error && states_failed && (
+          <TableAlert slot="process-state-error" retry={states.lecture.refetch}>
+            {t('core.process_state.read_failed')}
+          </TableAlert>
+        )}
+        {edits.error && (
+          <TableAlert slot="edit-error">
+            {t('generated.table.edit_failed', { message: edits.error.message.replace(/\.$/, '') })}
+          </TableAlert>
+        )}
+        {read.error && read.rows && (
+          <TableAlert slot="table-read-error" retry={read.retry}>
+            {read.error.message}
+          </TableAlert>
+        )}
+        {is_complete && views.saved.renameError && (
+          <TableAlert slot="view-rename-error">{views.saved.renameError}</TableAlert>
+        )}
+      </TableNotices>
+      {is_complete && <SqlTableHeader {...props} adapter={adapter} onExport={export_view} />}
+      <RowContextMenu menuOf={menu_of} slot={is_complete ? 'table-generee-corps' : undefined}>
+        <WidgetPlacementContext value={is_complete ? 'fullscreen' : 'embedded'}>
+          <RowsView
+            // The ticked rows of one set mean nothing in the other.
+            key={trash_mode}
+            {...adapter.donnees}
+            {...loaded.status}
+            {...empty_texts(table, trash_mode, t)}
+            {...gestures}
+            typeDeTable={table.type}
+            descriptors={descriptors}
+            data={rows}
+            getRowId={row_id_text}
+            rowIdentityLabel={row_label}
+            column_layout={loaded.column_layout}
+            filterTreeForEvaluation={evaluated_filter}
+            onPageRowsChange={note_page}
+            onCommitCell={loaded.can_edit ? edits.commit : undefined}
+            onOpenRow={source_sql.ouvrir}
+          />
+        </WidgetPlacementContext>
+      </RowContextMenu>
+      <PanelHandover panels={panels} />
+    </TableFrame>
+  );
+}
+
+function empty_texts({ empty_states, labels }: TableDeclaration, mode: TrashMode, t: Translate) {
+  const declared = empty_states?.[mode === 'actifs' ? 'active' : 'trash'];
+  if (declared) {
+    return {
+      emptyTitle: t(declared_key(declared.title_key)),
+      emptyDescription: t(declared_key(declared.description_key)),
+    };
+  }
+  const table = localized(labels);
+  const is_trash = mode === 'corbeille';
+  return {
+    emptyTitle: t(is_trash ? 'generated.table.empty_trash' : 'generated.table.empty', { table }),
+    emptyDescription: t(is_trash ? 'generated.table.empty_trash_description' : 'generated.table.empty_description', {
+      table,
+    }),
+  };
+}
+
+type HeaderProps = SqlReadTableProps & {
+  loaded: SqlTable;
+  adapter: Adapter;
+  onExport: ReturnType<typeof useViewExport>;
+};
+
+function SqlTableHeader({ table, source_sql, loaded, adapter, onExport, ...props }: HeaderProps) {
+  const { view, active, menu_views, saved, identity } = loaded.views;
+  const { descriptors } = loaded.columns;
+  const t = useTranslate();
+  const shell = useContext(ShellActionsContext);
+  const in_trash = loaded.trash_mode === 'corbeille';
+  const add_label = props.libelle_creation ?? t('generated.actions.add');
+  return (
+    <ViewToolbar
+      {...adapter.barre}
+      descriptors={descriptors}
+      column_layout={loaded.column_layout}
+      on_column_layout_change={(column_layout) => adapter.modifier_config({ column_layout })}
+      view_ref={view_ref_of(active, table.id)}
+      // A failure is shown through `renameError`.
+      viewName={<ViewNameTitle vue={active} onRename={(id, name) => void saved.renameView(id, name).catch(() => {})} />}
+      onOpenGraph={props.ouvrir_graphe}
+      primaryAction={
+        props.ouvrir_creation &&
+        !in_trash && (
+          <PrimaryAction aria-label={add_label} title={add_label} onClick={() => props.ouvrir_creation?.()}>
+            <Icon.Plus />
+          </PrimaryAction>
+        )
+      }
+      trashAction={
+        table.soft_delete &&
+        !source_sql.external && (
+          <ToolButton
+            glyph={Icon.Trash}
+            data-slot="trash-toggle"
+            active={in_trash}
+            aria-pressed={in_trash}
+            aria-label={t('generated.actions.trash')}
+            title={t('generated.actions.trash')}
+            onClick={() => loaded.set_trash_mode(in_trash ? 'actifs' : 'corbeille')}
+          />
+        )
+      }
+      directActions={
+        <SavedViewsMenu
+          {...adapter.menu_vues}
+          resourceKind={table.id}
+          session_identity={identity}
+          descriptors={descriptors}
+          state={loaded.config}
+          systemViews={menu_views}
+          activeViewId={active.id}
+          adapter_config={loaded.untouched}
+          onApply={(_config, applied) => view.show(applied ?? active)}
+          onOpenLibrary={props.ouvrir_bibliotheque}
+          onExport={onExport}
+          onOpenAppearance={shell ? () => shell.openSettings('apparence') : undefined}
+        />
+      }
+    />
+  );
+}

@@ -1,0 +1,109 @@
+import { type QueryClient, type QueryKey, useMutation, useQuery, useQueryClient } from '@tanstack/react-query';
+import { useCallback, useEffect, useEffectEvent, useMemo, useState } from 'react';
+import { useCompanyId } from '#renderer/app/backend/company-id.tsx';
+import type { SqlReadFacade } from '#renderer/core/records/slots/sql-sources.ts';
+import { useStableByJson } from '#renderer/core/records/slots/stable-json.ts';
+import { share_rows_by_id } from '#renderer/core/views/model/row-identity.ts';
+import type { Row } from '#renderer/core/views/model/types.ts';
+import { translate } from '#renderer/i18n/translate.ts';
+import { useRecordPanelActive } from '#renderer/shell/state/tab-context.ts';
+import type { CommitCell, InlineWriter, TrashMode } from './sql-table-props.ts';
+
+type Rows = readonly Row[];
+type Edit = { row: Row; key: string; value: unknown };
+
+export const row_id_text = ({ id }: Row) => String(id);
+
+/** The active or the trashed rows of a table. While its tab is hidden nothing is read again. */
+export function useSqlRows(table_id: string, source: SqlReadFacade, mode: TrashMode) {
+  const client = useQueryClient();
+  const company_id = useCompanyId();
+  const is_tab_active = useRecordPanelActive();
+  const active_key = source.cache_key ?? [company_id, 'table-generee-sql', table_id, ...(source.query_key ?? [])];
+  const key = useStableByJson<QueryKey>(
+    mode === 'actifs' ? active_key : (source.cache_key_corbeille ?? [...active_key, 'corbeille']),
+  );
+  const is_read = source.external !== true;
+
+  const query = useQuery({
+    queryKey: key,
+    queryFn: ({ signal }) => {
+      // During a later read the rows on screen are whole: a first batch in their place would empty most pages.
+      const is_first_read = !client.getQueryState(key)?.dataUpdatedAt;
+      const publier = (rows: Rows) => {
+        if (is_first_read && !signal.aborted) client.setQueryData(key, rows, { updatedAt: 0 });
+      };
+      return source.lire(signal, { mode, publier });
+    },
+    staleTime: source.stale_time,
+    structuralSharing: share_rows_by_id,
+    refetchInterval: (is_tab_active && source.intervalle_relecture) || false,
+    enabled: is_read,
+  });
+
+  const refresh_if_stale = useEffectEvent(() => {
+    if (is_read && query.isStale && !query.isFetching) void query.refetch();
+  });
+  useEffect(() => {
+    if (is_tab_active) refresh_if_stale();
+  }, [is_tab_active]);
+
+  const { refetch } = query;
+  const rows = is_read ? query.data : source.rows;
+  const error = is_read ? query.error : null;
+  const retry = useCallback(() => void refetch(), [refetch]);
+  return { key, rows, error, isLoading: rows === undefined && error === null, retry };
+}
+
+/** Shows an edit at once, and takes back its own fields when the write fails. Without a writer every edit fails. */
+export function useInlineEdits(rows_key: QueryKey, writer: InlineWriter | undefined) {
+  const client = useQueryClient();
+  const mutationKey = useMemo(() => [...rows_key, 'edit'], [rows_key]);
+  // The mutation only remembers its latest call, but an earlier edit may fail after it.
+  const [error, set_error] = useState<Error | null>(null);
+  const { mutateAsync } = useMutation({
+    mutationKey,
+    onMutate: async ({ row, key, value }: Edit) => {
+      set_error(null);
+      await client.cancelQueries({ queryKey: rows_key, exact: true });
+      const id = row_id_text(row);
+      const changes = { [key]: value, ...writer?.optimiste?.(row, key, value) };
+      const before = client.getQueryData<Rows>(rows_key)?.find((held) => row_id_text(held) === id);
+      change_row(client, rows_key, id, () => changes);
+      return { id, changes, before };
+    },
+    mutationFn: async ({ row, key, value }: Edit) => writer?.commit(row, key, value),
+    onError: (failure, _edit, shown) => {
+      set_error(failure);
+      if (!shown?.before) return;
+      const { id, changes, before } = shown;
+      // A field that a later edit has changed again is that edit's to keep or take back.
+      const is_unchanged = (row: Row, key: string) => JSON.stringify(row[key]) === JSON.stringify(changes[key]);
+      change_row(client, rows_key, id, (row) =>
+        Object.fromEntries(Object.keys(changes).flatMap((key) => (is_unchanged(row, key) ? [[key, before[key]]] : []))),
+      );
+    },
+    onSettled: (_result, _error, { key, value }) => {
+      writer?.apres?.(key, value);
+      // A read made while another edit is on its way would undo that one on screen.
+      if (client.isMutating({ mutationKey }) > 1) return;
+      void client.invalidateQueries({ queryKey: rows_key, exact: true }, { cancelRefetch: false });
+    },
+  });
+
+  const can_write = writer !== undefined;
+  const commit = useCallback<CommitCell>(
+    async (row, key, value) => {
+      if (!can_write) throw new Error(translate('core.relation_fields.read_only'));
+      await mutateAsync({ row, key, value });
+    },
+    [can_write, mutateAsync],
+  );
+  return { commit, error };
+}
+
+function change_row(client: QueryClient, key: QueryKey, id: string, changes_of: (row: Row) => Row): void {
+  client.setQueryData<Rows>(key, (rows) =>
+    rows?.map((row) => (row_id_text(row) === id ? { ...row, ...changes_of(row) } : row)),
+  );
+}

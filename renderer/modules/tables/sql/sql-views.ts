@@ -1,0 +1,157 @@
+import { useCallback, useContext, useEffect, useEffectEvent, useMemo, useState } from 'react';
+import { useStableByJson } from '#renderer/core/records/slots/stable-json.ts';
+import { normalize_column_layout } from '#renderer/core/views/model/column-layout.ts';
+import { available_templates } from '#renderer/core/views/model/templates-and-pivots.ts';
+import type { FieldDescriptor, ViewConfig } from '#renderer/core/views/model/types.ts';
+import {
+  find_view,
+  impose_filter_conditions,
+  type SavedViewDescriptor,
+  strip_filter_nodes,
+  system_view_descriptors,
+} from '#renderer/core/views/saved/saved-views.ts';
+import { useSavedViews } from '#renderer/core/views/saved/use-saved-views.ts';
+import { read_view_state, useViewStateIdentity, write_view_state } from '#renderer/core/views/saved/view-state.ts';
+import { useTranslate } from '#renderer/i18n/use-translate.ts';
+import { localized } from '#renderer/manifest/runtime/localized-text.ts';
+import type { TableDeclaration } from '#renderer/manifest/types/table.ts';
+import { ShellActionsContext } from '#renderer/shell/state/shell-contexts.ts';
+import { useRecordPanelActive, useRecordPanelTabId } from '#renderer/shell/state/tab-context.ts';
+import { sanitize_view_config } from '../columns/config-sanitizer.ts';
+import { declared_table_base_config, declared_table_system_views } from '../columns/declared-system-views.ts';
+import { relation_column_keys } from '../columns/layout-groups.ts';
+import {
+  declared_layout_entries,
+  has_only_family_groups,
+  with_declared_groups,
+  with_processes_group,
+} from './declared-layout.ts';
+import type { SqlReadTableProps } from './sql-table-props.ts';
+import { read_view_handoff, useFirmLayout, useSteadyConfig, useTableView, useViewHandoff } from './table-view.ts';
+
+export type SqlViews = ReturnType<typeof useSqlViews>;
+
+const NO_IDS: readonly string[] = [];
+
+/** A table that declares no view gets one, named after it. */
+export function sql_system_views(table: TableDeclaration): [SavedViewDescriptor, ...SavedViewDescriptor[]] {
+  const own = {
+    slug: 'default',
+    get name() {
+      return localized(table.labels);
+    },
+    config: declared_table_base_config(table),
+  };
+  const declared = declared_table_system_views(table);
+  const [first, ...others] = declared.length > 0 ? declared : system_view_descriptors(table.id, [own]);
+  if (!first) throw new Error(`Aucune vue pour la table ${table.id}`);
+  return [first, ...others];
+}
+
+/** The views of a SQL table, the active one, and the ways in which another becomes active. */
+export function useSqlViews(props: SqlReadTableProps) {
+  const { table, initial_view, adapter_config, vues, mode = 'complet' } = props;
+  const is_drawn = props.render_view === undefined;
+  const is_screen = is_drawn && mode === 'complet';
+  const identity = useViewStateIdentity();
+  const system_views = useMemo(() => sql_system_views(table), [table]);
+  const saved = useSavedViews(table.id);
+  const [handoff] = useState(() => (is_screen && !initial_view ? read_view_handoff(table.id) : undefined));
+  const handed_off = find_view(system_views, handoff?.viewId);
+
+  const view = useTableView(() => {
+    const opened = initial_view ?? handed_off ?? system_views[0];
+    const stored = is_drawn ? read_view_state(table.id, opened.id, identity) : null;
+    return { view: opened, edited: stored && (adapter_config?.(stored) ?? stored), own_folding: stored !== null };
+  }, adapter_config);
+  const { show } = view;
+
+  const views = useMemo(() => [...system_views, ...saved.savedDescriptors], [system_views, saved.savedDescriptors]);
+  const menu_views = useMemo(
+    () => (initial_view && !find_view(views, initial_view.id) ? [...system_views, initial_view] : system_views),
+    [system_views, views, initial_view],
+  );
+  const active = find_view(views, view.view.id) ?? find_view(menu_views, view.view.id) ?? view.view;
+
+  const enabled = useRecordPanelActive() && is_screen;
+  const consumed = handed_off && handoff;
+  useViewHandoff({ table_id: table.id, enabled, views, loading: saved.isLoading, consumed, apply: show });
+
+  useEffect(() => {
+    vues?.enregistrer({
+      appliquer: (view_id) => {
+        const found = find_view(views, view_id);
+        if (found) show(found);
+        return found !== undefined;
+      },
+    });
+    return () => vues?.enregistrer(null);
+  }, [vues, views, show]);
+
+  useTabTitle(active.id === system_views[0].id ? null : active.name, is_screen);
+  return { view, active, menu_views, saved, identity };
+}
+
+/** Null gives the tab its own title back. */
+export function useTabTitle(title: string | null, enabled = true): void {
+  const tab_id = useRecordPanelTabId();
+  const rename = useContext(ShellActionsContext)?.renameTab;
+  useEffect(() => {
+    if (enabled && tab_id) rename?.(tab_id, title);
+  }, [enabled, tab_id, title, rename]);
+}
+
+/** The configuration in force and its column layout. The user's changes are kept for the next visit. */
+export function useSqlConfig(
+  { table, initial_view, render_view }: SqlReadTableProps,
+  { view, active, identity }: SqlViews,
+  descriptors: readonly FieldDescriptor[],
+  relations_pending: boolean,
+) {
+  const { own_folding, edited, config_of } = view;
+  const t = useTranslate();
+  useFirmLayout(view, table.id, descriptors, !relations_pending);
+  const relation_keys = useStableByJson(relation_column_keys(descriptors, true));
+  const imposing = initial_view?.id === active.id ? initial_view : undefined;
+  const fixed_ids = imposing?.fixed_filter_ids ?? NO_IDS;
+
+  const in_force = useCallback(
+    (config: ViewConfig, is_folded: boolean) => {
+      const sanitized = sanitize_view_config(config, {
+        descripteurs: descriptors,
+        relationsEnAttente: relations_pending,
+        templatesCables: available_templates(descriptors),
+        templateParDefaut: 'table',
+      });
+      const grouped = with_declared_groups(sanitized.config, table, relation_keys, is_folded);
+      return imposing ? impose_filter_conditions(grouped, imposing.config, fixed_ids) : grouped;
+    },
+    [descriptors, relations_pending, table, relation_keys, imposing, fixed_ids],
+  );
+  const config = useSteadyConfig(
+    useMemo(() => in_force(view.config, own_folding), [in_force, view.config, own_folding]),
+  );
+  const untouched = useCallback(() => in_force(config_of(active), false), [in_force, config_of, active]);
+
+  // Stored unsanitised: the trash and most templates lack columns whose settings must survive.
+  const store = useEffectEvent((changed: ViewConfig) => {
+    const grouped = with_declared_groups(changed, table, relation_keys, own_folding);
+    if (!render_view) write_view_state(table.id, active.id, strip_filter_nodes(grouped, fixed_ids), identity);
+  });
+  useEffect(() => {
+    if (edited) store(edited);
+  }, [edited]);
+
+  const is_system = active.source === 'system';
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the labels of the groups follow the language
+  const column_layout = useMemo(() => {
+    const declared = declared_layout_entries(table, relation_keys);
+    const is_declared_used = is_system && declared.length > 0 && !has_only_family_groups(declared);
+    const used = config.column_layout ?? (is_declared_used ? declared : null);
+    return (
+      used && normalize_column_layout(with_processes_group(used, declared, table, descriptors), descriptors).layout
+    );
+  }, [table, relation_keys, t, is_system, config.column_layout, descriptors]);
+
+  return { config, column_layout, untouched };
+}
