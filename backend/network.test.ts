@@ -37,8 +37,8 @@ beforeEach(() => {
 });
 
 /** A request as the proxy passes it on; `fetch` can't set the host. */
-async function call(path: string, body?: object, headers: Record<string, string> = {}) {
-  const sent = request(backend.origin + path, { method: body ? 'POST' : 'GET', headers: { host: HOST, ...headers } });
+async function call(path: string, body?: object, headers: Record<string, string> = {}, method = body ? 'POST' : 'GET') {
+  const sent = request(backend.origin + path, { method, headers: { host: HOST, ...headers } });
   const [response] = await once(sent.end(JSON.stringify(body)), 'response');
   const content = await text(response);
   return { status: response.statusCode, headers: response.headers, ...(content[0] === '{' && JSON.parse(content)) };
@@ -106,4 +106,27 @@ test('wrong passwords count against the address that the proxy saw, whatever the
   for (let index = 0; index < TRIES_MAX.pair; index += 1) await sign_in('faux', `10.0.0.${index}, 203.0.113.7`);
   expect((await sign_in(PASSWORD, '10.0.0.99, 203.0.113.7')).status).toBe(429);
   expect((await sign_in(PASSWORD, '203.0.113.8')).status).toBe(200);
+});
+
+test('strangers with many addresses don’t lock out an owner who has not yet signed in with the password', async () => {
+  const from = (address: string) => ({ 'x-forwarded-for': address });
+  const sign_in = async (email: string, password: string, address: string) =>
+    (await call('/auth/v1/token?grant_type=password', { email, password }, from(address))).status;
+  const [paul, office, home] = ['paul@cabinet.fr', '198.51.100.1', '2001:db8:0:7::1'];
+  const link = new URL(/^https:\S+/m.exec(last_email(paul))?.[0] ?? '');
+  const arrival = new URLSearchParams((await call(link.pathname + link.search)).headers.location.split('#')[1]);
+  const as_paul = { authorization: `Bearer ${arrival.get('access_token')}`, ...from(office) };
+  await call('/auth/v1/user', { password: PASSWORD }, as_paul, 'PUT');
+  await call('/auth/v1/token?grant_type=refresh_token', { refresh_token: arrival.get('refresh_token') }, from(home));
+
+  const strangers = Array.from({ length: TRIES_MAX.account }, (_, index) => `192.0.2.${index}`);
+  await Promise.all(strangers.flatMap((address) => [paul, ANNE].map((email) => sign_in(email, 'faux', address))));
+  expect([
+    await sign_in(paul, PASSWORD, '192.0.2.200'),
+    await sign_in(paul, PASSWORD, office),
+    // An IPv6 subscriber is one caller, whichever of its addresses it uses.
+    await sign_in(paul, PASSWORD, '2001:db8:0:7:a:b:c:d'),
+    // Anne typed her code from here.
+    await sign_in(ANNE, PASSWORD, '127.0.0.1'),
+  ]).toEqual([429, 200, 200, 200]);
 });

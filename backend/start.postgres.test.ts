@@ -73,6 +73,7 @@ describe.skipIf(is_server_missing || !obtain_peer(POSTGRES))('on a PostgreSQL se
       [data_folder, url_with({ pathname: 'ascii' }), /lc_ctype « C.UTF-8 »/],
       [data_folder, url_with({ pathname: 'postgres' }), /Il manque un droit/],
       [data_folder, `postgres://zelu:12/${password}@127.0.0.1/zelu`, /doit avoir la forme/],
+      [data_folder, '', /indiquez ZELU_DATABASE_URL/],
       [other_key, database_url, /n’est pas celle de cette base/],
       [no_key, database_url, /cle-maitresse manque/],
       [with_files, empty_url, /contient des fichiers, mais la base .* est vide/],
@@ -99,7 +100,8 @@ describe.skipIf(is_server_missing || !obtain_peer(POSTGRES))('on a PostgreSQL se
       (await client.functions.invoke(path, { body })).response?.status;
     const write = (label: string) => status_of('classement/create-category', { label, description: '' });
     const read = () => status_of('settings-read/team', {});
-    expect([await write('Avant'), await read()]).toEqual([200, 200]);
+    const health = async () => (await fetch(`${backend.origin}/auth/v1/health`)).status;
+    expect([await write('Avant'), await read(), await health()]).toEqual([200, 200, 200]);
 
     // A second process holds the firm's lock, so that this write is in its transaction when the server goes.
     const data = await open(data_folder, database_url);
@@ -112,10 +114,11 @@ describe.skipIf(is_server_missing || !obtain_peer(POSTGRES))('on a PostgreSQL se
       await cluster.crash();
     });
     await expect(holding).rejects.toThrow('unavailable');
-    expect([await cut_short, await write('Pendant'), await read()]).toEqual([503, 503, 503]);
+    expect([await cut_short, await write('Pendant'), await read(), await health()]).toEqual([503, 503, 503, 503]);
 
     await cluster.crash(); // Waits until it has stopped.
     await cluster.start();
+    await expect.poll(health, { timeout: 30_000 }).toBe(200);
     await expect.poll(read, { timeout: 30_000 }).toBe(200);
     await expect.poll(() => write('Après'), { timeout: 30_000 }).toBe(200);
     const labels = await run_sql(

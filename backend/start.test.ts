@@ -99,7 +99,7 @@ test('data that can’t be used is left as it is, with a sentence that says why'
   await data.close();
 
   await expect(open(damaged)).rejects.toThrow(/endommagées/);
-  await expect(open(incomplete)).rejects.toThrow(/incomplètes/);
+  await expect(open(incomplete)).rejects.toThrow(/ne contient pas de base de données/);
   await expect(open(without_key)).rejects.toThrow(/incomplètes/);
   await expect(open(newer)).rejects.toThrow(/autre version de zelu/);
   await expect(open(elsewhere)).rejects.toThrow(/depuis l’ordinateur « serveur »/);

@@ -1,8 +1,8 @@
 import axe from 'axe-core';
 import type { Page } from 'playwright-core';
 
-/** The serious and critical findings of axe on the page as it is, one line each. */
-export async function accessibility_faults(page: Page): Promise<string[]> {
+/** The serious and critical findings of axe on the page as it is, or inside a selector, one line each. */
+export async function accessibility_faults(page: Page, within?: string): Promise<string[]> {
   await page.evaluate(axe.source);
   // Contrast cannot be judged while something fades in.
   await page.evaluate(async () => {
@@ -10,7 +10,7 @@ export async function accessibility_faults(page: Page): Promise<string[]> {
     const ends = ({ effect }: Animation) => effect?.getTiming().iterations !== Infinity;
     while (document.getAnimations().some(ends)) await new Promise(requestAnimationFrame);
   });
-  const { violations } = await page.evaluate<axe.AxeResults>('axe.run()');
+  const { violations } = await page.evaluate<axe.AxeResults>(`axe.run(${within ? JSON.stringify(within) : ''})`);
   return violations
     .filter(({ impact }) => impact === 'serious' || impact === 'critical')
     .flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html.slice(0, 200)}`));

@@ -8,6 +8,8 @@ import { install_packages, main, PlainError, ROOT, read_port, require_node } fro
 const BACK_END_FOLDERS = ['backend', 'contract', 'renderer/manifest'];
 const BACK_END_SOURCE = /^(backend|contract|renderer\/manifest(?!\/runtime))\/.*(?<!\.test)\.(ts|sql|json)$/;
 const BACK_END_PATHS = '^/((auth|rest|functions|storage)/v1|courrier)\\b';
+/** Vite would otherwise serve the whole checkout to anybody on this machine, data folder and master key included. */
+const PAGE_FOLDERS = ['renderer', 'contract', 'bridge', 'node_modules'];
 /** An editor or a formatter saves several files in a row. */
 const RESTART_DELAY_MS = 200;
 
@@ -38,7 +40,13 @@ async function serve_page(port, target) {
   const page = await createServer({
     configFile: join(ROOT, 'vite.config.ts'),
     root: join(ROOT, 'renderer'),
-    server: { host: '127.0.0.1', port, strictPort: true, proxy: { [BACK_END_PATHS]: { target, changeOrigin: true } } },
+    server: {
+      host: '127.0.0.1',
+      port,
+      strictPort: true,
+      fs: { allow: PAGE_FOLDERS.map((folder) => join(ROOT, folder)) },
+      proxy: { [BACK_END_PATHS]: { target, changeOrigin: true } },
+    },
   });
   return page.listen().catch(async (error) => {
     await page.close();

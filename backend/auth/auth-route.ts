@@ -61,7 +61,8 @@ export function auth_route(backend: Backend): Hono {
     return { user_id, session_id };
   }
 
-  app.get('/health', (context) => context.json({ name: 'zelu' }));
+  // The page repeats its failed reads when this answers 200 again, so it must fail while the database is away.
+  app.get('/health', async (context) => context.json({ name: 'zelu' }, (await database.is_reachable()) ? 200 : 503));
   app.get('/settings', (context) => context.json({ mailbox: mailbox_address(backend) }));
 
   app.post('/signup', async (context) => {
@@ -70,17 +71,19 @@ export function auth_route(backend: Backend): Hono {
   });
 
   app.post('/token', async (context) => {
+    const caller = caller_address(backend, context);
     if (context.req.query('grant_type') === 'refresh_token') {
       const { refresh_token } = await body_of(context.req.raw, RefreshBody);
-      return context.json(await refresh_session(backend, refresh_token));
+      return context.json(await refresh_session(backend, refresh_token, caller));
     }
     const { email, password } = await body_of(context.req.raw, PasswordBody);
-    return context.json(await sign_in(backend, { email, caller: caller_address(backend, context) }, password));
+    return context.json(await sign_in(backend, { email, caller }, password));
   });
 
   app.post('/verify', async (context) => {
     const { email, token, password, firm_name } = await body_of(context.req.raw, CodeBody);
-    return context.json(await confirm_address(backend, { email, code: token, password, firm_name }));
+    const caller = caller_address(backend, context);
+    return context.json(await confirm_address(backend, { email, caller }, { code: token, password, firm_name }));
   });
 
   app.post('/resend', async (context) => {
@@ -97,7 +100,7 @@ export function auth_route(backend: Backend): Hono {
   app.put('/user', async (context) => {
     const owner = await signed_in(context.req.raw);
     const { password } = await body_of(context.req.raw, UserBody);
-    if (password !== undefined) await set_password(backend, owner, password);
+    if (password !== undefined) await set_password(backend, owner, password, caller_address(backend, context));
     return context.json(await database.as_owner((tx) => read_user(tx, owner.user_id)));
   });
 

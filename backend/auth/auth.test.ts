@@ -12,7 +12,7 @@ import {
 } from '#e2e/test-backend.ts';
 import { make_access_token } from '../http/request-identity.ts';
 import { store_email } from './mailbox.ts';
-import { count_try, note_right_password, TRIES_MAX } from './password-tries.ts';
+import { count_try, remember_caller, TRIES_MAX } from './password-tries.ts';
 
 let backend: TestBackend;
 beforeAll(async () => {
@@ -223,9 +223,20 @@ describe('wrong passwords', () => {
     expect([await may_try('a@liste.fr', 'sweeper'), await may_try('a@liste.fr', 'other')]).toEqual([false, true]);
 
     const email = 'cible@liste.fr';
-    await backend.database.as_owner((tx) => note_right_password(tx, { email, caller: 'office' }));
+    await backend.database.as_owner((tx) => remember_caller(tx, { email, caller: 'office' }));
     for (let index = 0; index < TRIES_MAX.account; index += 1) await may_try(email, `stranger ${index}`);
     expect([await may_try(email, 'stranger'), await may_try(email, 'office')]).toEqual([false, true]);
+  });
+
+  test('a web site that guesses codes is stopped, without using up the tries of this machine’s user', async () => {
+    const guess = async (index: number) => {
+      const body = JSON.stringify({ email: `${index}@devine.fr`, type: 'signup', token: '000000' });
+      const headers = { origin: `https://${index}.ailleurs.fr` };
+      return (await fetch(`${backend.origin}/auth/v1/verify`, { method: 'POST', headers, body })).status;
+    };
+    const statuses = await Promise.all(Array.from({ length: TRIES_MAX.caller + 5 }, (_, index) => guess(index)));
+    expect(statuses.filter((status) => status === 429)).toHaveLength(5);
+    expect(await sign_in_error('paul@centre.fr')).toBeNull();
   });
 });
 
@@ -352,12 +363,14 @@ describe('invitations', () => {
     expect(intruder.error?.message).toMatch(/invalid login credentials/i);
   });
 
-  test('resending replaces the link, revoking ends it', async () => {
+  test('resending replaces the link and ends its sessions, revoking ends it', async () => {
     const admin = await open_firm(backend, 'Cabinet Renvoi', 'renvoi@centre.fr');
     const email = 'renvoye@centre.fr';
     const { id } = (await invite(admin, { email, role: 'membre' })).data.invitation;
     const old_link = last_email(backend, email).link ?? '';
+    const holder_of_old_link = await follow_link(email);
     await invite(admin, { resend_invitation_id: id });
+    expect(await firm_status(holder_of_old_link)).toBe(401);
     expect(last_email(backend, email).link).not.toBe(old_link);
     const old = await fetch(old_link, { redirect: 'manual' });
     expect(old.headers.get('location')).toContain('otp_expired');

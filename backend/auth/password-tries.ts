@@ -3,7 +3,7 @@ import { AuthError } from './auth-error.ts';
 
 /** A wrong password counts for this long. Refused tries don't count, so no wait is longer. */
 const WINDOW_MINUTES = 5;
-/** How long an address from which somebody signed in is remembered for that account. */
+/** How long an address from which somebody was signed in is remembered for that account. */
 const KNOWN_CALLER_DAYS = 30;
 
 /** The most wrong passwords within the window. */
@@ -47,8 +47,16 @@ export async function count_try(tx: Transaction, { email, caller }: PasswordTry)
 const is_over_limit = ({ pair, caller, account, is_known }: Counts) =>
   pair >= TRIES_MAX.pair || caller >= TRIES_MAX.caller || (account >= TRIES_MAX.account && !is_known);
 
-/** Forgets this caller's wrong passwords for the account, and remembers the caller as known to it. */
-export async function note_right_password(tx: Transaction, { email, caller }: PasswordTry): Promise<void> {
-  await tx.run('delete from auth.password_tries where email = $1 and caller = $2', [email, caller]);
+/** Wrong confirmation codes are counted like wrong passwords, under a name that no address can have. */
+export const code_try = ({ email, caller }: PasswordTry): PasswordTry => ({ email: `code ${email}`, caller });
+
+/** Forgets this caller's wrong tries for the account. */
+export async function forget_tries(tx: Transaction, { email, caller }: PasswordTry): Promise<void> {
+  await tx.run('delete from auth.password_tries where email = $1 and caller = $2 and not is_right', [email, caller]);
+}
+
+/** Notes that the account's owner has been at this address: strangers' tries then don't lock it out. */
+export async function remember_caller(tx: Transaction, { email, caller }: PasswordTry): Promise<void> {
+  await tx.run('delete from auth.password_tries where email = $1 and caller = $2 and is_right', [email, caller]);
   await tx.run('insert into auth.password_tries (email, caller, is_right) values ($1, $2, true)', [email, caller]);
 }

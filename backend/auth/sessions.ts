@@ -3,6 +3,7 @@ import type { Transaction } from '../database/transaction.ts';
 import type { Backend } from '../http/backend.ts';
 import { ACCESS_TOKEN_SECONDS, make_access_token } from '../http/request-identity.ts';
 import { AuthError } from './auth-error.ts';
+import { remember_caller } from './password-tries.ts';
 
 type StoredUser = {
   id: string;
@@ -56,7 +57,7 @@ const REUSE_SECONDS = 10;
  * Exchanges a refresh token for the next one. A token that comes back after its grace was copied, and nobody can tell
  * which holder is the thief: its whole session ends.
  */
-export async function refresh_session(backend: Backend, refresh_token: string) {
+export async function refresh_session(backend: Backend, refresh_token: string, caller: string) {
   const session = await backend.database.as_owner(async (tx) => {
     await tx.run('delete from auth.sessions where expires_at < now()');
     const found = await tx.row<{ user_id: string; session_id: string; is_replayed: boolean }>(
@@ -65,9 +66,13 @@ export async function refresh_session(backend: Backend, refresh_token: string) {
       [hash_token(refresh_token), REUSE_SECONDS],
     );
     if (!found) return undefined;
-    if (!found.is_replayed) return give_session(backend, tx, found.user_id, found.session_id);
-    await end_sessions(tx, 'local', found.user_id, found.session_id);
-    return undefined;
+    if (found.is_replayed) {
+      await end_sessions(tx, 'local', found.user_id, found.session_id);
+      return undefined;
+    }
+    const next = await give_session(backend, tx, found.user_id, found.session_id);
+    await remember_caller(tx, { email: next.user.email, caller });
+    return next;
   });
   // Thrown outside the transaction, which would otherwise be undone.
   if (!session) throw new AuthError('refresh_token_not_found');

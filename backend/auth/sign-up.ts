@@ -5,7 +5,7 @@ import { AuthError } from './auth-error.ts';
 import { is_too_soon, make_code, make_code_if_needed, send_code, use_code } from './codes.ts';
 import { open_firm } from './firms.ts';
 import { require_strong_password } from './password-rules.ts';
-import { count_try, note_right_password, type PasswordTry } from './password-tries.ts';
+import { code_try, count_try, forget_tries, type PasswordTry, remember_caller } from './password-tries.ts';
 import { give_session, read_user } from './sessions.ts';
 
 type Account = {
@@ -37,6 +37,8 @@ export type SignUp = { email: string; password: string; firm_name: string };
 /** Keeps the account until its address is confirmed; signing up again before that replaces it (see `confirm_address`). */
 export async function sign_up(backend: Backend, { email, password, firm_name }: SignUp) {
   require_strong_password(password);
+  // Also before hashing, which is slow on purpose: a closed server must not do it for anybody who asks.
+  if (backend.network) await backend.database.as_owner((tx) => require_open_sign_up(backend, tx));
   const password_hash = await hash_password(password);
   const { user, new_code } = await backend.database.as_owner(async (tx) => {
     await require_open_sign_up(backend, tx);
@@ -56,19 +58,25 @@ export async function sign_up(backend: Backend, { email, password, firm_name }: 
 }
 
 /** The code, and what its holder typed on the card before. */
-export type Confirmation = { email: string; code: string; password?: string; firm_name?: string };
+export type Confirmation = { code: string; password?: string; firm_name?: string };
 
 /**
  * Confirms the address, opens the firm and signs in, in one transaction. Anybody can sign up with any address, and
  * only the code proves who owns it: the password that comes with the code is the one that counts. Without one, the
  * stored password is kept only if there was a single sign-up.
  */
-export async function confirm_address(backend: Backend, { email, code, password, firm_name }: Confirmation) {
+export async function confirm_address(
+  backend: Backend,
+  attempt: PasswordTry,
+  { code, password, firm_name }: Confirmation,
+) {
   if (password !== undefined) require_strong_password(password);
+  // A code has five tries, but a caller could sign up with any number of addresses until one guess is right.
+  await backend.database.as_owner((tx) => count_try(tx, code_try(attempt)));
   const password_hash = password === undefined ? null : await hash_password(password);
   const session = await backend.database.as_owner(async (tx) => {
     await require_open_sign_up(backend, tx);
-    const account = await find_account(tx, email);
+    const account = await find_account(tx, attempt.email);
     if (!account || account.email_confirmed_at || !(await use_code(backend, tx, account.id, code))) return undefined;
     const name = firm_name ?? account.firm_name ?? account.email;
     await tx.run(
@@ -78,6 +86,8 @@ export async function confirm_address(backend: Backend, { email, code, password,
       [account.id, password_hash, { firm_name: name }],
     );
     await open_firm(tx, name, account.id);
+    await forget_tries(tx, code_try(attempt));
+    await remember_caller(tx, attempt);
     return give_session(backend, tx, account.id);
   });
   if (!session) throw new AuthError('otp_expired');
@@ -105,8 +115,11 @@ export async function sign_in(backend: Backend, attempt: PasswordTry, password: 
     // The password may have been replaced while it was being checked.
     const account = await find_account(tx, attempt.email);
     if (!account || account.password_hash !== checked.password_hash) throw new AuthError('invalid_credentials');
-    await note_right_password(tx, attempt);
-    if (account.email_confirmed_at) return { session: await give_session(backend, tx, account.id) };
+    await forget_tries(tx, attempt);
+    if (account.email_confirmed_at) {
+      await remember_caller(tx, attempt);
+      return { session: await give_session(backend, tx, account.id) };
+    }
     // An account that can never be confirmed is treated as missing.
     if (await is_sign_up_closed(backend, tx)) throw new AuthError('invalid_credentials');
     return { new_code: (await is_too_soon(tx, account)) ? undefined : await make_code_if_needed(backend, tx, account) };

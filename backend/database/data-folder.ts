@@ -112,6 +112,10 @@ async function open_or_create(path: string, options: DataOptions): Promise<Datab
     rmSync(base, { recursive: true, force: true });
     mkdirSync(base, { mode: 0o700 });
     create_master_key(path);
+  } else if (!existsSync(base)) {
+    throw new StartError(
+      `${path} ne contient pas de base de données : indiquez ZELU_DATABASE_URL si elle est sur un serveur, ou remettez une sauvegarde de ce dossier.`,
+    );
   } else if (!existsSync(join(base, 'PG_VERSION')) || !has_master_key(path)) {
     throw damaged(path);
   }

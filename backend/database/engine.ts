@@ -13,6 +13,8 @@ export type Purpose = 'look' | 'change';
 export type Engine = {
   /** Commits when `work` resolves, rolls back when it throws. */
   transaction<T>(purpose: Purpose, work: (connection: Connection) => Promise<T>): Promise<T>;
+  /** Only for a database that can be away while this process runs. */
+  is_reachable?(): Promise<boolean>;
   close(): Promise<void>;
 };
 

@@ -48,6 +48,8 @@ export type Database = {
   as_reader<T>(member: Member, work: Work<FirmTransaction, T>): Promise<T>;
   /** What the application does by itself for a firm, perhaps on behalf of a person. Holds the firm's lock. */
   as_system<T>(task: SystemTask, work: Work<FirmTransaction, T>): Promise<T>;
+  /** False while the database server is away. */
+  is_reachable(): Promise<boolean>;
   declarations: Declarations;
   close(): Promise<void>;
 };
@@ -116,6 +118,7 @@ function database_on(engine: Engine, declarations: Declarations): Database {
     as_looker: (member, work) => for_firm('look', (tx) => enter_as_member(tx, member, 'zelu_looker'), work),
     as_reader: (member, work) => for_firm('look', (tx) => enter_as_member(tx, member, 'authenticated'), work),
     as_system: (task, work) => for_firm('change', (tx) => enter_as_system(tx, task), work),
+    is_reachable: async () => (await engine.is_reachable?.()) ?? true,
     declarations,
     async close() {
       await stop_forgetting();

@@ -47,6 +47,11 @@ export function open_server_engine(url: string): Engine {
         throw !has_begun || BROKEN_CONNECTION.test(code) ? new DatabaseUnavailable(code) : error;
       }
     },
+    is_reachable: () =>
+      pools.look`select`.then(
+        () => true,
+        () => false,
+      ),
     async close() {
       await Promise.all(Object.values(pools).map((pool) => pool.end({ timeout: CLOSE_TIMEOUT_SECONDS })));
     },

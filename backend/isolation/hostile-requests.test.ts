@@ -1,6 +1,8 @@
 import { beforeAll, expect, test, vi } from 'vitest';
 import { add_document, identity_of } from '#e2e/sample-library.ts';
+import { served_requests } from '#e2e/served-requests.ts';
 import { open_firm, open_test_backend, type TestBackend } from '#e2e/test-backend.ts';
+import { find_operation } from '../http/operation.ts';
 import { FOREIGN_ID } from './fill-firm.ts';
 import { hostile_requests } from './hostile-requests.ts';
 import { NOWHERE, sample_requests } from './sample-request.ts';
@@ -13,6 +15,8 @@ let backend: TestBackend;
 let headers: Record<string, string>;
 /** The ids of two records of each kind, so that requests get past "not found". */
 let records: [string, string][];
+/** Requests for records in a certain state, by path. */
+let served: Record<string, object[]>;
 /** What the back end logged about its own faults. */
 const faults: string[] = [];
 
@@ -21,11 +25,13 @@ async function post(address: string, body: string) {
   return { status: response.status, text: await response.text() };
 }
 
-async function call(path: string, body: object) {
-  const { status, text } = await post(`functions/v1/${path}`, JSON.stringify(body));
-  if (status !== 200) throw new Error(`${path}: ${faults.at(-1) ?? text}`);
+async function call_address(address: string, body: object) {
+  const { status, text } = await post(address, JSON.stringify(body));
+  if (status !== 200) throw new Error(`${address}: ${status === 500 ? faults.at(-1) : text}`);
   return JSON.parse(text);
 }
+
+const call = (path: string, body: object) => call_address(`functions/v1/${path}`, body);
 
 beforeAll(async () => {
   vi.spyOn(console, 'log').mockImplementation(() => {});
@@ -35,9 +41,10 @@ beforeAll(async () => {
   backend.worker.pause();
   const client = await open_firm(backend, 'Cabinet', 'anne@cabinet.fr');
   headers = { authorization: `Bearer ${(await client.auth.getSession()).data.session?.access_token}` };
-  const { company_id } = await identity_of(client);
+  const { company_id, user_id } = await identity_of(client);
   const [one, other] = [await add_records(company_id, 'Bail'), await add_records(company_id, 'Vente')];
   records = one.map((id, index) => [id, other[index] ?? id]);
+  served = await served_requests(backend, { company_id, user_id }, call_address);
   await backend.database.as_owner(async (tx) => {
     await tx.run('create schema saved');
     await tx.run(for_each_firm_table('create table saved.%1$I as select %2$s from %1$I where company_id is not null'));
@@ -117,14 +124,26 @@ async function fitting_records(address: string, request: unknown): Promise<[stri
 
 test.each(SERVED_OPERATIONS)('no request makes $name fail with 500', async ({ address, operation }) => {
   const failures: string[] = [];
+  async function send(body: string) {
+    const { status, text } = await post(address, body);
+    if (status === 500 || text.includes('"internal_error"')) failures.push(`${body.slice(0, 200)} → ${faults.at(-1)}`);
+    return status;
+  }
   for (const valid of sample_requests(operation)) {
     const ids = await fitting_records(address, valid);
     await restore_records();
-    for (const request of [...hostile_requests(operation, valid), valid]) {
-      const body = about(request, ids);
-      const { status, text } = await post(address, body);
-      if (status === 500 || text.includes('"internal_error"'))
-        failures.push(`${body.slice(0, 200)} → ${faults.at(-1)}`);
+    for (const request of [...hostile_requests(operation, valid), valid]) await send(about(request, ids));
+  }
+  const on_path = SERVED_OPERATIONS.filter((other) => other.address === address).map((other) => other.operation);
+  for (const valid of served[operation.path] ?? []) {
+    if (find_operation(on_path, valid).operation !== operation) continue;
+    await restore_records();
+    await call_address(address, valid);
+    // A decision or a deletion is served once: each of its variants needs the records as they were.
+    const is_served_once = (await send(JSON.stringify(valid))) !== 200;
+    await restore_records();
+    for (const request of hostile_requests(operation, valid)) {
+      if ((await send(JSON.stringify(request))) === 200 && is_served_once) await restore_records();
     }
   }
   await restore_records();

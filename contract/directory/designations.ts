@@ -24,7 +24,8 @@ const DESIGNATION_MAX = 256;
 /** The name by which a person, a company or a place is known. */
 export function entity_designation(values: AttributeValues): string | null {
   const designation = trim_spaces(whole_name(values) ?? person_name(values));
-  return designation === '' ? null : [...designation].slice(0, DESIGNATION_MAX).join('');
+  if (designation.length <= DESIGNATION_MAX) return designation || null;
+  return [...designation].slice(0, DESIGNATION_MAX).join('');
 }
 
 /** The form in which two designations are compared: French parcels by their compact reference. */

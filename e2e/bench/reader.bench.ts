@@ -18,6 +18,11 @@ const DOCUMENTS = {
   long: { title: 'Recueil', length: 4_000_000, clause: 'Le séquestre conserve le dépôt de garantie.' },
   short: { title: 'Bail', length: 40_000, clause: 'La caution renonce au bénéfice de discussion.' },
 };
+const EDITED = {
+  long: { title: 'Mémoire', length: 540_000, clause: 'Sous toutes réserves.' },
+  short: { title: 'Courrier', length: 2000, clause: 'Salutations dévouées.' },
+};
+const KEYS = 20;
 type Sample = (typeof DOCUMENTS)['long'];
 
 const SHOWN_TEXT = '[data-slot="document-body"] [data-slot="markdown-view"] h2';
@@ -45,6 +50,15 @@ export async function subjects(bench: Bench): Promise<Subject[]> {
     on_both('longest frame while scrolling and jumping through it', longest_frame),
     on_both('from a click on a result to its highlighted last clause', to_highlight),
     {
+      name: 'a key in the editor, to the next frame',
+      unit: 'ms',
+      runs: RUNS,
+      sides: [
+        { name: '540,000 characters', measure: () => key_time(page, EDITED.long) },
+        { name: '2,000', measure: () => key_time(page, EDITED.short) },
+      ],
+    },
+    {
       name: `memory gained by opening and closing a document ${OPENINGS} times`,
       unit: '%',
       measure: () => growth(page),
@@ -63,7 +77,7 @@ async function fill_firm(data_folder: string): Promise<void> {
   const backend = await open_backend({ data_folder, port: 0, durable: false });
   const admin = await open_firm({ origin: backend.origin, data_folder }, 'Cabinet de mesure', EMAIL);
   await backend.database.as_system(await identity_of(admin), async (tx) => {
-    for (const sample of Object.values(DOCUMENTS)) {
+    for (const sample of [...Object.values(DOCUMENTS), ...Object.values(EDITED)]) {
       await add_document(tx, { title: sample.title, text: contract(sample), passages: [sample.clause] });
     }
   });
@@ -120,6 +134,26 @@ async function to_highlight(page: Page, { title, clause }: Sample): Promise<numb
   await page.reload();
   await search_for(page, clause);
   return page.locator('[data-slot="search-result"]').getByRole('button', { name: title }).evaluate(time_click, null);
+}
+
+/** The mean time of a key. Nothing is saved. */
+async function key_time(page: Page, sample: Sample): Promise<number> {
+  await first_screen(page, sample);
+  await page.getByRole('button', { name: 'Éditer le corps du document' }).click();
+  const paragraph = page.locator('.editor-text p').first();
+  await paragraph.click();
+  return paragraph.evaluate(async (element, keys) => {
+    const painted = () => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+    const { length } = element.textContent;
+    await painted();
+    const start = performance.now();
+    for (let key = 0; key < keys; key += 1) {
+      document.execCommand('insertText', false, 'a');
+      await painted();
+    }
+    if (element.textContent.length !== length + keys) throw new Error('The keys did not reach the editor');
+    return (performance.now() - start) / keys;
+  }, KEYS);
 }
 
 async function growth(page: Page): Promise<number> {

@@ -3,6 +3,7 @@ import type { Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
 import { accessibility_faults } from '../accessibility.ts';
 import { open_browser } from '../browser.ts';
+import { add_document, add_run } from '../sample-library.ts';
 import { sign_in } from '../screens/sign-in.ts';
 import { open_firm, open_test_backend, PASSWORD, type TestBackend } from '../test-backend.ts';
 
@@ -14,6 +15,13 @@ beforeAll(async () => {
   backend = await open_test_backend();
   const client = await open_firm(backend, 'Cabinet Keller', USER.email);
   await client.rpc('set_module_active', { p_module: 'seo', p_active: false });
+  const opening = { action: 'consultation.ouverture', session_id: 'earlier', icone: null, automatique: false };
+  const body = { ...opening, module: 'seo', cible: 'seo:tableau-de-bord', titre: 'Référencement' };
+  expect((await client.functions.invoke('shell-consultation', { body })).error).toBeNull();
+  const { user } = (await client.auth.getUser()).data;
+  await backend.database.as_system({ user_id: user?.id ?? '', company_id: user?.app_metadata.company_id }, async (tx) =>
+    add_run(tx, await add_document(tx, { title: 'Bail Dupont' }), { status: 'failed' }),
+  );
 });
 
 async function sign_in_page(): Promise<Page> {
@@ -24,7 +32,7 @@ async function sign_in_page(): Promise<Page> {
 
 async function tab_to(page: Page, selector: string): Promise<void> {
   const focused = page.locator(`${selector}:focus`);
-  for (let step = 0; step < 60 && (await focused.count()) === 0; step += 1) await page.keyboard.press('Tab');
+  for (let step = 0; step < 100 && (await focused.count()) === 0; step += 1) await page.keyboard.press('Tab');
   await see(focused).toHaveCount(1);
 }
 
@@ -32,7 +40,8 @@ test('the frame is used by keyboard alone, and axe finds nothing serious in it',
   const page = await sign_in_page();
   const { keyboard } = page;
   await sign_in(page, USER);
-  await see(page.getByText('Aucune consultation récente')).toBeVisible();
+  // The only consultation so far belongs to a module that is switched off.
+  await see(page.getByText('Aucun récent réouvrable')).toBeVisible();
   await see(page.locator('[data-slot="workspace-tab"]')).toHaveText(['Nouvel onglet']);
   await tab_to(page, '[data-slot="skip-link"]');
   await keyboard.press('Enter');
@@ -58,6 +67,43 @@ test('the frame is used by keyboard alone, and axe finds nothing serious in it',
   await keyboard.press('Tab');
   await keyboard.press('Enter');
   await see(page.getByRole('region', { name: 'Volet secondaire' })).toBeHidden();
+
+  const active_tab = page.locator('[data-slot="workspace-tab"][data-selected="true"]');
+  await tab_to(page, '[data-slot="notification-bell"]');
+  await keyboard.press('Enter');
+  await page.locator('[data-slot="open-operation"]').waitFor({ state: 'attached' });
+  await tab_to(page, '[data-slot="open-operation"]');
+  await keyboard.press('Enter');
+  await see(active_tab).toHaveText('Bail Dupont');
+  await keyboard.press('Alt+ArrowLeft');
+  await see(active_tab).toHaveText('Nouvel onglet');
+  await keyboard.press('Alt+ArrowRight');
+  await see(active_tab).toHaveText('Bail Dupont');
+
+  await tab_to(page, '[aria-label="Fermer Bail Dupont"]');
+  await keyboard.press('Enter');
+  await see(page.getByRole('tab', { name: 'Nouvel onglet' })).toBeFocused();
+  await keyboard.press('Enter');
+  await see(page.getByRole('main').getByRole('button', { name: /^Bail Dupont/ })).toBeVisible();
+  await tab_to(page, '[data-slot="nouvel-onglet-ligne"]:has-text("Bail Dupont")');
+  await keyboard.press('Enter');
+  await see(active_tab).toHaveText('Bail Dupont');
+
+  await keyboard.press('Control+Shift+P');
+  await keyboard.type('Aller à Paramètres');
+  await keyboard.press('Enter');
+  await see(page.getByRole('radio', { name: 'Normal' })).toBeVisible();
+  await tab_to(page, '[role="radio"][value="compact"]');
+  await keyboard.down('ArrowRight');
+  await see(page.locator('html')).toHaveAttribute('data-density', 'regular');
+  await keyboard.up('ArrowRight');
+  // A search from the settings must not leave its results behind them.
+  await keyboard.press('Control+k');
+  await see(page.getByRole('textbox', { name: 'Rechercher' })).toBeFocused();
+  await keyboard.type('bail');
+  await keyboard.press('Enter');
+  await see(page.getByRole('dialog')).toHaveCount(0);
+  await see(page.getByRole('tab', { name: 'Recherche' })).toBeFocused();
 
   await tab_to(page, '[data-slot="user-button"]');
   await keyboard.press('Enter');
@@ -120,6 +166,34 @@ test('panel sizes survive a reload, and damaged preferences do not keep the fram
   await page.reload();
   await see(explorer).toHaveAttribute('data-panel-size', '20.0');
   await see(page.locator('[data-slot="app-bar"]')).toHaveCSS('height', '52px');
+});
+
+test('a table that failed while the back end was away comes back by itself', async () => {
+  const page = await sign_in_page();
+  await sign_in(page, USER);
+  await page.getByRole('link', { name: 'Annuaire' }).click();
+  await page.route(/\/(rest|functions|auth)\/v1\//, (route) => route.abort());
+  const probed = page.waitForEvent('requestfailed', (request) => request.url().endsWith('/health'));
+  await page.getByRole('treeitem', { name: 'Lieux', exact: true }).click();
+  await see(page.getByText('Impossible de charger les données.')).toBeVisible({ timeout: 15_000 });
+  await see(page.getByText('Failed to fetch')).toHaveCount(0);
+  await probed;
+  await page.unrouteAll();
+  await see(page.getByRole('button', { name: 'Réessayer' })).toHaveCount(0, { timeout: 15_000 });
+  await see(page.getByText('Impossible de charger les données.')).toBeHidden();
+});
+
+test('the palette, used over the settings, closes them to show where it went', async () => {
+  const page = await sign_in_page();
+  await sign_in(page, USER);
+  await page.getByRole('link', { name: 'Annuaire' }).waitFor();
+  await page.goto(`${backend.origin}/app/#/parametres`);
+  await page.getByRole('radio', { name: 'Normal' }).waitFor();
+  await page.keyboard.press('Control+Shift+P');
+  await page.keyboard.type('Aller à Approbations');
+  await page.keyboard.press('Enter');
+  await see(page.getByRole('dialog')).toHaveCount(0);
+  await see(page.getByRole('tab', { name: 'Approbations' })).toBeFocused();
 });
 
 test('while the modules cannot be read the user can still sign out, and the frame comes back by itself', async () => {

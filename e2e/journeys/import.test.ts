@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { EventEmitter, once } from 'node:events';
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { expect as see } from '@playwright/test';
@@ -117,6 +118,40 @@ test('in the desktop window, a near twin found in a folder while it is sent can 
   await expect
     .poll(documents, BATCH_END)
     .toEqual({ Bail: 'processed', acte: 'processed', proche: 'processed', vide: 'failed' });
+});
+
+test('the wizard is retried after a failed reservation, can be left while it waits, and an outage is retried', async () => {
+  const page = await new_page();
+  const documents = await open_firm_with_lease(page);
+  const held_send = new EventEmitter();
+  await page.route('**/ingest-document', (route) => route.abort());
+  const wizard = await open_wizard(page, { 'un.txt': 'Premier.', 'plan.dwg': 'x' });
+  await wizard.getByRole('button', { name: 'Ajouter (1)' }).click();
+  await see(page.locator('[data-slot="ingest-failures-toast"]')).toContainText('rien n’a été envoyé');
+
+  await page.unrouteAll();
+  await page.route('**/ingest-document', (route) =>
+    route.request().postData()?.includes('Premier.')
+      ? once(held_send, 'cut').then(() => route.abort())
+      : route.continue(),
+  );
+  await wizard.getByRole('button', { name: 'Ajouter (1)' }).click();
+  await see(wizard).toHaveCount(0);
+  await open_wizard(page, { 'deux.txt': 'Second.' });
+  await wizard.getByRole('button', { name: 'Ajouter (1)' }).click();
+  await see(wizard.getByRole('button', { name: 'Ajout en cours…' })).toBeVisible();
+  await wizard.getByRole('button', { name: 'Annuler' }).click();
+  await see(wizard).toHaveCount(0);
+
+  held_send.emit('cut');
+  const notice = page.locator('[data-slot="lot-fin-de-file"]');
+  await see(notice).toContainText(/1 document ajouté.*un\.txt.+interrompu.*plan\.dwg/, BATCH_END);
+  await page.unrouteAll();
+  await notice.getByRole('button', { name: 'Réessayer' }).click();
+  await see(notice).toContainText(/2 documents ajoutés.*1 fichier non créé/, BATCH_END);
+  await expect
+    .poll(documents, BATCH_END)
+    .toEqual({ Bail: 'processed', un: 'processed', deux: 'processed', 'plan.dwg': 'failed' });
 });
 
 test('a new version is typed, survives a failed send, and a reload marks an unsent file as failed', async () => {

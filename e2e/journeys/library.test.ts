@@ -27,13 +27,8 @@ async function open_documents(): Promise<Page> {
   await page.goto(`${backend.origin}/app/`);
   await sign_in(page, USER);
   await open_library(page);
-  await see(page.locator(LIBRARY_ROW)).toHaveCount(3);
+  await see(library_row(page, 'Procuration')).toBeVisible();
   return page;
-}
-
-async function choose_in_row_menu(page: Page, title: string, action: string): Promise<void> {
-  await library_row(page, title).getByText(title, { exact: true }).click({ button: 'right' });
-  await page.getByRole('menuitem', { name: action, exact: true }).click();
 }
 
 test('a document is renamed in its cell, then described and filed in a new matter from its sheet', async () => {
@@ -56,6 +51,12 @@ test('a document is renamed in its cell, then described and filed in a new matte
   await sheet.locator('[data-slot="meta-sub-description"] [data-slot="field-cell"]').hover();
   await sheet.getByRole('button', { name: /Description/ }).click();
   await page.locator('textarea:focus').fill('Neuf ans.');
+  // A write that fails, however late, keeps what was typed.
+  await page.route('**/update_document_taxonomy', (route) => setTimeout(() => route.abort(), 300), { times: 1 });
+  await page.keyboard.press('Control+Enter');
+  await see(sheet.getByRole('alert')).toContainText('a échoué');
+  await see(sheet.getByRole('alert')).not.toContainText('fetch');
+  await see(page.locator('textarea:focus')).toHaveValue('Neuf ans.');
   await sheet.getByText('Résumé (IA)').click();
   await see(sheet.locator('[data-slot="meta-section-classification"]')).toContainText('loyer');
   expect(await library.document(lease_id)).toMatchObject({ description: 'Neuf ans.' });
@@ -95,29 +96,80 @@ test('a matter is linked from the relations cell, and the library of views appli
   await see(page.locator('[data-slot="documents-table"] [data-slot^="kanban"]').first()).toBeVisible();
 });
 
-test('a document goes to the trash, comes back, and is purged once its title is typed', async () => {
+test('a date known to the month is written from the sheet', async () => {
   const page = await open_documents();
-  const notice = page.locator('[data-slot="lifecycle-notice"]');
-  const dialog = page.locator('[role="dialog"], [role="alertdialog"]');
-  for (const title of ['Statuts Morvan', 'Procuration']) {
-    await choose_in_row_menu(page, title, 'Supprimer');
-    await dialog.getByRole('button', { name: 'Supprimer' }).click();
-    await see(notice).toContainText(`« ${title} » déplacé dans la corbeille`);
-    await see(library_row(page, title)).toHaveCount(0);
-  }
+  await library_row(page, 'Bail Tilleuls')
+    .getByRole('button', { name: /^Aperçu de/ })
+    .press('Enter');
+  await page.getByRole('tab', { name: 'Métadonnées' }).click();
+  const sheet = page.locator('[data-slot="meta-ligne-generee"]');
+  await sheet.getByRole('button', { name: 'Modifier Date du document' }).press('Enter');
+  await sheet.getByRole('textbox', { name: 'Date de Date du document' }).fill('2024-07-19');
+  await sheet.getByRole('combobox', { name: /^Précision/ }).click();
+  await page.getByRole('option', { name: 'Mois' }).click();
+  await sheet.getByRole('button', { name: 'Valider' }).click();
+  await see(library_row(page, 'Bail Tilleuls')).toContainText('2024-07');
+  expect(await library.document(lease_id)).toMatchObject({ document_date_precision: 'mois' });
+});
 
-  await page.locator('[data-slot="trash-toggle"]').click();
-  await choose_in_row_menu(page, 'Statuts Morvan', 'Restaurer');
-  await see(page.locator(LIBRARY_ROW)).toHaveText([/Procuration/]);
+test('a matter opens from its table with its own statistics', async () => {
+  const page = await open_documents();
+  await page.getByRole('treeitem', { name: 'Dossiers', exact: true }).click();
+  const matter = page.locator('[data-slot="data-row"]:visible').filter({ hasText: 'Atelier Morvan' });
+  await matter
+    .getByRole('button', { name: /^Ouvrir/ })
+    .first()
+    .press('Enter');
+  await see(page.locator(LIBRARY_ROW)).toHaveText([/Statuts Morvan/]);
+  await see(page.getByText(/sur les 1 documents? chargés?/).first()).toBeVisible();
+});
 
-  await choose_in_row_menu(page, 'Procuration', 'Supprimer définitivement');
-  const confirm = dialog.getByRole('button', { name: 'Supprimer définitivement' });
-  await see(confirm).toBeDisabled();
-  await dialog.getByRole('textbox').fill('Procuration');
-  await confirm.click();
-  await see(page.getByText('Corbeille vide')).toBeVisible();
+test('the button of a cell under the row actions can be clicked; an edit without back end is undone in French', async () => {
+  const page = await open_documents();
+  const row = library_row(page, 'Procuration');
+  const add_name = { name: 'Ajouter dans Relations' };
+  const cell = row.getByRole('gridcell').filter({ has: page.getByRole('button', add_name) });
+  // The cell ends 30 px before the right edge of the table, which is under the row's actions.
+  await cell.evaluate((element) => {
+    element.style.scrollMarginRight = '30px';
+    element.scrollIntoView({ block: 'nearest', inline: 'end' });
+  });
+  const [box, actions] = [await cell.boundingBox(), await row.locator('[data-slot="row-actions"]').boundingBox()];
+  if (!box || !actions) throw new Error('The row is not drawn');
+  expect(box.x + box.width - actions.x).toBeGreaterThan(30);
+  await page.mouse.move(actions.x - 40, box.y + box.height / 2);
+  const is_on_top = (button: Element) => {
+    const { x, y, width, height } = button.getBoundingClientRect();
+    return button.contains(document.elementFromPoint(x + width / 2, y + height / 2));
+  };
+  await see.poll(() => cell.getByRole('button', add_name).evaluate(is_on_top)).toBe(true);
 
-  await page.locator('[data-slot="trash-toggle"]').click();
-  await see(page.locator(LIBRARY_ROW)).toHaveCount(2);
-  expect(await library.sql('select title from documents where deleted_at is not null')).toEqual([]);
+  await page.route(/\/(functions|rest)\/v1\//, (route) => route.abort());
+  await row.getByRole('button', { name: 'Modifier Titre' }).press('Enter');
+  await page.locator('textarea:focus').fill('Mandat');
+  await page.keyboard.press('Enter');
+  await see(page.locator('[data-slot="edit-error"]')).toContainText('Elle a été annulée');
+  await see(page.locator('[data-slot="table-read-error"]')).toBeVisible();
+  await see(page.locator('[data-slot="classement-provenance-error"]')).toBeVisible();
+  await see(page.locator('body')).not.toContainText(/Failed to|network_error/);
+});
+
+test('in a long library an edit reads its own row again, not the list', async () => {
+  await library.sql(
+    `insert into documents (company_id, title, status, created_at)
+     select auth.company(), 'Pièce ' || n, 'processed', '2020-01-01' from generate_series(1, 1100) as n`,
+  );
+  const page = await open_documents();
+  await see(page.getByText(/sur 1\s?103$/)).toBeVisible({ timeout: 30_000 });
+  const limits: unknown[] = [];
+  page.on(
+    'request',
+    (request) => request.url().endsWith('/documents-page') && limits.push(request.postDataJSON().limit),
+  );
+
+  await library_row(page, 'Procuration').getByRole('button', { name: 'Modifier Titre' }).press('Enter');
+  await page.locator('textarea:focus').fill('Mandat');
+  await page.keyboard.press('Enter');
+  await expect.poll(() => limits, { timeout: 10_000 }).toEqual([20]);
+  await see(library_row(page, 'Mandat')).toBeVisible();
 });

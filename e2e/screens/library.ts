@@ -11,3 +11,8 @@ export async function open_library(page: Page): Promise<void> {
 export function library_row(page: Page, title: string): Locator {
   return page.locator(LIBRARY_ROW).filter({ hasText: title });
 }
+
+export async function choose_in_row_menu(page: Page, title: string, action: string | RegExp): Promise<void> {
+  await library_row(page, title).getByText(title, { exact: true }).click({ button: 'right' });
+  await page.getByRole('menuitem', { name: action, exact: true }).click();
+}

@@ -92,7 +92,7 @@ export function EditableTitle(props: EditableTitleProps) {
       title={truncate ? undefined : label}
       onClick={() => ask_for(true)}
       className={merge_classes(
-        'relative -mx-1 min-w-0 max-w-full cursor-text rounded-sm px-1 text-start transition-colors duration-fast',
+        'relative -mx-1 min-w-0 max-w-[calc(100%+2*var(--spacing-1))] cursor-text rounded-sm px-1 text-start transition-colors duration-fast',
         'before:absolute before:top-1/2 before:left-1/2 before:size-full before:min-h-(--target-min) before:min-w-(--target-min) before:-translate-1/2',
         HOVER_CLASSES[hoverTone],
       )}

@@ -1,4 +1,10 @@
-import { defaultRangeExtractor, measureElement, type Range, useVirtualizer, type Virtualizer } from '@tanstack/react-virtual';
+import {
+  defaultRangeExtractor,
+  measureElement,
+  type Range,
+  useVirtualizer,
+  type Virtualizer,
+} from '@tanstack/react-virtual';
 import { type HTMLAttributes, memo, type ReactNode, useCallback, useMemo, useRef, useState } from 'react';
 import { useFollowOutput } from './follow-output.ts';
 import { merge_classes } from './merge-classes.ts';
@@ -135,11 +141,15 @@ function VirtualListView<Item>({
   }, [items]);
 
   // The row that last had the focus stays drawn when it is scrolled away: it may hold an open editor.
-  const [kept_index, set_kept_index] = useState<number>();
+  const [kept_key, set_kept_key] = useState<unknown>();
+  const kept_index = useMemo(
+    () => (kept_key === undefined ? -1 : items.findIndex((_, index) => key_at(index) === kept_key)),
+    [items, key_at, kept_key],
+  );
   const drawn_indexes = useCallback(
     (range: Range) => {
       const indexes = defaultRangeExtractor(range);
-      if (kept_index === undefined || kept_index >= range.count || indexes.includes(kept_index)) return indexes;
+      if (kept_index === -1 || indexes.includes(kept_index)) return indexes;
       return [...indexes, kept_index].sort((a, b) => a - b);
     },
     [kept_index],
@@ -182,7 +192,7 @@ function VirtualListView<Item>({
               {...own}
               ref={virtualizer.measureElement}
               data-index={index}
-              onFocusCapture={() => set_kept_index(index)}
+              onFocusCapture={() => set_kept_key(key)}
               className={merge_classes(itemClassName, own?.className)}
               style={{ ...own?.style, ...ROW_POSITION, transform: `translateY(${start}px)` }}
             >

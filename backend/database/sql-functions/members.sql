@@ -42,3 +42,18 @@ begin
   end if;
   return true;
 end $$;
+
+-- Ends the sessions that were opened by the link of a pending invitation of the caller's firm.
+drop function if exists end_invited_sessions;
+create function end_invited_sessions(invitation uuid) returns void
+language plpgsql security definer set search_path = public, pg_temp as $$
+begin
+  -- Repeated, because a refresh under way adds a token that the first statement doesn't see.
+  loop
+    delete from auth.sessions where user_id = (
+      select accepted_user_id from companies_invitations
+      where id = invitation and company_id = auth.company() and status = 'pending'
+    );
+    exit when not found;
+  end loop;
+end $$;

@@ -4,6 +4,7 @@ import type { SearchHit } from '#contract/documents/search.ts';
 import { model_use, type SearchContext, unless_provider_fails } from '../../processing/search/search.ts';
 import { as_data, type ChatMessage, chat_json, DATA_RULE, stream_chat } from '../../providers/chat.ts';
 import type { Model } from '../../providers/model-access.ts';
+import { ProviderError } from '../../providers/provider-error.ts';
 import { best_sentence, checked_quote, cut_at_word, open_marker_filter, without_markers } from './citations.ts';
 import type { Message } from './thread.ts';
 
@@ -62,6 +63,8 @@ export async function* written_answer(
     answer += text;
     if (text) yield { type: 'delta', text };
   }
+  // All that the model wrote may have been invented markers.
+  if (!answer.trim()) throw new ProviderError('nonsense');
   yield { type: 'sources', sources: await with_model_quotes(context, model, answer, sources) };
 }
 
@@ -109,7 +112,8 @@ function history_text(history: Message[]): string {
   return history.map(line).join('\n\n');
 }
 
-const source_of = (hit: SearchHit, marker: number, question: string): ConverseSource => ({
+/** Without the list of copies: a thread must not keep the titles of documents that it doesn't cite. */
+const source_of = ({ doublons: _copies, ...hit }: SearchHit, marker: number, question: string): ConverseSource => ({
   ...hit,
   marker,
   quote: best_sentence(hit.content, question),

@@ -1,9 +1,9 @@
 import { CONVERSE_QUOTE_LENGTH_MAX } from '#contract/documents/model-outputs.ts';
 
-/** "[2]" or "[2, 5]", with the blank before it. */
-const MARKERS = /( ?)\[(\d{1,3}(?: ?[,;] ?\d{1,3})*)\]/g;
+/** "[2]", "[2, 5]" or "[2-5]", with the blank before it. */
+const MARKERS = /( ?)\[(\d{1,3}(?: ?[,;–-] ?\d{1,3})*)\]/g;
 /** The end of a text that the next piece may turn into a marker. */
-const MARKER_START = / ?(?:\[[\d,; ]{0,60})?$/;
+const MARKER_START = / ?(?:\[[\d,; –-]{0,60})?$/;
 /** The blank between two sentences, which doesn't follow an initial or a common abbreviation. */
 const SENTENCE_END = /(?<=[.!?])(?<!(?:^|[^\p{L}])(?:\p{Lu}|MM|[Aa]rt|[Cc]f|Cass|[Cc]iv|[Ss]oc|[Cc]om)\.) (?=\p{Lu})/u;
 /** The reader highlights nothing shorter. */
@@ -11,13 +11,18 @@ const QUOTE_LENGTH_MIN = 8;
 /** Words that begin alike count as the same, which is enough to choose between the sentences of one passage. */
 const STEM_LENGTH = 5;
 
+function numbers_of(range: string): number[] {
+  const [first = 0, last = first] = range.split(/[–-]/).map(Number);
+  return Array.from({ length: last - first + 1 }, (_, step) => first + step);
+}
+
 /** Passes a streamed answer on without the markers that name no passage, and notes those that do. */
 export function open_marker_filter(passage_count: number) {
   const cited = new Set<number>();
   let held = '';
 
   function keep_real(_match: string, blank: string, list: string): string {
-    const numbers = list.split(/[,;]/).map(Number);
+    const numbers = list.split(/[,;]/).flatMap(numbers_of);
     const real = numbers.filter((marker) => marker >= 1 && marker <= passage_count);
     for (const marker of real) cited.add(marker);
     return real.length === 0 ? '' : blank + real.map((marker) => `[${marker}]`).join('');

@@ -83,6 +83,14 @@ test('without a model the best passages are quoted, and the thread keeps every e
   expect((await post(member, { query: 'préavis', conversation_id })).status).toBe(404);
 });
 
+test('a thread keeps no title of a copy, which a purge of that copy would leave behind', async () => {
+  await backend.database.as_system(await identity_of(admin), async (tx) => {
+    for (const title of ['Acte', 'Copie Durand']) await add_document(tx, { title, passages: ['Une servitude.'] });
+  });
+  expect((await ask({ query: 'servitude' })).sources).toMatchObject([{ title: 'Acte' }]);
+  expect(JSON.stringify(await latest_thread())).not.toContain('Durand');
+});
+
 describe('with a model', () => {
   beforeAll(async () => {
     const body = { provider: 'mistral', model: 'mistral-small-latest', api_key: 'cle' };
@@ -139,6 +147,11 @@ describe('with a model', () => {
     const { text, last } = await ask({ query: 'Le préavis ?' });
     expect([text, last]).toMatchObject(['Six mois', { type: 'error', code: 'provider_unavailable' }]);
     expect((await latest_thread()).messages[1].content).toBe('Six mois');
+  });
+
+  test('an answer made only of invented markers is an error', async () => {
+    peer.answer_next((_, response) => response.end(`${chunk('[9]')}data: [DONE]\n\n`));
+    expect((await ask({ query: 'Le préavis ?' })).last).toMatchObject({ type: 'error' });
   });
 
   test('a member names a model only once the firm allows it', async () => {

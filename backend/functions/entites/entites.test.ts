@@ -62,6 +62,14 @@ test('a record stands in the legal system that it is given, and another is propo
 const change = (noeud_id: string, attribut_code: string, valeur: unknown) =>
   call('modifier-attribut', { noeud_id, attribut_code, valeur });
 
+test('a sensitive attribute that was never filled is revealed as empty', async () => {
+  const noeud_id = await create('personne_physique', { nom: 'Sanscompte' });
+  expect(await call('reveler-sensible', { noeud_id, attribut_code: 'iban' })).toEqual({
+    forme: 'attribut',
+    valeur: null,
+  });
+});
+
 test('a sensitive value written under an id in capitals is read back under any spelling', async () => {
   const noeud_id = await create('personne_physique', { nom: 'Majuscule' });
   await change(noeud_id.toUpperCase(), 'numero_piece_identite', 'AB123');

@@ -16,7 +16,10 @@ export const reveal_sensitive = define_operation({
   await journaliser(tx, REVEAL, { noeud_id, attribut_code, ligne_id }, { lecture: true });
   if (ligne_id !== undefined) return { forme: 'occurrence', valeur: await sensitive_cells(tx, ligne_id) };
   const valeur = await read_encrypted(tx, backend.secrets, noeud_id ?? '', attribut_code ?? '');
-  if (valeur === null) throw refuse('not_found', 'Aucune valeur n’est enregistrée pour cet attribut.');
+  // The page cannot tell an empty attribute from a filled one, so asking for an empty one is no error.
+  if (valeur === null && !(await tx.row('select id from noeuds where id = $1 and deleted_at is null', [noeud_id]))) {
+    throw refuse('not_found', 'Aucune valeur n’est enregistrée pour cet attribut.');
+  }
   return { forme: 'attribut', valeur };
 });
 

@@ -58,7 +58,10 @@ const resend = define_operation({
 }).run_then(async ({ request, backend, tx }) => {
   const { id, status } = await read_invitation(tx, request.resend_invitation_id);
   if (status !== 'pending') throw refuse('refus_metier', 'Cette invitation n’est plus ouverte.');
-  return send_invitation(backend, tx, id);
+  const sending = await send_invitation(backend, tx, id);
+  // Whoever opened the former link could otherwise still choose the password.
+  await tx.row('select end_invited_sessions($1)', [id]);
+  return sending;
 });
 
 const revoke = define_operation({

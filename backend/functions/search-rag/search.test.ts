@@ -120,6 +120,15 @@ test('identical passages are one hit that lists the others', async () => {
   expect([second?.title, second?.doublons, rest]).toEqual(['Note', undefined, []]);
 });
 
+test('the same sentence under other headings is not a copy', async () => {
+  const { client, titles } = await open_library([]);
+  for (const title of ['CDD', 'CDI']) {
+    await call(client, 'ingest-document', { title, content_markdown: `# Fin du ${title}\n\nUne indemnité est due.` });
+  }
+  await backend.worker.until_idle();
+  expect(await titles('indemnité')).toEqual(['CDD', 'CDI']);
+});
+
 describe('with models', () => {
   let peer: AiProvider;
   beforeAll(async () => {
@@ -130,7 +139,7 @@ describe('with models', () => {
   const answer_json = (value: unknown) => peer.answer_next((_, response) => response.end(JSON.stringify(value)));
 
   test('vectors of the model’s space add passages, an expansion adds words, and both are billed', async () => {
-    const { client, within, titles } = await open_library(LIBRARY);
+    const { client, firm, within, titles } = await open_library(LIBRARY);
     await call(client, 'configure-provider', { provider: 'mistral', model: 'mistral-small-latest', api_key: 'cle' });
     const set_vector = (word: string, space: string) =>
       within((tx) =>
@@ -150,7 +159,8 @@ describe('with models', () => {
     answer_json(vector);
     expect(await titles('loyer', { period_from: '2020-01-01', include_undated: false })).toEqual(['Bail']);
 
-    peer.mock.onMessage('renvoi', { content: '{"synonyms": ["licenciement"], "hypothetical_document": "Un congé."}' });
+    const expansion = { synonyms: ['licenciement', '\0'], hypothetical_document: 'Un congé.' };
+    peer.mock.onMessage('renvoi', { content: JSON.stringify(expansion) });
     expect(await titles('renvoi', { expand_query: true })).toContain('Licenciement');
     expect(peer.sent.at(-1)?.body['input']).toEqual(['renvoi\n\nUn congé.']);
     const ledger = await within((tx) => tx.rows('select distinct source, canal from ai_usage_ledger order by 1'));
@@ -159,6 +169,15 @@ describe('with models', () => {
     vi.spyOn(console, 'warn').mockImplementationOnce(() => {});
     peer.mock.nextRequestError(503);
     expect(await titles('loyer')).toEqual(['Bail']);
+
+    // In a very large library the vectors only reorder what the words found.
+    await backend.database.as_owner((tx) =>
+      tx.run(`update frequences set passages = 50001 where terme = '' and company_id = $1`, [firm.company_id]),
+    );
+    answer_json(vector);
+    expect(await titles('loyer')).toEqual(['Bail']);
+    answer_json(vector);
+    expect(await titles('loyer payé')).toEqual(['Statuts', 'Bail', 'Licenciement']);
   });
 
   test('a reranker orders the hits, and the search does without it when it fails', async () => {

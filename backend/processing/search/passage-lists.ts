@@ -1,5 +1,5 @@
 import type { FirmTransaction } from '../../database/transaction.ts';
-import { type ScoredPassage, within_share } from './ranking.ts';
+import { type ScoredPassage, within_share, wording_of } from './ranking.ts';
 
 /** The columns returned for a passage, from a row of `documents_chunks` named `passage`. */
 export const PASSAGE_COLUMNS = `passage.id as chunk_id, passage.document_id, passage.heading_path, passage.index_chunk,
@@ -37,7 +37,7 @@ export async function passages_by_words(
     const values = [question, documents, seen, per_document, list_length(scope), needs_all_words];
     const list = await read_list(tx, 'select id, score from passages_par_mots($1, $2, $3, $4, $5, $6)', values);
     found.push(...list);
-    const different = new Set(within_share(found, per_document).map(({ content }) => content));
+    const different = new Set(within_share(found, per_document).map(wording_of));
     if (list.length < list_length(scope) || different.size >= limit) break;
   }
   return found.sort((one, other) => other.score - one.score);

@@ -20,11 +20,14 @@ export function fuse(lists: ScoredPassage[][]): SearchHit[] {
   return [...hits.values()].sort((one, other) => other.rrf_score - one.rrf_score);
 }
 
-/** Of passages with the same text, the first stays and lists the others under `doublons`. */
+/** The same sentence under other headings is another passage: it is about something else. */
+export const wording_of = ({ heading_path, content }: ScoredPassage) => [...heading_path, content.trim()].join('\n');
+
+/** Of passages with the same wording, the first stays and lists the others under `doublons`. */
 export function fold_duplicates(hits: SearchHit[]): SearchHit[] {
   const groups = new Map<string, { first: SearchHit; copies: SearchHit[] }>();
   for (const hit of hits) {
-    const text = hit.content.trim();
+    const text = wording_of(hit);
     const group = groups.get(text);
     if (group) group.copies.push(hit);
     else groups.set(text, { first: hit, copies: [] });

@@ -39,7 +39,9 @@ export async function search_passages(
   const expansion = writer && (await expand(context, writer, query));
   const meaning = [query, expansion?.hypothetical_document].filter(Boolean).join('\n\n');
   const vector = embedder && (await unless_provider_fails(embed(context, embedder, meaning)));
-  const questions = expansion?.synonyms.length ? [query, [query, ...expansion.synonyms].join(' ')] : [query];
+  // The database refuses the zero character, which a model can write as a JSON escape.
+  const synonyms = expansion?.synonyms.join(' ').replaceAll('\0', ' ');
+  const questions = synonyms ? [query, `${query} ${synonyms}`] : [query];
 
   const lists = await context.look(async (tx) => {
     const scope = { documents: await allowed_documents(tx, request), limit, per_document };

@@ -48,6 +48,9 @@ export function make_query_keys(company_id: string | null) {
         key('relations_applicabilite', as_set(natures), direction),
     },
     recordClassification: { node: key('node-classification'), row: key('row-classification') },
+    /** The queue's pages and its count. The firm comes second here, so these are never persisted. */
+    approvals: ['approvals', company_id] as const,
+    generatedRowsRoot: key('table-generee'),
     taxonomie: key('taxonomie'),
     tagMergeQueue: {
       root: key('tag_merge_queue'),
@@ -164,6 +167,7 @@ export function make_query_keys(company_id: string | null) {
       natures: (language: KeyText, fingerprint = '') => key('entites', 'natures', language, fingerprint),
     },
     documentView: by_id('document-view'),
+    documentMetaRoot: key('document-meta'),
     documentMeta: by_id('document-meta'),
     documentChunksCount: by_id('document-chunks-count'),
     documentPipelineLogs: by_id('document-pipeline-logs'),

@@ -253,6 +253,8 @@ function taxonomy_error({ code, message }: { code?: unknown; message?: unknown }
     const [canonical_code, text] = DATABASE_ERRORS[code];
     return make_capability_error(canonical_code, describe_message(text));
   }
-  if (typeof message === 'string' && message !== '') return capability_error_from_message('internal_error', message);
+  // The client library gives an empty code, and the browser's own English text, when no answer came.
+  if (code !== '' && typeof message === 'string' && message !== '')
+    return capability_error_from_message('internal_error', message);
   return make_capability_error('internal_error', describe_message('app.errors.database_access'));
 }

@@ -14,6 +14,7 @@ export const MARKDOWN_COMPONENTS: Components = {
   a: InertLink,
   img: ImageName,
   input: TaskMark,
+  pre: ScrollingCode,
   table: ScrollingTable,
 };
 
@@ -51,9 +52,15 @@ function TaskMark({ checked }: ComponentProps<'input'>) {
   return <span data-slot="markdown-task">{checked ? '☑' : '☐'}</span>;
 }
 
+function ScrollingCode({ children }: ComponentProps<'pre'>) {
+  // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard must be able to scroll it
+  return <pre tabIndex={0}>{children}</pre>;
+}
+
 function ScrollingTable({ children }: ComponentProps<'table'>) {
   return (
-    <div data-slot="markdown-table" className="overflow-x-auto">
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard must be able to scroll it
+    <div data-slot="markdown-table" tabIndex={0} className="overflow-x-auto">
       <table>{children}</table>
     </div>
   );

@@ -14,6 +14,7 @@ import {
   SLICE_LENGTH,
   slice_markdown,
 } from './markdown-slices.ts';
+import { PlainFallback } from './plain-fallback.tsx';
 import './markdown-view.css';
 
 /** A text of up to this many slices is formatted to its end in the background; a longer one only where it is read. */
@@ -21,6 +22,10 @@ const BACKGROUND_SLICES_MAX = 40;
 const BACKGROUND_PAUSE_MS = 50;
 /** The height of formatted text in the reading column, for the slices that have not been laid out. */
 const PIXELS_PER_CHARACTER = 0.36;
+/** The start of a line that opens 40 nested quotes or lists (a rule of dashes opens none): parsing it takes seconds. */
+const OVERNESTED_LINE = /^(?![- \t]*$|[* \t]*$)(?=(?:[ \t]*(?:>|(?:[-*+]|\d{1,9}[.)])[ \t])){40})/gm;
+/** Invisible; a line that starts with it is ordinary text. */
+const WORD_JOINER = '\u2060';
 const NO_DEFINITIONS: Definitions = new Map();
 
 export type MarkdownViewProps = { children: string; className?: string };
@@ -110,17 +115,19 @@ const Formatted = memo(function Formatted({ text, lead, line, definitions }: For
   const borrowed = definitions_for(text, definitions);
   const place = { borrowed: borrowed.length, line_shift: line - count_line_ends(borrowed + lead) };
   return (
-    <Markdown
-      // A single tilde means "about" in these texts, as in "~20 m²".
-      remarkPlugins={[
-        [remark_gfm, { singleTilde: false }],
-        [place_slice, place],
-      ]}
-      components={MARKDOWN_COMPONENTS}
-      urlTransform={keep_address}
-    >
-      {borrowed + lead + text}
-    </Markdown>
+    <PlainFallback text={text}>
+      <Markdown
+        // A single tilde means "about" in these texts, as in "~20 m²".
+        remarkPlugins={[
+          [remark_gfm, { singleTilde: false }],
+          [place_slice, place],
+        ]}
+        components={MARKDOWN_COMPONENTS}
+        urlTransform={keep_address}
+      >
+        {borrowed + lead + text.replace(OVERNESTED_LINE, WORD_JOINER)}
+      </Markdown>
+    </PlainFallback>
   );
 });
 

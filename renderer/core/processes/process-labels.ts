@@ -65,6 +65,27 @@ const ACTOR_KEYS: Readonly<Record<string, TextKey>> = {
   system: 'core.record_processes.system',
 };
 
+/** Values that processes write although they are no column of their table. */
+const WRITTEN_FIELD_KEYS: Readonly<Record<string, TextKey>> = {
+  content_markdown: 'core.record_processes.field_content_markdown',
+  outline: 'core.record_processes.field_outline',
+  document_date_precision: 'core.record_processes.field_document_date_precision',
+  date_source: 'core.record_processes.field_date_source',
+  summary: 'core.record_processes.field_summary',
+  notice_collection: 'core.record_processes.field_notice_collection',
+  notice_reference: 'core.record_processes.field_notice_reference',
+  notice_dates: 'core.record_processes.field_notice_dates',
+  notice_relations: 'core.record_processes.field_notice_relations',
+  content: 'core.record_processes.field_content',
+  heading_path: 'core.record_processes.field_heading_path',
+  rank: 'core.record_processes.field_rank',
+  tokens: 'core.record_processes.field_tokens',
+  vector: 'core.record_processes.field_vector',
+  vector_version: 'core.record_processes.field_vector_version',
+  themes: 'core.record_processes.field_themes',
+  document_date: 'core.record_processes.field_document_date',
+};
+
 export function process_declaration(
   process_id: string,
   registry: readonly ProcessRegistryEntry[] = PROCESS_REGISTRY,
@@ -134,8 +155,8 @@ export function provenance_field_label({ table_id, field_id }: { table_id: strin
   const declaration = declarations.find(({ id }) => id === table_id);
   const field = declaration?.fields.find(({ id }) => id === field_id);
   const table = MANIFEST_TABLES.find(({ id }) => id === declaration?.table);
-  const shown = [...(table?.champs_sql ?? []), ...(table?.champs_carte ?? [])].find(
-    ({ key }) => key === (field?.source_field ?? field?.code),
-  );
-  return translate(shown ? declared_key(shown.label_key) : 'core.record_processes.reference_unavailable');
+  const code = field?.source_field ?? field?.code ?? '';
+  const column = [...(table?.champs_sql ?? []), ...(table?.champs_carte ?? [])].find(({ key }) => key === code);
+  if (column) return translate(declared_key(column.label_key));
+  return translate(own_entry(WRITTEN_FIELD_KEYS, code) ?? 'core.record_processes.reference_unavailable');
 }

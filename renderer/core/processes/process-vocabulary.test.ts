@@ -76,6 +76,10 @@ test('provenance references lead to the field that a value copies, and to the ru
   const label = (code: string) =>
     provenance_field_label({ table_id, field_id: fields.find((field) => field.code === code)?.id ?? '' });
   expect([label('title'), label('unknown')]).toEqual(['Titre', 'Référence indisponible']);
+  const unnamed = DOCUMENTATION_CELL_PROVENANCE.flatMap((table) =>
+    table.fields.filter(({ id }) => provenance_field_label({ table_id: table.id, field_id: id }) === label('unknown')),
+  );
+  expect(unnamed).toEqual([]);
   expect(label('stored_date')).toBe(label('document_date'));
   expect(['documents', 'documents_chunks', 'dossiers'].map((table) => record_runs_reference(table, 'r'))).toEqual([
     { table_id, row_id: 'r' },

@@ -11,6 +11,7 @@ export const CATALOG_EN_APPROVALS = {
     proposed: 'Proposed',
     approved: 'Approved',
     decision_error: 'The decision could not be saved. Refresh the queue.',
+    refresh: 'Refresh',
     decision_saved: 'Decision saved.',
     confirm_title: 'Confirm this decision',
     confirm_description: 'This decision will be recorded under your identity.',

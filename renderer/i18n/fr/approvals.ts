@@ -11,6 +11,7 @@ export const CATALOG_FR_APPROVALS = {
     proposed: 'Proposées',
     approved: 'Approuvées',
     decision_error: 'La décision n’a pas pu être enregistrée. Actualisez la file.',
+    refresh: 'Actualiser',
     decision_saved: 'Décision enregistrée.',
     confirm_title: 'Confirmer cette décision',
     confirm_description: 'Cette décision sera inscrite sous votre identité.',

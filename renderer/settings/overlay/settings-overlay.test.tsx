@@ -1,7 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { fail_requests } from '#e2e/component/fail-requests.ts';
 import { type RenderScreenOptions, render_screen } from '#e2e/component/render-screen.tsx';
 import { CACHE_IDENTITY_KEY } from '#renderer/app/backend/cache-identity.ts';
+import { QUERY_CLIENT } from '#renderer/app/root/query-client.ts';
 import { useShellActions, useWorkspaceTabs } from '#renderer/shell/state/shell-accessors.ts';
 import { read_settings_folds, settings_folds_key } from './settings-folds.ts';
 import { SettingsOverlay } from './settings-overlay.tsx';
@@ -32,15 +34,6 @@ async function open_settings(section?: string, options?: RenderScreenOptions) {
   const screen = await render_screen(<Workspace section={section} />, options);
   await button('Ouvrir').click();
   return screen;
-}
-
-function fail_requests(pattern: RegExp) {
-  const real_fetch = window.fetch;
-  return vi
-    .spyOn(window, 'fetch')
-    .mockImplementation(async (url, init) =>
-      pattern.test(String(url)) ? Response.json({}, { status: 500 }) : real_fetch(url, init),
-    );
 }
 
 beforeEach(() => page.viewport(1280, 900));
@@ -91,6 +84,8 @@ test('switching a module off removes its page; a failed change is reported until
 test('unreadable role and flags hide what depends on them, until a retry succeeds', async () => {
   await render_screen(<Workspace />);
   const network = fail_requests(/resolve_module_graph|auth\/v1\/user/);
+  // The providers around the screen may have read them already.
+  await QUERY_CLIENT.resetQueries();
   await button('Ouvrir').click();
   await expect.poll(() => all('[data-slot="role-error"], [data-slot="modules-error"]')).toHaveLength(2);
   expect(section_ids().filter((id) => id === 'equipe' || id === 'module:seo')).toEqual([]);
@@ -136,4 +131,16 @@ test('a table opens alone in a tab, even from a part that is closed at first', a
   await expect.element(tab.getByText('dashboard.grid@1')).toBeVisible();
   await expect.element(tab.getByText('Natures')).not.toBeInTheDocument();
   await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
+});
+
+test('a journal that cannot be read says so, and only a successful read may call it empty', async () => {
+  await render_screen(<Workspace section="journal" />);
+  const network = fail_requests(/documents-read\/activity/);
+  await button('Ouvrir').click();
+  await expect.element(page.getByText('Erreur lors de la lecture des opérations récentes.')).toBeVisible();
+  expect(page.getByText('Aucune opération').query()).toBeNull();
+
+  network.mockRestore();
+  await button('Réessayer').click();
+  await expect.element(page.getByText('Aucune opération')).toBeVisible();
 });

@@ -4,6 +4,7 @@ import { useHref, useLocation } from 'react-router';
 import type { ApprovalListResponse } from '#contract/workspace/approvals.ts';
 import { useCompanyId } from '#renderer/app/backend/company-id.tsx';
 import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
+import { make_query_keys } from '#renderer/app/backend/query-keys.ts';
 import { approvals_list } from '#renderer/app/clients/approvals.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { APPROVALS_MODULE_ID } from '#renderer/manifest/module-lookups.ts';
@@ -56,7 +57,7 @@ export function count_proposed_approvals(signal: AbortSignal): Promise<ApprovalL
 function useApprovalsCount(is_module_active: boolean): number | undefined {
   const company_id = useCompanyId();
   const { data, isError } = useQuery({
-    queryKey: ['approvals', company_id, 'count'],
+    queryKey: [...make_query_keys(company_id).approvals, 'count'],
     queryFn: ({ signal }) => count_proposed_approvals(signal),
     enabled: company_id !== null && is_module_active,
     staleTime: QUERY_FRESHNESS.liste,

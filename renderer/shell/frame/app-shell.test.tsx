@@ -116,7 +116,8 @@ test('the explorer, the inspector and new tabs follow the pane that was last use
     .getByRole('button', { name: 'Nouvel onglet', exact: true })
     .click();
   await expect.poll(strips).toEqual(['Dossiers', 'Pièces, Nouvel onglet']);
-  await expect.element(page.getByText('Conversation IA')).toBeVisible();
+  await expect.element(page.getByText('Fiche de Dossiers')).not.toBeInTheDocument();
+  await expect.element(page.getByRole('tab', { name: 'IA', exact: true })).toHaveAttribute('aria-selected', 'true');
 });
 
 test('modules, tabs and their histories are reached by keyboard', async () => {
@@ -159,7 +160,7 @@ test('Ctrl+K opens the search from a text field and from the palette; only a rea
   await expect.element(field).toHaveFocus();
   await userEvent.keyboard(' {Enter}bail {Enter}');
   await expect.element(page.getByText('{"query":"bail","submitId":1}')).toBeVisible();
-  await expect.element(note('Dossiers')).toHaveFocus();
+  await expect.element(tab('Recherche')).toHaveFocus();
 
   await userEvent.keyboard('{Tab}{Control>}p{/Control}');
   await expect.element(page.getByText('Aucun objet ouvrable')).toBeVisible();

@@ -21,6 +21,7 @@ const GRAPH_KEYWORDS = 'graphe réseau relations visualisation noeuds liens grap
 export function PaletteDialog({ globalGraph }: { globalGraph?: ReactNode }) {
   const t = useTranslate();
   const { paletteMode, closePalette } = useSearchPalette();
+  const { closeSettings } = useShellActions();
   const { mode, opening } = useLastOpening(paletteMode);
   const commands = useCommands(globalGraph);
   const { remember_tab, onCloseAutoFocus } = useFocusStaysOnTab();
@@ -28,6 +29,8 @@ export function PaletteDialog({ globalGraph }: { globalGraph?: ReactNode }) {
 
   function choose(command: PaletteCommand) {
     if (paletteMode === null) return;
+    // The palette also opens over the settings, which would hide what the command does.
+    closeSettings();
     remember_tab(command.run() ?? undefined);
     closePalette();
   }

@@ -1,6 +1,7 @@
 import { type SubmitEvent, useEffect, useRef, useState } from 'react';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
-import { useSearchPalette } from '#renderer/shell/state/shell-accessors.ts';
+import { useSearchPalette, useShellActions } from '#renderer/shell/state/shell-accessors.ts';
+import { SEARCH_RESULTS_TAB_ID, tab_element_id } from '#renderer/shell/state/tab-ids.ts';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { Kbd } from '#renderer/ui/key-label.tsx';
 import { Popover } from '#renderer/ui/popover.tsx';
@@ -10,7 +11,9 @@ import { FrameButton } from './frame-button.tsx';
 export function SearchTrigger() {
   const t = useTranslate();
   const { searchOpen, setSearchOpen, submitSearch } = useSearchPalette();
+  const { closeSettings } = useShellActions();
   const field = useRef<HTMLInputElement>(null);
+  const has_submitted = useRef(false);
   const [is_open, set_open] = useState(false);
   const [text, set_text] = useState('');
 
@@ -26,7 +29,19 @@ export function SearchTrigger() {
     event.preventDefault();
     if (text.trim() === '') return;
     submitSearch(text.trim());
+    has_submitted.current = true;
     set_open(false);
+    // The shortcut also works over the settings, which would hide the results.
+    closeSettings();
+  }
+
+  // The results hide the tab that had the focus, so it cannot go back there.
+  function focus_results(event: Event) {
+    const tab = has_submitted.current && document.getElementById(tab_element_id(SEARCH_RESULTS_TAB_ID));
+    has_submitted.current = false;
+    if (!tab) return;
+    event.preventDefault();
+    tab.focus();
   }
 
   const label = t('core.search_bar.search');
@@ -40,7 +55,7 @@ export function SearchTrigger() {
           title={t('core.search_bar.search_shortcut')}
         />
       </Popover.Trigger>
-      <Popover.Content align="end" className="w-[18rem] p-0">
+      <Popover.Content align="end" className="w-[18rem] p-0" onCloseAutoFocus={focus_results}>
         {/* biome-ignore lint/a11y/useSemanticElements: the search element is not a form */}
         <form
           role="search"

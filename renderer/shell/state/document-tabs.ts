@@ -1,4 +1,5 @@
 import { type ReactNode, useMemo } from 'react';
+import { is_tab_edited } from './edited-tabs.ts';
 import { useReadWorkspaceSplit, useShellActions } from './shell-accessors.ts';
 import type { TabSnapshot } from './types.ts';
 
@@ -42,7 +43,8 @@ export function useOpenDocumentTab(): { open: OpenDocumentTab } {
       const snapshot = document_tab_snapshot(document);
       const panes = read_panes();
       const { activeTabId } = panes[panes.focusedPane];
-      if (newTab || activeTabId === null) openTab({ ...snapshot, id: snapshot.key, moduleId: DOCUMENTS_MODULE_ID });
+      if (newTab || activeTabId === null || is_tab_edited(activeTabId))
+        openTab({ ...snapshot, id: snapshot.key, moduleId: DOCUMENTS_MODULE_ID });
       else navigateTabContent({ ...snapshot, id: activeTabId });
     };
     return { open };

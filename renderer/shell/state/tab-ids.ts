@@ -3,12 +3,13 @@ import type { ExplorerMenuItem, PaneId, PaneTabs, WorkspaceTab } from './types.t
 export const NEW_TAB_ID_PREFIX = 'nouvel-onglet-';
 export const NOTIFICATIONS_TAB_PREFIX = 'notifications:';
 export const SPLIT_TAB_SUFFIX = ':split';
+export const SEARCH_RESULTS_TAB_ID = 'search-results';
 
 const SPECIAL_TAB_ID_PATTERNS: readonly ((id: string) => boolean)[] = [
   (id) => id.startsWith(NEW_TAB_ID_PREFIX),
   (id) => id.startsWith(NOTIFICATIONS_TAB_PREFIX),
   (id) => id.endsWith(SPLIT_TAB_SUFFIX),
-  (id) => id === 'search-results',
+  (id) => id === SEARCH_RESULTS_TAB_ID,
   (id) => id.startsWith('settings:'),
   (id) => id.startsWith('chunk:'),
 ];

@@ -166,10 +166,11 @@ function ExplorerRow({ entry, count, onOpenNewTab }: ExplorerRowProps) {
       {Glyph && <Glyph className="size-4" />}
       <span title={label} className="min-w-0 flex-1 truncate">
         {label}
-      </span>
+      </span>{' '}
       {count !== undefined && (
         <span data-slot="explorer-item-count" className="text-meta tabular-nums">
-          {count}
+          {/* The blank keeps the label and the count apart in the row's text. */}
+          {` ${count}`}
         </span>
       )}
       <span data-slot="explorer-item-actions" className={ROW_ACTIONS_CLASSES}>

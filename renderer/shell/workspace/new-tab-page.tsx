@@ -90,6 +90,7 @@ type DestinationsProps = { onOpen: (destination: NewTabDestination) => void };
 
 function RecentDestinations({ onOpen }: DestinationsProps) {
   const t = useTranslate();
+  const { isActive } = useModules();
   const has_firm = useCompanyId() !== null;
   const module_of = useTabModuleResolver();
   const { data: rows = [], isPending, error, refetch } = useRecentConsultations();
@@ -103,7 +104,8 @@ function RecentDestinations({ onOpen }: DestinationsProps) {
 
   const destinations = rows.flatMap(({ cible, titre, icone }) => {
     const module_id = module_of(cible);
-    return module_id === undefined ? [] : { cible, titre, icone: icone ?? undefined, meta: module_label(module_id) };
+    if (module_id === undefined || !isActive(module_id)) return [];
+    return { cible, titre, icone: icone ?? undefined, meta: module_label(module_id) };
   });
   if (destinations.length > 0) {
     return (

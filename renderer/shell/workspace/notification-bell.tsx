@@ -6,6 +6,7 @@ import {
 } from '#renderer/core/views/host/fullscreen-handoff.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { useShellActions } from '#renderer/shell/state/shell-accessors.ts';
+import { unique_id_part } from '#renderer/shell/state/tab-ids.ts';
 import { Button, icon_button_classes } from '#renderer/ui/button.tsx';
 import { ScopedErrorBoundary } from '#renderer/ui/error-boundary.tsx';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
@@ -31,7 +32,8 @@ export function NotificationBell() {
     ({ resourceKind, viewId, title }) => {
       close();
       set_fullscreen_handoff({ resourceKind, viewId });
-      openTab({ id: ALERTS_TAB_ID, title, icon: 'bell', content: <AlertsTab /> });
+      // A new key, so that a tab that is already open starts again from the view that was handed over.
+      openTab({ id: ALERTS_TAB_ID, title, icon: 'bell', content: <AlertsTab key={unique_id_part()} /> });
     },
     [close, openTab],
   );

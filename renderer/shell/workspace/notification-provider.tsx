@@ -1,4 +1,4 @@
-import { useQuery } from '@tanstack/react-query';
+import { useQuery, useQueryClient } from '@tanstack/react-query';
 import { createContext, type ReactNode, useCallback, useContext, useEffect, useMemo, useState } from 'react';
 import '#bridge/protocol/objects.ts';
 import { useCompanyId } from '#renderer/app/backend/company-id.tsx';
@@ -36,7 +36,9 @@ export function useNotifications(): Notifications {
 /** Follows the firm's recent processing runs for as long as someone is signed in. */
 export function NotificationProvider({ children }: { children: ReactNode }) {
   const { requestOpenDocument } = useShellActions();
-  const query = useQuery({ ...recent_operations_query(useQueryKeys()), enabled: useCompanyId() !== null });
+  const client = useQueryClient();
+  const keys = useQueryKeys();
+  const query = useQuery({ ...recent_operations_query(keys), enabled: useCompanyId() !== null });
   const notifications = query.data ?? NO_RUNS;
   const readFailure = query.data ? null : query.error;
   const { refetch } = query;
@@ -54,6 +56,12 @@ export function NotificationProvider({ children }: { children: ReactNode }) {
       if (document_id) requestOpenDocument(document_id, title ?? translate('core.notification_provider.document'));
     },
     [requestOpenDocument],
+  );
+
+  // A run may have made proposals, and nothing else would read their counter again.
+  const recount_approvals = useCallback(
+    () => void client.invalidateQueries({ queryKey: [...keys.approvals, 'count'] }),
+    [client, keys],
   );
 
   useEffect(
@@ -79,7 +87,11 @@ export function NotificationProvider({ children }: { children: ReactNode }) {
     <NotificationsContext value={value}>
       {children}
       {/* Rows left in the cache by an earlier session are no baseline: old runs would be announced. */}
-      <RunToasts runs={query.isFetchedAfterMount && query.isSuccess ? query.data : undefined} onOpen={openOperation} />
+      <RunToasts
+        runs={query.isFetchedAfterMount && query.isSuccess ? query.data : undefined}
+        onOpen={openOperation}
+        onEnded={recount_approvals}
+      />
     </NotificationsContext>
   );
 }

@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import type { BridgeObjects, MisesAJour } from '#bridge/protocol/objects.ts';
+import { fail_requests } from '#e2e/component/fail-requests.ts';
 import { render_screen } from '#e2e/component/render-screen.tsx';
 import { open_firm, type TestFirm } from '#e2e/component/test-firm.ts';
 import { make_query_keys } from '#renderer/app/backend/query-keys.ts';
@@ -23,6 +24,10 @@ function Workspace() {
   const { settingsOpen, settingsSection } = useSettingsOverlay();
   const state = [tab?.key, tab?.title, tab?.back?.length, settingsOpen && `settings:${settingsSection}`];
   return <p data-testid="workspace">{state.filter(Boolean).join(' ')}</p>;
+}
+
+function FirstTab() {
+  return <main style={{ height: 300 }}>{useWorkspaceTabs().tabs[0]?.content}</main>;
 }
 
 const workspace = page.getByTestId('workspace');
@@ -76,6 +81,26 @@ test('the bell counts and lists the current failures, and opens their documents'
   await expect.element(workspace).toHaveTextContent('settings:journal');
 });
 
+test('the alerts tab takes the bell’s view each time that it is opened from the bell', async () => {
+  await render_screen(
+    <>
+      <NotificationBell />
+      <FirstTab />
+    </>,
+  );
+  const panel = page.getByRole('dialog', { name: 'Alertes' });
+  for (const text of ['bail', 'statuts']) {
+    await page.getByRole('button', { name: 'Alertes', exact: true }).click();
+    await panel.getByRole('heading').first().hover();
+    await panel.getByRole('button', { name: 'Afficher les critères de la vue' }).click();
+    await panel.getByRole('button', { name: 'Rechercher dans le tableau' }).click();
+    await page.getByRole('textbox').fill(text);
+    await panel.getByRole('heading').first().click();
+    await panel.getByRole('button', { name: /en plein écran/ }).click();
+    await expect.element(page.getByRole('main').getByText(`« ${text} »`)).toBeVisible();
+  }
+});
+
 test('a run that ends gives one toast in each window and one system notification in all', async () => {
   const [send, on] = [vi.fn(), vi.fn((_channel: string, _listener: (...values: unknown[]) => void) => () => {})];
   on_desktop({ messageBridge: { send, on } });
@@ -104,6 +129,44 @@ test('a run that ends gives one toast in each window and one system notification
 
   on.mock.lastCall?.[1]({}, { document_id: id });
   await expect.element(workspace).toHaveTextContent(`document:${id} Statuts`);
+});
+
+test('many runs that end together give one toast and one system notification, which lead to the journal', async () => {
+  const send = vi.fn();
+  on_desktop({ messageBridge: { send, on: () => () => {} } });
+  const firm = await open_firm();
+  await add_run(firm, 'Ancien', 'failed');
+  for (const title of 'ABCDE') await add_run(firm, title, 'running', { finished_at: null });
+  await render_screen(
+    <>
+      <NotificationBell />
+      <Workspace />
+    </>,
+    { firm },
+  );
+  await expect.element(page.getByRole('button', { name: /1 non lue/ })).toBeVisible();
+
+  const approvals_count = ['approvals', firm.company_id, 'count'];
+  QUERY_CLIENT.setQueryData(approvals_count, { total: 0 });
+  await firm.sql(`update process_runs set status = 'failed', finished_at = now() where company_id = $1`, [
+    firm.company_id,
+  ]);
+  await poll(firm);
+  await expect.poll(toasts).toEqual(['Plusieurs opérations terminéesAu moins une a échoué.Ouvrir']);
+  await expect.poll(() => send.mock.calls).toHaveLength(1);
+  expect(QUERY_CLIENT.getQueryState(approvals_count)?.isInvalidated).toBe(true);
+  await page.getByRole('button', { name: 'Ouvrir' }).click();
+  await expect.element(workspace).toHaveTextContent('settings:journal');
+});
+
+test('the bell does not claim that there is no alert when the runs could never be read', async () => {
+  const network = fail_requests(/documents-read\/activity/);
+  await render_screen(<NotificationBell />);
+  await page.getByRole('button', { name: 'Alertes' }).click();
+  await expect.element(page.getByText('Erreur lors de la lecture des opérations récentes.')).toBeVisible();
+  network.mockRestore();
+  await page.getByRole('button', { name: 'Réessayer' }).click();
+  await expect.element(page.getByText('Aucune alerte')).toBeVisible();
 });
 
 test('of two requests for a record only the later opens, even unreadable, and the settings close', async () => {

@@ -45,20 +45,24 @@ type RunToastsProps = {
   /** Undefined until the runs have been read in this session. */
   runs: readonly OperationRun[] | undefined;
   onOpen: (document_id: string | null, title: string) => void;
+  /** Called after each read in which a run has ended. */
+  onEnded: () => void;
 };
 
 /** Announces the runs that end, once: with a toast and, on the desktop, a notification of the system. */
-export function RunToasts({ runs, onOpen }: RunToastsProps) {
+export function RunToasts({ runs, onOpen, onEnded }: RunToastsProps) {
   const [ended_runs] = useState(watch_ended_runs);
   const [notices_for] = useState(pace_run_notices);
   const [notices, set_notices] = useState<readonly RunNotice[]>([]);
 
   useEffect(() => {
-    const added = runs ? notices_for(ended_runs(runs), Date.now()) : [];
+    const ended = runs ? ended_runs(runs) : [];
+    if (ended.length > 0) onEnded();
+    const added = notices_for(ended, Date.now());
     if (added.length === 0) return;
     set_notices((shown) => add_run_notices(shown, added));
     for (const notice of added) notify_system(notice);
-  }, [runs, ended_runs, notices_for]);
+  }, [runs, ended_runs, notices_for, onEnded]);
 
   return notices.map((notice) => (
     <Toast.Root

@@ -1,4 +1,5 @@
 import { memo, type ReactNode, Suspense, use, useCallback, useEffect, useMemo } from 'react';
+import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import {
   type InspectorPanels,
   InspectorPanelsByTabContext,
@@ -8,6 +9,7 @@ import {
 import { RecordPanelTabContext } from '#renderer/shell/state/tab-context.ts';
 import { tab_element_id, tab_panel_element_id, tab_target } from '#renderer/shell/state/tab-ids.ts';
 import type { PaneTabs, WorkspaceTab } from '#renderer/shell/state/types.ts';
+import { EmptyState } from '#renderer/ui/empty-state.tsx';
 import { ScopedErrorBoundary } from '#renderer/ui/error-boundary.tsx';
 
 /** Every tab of a pane stays mounted and keeps its state; only the active one is visible. */
@@ -30,13 +32,26 @@ const MountedTab = memo(function MountedTab({ tab, active }: { tab: WorkspaceTab
       <ScopedErrorBoundary portee="panel" resetKey={tab.content}>
         <TabPanel tabId={tab.id} active={active}>
           <div key={view_key} className="relative flex h-full flex-col overflow-auto">
-            <Suspense>{tab.content}</Suspense>
+            <Suspense>{tab.content ?? <UnavailableScreen />}</Suspense>
           </div>
         </TabPanel>
       </ScopedErrorBoundary>
     </div>
   );
 });
+
+/** For an explorer entry whose screen is not registered. */
+function UnavailableScreen() {
+  const t = useTranslate();
+  return (
+    <EmptyState
+      headingLevel="h2"
+      title={t('core.workspace_tabs.unavailable')}
+      description={t('core.workspace_tabs.unavailable_description')}
+      className="flex-1"
+    />
+  );
+}
 
 type TabPanelProps = { tabId: string; active: boolean; children?: ReactNode };
 

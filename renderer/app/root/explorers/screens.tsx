@@ -32,7 +32,7 @@ export type TableAssistantProps = {
   onOpenExisting: (target: TableTarget) => void;
 };
 
-/** What the entries of the explorers open. An entry whose screen is not listed opens an empty tab. */
+/** What the entries of the explorers open. An entry whose screen is not listed opens a tab that says so. */
 export type ExplorerScreens = {
   transverse_dashboard?: ReactNode;
   documentation_dashboard?: ReactNode;
@@ -62,6 +62,12 @@ const NotebookAssistant = lazy_component(
   async () => (await import('#renderer/modules/tables/firm/notebook-assistant.tsx')).NotebookAssistant,
 );
 
+const load_dashboards = () => import('#renderer/modules/dashboard/dashboards.tsx');
+const TransverseDashboard = lazy_component(async () => (await load_dashboards()).TransverseDashboard);
+const DocumentationDashboard = lazy_component(async () => (await load_dashboards()).DocumentationDashboard);
+const DirectoryDashboard = lazy_component(async () => (await load_dashboards()).DirectoryDashboard);
+const GeneratedModuleDashboard = lazy_component(async () => (await load_dashboards()).GeneratedModuleDashboard);
+
 /** By module id: the page that a primary module without tables shows in place of the generic one. */
 export const MODULE_PAGE_REGISTRY: ExplorerScreens['module_pages'] = {
   approvals: ApprovalsPage,
@@ -70,6 +76,10 @@ export const MODULE_PAGE_REGISTRY: ExplorerScreens['module_pages'] = {
 
 /** Import each component with `lazy_component`, so that its code is only fetched when it is opened. */
 const EXPLORER_SCREENS: ExplorerScreens = {
+  transverse_dashboard: <TransverseDashboard />,
+  documentation_dashboard: <DocumentationDashboard />,
+  directory_dashboard: <DirectoryDashboard />,
+  module_dashboard: (module) => <GeneratedModuleDashboard module={module} />,
   module_pages: MODULE_PAGE_REGISTRY,
   generated_table: ({ table, vocabularies, view, creating }) => (
     <LazyGeneratedTable

@@ -11,6 +11,7 @@ import type { TextKey } from '#renderer/i18n/translate.ts';
 import type { Translate } from '#renderer/i18n/use-translate.ts';
 import { MODULE_MANIFEST } from '#renderer/manifest/modules/index.ts';
 import { localized } from '#renderer/manifest/runtime/localized-text.ts';
+import type { ProposalSubject } from '../relations/decision-refresh.ts';
 
 export type ApprovalStatus = ApprovalListRequest['status'];
 
@@ -71,6 +72,12 @@ export function applied_status({ conjunction, children }: FilterTree): ApprovalS
   if (!child) return 'proposed';
   if (is_filter_group(child) || child.field !== STATUS_FIELD_KEY || child.operator !== 'is') return null;
   return child.value === 'proposed' || child.value === 'approved' ? child.value : null;
+}
+
+export function proposal_subject({ kind }: Pick<ApprovalListItem, 'kind'>): ProposalSubject {
+  if (kind === 'relationship') return 'relation';
+  if (kind === 'entity') return 'entity';
+  return kind === 'classification_assignment' ? 'classification' : 'vocabulary';
 }
 
 export type PendingDecision = { row: ApprovalRow; decision: ApprovalDecision };

@@ -57,4 +57,9 @@ test('a proposal that no longer reads as the user saw it is not decided, and the
   await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
   await expect.element(page.getByRole('alert')).toHaveTextContent('Actualisez la file');
   expect(await firm.sql('select status from relations')).toEqual([{ status: 'proposed' }]);
+
+  await page.getByRole('button', { name: 'Actualiser' }).click();
+  await expect.element(proposal(/Autre acte/)).toBeVisible();
+  await decide('Refuser');
+  await expect.element(page.getByText('Aucune proposition dans cette vue.')).toBeVisible();
 });

@@ -1,6 +1,7 @@
-import { useCallback, useMemo } from 'react';
+import { useCallback, useEffect, useMemo, useRef } from 'react';
 import type { ApprovalDecision } from '#contract/workspace/approvals.ts';
 import { projection_column_descriptors } from '#renderer/core/processes/projection-columns.ts';
+import { force_focus } from '#renderer/core/views/cells/cell-focus.ts';
 import { ViewWidget } from '#renderer/core/views/host/view-widget.tsx';
 import type { FieldDescriptor, ViewConfig } from '#renderer/core/views/model/types.ts';
 import { DEFAULT_VIEW_CONFIG } from '#renderer/core/views/model/view-config.ts';
@@ -38,7 +39,9 @@ const DECISION_LABELS: Record<ApprovalDecision, TextKey> = {
   reject: 'approvals.actions.reject',
 };
 
-const row_label = (row: ApprovalRow) => row.label;
+const ROW_ACTIONS = '[data-slot="row-actions"]';
+
+const row_label = (row: ApprovalRow) => row.proposal ?? row.label;
 
 /** The firm's proposals that wait for a person's decision, newest first. */
 export function ApprovalsPage() {
@@ -49,13 +52,22 @@ export function ApprovalsPage() {
   const fields = useMemo(() => projection_column_descriptors(APPROVALS_MODULE_ID, PROJECTION_ID), [locale]);
   const active_row = queue.rows.find(({ id }) => id === queue.active_id);
 
+  // The buttons of a decided proposal are gone: the keyboard goes on from the next one.
+  const root = useRef<HTMLDivElement>(null);
+  const { is_saved, next_id = '' } = queue;
+  useEffect(() => {
+    if (!is_saved || !root.current) return;
+    const next = `[data-row-id="${CSS.escape(next_id)}"] ${ROW_ACTIONS} button`;
+    force_focus(root.current.querySelector<HTMLElement>(next) ?? root.current);
+  }, [is_saved, next_id]);
+
   return (
-    <div data-slot="approvals-page" className="flex min-h-0 flex-1 flex-col gap-3 p-4">
+    <div ref={root} data-slot="approvals-page" className="flex min-h-0 flex-1 flex-col gap-3 p-4 outline-none">
       <div className="flex min-h-48 flex-1 flex-col">
         <QueueView queue={queue} fields={fields} />
       </div>
       {active_row && <ProposalPanel key={active_row.id} row={active_row} fields={fields} queue={queue} />}
-      {queue.has_failed && !queue.pending && <DecisionError />}
+      {queue.has_failed && !queue.pending && <DecisionError queue={queue} />}
       {queue.is_saved && (
         <InlineAlert tone="info" slot="approval-decision-saved">
           {t('approvals.queue.decision_saved')}
@@ -128,6 +140,13 @@ function QueueView({ queue, fields }: QueueProps) {
 function ProposalPanel({ row, fields, queue }: QueueProps & { row: ApprovalRow }) {
   const t = useTranslate();
   const decisions = row.proposal ? row.available_decisions : [];
+
+  // Every cell of the table is a tab stop, so the decisions would be hundreds of keys away from the row's button.
+  const actions = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    if (document.activeElement?.closest(ROW_ACTIONS)) actions.current?.querySelector('button')?.focus();
+  }, []);
+
   return (
     <section
       aria-label={row.label}
@@ -143,7 +162,7 @@ function ProposalPanel({ row, fields, queue }: QueueProps & { row: ApprovalRow }
           presentation="groups"
         />
       </div>
-      <div className="flex flex-wrap items-center gap-2 border-t border-border-subtle p-3 empty:hidden">
+      <div ref={actions} className="flex flex-wrap items-center gap-2 border-t border-border-subtle p-3 empty:hidden">
         {row.proposal && <p className="min-w-0 grow basis-64 text-body font-medium wrap-anywhere">{row.proposal}</p>}
         {decisions.map((decision) => (
           <Button
@@ -172,7 +191,7 @@ function DecisionDialog({ queue }: { queue: ApprovalQueue }) {
   const asks_equivalence = pending !== null && offers_equivalence(pending);
   const details = (queue.has_failed || asks_equivalence) && (
     <>
-      {queue.has_failed && <DecisionError />}
+      {queue.has_failed && <DecisionError queue={queue} />}
       {asks_equivalence && (
         <div className="flex items-center gap-2">
           <Checkbox.Root
@@ -201,10 +220,18 @@ function DecisionDialog({ queue }: { queue: ApprovalQueue }) {
   );
 }
 
-function DecisionError() {
+function DecisionError({ queue }: { queue: ApprovalQueue }) {
   const t = useTranslate();
   return (
-    <InlineAlert tone="error" slot="approval-decision-error">
+    <InlineAlert
+      tone="error"
+      slot="approval-decision-error"
+      action={
+        <Button size="sm" onClick={queue.refresh}>
+          {t('approvals.queue.refresh')}
+        </Button>
+      }
+    >
       {t('approvals.queue.decision_error')}
     </InlineAlert>
   );

@@ -1,10 +1,13 @@
 import { queryOptions, skipToken, useMutation, useQuery, useQueryClient } from '@tanstack/react-query';
 import { useCallback, useMemo, useState } from 'react';
 import { useOptionalCompanyId } from '#renderer/app/backend/company-id.tsx';
+import { make_query_keys } from '#renderer/app/backend/query-keys.ts';
 import { approvals_decide, approvals_list } from '#renderer/app/clients/approvals.ts';
 import { empty_filter_tree } from '#renderer/core/views/model/filter-tree.ts';
 import type { FilterTree } from '#renderer/core/views/model/types.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
+import { useRecordPanelActive } from '#renderer/shell/state/tab-context.ts';
+import { refresh_after_decision } from '../relations/decision-refresh.ts';
 import {
   type ApprovalRow,
   type ApprovalStatus,
@@ -12,13 +15,14 @@ import {
   approval_row,
   decision_request,
   type PendingDecision,
+  proposal_subject,
 } from './approval-rows.ts';
 
 export const APPROVALS_PAGE_SIZE = 50;
 
 const approvals_page_query = (company_id: string | null, status: ApprovalStatus | null, page: number) =>
   queryOptions({
-    queryKey: ['approvals', company_id, status, page],
+    queryKey: [...make_query_keys(company_id).approvals, status, page],
     queryFn:
       company_id && status
         ? ({ signal }) =>
@@ -26,7 +30,13 @@ const approvals_page_query = (company_id: string | null, status: ApprovalStatus 
         : skipToken,
   });
 
-type Selection = { active_id: string | null; retains_equivalence: boolean; is_saved: boolean };
+type Selection = {
+  active_id: string | null;
+  retains_equivalence: boolean;
+  is_saved: boolean;
+  /** The neighbour of the proposal that was just decided. */
+  next_id?: string;
+};
 const NO_SELECTION: Selection = { active_id: null, retains_equivalence: false, is_saved: false };
 
 export type ApprovalQueue = ReturnType<typeof useApprovalQueue>;
@@ -35,6 +45,7 @@ export type ApprovalQueue = ReturnType<typeof useApprovalQueue>;
 export function useApprovalQueue() {
   const t = useTranslate();
   const company_id = useOptionalCompanyId();
+  const keys = make_query_keys(company_id);
   const query_client = useQueryClient();
   const [tree, set_tree] = useState(empty_filter_tree);
   const [page, set_page] = useState(0);
@@ -42,18 +53,19 @@ export function useApprovalQueue() {
   const [pending, set_pending] = useState<PendingDecision | null>(null);
 
   const status = applied_status(tree);
-  const read = useQuery(approvals_page_query(company_id, status, page));
+  // A hidden tab stays mounted. It reads again when it is shown, if its page has become stale meanwhile.
+  const read = useQuery({ ...approvals_page_query(company_id, status, page), subscribed: useRecordPanelActive() });
   const items = read.data?.items;
   const rows = useMemo(() => (items ?? []).map((item) => approval_row(item, t)), [items, t]);
 
   const decision = useMutation({
-    mutationFn: approvals_decide,
-    onSuccess() {
+    mutationFn: (asked: PendingDecision) => approvals_decide(decision_request(asked, selection.retains_equivalence)),
+    onSuccess(_, { row }) {
+      const index = rows.findIndex(({ id }) => id === row.id);
       set_pending(null);
-      set_selection({ ...NO_SELECTION, is_saved: true });
+      set_selection({ ...NO_SELECTION, is_saved: true, next_id: (rows[index + 1] ?? rows[index - 1])?.id });
       if (rows.length === 1 && page > 0) set_page(page - 1);
-      // This prefix also covers the count in the activity bar.
-      void query_client.invalidateQueries({ queryKey: ['approvals', company_id] });
+      void refresh_after_decision(query_client, keys, proposal_subject(row));
     },
   });
 
@@ -89,6 +101,12 @@ export function useApprovalQueue() {
     set_retains_equivalence: (retains_equivalence: boolean) => set_selection({ ...selection, retains_equivalence }),
     is_deciding: decision.isPending,
     has_failed: decision.isError,
-    confirm: () => pending && decision.mutate(decision_request(pending, selection.retains_equivalence)),
+    confirm: () => pending && decision.mutate(pending),
+    /** After a failed decision: shows the queue as it is now. */
+    refresh() {
+      set_pending(null);
+      reset();
+      void query_client.invalidateQueries({ queryKey: keys.approvals });
+    },
   };
 }

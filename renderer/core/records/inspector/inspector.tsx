@@ -79,10 +79,10 @@ export function Inspector({ conversation = true, split }: InspectorProps) {
     <ProcessRunSelectContext value={process_run_select}>
       <aside data-slot="inspector" aria-label={t('core.inspector.label')} className="h-full min-w-0 bg-surface-sidebar">
         <Tabs.Root value={active} onValueChange={select} className="flex h-full flex-col">
-          <div data-band="frame" className={merge_classes(frame_band_classes({ tone: 'sidebar' }), 'gap-1 px-1')}>
+          <div data-band="frame" className={merge_classes(frame_band_classes({ tone: 'sidebar' }), 'gap-0 px-1')}>
             <Tabs.List
               aria-label={t('core.inspector.object_context')}
-              className="flex min-w-0 flex-1 flex-wrap gap-0.5 border-b-0 px-1 py-1"
+              className="flex min-w-0 flex-1 flex-wrap gap-0.5 border-b-0 py-1 ps-1"
             >
               {conversation && (
                 <IconTrigger

@@ -15,6 +15,7 @@ import { Button } from '#renderer/ui/button.tsx';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { type NoticeToastProps, useNotice } from '#renderer/ui/notices.tsx';
 import { Toast } from '#renderer/ui/toast.tsx';
+import { refresh_after_decision } from './decision-refresh.ts';
 
 export const DEFAULT_APPROVAL_OPERATIONS = { get_role, approuver_relations, refuser_relations, annuler_refus };
 export type ApprovalOperations = typeof DEFAULT_APPROVAL_OPERATIONS;
@@ -26,7 +27,7 @@ export type ApprobationRelationsProviderProps = {
 };
 
 type RefusalNotice =
-  | { kind: 'refus'; recu_id: string }
+  | { kind: 'refus'; recu_ids: readonly string[] }
   | { kind: 'annulation' | 'restaure' | 'introuvable' }
   | { kind: 'erreur'; detail?: string };
 
@@ -62,10 +63,8 @@ export function ApprobationRelationsHost({ children, operations }: Required<Appr
   const [undoing, set_undoing] = useState(false);
 
   const { undo, actions } = useMemo(() => {
-    const invalidate = (...prefixes: (readonly unknown[])[]) =>
-      Promise.all(prefixes.map((queryKey) => client.invalidateQueries({ queryKey })));
-    const refresh = () => invalidate(keys.relations.root, keys.relations.colonne_root);
-    const annonce_refus = (recu_id: string) => show({ kind: 'refus', recu_id });
+    const refresh = () => refresh_after_decision(client, keys, 'relation');
+    const annonce_refus = (...recu_ids: string[]) => show({ kind: 'refus', recu_ids });
 
     async function en_bloc(action: ApprovalAction, ids: readonly string[]) {
       const send = action === 'approuver' ? operations.approuver_relations : operations.refuser_relations;
@@ -95,17 +94,20 @@ export function ApprobationRelationsHost({ children, operations }: Required<Appr
       }
     };
 
-    async function undo(recu_id: string) {
-      set_undoing(true);
-      show({ kind: 'annulation' });
-      const outcome = await operations.annuler_refus({ recu_id }).then(
+    const undo_receipt = (recu_id: string) =>
+      operations.annuler_refus({ recu_id }).then(
         (result): RefusalNotice =>
           result.ok ? { kind: 'restaure' } : { kind: 'erreur', detail: result.error.message },
         (error): RefusalNotice => ({ kind: 'erreur', detail: error instanceof Error ? error.message : undefined }),
       );
-      // The receipt may be that of a classification refusal, in the documents or in any other table.
-      await Promise.all([refresh(), invalidate(keys.documents.root, ...Object.values(keys.recordClassification))]);
-      show(outcome);
+
+    async function undo(recu_ids: readonly string[]) {
+      set_undoing(true);
+      show({ kind: 'annulation' });
+      const outcomes = await Promise.all(recu_ids.map(undo_receipt));
+      // A receipt may be that of a classification refusal, in the documents or in any other table.
+      await refresh_after_decision(client, keys, 'relation', 'classification');
+      show(outcomes.find(({ kind }) => kind === 'erreur') ?? { kind: 'restaure' });
       set_undoing(false);
     }
 
@@ -134,7 +136,7 @@ type RefusalToastProps = {
   notice: RefusalNotice;
   toastProps: NoticeToastProps;
   undoing: boolean;
-  onUndo: (recu_id: string) => void;
+  onUndo: (recu_ids: readonly string[]) => void;
 };
 
 function RefusalToast({ notice, toastProps, undoing, onUndo }: RefusalToastProps) {
@@ -154,7 +156,7 @@ function RefusalToast({ notice, toastProps, undoing, onUndo }: RefusalToastProps
         <>
           <Toast.Description>{t('core.provenance.refusal_cancel_keyboard_hint')}</Toast.Description>
           <Toast.Action asChild altText={undo_text}>
-            <Button size="sm" disabled={undoing} onClick={() => onUndo(notice.recu_id)}>
+            <Button size="sm" disabled={undoing} onClick={() => onUndo(notice.recu_ids)}>
               {undo_text}
             </Button>
           </Toast.Action>

@@ -53,7 +53,3 @@ export function assert_process_writer(module_id: string, projection_id: string):
   if (get_projection(module_id, projection_id).writer?.operation === 'process') return;
   throw new Error(`Processus de projection absent : ${projection_id}`);
 }
-
-export function as_error(thrown: unknown): Error {
-  return thrown instanceof Error ? thrown : new Error(String(thrown));
-}

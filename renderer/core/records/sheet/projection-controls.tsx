@@ -1,17 +1,13 @@
 import { type HTMLInputTypeAttribute, type ReactNode, useRef, useState } from 'react';
 import { outcome_of } from '#renderer/core/entities/entity-search.ts';
 import { json_patch_inputs, write_projection_field } from '#renderer/core/processes/field-writers.ts';
+import { as_error } from '#renderer/core/processes/process-steps.ts';
 import type { WriterAdapters } from '#renderer/core/processes/types.ts';
 import { FieldCell } from '#renderer/core/views/cells/field-cell.tsx';
 import type { FieldDescriptor, Row } from '#renderer/core/views/model/types.ts';
 import { value_text } from '#renderer/core/views/model/unknown-values.ts';
 import { DestructiveConfirmDialog } from '#renderer/ui/destructive-confirm-dialog.tsx';
-import {
-  as_error,
-  assert_patch_field,
-  assert_process_writer,
-  type ProjectionConfirmation,
-} from './projection-checks.ts';
+import { assert_patch_field, assert_process_writer, type ProjectionConfirmation } from './projection-checks.ts';
 
 type ProjectionField = { module_id: string; projection_id: string; field_key: string; value: unknown };
 

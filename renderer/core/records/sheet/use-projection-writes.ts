@@ -2,10 +2,11 @@ import { useQueryClient } from '@tanstack/react-query';
 import { useLayoutEffect, useRef, useState } from 'react';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { field_writer_projection, write_projection_field } from '#renderer/core/processes/field-writers.ts';
+import { as_error } from '#renderer/core/processes/process-steps.ts';
 import type { WriterAdapters } from '#renderer/core/processes/types.ts';
 import type { Row } from '#renderer/core/views/model/types.ts';
 import { get_projection } from '#renderer/manifest/projection-lookups.ts';
-import { as_error, type ProjectionConfirmation, type ProjectionInputCheck } from './projection-checks.ts';
+import type { ProjectionConfirmation, ProjectionInputCheck } from './projection-checks.ts';
 
 /** The sheet is read-only unless the five callbacks are all given. */
 export type ProjectionWriteProps = {

@@ -8,8 +8,8 @@ export type ApprobationRelations = {
   occupe: boolean;
   approuver: (relation_ids: readonly string[], options?: ApprovalOptions) => Promise<unknown>;
   refuser: (relation_ids: readonly string[], options?: ApprovalOptions) => Promise<unknown>;
-  /** Offers to undo a refusal that was made elsewhere. */
-  annonce_refus: (receipt_id: string) => void;
+  /** Offers to undo a refusal that was made elsewhere; its receipts are undone together. */
+  annonce_refus: (...receipt_ids: string[]) => void;
   lot: BlockOperations;
 };
 

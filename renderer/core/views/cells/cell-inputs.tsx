@@ -59,8 +59,8 @@ function useTyping<Control extends TextControl>({ cell, edit }: CellInputProps, 
 
   /** A number or date that cannot be read is refused; the browser reports it as an empty text, which would erase. */
   function confirm(control: TextControl) {
-    set_unreadable(control.validity.badInput);
-    if (control.validity.badInput) return;
+    set_unreadable(is_unreadable(control));
+    if (is_unreadable(control)) return;
     const text = touched ? control.value : shown;
     set_touched(false);
     edit.finish(text_change(cell, text));
@@ -69,7 +69,7 @@ function useTyping<Control extends TextControl>({ cell, edit }: CellInputProps, 
 
   function handle_input({ currentTarget: control }: SyntheticEvent<TextControl>) {
     set_touched(true);
-    if (control.validity.badInput) return;
+    if (is_unreadable(control)) return;
     set_unreadable(false);
     if (live) edit.send({ value: edit_text_to_value(cell.descriptor.type, control.value), typed: true });
   }
@@ -82,7 +82,7 @@ function useTyping<Control extends TextControl>({ cell, edit }: CellInputProps, 
       edit.cancel();
       onDone?.();
     } else if (event.key === 'Enter' && control instanceof HTMLInputElement) {
-      if (cell.place === 'form' && cell.commitOnBlur && !control.validity.badInput) control.blur();
+      if (cell.place === 'form' && cell.commitOnBlur && !is_unreadable(control)) control.blur();
       else confirm(control);
     } else {
       return;
@@ -104,6 +104,11 @@ function useTyping<Control extends TextControl>({ cell, edit }: CellInputProps, 
     onKeyDown: handle_key,
     onBlur: (event: FocusEvent<TextControl>) => confirm(event.currentTarget),
   };
+}
+
+/** A date input takes years of up to six digits, which no stored date has. */
+function is_unreadable(control: TextControl): boolean {
+  return control.validity.badInput || (control.type === 'date' && /^\d{5}/.test(control.value));
 }
 
 const select_all = (event: FocusEvent<HTMLInputElement>) => event.currentTarget.select();
@@ -131,13 +136,10 @@ function ignore_wheel({ currentTarget: input }: SyntheticEvent<HTMLInputElement>
   });
 }
 
-/** Without an upper bound the browser takes years of six digits. */
-const LAST_DAY = '9999-12-31';
-
 /** The input of a number or a date: always there in a form, opened by an edit elsewhere. */
 export function NumberOrDateInput({ cell, edit }: CellInputProps) {
   const t = useTranslate();
-  const { label, type, numberMin, numberMax, dateMin, dateMax = LAST_DAY } = cell.descriptor;
+  const { label, type, numberMin, numberMax, dateMin, dateMax } = cell.descriptor;
   const in_form = !edit.editing;
   const typing = useTyping<HTMLInputElement>(
     { cell, edit },
@@ -165,7 +167,7 @@ export function NumberOrDateInput({ cell, edit }: CellInputProps) {
 /** The input of a text in a form. */
 export function FormTextInput({ cell, edit }: CellInputProps) {
   const t = useTranslate();
-  const { descriptor, commitOnBlur, ouvreAuMontage = false, formInputType = 'text', formRows = 2 } = cell;
+  const { descriptor, commitOnBlur, ouvreAuMontage = false, formInputType, formRows = 2 } = cell;
   const typing = useTyping<HTMLInputElement & HTMLTextAreaElement>(
     { cell, edit },
     { live: !commitOnBlur, focus: ouvreAuMontage },
@@ -179,7 +181,8 @@ export function FormTextInput({ cell, edit }: CellInputProps) {
     title: cell.inputTitle,
     maxLength: cell.maxLength,
   };
-  if (descriptor.type === 'text') return <Input {...attributes} type={formInputType} />;
+  if (descriptor.type === 'text')
+    return <Input {...attributes} type={formInputType ?? descriptor.inputType ?? 'text'} />;
   return (
     <Textarea
       {...attributes}

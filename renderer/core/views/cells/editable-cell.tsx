@@ -26,7 +26,7 @@ import { read_text_list } from './value-parts.ts';
 const BUTTON = merge_classes(
   icon_button_classes({ row: true }),
   hover_reveal_classes({ group: 'cell', overlay: true, focusWithin: false, transition: false }),
-  'end-px bg-surface-raised transition-none -outline-offset-2',
+  'end-[var(--cell-button-end,1px)] bg-surface-raised transition-none -outline-offset-2',
 );
 const BUTTON_CLASSES: Record<CellLayout, string> = {
   line: `${BUTTON} inset-y-0 my-auto`,

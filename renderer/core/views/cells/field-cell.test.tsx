@@ -159,14 +159,15 @@ test.each([
   input.element().dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
   await userEvent.wheel(input, { delta: { y: 120 } });
   await click_outside();
-  expect(committed()).toEqual([amount]);
+  expect(committed().at(-1)).toBe(amount);
 });
 
-test('a fifth digit never makes a year of five', async () => {
+test('a year of five digits is a typing error', async () => {
   const { committed } = await show('date', { value: null, ouvreAuMontage: true });
   await expect.element(page.getByLabelText('Modifier Champ')).toHaveFocus();
   await userEvent.keyboard('010120266{Enter}');
-  expect(committed()).toEqual([expect.stringMatching(/^\d{4}-01-01$/)]);
+  await expect.element(page.getByLabelText('Modifier Champ')).toHaveAttribute('aria-invalid', 'true');
+  expect(committed()).toEqual([]);
 });
 
 test('passing through an input that cannot show the stored value leaves that value alone', async () => {

@@ -90,8 +90,16 @@ function MaskedValue({ descriptor, place = 'table', className, id }: SensitiveFi
 
   const loading = state.sorte === 'chargement';
   const reveal_name = t('core.field_cell.reveal_label', { label });
+  // A sheet is narrow: there an error takes a line of its own.
+  const wraps = is_sheet_place(place);
   return (
-    <div {...box_attributes({ descriptor, place, className }, 'read-only', 'text-text-secondary')}>
+    <div
+      {...box_attributes(
+        { descriptor, place, className },
+        'read-only',
+        `text-text-secondary ${wraps ? 'flex-wrap' : ''}`,
+      )}
+    >
       <span aria-hidden="true" className={loading ? 'truncate' : undefined}>
         {loading ? t('core.field_cell.reveal_in_progress') : SENSITIVE_MASK}
       </span>
@@ -104,8 +112,8 @@ function MaskedValue({ descriptor, place = 'table', className, id }: SensitiveFi
           density="inline"
           icon={false}
           slot="field-reveal-error"
-          className="text-(--badge-text-error)"
-          messageClassName={is_sheet_place(place) ? undefined : 'truncate'}
+          className={`text-(--badge-text-error) ${wraps ? 'order-last basis-full' : ''}`}
+          messageClassName={wraps ? undefined : 'truncate'}
         >
           {t(state.denied ? 'core.field_cell.reveal_denied' : 'core.field_cell.reveal_failed')}
         </InlineAlert>

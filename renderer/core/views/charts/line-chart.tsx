@@ -22,6 +22,7 @@ export type LineChartProps = ChartSizeProps & {
 type DrawnSeries = { id: string; data: { x: string | number; y: number | null }[] };
 
 const SPARKLINE_MARGIN = { top: 2, right: 2, bottom: 2, left: 2 };
+const LINE_WIDTH = 2;
 const POINT_SIZE = 7;
 const MAX_X_LABEL_WIDTH = 160;
 const MAX_TOOLTIP_LINES = 24;
@@ -85,18 +86,21 @@ export function LineChart(props: LineChartProps) {
             'grid',
             'axes',
             'crosshair',
-            'lines',
-            // One path for all the symbols of a series: the library's own points cost an animated element each.
-            ({ series: lines }) =>
-              !sparkline &&
+            // The library's own layers would draw the axis series as an invalid path, and an animated element per point.
+            ({ series: lines, lineGenerator }) =>
               lines.map(({ id, data: points }) => {
                 const look = looks.get(id);
+                if (!look) return null;
+                const line = lineGenerator(points.map(({ position }) => position)) ?? undefined;
                 const symbols = points.map(({ data: { y }, position }) =>
-                  look && y !== null ? symbol_path(look.symbol, position.x, position.y) : '',
+                  y === null || sparkline ? '' : symbol_path(look.symbol, position.x, position.y),
                 );
                 const color = color_of(id);
                 return (
-                  look && <path key={id} data-slot="line-points" d={symbols.join('')} fill={color} stroke={color} />
+                  <g key={id} stroke={color}>
+                    <path d={line} fill="none" strokeWidth={LINE_WIDTH} />
+                    {!sparkline && <path data-slot="line-points" d={symbols.join('')} fill={color} />}
+                  </g>
                 );
               }),
             'slices',

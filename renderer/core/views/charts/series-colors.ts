@@ -17,7 +17,7 @@ const FNV_OFFSET_BASIS = 0x811c9dc5;
 const FNV_PRIME = 0x01000193;
 
 /** Chosen by a hash of the id (FNV-1a), so that a series has the same colour in every chart. */
-export function series_color_var(id: string): string {
+export function series_color_var(id: string): (typeof DATAVIZ_SERIES_VARS)[number] {
   let hash = FNV_OFFSET_BASIS;
   for (let index = 0; index < id.length; index += 1) hash = Math.imul(hash ^ id.charCodeAt(index), FNV_PRIME);
   return DATAVIZ_SERIES_VARS[(hash >>> 0) % SERIES_COLOR_COUNT] ?? DATAVIZ_SERIES_VARS[0];
@@ -48,9 +48,12 @@ export function with_distinct_colors<Series extends { id: string }>(series: read
   const ids = series.map(({ id }) => id).sort();
   for (const id of ids) assign(id, series_color_var(id));
   for (const id of ids) {
-    const start = DATAVIZ_SERIES_VARS.findIndex((color) => color === series_color_var(id));
+    const start = DATAVIZ_SERIES_VARS.indexOf(series_color_var(id));
     const following = [...DATAVIZ_SERIES_VARS.slice(start), ...DATAVIZ_SERIES_VARS];
-    assign(id, following.find((color) => !taken.has(color)));
+    assign(
+      id,
+      following.find((color) => !taken.has(color)),
+    );
   }
   return series.map((item) => ({ ...item, color: colors.get(item.id) }));
 }

@@ -3,7 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import { choose, drag, render_controlled } from '#e2e/component/controlled.tsx';
 import { Popover } from '#renderer/ui/popover.tsx';
 import type { FieldDescriptor, ViewConfig } from '../model/types.ts';
-import { DEFAULT_VIEW_CONFIG } from '../model/view-config.ts';
+import { DEFAULT_VIEW_CONFIG, parse_view_config } from '../model/view-config.ts';
 import { type ColumnsPanelInputs, useColumnsPanelController } from './columns-controller.tsx';
 
 const text = (key: string): FieldDescriptor => ({ key, label: key, type: 'text' });
@@ -149,6 +149,18 @@ test('a layout is edited by keyboard and through the menus', async () => {
     { group: 'g', label: 'Adversaires', columns: ['pays', 'tags'], format: 'text' },
     { column: 'domaines' },
   ]);
+});
+
+test('a group keeps its name whole on screen, and is still read back after a very long one', async () => {
+  const state = await render_panel({ column_layout: LAYOUT });
+  const name = button(/^Renommer le groupe/);
+  const text = name.getByText('Parties').element();
+  expect(text.scrollWidth).toBe(text.clientWidth);
+
+  await name.click();
+  await page.getByRole('textbox').fill('x'.repeat(250));
+  await userEvent.keyboard('{Enter}');
+  expect(parse_view_config(state.value).column_layout?.[2]).toEqual({ ...PARTIES, label: 'x'.repeat(200) });
 });
 
 test('when the relation mode leaves the footer, the focus stays in the footer', async () => {

@@ -1,3 +1,4 @@
+import { cut_text } from '#contract/kit/text-limits.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { OBJECT_ACTION_IDS, type ViewRef } from '#renderer/manifest/runtime/object-actions.ts';
 import { useObjectActions } from '#renderer/manifest/runtime/use-object-actions.ts';
@@ -5,6 +6,7 @@ import { is_layout_block, normalize_column_layout } from '../model/column-layout
 import { find_field } from '../model/field-descriptor.ts';
 import type { ColumnFormat } from '../model/types.ts';
 import { is_one_of, is_record } from '../model/unknown-values.ts';
+import { MAX_KEY_LENGTH } from '../model/view-config.ts';
 import { entry_columns } from './column-catalogue.ts';
 import { useLayoutDrag } from './layout-drag.ts';
 import {
@@ -102,8 +104,10 @@ export function useLayoutEditing(panel: Panel) {
       const move = arrow_moves(panel.allRows, source, key).find(accepts);
       if (move) apply_move(move);
     },
-    rename(group: string, name: string) {
+    rename(group: string, typed: string) {
       if (!write || !groups.some((item) => item.group === group)) return;
+      // A group with a longer name would be dropped when the view is read back.
+      const name = cut_text(typed, MAX_KEY_LENGTH);
       write(layout.map((item) => (is_layout_block(item) && item.group === group ? { ...item, label: name } : item)));
       panel.announce(t('core.columns_menu_grouping.group_renamed_named', { name }));
     },

@@ -38,13 +38,14 @@ export function ColorRuleFillPicker({ rule, onChange }: ColorRuleFillPickerProps
   const t = useTranslate();
   const scope = color_rule_scope(rule);
   const color = color_rule_name(rule);
+  const label = scope === 'row' ? t('core.color_rules_builder.color_row', { color }) : color;
   return (
     <DropdownMenu.Root>
       <DropdownMenu.Trigger asChild>
         <PickerTrigger
           leading={<ColorRuleSwatch color={color_rule_css_color(rule)} />}
-          label={scope === 'row' ? t('core.color_rules_builder.color_row', { color }) : color}
-          ariaLabel={t('core.color_rules_builder.paint_named', { color, scope: t(SCOPE_LABELS[scope]) })}
+          label={label}
+          ariaLabel={t('core.color_rules_builder.paint_named', { color: label, scope: t(SCOPE_LABELS[scope]) })}
           className="ms-auto min-w-[11.5rem] shrink-0"
         />
       </DropdownMenu.Trigger>

@@ -83,7 +83,7 @@ type RelativeDateLineProps = {
 /** Three controls that read as one phrase: "7", "jours avant", "Aujourd'hui". */
 export function RelativeDateLine({ value: { relative }, onChange, ariaLabel }: RelativeDateLineProps) {
   const t = useTranslate();
-  // An offset of zero has no sign to tell the direction.
+  // An offset of zero has no sign, and the amount passes through zero when it is erased to type another.
   const [remembered_sign, set_remembered_sign] = useState(-1);
   const sign = Math.sign(relative.offset) || remembered_sign;
   const amount = Math.abs(relative.offset);
@@ -92,14 +92,13 @@ export function RelativeDateLine({ value: { relative }, onChange, ariaLabel }: R
 
   function set_offset(unit: RelativeUnit, direction: number, wanted: number) {
     const bounded = Math.min(Math.max(Math.trunc(wanted) || 0, 0), RELATIVE_OFFSET_LIMITS[unit]);
+    set_remembered_sign(direction);
     onChange({ relative: { ...relative, unit, offset: bounded === 0 ? 0 : direction * bounded } });
   }
 
   function choose_unit(value: string) {
     const choice = UNIT_CHOICES.find((offered) => offered.value === value);
-    if (!choice) return;
-    set_remembered_sign(choice.sign);
-    set_offset(choice.unit, choice.sign, amount);
+    if (choice) set_offset(choice.unit, choice.sign, amount);
   }
 
   return (

@@ -56,7 +56,7 @@ test('a condition keeps its value only while its input stays the same', async ()
 
   await choose(button(/^Champ/), 'État');
   await choose(button(/^Opérateur/), /un de$/);
-  await button('Valeur du filtre').click();
+  await button('Valeur du filtre, Aucune valeur').click();
   for (const name of ['b', 'a']) await page.getByRole('menuitemcheckbox', { name }).click();
   expect(first()).toMatchObject({ field: 'state', operator: 'is_any_of', value: ['b', 'a'] });
 });
@@ -84,16 +84,24 @@ test('a relative date stays within its bounds and remembers its direction at zer
   expect(state.value.children[0]).toMatchObject({ value: '' });
 });
 
+test('erasing the amount of a stored date to type another keeps its direction', async () => {
+  const after = (offset: number) => ({ relative: { anchor: 'today', unit: 'day', offset } }) as const;
+  const state = await render_builder(group('root', { id: 'a', field: 'due', operator: 'before', value: after(3) }));
+  await page.getByRole('spinbutton').clear();
+  await userEvent.keyboard('5');
+  expect(state.value.children[0]).toMatchObject({ value: after(5) });
+});
+
 test('an entity is chosen by keyboard, and the focus comes back to its button', async () => {
   const linked: FilterCondition = { id: 'a', field: 'client', operator: 'is_linked_to', value: 'gone' };
   const state = await render_builder(group('root', linked));
-  const chooser = button('Choisir une entité pour Client');
+  const chooser = button(/^Choisir une entité pour Client/);
   await expect.element(chooser).toHaveTextContent('entité introuvable');
   await chooser.click();
   await page.getByRole('combobox').fill('lilas');
   await expect.element(page.getByRole('option', { name: /SCI des Lilas/ })).toBeVisible();
   await userEvent.keyboard('{Enter}');
-  await expect.element(chooser).toHaveTextContent('SCI des Lilas');
+  await expect.element(chooser).toHaveAccessibleName('Choisir une entité pour Client, SCI des Lilas');
   await expect.element(chooser).toHaveFocus();
   expect(state.value.children[0]).toMatchObject({ value: 'e1' });
 });

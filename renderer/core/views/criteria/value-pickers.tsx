@@ -18,10 +18,20 @@ type ValuePickerProps<Value> = {
   ariaLabel: string;
 };
 
+/** A button's name hides its text from screen readers, so the name has to carry the chosen value. */
+const with_value = (name: string, value: string) => `${name}, ${value}`;
+
 export function ValuePicker(props: ValuePickerProps<string>) {
   const t = useTranslate();
   const label = props.options.find(({ value }) => value === props.value)?.label ?? t('core.filter_builder.no_value');
-  return <ChoicePicker {...props} label={label} className={VALUE_WIDTH_CLASSES} />;
+  return (
+    <ChoicePicker
+      {...props}
+      label={label}
+      ariaLabel={with_value(props.ariaLabel, label)}
+      className={VALUE_WIDTH_CLASSES}
+    />
+  );
 }
 
 /** Chosen values that no option offers any more stay in the list. */
@@ -41,7 +51,7 @@ export function MultiValuePicker({ options, value, onChange, ariaLabel }: ValueP
   return (
     <DropdownMenu.Root>
       <DropdownMenu.Trigger asChild>
-        <PickerTrigger label={label} ariaLabel={ariaLabel} className={VALUE_WIDTH_CLASSES} />
+        <PickerTrigger label={label} ariaLabel={with_value(ariaLabel, label)} className={VALUE_WIDTH_CLASSES} />
       </DropdownMenu.Trigger>
       <DropdownMenu.Content align="start">
         {options.length === 0 && <PickerNote>{t('core.filter_builder.no_value_available')}</PickerNote>}
@@ -72,11 +82,13 @@ export function EntityChooser({ descriptor, condition: { value }, onChange }: En
 
   const fallback = is_blank_value(value) ? 'core.filter_builder.choose_entity' : 'core.filter_builder.entity_not_found';
   const known = typeof value === 'string' && value !== '' ? entities.libelle(value) : null;
+  const label = known ?? t(fallback);
+  const name = t('core.filter_builder.choose_entity_for', { name: descriptor.label });
   const anchor = (
     <button
       ref={button}
       type="button"
-      aria-label={t('core.filter_builder.choose_entity_for', { name: descriptor.label })}
+      aria-label={is_blank_value(value) ? name : with_value(name, label)}
       aria-haspopup="dialog"
       aria-expanded={open}
       onClick={() => set_open(!open)}
@@ -87,7 +99,7 @@ export function EntityChooser({ descriptor, condition: { value }, onChange }: En
         !known && 'text-text-secondary',
       )}
     >
-      {known ?? t(fallback)}
+      {label}
     </button>
   );
   if (!open) return anchor;

@@ -1,4 +1,5 @@
 import { type FormEvent, useState } from 'react';
+import { cut_text } from '#contract/kit/text-limits.ts';
 import type { TextKey } from '#renderer/i18n/translate.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { Button } from '#renderer/ui/button.tsx';
@@ -49,7 +50,7 @@ export function SavedViewsBlock(props: BlockProps) {
           { name },
         )}
         onClick={() =>
-          open_form({ mode: 'save', name: t('core.template_library.copy_named', { name }).slice(0, VIEW_NAME_MAX) })
+          open_form({ mode: 'save', name: cut_text(t('core.template_library.copy_named', { name }), VIEW_NAME_MAX) })
         }
       >
         {t('core.template_library.duplicate_view')}

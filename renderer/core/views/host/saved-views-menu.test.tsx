@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { fail_requests } from '#e2e/component/fail-requests.ts';
 import { render_screen } from '#e2e/component/render-screen.tsx';
 import { open_firm } from '#e2e/component/test-firm.ts';
 import { create_saved_view, delete_saved_view, saved_views_read } from '../saved/saved-view-calls.ts';
@@ -103,6 +104,16 @@ test('when the server refuses, the unsaved work stays and a display setting is t
 
   await button('Rétablir « Baux »').click();
   await expect.poll(shown_titles).toHaveLength(2);
+  await expect.element(menu.getByRole('alert')).toHaveTextContent('Échec de la suppression');
+});
+
+test('when the saved views cannot be read, the menu says so in French and keeps the system views', async () => {
+  fail_requests(/settings-read\/saved-views/);
+  await render_screen(<SampleView />);
+  await button('Vues').click();
+  const alert = menu.getByRole('alert');
+  await expect.element(alert, { timeout: 20_000 }).toHaveTextContent(/^Vues sauvegardées indisponibles : .*serveur/);
+  await expect.element(button(/^Toutes Vue système/)).toBeVisible();
 });
 
 test('an undo leaves alone what was changed again since', () => {

@@ -41,6 +41,7 @@ function ResourceSavedViewsMenu(props: ResourceMenuProps) {
   const saved = useSavedViews(resourceKind);
   const own_identity = useViewStateIdentity();
   const [last_applied_id, set_last_applied_id] = useState<string | null>(null);
+  const [saved_over_id, set_saved_over_id] = useState<string | null>(null);
 
   const views = useMemo(
     () => [...(systemViews ?? []), ...saved.savedDescriptors],
@@ -67,6 +68,7 @@ function ResourceSavedViewsMenu(props: ResourceMenuProps) {
 
   // The working state is the only copy of the changes until the server has them, and of any made in the meantime.
   const save_changes = async (id: string) => {
+    set_saved_over_id(id);
     await saved.updateViewConfig(id, current);
     if (!view_configs_differ(latest.current, current)) forget_state(id);
   };
@@ -101,7 +103,8 @@ function ResourceSavedViewsMenu(props: ResourceMenuProps) {
           onApply(active.config, active);
         })
       }
-      updateError={saved.updateError}
+      // The failure concerns one view's unsaved changes: it is not shown under another view, nor once they are gone.
+      updateError={is_dirty && active?.id === saved_over_id ? saved.updateError : undefined}
       onDeleteView={(id) =>
         saved.deleteView(id, () => {
           set_last_applied_id((last) => (last === id ? null : last));

@@ -168,6 +168,8 @@ export type FieldDescriptor = {
   numberEmptyText?: string;
   numberMin?: number;
   numberMax?: number;
+  /** The kind of input that a form shows for a text field. */
+  inputType?: 'datetime-local';
   dateMin?: string;
   dateMax?: string;
   localeDate?: boolean;

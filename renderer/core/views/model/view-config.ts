@@ -29,7 +29,8 @@ export const CALENDAR_GRAINS: readonly CalendarGrain[] = ['day', 'week', 'month'
 export const GROUP_GRAINS: readonly GroupGrain[] = ['day', 'week', 'month', 'quarter', 'year', 'custom'];
 export const MAX_COLOR_RULES = 100;
 
-const MAX_KEY_LENGTH = 200;
+/** Also the limit of a column group's name. */
+export const MAX_KEY_LENGTH = 200;
 const MAX_CHART_MEASURES = 64;
 const MAX_FAMILY_ENTRIES = 16;
 

@@ -6,7 +6,9 @@ import {
 } from '#contract/workspace/saved-views.ts';
 import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
 import type { QueryKeys } from '#renderer/app/backend/query-keys.ts';
-import { invoke_function } from '#renderer/app/clients/function-calls.ts';
+import { invoke_function, is_failed_call } from '#renderer/app/clients/function-calls.ts';
+import { capability_error_text } from '#renderer/app/errors/capability-error.ts';
+import { capability_error_from_status } from '#renderer/app/errors/invoke-errors.ts';
 import { object_menu_action } from '#renderer/manifest/runtime/object-menu-calls.ts';
 import type { SavedViewRow, SavedViewScope } from './saved-views.ts';
 import { parse_view_pins } from './view-pins.ts';
@@ -22,6 +24,12 @@ export function saved_views_read(request: SavedViewsRequest): Promise<SavedViewR
 
 export function saved_view_pins_read(): Promise<SavedViewPinsResponse> {
   return invoke_function(SAVED_VIEW_PINS_CALL, {});
+}
+
+/** The reads throw the client library's own errors, whose messages are technical and in English. */
+export function read_error_text(error: Error | null): string | undefined {
+  const message = error?.message;
+  return is_failed_call(error) ? capability_error_text(capability_error_from_status(error)) : message;
 }
 
 export const saved_views_list_query = (keys: QueryKeys, resource_kind: string) => ({

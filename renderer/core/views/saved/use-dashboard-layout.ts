@@ -10,6 +10,7 @@ import {
   save_dashboard_layout,
 } from './dashboard-layout-calls.ts';
 import type { LegacyLayoutSource } from './legacy-dashboard-layout.ts';
+import { read_error_text } from './saved-view-calls.ts';
 
 export type DashboardLayoutAccess = {
   /** The user's layout, else the default one. */
@@ -66,7 +67,7 @@ export function useDashboardLayout(
     isStored: Boolean(data?.id),
     isPending,
     isError,
-    errorMessage: error?.message,
+    errorMessage: read_error_text(error),
     repriseError: data?.repriseError ?? null,
     save: save.mutateAsync,
     saveError: save.error?.message,

@@ -1,5 +1,6 @@
 import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query';
 import { useCallback, useMemo } from 'react';
+import { cut_text } from '#contract/kit/text-limits.ts';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { auth_identity_query } from '#renderer/app/clients/auth-identity.ts';
 import type { ViewConfig } from '../model/types.ts';
@@ -7,6 +8,7 @@ import {
   create_saved_view,
   delete_saved_view,
   pin_view,
+  read_error_text,
   rename_saved_view,
   saved_views_list_query,
   update_saved_view,
@@ -62,7 +64,7 @@ export function useSavedViews(resource_kind: string, default_pins = NO_PINS): Sa
     () => ({
       saveView: (scope, name, config) => save(() => create_saved_view({ scope, name, resource_kind, config })),
       updateViewConfig: (id, config) => update(() => update_saved_view(id, config)),
-      renameView: (id, name) => rename(() => rename_saved_view(id, name.trim().slice(0, VIEW_NAME_MAX))),
+      renameView: (id, name) => rename(() => rename_saved_view(id, cut_text(name.trim(), VIEW_NAME_MAX))),
       deleteView: (id, on_deleted) => {
         // A failure is reported through `deleteError`.
         remove(() => delete_saved_view(id)).then(on_deleted, () => {});
@@ -76,7 +78,7 @@ export function useSavedViews(resource_kind: string, default_pins = NO_PINS): Sa
     canCreateTenant: identity?.role === 'admin',
     isLoading: views.isLoading,
     isError: views.isError,
-    errorMessage: views.error?.message,
+    errorMessage: read_error_text(views.error),
     ...writes,
     saveError,
     updateError,

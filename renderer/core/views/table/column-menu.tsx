@@ -34,9 +34,16 @@ export function ColumnMenu({ onFilter, ...props }: ColumnMenuProps) {
   const t = useTranslate();
   const { label } = props.column.descriptor;
   const field_to_filter = useRef<string | null>(null);
+  const trigger = useRef<HTMLButtonElement>(null);
+  // A hidden column takes its menu button away, so the focus goes to that of the column before it.
+  function focus_previous_menu(): void {
+    const header = trigger.current?.closest('[role="columnheader"]')?.previousElementSibling;
+    requestAnimationFrame(() => header?.querySelector<HTMLElement>('[data-slot="column-menu"]')?.focus());
+  }
   return (
     <DropdownMenu.Root>
       <DropdownMenu.Trigger
+        ref={trigger}
         data-slot="column-menu"
         aria-label={t('core.table_view.column_options_named', { name: label })}
         title={t('core.table_view.column_options')}
@@ -56,6 +63,7 @@ export function ColumnMenu({ onFilter, ...props }: ColumnMenuProps) {
         <SortItems {...props} />
         <ColumnItems
           {...props}
+          onHidden={focus_previous_menu}
           onFilter={(key) => {
             field_to_filter.current = key;
           }}
@@ -94,7 +102,7 @@ function SortItems({ model: { table, sorts, onSortsChange }, column }: ItemsProp
 }
 
 /** Pin, filter and hide. */
-function ColumnItems({ model, column, index, onFilter }: ColumnMenuProps) {
+function ColumnItems({ model, column, index, onFilter, onHidden }: ColumnMenuProps & { onHidden(): void }) {
   const t = useTranslate();
   const { serverPagination, filterTree, onFilterTreeChange, onStickyColumnCountChange, onHideColumn } = model.table;
   const members = column_members(column);
@@ -114,6 +122,7 @@ function ColumnItems({ model, column, index, onFilter }: ColumnMenuProps) {
     onStickyColumnCountChange?.(pinned_field_count(model.columns, is_sticky ? index : index + 1));
   const hide = () => {
     for (const { key } of hideable) onHideColumn?.(key);
+    onHidden();
   };
   return (
     <>

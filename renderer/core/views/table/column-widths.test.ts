@@ -118,3 +118,13 @@ test('the width of a family column is stored under the family', () => {
   expect(next?.families).toEqual({ relations: 300 });
   expect(next?.columns).toBe(stored.columns);
 });
+
+test('a table that lacks room keeps a chosen width, the names of its rows and room for merged chips', () => {
+  const rows: Row[] = [{ a: 'x'.repeat(40), tags: ['y'.repeat(30)] }];
+  const fields = [field('a'), field('b'), field('tags', { type: 'text_array' })];
+  const column_layout = [{ column: 'a' }, { column: 'b' }, { group: 'g', label: 'g', columns: ['tags'] }];
+  const columns = table_columns(fields, { column_layout }, new Set());
+  const context = { ...CONTEXT, rows, adaptive: true };
+  const measured = measure_columns(columns, { columns: { b: 400 }, families: {} }, context);
+  expect([...effective_sizing(measured, 500).values()]).toEqual([240, 400, 200]);
+});

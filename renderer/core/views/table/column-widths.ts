@@ -144,7 +144,8 @@ function adaptive_item(
   const option_labels = members.flatMap(({ enumValues = [] }) => enumValues.map(({ label }) => label));
   const label_floor = column_floor(type, header_label(descriptor), {
     avec_icone: shows_icon(descriptor, context),
-    libelles_chips: type === 'text_array' ? [...option_labels, ...contents.flatMap(({ items }) => items)] : option_labels,
+    libelles_chips:
+      type === 'text_array' ? [...option_labels, ...contents.flatMap(({ items }) => items)] : option_labels,
     plusieurs_puces: contents.some(({ has_several_items }) => has_several_items),
   });
   const floor = Math.max(label_floor, is_datetime(descriptor, context) ? context.date_widths.date_heure : 0);
@@ -163,12 +164,14 @@ function adaptive_item(
   const largeur = Math.max(own_width ?? natural, floor, protection ?? 0);
   const weight = GROWTH_WEIGHTS[type] ?? 0;
   const overflows = weight > 0 && widest_text(content.texts, 'mono') + TEXT_OVERFLOW_PADDING > largeur;
+  // A width that the user chose never shrinks, or dragging an edge would do nothing in a table that lacks room.
+  const least = Math.max(floor, own_width ?? 0);
   return {
     key,
     largeur,
-    plancher: floor,
+    plancher: least,
     // The floor already covers the minimum of the type, of dates and of chips.
-    minimum: floor,
+    minimum: least,
     identite: is_first,
     protection_identite: protection,
     longue: !is_first && (type === 'text_multiline' || (type === 'text' && longest_text > LONG_TEXT_CHARS)),
@@ -180,6 +183,11 @@ function adaptive_item(
 export function effective_sizing(columns: readonly MeasuredColumn[], available?: number): Map<string, number> {
   const items = columns.flatMap(({ item }) => item ?? []);
   const adapted = distribute_column_widths(items, available ?? sum(items.map((item) => item.largeur)));
+  // Where the grid scrolls anyway, cutting the names in the first column would gain nothing.
+  const [first] = items;
+  if (first?.protection_identite && available !== undefined && Math.floor(sum([...adapted.values()])) > available) {
+    adapted.set(first.key, Math.max(first.minimum, first.protection_identite));
+  }
   const widths = new Map(
     columns.map((column) => [
       column.key,

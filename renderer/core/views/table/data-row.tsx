@@ -15,7 +15,7 @@ import type { FieldDescriptor, Row } from '../model/types.ts';
 import { value_chips } from '../model/value-chips.ts';
 import { CHIP_WIDTH_CAP, chip_width } from './column-metrics.ts';
 import { row_identity_label } from './family-values.ts';
-import { type CellLayout, is_plain_click, type RowEvents, type RowLayout } from './row-layout.ts';
+import { type CellLayout, is_plain_click, type RowEvents, type RowLayout, uncover_cell_buttons } from './row-layout.ts';
 import { SelectionBox } from './selection-box.tsx';
 import { column_cell } from './table-cell.tsx';
 import { column_members } from './table-columns.ts';
@@ -145,6 +145,8 @@ const GridCell = memo(function GridCell({ cell, index, row, rowLabel, layout, le
       title={cell_title(cell, row)}
       tabIndex={long_labels ? 0 : undefined}
       {...triggers}
+      onPointerOver={uncover_cell_buttons}
+      onFocusCapture={uncover_cell_buttons}
       className={long_labels && !cell.style ? `${cell.className} relative` : cell.className}
       style={cell.style}
     >
@@ -175,7 +177,7 @@ function long_chip_labels(descriptor: FieldDescriptor, row: Row): string | undef
 /** The cell only covers the columns that scroll under it while it shows a button. */
 const ACTIONS_CELL_CLASSES = clsx(
   'sticky right-0 z-1 -col-start-2 flex items-start justify-end gap-1 px-2 pt-[calc((var(--first-line)-var(--row-btn-size))/2)]',
-  'group-focus-within:bg-inherit group-hover:bg-inherit group-data-active:bg-inherit group-data-shows-actions:bg-inherit',
+  'focus-within:bg-inherit group-hover:bg-inherit group-data-active:bg-inherit group-data-shows-actions:bg-inherit',
   'has-data-[state=open]:bg-inherit [@media(hover:none)]:bg-inherit',
 );
 

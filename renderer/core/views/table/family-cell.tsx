@@ -30,10 +30,10 @@ const TALL_CLASSES = merge_classes(CELL_BOX_CLASS, CELL_CLASSES, 'min-h-(--row-h
 const PLUS_CLASSES = merge_classes(
   icon_button_classes({ row: true, detached: true }),
   hover_reveal_classes({ group: 'cell', overlay: true, focusWithin: false, whileSelfOpen: true, transition: false }),
-  'end-px',
+  'end-[var(--cell-button-end,1px)]',
 );
 /** While the button shows, the chips make room for it, or it would cover their "+N". */
-const PLUS_ROOM_CLASSES = 'hover:pe-[calc(var(--row-btn-size)+4px)]';
+const PLUS_ROOM_CLASSES = 'hover:pe-[calc(var(--row-btn-size)+var(--cell-button-end,1px)+3px)]';
 
 /** The values of every member of a field family as one line of chips, with a menu that edits one member in place. */
 export function FamilyCell({ famille, sources, row, onCommitCell, hauteurAuContenu, rowLabel }: FamilyCellProps) {

@@ -44,7 +44,7 @@ export const GroupRow = memo(function GroupRow({ ref, item, index, position, onT
           )}
         >
           <Icon.ChevronDown className={clsx('size-4', item.collapsed && '-rotate-90')} />
-          <span className="truncate">{label}</span>
+          <span className="truncate">{label}</span>{' '}
           <Badge size="compact" aria-hidden="true" className="shrink-0">
             {format_number(rows.length)}
           </Badge>

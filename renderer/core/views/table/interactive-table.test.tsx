@@ -357,14 +357,67 @@ test('in a long list the columns out of view are drawn when the user scrolls or 
     { length: 9 },
     (_, index): FieldDescriptor => ({ key: `k${index}`, label: 'Note', type: 'text' }),
   );
-  await render(<Host data={many(600)} pageSize="all" descriptors={[...FIELDS, ...extra]} />);
+  const props = { data: many(600), pageSize: 'all' as const, descriptors: [...FIELDS, ...extra] };
+  const screen = await render(<Host {...props} />);
   const drawn = () => all('[data-row-id="r0"] [data-slot="field-cell"]').length;
   expect(drawn()).toBe(5);
-  scroller().scrollLeft = 700;
+  scroller().scrollLeft = 600;
   await expect.poll(drawn).toBe(7);
+  // Narrower columns bring others into view without any scrolling.
+  await screen.rerender(<Host {...props} columnSizing={{ k0: 120, k1: 120, k2: 120 }} />);
+  expect(drawn()).toBe(9);
   box('Sélectionner Acte 0').element().focus();
   await userEvent.tab();
   await expect.poll(drawn).toBe(12);
+});
+
+test('pinned columns hide neither the focus nor, when they fill the area, the other columns', async () => {
+  const sizing = { title: 600, day: 700, city: 700 };
+  const screen = await render(<Host columnSizing={sizing} />);
+  const edge = (key: string, side: 'left' | 'right') => header(key).getBoundingClientRect()[side];
+  scroller().scrollLeft = 400;
+  button('Options de la colonne Date').element().focus({ preventScroll: true });
+  await userEvent.tab({ shift: true });
+  expect(edge('day', 'left')).toBe(edge('title', 'right'));
+
+  await screen.rerender(<Host columnSizing={sizing} stickyColumnCount={2} />);
+  scroller().scrollLeft = 800;
+  expect(edge('day', 'right')).toBe(edge('city', 'left'));
+});
+
+test('hiding a column passes the focus to the menu of the one before it', async () => {
+  const onHideColumn = () => void screen.rerender(<Host descriptors={FIELDS.slice(0, 2)} />);
+  const screen = await render(<Host onHideColumn={onHideColumn} />);
+  await button('Options de la colonne Ville').click();
+  await item('Masquer').click();
+  await expect.element(button('Options de la colonne Date')).toHaveFocus();
+});
+
+test('with adaptive widths, a cell whose chip is too wide shows all its labels on focus', async () => {
+  const label = 'Droit de la famille, des personnes et de leur patrimoine';
+  const topic: FieldDescriptor = { key: 'topic', label: 'Thème', type: 'enum', enumValues: [{ value: 'f', label }] };
+  await render(<Host largeurs_adaptatives descriptors={[topic]} data={[{ id: 'a', topic: 'f' }]} />);
+  button('Options de la colonne Thème').element().focus();
+  await userEvent.tab();
+  await expect.element(page.getByRole('tooltip')).toHaveTextContent(label);
+});
+
+test('the page buttons keep the focus through a fetch, and pass it on at the last page', async () => {
+  const paged = (state: object) => {
+    const paging = { pageIndex: 1, pageSize: 4, hasPrevious: true, hasNext: true, isFetching: false, orderLabel: '' };
+    return <Host serverPagination={{ ...paging, onPrevious() {}, onNext() {}, ...state }} />;
+  };
+  const screen = await render(paged({}));
+  for (const [hasNext, focused] of [
+    [true, 'Page suivante'],
+    [false, 'Page précédente'],
+  ] as const) {
+    await button('Page suivante').click();
+    await screen.rerender(paged({ isFetching: true }));
+    await expect.poll(() => document.activeElement).toBe(document.body);
+    await screen.rerender(paged({ hasNext }));
+    await expect.element(button(focused)).toHaveFocus();
+  }
 });
 
 test('"Filtrer" opens a popover that takes the focus and adds its condition to the filter of the view', async () => {

@@ -77,10 +77,24 @@ export function is_plain_click({ target, currentTarget }: { target: EventTarget;
   return !currentTarget.contains(control) && !window.getSelection()?.toString();
 }
 
+const CELL_BUTTON_ROOM = 32;
+
+/** Moves the buttons at the end of a cell to the left of the row's actions, where these lie over the cell. */
+export function uncover_cell_buttons({ currentTarget: cell }: { currentTarget: HTMLElement }) {
+  const actions = cell.parentElement?.querySelector(':scope > [data-slot="row-actions"]');
+  if (!actions) return;
+  const { left, right } = cell.getBoundingClientRect();
+  const covered = right - actions.getBoundingClientRect().left;
+  const fits = covered > 0 && right - covered - left >= CELL_BUTTON_ROOM;
+  if (fits) cell.style.setProperty('--cell-button-end', `${covered + 1}px`);
+  else cell.style.removeProperty('--cell-button-end');
+}
+
 /** The browser takes a control that lies under the sticky columns for visible, and would leave the focus hidden there. */
 export function uncover_focused_control({ target, currentTarget: area }: { target: Element; currentTarget: Element }) {
   const cell = target.closest('[aria-colindex]');
-  if (area.scrollLeft === 0 || !cell?.parentElement || !area.contains(cell) || !target.matches(':focus-visible')) return;
+  if (area.scrollLeft === 0 || !cell?.parentElement || !area.contains(cell) || !target.matches(':focus-visible'))
+    return;
   const sticky_cells = [...cell.parentElement.querySelectorAll(':scope > [style*="--table-start-"]')];
   if (sticky_cells.includes(cell)) return;
   const edge = Math.max(...sticky_cells.map((sticky) => sticky.getBoundingClientRect().right));

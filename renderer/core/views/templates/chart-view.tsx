@@ -1,3 +1,4 @@
+import { clsx } from 'clsx';
 import { type ReactNode, useDeferredValue, useMemo, useState } from 'react';
 import { type Translate, useTranslate } from '#renderer/i18n/use-translate.ts';
 import { EmptyState } from '#renderer/ui/empty-state.tsx';
@@ -29,6 +30,10 @@ type TemplateChartProps = ChartViewProps & Pick<ChartLegendProps, 'hiddenIds' | 
 
 const LINE_CAPTION = 'Courbe';
 const BARS_CAPTION = 'Barres';
+
+/** Laying out a larger table would freeze the page for seconds. Far off screen, the browser skips that work. */
+const LARGE_TABLE_CELLS = 10_000;
+const SKIPPED_LAYOUT_CLASSES = 'absolute -top-[1000vh] [content-visibility:auto]';
 
 /** The rows as lines over a date axis, or as one bar per category. */
 export function ChartView(props: ChartViewProps) {
@@ -122,6 +127,7 @@ function ChartLayout({ table, legend, cut, note, children }: ChartLayoutProps) {
   const t = useTranslate();
   // The table may have thousands of rows and is not visible: it must not hold up the drawing.
   const spoken_table = useDeferredValue<ChartTableModel | null>(table, null);
+  const is_large = table.rows.length * table.columns.length > LARGE_TABLE_CELLS;
   const status = [note, cut > 0 && t('core.chart_chrome.cut_values', { count: cut })].filter(Boolean).join(' ');
   return (
     <div data-slot="chart-view" className={`${TEMPLATE_CLASSES} gap-2 overflow-y-auto overflow-x-hidden p-3`}>
@@ -129,8 +135,10 @@ function ChartLayout({ table, legend, cut, note, children }: ChartLayoutProps) {
         {children}
       </ChartCanvas>
       <div className="sr-only">
-        {/* Wide enough not to scroll, which would make it an invisible tab stop. */}
-        <div className="w-max">{spoken_table && <ChartDataTable model={spoken_table} height="auto" />}</div>
+        {/* It must not scroll, which would make it an invisible tab stop. */}
+        <div className={clsx('*:overflow-visible', is_large && SKIPPED_LAYOUT_CLASSES)}>
+          {spoken_table && <ChartDataTable model={spoken_table} height="auto" />}
+        </div>
       </div>
       <ChartLegend {...legend} />
       {status && (

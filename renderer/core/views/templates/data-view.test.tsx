@@ -95,6 +95,13 @@ test.each<[string, Partial<DataViewProps<Deed>>, string]>([
   expect(all('[data-slot="table-toolbar"]')).toHaveLength(props.filterTree && !props.serverPagination ? 1 : 0);
 });
 
+test('a sort and a row colour apply on a hidden column', async () => {
+  const colorRules = [{ fieldKey: 'c', op: 'is_not_empty', value: null, tone: 'error', scope: 'row' }] as const;
+  await render(view({ columnVisibility: { b: false, c: false }, sorts: [{ key: 'b', desc: true }], colorRules }));
+  expect(texts('[data-slot="data-row"]')).toEqual(['Pacte', 'Bail']);
+  expect(texts('[data-slot="data-row"][style*="--row-fill"]')).toEqual(['Bail']);
+});
+
 test('a relative date in the filter follows the day', async ({ onTestFinished }) => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 2, 14, 12) });
   onTestFinished(() => void vi.useRealTimers());

@@ -163,8 +163,7 @@ function Group({ group: { key, label: whole_label, rows }, grid, eager, open, on
         className={`flex min-h-[calc(var(--row-h)+4px)] w-full cursor-pointer items-center gap-2 rounded-sm px-1 ${QUIET_HOVER_CLASSES}`}
         onClick={onToggle}
       >
-        <span className={`truncate ${band_text_classes('titre')}`}>{label}</span>
-        <CountBadge count={rows.length} />
+        <span className={`truncate ${band_text_classes('titre')}`}>{label}</span> <CountBadge count={rows.length} />
         <Icon.ChevronDown
           className={`ms-auto size-4 shrink-0 text-text-secondary transition-transform ${open ? '' : '-rotate-90'}`}
         />

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { series_color_var } from '../charts/series-colors.ts';
 import { field, options } from '../model/sample-fields.ts';
 import type { FieldDescriptor, Row } from '../model/types.ts';
 import { DataView as View } from './data-view.tsx';
@@ -66,6 +67,45 @@ test('a board card opens its row, and keeps what was typed when an edit is refus
   await userEvent.keyboard('{Enter}');
   expect(onCommitCell).toHaveBeenCalledWith(ROWS[1], 'title', 'Pacte signé');
   await expect.element(page.getByRole('textbox')).toHaveValue('Pacte signé');
+});
+
+test.each(['kanban', 'gallery'] as const)(
+  '%s draws only the card that changed, and keeps an editor that is scrolled away',
+  async (name) => {
+    const drawn = new Set<unknown>();
+    const enumValuesFor = (row: Row) => {
+      drawn.add(row.id);
+      return [];
+    };
+    const descriptors = FIELDS.with(0, field('text', { key: 'title', label: 'Titre', enumValuesFor }));
+    const data = many(500);
+    const props = () => ({ ...TEMPLATES[name], descriptors, data, onOpenRow() {}, onCommitCell() {} });
+    const screen = await show(props());
+    await eventually(() => drawn.has(2)).toBe(true);
+    const shown = all('[data-row-id]').map(({ dataset }) => Number(dataset.rowId));
+    drawn.clear();
+    await screen.rerender(view({ ...props(), data: data.with(1, { ...data[1], title: 'Avenant' }) }));
+    expect(shown.filter((id) => drawn.has(id))).toEqual([1]);
+
+    await page.getByText('Avenant').click();
+    await page.getByRole('textbox').fill('Avenant signé');
+    all('[data-slot="list-view"]')[0]?.scrollTo({ top: 20_000 });
+    await eventually(() => all('[data-row-id="4"]')).toEqual([]);
+    await expect.element(page.getByRole('textbox')).toHaveValue('Avenant signé');
+  },
+);
+
+test('the series of a chart differ in colour even when their ids give the same one', async () => {
+  const data = ['a', 'i', 'q'].map((state) => ({ ...ROWS[0], id: state, state }));
+  expect(new Set(data.map(({ state }) => series_color_var(state))).size).toBe(1);
+  await show({ ...TEMPLATES.line, chartSplitKey: 'state', data });
+  await eventually(() => all('[data-slot="line-points"]').length).toBe(3);
+  const fills = all('[data-slot="line-points"]').map((points) => getComputedStyle(points).fill);
+  expect(new Set(fills).size).toBe(3);
+  expect(all('[data-slot="chart-legend"] li > span').map((swatch) => getComputedStyle(swatch).backgroundColor)).toEqual(
+    fills,
+  );
+  expect(all('[data-slot="chart-canvas"] path:not([d^="M"])')).toEqual([]);
 });
 
 test('a gallery fits its cards to the width, and a collapsed group stays so when the rows change', async () => {
@@ -149,6 +189,8 @@ test('a chart says what it left out, hides a series on demand, and explains when
   ]);
   await screen.rerender(view({ ...TEMPLATES.line, data: ROWS.slice(2) }));
   await expect.element(page.getByText(/^Sur 1 ligne, .* \(dont 1 sans valeur d'axe\)/)).toBeVisible();
+  await screen.rerender(view({ ...TEMPLATES.bars, globalFilter: 'introuvable' }));
+  await expect.element(page.getByText('Aucun élément ne correspond au filtre.')).toBeVisible();
   await screen.rerender(view({ template: 'bars' }));
   await expect.element(page.getByText('Graphique à configurer')).toBeVisible();
 });

@@ -158,6 +158,8 @@ export const CATALOG_EN_CORE_FRAME = {
     view_release_notes: "See what's new",
   },
   workspace_tabs: {
+    unavailable: 'This page is unavailable.',
+    unavailable_description: 'Choose another entry in the Explorer.',
     secondary_pane: 'Secondary pane',
     resize_panes: 'Resize the panes',
   },

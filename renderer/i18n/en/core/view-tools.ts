@@ -333,6 +333,7 @@ export const CATALOG_EN_CORE_VIEW_TOOLS = {
     remove: 'Remove from the dashboard',
     add_widget: 'Add a widget',
     add_unavailable: 'All available widgets have already been added.',
+    add_full: 'A dashboard holds at most {max} widgets.',
   },
   view_widget: {
     this_view: 'this view',

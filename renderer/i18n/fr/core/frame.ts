@@ -159,6 +159,8 @@ export const CATALOG_FR_CORE_FRAME = {
     view_release_notes: 'Voir les nouveautés',
   },
   workspace_tabs: {
+    unavailable: 'Cette page est indisponible.',
+    unavailable_description: 'Choisissez une autre entrée dans l’Explorateur.',
     secondary_pane: 'Volet secondaire',
     resize_panes: 'Redimensionner les volets',
   },

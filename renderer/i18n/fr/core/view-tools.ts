@@ -337,6 +337,7 @@ export const CATALOG_FR_CORE_VIEW_TOOLS = {
     remove: 'Retirer du tableau de bord',
     add_widget: 'Ajouter un widget',
     add_unavailable: 'Tous les widgets disponibles sont déjà ajoutés.',
+    add_full: 'Un tableau de bord compte au plus {max} widgets.',
   },
   view_widget: {
     this_view: 'cette vue',

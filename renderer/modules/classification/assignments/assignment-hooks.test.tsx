@@ -45,13 +45,15 @@ test('a value that a colleague removed fails alone, but counts as refused within
   expect(tag('bail')).toBeUndefined();
 });
 
-test('a block refuses values of one vocabulary at once and offers to undo', async () => {
+test('a block with an unknown value sends nothing; another refuses its values at once and offers to undo', async () => {
   const { tag, category } = await open_proposals('admin');
   const lot = tag('bail')?.lot;
   const ids = [tag('bail'), tag('loyer'), category()].flatMap((value) => value?.ids_en_bloc ?? []);
   lot?.debut();
   await expect.poll(() => category()?.occupe).toBe(true);
-  await expect(lot?.en_bloc?.('refuser', ids)).rejects.toThrow('CLASSEMENT_REFUS_LOT_INVALIDE');
+  await expect(lot?.en_bloc?.('refuser', [...ids, crypto.randomUUID()])).rejects.toThrow(
+    'CLASSEMENT_REFUS_LOT_INVALIDE',
+  );
   await lot?.en_bloc?.('refuser', ids.slice(0, 2));
   await lot?.en_bloc?.('approuver', ids.slice(2));
   await lot?.fin();

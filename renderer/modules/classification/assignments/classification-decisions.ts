@@ -7,6 +7,7 @@ import {
   classement_lister,
   classification_reject,
 } from '#renderer/app/clients/classification.ts';
+import { refresh_after_decision } from '#renderer/core/records/relations/decision-refresh.ts';
 import type { ApprovalOptions, BlockOperations } from '#renderer/core/views/model/types.ts';
 import { is_protected_value } from './value-origin.ts';
 
@@ -50,14 +51,14 @@ export type DecisionHost = {
   set_busy: (busy: boolean) => void;
   set_error: (error: Error | null) => void;
   /** Offers to undo a refusal. */
-  announce_refusal?: (receipt_id: string) => void;
+  announce_refusal?: (...receipt_ids: string[]) => void;
 };
 
 /** Approves and refuses the proposed categories and tags of the documents on screen. */
 export function classification_decisions(host: DecisionHost) {
   const { client, keys, set_busy, set_error, announce_refusal } = host;
   const query = classification_provenance_query(keys, host.document_ids);
-  const refresh_documents = () => client.invalidateQueries({ queryKey: keys.documents.root });
+  const refresh_documents = () => refresh_after_decision(client, keys, 'classification');
 
   async function read_again(assignation_id: string): Promise<ClassificationValue | undefined> {
     // A read that began before the decision would still show the old state, so it is replaced.
@@ -92,6 +93,7 @@ export function classification_decisions(host: DecisionHost) {
     const gesture = async () => {
       await classement_approuver(assignment);
       if (differe) return;
+      void client.invalidateQueries({ queryKey: keys.approvals });
       const now = await read_again(assignment.assignation_id);
       if (!now) throw new Error('Cette assignation a disparu. Le classement a été actualisé.');
       if (!is_protected_value(now)) throw new Error('La protection n’a pas été confirmée par la relecture.');
@@ -104,14 +106,24 @@ export function classification_decisions(host: DecisionHost) {
     );
   }
 
-  async function send_refusal(classement: Assignment['classement'], ids: readonly string[]): Promise<void> {
-    const { recu_id } = await classification_reject({ classement, assignation_ids: [...ids] });
-    announce_refusal?.(recu_id);
+  /** A request takes the values of one vocabulary, so categories and tags go apart; one undo restores both. */
+  async function send_refusal(assignments: readonly Assignment[]): Promise<void> {
+    const receipts: string[] = [];
+    try {
+      for (const classement of new Set(assignments.map((assignment) => assignment.classement))) {
+        const assignation_ids = assignments
+          .filter((assignment) => assignment.classement === classement)
+          .map(({ assignation_id }) => assignation_id);
+        receipts.push((await classification_reject({ classement, assignation_ids })).recu_id);
+      }
+    } finally {
+      if (receipts.length > 0) announce_refusal?.(...receipts);
+    }
   }
 
   function refuse(assignment: Assignment, { differe = false }: ApprovalOptions = {}): Promise<void> {
     const gesture = async () => {
-      await send_refusal(assignment.classement, [assignment.assignation_id]);
+      await send_refusal([assignment]);
       if (!differe) await refresh_documents();
     };
     return decide(assignment, gesture, (now) => differe && !now, 'Le refus a échoué.');
@@ -128,9 +140,12 @@ export function classification_decisions(host: DecisionHost) {
       const values = client.getQueryData<ClassificationValue[]>(query.queryKey) ?? [];
       const vocabularies = new Map(values.map(({ assignation_id, classement }) => [assignation_id, classement]));
       if (action === 'refuser') {
-        const [classement, ...others] = new Set(ids.map((id) => vocabularies.get(id)));
-        if (!classement || others.length > 0) throw new Error('CLASSEMENT_REFUS_LOT_INVALIDE');
-        return send_refusal(classement, ids);
+        const assignments = ids.map((assignation_id) => {
+          const classement = vocabularies.get(assignation_id);
+          if (!classement) throw new Error('CLASSEMENT_REFUS_LOT_INVALIDE');
+          return { classement, assignation_id };
+        });
+        return send_refusal(assignments);
       }
       for (const assignation_id of ids) {
         const classement = vocabularies.get(assignation_id);

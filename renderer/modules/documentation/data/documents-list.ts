@@ -1,4 +1,4 @@
-import { type QueryClient, queryOptions } from '@tanstack/react-query';
+import { type QueryClient, type QueryKey, queryOptions } from '@tanstack/react-query';
 import type { DocumentsPageRequest } from '#contract/documents/document-reads.ts';
 import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
 import type { QueryKeys } from '#renderer/app/backend/query-keys.ts';
@@ -15,6 +15,8 @@ export type DocumentsViewMode = DocumentsPageRequest['view_mode'];
 
 /** Enough rows to fill the first page of the table. */
 const FIRST_SCREEN_ROWS = 100;
+/** The rows read around an edited one, whose place shifts when a colleague adds or removes documents. */
+const NEIGHBOURHOOD_ROWS = 20;
 /** The update time of a list that is still being read, which is therefore never taken for fresh. */
 const PARTIAL_LIST_TIME = 0;
 
@@ -74,6 +76,40 @@ export async function read_all_documents(
   throw new Error(
     `Chargement du fonds interrompu : plus de ${DOCUMENTS_READ_CEILING} documents à lister. Une pagination serveur est nécessaire à cette volumétrie — signalez-le.`,
   );
+}
+
+/** Reads the active list again after some of its documents were edited: of a long list, only their rows. */
+export async function refresh_edited_documents(client: QueryClient, keys: QueryKeys, ids: readonly string[]) {
+  const queryKey = keys.documents.home('active');
+  const refreshed = await Promise.all(ids.map((id) => refresh_row(client, queryKey, id).catch(() => false)));
+  if (refreshed.includes(false)) await client.invalidateQueries({ queryKey });
+}
+
+/** Refreshes what is read about the listed documents, such as the origin of their tags, but not the active list. */
+export function invalidate_around_active_list(client: QueryClient, keys: QueryKeys): void {
+  const list = client.getQueryCache().find({ queryKey: keys.documents.home('active') });
+  void client.invalidateQueries({ queryKey: keys.documents.root, predicate: (query) => query !== list });
+}
+
+const latest_row_reads = new WeakMap<DocumentRow, Promise<unknown>>();
+
+/** Returns false when the whole list has to be read instead. */
+async function refresh_row(client: QueryClient, key: QueryKey, id: string): Promise<boolean> {
+  const state = client.getQueryState<DocumentRow[]>(key);
+  if (!state?.data || state.fetchStatus !== 'idle' || state.isInvalidated || is_partial_list(state)) return false;
+  const index = state.data.findIndex((row) => row.id === id);
+  const held = state.data[index];
+  if (!held || state.data.length <= DOCUMENTS_PAGE_SIZE) return false;
+
+  const read = read_window('active', Math.max(0, index - NEIGHBOURHOOD_ROWS / 2), NEIGHBOURHOOD_ROWS);
+  latest_row_reads.set(held, read);
+  const fresh = (await read).find((row) => row.id === id);
+  if (!fresh) return false;
+  // A later read of this row, or an edit that has replaced it meanwhile, is newer than this answer.
+  if (latest_row_reads.get(held) === read) {
+    client.setQueryData<DocumentRow[]>(key, (rows) => rows?.map((row) => (row === held ? fresh : row)));
+  }
+  return true;
 }
 
 async function read_window(view_mode: DocumentsViewMode, offset: number, limit: number, signal?: AbortSignal) {

@@ -18,7 +18,9 @@ import {
   DocumentRepublishRequest,
   type DocumentRepublishResult,
 } from '#contract/documents/versions-and-lots.ts';
+import type { FunctionCall } from '#contract/kit/call.ts';
 import { UUID } from '#contract/kit/text-patterns.ts';
+import type { CallBody } from '#renderer/app/clients/function-calls.ts';
 import type { CallResult } from '#renderer/app/errors/capability-error.ts';
 import { describe_message } from '#renderer/i18n/translate.ts';
 import { type CallMessages, call_document_function, capability_failure } from './document-calls.ts';
@@ -37,6 +39,29 @@ const VERSION_MESSAGES: CallMessages = {
   invalid: 'app.ingest.invalid_response_version',
 };
 const UPLOAD_MESSAGES: CallMessages = { ...INGEST_MESSAGES, invalid: 'app.ingest.empty_response' };
+
+/** A connection can stay open without ever answering. These limits make sure that a batch ends all the same. */
+const RESERVATION_TIME_LIMIT_MS = 60_000;
+const DEPOSIT_TIME_LIMIT_MS = 180_000;
+/** A deposit gets more time for its size, counted for a slow line of 50 kB a second. */
+const CHARACTERS_SENT_PER_MS = 50;
+
+const deposit_time_limit = (content = '') => DEPOSIT_TIME_LIMIT_MS + Math.ceil(content.length / CHARACTERS_SENT_PER_MS);
+
+async function call_within<Q extends z.ZodType<object, object>, A extends z.ZodType>(
+  time_limit_ms: number,
+  call: FunctionCall<Q, A>,
+  body: CallBody<Q>,
+  messages: CallMessages,
+): Promise<CallResult<z.output<A>>> {
+  const signal = AbortSignal.timeout(time_limit_ms);
+  try {
+    return await call_document_function(call, body, messages, signal);
+  } catch (error) {
+    if (!signal.aborted) throw error;
+    return capability_failure('timeout', 'documentation.documentation_home.ingest_send_failed');
+  }
+}
 
 /** A symbol key: spreading a payload copies it, while validation and JSON ignore it. */
 const DEPOSIT_RESERVATION = Symbol('deposit reservation');
@@ -62,7 +87,8 @@ export async function post_ingest_document(
       : capability_failure('invalid_input', 'app.ingest.invalid_document', issues);
   }
   const body = { ...request.data, ...(reservation_id && { reservation: { document_id: reservation_id } }) };
-  return call_document_function(INGEST_DOCUMENT_CALL, body, INGEST_MESSAGES);
+  const time_limit = deposit_time_limit(body.file_base64 ?? body.content_markdown);
+  return call_within(time_limit, INGEST_DOCUMENT_CALL, body, INGEST_MESSAGES);
 }
 
 export function ingest_with_reservation(payload: object): Promise<CallResult<IngestDocumentResult>> {
@@ -74,7 +100,8 @@ export async function post_republish_document(payload: object): Promise<CallResu
   const request = DocumentRepublishRequest.safeParse(payload);
   if (!request.success)
     return capability_failure('invalid_input', 'app.ingest.invalid_republish', request.error.issues);
-  return call_document_function(DOCUMENT_REPUBLISH_CALL, request.data, VERSION_MESSAGES);
+  const time_limit = deposit_time_limit(request.data.content_markdown);
+  return call_within(time_limit, DOCUMENT_REPUBLISH_CALL, request.data, VERSION_MESSAGES);
 }
 
 export async function request_upload_reservations(
@@ -82,12 +109,12 @@ export async function request_upload_reservations(
 ): Promise<CallResult<UploadReservationResponse>> {
   const request = UploadReservationRequest.safeParse(input);
   if (!request.success) return capability_failure('invalid_input', 'app.ingest.invalid_document', request.error.issues);
-  return call_document_function(UPLOAD_RESERVATION_CALL, request.data, UPLOAD_MESSAGES);
+  return call_within(RESERVATION_TIME_LIMIT_MS, UPLOAD_RESERVATION_CALL, request.data, UPLOAD_MESSAGES);
 }
 
 /** Reports reserved uploads that will never arrive, or that are still on their way. */
 export async function report_failed_uploads(input: UploadReportRequest): Promise<CallResult<UploadReportResponse>> {
   const request = UploadReportRequest.safeParse(input);
   if (!request.success) return capability_failure('invalid_input', 'app.ingest.invalid_document', request.error.issues);
-  return call_document_function(UPLOAD_REPORT_CALL, request.data, UPLOAD_MESSAGES);
+  return call_within(RESERVATION_TIME_LIMIT_MS, UPLOAD_REPORT_CALL, request.data, UPLOAD_MESSAGES);
 }

@@ -1,4 +1,4 @@
-import { useQuery, useQueryClient } from '@tanstack/react-query';
+import { type QueryClient, useQuery, useQueryClient } from '@tanstack/react-query';
 import { useCallback } from 'react';
 import { MATTER_CREATE_PROCEDURE, SET_DOCUMENT_MATTERS_PROCEDURE } from '#contract/documents/matters.ts';
 import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
@@ -63,8 +63,10 @@ export async function rpc_set_document_dossiers(
     p_document_id: document_id,
     p_dossier_ids: [...matter_ids],
   });
-  if (error) return { ok: false, error: { code: error.code || 'unknown', message: error.message } };
-  return { ok: true, value: undefined };
+  if (!error) return { ok: true, value: undefined };
+  // Without an answer there is no code, and the message is the browser's own English text.
+  const message = error.code ? error.message : translate('core.entity_actions.menu_network');
+  return { ok: false, error: { code: error.code || 'unknown', message } };
 }
 
 /** Labels are compared without case; those that name no matter come back as they were given. */
@@ -75,6 +77,13 @@ export function matter_ids_from_labels(labels: readonly string[], matters: reado
     ids: [...new Set(labels.flatMap((label) => id_of(label) ?? []))],
     unknown: labels.filter((label) => id_of(label) === undefined),
   };
+}
+
+/** A label that the cached matters lack may name one that a colleague has created since, so they are read again. */
+export async function resolve_matter_labels(client: QueryClient, keys: QueryKeys, labels: readonly string[]) {
+  const resolved = matter_ids_from_labels(labels, client.getQueryData<Matter[]>(keys.dossiers) ?? []);
+  if (resolved.unknown.length === 0) return resolved;
+  return matter_ids_from_labels(labels, await client.fetchQuery({ ...matters_query(keys), staleTime: 0 }));
 }
 
 export function matter_options(matters: readonly Matter[] = []): EnumOption[] {

@@ -1,14 +1,17 @@
+import { get_locale } from '#renderer/i18n/locale.ts';
+import { format_message, translate } from '#renderer/i18n/translate.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { useShellActions } from '#renderer/shell/state/shell-accessors.ts';
 import { Button } from '#renderer/ui/button.tsx';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { Toast } from '#renderer/ui/toast.tsx';
 import { write_ingest_entry } from '../data/document-adapters.ts';
+import { import_row_error_text } from '../views/screen-rules.ts';
 import { useLotImportSnapshot } from './batch-context.ts';
 import type { QueueReport } from './batch-snapshot.ts';
 import type { LotImportStore } from './batch-store.ts';
 import { duplicate_acknowledgement, duplicate_description } from './duplicate-verdicts.ts';
-import { type ImportRow, row_reason } from './import-rows.ts';
+import { type ImportRow, is_retryable_failure, row_reason } from './import-rows.ts';
 
 const UNTIL_CLOSED = Number.POSITIVE_INFINITY;
 /** Each processed document brings a toast of its own, and those would push these off the top of the window. */
@@ -19,6 +22,7 @@ export function BatchNotices({ store }: { store: LotImportStore }) {
   const t = useTranslate();
   const { lot, en_cours, fin_de_file, refus_apres_fermeture: refusal } = useLotImportSnapshot(store);
   const undecided = en_cours ? undefined : lot?.find(({ etat }) => etat === 'a_valider');
+  const can_retry = !en_cours && lot?.some(is_retryable_failure);
   return (
     <>
       {refusal && (
@@ -36,7 +40,13 @@ export function BatchNotices({ store }: { store: LotImportStore }) {
           <ToastCloseButton />
         </Toast.Root>
       )}
-      {fin_de_file && <EndOfQueueNotice report={fin_de_file} onClose={store.acquitter_fin_de_file} />}
+      {fin_de_file && (
+        <EndOfQueueNotice
+          report={fin_de_file}
+          onRetry={can_retry ? store.reprendre_echecs : undefined}
+          onClose={store.acquitter_fin_de_file}
+        />
+      )}
       {undecided && <DuplicateQuestion key={undecided.cle} row={undecided} store={store} />}
     </>
   );
@@ -53,8 +63,10 @@ export function ToastCloseButton() {
   );
 }
 
+type EndOfQueueNoticeProps = { report: QueueReport; onRetry?: () => unknown; onClose: () => void };
+
 /** A long batch ends when nobody is looking, so a report of files not created stays until it is closed. */
-function EndOfQueueNotice({ report, onClose }: { report: QueueReport; onClose: () => void }) {
+function EndOfQueueNotice({ report, onRetry, onClose }: EndOfQueueNoticeProps) {
   const t = useTranslate();
   const { openSettings } = useShellActions();
   const { traites, non_crees, deja_presents, echecs } = report;
@@ -77,11 +89,18 @@ function EndOfQueueNotice({ report, onClose }: { report: QueueReport; onClose: (
         {not_created && <FailedFiles rows={echecs} />}
         {(added || not_created) && present && <p data-slot="lot-fin-de-file-deja-presents">{present}</p>}
         {added && <p>{t('documentation.documentation_home.batch_complete_description')}</p>}
-        <Toast.Action asChild altText={t('documentation.documentation_home.open_import_batches')}>
-          <Button size="sm" className="mt-2 flex" onClick={() => openSettings('lots-import')}>
-            {t('documentation.documentation_home.view_batch')}
-          </Button>
-        </Toast.Action>
+        <div className="mt-2 flex flex-wrap gap-2">
+          {onRetry && (
+            <Button size="sm" variant="primary" onClick={() => void onRetry()}>
+              {t('ui.error_state.retry')}
+            </Button>
+          )}
+          <Toast.Action asChild altText={t('documentation.documentation_home.open_import_batches')}>
+            <Button size="sm" onClick={() => openSettings('lots-import')}>
+              {t('documentation.documentation_home.view_batch')}
+            </Button>
+          </Toast.Action>
+        </div>
       </Toast.Description>
       <ToastCloseButton />
     </Toast.Root>
@@ -92,12 +111,27 @@ function EndOfQueueNotice({ report, onClose }: { report: QueueReport; onClose: (
 function FailedFiles({ rows }: { rows: readonly ImportRow[] }) {
   const t = useTranslate();
   return (
-    <ul data-slot="lot-fin-de-file-echecs" className="my-1 max-h-40 list-disc overflow-y-auto pl-4">
+    <ul
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard must be able to scroll it
+      tabIndex={0}
+      data-slot="lot-fin-de-file-echecs"
+      className="wrap-anywhere my-1 max-h-40 list-disc overflow-y-auto pl-4"
+    >
       {rows.map((row) => (
-        <li key={row.cle}>{t('core.common.label_detail', { label: row.nom, detail: row_reason(row) })}</li>
+        <li key={row.cle}>{t('core.common.label_detail', { label: row.nom, detail: failure_reason(row) })}</li>
       ))}
     </ul>
   );
+}
+
+/** The texts of a failed call can be technical, and name the function that was called. */
+function failure_reason(row: ImportRow): string | undefined {
+  const error = row.motif_error;
+  if (!error) return row_reason(row);
+  if (error.code === 'network_error')
+    return translate('documentation.documentation_home.ingestion_service_interrupted');
+  const { text } = import_row_error_text(error);
+  return typeof text === 'string' ? text : format_message(text, get_locale());
 }
 
 /**

@@ -27,7 +27,10 @@ export class UploadReports {
   }
 
   keep_alive(ids: readonly string[]): void {
-    for (const id of ids) this.live.add(id);
+    for (const id of ids) {
+      this.unreported.delete(id);
+      this.live.add(id);
+    }
     if (this.live.size === 0) return;
     this.alive_timer ??= setInterval(
       () => void this.send([...this.live].map((document_id) => ({ document_id, etat: 'vivant' }))),

@@ -41,6 +41,8 @@ function keep_reservations(state: BatchState, batch: Batch, rows: readonly Impor
   const ids_where = (test: (entry: (typeof reserved)[number]) => boolean) => reserved.filter(test).map(({ id }) => id);
   for (const { cle, id } of reserved) batch.reservations.set(cle, id);
   batch.has_reserved ||= reserved.length > 0;
+  // A row that is reserved again is no longer failed.
+  for (const { id } of reserved) state.set_status(id, undefined);
 
   // A refused file gets its row too, so that the library shows what became of it.
   state.reports.fail(
@@ -55,7 +57,7 @@ function keep_reservations(state: BatchState, batch: Batch, rows: readonly Impor
   state.set_rows(
     state.rows.map((row) => {
       const document_id = batch.reservations.get(row.cle);
-      return document_id && !row.document_id ? { ...row, document_id } : row;
+      return document_id && document_id !== row.document_id ? { ...row, document_id } : row;
     }),
   );
   state.deps.rafraichir();
@@ -69,7 +71,6 @@ function fail_rows(state: BatchState, batch: Batch, rows: readonly ImportRow[], 
   );
   const failed = new Set(rows.filter(({ etat }) => etat !== 'refuse').map(({ cle }) => cle));
   state.set_rows(state.rows.map((row) => (failed.has(row.cle) ? { ...row, ...reason, etat: 'echec' } : row)));
-  if (!batch.wizard_closed) return;
   const count = rows.filter(({ document_id }) => !document_id).length;
-  state.publish({ refus_apres_fermeture: { count, reason: reason.motif } });
+  if (batch.wizard_closed && count > 0) state.publish({ refus_apres_fermeture: { count, reason: reason.motif } });
 }

@@ -49,6 +49,16 @@ export class Batch {
   constructor(context: PayloadBase = {}) {
     this.context = context;
   }
+
+  /** Takes over what `previous` knows of these rows, so that they can still be sent. */
+  inherit(previous: Batch, rows: readonly ImportRow[]): void {
+    for (const { cle } of rows) {
+      const [key, document_id] = [previous.reservation_keys.get(cle), previous.reservations.get(cle)];
+      if (key) this.reservation_keys.set(cle, key);
+      if (document_id) this.reservations.set(cle, document_id);
+      if (previous.unanswered_keys.has(cle)) this.unanswered_keys.add(cle);
+    }
+  }
 }
 
 /** The published snapshot of the import store, and everything that its operations share. */

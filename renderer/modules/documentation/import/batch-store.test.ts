@@ -1,3 +1,4 @@
+import { once } from 'node:events';
 import { QueryClient } from '@tanstack/react-query';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { LOT_CANCEL_CALL } from '#contract/documents/versions-and-lots.ts';
@@ -19,8 +20,8 @@ set_up_page_firm();
 const REPORTED = { timeout: 15_000 };
 
 let store: LotImportStore;
-/** What happens to a request whose body matches: it never leaves, or its response never comes back. */
-let outage: { match: RegExp; lost: 'request' | 'response' } | undefined;
+/** What happens to a request whose body matches: it never leaves, its response is lost, or it hangs until aborted. */
+let outage: { match: RegExp; lost: 'request' | 'response' | 'hang' } | undefined;
 
 beforeEach(() => {
   const real_fetch = fetch;
@@ -28,6 +29,7 @@ beforeEach(() => {
   vi.spyOn(globalThis, 'fetch').mockImplementation(async (input, init) => {
     const lost = outage?.match.test(String(init?.body)) ? outage.lost : undefined;
     const response = lost === 'request' ? undefined : await real_fetch(input, init);
+    if (lost === 'hang' && init?.signal && !init.signal.aborted) await once(init.signal, 'abort');
     if (lost || !response) throw new TypeError('fetch failed');
     return response;
   });
@@ -37,7 +39,7 @@ beforeEach(() => {
 afterEach(() => {
   store.vider();
   vi.useRealTimers();
-  vi.mocked(fetch).mockRestore();
+  vi.restoreAllMocks();
 });
 
 const row = (name: string, text = `Texte de ${name}`) =>
@@ -145,6 +147,69 @@ test('a file that arrived although its response was lost counts as added, and ex
   await read_list();
   expect(store.getSnapshot()).toMatchObject({ lot: null, fin_de_file: { traites: 2, non_crees: 0 } });
   expect(await uploads('d')).toEqual(['d1 consomme', 'd2 consomme']);
+});
+
+test('after an outage one retry sends every failed file, and none is added twice', async () => {
+  await write_ingest_entry({ title: 'Modèle', content_markdown: 'Déjà là' });
+  outage = { match: /Texte de i1|Déjà là/, lost: 'response' };
+  await store.lancer([...rows_of('i1', 'i2'), row('i3.txt', 'Déjà là'), row('i4.dwg')], {}, write_ingest_entry);
+  store.fermer_assistant();
+  outage = { match: /./, lost: 'request' };
+  await store.reprendre_echecs();
+  expect(store.getSnapshot()).toMatchObject({ refus_apres_fermeture: null, fin_de_file: { traites: 1, non_crees: 3 } });
+
+  outage = undefined;
+  await store.reprendre_echecs();
+  expect(states()).toEqual(['traite', 'traite', 'doublon_exact', 'refuse']);
+  expect(store.getSnapshot().fin_de_file).toMatchObject({ traites: 2, non_crees: 1, deja_presents: 1 });
+  await expect.poll(() => uploads('i'), REPORTED).toEqual(['i1 consomme', 'i2 consomme', 'i4.dwg ENVOI_REFUSE_FORMAT']);
+});
+
+test('an exact duplicate whose verdict was lost is found already present when it is sent again', async () => {
+  await write_ingest_entry({ title: 'Modèle', content_markdown: 'Deux fois' });
+  outage = { match: /content_markdown/, lost: 'response' };
+  await store.lancer([row('j1.txt', 'Deux fois')], {}, write_ingest_entry);
+  outage = undefined;
+  await store.reprendre_envoi_document(first_id());
+  expect([store.getSnapshot().fin_de_file, await uploads('j')]).toMatchObject([{ non_crees: 0, deja_presents: 1 }, []]);
+});
+
+test('a send that never answers ends at its time limit, and counts as added if it had arrived', async () => {
+  outage = { match: /content_markdown/, lost: 'hang' };
+  await store.lancer(rows_of('k1'), {}, (payload) => {
+    vi.spyOn(AbortSignal, 'timeout').mockReturnValueOnce(AbortSignal.timeout(50));
+    return write_ingest_entry(payload);
+  });
+  expect(store.getSnapshot()).toMatchObject({ en_cours: false, lot: [{ motif_error: { code: 'timeout' } }] });
+  outage = undefined;
+  await store.reprendre_echecs();
+  expect([states(), await uploads('k')]).toEqual([['traite'], ['k1 consomme']]);
+});
+
+test('a batch that follows another keeps its failures and its undecided duplicates', async () => {
+  const lease = Array.from({ length: 300 }, (_, index) => `article${index}`).join(' ');
+  await write_ingest_entry({ title: 'Bail', content_markdown: lease });
+  outage = { match: /Texte de l2/, lost: 'request' };
+  const first = [...rows_of('l1', 'l2'), row('l3.txt', `${lease} Avenant.`)];
+  await Promise.all([
+    store.lancer_a_la_suite(first, {}, write_ingest_entry),
+    store.lancer_a_la_suite(rows_of('l4'), {}, write_ingest_entry),
+  ]);
+  expect(states()).toEqual(['echec', 'a_valider', 'traite']);
+  expect(store.getSnapshot().fin_de_file).toMatchObject({ traites: 2, echecs: [{ nom: 'l2.txt' }] });
+
+  outage = undefined;
+  await store.reprendre_echecs();
+  expect(await uploads('l')).toEqual(['l1 consomme', 'l2 consomme', 'l3 ouvert', 'l4 consomme']);
+});
+
+test('a batch whose wizard was closed while it waited still says that its reservation failed', async () => {
+  const first = store.lancer_a_la_suite(rows_of('m1'), {}, write_ingest_entry);
+  const second = store.lancer_a_la_suite(rows_of('m2-perdu'), {}, write_ingest_entry);
+  outage = { match: /m2-perdu/, lost: 'request' };
+  store.fermer_assistant();
+  await Promise.all([first, second]);
+  expect(store.getSnapshot()).toMatchObject({ fin_de_file: { traites: 1 }, refus_apres_fermeture: { count: 1 } });
 });
 
 test('a batch cancelled on the back end stops, and says so for every file', async () => {

@@ -2,7 +2,7 @@ import type { DuplicateAcknowledgement } from '#contract/documents/ingest.ts';
 import { write_ingest_entry } from '../data/document-adapters.ts';
 import { reserve_rows } from './batch-reservation.ts';
 import { process_lot_items, type SendRow } from './batch-sending.ts';
-import { EMPTY_LOT_SNAPSHOT, type TrackedStatus } from './batch-snapshot.ts';
+import { EMPTY_LOT_SNAPSHOT, type LotImportSnapshot, type TrackedStatus } from './batch-snapshot.ts';
 import { Batch, BatchState, type LotImportDeps } from './batch-state.ts';
 import { take_statuses } from './batch-statuses.ts';
 import {
@@ -11,6 +11,7 @@ import {
   type ImportRow,
   is_retryable_failure,
   LOT_IN_FLIGHT_STATES,
+  NO_MOTIF,
 } from './import-rows.ts';
 import { type ImportSource, source_key } from './import-sources.ts';
 import { type PayloadBase, upload_item } from './ingest-payload.ts';
@@ -32,17 +33,65 @@ export type LotImportStore = ReturnType<typeof create_lot_import_store>;
 export function create_lot_import_store(deps: LotImportDeps = { dossiers: () => [], rafraichir: () => {} }) {
   const state = new BatchState(deps);
   let times_emptied = 0;
+  let times_closed = 0;
 
   /** Starts a batch at once. A batch still running is abandoned: its remaining rows are not sent. */
-  async function lancer(rows: readonly ImportRow[], options: PayloadBase, send: SendRow): Promise<LotRunResult> {
-    const abandoned = [...state.reports.live].filter((id) => !state.sending.has(id));
-    state.reports.fail(abandoned, 'ENVOI_NON_ABOUTI');
+  function lancer(rows: readonly ImportRow[], options: PayloadBase, send: SendRow): Promise<LotRunResult> {
+    begin(new Batch({ ...options, lot: upload_item(rows.length) }), { lot: rows });
+    return send_rows(rows, send);
+  }
+
+  /**
+   * Starts a batch once the store is idle, so that no file of the running one is dropped. What the user has still to
+   * read or to decide about the previous batch becomes part of this one.
+   */
+  async function lancer_a_la_suite(rows: readonly ImportRow[], options: PayloadBase, send: SendRow) {
+    const [emptied, closed] = [times_emptied, times_closed];
+    const had_to_wait = state.snapshot.en_cours;
+    while (state.snapshot.en_cours) await next_change();
+    if (emptied !== times_emptied) return undefined;
+
+    const { batch: previous, snapshot } = state;
     const batch = new Batch({ ...options, lot: upload_item(rows.length) });
+    const unsettled = unsettled_rows(rows);
+    batch.inherit(previous, unsettled);
+    batch.wizard_closed = closed !== times_closed;
+    if (had_to_wait && snapshot.fin_de_file) {
+      batch.added = previous.added;
+      for (const id of previous.already_present) batch.already_present.add(id);
+    }
+    const keeps_report = had_to_wait || unsettled.some(({ etat }) => etat !== 'a_valider');
+    begin(batch, {
+      lot: [...unsettled, ...rows],
+      fin_de_file: keeps_report ? snapshot.fin_de_file : null,
+      refus_apres_fermeture: had_to_wait ? snapshot.refus_apres_fermeture : null,
+    });
+    return send_rows(rows, send);
+  }
+
+  /** The undecided duplicates and the failures still on screen, except the files that are being given again. */
+  function unsettled_rows(new_rows: readonly ImportRow[]): ImportRow[] {
+    const given_again = new Set(new_rows.map(({ source }) => source_key(source)));
+    const undecided = state.rows.filter(({ etat }) => etat === 'a_valider');
+    return [...(state.snapshot.fin_de_file?.echecs ?? []), ...undecided].filter(
+      ({ source, document_id }) =>
+        document_id && !state.withdrawn.has(document_id) && !given_again.has(source_key(source)),
+    );
+  }
+
+  function begin(batch: Batch, shown: Partial<LotImportSnapshot>): void {
+    const inherited = new Set(batch.reservations.values());
+    const abandoned = [...state.reports.live].filter((id) => !state.sending.has(id) && !inherited.has(id));
+    state.reports.fail(abandoned, 'ENVOI_NON_ABOUTI');
+    state.batch = batch;
+    state.publish({ ...EMPTY_LOT_SNAPSHOT, ...shown, en_cours: true });
+  }
+
+  /** Reserves and sends these rows of the current batch. The store must be marked busy. */
+  async function send_rows(rows: readonly ImportRow[], send: SendRow): Promise<LotRunResult> {
+    const { batch } = state;
     const is_interrupted = () => batch.cancelled || state.batch !== batch;
     const outcomes = new Map<string, RowOutcome>();
-    state.batch = batch;
-    state.publish({ ...EMPTY_LOT_SNAPSHOT, lot: rows, en_cours: true });
-
     try {
       if (await reserve_rows(state, batch, rows)) {
         state.prune();
@@ -62,19 +111,6 @@ export function create_lot_import_store(deps: LotImportDeps = { dossiers: () => 
       return is_cancelled ? { ...outcome, item: cancelled_row(outcome.item) } : outcome;
     });
     return { lot: batch.context.lot, lignes, interrompu: is_interrupted(), retirees: [...batch.removed_keys] };
-  }
-
-  /** Starts a batch once the store is idle, so that no file of the running one is dropped. */
-  async function lancer_a_la_suite(rows: readonly ImportRow[], options: PayloadBase, send: SendRow) {
-    const emptied = times_emptied;
-    const had_to_wait = state.snapshot.en_cours;
-    while (state.snapshot.en_cours) await next_change();
-    if (emptied !== times_emptied) return undefined;
-    const { fin_de_file } = state.snapshot;
-    const result = lancer(rows, options, send);
-    // The user has not had time to read how the previous batch ended.
-    if (had_to_wait) state.publish({ fin_de_file });
-    return result;
   }
 
   function next_change(): Promise<void> {
@@ -115,6 +151,25 @@ export function create_lot_import_store(deps: LotImportDeps = { dossiers: () => 
     }
   }
 
+  /** Sends several rows of the current batch again, into their reserved documents. One outcome for each row. */
+  async function reprendre_lignes(rows: readonly ImportRow[], send: SendRow): Promise<RowOutcome[]> {
+    const { batch, snapshot } = state;
+    const is_idle = !snapshot.en_cours && !batch.cancelled;
+    const given = new Map(rows.map((row) => [row.cle, row]));
+    const queued = state.rows.flatMap(({ cle, document_id }): ImportRow[] => {
+      const row = given.get(cle);
+      return row && is_idle ? [{ ...row, ...NO_MOTIF, etat: 'en_attente', document_id }] : [];
+    });
+    if (queued.length === 0) return rows.map((row) => ({ item: cancelled_row(row) }));
+
+    // When the first reservation failed, the refused files are still waiting for their row in the library.
+    const unrecorded = state.rows.filter(({ etat, document_id }) => etat === 'refuse' && !document_id);
+    const lot = state.rows.map((row) => queued.find(({ cle }) => cle === row.cle) ?? row);
+    state.publish({ lot, en_cours: true, fin_de_file: null });
+    const { lignes } = await send_rows([...queued, ...unrecorded], send);
+    return rows.map((row) => lignes.find(({ item }) => item.cle === row.cle) ?? { item: cancelled_row(row) });
+  }
+
   function resendable_row(document_id: string): ImportRow | undefined {
     const { cancelled, reservations } = state.batch;
     const row = state.rows.find(({ cle }) => reservations.get(cle) === document_id);
@@ -153,6 +208,7 @@ export function create_lot_import_store(deps: LotImportDeps = { dossiers: () => 
   }
 
   function fermer_assistant(): void {
+    times_closed += 1;
     state.batch.wizard_closed = true;
     state.prune();
     state.clear_if_done();
@@ -178,6 +234,9 @@ export function create_lot_import_store(deps: LotImportDeps = { dossiers: () => 
     lancer,
     lancer_a_la_suite,
     reprendre_ligne,
+    reprendre_lignes,
+    /** Sends again every file whose failure may not happen twice. */
+    reprendre_echecs: () => reprendre_lignes(state.rows.filter(is_retryable_failure), write_ingest_entry),
     envoi_reserve_disponible: (document_id: string) => resendable_row(document_id) !== undefined,
     reprendre_envoi_document,
     retirer_ligne,

@@ -15,6 +15,8 @@ import type { LotImportStore } from './batch-store.ts';
 export const STATUS_POLL_INTERVAL_MS = 3000;
 export const POLLS_WITHOUT_STATUS_MAX = 40;
 export const POLL_ERRORS_MAX = 20;
+/** A read that never answers would stop the polling, and leave the library as it was. */
+const POLL_TIME_LIMIT_MS = 120_000;
 
 /**
  * Reads the documents list again while a document of the batch is being processed, and gives the store the statuses
@@ -67,10 +69,17 @@ export function track_batch_documents(store: LotImportStore, client: QueryClient
     store.publier_statuts(pending_lot_document_ids(store.getSnapshot()).map((id) => [id, STATUT_SUIVI_INTERROMPU]));
   }
 
+  function abandon_read(): void {
+    void client.cancelQueries({ queryKey: list.queryKey, exact: true });
+    count_failed_read();
+  }
+
   /** The pause starts when a read has ended, so that reads of a large library never overlap. */
   function schedule_poll(): void {
     const own = setTimeout(async () => {
+      const time_limit = setTimeout(abandon_read, POLL_TIME_LIMIT_MS);
       await client.prefetchQuery({ ...list, staleTime: 0, retry: false });
+      clearTimeout(time_limit);
       if (timer === own) schedule_poll();
     }, STATUS_POLL_INTERVAL_MS);
     timer = own;
@@ -88,7 +97,9 @@ export function track_batch_documents(store: LotImportStore, client: QueryClient
     stop_polling();
     polls_without_status.clear();
     // Not from inside the cache's own notification, which the read that ended the tracking is still sending.
-    setTimeout(() => void client.invalidateQueries({ queryKey: keys.documents.root }));
+    setTimeout(() => {
+      for (const queryKey of [keys.documents.root, keys.approvals]) void client.invalidateQueries({ queryKey });
+    });
   }
 
   const stops = [client.getQueryCache().subscribe(on_cache_event), store.subscribe(on_store_change), stop_polling];

@@ -11,9 +11,12 @@ import { invoke_function } from '#renderer/app/clients/function-calls.ts';
 
 export type PrecheckAnswer = DuplicatesPrecheckResult & { threshold: number };
 
-/** Asks which of these files the firm already has. Throws when the call fails. */
+const PRECHECK_TIME_LIMIT_MS = 30_000;
+
+/** Asks which of these files the firm already has. Throws when the call fails or gets no answer in time. */
 export function precheck_duplicates(body: DuplicatesPrecheckRequest, signal?: AbortSignal) {
-  return invoke_function(DUPLICATES_PRECHECK_CALL, body, signal);
+  const time_limit = AbortSignal.timeout(PRECHECK_TIME_LIMIT_MS);
+  return invoke_function(DUPLICATES_PRECHECK_CALL, body, signal ? AbortSignal.any([signal, time_limit]) : time_limit);
 }
 
 /** Null when the platform cannot hash, as outside a secure context. */

@@ -16,6 +16,8 @@ import { build_ingest_payload } from './ingest-payload.ts';
 /** What became of a row, and the answer to its last send when there was one. */
 export type RowOutcome = { item: ImportRow; result?: SendResult };
 
+const UNANSWERED_CODES = ['network_error', 'timeout'];
+
 /** Takes one row of the current batch from its file to a verdict: read, reserve if needed, send, settle. */
 export class RowRun {
   private readonly state: BatchState;
@@ -41,6 +43,7 @@ export class RowRun {
       () => this.update({ etat: 'en_attente_service' }),
       () => this.is_cancelled,
     );
+    if (this.forget_removed_reservation(answer)) return this.run(send, acquittement);
     const result = this.is_withdrawn ? answer : this.settle(answer);
     return { item: this.row, result };
   }
@@ -98,9 +101,22 @@ export class RowRun {
       sending.add(document_id);
       const result = await send(payload, this.row).catch(thrown_send_result);
       sending.delete(document_id);
-      if (!result.ok && upload_failure_code(result.error) === 'ENVOI_RESEAU') this.batch.unanswered_keys.add(cle);
+      if (!result.ok && UNANSWERED_CODES.includes(result.error.code)) this.batch.unanswered_keys.add(cle);
       return result;
     });
+  }
+
+  /**
+   * The back end removes the reserved row of an exact duplicate. When that answer was lost, the next send finds no row,
+   * and only a new reservation can get the verdict again.
+   */
+  private forget_removed_reservation(result: SendResult | undefined): boolean {
+    const { cle, document_id = '' } = this.row;
+    const is_removed = result?.ok === false && result.error.code === 'not_found';
+    if (!is_removed || this.is_cancelled || !this.batch.unanswered_keys.delete(cle)) return false;
+    this.state.reports.release(document_id);
+    this.batch.reservations.delete(cle);
+    return true;
   }
 
   private settle(result: SendResult | undefined): SendResult | undefined {

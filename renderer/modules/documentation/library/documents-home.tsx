@@ -1,10 +1,9 @@
 import { useQueryClient } from '@tanstack/react-query';
 import { useCallback, useMemo, useRef } from 'react';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
-import { error_user_message } from '#renderer/app/errors/capability-error.ts';
-import { Message } from '#renderer/i18n/message.tsx';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { GlobalGraphView } from '#renderer/modules/classification/graph/global-graph-view.tsx';
+import { failure_text } from '#renderer/modules/tables/sql/failure-text.ts';
 import { SqlTableHost } from '#renderer/modules/tables/sql/sql-table-host.ts';
 import type { InitialView, ViewsHandle } from '#renderer/modules/tables/sql/sql-table-props.ts';
 import { useShellActions } from '#renderer/shell/state/shell-accessors.ts';
@@ -86,7 +85,7 @@ export function DocumentsHome({ initial_view, initial_creation_open = false }: D
       {tracker.barre}
       {erreur_classement && (
         <InlineAlert tone="error" slot="classement-provenance-error" className="m-2">
-          <Message value={error_user_message(erreur_classement)} />
+          {failure_text(erreur_classement, t)}
         </InlineAlert>
       )}
       <div className="min-h-0 flex-1">

@@ -5,7 +5,12 @@ import { add_document } from '#e2e/sample-library.ts';
 import { make_query_keys } from '#renderer/app/backend/query-keys.ts';
 import { write_document_date } from '../data/document-edits.ts';
 import { MATTERS_RELATION_KEY } from '../data/document-tables.ts';
-import { documents_list_query, is_partial_list, read_all_documents } from '../data/documents-list.ts';
+import {
+  documents_list_query,
+  is_partial_list,
+  read_all_documents,
+  refresh_edited_documents,
+} from '../data/documents-list.ts';
 import { matters_query, rpc_creer_dossier } from '../data/matters.ts';
 import { documents_writer } from './field-editing.ts';
 
@@ -14,8 +19,9 @@ set_up_page_firm();
 test('each cell of a document is written by its own call, and a refusal changes nothing', async () => {
   const [client, keys] = [new QueryClient(), make_query_keys(firm.company_id)];
   const row = { id: await in_firm((tx) => add_document(tx, { title: 'Bail' })) };
-  await rpc_creer_dossier(' SCI Tilleuls ');
   await client.fetchQuery(matters_query(keys));
+  // Created by a colleague, after the matters were read.
+  await rpc_creer_dossier(' SCI Tilleuls ');
   const { commit } = documents_writer(client, keys, { categories: [], cap: 2 });
 
   await commit(row, 'title', 'Bail commercial');
@@ -38,7 +44,8 @@ test('each cell of a document is written by its own call, and a refusal changes 
 
 test('a long list shows as it is read; a later read replaces it whole and keeps the unchanged rows', async () => {
   const client = new QueryClient();
-  const query = documents_list_query(make_query_keys(firm.company_id));
+  const keys = make_query_keys(firm.company_id);
+  const query = documents_list_query(keys);
   await in_firm(async (tx) => {
     await tx.run('update documents set deleted_at = now()');
     await tx.run(
@@ -65,4 +72,20 @@ test('a long list shows as it is read; a later read replaces it whole and keeps 
   ]);
   const known = new Set(before);
   expect(client.getQueryData(query.queryKey)?.filter((row) => !known.has(row))).toMatchObject([{ title: 'Nouveau' }]);
+
+  // After an edit only its row is read, although the list has shifted; the whole list is when the row has gone.
+  const id = before[700]?.id ?? '';
+  await in_firm(async (tx) => {
+    await add_document(tx, { title: 'Plus tard' });
+    await tx.run(`update documents set title = 'Renommé' where id = $1`, [id]);
+  });
+  await refresh_edited_documents(client, keys, [id]);
+  expect(client.getQueryData(query.queryKey)?.filter((row) => !known.has(row))).toMatchObject([
+    { title: 'Nouveau' },
+    { id, title: 'Renommé' },
+  ]);
+  expect(client.getQueryState(query.queryKey)?.isInvalidated).toBe(false);
+  await in_firm((tx) => tx.run('update documents set deleted_at = now() where id = $1', [id]));
+  await refresh_edited_documents(client, keys, [id]);
+  expect(client.getQueryState(query.queryKey)?.isInvalidated).toBe(true);
 });

@@ -23,12 +23,16 @@ import {
   MATTERS_ASSOCIATION_FIELD,
   MATTERS_RELATION_KEY,
 } from '../data/document-tables.ts';
-import { documents_list_query } from '../data/documents-list.ts';
+import {
+  documents_list_query,
+  invalidate_around_active_list,
+  refresh_edited_documents,
+} from '../data/documents-list.ts';
 import { dossier_link_service } from '../data/matter-links.ts';
 import {
   type Matter,
-  matter_ids_from_labels,
   matter_options,
+  resolve_matter_labels,
   rpc_set_document_dossiers,
   useCreateDossier,
   useCreateDossierLabel,
@@ -113,7 +117,7 @@ export function documents_writer(
     };
 
     if (MATTERS_KEYS.includes(key)) {
-      const { ids, unknown } = matter_ids_from_labels(text_values(value), cached_matters(client, keys));
+      const { ids, unknown } = await resolve_matter_labels(client, keys, text_values(value));
       if (unknown.length > 0)
         throw refusal('documentation.document_meta_panel.matter_unknown', { names: unknown.join(', ') });
       return value_or_throw(await rpc_set_document_dossiers(document_id, ids));
@@ -138,8 +142,9 @@ export function documents_writer(
     },
     optimiste: (row, key, value) =>
       MATTERS_KEYS.includes(key) ? { dossiers: text_values(value) } : document_date_optimistic_patch(row, key, value),
+    refresh_rows: (ids) => refresh_edited_documents(client, keys, ids),
     apres(key) {
-      invalidate(keys.documents.root);
+      invalidate_around_active_list(client, keys);
       if (key === KEYS.categories_primary) invalidate(keys.categoriesEnExces(DOCUMENTS_TABLE_ID));
       if (key === KEYS.tags) invalidate(keys.classementEnExces(DOCUMENTS_TABLE_ID, TYPE_ENTREE_LIBRE));
     },

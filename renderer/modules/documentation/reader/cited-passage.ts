@@ -114,11 +114,15 @@ function* shown_text_nodes(root: Element): Generator<Node> {
 
 /** Where an excerpt starts and ends in a Markdown source; empty when it is not there. */
 function excerpt_offsets(source: string, excerpt: string): number[] {
+  // A gap never holds what a word is made of: in a table of figures the search would otherwise take for ever.
+  const find_words = (characters: string) => {
+    const words = excerpt.match(new RegExp(`[${characters}]+`, 'gu'))?.slice(0, LOCATING_WORDS);
+    return words ? source.search(new RegExp(words.join(`[^${characters}]*`), 'iu')) : -1;
+  };
   let start = source.indexOf(excerpt);
-  if (start === -1) {
-    const words = (excerpt.match(/[\p{L}\p{N}]+/gu) ?? []).slice(0, LOCATING_WORDS);
-    if (words.length > 0) start = source.search(new RegExp(words.join(String.raw`\P{L}{0,24}?`), 'iu'));
-  }
+  if (start === -1) start = find_words(String.raw`\p{L}\p{N}`);
+  // The numbers of footnotes and lists are in the source only.
+  if (start === -1) start = find_words(String.raw`\p{L}`);
   return start === -1 ? [] : [start, start + excerpt.length];
 }
 

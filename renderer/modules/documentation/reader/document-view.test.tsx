@@ -64,6 +64,20 @@ test('a passage deep in a very long text is shown, and stays in view, without fo
   expect(area.querySelectorAll('h2').length).toBeLessThan(60);
 });
 
+test('a row is found in a long table of like figures', async () => {
+  const row = (last: number) => `${'| 0 '.repeat(30)}| ${last} |\n`;
+  const area = await show(`${articles(50)}${row(1)}${'| - '.repeat(31)}|\n${row(0).repeat(5)}${row(7)}`);
+  expect(reveal_citation(area, { heading_path: [], highlight: `${'0 '.repeat(30)}7` })).toBe(true);
+});
+
+test.each([
+  ['quotes', `${'>'.repeat(9000)} fin`],
+  ['lists', `${'- '.repeat(5000)}fin`],
+  ['emphases', `${'*'.repeat(5900)}fin${'*'.repeat(5900)}`],
+])('a text of thousands of nested %s is still shown', async (_name, text) => {
+  expect((await show(text)).textContent).toContain('fin');
+});
+
 test('a narrow preview opens its outline as an overlay, jumps from any mode, and follows the reader', async () => {
   const firm = await open_firm();
   const structure_hn = [['Bail'], ['Bail', 'Article 110']].map((heading_path) => ({

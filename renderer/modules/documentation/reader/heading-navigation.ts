@@ -62,7 +62,7 @@ function has_line(element: Element, title: string): boolean {
 /** Where the titles of a path are in a Markdown source; it stops at the first one that is missing. */
 function heading_offsets(source: string, titles: readonly string[]): number[] {
   // Punctuation, Markdown marks, a link's address or a footnote's mark.
-  const gap = String.raw`(?:[^\p{L}\p{N}\n]|(?<=\]\()[^()\n]+(?=\))|(?<=\[\^)\w+(?=\]))*`;
+  const gap = String.raw`(?:[^\p{L}\p{N}\n]|(?<=\]\()(?=[^()\n]*[a-z\d])[^()\n]+(?=\))|(?<=\[\^)[a-zA-Z\d]\w*(?=\]))*`;
   const offsets: number[] = [];
   for (const title of titles) {
     const line = `${gap}${(title.match(/[\p{L}\p{N}]+/gu) ?? []).map((word) => word + gap).join('')}$`;

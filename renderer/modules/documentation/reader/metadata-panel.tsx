@@ -17,6 +17,7 @@ import type { TextKey } from '#renderer/i18n/translate.ts';
 import { type Translate, useTranslate } from '#renderer/i18n/use-translate.ts';
 import { useClassificationProvenance } from '#renderer/modules/classification/assignments/use-classification-provenance.ts';
 import { useTagVocabularyCap, useVocabularyCap } from '#renderer/modules/classification/assignments/vocabulary-caps.ts';
+import { failure_text } from '#renderer/modules/tables/sql/failure-text.ts';
 import { ErrorState } from '#renderer/ui/error-state.tsx';
 import { ExpandableContent } from '#renderer/ui/expandable-content.tsx';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
@@ -64,7 +65,7 @@ export function DocumentMetaPanel({ documentId }: { documentId: string }) {
     return (
       <ErrorState
         message={t('documentation.document_meta_panel.metadata_unavailable')}
-        detail={error?.message}
+        detail={error ? failure_text(error, t) : undefined}
         retry={() => void refetch()}
       />
     );
@@ -125,7 +126,7 @@ function DocumentSheet({ record }: { record: DocumentMeta }) {
     document_field(KEYS.title, { editable: false, lockedReason: t('documentation.document_meta_panel.title_locked') }),
     document_field(KEYS.document_date, {
       type: 'date_precision',
-      editable: !writes.date.isPending,
+      editable: true,
       lockedReason: undefined,
     }),
     document_field(KEYS.categories_primary, {
@@ -141,14 +142,15 @@ function DocumentSheet({ record }: { record: DocumentMeta }) {
   ];
   const texts = {
     summary: document_field('resume_llm'),
-    description: document_field(KEYS.description, shared_lock),
+    // Like the date, not locked during a write: that would close its editor and lose the text of a write that fails.
+    description: document_field(KEYS.description, { ...shared_lock, editable: shared_lock.lockedReason === undefined }),
     themes: document_field('themes'),
   };
 
   const failure = (key: TextKey, slot: string, error: Error | null) =>
     error && (
       <InlineAlert tone="error" slot={slot} className="my-1">
-        {t(key, { message: error.message })}
+        {t(key, { message: failure_text(error, t).replace(/\.$/, '') })}
       </InlineAlert>
     );
   const date_failure = failure(
@@ -178,7 +180,7 @@ function DocumentSheet({ record }: { record: DocumentMeta }) {
     classification: {
       pied: provenance.erreur && (
         <InlineAlert tone="error" slot="classement-provenance-error" className="my-1">
-          {provenance.erreur.message}
+          {failure_text(provenance.erreur, t)}
         </InlineAlert>
       ),
     },

@@ -5,6 +5,7 @@ import { relations_cibles_table, relations_poser } from '#renderer/app/clients/r
 import { CapabilityError } from '#renderer/app/errors/capability-error.ts';
 import { ENTITY_SEARCH_LIMIT } from '#renderer/core/entities/entity-search.ts';
 import { field_writer_projection, write_projection_field } from '#renderer/core/processes/field-writers.ts';
+import { as_error } from '#renderer/core/processes/process-steps.ts';
 import { value_or_throw } from '#renderer/core/processes/writer-adapters.ts';
 import type {
   RelationAddInputs,
@@ -13,7 +14,6 @@ import type {
   RelationRemovalResult,
   RelationWriteResult,
 } from '#renderer/core/records/relations/relation-add-state.ts';
-import { as_error } from '#renderer/core/records/sheet/projection-checks.ts';
 import type { Row } from '#renderer/core/views/model/types.ts';
 import { own_entry } from '#renderer/core/views/model/unknown-values.ts';
 import { describe_message, type TextKey } from '#renderer/i18n/translate.ts';
@@ -28,7 +28,7 @@ import {
   RELATION_TABLES,
 } from '../data/document-tables.ts';
 import { dossier_link_service } from '../data/matter-links.ts';
-import { type Matter, useCreateDossier } from '../data/matters.ts';
+import { type Matter, resolve_matter_labels, useCreateDossier } from '../data/matters.ts';
 import { document_title_of, row_identifier } from '../views/screen-rules.ts';
 import { DOCUMENT_PROJECTION, type MetadataWrites } from './metadata-writes.ts';
 
@@ -57,7 +57,11 @@ export function useDocumentRelationAdd(
         return client.getQueryData<Matter[]>(keys.dossiers) ?? [];
       },
       identifiant: row_identifier,
-      ecrire_liaison: (_document_id, labels) => write_matters(latest_writes.current, labels),
+      async ecrire_liaison(_document_id, labels) {
+        // Brings the cached matters up to date; if that fails, the write names the labels that it doesn't know.
+        await resolve_matter_labels(client, keys, labels).catch(() => undefined);
+        return write_matters(latest_writes.current, labels);
+      },
       creer_dossier,
     }),
   );

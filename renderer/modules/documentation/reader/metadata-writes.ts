@@ -11,6 +11,7 @@ import { is_text_list, value_text } from '#renderer/core/views/model/unknown-val
 import { translate } from '#renderer/i18n/translate.ts';
 import { write_document_date } from '../data/document-edits.ts';
 import { DOCUMENTS_TABLE_ID, DOCUMENT_FIELD_KEYS as KEYS, MATTERS_RELATION_KEY } from '../data/document-tables.ts';
+import { invalidate_around_active_list, refresh_edited_documents } from '../data/documents-list.ts';
 import { type Matter, matter_ids_from_labels, rpc_set_document_dossiers } from '../data/matters.ts';
 import { text_values } from '../views/screen-rules.ts';
 import type { DocumentMeta } from './metadata-record.ts';
@@ -28,7 +29,9 @@ export function useMetadataWrites(record: DocumentMeta, vocabulary: { categories
   const precision = useRef<DatePrecision>('jour');
 
   function refresh(...others: (readonly unknown[])[]): Promise<void> {
-    for (const queryKey of [keys.documents.root, ...others]) void client.invalidateQueries({ queryKey });
+    for (const queryKey of others) void client.invalidateQueries({ queryKey });
+    invalidate_around_active_list(client, keys);
+    void refresh_edited_documents(client, keys, [document_id]);
     return client.invalidateQueries({ queryKey: keys.documentMeta(document_id) });
   }
 

@@ -1,6 +1,7 @@
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import type { DocumentRef } from '#renderer/manifest/runtime/object-actions.ts';
 import { DOCUMENTS_MODULE_ID } from '#renderer/shell/state/document-tabs.ts';
+import { is_tab_edited } from '#renderer/shell/state/edited-tabs.ts';
 import { useReadWorkspaceSplit, useShellActions } from '#renderer/shell/state/shell-accessors.ts';
 import { ChunkViewer, type Passage } from './chunk-viewer.tsx';
 
@@ -28,7 +29,7 @@ export function useOpenChunk(passage: Passage, title?: string, excerpt?: string 
   function open_in_place() {
     const panes = read_panes();
     const { activeTabId } = panes[panes.focusedPane];
-    if (activeTabId === null) open_in_new_tab();
+    if (activeTabId === null || is_tab_edited(activeTabId)) open_in_new_tab();
     else navigateTabContent({ ...snapshot(), id: activeTabId });
   }
   return { open_in_place, open_in_new_tab };

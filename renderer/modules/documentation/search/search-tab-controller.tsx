@@ -2,10 +2,9 @@ import { useEffect, useRef } from 'react';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { DOCUMENTS_MODULE_ID } from '#renderer/shell/state/document-tabs.ts';
 import { useSearchQuery, useShellActions, useWorkspaceSplit } from '#renderer/shell/state/shell-accessors.ts';
+import { SEARCH_RESULTS_TAB_ID } from '#renderer/shell/state/tab-ids.ts';
 import { lazy_component } from '#renderer/ui/lazy-component.tsx';
 import { DEFAULT_SEARCH_FILTERS, type SearchMemory } from './search-filters.ts';
-
-export const SEARCH_RESULTS_TAB_ID = 'search-results';
 
 const SearchResultsTab = lazy_component(async () => (await import('./search-tab.tsx')).SearchResultsTab);
 

@@ -52,6 +52,7 @@ export function useDocumentLifecycle({ before_restore, on_reprocess_queued }: Do
       keys.documentView(id),
       keys.documentMeta(id),
       keys.operationsRecent,
+      keys.approvals,
     ];
     for (const queryKey of stale) void client.invalidateQueries({ queryKey });
     show({ tone: 'success', key, title });

@@ -35,7 +35,8 @@ export function useDocumentProcessingTracker() {
 
   const refresh = useCallback(
     (document_id: string) => {
-      for (const queryKey of [keys.documents.root, keys.operationsRecent]) void client.invalidateQueries({ queryKey });
+      for (const queryKey of [keys.documents.root, keys.operationsRecent, keys.approvals])
+        void client.invalidateQueries({ queryKey });
       invalidate_details(document_id);
     },
     [client, keys, invalidate_details],

@@ -1,5 +1,5 @@
 import { useQueryClient } from '@tanstack/react-query';
-import { useCallback, useEffect, useState } from 'react';
+import { useCallback, useEffect, useRef, useState } from 'react';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { useOpenDocumentTab } from '#renderer/shell/state/document-tabs.ts';
 import { useRecordPanelActive } from '#renderer/shell/state/tab-context.ts';
@@ -38,6 +38,11 @@ export function useIngestDialogHost(options: IngestDialogHostOptions) {
   }, [is_tab_active]);
   useEffect(() => (opening && !opening.version ? store.fermer_assistant : undefined), [opening, store]);
 
+  const latest_opening = useRef(opening);
+  useEffect(() => {
+    latest_opening.current = opening;
+  }, [opening]);
+
   const ouvrir_version = useCallback(
     ({ id, title }: ExistingDocument) => {
       const row = client.getQueryData(documents_list_query(keys).queryKey)?.find((listed) => listed.id === id);
@@ -52,7 +57,9 @@ export function useIngestDialogHost(options: IngestDialogHostOptions) {
       const { lot } = store.getSnapshot();
       if (!lot?.some(({ cle }) => cle === row?.cle) || !lot_fully_created(lot)) return;
       stop();
-      set_opening((current) => (current === opening ? null : current));
+      // A user who has left the wizard is at work elsewhere by now.
+      if (latest_opening.current !== opening) return;
+      set_opening(null);
       if (INGESTION_IN_PROGRESS_VIEW) appliquer_vue(INGESTION_IN_PROGRESS_VIEW.id);
     });
     return start().finally(stop);
@@ -70,7 +77,7 @@ export function useIngestDialogHost(options: IngestDialogHostOptions) {
           pending={suivi.republication_en_cours}
           onClose={() => set_opening(null)}
           schedule_batch={(rows, base, send) => watched(rows[0], () => store.lancer_a_la_suite(rows, base, send))}
-          schedule_retry={(row, send) => watched(row, () => store.reprendre_ligne(row, send))}
+          schedule_retry={(rows, send) => watched(rows[0], () => store.reprendre_lignes(rows, send))}
           schedule_version={suivi.republier}
           onOpenExisting={(document) => open_document(document, { newTab: false })}
           onRestoreExisting={restaurer_et_attendre}

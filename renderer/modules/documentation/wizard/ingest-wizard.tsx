@@ -133,6 +133,8 @@ export function IngestWizard(props: IngestWizardProps) {
         retry_label={t('ui.error_state.retry')}
         relaunch_label={versionOf ? undefined : (count) => t('documentation.ingest_wizard.add_batch', { count })}
         onOpenChange={(open) => open || request_close()}
+        // A batch may wait long for the previous one, and goes on without the wizard: it must be possible to leave.
+        onCancel={versionOf ? undefined : () => {}}
         onDraftChange={set_draft}
         onHelp={(button) => {
           help_button.current = button;

@@ -43,8 +43,8 @@ const failed = (message: string, retryable: boolean): Outcome => ({
 const without_report = (): Outcome => ({ ...failed(translate(RESULT_UNAVAILABLE), false), state: 'partial' });
 
 /**
- * Sends the rows of one confirmation: a first pass as one batch, a retry row by row, a new version by itself. The
- * wizard usually closes before the first file is sent, so nothing here may depend on its being open.
+ * Sends the rows of one confirmation: a first pass as a new batch, a retry within that batch, a new version by itself.
+ * The wizard usually closes before the first file is sent, so nothing here may depend on its being open.
  */
 export async function schedule_ingest_rows(
   context: SchedulingContext,
@@ -59,7 +59,7 @@ export async function schedule_ingest_rows(
     for (const row of scheduled)
       row.outcome = await publish_version(context, context.versionOf.document_id, row, run_row);
   } else if (scheduled.some(({ item }) => context.store_keys.has(source_key(item.source)))) {
-    for (const row of scheduled) row.outcome = await retry_row(context, row, run_row);
+    await retry_rows(context, scheduled, run_row);
   } else {
     await send_batch(context, rows, run_row);
   }
@@ -127,10 +127,16 @@ async function send_batch(context: SchedulingContext, rows: readonly ScheduledRo
   }
 }
 
-async function retry_row(context: SchedulingContext, row: ScheduledRow, run_row: RunRow): Promise<Outcome> {
-  if (row.item.doublon && !row.item.acquittement) return failed(translate(RESULT_UNAVAILABLE), true);
-  const line = await context.schedule_retry(row.item, sender([row], run_row));
-  return line_outcome(context, line, 'documentation.lot_import_fields.state_cancelled');
+async function retry_rows(context: SchedulingContext, given: readonly ScheduledRow[], run_row: RunRow): Promise<void> {
+  const rows = given.filter(({ item }) => !item.doublon || item.acquittement);
+  const items = rows.map(({ item }) => item);
+  const lines = await context.schedule_retry(items, sender(rows, run_row));
+  for (const row of given) {
+    const line = lines[rows.indexOf(row)];
+    row.outcome = line
+      ? line_outcome(context, line, 'documentation.lot_import_fields.state_cancelled')
+      : failed(translate(RESULT_UNAVAILABLE), true);
+  }
 }
 
 function line_outcome(context: SchedulingContext, { item, result }: RowOutcome, default_reason: TextKey): Outcome {

@@ -17,7 +17,7 @@ export type IngestWizardProps = {
   pending: boolean;
   onClose: () => void;
   schedule_batch: LotImportStore['lancer_a_la_suite'];
-  schedule_retry: LotImportStore['reprendre_ligne'];
+  schedule_retry: LotImportStore['reprendre_lignes'];
   schedule_version: ProcessingTracker['republier'];
   onOpenExisting: (document: ExistingDocument) => void;
   /** Rejects when the document could not be restored. */

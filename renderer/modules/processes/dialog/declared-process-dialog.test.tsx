@@ -80,6 +80,20 @@ test('a category is created under its parent, unless its name is taken', async (
   );
 });
 
+test('a later step that fails reaches the caller as a failure, and the first step is not offered again', async () => {
+  const firm = await open_firm();
+  const options = { categories: [{ value: crypto.randomUUID(), label: 'Supprimée entre-temps' }] };
+  const { onSuccess, onOpenChange } = await show('category_create_with_parent', { options }, firm);
+  await by_css('#form-label').fill('Fret');
+  await page.getByRole('combobox').click();
+  await page.getByRole('option', { name: 'Supprimée entre-temps' }).click();
+  await submit().click();
+  await expect.poll(() => onOpenChange.mock.calls).toEqual([[false]]);
+  expect(onSuccess.mock.calls).toMatchObject([
+    [{ ok: false, value: { label: 'Fret' }, step_error: expect.any(Error) }],
+  ]);
+});
+
 test('a typed text is published as the new version of a document', async () => {
   const firm = await open_firm();
   const document_id = await firm.add_document({ title: 'Bail' });

@@ -1,6 +1,6 @@
 import { keepPreviousData, useQuery, useQueryClient } from '@tanstack/react-query';
 import { useCallback, useMemo } from 'react';
-import { useCompanyId } from '#renderer/app/backend/company-id.tsx';
+import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import {
   classement_approuver,
   classement_remplacer,
@@ -45,11 +45,11 @@ export function useClassificationColumns<Rule extends ClassificationRule>(
 ) {
   const t = useTranslate();
   const client = useQueryClient();
-  const company_id = useCompanyId();
+  const keys = useQueryKeys();
   const approval = useApprobationRelations();
   const announce_refusal = approval?.peut ? approval.annonce_refus : undefined;
   const declarations = useStableByJson(table.classification ?? []);
-  const table_key = useMemo(() => [company_id, `${mode}-classification`, table.id], [company_id, mode, table.id]);
+  const table_key = useMemo(() => [...keys.recordClassification[mode], table.id], [keys, mode, table.id]);
   const id_list = useMemo(
     () => (declarations.length > 0 ? [...new Set(ids)].sort().join(',') : ''),
     [declarations, ids],
@@ -69,10 +69,11 @@ export function useClassificationColumns<Rule extends ClassificationRule>(
       try {
         await write();
       } finally {
+        void client.invalidateQueries({ queryKey: keys.approvals });
         await client.invalidateQueries({ queryKey: table_key });
       }
     },
-    [client, table_key],
+    [client, keys, table_key],
   );
 
   const values_by_node = useMemo(() => {

@@ -28,7 +28,13 @@ export function FormDialog({ slot, title, busy, onClose, onSubmit, alerts, butto
           onSubmit={(event) => {
             event.preventDefault();
             // A form in one of the dialog's popovers bubbles up to here through its portal.
-            if (event.target === event.currentTarget) onSubmit();
+            if (event.target !== event.currentTarget) return;
+            // A half-typed date or number has no value: the record would be saved without it.
+            const unreadable = [...event.currentTarget.querySelectorAll('input')].find(
+              ({ validity }) => validity.badInput,
+            );
+            if (unreadable) unreadable.reportValidity();
+            else onSubmit();
           }}
         >
           <Dialog.Body>{children}</Dialog.Body>

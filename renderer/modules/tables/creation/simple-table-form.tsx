@@ -1,11 +1,13 @@
 import { useMutation } from '@tanstack/react-query';
-import { useMemo, useState } from 'react';
+import { useMemo, useRef, useState } from 'react';
 import { notebook_create_row } from '#renderer/app/clients/notebook.ts';
 import { MetaFieldGroups } from '#renderer/core/records/sheet/field-groups.tsx';
+import { find_field } from '#renderer/core/views/model/field-descriptor.ts';
 import type { FieldDescriptor, Row } from '#renderer/core/views/model/types.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { Button } from '#renderer/ui/button.tsx';
 import { DIALOG_BODY_BLEED_CLASSES } from '#renderer/ui/dialog.tsx';
+import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { row_creation_error_message } from './creation-checks.ts';
 import { FormDialog } from './form-dialog.tsx';
@@ -20,21 +22,29 @@ export type SimpleTableCreationFormProps = {
 /** Adds a row to one of the firm's own tables. The server alone checks the values. */
 export function SimpleTableCreationForm({ simple_table, champs, onFermer, onCree }: SimpleTableCreationFormProps) {
   const t = useTranslate();
-  const [values, set_values] = useState<Row>({});
+  const [values, set_values] = useState(() => initial_values(champs));
+  // A mutation reports that it runs a moment late, and a second Enter would add a row that nobody can remove.
+  const is_submitted = useRef(false);
   const { mutate, isPending, error } = useMutation({
-    mutationFn: () => {
-      const entered = Object.entries(values).filter(([, value]) => (value ?? '') !== '');
-      return notebook_create_row({ table_id: simple_table.id, payload: Object.fromEntries(entered) });
-    },
+    mutationFn: () => notebook_create_row({ table_id: simple_table.id, payload: row_payload(champs, values) }),
     onSuccess: () => {
       onCree();
       onFermer();
     },
+    onError: () => {
+      is_submitted.current = false;
+    },
   });
   const fields = useMemo(
-    () => champs.map((field) => ({ ...field, editable: !isPending, creation: field.creation ?? 'facultatif' })),
+    () => champs.map((field) => ({ ...form_field(field), editable: !isPending })),
     [champs, isPending],
   );
+
+  function submit() {
+    if (is_submitted.current) return;
+    is_submitted.current = true;
+    mutate();
+  }
 
   return (
     <FormDialog
@@ -42,7 +52,7 @@ export function SimpleTableCreationForm({ simple_table, champs, onFermer, onCree
       title={t('generated.creation.title', { table: simple_table.name })}
       busy={isPending}
       onClose={onFermer}
-      onSubmit={() => !isPending && mutate()}
+      onSubmit={submit}
       alerts={
         error && (
           <InlineAlert tone="error" slot="creation-ligne-erreur">
@@ -72,5 +82,28 @@ export function SimpleTableCreationForm({ simple_table, champs, onFermer, onCree
         />
       </div>
     </FormDialog>
+  );
+}
+
+/** An unticked box reads "no", so a required one counts as answered. */
+function initial_values(fields: readonly FieldDescriptor[]): Row {
+  const boxes = fields.filter(({ type, creation }) => type === 'boolean' && creation === 'requis');
+  return Object.fromEntries(boxes.map(({ key }) => [key, false]));
+}
+
+/** Elsewhere a timestamp is set by the system and has no editor. Here the user enters it, in local time. */
+function form_field(field: FieldDescriptor): FieldDescriptor {
+  const entered = { ...field, creation: field.creation ?? 'facultatif' };
+  if (field.type !== 'timestamp') return entered;
+  return { ...entered, type: 'text', inputType: 'datetime-local', icon: Icon.CalendarClock };
+}
+
+function row_payload(fields: readonly FieldDescriptor[], values: Row): Record<string, unknown> {
+  const entered = Object.entries(values).filter(([, value]) => (value ?? '') !== '');
+  return Object.fromEntries(
+    entered.map(([key, value]) => {
+      const is_timestamp = find_field(fields, key)?.type === 'timestamp';
+      return [key, is_timestamp ? new Date(String(value)).toISOString() : value];
+    }),
   );
 }

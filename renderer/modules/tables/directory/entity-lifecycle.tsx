@@ -69,7 +69,8 @@ export function EntityLifecycleWidget({ entity_id }: { entity_id: string }) {
       onRetry={retry}
       emptyTitle={t('directory.panel.lifecycle_unavailable_no_data')}
       sourceNotice={data?.acquittement_requis && <PanelNotice>{t('directory.panel.action_required')}</PanelNotice>}
-      bodyHeight="10rem"
+      // The error state, with its button, is taller than the one row.
+      bodyHeight={error ? '16rem' : '10rem'}
     />
   );
 }

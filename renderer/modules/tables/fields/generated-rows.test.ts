@@ -1,6 +1,6 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { firm, in_firm, set_up_page_firm } from '#e2e/page-firm.ts';
-import { entites_creer } from '#renderer/app/clients/directory.ts';
+import { entites_creer, entites_modifier_attribut } from '#renderer/app/clients/directory.ts';
 import { fetch_attributs_adresse, read_nature_attribute_profile, read_sensitive_codes } from './attribute-profiles.ts';
 import { build_generated_fields, profile_fields_with } from './generated-fields.ts';
 import { read_generated_rows } from './generated-rows.ts';
@@ -51,7 +51,7 @@ test('a list holds names and multiple values; a sensitive value comes only by it
   expect(await reveal?.reveler(new AbortController().signal)).toBe(IBAN);
 });
 
-test('rows written at the same instant are each read once across windows', async () => {
+test('rows written at the same instant are each read once across windows; a lost window fails the read', async () => {
   await in_firm((tx) =>
     tx.run(
       `insert into noeuds (company_id, type_id, label, label_norm, payload)
@@ -62,4 +62,27 @@ test('rows written at the same instant are each read once across windows', async
   const table = { label: 'Sociétés', natures: ['personne_morale'] };
   const rows = await read_generated_rows(table, [], firm.company_id, undefined, ['denomination']);
   expect([rows.length, new Set(rows.map(({ designation }) => designation)).size]).toEqual([2000, 2000]);
+
+  const send = fetch;
+  const network = vi.spyOn(globalThis, 'fetch');
+  onTestFinished(() => network.mockRestore());
+  network.mockImplementationOnce(send).mockRejectedValueOnce(new TypeError('Failed to fetch'));
+  await expect(read_generated_rows(table, [], firm.company_id)).rejects.toMatchObject({ name: 'FunctionsFetchError' });
+});
+
+test('edits of one record that are sent at the same time all stay', async () => {
+  const { noeud_id } = await entites_creer({
+    nature: 'personne_physique',
+    chemin: 'creation',
+    payload: { nom: 'Morvan' },
+  });
+  const edits = { nom: 'Morvaud', lieu_naissance: 'Brest', prenoms: ['Yann'] };
+  await Promise.all(
+    Object.entries(edits).map(([attribut_code, valeur]) =>
+      entites_modifier_attribut({ noeud_id, attribut_code, valeur }),
+    ),
+  );
+  expect(await in_firm((tx) => tx.row('select payload from noeuds where id = $1', [noeud_id]))).toMatchObject({
+    payload: edits,
+  });
 });

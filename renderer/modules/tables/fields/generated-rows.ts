@@ -1,11 +1,11 @@
 import { DESIGNATION_KEYS, entity_designation } from '#contract/directory/designations.ts';
 import {
   GENERATED_ENTITIES_CALL,
-  type GeneratedEntitiesRequest,
-  type GeneratedEntitiesResponse,
-  type GeneratedEntityRow,
+  GeneratedEntitiesRequest,
+  GeneratedEntitiesResponse,
+  GeneratedEntityRow,
 } from '#contract/directory/entity-listing.ts';
-import { invoke_function } from '#renderer/app/clients/function-calls.ts';
+import { post_function } from '#renderer/app/clients/function-calls.ts';
 import { fetch_all_windows } from '#renderer/app/clients/windowed-reads.ts';
 import { parse_date_precision } from '#renderer/core/views/model/date-precision.ts';
 import type { FieldDescriptor, Row } from '#renderer/core/views/model/types.ts';
@@ -34,11 +34,13 @@ export type GeneratedRow = Row &
 
 type Fields = readonly FieldDescriptor[];
 
-export function fetch_lignes_generees(
-  request: GeneratedEntitiesRequest,
-  signal?: AbortSignal,
-): Promise<GeneratedEntitiesResponse> {
-  return invoke_function(GENERATED_ENTITIES_CALL, request, signal);
+/** The answer is not checked here: the caller does that while the next window is on its way. */
+export async function fetch_lignes_generees(request: GeneratedEntitiesRequest, signal?: AbortSignal): Promise<unknown> {
+  const { data, error } = await post_function(GENERATED_ENTITIES_CALL, GeneratedEntitiesRequest.parse(request), {
+    signal,
+  });
+  if (error) throw error;
+  return data;
 }
 
 /** Every entity of the table's natures. The firm is that of the session: its id only belongs to the caller's query. */
@@ -60,19 +62,41 @@ export async function read_generated_rows(
   const codes = [...new Set(asked)].filter((key) => !is_sensitive(key));
   const shape = row_shaper(fields, codes);
 
-  let last: GeneratedEntityRow | undefined;
+  function window_after(last?: GeneratedEntityRow): Promise<unknown> {
+    // The timestamp goes back as it came: cut to milliseconds, it would repeat or skip rows.
+    const cursor = { after_updated_at: last?.updated_at ?? null, after_noeud_id: last?.noeud_id ?? null };
+    return fetch_lignes_generees({ natures, codes, limit: GENERATED_ROWS_WINDOW, ...cursor }, signal);
+  }
+
+  let next: Promise<unknown> | undefined;
   return fetch_all_windows({
     windowSize: GENERATED_ROWS_WINDOW,
     ceiling: GENERATED_ROWS_CEILING,
     label: translate('app.generated.rows_of', { table: table.label }),
     signal,
     async fetchWindow() {
-      // The timestamp goes back as it came: cut to milliseconds, it would repeat or skip rows.
-      const cursor = { after_updated_at: last?.updated_at ?? null, after_noeud_id: last?.noeud_id ?? null };
-      const rows = await fetch_lignes_generees({ natures, codes, limit: GENERATED_ROWS_WINDOW, ...cursor }, signal);
-      last = rows.at(-1);
-      return rows.map(shape);
+      const answer = await (next ?? window_after());
+      if (is_list(answer) && answer.length === GENERATED_ROWS_WINDOW) {
+        // The server reads the next window while this one is checked and shaped.
+        next = window_after(GeneratedEntityRow.parse(answer.at(-1)));
+        // Its failure is thrown by the next turn; if this turn ends the read, nobody waits for it.
+        next.catch(() => {});
+        await next_task();
+      }
+      return GeneratedEntitiesResponse.parse(answer).map(shape);
     },
+  });
+}
+
+/** Lets a request that was just started leave the page. A timer would be slowed down in a background window. */
+function next_task(): Promise<void> {
+  const { port1, port2 } = new MessageChannel();
+  return new Promise((resolve) => {
+    port1.onmessage = () => {
+      port1.close();
+      resolve();
+    };
+    port2.postMessage(null);
   });
 }
 

@@ -1,17 +1,25 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { render_screen } from '#e2e/component/render-screen.tsx';
 import { open_firm } from '#e2e/component/test-firm.ts';
-import { blank_column } from './assistant-draft.ts';
+import { blank_column, type ColumnEntry } from './assistant-draft.ts';
 import { submit_assistant } from './assistant-submit.ts';
 import { FirmTableView } from './firm-table-view.tsx';
 import { read_firm_tables } from './firm-tables.ts';
 
 afterEach(() => vi.restoreAllMocks());
 
-async function show_table(row_count: number, classification_types: string[], initial_creation_open = false) {
+async function show_table(
+  row_count: number,
+  classification_types: string[],
+  initial_creation_open = false,
+  more_columns: Partial<ColumnEntry>[] = [],
+) {
   const firm = await open_firm();
-  const columns = [{ ...blank_column(), label: 'Objet', field_type: 'text' as const }];
+  const columns = [{ label: 'Objet', field_type: 'text' as const }, ...more_columns].map((column) => ({
+    ...blank_column(),
+    ...column,
+  }));
   await submit_assistant({
     draft: { name: 'Plaidoiries', description: 'À venir', classification_types, columns },
     on_progress() {},
@@ -61,4 +69,32 @@ test('a row is tagged, and a refused tagging says why', async () => {
   await firm.sql('update table_rows set deleted_at = now()');
   await add_tag('référé');
   await expect.element(page.getByText('Cette ligne ou son classement n’est plus disponible.')).toBeVisible();
+});
+
+test('the row form takes a time and an unticked required box, refuses a half-typed date, and adds its row once', async () => {
+  const firm = await show_table(0, [], true, [
+    { label: 'Audience', field_type: 'timestamp', is_required: true },
+    { label: 'Payé', field_type: 'boolean', is_required: true },
+    { label: 'Délibéré', field_type: 'date' },
+  ]);
+  const dialog = page.getByRole('dialog');
+  const create = dialog.getByRole('button', { name: 'Créer' });
+  await create.click();
+  await expect.element(dialog.getByText('Le champ « Audience » est obligatoire.')).toBeVisible();
+
+  await dialog.getByLabelText(/^Audience/).fill('2027-03-14T09:30');
+  const date = dialog.getByLabelText('Délibéré');
+  date.element().focus();
+  await userEvent.keyboard('03');
+  await create.click();
+  await expect.element(date).toHaveFocus();
+
+  await date.fill('2027-04-02');
+  const form = dialog.element().querySelector('form');
+  form?.requestSubmit();
+  form?.requestSubmit();
+  await expect.element(page.getByRole('gridcell').getByText('2027-04-02').first()).toBeVisible();
+  expect(await firm.sql('select payload from table_rows')).toEqual([
+    { payload: { audience: new Date(2027, 2, 14, 9, 30).toISOString(), paye: false, delibere: '2027-04-02' } },
+  ]);
 });

@@ -25,6 +25,7 @@ import { useGeneratedViewAdapter } from '../columns/view-adapter.ts';
 import { creation_error_message } from '../creation/creation-checks.ts';
 import { GeneratedCreationForm } from '../creation/entity-form.tsx';
 import { creation_note } from '../creation/use-entity-creation.ts';
+import { failure_text } from '../sql/failure-text.ts';
 import { RowContextMenu } from '../sql/row-context-menu.tsx';
 import type { GeneratedTableProps } from '../sql/sql-table-props.ts';
 import { TableAlert, TableFrame, TableNotices } from '../sql/table-frame.tsx';
@@ -93,7 +94,10 @@ export function GeneratedNodeTable(props: GeneratedTableProps) {
   // A failed refresh leaves the table on screen, and with it what the user has typed in a cell.
   const lists_error = fields.lists_pending ? fields.value_lists.error : null;
   const blocking = (rows && ready ? null : data.lignes.error) ?? lists_error;
-  const retry = () => (lists_error && !data.lignes.error ? void fields.value_lists.refetch() : data.retry());
+  const retry = () => {
+    if (lists_error) void fields.value_lists.refetch();
+    if (!lists_error || data.lignes.error) data.retry();
+  };
   const select = (row: Row | null) => void selection.select(row);
 
   return (
@@ -109,7 +113,7 @@ export function GeneratedNodeTable(props: GeneratedTableProps) {
         )}
         {data.lignes.error && !blocking && (
           <TableAlert slot="table-read-error" retry={data.retry}>
-            {data.lignes.error.message}
+            {failure_text(data.lignes.error, t)}
           </TableAlert>
         )}
       </TableNotices>
@@ -127,7 +131,7 @@ export function GeneratedNodeTable(props: GeneratedTableProps) {
               onPageRowsChange={columns.note_page}
               isLoading={!blocking && (rows === undefined || fields.lists_pending || columns.is_incomplete)}
               isError={blocking !== null}
-              errorMessage={blocking?.message}
+              errorMessage={blocking && failure_text(blocking, t)}
               onRetry={retry}
               emptyTitle={t('generated.table.empty', { table: label })}
               emptyDescription={t(

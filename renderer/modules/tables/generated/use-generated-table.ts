@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query';
 import { useMemo } from 'react';
 import { DESIGNATION_KEYS } from '#contract/directory/designations.ts';
 import { useCompanyId } from '#renderer/app/backend/company-id.tsx';
-import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
+import { make_query_keys, useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { firm_profile_query } from '#renderer/app/clients/firm-profile.ts';
 import { useRevisionedRead } from '#renderer/core/entities/use-revisioned-read.ts';
 import type { ViewConfig } from '#renderer/core/views/model/types.ts';
@@ -46,7 +46,10 @@ type DefaultColumns = Pick<TableDeclaration, 'vue_par_defaut'>;
 
 const NO_PACKS: readonly string[] = [];
 
-export const generated_rows_key = (company_id: string, table_id: string) => [company_id, 'table-generee', table_id];
+export const generated_rows_key = (company_id: string, table_id: string) => [
+  ...make_query_keys(company_id).generatedRowsRoot,
+  table_id,
+];
 export const name_variants_key = (company_id: string) => [company_id, 'name-variants'];
 
 /** The approved rows, the last changed first. */

@@ -29,6 +29,8 @@ type InteractionInputs = {
   /** Absent: the rows offer nothing and the inspector is left alone. */
   interactions: RowInteractions | undefined;
   rows: readonly Row[] | undefined;
+  /** The rows of the statistics: all of them, or those that pass the filter which the user cannot remove. */
+  counted_rows: readonly Row[] | undefined;
   descriptors: readonly FieldDescriptor[];
   template: ViewTemplate;
   mode: TrashMode;
@@ -39,11 +41,18 @@ const NO_IDS: readonly string[] = [];
 
 /** The row gestures of the data view, and the panels that go with the active or the selected rows. */
 export function useTableRowInteractions(inputs: InteractionInputs) {
-  const { table, interactions, rows, descriptors, mode, has_process_columns } = inputs;
+  const { table, interactions, rows, counted_rows, descriptors, mode, has_process_columns } = inputs;
   const t = useTranslate();
   const shell = useContext(ShellActionsContext);
-  const { row, nonce, set_row } = useActiveRow(rows, `${inputs.template}:${mode}`);
+  const scope = `${inputs.template}:${mode}`;
+  const { row, nonce, set_row } = useActiveRow(rows, scope);
   const [selected_ids, set_selected_ids] = useState(NO_IDS);
+  // The ticks disappear with the table that held them, and no process may run on rows that are no longer ticked.
+  const [ticked_in, set_ticked_in] = useState(scope);
+  if (ticked_in !== scope) {
+    set_ticked_in(scope);
+    set_selected_ids(NO_IDS);
+  }
   const hover = useRowHover(interactions?.survol);
 
   const selection_panels = useMemo((): InspectorPanels | null => {
@@ -82,10 +91,12 @@ export function useTableRowInteractions(inputs: InteractionInputs) {
     return {
       mode: 'view',
       subjectTitle: localized(table.labels),
-      meta: view_stats && <ViewFieldStats declaration={view_stats} descripteurs={descriptors} lignes={rows ?? []} />,
+      meta: view_stats && (
+        <ViewFieldStats declaration={view_stats} descripteurs={descriptors} lignes={counted_rows ?? []} />
+      ),
       graph: table_has_natures(table) ? <GlobalGraphView /> : undefined,
     };
-  }, [interactions, table, descriptors, rows]);
+  }, [interactions, table, descriptors, counted_rows]);
 
   const gestures: (RowCallbacks & TableOnlyProps) | undefined = interactions && {
     openRowLabel: interactions.libelle_ouvrir,

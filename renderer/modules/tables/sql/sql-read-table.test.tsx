@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render_screen } from '#e2e/component/render-screen.tsx';
+import { LocalInspectorHost } from '#renderer/core/records/inspector/local-inspector.tsx';
 import type { SqlReadFacade } from '#renderer/core/records/slots/sql-sources.ts';
 import { peek_fullscreen_handoff, set_fullscreen_handoff } from '#renderer/core/views/host/fullscreen-handoff.ts';
 import type { Row } from '#renderer/core/views/model/types.ts';
@@ -18,13 +19,15 @@ const document_row = (title: string): Row => ({ id: crypto.randomUUID(), title, 
 async function show(lire: SqlReadFacade['lire'], props: Partial<SqlReadTableProps> = {}) {
   await page.viewport(1280, 800);
   return render_screen(
-    <div style={{ height: 600 }}>
-      <SqlReadTable
-        table={DOCUMENTS}
-        source_sql={{ lire, stale_time: 60_000 }}
-        champs_runtime={EDITABLE_TITLE}
-        {...props}
-      />
+    <div style={{ height: 600, display: 'flex' }}>
+      <LocalInspectorHost>
+        <SqlReadTable
+          table={DOCUMENTS}
+          source_sql={{ lire, stale_time: 60_000 }}
+          champs_runtime={EDITABLE_TITLE}
+          {...props}
+        />
+      </LocalInspectorHost>
     </div>,
   );
 }
@@ -106,4 +109,35 @@ test('a writing action runs only once it is prepared and the server was told', a
   await run({}, () => Promise.reject(new Error('refused')));
   await run({}, tell);
   expect(steps).toEqual(['refused', 'told', 'run']);
+});
+
+test('the inspector follows the active row and the ticked ones, and forgets the ticks that the trash cleared', async () => {
+  const stored = [document_row('Bail')];
+  await show(async (_signal, { mode }) => (mode === 'actifs' ? stored : []), {
+    interactions: {
+      titre: ({ title }) => String(title),
+      libelle_sans_titre: '',
+      libelle_ouvrir: () => 'Ouvrir',
+      droits_processus: { ecriture: true, admin: true },
+    },
+  });
+  const tab = (name: string) => page.getByRole('tab', { name });
+  const preview = page.getByRole('button', { name: 'Aperçu de Bail' });
+  await expect.element(preview).toBeInTheDocument();
+  preview.element().focus();
+  await userEvent.keyboard('{Enter}');
+  await expect.element(tab('Aperçu')).toBeVisible();
+  await userEvent.keyboard('{Escape}');
+  await expect.element(tab('Aperçu')).not.toBeInTheDocument();
+
+  const tick = page.getByRole('checkbox', { name: 'Sélectionner Bail' });
+  const processes = () => document.querySelector('[data-slot="process-selection-panel"]');
+  tick.element().focus();
+  await userEvent.keyboard(' ');
+  await expect.poll(processes).not.toBeNull();
+  await page.getByRole('button', { name: 'Corbeille' }).click();
+  await expect.element(tick).not.toBeInTheDocument();
+  await page.getByRole('button', { name: 'Corbeille' }).click();
+  await expect.element(tick).not.toBeChecked();
+  expect(processes()).toBeNull();
 });

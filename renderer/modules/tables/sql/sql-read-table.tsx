@@ -9,6 +9,7 @@ import { useViewExport } from '#renderer/core/views/host/use-view-export.ts';
 import { ViewToolbar } from '#renderer/core/views/host/view-toolbar.tsx';
 import { value_options_over } from '#renderer/core/views/host/widget-derived.ts';
 import { field_value, is_column_visible } from '#renderer/core/views/model/field-descriptor.ts';
+import { apply_filter_tree } from '#renderer/core/views/model/filter-apply.ts';
 import type { Row } from '#renderer/core/views/model/types.ts';
 import { value_text } from '#renderer/core/views/model/unknown-values.ts';
 import { view_ref_of } from '#renderer/core/views/saved/saved-views.ts';
@@ -25,6 +26,7 @@ import { WidgetPlacementContext } from '#renderer/ui/widget.tsx';
 import { useProcessStateReads } from '../columns/process-state-reads.ts';
 import { useGeneratedViewAdapter } from '../columns/view-adapter.ts';
 import { ViewNameTitle } from '../columns/view-name-title.tsx';
+import { failure_text } from './failure-text.ts';
 import { useFilterEvaluation } from './filter-evaluation.ts';
 import { PanelHandover } from './panel-handover.tsx';
 import { RowContextMenu } from './row-context-menu.tsx';
@@ -51,6 +53,7 @@ export function SqlReadTable(props: SqlReadTableProps) {
 
 function useSqlTable(props: SqlReadTableProps) {
   const { table, source_sql } = props;
+  const t = useTranslate();
   const [trash_mode, set_trash_mode] = useState<TrashMode>('actifs');
   const read = useSqlRows(table.id, source_sql, trash_mode);
   const writer = source_sql.external || trash_mode === 'corbeille' ? undefined : props.ecriture;
@@ -77,7 +80,7 @@ function useSqlTable(props: SqlReadTableProps) {
   const status = {
     isLoading: read.isLoading,
     isError: blocking !== null,
-    errorMessage: blocking?.message,
+    errorMessage: blocking ? failure_text(blocking, t) : undefined,
     onRetry: read.retry,
   };
   return {
@@ -152,10 +155,16 @@ function SqlTableScreen(props: SqlReadTableProps & { loaded: SqlTable }) {
     evaluateFilters: evaluate,
   });
 
+  const { fixed_filter } = loaded;
+  const counted_rows = useMemo(
+    () => (loaded.rows && fixed_filter ? apply_filter_tree(loaded.rows, descriptors, fixed_filter) : loaded.rows),
+    [loaded.rows, descriptors, fixed_filter],
+  );
   const { gestures, panels } = useTableRowInteractions({
     table,
     interactions: is_complete ? props.interactions : undefined,
     rows: loaded.rows,
+    counted_rows,
     descriptors,
     template: config.template,
     mode: trash_mode,
@@ -183,12 +192,12 @@ function SqlTableScreen(props: SqlReadTableProps & { loaded: SqlTable }) {
         )}
         {edits.error && (
           <TableAlert slot="edit-error">
-            {t('generated.table.edit_failed', { message: edits.error.message.replace(/\.$/, '') })}
+            {t('generated.table.edit_failed', { message: failure_text(edits.error, t).replace(/\.$/, '') })}
           </TableAlert>
         )}
         {read.error && read.rows && (
           <TableAlert slot="table-read-error" retry={read.retry}>
-            {read.error.message}
+            {failure_text(read.error, t)}
           </TableAlert>
         )}
         {is_complete && views.saved.renameError && (
@@ -206,6 +215,7 @@ function SqlTableScreen(props: SqlReadTableProps & { loaded: SqlTable }) {
             {...empty_texts(table, trash_mode, t)}
             {...gestures}
             typeDeTable={table.type}
+            elasticColumn={visible.length === 1 ? visible[0]?.key : undefined}
             descriptors={descriptors}
             data={rows}
             getRowId={row_id_text}

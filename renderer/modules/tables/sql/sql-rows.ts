@@ -1,5 +1,5 @@
 import { type QueryClient, type QueryKey, useMutation, useQuery, useQueryClient } from '@tanstack/react-query';
-import { useCallback, useEffect, useEffectEvent, useMemo, useState } from 'react';
+import { useCallback, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
 import { useCompanyId } from '#renderer/app/backend/company-id.tsx';
 import type { SqlReadFacade } from '#renderer/core/records/slots/sql-sources.ts';
 import { useStableByJson } from '#renderer/core/records/slots/stable-json.ts';
@@ -61,12 +61,17 @@ export function useInlineEdits(rows_key: QueryKey, writer: InlineWriter | undefi
   const mutationKey = useMemo(() => [...rows_key, 'edit'], [rows_key]);
   // The mutation only remembers its latest call, but an earlier edit may fail after it.
   const [error, set_error] = useState<Error | null>(null);
+  const outdated = useRef({ ids: new Set<string>(), all: false });
   const { mutateAsync } = useMutation({
     mutationKey,
     onMutate: async ({ row, key, value }: Edit) => {
       set_error(null);
-      await client.cancelQueries({ queryKey: rows_key, exact: true });
       const id = row_id_text(row);
+      const read = client.getQueryState(rows_key);
+      outdated.current.ids.add(id);
+      // The edit cancels a read that is due or under way, which must then be made again.
+      if (read?.fetchStatus !== 'idle' || read.isInvalidated || !read.dataUpdatedAt) outdated.current.all = true;
+      await client.cancelQueries({ queryKey: rows_key, exact: true });
       const changes = { [key]: value, ...writer?.optimiste?.(row, key, value) };
       const before = client.getQueryData<Rows>(rows_key)?.find((held) => row_id_text(held) === id);
       change_row(client, rows_key, id, () => changes);
@@ -87,7 +92,10 @@ export function useInlineEdits(rows_key: QueryKey, writer: InlineWriter | undefi
       writer?.apres?.(key, value);
       // A read made while another edit is on its way would undo that one on screen.
       if (client.isMutating({ mutationKey }) > 1) return;
-      void client.invalidateQueries({ queryKey: rows_key, exact: true }, { cancelRefetch: false });
+      const { ids, all } = outdated.current;
+      outdated.current = { ids: new Set(), all: false };
+      if (writer?.refresh_rows && !all) void writer.refresh_rows([...ids]);
+      else void client.invalidateQueries({ queryKey: rows_key, exact: true }, { cancelRefetch: false });
     },
   });
 

@@ -24,6 +24,8 @@ export type InlineWriter = {
   optimiste?(row: Row, key: string, value: unknown): Row | undefined;
   /** Runs after a success and after a failure. */
   apres?(key: string, value: unknown): unknown;
+  /** Reads the edited rows again once no edit is on its way. Without it, all rows are. */
+  refresh_rows?(ids: readonly string[]): Promise<void>;
 };
 
 /** Writes one cell as an inline edit would, and rejects when that fails. */

@@ -153,5 +153,11 @@ export function useSqlConfig(
     );
   }, [table, relation_keys, t, is_system, config.column_layout, descriptors]);
 
-  return { config, column_layout, untouched };
+  const fixed_filter = useMemo(() => {
+    const tree = imposing?.config.filterTree;
+    const children = tree?.children.filter(({ id }) => fixed_ids.includes(id));
+    return tree && children?.length ? { ...tree, children } : undefined;
+  }, [imposing, fixed_ids]);
+
+  return { config, column_layout, untouched, fixed_filter };
 }

@@ -1,0 +1,93 @@
+import { expect as see } from '@playwright/test';
+import type { BrowserContext } from 'playwright-core';
+import { beforeAll, expect, test } from 'vitest';
+import { open_browser, open_window } from '../browser.ts';
+import { library_caller } from '../library-caller.ts';
+import { choose_in_row_menu, LIBRARY_ROW, library_row, open_library } from '../screens/library.ts';
+import { sign_in } from '../screens/sign-in.ts';
+import { open_firm, open_test_backend, PASSWORD, type TestBackend } from '../test-backend.ts';
+
+const TITLE = 'Bail Dupont';
+const DIALOG = '[role="dialog"], [role="alertdialog"]';
+
+let backend: TestBackend;
+beforeAll(async () => {
+  backend = await open_test_backend();
+});
+
+const HOSTS: Record<string, (address: string) => Promise<BrowserContext>> = {
+  async browser(address) {
+    const context = await open_browser();
+    await (await context.newPage()).goto(address);
+    return context;
+  },
+  window: (address) => open_window(`${backend.data_folder}/window`, address),
+};
+
+test.for(Object.entries(HOSTS))(
+  'in a %s, a document is edited, relaunched, interrupted, trashed, restored and purged',
+  { timeout: 120_000 },
+  async ([host, open]) => {
+    const email = `${host}@cabinet-keller.fr`;
+    const library = await library_caller(backend, await open_firm(backend, 'Cabinet Keller', email));
+    const id = await library.add_text({ title: TITLE, content_markdown: '# Bail\n\nLe loyer est payable' });
+    await backend.worker.until_idle();
+    const indexed_text = async () => JSON.stringify(await library.sql('select content from documents_chunks'));
+
+    const context = await open(`${backend.origin}/app/`);
+    const page = context.pages()[0] ?? (await context.waitForEvent('page'));
+    await page.setViewportSize({ width: 1280, height: 800 });
+    const button = (name: string) => page.getByRole('button', { name, exact: true });
+    const confirm = (name: string) => page.locator(DIALOG).getByRole('button', { name, exact: true });
+    await sign_in(page, { email, password: PASSWORD });
+    await open_library(page);
+
+    await choose_in_row_menu(page, TITLE, 'Ouvrir');
+    await button('Éditer le corps du document').click();
+    await page.locator('[contenteditable="true"]').getByText('Le loyer est payable').click();
+    await page.keyboard.press('End');
+    await page.keyboard.type(' par trimestre.');
+    await button('Enregistrer').click();
+    await see(page.locator('[data-slot="save-notice"]')).toContainText('Modifications enregistrées');
+    await backend.worker.until_idle();
+    expect(await indexed_text()).toContain('payable par trimestre.');
+
+    // With the worker paused, the run waits until it is interrupted.
+    const resume = backend.worker.pause();
+    await open_library(page);
+    await library_row(page, TITLE).getByRole('checkbox').press('Space');
+    await page.getByRole('checkbox', { name: 'Tous les processus' }).click();
+    await button('Relancer (1)').click();
+    await see(button('Interrompre (1)')).toBeVisible();
+    await choose_in_row_menu(page, TITLE, /^Interrompre/);
+    await confirm('Interrompre').click();
+    await see(page.locator('[data-slot="interrupt-notice"]')).toContainText('1 interrompu · 0 refusé');
+    await see(button('Interrompre (1)')).toBeHidden();
+    resume();
+
+    await choose_in_row_menu(page, TITLE, 'Supprimer');
+    await confirm('Supprimer').click();
+    await see(page.locator('[data-slot="lifecycle-notice"]')).toContainText('déplacé dans la corbeille');
+    await see(page.locator(LIBRARY_ROW)).toHaveCount(0);
+    expect(await indexed_text()).toBe('[]');
+
+    const trash_toggle = page.locator('[data-slot="trash-toggle"]:visible');
+    await trash_toggle.click();
+    await choose_in_row_menu(page, TITLE, 'Restaurer');
+    await see(page.getByText('Corbeille vide')).toBeVisible();
+    await backend.worker.until_idle();
+    expect(await indexed_text()).toContain('payable par trimestre.');
+
+    await trash_toggle.click();
+    await choose_in_row_menu(page, TITLE, 'Supprimer');
+    await confirm('Supprimer').click();
+    await see(page.locator(LIBRARY_ROW)).toHaveCount(0);
+    await trash_toggle.click();
+    await choose_in_row_menu(page, TITLE, 'Supprimer définitivement');
+    await see(confirm('Supprimer définitivement')).toBeDisabled();
+    await page.locator(DIALOG).getByRole('textbox').fill(TITLE);
+    await confirm('Supprimer définitivement').click();
+    await see(page.getByText('Corbeille vide')).toBeVisible();
+    expect(await library.document(id)).toBeUndefined();
+  },
+);

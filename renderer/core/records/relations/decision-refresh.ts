@@ -1,0 +1,22 @@
+import type { QueryClient, QueryKey } from '@tanstack/react-query';
+import type { QueryKeys } from '#renderer/app/backend/query-keys.ts';
+
+/** What a proposal is about. */
+export type ProposalSubject = 'relation' | 'classification' | 'entity' | 'vocabulary';
+
+const SHOWN_BY: Record<ProposalSubject, (keys: QueryKeys) => QueryKey[]> = {
+  relation: (keys) => [keys.relations.root, keys.relations.colonne_root],
+  classification: (keys) => [keys.documents.root, keys.documentMetaRoot, ...Object.values(keys.recordClassification)],
+  entity: (keys) => [keys.generatedRowsRoot, ...SHOWN_BY.relation(keys)],
+  vocabulary: (keys) => [keys.tagMergeQueue.root, keys.searchFacets, ...SHOWN_BY.classification(keys)],
+};
+
+/**
+ * A proposal can be decided in the queue, on a sheet or in a table, and all of them may be open. Reads again wherever
+ * it shows, and resolves once the records are read, without waiting for the queue.
+ */
+export async function refresh_after_decision(client: QueryClient, keys: QueryKeys, ...subjects: ProposalSubject[]) {
+  void client.invalidateQueries({ queryKey: keys.approvals });
+  const stale = subjects.flatMap((subject) => SHOWN_BY[subject](keys));
+  await Promise.all(stale.map((queryKey) => client.invalidateQueries({ queryKey })));
+}

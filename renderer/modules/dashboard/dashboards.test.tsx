@@ -1,0 +1,141 @@
+import type { ReactNode } from 'react';
+import { afterEach, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render_screen } from '#e2e/component/render-screen.tsx';
+import { open_firm, type TestFirm } from '#e2e/component/test-firm.ts';
+import type { DashboardLayout } from '#renderer/core/views/saved/dashboard-layout.ts';
+import { read_dashboard_layout, save_dashboard_layout } from '#renderer/core/views/saved/dashboard-layout-calls.ts';
+import { GENERATED_MODULES } from './catalogues.ts';
+import { DashboardBlocks } from './dashboard-blocks.tsx';
+import {
+  DirectoryDashboard,
+  DocumentationDashboard,
+  GeneratedModuleDashboard,
+  TransverseDashboard,
+} from './dashboards.tsx';
+
+afterEach(() => vi.restoreAllMocks());
+
+async function show(dashboard: ReactNode, firm?: TestFirm) {
+  await page.viewport(1280, 800);
+  return render_screen(<div className="flex h-screen flex-col">{dashboard}</div>, { firm });
+}
+
+function fail_calls(matches: (address_and_body: string) => boolean) {
+  const send = window.fetch;
+  return vi
+    .spyOn(window, 'fetch')
+    .mockImplementation(async (url, options) =>
+      matches(`${url} ${options?.body}`) ? Response.json({}, { status: 500 }) : send(url, options),
+    );
+}
+
+const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });
+const block = (id: string) => document.querySelector(`[data-dash-block="${id}"]`);
+const figure = (id: string) => block(id)?.querySelector('[data-slot=stat-value]')?.textContent;
+const block_ids = () =>
+  [...document.querySelectorAll<HTMLElement>('[data-dash-block]')].map((e) => e.dataset.dashBlock);
+
+test('a dashboard is arranged by keyboard and pointer, and written back under its stored ids', async () => {
+  const firm = await open_firm();
+  await firm.add_document({ title: 'Bail' });
+  await firm.add_document({ title: 'Statuts', status: 'failed' });
+  const former_id = 'documentation:tile:failed';
+  const blocks = [former_id, 'processed_count', 'failed_count', 'view:gone'].map((id) => ({ id, span: 3 as const }));
+  await save_dashboard_layout('dashboard:documentation', null, { blocks });
+  await show(<DocumentationDashboard />, firm);
+  await expect.poll(() => [figure('failed_count'), figure('processed_count')]).toEqual(['1', '1']);
+  expect(block_ids()).toEqual(['failed_count', 'processed_count']);
+
+  await button('Modifier').click();
+  await button('Retirer Bloc inconnu du tableau de bord').click();
+  await button(/^Déplacer Nombre — Documents traités/).click();
+  await userEvent.keyboard('{ArrowRight}{ArrowLeft}{ArrowLeft}');
+  expect(block_ids()).toEqual(['processed_count', 'failed_count', 'duplicate:2:failed_count']);
+  await userEvent.dragAndDrop(
+    button(/^Déplacer Nombre — Documents traités/),
+    page.getByText('À reprendre', { exact: true }),
+  );
+  expect(block_ids()).toEqual(['failed_count', 'processed_count', 'duplicate:2:failed_count']);
+  await button(/traités — hauteur M/).click();
+  await button('Ajouter un widget').click();
+  await page.getByRole('menuitem', { name: 'Nombre — Passages indexés' }).click();
+
+  const network = fail_calls((call) => call.includes('settings:passage_count'));
+  await button('Terminé').click();
+  await expect.element(page.getByText(/Votre disposition n’a pas été enregistrée/)).toBeVisible();
+  network.mockRestore();
+  await button('Terminé').click();
+  await expect.element(button('Modifier')).toBeEnabled();
+  expect((await read_dashboard_layout('dashboard:documentation'))?.layout?.blocks).toEqual([
+    { id: former_id, span: 3 },
+    { id: 'processed_count', span: 3, rows: 9 },
+    { id: 'failed_count', span: 3 },
+    { id: 'settings:passage_count', span: 3, rows: 5 },
+  ]);
+});
+
+test('a layout that cannot be read cannot be edited, and rows that cannot be read are not counted as zero', async () => {
+  const firm = await open_firm();
+  fail_calls((call) => call.includes('"personal"') || call.includes('"view_mode"'));
+  await show(<TransverseDashboard />, firm);
+  await expect.element(page.getByText(/Votre disposition n’a pas pu être chargée \(/)).toBeVisible();
+  await expect.element(button('Modifier')).toBeDisabled();
+  await expect.poll(() => figure('annuaire:legal_person_count')).toBe('0');
+  await expect.poll(() => block('documentation:failed_count')?.textContent).toContain('Réessayer');
+  expect(figure('documentation:failed_count')).toBeUndefined();
+});
+
+test('the directory offers the views of its tables, and a reset brings back the default tiles', async () => {
+  await show(<DirectoryDashboard />);
+  await button('Modifier').click();
+  await button('Ajouter un widget').click();
+  await page
+    .getByRole('menuitem', { name: /^Répartition/ })
+    .first()
+    .click();
+  await button('Terminé').click();
+  await expect.element(button('Modifier')).toBeEnabled();
+  expect(block_ids()[3]).toMatch(/^table:.+widget-split/);
+  await button('Modifier').click();
+  await button('Réinitialiser').click();
+  await button('Supprimer ma disposition').click();
+  await expect.poll(block_ids).toEqual(['natural_person_count', 'legal_person_count', 'place_count']);
+});
+
+test('a generated module starts with one list for each of its tables', async () => {
+  const [module] = GENERATED_MODULES;
+  await show(module && <GeneratedModuleDashboard module={module} />);
+  await expect.element(page.getByRole('heading', { name: /^Vue — / }).first()).toBeVisible();
+  await expect.poll(block_ids).toEqual(module?.tables.map(({ id }) => `table:${id}`));
+});
+
+test('in a full grid a broken block stands alone, blocks off screen are not mounted, and none can be added', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const layout: DashboardLayout = { blocks: Array.from({ length: 60 }, (_, n) => ({ id: `b${n}`, span: 12 })) };
+  const grid = (shown: DashboardLayout) => (
+    <DashboardBlocks
+      reference="dashboard.grid@1"
+      label="Blocs"
+      editing
+      layout={shown}
+      default_layout={layout}
+      onLayoutChange={() => {}}
+      supplements={{ entries: [{ id: 'more', label: 'Autre' }], label: (id) => id, render: (id) => <Sample id={id} /> }}
+    />
+  );
+  const screen = await show(grid(layout));
+  await expect.element(page.getByText('Contenu b1', { exact: true })).toBeVisible();
+  expect(block('b0')?.querySelector('[data-slot=error-boundary-panel]')).not.toBeNull();
+  expect(block('b59')?.textContent).not.toContain('Contenu');
+  await expect.element(button('Ajouter un widget')).toBeDisabled();
+
+  await screen.rerender(grid({ blocks: [], slot: 'shell.record_panel@1' }));
+  await expect.poll(() => block_ids().length).toBe(60);
+  expect(document.querySelector('[data-slot=dashboard-block-controls]')).toBeNull();
+});
+
+function Sample({ id }: { id: string }) {
+  if (id === 'b0') throw new Error('broken');
+  return <p>Contenu {id}</p>;
+}

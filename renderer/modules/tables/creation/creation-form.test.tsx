@@ -1,0 +1,79 @@
+import { useState } from 'react';
+import { expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { render_screen } from '#e2e/component/render-screen.tsx';
+import { open_firm } from '#e2e/component/test-firm.ts';
+import type { FieldDescriptor, Row } from '#renderer/core/views/model/types.ts';
+import { CreationForm } from './creation-form.tsx';
+
+function text_field(key: string, label: string, creation: 'requis' | 'facultatif'): FieldDescriptor {
+  return { key, label, creation, type: 'text', editable: true };
+}
+
+test('choosing another nature starts the form afresh, and creates a record of that nature', async () => {
+  const firm = await open_firm();
+  const notes = text_field('observations', 'Observations', 'facultatif');
+  const onCree = vi.fn();
+  await page.viewport(1280, 800);
+  await render_screen(
+    <CreationForm
+      table={{ id: 'legal_persons', label: 'Personnes', natures: ['personne_morale', 'personne_physique'] }}
+      libelles_nature={new Map([['personne_physique', 'Personne physique']])}
+      champs_par_nature={
+        new Map([
+          ['personne_morale', [text_field('denomination', 'Dénomination', 'requis'), notes]],
+          ['personne_physique', [text_field('nom', 'Nom', 'requis'), notes]],
+        ])
+      }
+      onCree={onCree}
+      onFermer={() => {}}
+    />,
+    { firm },
+  );
+  await page.getByRole('textbox', { name: 'Observations' }).fill('Société cliente');
+  await page.getByRole('combobox', { name: 'Nature' }).click();
+  await page.getByRole('option', { name: 'Personne physique' }).click();
+  await expect.element(page.getByRole('textbox', { name: 'Observations' })).toHaveValue('');
+  await page.getByRole('textbox', { name: 'Nom', exact: true }).fill('Morvan');
+  await page.getByRole('button', { name: 'Créer' }).click();
+  await expect.poll(() => onCree.mock.calls.length).toBe(1);
+  expect(
+    await firm.sql(
+      `select code, payload ->> 'observations' as notes
+       from noeuds join types_entites on types_entites.id = type_id where noeuds.id = $1`,
+      [onCree.mock.calls[0]?.[0].noeud_id],
+    ),
+  ).toEqual([{ code: 'personne_physique', notes: null }]);
+});
+
+function RefusingPopover() {
+  const [open, set_open] = useState(false);
+  const [row, set_row] = useState<Row>({});
+  const [error, set_error] = useState<string | null>(null);
+  return (
+    <CreationForm
+      ligne_declaree
+      {...{ open, row, error }}
+      onOpenChange={set_open}
+      title="Nouvelle valeur"
+      aria_label="Nouvelle valeur"
+      submit_label="Enregistrer"
+      trigger={<button type="button">Ajouter</button>}
+      type_de_table="vocabulaire"
+      champs={[text_field('label', 'Libellé', 'requis')]}
+      changer_brouillon={(key, value) => set_row({ [key]: value })}
+      enregistrer={() => set_error(`${row.label} existe déjà.`)}
+      slot="valeur"
+    />
+  );
+}
+
+test('the popover form hands over what was typed, and keeps it beside a refusal', async () => {
+  await render_screen(<RefusingPopover />);
+  await page.getByRole('button', { name: 'Ajouter' }).click();
+  const form = page.getByRole('dialog', { name: 'Nouvelle valeur' });
+  await form.getByRole('textbox').fill('SELARL');
+  await form.getByRole('button', { name: 'Enregistrer' }).click();
+  await expect.element(form.getByRole('alert')).toHaveTextContent('SELARL existe déjà.');
+  await expect.element(form.getByRole('textbox')).toHaveValue('SELARL');
+});
