@@ -89,7 +89,7 @@ export default defineConfig({
           hookTimeout: 60_000,
           setupFiles: ['./scripts/browser-test-setup.ts'],
           // A second is too short on a machine that runs everything at once.
-          expect: { poll: { timeout: 5000 } },
+          expect: { poll: { timeout: 15_000 } },
           browser: {
             enabled: true,
             headless: true,
@@ -109,6 +109,7 @@ export default defineConfig({
           include: ['e2e/journeys/**/*.test.ts'],
           testTimeout: 180_000,
           hookTimeout: 180_000,
+          expect: { poll: { timeout: 30_000 } },
           globalSetup: './e2e/database-template.ts',
         },
       },

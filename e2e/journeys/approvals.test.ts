@@ -1,5 +1,5 @@
-import { expect as see } from '@playwright/test';
 import { expect, test } from 'vitest';
+import { see } from '#e2e/screens/see.ts';
 import { accessibility_faults } from '../accessibility.ts';
 import { open_browser } from '../browser.ts';
 import { library_caller } from '../library-caller.ts';

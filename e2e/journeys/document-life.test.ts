@@ -1,6 +1,6 @@
-import { expect as see } from '@playwright/test';
 import type { BrowserContext } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
+import { see } from '#e2e/screens/see.ts';
 import { open_browser, open_window } from '../browser.ts';
 import { library_caller } from '../library-caller.ts';
 import { choose_in_row_menu, LIBRARY_ROW, library_row, open_library } from '../screens/library.ts';

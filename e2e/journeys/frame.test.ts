@@ -1,6 +1,6 @@
-import { expect as see } from '@playwright/test';
 import type { Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
+import { see } from '#e2e/screens/see.ts';
 import { accessibility_faults } from '../accessibility.ts';
 import { open_browser } from '../browser.ts';
 import { add_document, add_run } from '../sample-library.ts';
@@ -153,9 +153,7 @@ test('panel sizes survive a reload, and damaged preferences do not keep the fram
   const key = 'react-resizable-panels:zelu-shell-layout-h-ei';
   await sign_in(page, USER);
   await page.getByRole('separator', { name: 'Redimensionner les panneaux' }).first().press('ArrowRight');
-  await expect
-    .poll(() => page.evaluate((name) => localStorage.getItem(name), key), { timeout: 10_000 })
-    .toContain('[30,');
+  await expect.poll(() => page.evaluate((name) => localStorage.getItem(name), key)).toContain('[30,');
   await page.reload();
   await see(explorer).toHaveAttribute('data-panel-size', '30.0');
 
@@ -175,11 +173,11 @@ test('a table that failed while the back end was away comes back by itself', asy
   await page.route(/\/(rest|functions|auth)\/v1\//, (route) => route.abort());
   const probed = page.waitForEvent('requestfailed', (request) => request.url().endsWith('/health'));
   await page.getByRole('treeitem', { name: 'Lieux', exact: true }).click();
-  await see(page.getByText('Impossible de charger les données.')).toBeVisible({ timeout: 15_000 });
+  await see(page.getByText('Impossible de charger les données.')).toBeVisible();
   await see(page.getByText('Failed to fetch')).toHaveCount(0);
   await probed;
   await page.unrouteAll();
-  await see(page.getByRole('button', { name: 'Réessayer' })).toHaveCount(0, { timeout: 15_000 });
+  await see(page.getByRole('button', { name: 'Réessayer' })).toHaveCount(0);
   await see(page.getByText('Impossible de charger les données.')).toBeHidden();
 });
 
@@ -203,8 +201,8 @@ test('while the modules cannot be read the user can still sign out, and the fram
   await page.getByRole('button', { name: 'Se connecter' }).waitFor();
   await page.evaluate("dispatchEvent(new Event('offline'))");
   await sign_in(page, USER);
-  await see(page.getByRole('button', { name: 'Réessayer' })).toBeVisible({ timeout: 15_000 });
+  await see(page.getByRole('button', { name: 'Réessayer' })).toBeVisible();
   await see(page.getByRole('button', { name: 'Se déconnecter' })).toBeVisible();
   await page.unroute(MODULE_FLAGS);
-  await see(page.getByRole('navigation', { name: 'Modules' })).toBeVisible({ timeout: 15_000 });
+  await see(page.getByRole('navigation', { name: 'Modules' })).toBeVisible();
 });

@@ -1,7 +1,7 @@
-import { expect as see } from '@playwright/test';
 import type { Core } from 'cytoscape';
 import type { Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { see } from '#e2e/screens/see.ts';
 import { accessibility_faults } from '../accessibility.ts';
 import { open_browser } from '../browser.ts';
 import { library_caller } from '../library-caller.ts';

@@ -1,6 +1,6 @@
-import { expect as see } from '@playwright/test';
 import type { Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
+import { see } from '#e2e/screens/see.ts';
 import { accessibility_faults } from '../accessibility.ts';
 import { open_browser } from '../browser.ts';
 import { type LibraryCaller, library_caller } from '../library-caller.ts';
@@ -160,7 +160,7 @@ test('in a long library an edit reads its own row again, not the list', async ()
      select auth.company(), 'Pièce ' || n, 'processed', '2020-01-01' from generate_series(1, 1100) as n`,
   );
   const page = await open_documents();
-  await see(page.getByText(/sur 1\s?103$/)).toBeVisible({ timeout: 30_000 });
+  await see(page.getByText(/sur 1\s?103$/)).toBeVisible();
   const limits: unknown[] = [];
   page.on(
     'request',
@@ -170,6 +170,6 @@ test('in a long library an edit reads its own row again, not the list', async ()
   await library_row(page, 'Procuration').getByRole('button', { name: 'Modifier Titre' }).press('Enter');
   await page.locator('textarea:focus').fill('Mandat');
   await page.keyboard.press('Enter');
-  await expect.poll(() => limits, { timeout: 10_000 }).toEqual([20]);
+  await expect.poll(() => limits).toEqual([20]);
   await see(library_row(page, 'Mandat')).toBeVisible();
 });

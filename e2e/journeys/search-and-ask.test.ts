@@ -1,8 +1,8 @@
 import { readFile } from 'node:fs/promises';
-import { expect as see } from '@playwright/test';
 import type { SupabaseClient } from '@supabase/supabase-js';
 import type { Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
+import { see } from '#e2e/screens/see.ts';
 import { accessibility_faults } from '../accessibility.ts';
 import { at_the_end } from '../at-the-end.ts';
 import { open_browser } from '../browser.ts';
@@ -51,7 +51,7 @@ async function open_document(page: Page, title: string): Promise<void> {
   await row.getByRole('button', { name: /nouvel onglet/ }).click();
 }
 
-const cited = (page: Page) => expect.poll(() => visible_citation(page), { timeout: 15_000 });
+const cited = (page: Page) => expect.poll(() => visible_citation(page));
 
 test('a search without accents is narrowed, lands on the highlighted passage, and is found again as it was', async () => {
   const page = await open_page();
@@ -115,7 +115,7 @@ test('a model’s answer loads nothing, and its source opens beside a text that 
   await page.locator('[data-slot="conversation-new"]').click();
   await page.getByLabel('Votre question').fill('Quel préavis ?');
   await page.keyboard.press('Enter');
-  await see(page.locator('[data-slot="conversation-usage"]')).toBeVisible({ timeout: 15_000 });
+  await see(page.locator('[data-slot="conversation-usage"]')).toBeVisible();
   const answer = page.locator('[data-slot="conversation-answer"]');
   await see(answer).toContainText('Six mois [1]');
   await see(answer.locator('img, a')).toHaveCount(0);

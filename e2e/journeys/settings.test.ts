@@ -1,6 +1,6 @@
-import { expect as see } from '@playwright/test';
 import type { Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
+import { see } from '#e2e/screens/see.ts';
 import { accessibility_faults } from '../accessibility.ts';
 import { open_browser } from '../browser.ts';
 import { add_document, add_run } from '../sample-library.ts';

@@ -1,5 +1,5 @@
-import { expect as see } from '@playwright/test';
 import { beforeAll, expect, test } from 'vitest';
+import { see } from '#e2e/screens/see.ts';
 import { open_browser, open_window, stored_in_page } from '../browser.ts';
 import { see_firm, sign_in, sign_out, sign_up } from '../screens/sign-in.ts';
 import { last_email, make_client, open_firm, open_test_backend, PASSWORD, type TestBackend } from '../test-backend.ts';

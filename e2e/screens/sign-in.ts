@@ -1,5 +1,5 @@
-import { expect as see } from '@playwright/test';
 import type { Page } from 'playwright-core';
+import { see } from './see.ts';
 
 export type Person = { email: string; password: string };
 

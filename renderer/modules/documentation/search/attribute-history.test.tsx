@@ -18,10 +18,13 @@ test('former values are searched at each submission, and a masked one is never s
 
   const lignes = [
     line({ attribut_code: 'nom', valeur_avant: 'Dupont' }),
-    line({ attribut_code: 'date_naissance', valeur_avant: '1970-01-02', masque: true }),
+    line({ attribut_code: 'iban', valeur_avant: 'FR76 0000', masque: true }),
   ];
   const answer = { mode: 'recherche', lignes, nb: 2, tronque: true, limite: 5, seuil: null };
-  vi.stubGlobal('fetch', async () => Response.json(answer));
+  const real_fetch = fetch;
+  vi.stubGlobal('fetch', async (...call: Parameters<typeof fetch>) =>
+    String(call[0]).includes('historique') ? Response.json(answer) : real_fetch(...call),
+  );
   await screen.rerender(<AttributeHistoryResults query="dupont" submitId={3} />);
   await expect.element(screen.getByRole('listitem').first()).toHaveTextContent(/^Dupontnom.*\(supprimée\).*Système/);
   await expect.element(screen.getByRole('listitem').last()).toHaveTextContent(/^\(masquée\).*\(masquée\).*Sensible$/);
