@@ -15,6 +15,7 @@ import { functions_route } from './http/functions-route.ts';
 import { open_read_journal } from './http/read-journal.ts';
 import { make_access_reader } from './http/request-identity.ts';
 import { manifest_declarations } from './manifest-declarations.ts';
+import { mcp_route } from './mcp/mcp-route.ts';
 import { page_route } from './page-route.ts';
 import { start_worker, type Worker } from './processing/worker.ts';
 import { type ReadableTable, read_readable_tables } from './rest/readable-tables.ts';
@@ -74,12 +75,16 @@ export async function open_backend(options: BackendOptions): Promise<RunningBack
 function make_app(backend: Backend, port: number, readable_tables: Map<string, ReadableTable>): Hono {
   const app = new Hono();
   const { network } = backend;
-  app.use(only_for_hosts(network ? [new URL(network.public_origin).host] : [`127.0.0.1:${port}`, `localhost:${port}`]));
+  const origins = network ? [network.public_origin] : [`http://127.0.0.1:${port}`, `http://localhost:${port}`];
+  app.use(only_for_hosts(origins.map((origin) => new URL(origin).host)));
   for (const service of ['auth', 'rest', 'functions', 'storage']) app.use(`/${service}/v1/*`, allow_other_origins);
   app.route('/auth/v1', auth_route(backend));
   app.route('/rest/v1', rest_route(backend, PROCEDURES, readable_tables));
   app.route('/functions/v1', functions_route(backend, FUNCTIONS));
   app.route('/storage/v1', storage_route(backend));
+  app.route('/mcp', mcp_route(backend, origins));
+  // The settings page quotes this text, for an assistant that was given the address without its path.
+  app.post('/', (context) => context.text("Point d'entrée MCP : /mcp", 404));
   // The mail box shows every code to anybody.
   if (!network) app.route('/courrier', mailbox_page(backend));
   app.route('/app', page_route(BUILT_PAGE));

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { FirmTransaction } from '#backend/database/transaction.ts';
 import { MANIFEST_TABLES } from '#renderer/manifest/module-lookups.ts';
 import { add_document, add_file, insert } from './sample-library.ts';
+import { served_seo_requests } from './served-seo-requests.ts';
 import type { TestBackend } from './test-backend.ts';
 
 /** Calls an address below the origin, and throws unless it is served. */
@@ -70,6 +71,7 @@ export async function served_requests(backend: TestBackend, firm: Firm, post: Ca
   const layout = { column_layout: [{ column: 'title' }], columnVisibility: {}, relation_mode: 'entity_type' };
 
   return {
+    ...(await served_seo_requests(backend, firm, call)),
     'alerts/mark-read': [alert],
     'alerts/dismiss': [alert],
     'approvals/decide': items.map((item: Record<string, unknown>) => ({

@@ -7,7 +7,7 @@ import { install_packages, main, PlainError, ROOT, read_port, require_node } fro
 
 const BACK_END_FOLDERS = ['backend', 'contract', 'renderer/manifest'];
 const BACK_END_SOURCE = /^(backend|contract|renderer\/manifest(?!\/runtime))\/.*(?<!\.test)\.(ts|sql|json)$/;
-const BACK_END_PATHS = '^/((auth|rest|functions|storage)/v1|courrier)\\b';
+const BACK_END_PATHS = '^/((auth|rest|functions|storage)/v1|courrier|mcp)\\b';
 /** Vite would otherwise serve the whole checkout to anybody on this machine, data folder and master key included. */
 const PAGE_FOLDERS = ['renderer', 'contract', 'bridge', 'node_modules'];
 /** An editor or a formatter saves several files in a row. */

@@ -40,6 +40,8 @@ export type Database = {
    * other but not with a firm's writers: read a firm's row `for update` before changing it.
    */
   as_owner<T>(work: Work<Transaction, T>): Promise<T>;
+  /** Sees everything and takes no lock: for finding out whose credential a request carries. Must not write. */
+  look_as_owner<T>(work: Work<Transaction, T>): Promise<T>;
   /** Reads and writes the rows of the person's firm, holding the firm's lock. */
   as_member<T>(member: Member, work: Work<FirmTransaction, T>): Promise<T>;
   /** Reads one snapshot of the person's firm without waiting for its writers. Can write the audit log only. */
@@ -114,6 +116,7 @@ function database_on(engine: Engine, declarations: Declarations): Database {
         await tx.run(OWNER_LOCK);
         return work(tx);
       }),
+    look_as_owner: (work) => transact('look', work),
     as_member: (member, work) => for_firm('change', (tx) => enter_as_member(tx, member, 'zelu_writer'), work),
     as_looker: (member, work) => for_firm('look', (tx) => enter_as_member(tx, member, 'zelu_looker'), work),
     as_reader: (member, work) => for_firm('look', (tx) => enter_as_member(tx, member, 'authenticated'), work),

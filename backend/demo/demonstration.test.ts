@@ -111,6 +111,17 @@ test('the firm is open at once, and whole after any number of starts, with nothi
     { cited: expect.stringMatching(/éviction/) },
     { cited: expect.stringMatching(/Pré-rapport/) },
   ]);
+  const [{ id: site_id }] = await ask('seo-read/seo-sites');
+  const { intentions } = await ask('seo-intentions', { action: 'list' });
+  expect(
+    intentions
+      .map(({ statut }: { statut: string }) => statut)
+      .sort()
+      .join(' '),
+  ).toBe('abandonne briefe deploye en_redaction idee idee idee qa');
+  expect((await ask('seo-publish', { action: 'list' })).publications).toMatchObject([{ wp_status: 'simulated' }]);
+  const proof = await ask('seo-h1', { action: 'h1_counters', site_id });
+  expect(proof).toMatchObject({ conflits_reels: 2, faux_negatifs: 1, phantom_count: 1 });
   const now = new Date().toISOString();
   expect({
     members: members.length,
@@ -146,7 +157,7 @@ test('the firm is open at once, and whole after any number of starts, with nothi
       merge_proposals: 2,
     },
     ...{ own_tables: ['Échéances', 'Provisions'], views: 5 },
-    ...{ statuses: ['failed', ...Array(57).fill('processed')], undated: 3, trashed: 3, batches: [false, true] },
+    ...{ statuses: ['failed', ...Array(81).fill('processed')], undated: 7, trashed: 3, batches: [false, true] },
   });
 });
 

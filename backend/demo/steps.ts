@@ -9,6 +9,7 @@ import { OWN_TABLE_STEPS } from './own-tables.ts';
 import { PEOPLE_STEPS } from './people.ts';
 import { PLACE_STEPS } from './places.ts';
 import { RELATION_STEPS } from './relations.ts';
+import { SITE_STEPS } from './site/steps.ts';
 import type { Step } from './step.ts';
 import { TAG_STEPS } from './tags.ts';
 import { VIEW_STEPS } from './views.ts';
@@ -28,4 +29,5 @@ export const STEPS: Step[] = [
   ...INVITATION_STEPS,
   ...DOCUMENT_STEPS,
   ...CONVERSATION_STEPS,
+  ...SITE_STEPS,
 ];

@@ -20,6 +20,18 @@ import { PIPELINE_PLAN } from './pipeline-plan/operations.ts';
 import { PROCESS_MODELS } from './process-models/operations.ts';
 import { RELATIONS } from './relations/operations.ts';
 import { SEARCH_RAG } from './search-rag/operations.ts';
+import { SEO_BRIEFS } from './seo-briefs/operations.ts';
+import { SEO_GATE } from './seo-gate-check/operations.ts';
+import { SEO_GSC_OAUTH } from './seo-gsc-oauth/operations.ts';
+import { SEO_H1 } from './seo-h1/operations.ts';
+import { SEO_IDEAS } from './seo-ideas/operations.ts';
+import { SEO_INTENTIONS } from './seo-intentions/operations.ts';
+import { SEO_ONTOLOGY } from './seo-ontology/operations.ts';
+import { SEO_PROVIDER_CREDIT } from './seo-provider-credit/operations.ts';
+import { SEO_PUBLISH } from './seo-publish/operations.ts';
+import { SEO_READ } from './seo-read/operations.ts';
+import { SEO_SITE_CONNECT } from './seo-site-connect/operations.ts';
+import { SEO_SITE_REFRESH } from './seo-site-refresh/operations.ts';
 import { SETTINGS_COLUMNS } from './settings-columns/operations.ts';
 import { SETTINGS_READ } from './settings-read/operations.ts';
 import { SETTINGS_WRITE } from './settings-write/operations.ts';
@@ -45,6 +57,18 @@ export const FUNCTIONS: Operation[] = [
   ...OBJECT_MENU,
   ...RELATIONS,
   ...SEARCH_RAG,
+  ...SEO_GSC_OAUTH,
+  ...SEO_PROVIDER_CREDIT,
+  ...SEO_PUBLISH,
+  ...SEO_READ,
+  ...SEO_SITE_CONNECT,
+  ...SEO_SITE_REFRESH,
+  ...SEO_BRIEFS,
+  ...SEO_GATE,
+  ...SEO_H1,
+  ...SEO_IDEAS,
+  ...SEO_INTENTIONS,
+  ...SEO_ONTOLOGY,
   ...SETTINGS_COLUMNS,
   ...SETTINGS_READ,
   ...SETTINGS_WRITE,

@@ -8,8 +8,6 @@ import { PROCEDURES } from './procedures/operations.ts';
 type DeclaredCall = FunctionCall | ProcedureCall;
 
 const CONTRACTS = new URL('../../contract/', import.meta.url);
-/** Only a hosted back end serves these so far. */
-const HOSTED_ONLY = /^seo-/;
 
 async function declared_calls(): Promise<DeclaredCall[]> {
   const files = readdirSync(CONTRACTS, { recursive: true, encoding: 'utf8' });
@@ -35,6 +33,6 @@ test('every declared call is served, and every operation serves a declared call'
   const unserved = calls.filter((call) => !operations.some((operation) => serves(operation, call)));
   const undeclared = operations.filter((operation) => !calls.some((call) => serves(operation, call)));
 
-  expect(unserved.map(({ path }) => path).filter((path) => !HOSTED_ONLY.test(path))).toEqual([]);
+  expect(unserved.map(({ path }) => path)).toEqual([]);
   expect(undeclared.map(({ path }) => path)).toEqual([]);
 });

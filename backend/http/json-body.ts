@@ -72,7 +72,7 @@ function end_of_string(text: string, start: number): number {
 
 const not_json = () => refuse('invalid_json', 'Le corps de la demande n’est pas du JSON.');
 
-function too_large(max_bytes: number) {
+export function too_large(max_bytes: number) {
   const limit = max_bytes < 1_000_000 ? `${max_bytes / 1000} ko` : `${max_bytes / 1_000_000} Mo`;
   return refuse('payload_too_large', `Le contenu envoyé dépasse ${limit}.`);
 }

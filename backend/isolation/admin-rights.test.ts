@@ -37,6 +37,9 @@ const ADMIN_OPERATIONS = [
   'process-models reset',
   'process-models revectoriser',
   'process-models set',
+  'seo-gsc-oauth config',
+  'seo-gsc-oauth exchange',
+  'seo-site-connect',
   'set_cle_plateforme_ia',
   'set_module_active',
   'set_plafond_vocabulaire',
@@ -46,6 +49,7 @@ const ADMIN_OPERATIONS = [
   'settings-columns/reset',
   'settings-columns/set',
   'settings-write/company-rename',
+  'settings-write/mcp-tool-set',
   'test-storage-backend',
 ];
 

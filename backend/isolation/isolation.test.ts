@@ -1,4 +1,4 @@
-import { beforeAll, describe, expect, test } from 'vitest';
+import { beforeAll, describe, expect, test, vi } from 'vitest';
 import type { Member } from '#backend/database/transaction.ts';
 import { FUNCTIONS } from '#backend/functions/all-operations.ts';
 import { PROCEDURES } from '#backend/functions/procedures/operations.ts';
@@ -14,6 +14,9 @@ let foreign_company: string;
 let tables: string[];
 
 beforeAll(async () => {
+  // Without a client, the Search Console operations are unavailable.
+  vi.stubEnv('ZELU_GSC_CLIENT_ID', 'client');
+  vi.stubEnv('ZELU_GSC_CLIENT_SECRET', 'secret');
   backend = await open_test_backend();
   const own = await open_firm(backend, 'Cabinet du centre', 'anne@centre.fr');
   const foreign = await open_firm(backend, SECRET, 'zoe@voisins.fr');

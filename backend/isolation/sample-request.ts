@@ -27,6 +27,12 @@ const WRITTEN: Record<string, unknown> = {
   },
   'documentation/modifier-metadata': { document_id: FOREIGN_ID, title: 'Bail' },
   'documents-read/duplicates-precheck': { items: [{ client_key: 'bail', file_sha256: 'a'.repeat(64) }] },
+  'seo-site-connect': { url: 'https://site.exemple.fr', name: 'Site' },
+  'seo-gsc-oauth exchange': {
+    ...{ site_id: FOREIGN_ID, code: 'code', code_verifier: 'v'.repeat(43) },
+    redirect_uri: 'http://127.0.0.1:50000/gsc-callback',
+  },
+  'seo-briefs update': { brief_id: FOREIGN_ID, patch: { notes: 'Bail' } },
   'search-rag': { query: 'secret' },
   converse: { query: 'secret' },
   'documents-read/fts': { query: 'secret' },

@@ -34,6 +34,18 @@ export async function save_text(tx: FirmTransaction, document_id: string, text: 
   await add_fingerprint(tx, document_id, text_fingerprint(text.markdown));
 }
 
+/** Keeps a document's present text as its latest former version. Call it before replacing the text. */
+export async function keep_version(tx: FirmTransaction, document_id: string): Promise<void> {
+  await tx.run(
+    `insert into documents_versions
+       (company_id, document_id, numero, title, content_markdown, content_hash, remplacee_par, created_at)
+     select company_id, id, (select coalesce(max(numero), 0) + 1 from documents_versions where document_id = $1),
+       title, content_markdown, content_hash, $2, clock_timestamp()
+     from documents where id = $1`,
+    [document_id, tx.identity.user_id],
+  );
+}
+
 /** A very short text gets no fingerprint. */
 export async function add_fingerprint(tx: FirmTransaction, document_id: string, fingerprint?: TextFingerprint) {
   if (!fingerprint) return;

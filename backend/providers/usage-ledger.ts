@@ -42,7 +42,9 @@ export async function record_model_call(tx: FirmTransaction, call: ModelCall): P
   await tx.run(
     `insert into ai_usage_ledger (company_id, source, stage, provider, model, prompt_tokens, completion_tokens,
        run_id, document_id, site_id, author_id, canal, mcp_identifiant, statut)
-     values ($1, $2, $3, $4, $5, $6, $7, $8, $9, $10, $11, $12, $13, $14)`,
+     values ($1, $2, $3, $4, $5, $6, $7, $8, $9, $10, $11, $12,
+       -- The worker has no credential: a run counts for the assistant that started it.
+       coalesce($13, (select credential from process_runs where id = $8)), $14)`,
     [
       company_id,
       call.source,

@@ -14,8 +14,10 @@ export const ControlFreeText = text({
   rules: [{ holds: (value) => !/\p{Cc}/u.test(value), message: 'Caractère de contrôle interdit' }],
 }).trim();
 
-const LABEL = ControlFreeText.pipe(text({ min: 1, max: 120 }));
-const DESCRIPTION = ControlFreeText.pipe(text({ max: 300 }));
+export const CATEGORY_LABEL_MAX = 120;
+export const CATEGORY_DESCRIPTION_MAX = 300;
+const LABEL = ControlFreeText.pipe(text({ min: 1, max: CATEGORY_LABEL_MAX }));
+const DESCRIPTION = ControlFreeText.pipe(text({ max: CATEGORY_DESCRIPTION_MAX }));
 
 export const CategoryRecord = closed(() => ({
   id: UUID,

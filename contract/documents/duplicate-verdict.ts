@@ -51,8 +51,12 @@ export const DuplicateVerdictDetails = DuplicateVerdict.extend({
 });
 export type DuplicateVerdictDetails = z.infer<typeof DuplicateVerdictDetails>;
 
+/** The bounds of the similarity from which a document is a near duplicate. */
+export const SEUIL_MIN = 0.5;
+export const SEUIL_MAX = 1;
+
 export const SET_DUPLICATE_THRESHOLD_PROCEDURE = define_procedure({
   path: 'set_seuil_quasi_doublon',
-  request: closed(() => ({ p_seuil: z.number().min(0.5).max(1) })),
+  request: closed(() => ({ p_seuil: z.number().min(SEUIL_MIN).max(SEUIL_MAX) })),
   response: z.number(),
 });

@@ -44,3 +44,9 @@ export type McpToolSetRequest = z.infer<typeof McpToolSetRequest>;
 
 export const McpToolSetResponse = z.boolean();
 export type McpToolSetResponse = z.infer<typeof McpToolSetResponse>;
+
+export const MCP_TOOL_SET_CALL = define_call({
+  path: 'settings-write/mcp-tool-set',
+  request: McpToolSetRequest,
+  response: McpToolSetResponse,
+});

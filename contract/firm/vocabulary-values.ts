@@ -5,8 +5,10 @@ import { text, trimmed_text } from '#contract/kit/text-limits.ts';
 import { RELATION_TYPE_CODE_PATTERN, RESOURCE_CODE } from '#contract/kit/text-patterns.ts';
 
 const VALUE_CODE = text({ max: 60, pattern: RELATION_TYPE_CODE_PATTERN });
-const VALUE_LABEL = trimmed_text(1, 200);
-const VALUE_DESCRIPTION = text({ max: 1000 });
+export const VALUE_LABEL_MAX = 200;
+export const VALUE_DESCRIPTION_MAX = 1000;
+const VALUE_LABEL = trimmed_text(1, VALUE_LABEL_MAX);
+const VALUE_DESCRIPTION = text({ max: VALUE_DESCRIPTION_MAX });
 
 /** Adds a value of the firm's own to a value list. The back end gives it its code. */
 export const VocabularyAddValueRequest = closed(() => ({

@@ -44,6 +44,12 @@ test('a text reports one issue, counts in the unit asked for and gives back the 
   expect(within_char_limit('😀'.repeat(3), 2)).toBe(false);
 });
 
+test('the limits of a text reach its JSON Schema, also through a derived contract', () => {
+  const code = trimmed_text(2, 8, { pattern: /^[a-z]+$/ }).describe('A code');
+  expect(z.toJSONSchema(code)).toMatchObject({ minLength: 2, maxLength: 8, pattern: '^[a-z]+$' });
+  expect(z.toJSONSchema(text({ pattern: /^[a-z]+$/i }))).not.toHaveProperty('pattern');
+});
+
 test('a location has no city, and dates exist in the calendar', () => {
   const location = {
     country: 'fr',

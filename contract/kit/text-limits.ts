@@ -70,7 +70,7 @@ export function text(options: TextOptions = {}) {
   if (options.lower) base = base.toLowerCase();
   if (options.normalise) base = base.overwrite(options.normalise);
 
-  return base.check(({ value, issues }) => {
+  const check = z.check<string>(({ value, issues }) => {
     const common = { input: value, continue: false } as const;
     if (max !== undefined && is_too_long(value, max, unit)) {
       issues.push({ ...common, code: 'too_big', origin: 'string', maximum: max, inclusive: true });
@@ -83,6 +83,16 @@ export function text(options: TextOptions = {}) {
       if (broken) issues.push({ ...common, code: 'custom', message: broken.message, params: params_of(broken.code) });
     }
   });
+  check._zod.onattach.push(({ _zod }) => Object.assign(_zod.bag, published_limits(options)));
+  return base.check(check);
+}
+
+/**
+ * What `z.toJSONSchema` writes as `minLength`, `maxLength` and `pattern`. JSON Schema counts characters and knows no
+ * flags, so the bounds in another unit are approximate, and a pattern that ignores case is left out.
+ */
+function published_limits({ min, max, pattern }: TextOptions) {
+  return { minimum: min || undefined, maximum: max, patterns: pattern && !pattern.ignoreCase ? [pattern] : undefined };
 }
 
 /** White space around the text is removed first; the bounds apply to what remains, which is also the parsed value. */

@@ -1,8 +1,9 @@
 import { z } from 'zod';
+import { define_call } from '#contract/kit/call.ts';
 import { closed, open, stripping, with_rules } from '#contract/kit/object-modes.ts';
 import { trimmed_text } from '#contract/kit/text-limits.ts';
 import { UUID } from '#contract/kit/text-patterns.ts';
-import { GATE_STAGES, GATE_VERDICTS, GatePage, SeoIntention } from './gate-and-intentions.ts';
+import { GATE_STAGES, GATE_VERDICTS, GatePage, SeoIntention, SeoIntentionRef } from './gate-and-intentions.ts';
 
 /** What to do after the verdict: follow it, write all the same, or give the intention up. */
 export const ROUTES = ['suivre', 'forcer', 'abandonner'] as const;
@@ -187,3 +188,66 @@ export const IntentionKeywordsOutput = stripping(() => ({
   mots_cles: z.array(trimmed_text(1, INTENTION_KEYWORD_LENGTH_MAX)).max(INTENTION_KEYWORDS_MAX),
 }));
 export type IntentionKeywordsOutput = z.infer<typeof IntentionKeywordsOutput>;
+
+export const SEO_INTENTION_ROUTE_CALL = define_call({
+  path: 'seo-intentions',
+  body_action: 'route',
+  request: SeoIntentionRouteRequest,
+  response: SeoIntentionRouteResponse,
+});
+
+export const SEO_BRIEF_CREATE_CALL = define_call({
+  path: 'seo-briefs',
+  body_action: 'create',
+  request: SeoBriefCreateRequest,
+  response: SeoBrief,
+});
+
+export const SEO_BRIEF_UPDATE_CALL = define_call({
+  path: 'seo-briefs',
+  body_action: 'update',
+  request: SeoBriefUpdateRequest,
+  response: SeoBrief,
+});
+
+export const SEO_BRIEF_GET_CALL = define_call({
+  path: 'seo-briefs',
+  body_action: 'get',
+  request: SeoBriefRef,
+  response: SeoBrief,
+});
+
+export const SEO_BRIEFS_LIST_CALL = define_call({
+  path: 'seo-briefs',
+  body_action: 'list',
+  request: SeoBriefListRequest,
+  response: SeoBriefList,
+});
+
+export const SEO_PUBLICATION_PREVIEW_CALL = define_call({
+  path: 'seo-publish',
+  body_action: 'preview',
+  request: SeoIntentionRef,
+  response: SeoPublicationResult,
+});
+
+export const SEO_PUBLISH_CALL = define_call({
+  path: 'seo-publish',
+  body_action: 'publish',
+  request: SeoPublishRequest,
+  response: SeoPublicationResult,
+});
+
+export const SEO_PUBLICATION_GET_CALL = define_call({
+  path: 'seo-publish',
+  body_action: 'get',
+  request: SeoIntentionRef,
+  response: SeoPublication.nullable(),
+});
+
+export const SEO_PUBLICATION_LIST_CALL = define_call({
+  path: 'seo-publish',
+  body_action: 'list',
+  request: SeoPublicationListRequest,
+  response: SeoPublicationList,
+});

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { define_call } from '#contract/kit/call.ts';
 import { closed, open, stripping } from '#contract/kit/object-modes.ts';
 import { text, trimmed_text } from '#contract/kit/text-limits.ts';
 import { UUID } from '#contract/kit/text-patterns.ts';
@@ -153,3 +154,38 @@ export type RinFindingsRequest = z.infer<typeof RinFindingsRequest>;
 
 export const SeoRinFindings = stripping(() => ({ findings: z.array(RinFinding) }));
 export type SeoRinFindings = z.infer<typeof SeoRinFindings>;
+
+export const SEO_FANOUT_CALL = define_call({
+  path: 'seo-intentions',
+  body_action: 'fanout',
+  request: SeoFanoutRequest,
+  response: SeoCoverageRun,
+});
+
+export const SEO_COVERAGE_PLAN_CALL = define_call({
+  path: 'seo-intentions',
+  body_action: 'coverage_plan',
+  request: SeoCoveragePlanRequest,
+  response: SeoCoverageRun,
+});
+
+export const SEO_RIN_AUDIT_SITE_CALL = define_call({
+  path: 'seo-intentions',
+  body_action: 'rin_audit_site',
+  request: RinSiteAuditRequest,
+  response: SeoRinAuditQueued,
+});
+
+export const SEO_RIN_AUDIT_DOCUMENT_CALL = define_call({
+  path: 'seo-intentions',
+  body_action: 'rin_audit_document',
+  request: RinDocumentAuditRequest,
+  response: SeoRinFindings,
+});
+
+export const SEO_RIN_FINDINGS_CALL = define_call({
+  path: 'seo-intentions',
+  body_action: 'rin_findings_read',
+  request: RinFindingsRequest,
+  response: SeoRinFindings,
+});

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { define_call } from '#contract/kit/call.ts';
 import { closed, open, stripping } from '#contract/kit/object-modes.ts';
 import { UUID } from '#contract/kit/text-patterns.ts';
 import { byte_bounded_text } from './byte-bounded-text.ts';
@@ -24,6 +25,9 @@ export type SeoIntentionSource = (typeof INTENTION_SOURCES)[number];
 /** In characters, and in bytes too. */
 export const GATE_TARGET_MAX = 2000;
 export const INTENTION_TARGET_MAX = 2000;
+
+/** The most intentions of a list without `limit`. It is above what a request may name: the screen has no paging. */
+export const INTENTIONS_LIST_DEFAULT = 2000;
 
 const LIMIT = z.int().min(1).max(200).optional();
 
@@ -168,3 +172,63 @@ export type SeoIntentionListRequest = z.infer<typeof SeoIntentionListRequest>;
 
 export const SeoIntentionList = stripping(() => ({ intentions: z.array(SeoIntention) }));
 export type SeoIntentionList = z.infer<typeof SeoIntentionList>;
+
+export const SEO_GATE_CHECK_CALL = define_call({
+  path: 'seo-gate-check',
+  request: SeoGateCheckRequest,
+  response: SeoGateVerdict,
+});
+
+export const SEO_VERDICTS_LIST_CALL = define_call({
+  path: 'seo-verdicts/list',
+  request: SeoVerdictListRequest,
+  response: SeoVerdictList,
+});
+
+export const SEO_VERDICT_GET_CALL = define_call({
+  path: 'seo-verdicts/get',
+  request: SeoVerdictGetRequest,
+  response: StoredGateVerdict,
+});
+
+export const SEO_INTENTIONS_LIST_CALL = define_call({
+  path: 'seo-intentions',
+  body_action: 'list',
+  request: SeoIntentionListRequest,
+  response: SeoIntentionList,
+});
+
+export const SEO_INTENTION_GET_CALL = define_call({
+  path: 'seo-intentions',
+  body_action: 'get',
+  request: SeoIntentionRef,
+  response: SeoIntention,
+});
+
+export const SEO_INTENTION_CREATE_CALL = define_call({
+  path: 'seo-intentions',
+  body_action: 'create',
+  request: SeoIntentionCreateRequest,
+  response: SeoIntention,
+});
+
+export const SEO_INTENTION_TRANSITION_CALL = define_call({
+  path: 'seo-intentions',
+  body_action: 'transition',
+  request: SeoIntentionTransitionRequest,
+  response: SeoIntention,
+});
+
+export const SEO_INTENTION_RESOLVE_CALL = define_call({
+  path: 'seo-intentions',
+  body_action: 'resolve',
+  request: SeoIntentionResolveRequest,
+  response: SeoIntentionResolveResponse,
+});
+
+export const SEO_INTENTION_CHECK_GATE_CALL = define_call({
+  path: 'seo-intentions',
+  body_action: 'check_gate',
+  request: SeoIntentionRef,
+  response: SeoGateVerdict,
+});

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { define_call } from '#contract/kit/call.ts';
 import { COUNT } from '#contract/kit/numbers.ts';
 import { closed, open, stripping } from '#contract/kit/object-modes.ts';
 import { UUID } from '#contract/kit/text-patterns.ts';
@@ -176,3 +177,31 @@ export const ArticleInferenceBySource = stripping(() => ({
   cost_eur: z.number().nullable(),
 }));
 export type ArticleInferenceBySource = z.infer<typeof ArticleInferenceBySource>;
+
+export const SEO_H1_CONFRONTATION_CALL = define_call({
+  path: 'seo-h1',
+  body_action: 'h1_confrontation',
+  request: H1ConfrontationRequest,
+  response: GscConflicts,
+});
+
+export const SEO_H1_PHANTOM_CALL = define_call({
+  path: 'seo-h1',
+  body_action: 'h1_phantom',
+  request: H1PhantomRequest,
+  response: GscPhantomPairs,
+});
+
+export const SEO_H1_COUNTERS_CALL = define_call({
+  path: 'seo-h1',
+  body_action: 'h1_counters',
+  request: H1CountersRequest,
+  response: GscCounters,
+});
+
+export const SEO_H1_PAIR_REVIEW_CALL = define_call({
+  path: 'seo-h1',
+  body_action: 'h1_pair_review_set',
+  request: H1PairReviewRequest,
+  response: GscPairReview,
+});

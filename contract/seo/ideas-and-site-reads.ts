@@ -3,7 +3,7 @@ import { define_call } from '#contract/kit/call.ts';
 import { closed, open, stripping } from '#contract/kit/object-modes.ts';
 import { UUID } from '#contract/kit/text-patterns.ts';
 import { GATE_VERDICTS } from './gate-and-intentions.ts';
-import { ArticleInferenceBySource } from './h1-proof-and-returns.ts';
+import { ArticleInferenceBySource, ArticleRoiRequest } from './h1-proof-and-returns.ts';
 
 /** The most ideas that one campaign generates. */
 export const SEO_IDEAS_CAMPAIGN_MAX = 50;
@@ -178,4 +178,32 @@ export const SEO_SITE_KEYWORD_METRICS_CALL = define_call({
   path: 'seo-read/seo-site-keyword-metrics',
   request: SeoSiteReadRequest,
   response: SeoSiteKeywordMetricsResponse,
+});
+
+export const SEO_ARTICLE_ROI_CALL = define_call({
+  path: 'seo-h1',
+  body_action: 'article_roi',
+  request: ArticleRoiRequest,
+  response: SeoArticleRoiResponse,
+});
+
+export const SEO_IDEAS_PREVIEW_CALL = define_call({
+  path: 'seo-ideas',
+  body_action: 'preview',
+  request: SeoIdeasPreviewRequest,
+  response: SeoIdeasPreview,
+});
+
+export const SEO_IDEA_GENERATE_CALL = define_call({
+  path: 'seo-ideas',
+  body_action: 'generate_one',
+  request: SeoIdeaGenerateRequest,
+  response: SeoIdeaResult,
+});
+
+export const SEO_IDEAS_CAMPAIGN_CALL = define_call({
+  path: 'seo-ideas',
+  body_action: 'generate_campaign',
+  request: SeoIdeasCampaignRequest,
+  response: SeoIdeasCampaign,
 });

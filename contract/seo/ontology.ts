@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { define_call } from '#contract/kit/call.ts';
 import { closed, open, stripping } from '#contract/kit/object-modes.ts';
 import { text } from '#contract/kit/text-limits.ts';
 import { UUID } from '#contract/kit/text-patterns.ts';
@@ -118,3 +119,52 @@ export const SeoOntologyCluster = stripping(() => ({
   truncated: z.boolean(),
 }));
 export type SeoOntologyCluster = z.infer<typeof SeoOntologyCluster>;
+
+export const SEO_DOMAIN_UPSERT_CALL = define_call({
+  path: 'seo-ontology',
+  body_action: 'domaine_upsert',
+  request: SeoDomainUpsertRequest,
+  response: SeoOntologyNode,
+});
+
+export const SEO_CLUSTER_UPSERT_CALL = define_call({
+  path: 'seo-ontology',
+  body_action: 'cluster_upsert',
+  request: SeoClusterUpsertRequest,
+  response: SeoOntologyNode,
+});
+
+export const SEO_ENTITY_UPSERT_CALL = define_call({
+  path: 'seo-ontology',
+  body_action: 'entite_upsert',
+  request: SeoEntityUpsertRequest,
+  response: SeoOntologyNode,
+});
+
+export const SEO_MEMBERSHIP_SET_CALL = define_call({
+  path: 'seo-ontology',
+  body_action: 'membership_set',
+  request: SeoMembershipSetRequest,
+  response: SeoOntologyMembership,
+});
+
+export const SEO_RELATION_ADD_CALL = define_call({
+  path: 'seo-ontology',
+  body_action: 'relation_add',
+  request: SeoRelationAddRequest,
+  response: SeoOntologyRelation,
+});
+
+export const SEO_ONTOLOGY_LIST_CALL = define_call({
+  path: 'seo-ontology',
+  body_action: 'list',
+  request: SeoOntologyListRequest,
+  response: SeoOntologyMap,
+});
+
+export const SEO_ONTOLOGY_GET_CALL = define_call({
+  path: 'seo-ontology',
+  body_action: 'get',
+  request: SeoOntologyGetRequest,
+  response: SeoOntologyCluster,
+});

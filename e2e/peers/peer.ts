@@ -9,6 +9,8 @@ export type Peer = {
   name: string;
   packages: string[];
   is_installed(): boolean;
+  /** A further step of the installation, after the packages. */
+  finish_installation?(): void;
 };
 
 /** Test files run side by side, and apt lets one of them in at a time. */
@@ -25,6 +27,7 @@ export function obtain_peer(peer: Peer): boolean {
     const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
     spawnSync('apt-get', ['update'], { env, stdio: 'ignore' });
     spawnSync('apt-get', ['install', ...APT_OPTIONS, ...peer.packages], { env, stdio: 'ignore' });
+    peer.finish_installation?.();
     if (peer.is_installed()) return true;
   }
   const missing = `${peer.name} n’est pas installé (paquets : ${peer.packages.join(', ')})`;

@@ -129,3 +129,8 @@ function table_caps(module: ModuleManifestEntry, type: ClassificationTypeDeclara
     };
   });
 }
+
+/** The ids of the MCP tools that assistants lose because their module is switched off. */
+export function tools_of_inactive_modules(flags: ModuleFlags): string[] {
+  return MODULE_MANIFEST.flatMap(({ id, mcp_tools }) => (is_module_active(flags, id) ? [] : mcp_tools));
+}

@@ -11,7 +11,13 @@ create table seo_sites (
   gsc_token_chiffre text,
   gsc_property text,
   gsc_baseline_frozen_at timestamptz,
+  -- When a reading of its articles, and of its search data, was last queued; and why the last one failed, if it did.
   refreshed_at timestamptz,
+  refresh_error text,
+  gsc_requested_at timestamptz,
+  gsc_error text,
+  -- The last day for which a whole fetch has brought search data.
+  gsc_complete_until date,
   created_at timestamptz not null default now(),
   updated_at timestamptz not null default now(),
   unique (company_id, id),
@@ -196,6 +202,17 @@ create table seo_publications (
   foreign key (company_id, site_id) references seo_sites (company_id, id) on delete cascade
 );
 
+-- Keeps an article from becoming two posts. `locked_until`: a sending is under way. `unanswered_at`: a request to
+-- create the post got no answer, so the site may still be working on it.
+create table seo_sendings (
+  company_id uuid not null references companies on delete cascade,
+  intention_id uuid primary key,
+  locked_until timestamptz,
+  unanswered_at timestamptz,
+  created_at timestamptz not null default now(),
+  foreign key (company_id, intention_id) references seo_intentions (company_id, id) on delete cascade
+);
+
 create table seo_rin_findings (
   id uuid primary key default gen_random_uuid(),
   company_id uuid not null references companies on delete cascade,
@@ -228,4 +245,56 @@ create table seo_pair_reviews (
   created_at timestamptz not null default now(),
   unique (company_id, site_id, pair_kind, pair_key),
   foreign key (company_id, site_id) references seo_sites (company_id, id) on delete cascade
+);
+
+create index on seo_intentions (company_id, document_id);
+
+-- The different queries among a site's observations, found by their words in any order. Written by a trigger only.
+create table seo_requetes (
+  company_id uuid not null references companies on delete cascade,
+  site_id uuid not null,
+  query text not null,
+  cle text,
+  primary key (company_id, site_id, query),
+  foreign key (company_id, site_id) references seo_sites (company_id, id) on delete cascade
+);
+create index on seo_requetes (company_id, site_id, cle);
+
+-- The mean of the vectors of an article's passages, of length 1.
+create table seo_page_vectors (
+  company_id uuid not null references companies on delete cascade,
+  site_id uuid not null,
+  document_id uuid not null,
+  embedding real[] not null,
+  embedding_version text not null,
+  primary key (company_id, site_id, document_id),
+  foreign key (company_id, site_id) references seo_sites (company_id, id) on delete cascade,
+  foreign key (company_id, document_id) references documents (company_id, id) on delete cascade
+);
+alter table seo_page_vectors alter embedding set storage external, alter embedding set statistics 0;
+
+-- Each article with its nearest neighbours, found when it is processed. The smaller id comes first.
+create table seo_page_pairs (
+  company_id uuid not null references companies on delete cascade,
+  site_id uuid not null,
+  document_id_a uuid not null,
+  document_id_b uuid not null,
+  similarity numeric not null,
+  embedding_version text not null,
+  primary key (company_id, document_id_a, document_id_b, site_id),
+  foreign key (company_id, site_id) references seo_sites (company_id, id) on delete cascade,
+  foreign key (company_id, document_id_a) references documents (company_id, id) on delete cascade,
+  foreign key (company_id, document_id_b) references documents (company_id, id) on delete cascade
+);
+create index on seo_page_pairs (company_id, document_id_b);
+
+-- Which texts were audited, and whether a model has read them too.
+create table seo_rin_audits (
+  company_id uuid not null references companies on delete cascade,
+  document_id uuid not null,
+  content_hash text not null,
+  par_modele boolean not null,
+  created_at timestamptz not null default now(),
+  primary key (company_id, document_id, content_hash),
+  foreign key (company_id, document_id) references documents (company_id, id) on delete cascade
 );

@@ -5,8 +5,9 @@ import { ecrire } from '../../database/write.ts';
 import { DEPOSIT_MAX_BYTES } from '../../http/json-body.ts';
 import { define_operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
-import { has_active_twin, save_text, sha256, typed_text } from '../../processing/document-text.ts';
+import { has_active_twin, keep_version, save_text, sha256, typed_text } from '../../processing/document-text.ts';
 import { interrupt_runs, open_run } from '../../processing/runs.ts';
+import { note_article_text } from '../../processing/seo/articles.ts';
 import { date_columns } from '../documentation/edit-document.ts';
 import { queued_result } from './deposit.ts';
 import { check_filing, file_document } from './filing.ts';
@@ -61,14 +62,8 @@ async function replace_text(tx: FirmTransaction, document_id: string, markdown: 
     throw refuse('content_conflict', 'Un autre document du fonds a déjà exactement ce contenu.');
   }
   await interrupt_runs(tx, [document_id]);
-  await tx.run(
-    `insert into documents_versions
-       (company_id, document_id, numero, title, content_markdown, content_hash, remplacee_par, created_at)
-     select company_id, id, (select coalesce(max(numero), 0) + 1 from documents_versions where document_id = $1),
-       title, content_markdown, content_hash, $2, clock_timestamp()
-     from documents where id = $1`,
-    [document_id, tx.identity.user_id],
-  );
+  await keep_version(tx, document_id);
   await save_text(tx, document_id, typed_text(markdown));
   await ecrire(tx, 'documents', document_id, { content_hash });
+  await note_article_text(tx, document_id);
 }

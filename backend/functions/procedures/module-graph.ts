@@ -31,10 +31,14 @@ export const set_module_active = define_operation({
   return read_flags(tx);
 });
 
-/** What the firm has switched, and the manifest's default for the rest. */
 async function read_flags(tx: FirmTransaction): Promise<ModuleFlags> {
   const settings = await tx.row<{ modules: ModuleFlags }>('select modules from company_settings');
+  return module_flags(settings?.modules);
+}
+
+/** `switched` is what the firm has stored; the manifest's default applies to the other modules. */
+export function module_flags(switched: ModuleFlags | null | undefined): ModuleFlags {
   const defaults = Object.fromEntries(MODULE_MANIFEST.map((module) => [module.id, module.is_enabled_by_default]));
-  const flags = { ...defaults, ...settings?.modules };
+  const flags = { ...defaults, ...switched };
   return Object.fromEntries(MODULE_MANIFEST.map(({ id }) => [id, is_module_active(flags, id)]));
 }

@@ -6,6 +6,11 @@ import {
   legal_system_for_payload,
   localized_attribute_profile,
 } from './legal-systems.ts';
+import {
+  issue_mcp_user_credential,
+  revoke_mcp_user_credential,
+  rotate_mcp_user_credential,
+} from './mcp-credentials.ts';
 import { resolve_module_graph, set_module_active } from './module-graph.ts';
 import { delete_tenant_provider_credential, set_cle_plateforme_ia } from './provider-keys.ts';
 import { set_document_dossiers } from './set-document-dossiers.ts';
@@ -32,4 +37,7 @@ export const PROCEDURES: Operation[] = [
   set_cle_plateforme_ia,
   set_seuil_quasi_doublon,
   set_storage_backend_active,
+  issue_mcp_user_credential,
+  rotate_mcp_user_credential,
+  revoke_mcp_user_credential,
 ];

@@ -1,6 +1,7 @@
 import type { Operation } from '../../http/operation.ts';
 import { cell_provenance } from './cell-provenance.ts';
 import { data_locations } from './data-locations.ts';
+import { mcp_consumption, mcp_credentials } from './mcp-access.ts';
 import { metrics } from './metrics.ts';
 import { saved_view_pins, saved_views } from './saved-views.ts';
 import { team } from './team.ts';
@@ -12,4 +13,6 @@ export const SETTINGS_READ: Operation[] = [
   cell_provenance,
   metrics,
   data_locations,
+  mcp_credentials,
+  mcp_consumption,
 ];

@@ -73,20 +73,23 @@ const assignments_hash = (tx: FirmTransaction, source_id: string, target_id: str
   );
 
 async function count_collisions(tx: FirmTransaction, source_id: string, target_id: string) {
+  // Grouped by record: joining the rows to themselves takes quadratic time when the planner expects few.
   const counted = await tx.row<MergePreview['collisions']>(
-    `with assigned as materialized (
-       select coalesce(noeud_id, ligne_id) as record_id, etiquette_id, ${IS_PROTECTED} as est_protegee
+    `with shared as materialized (
+       select coalesce(noeud_id, ligne_id) as record_id,
+         bool_or(${IS_PROTECTED}) filter (where etiquette_id = $1) as source_protegee,
+         bool_or(${IS_PROTECTED}) filter (where etiquette_id = $2) as cible_protegee
        from classement_etiquettes where etiquette_id in ($1, $2) and recu_id is null
+       group by 1 having count(*) = 2
      )
      select count(*)::integer as nombre,
        (count(*) filter (
          where coalesce(noeuds.deleted_at, table_rows.deleted_at, declared_tables.deleted_at) is not null
        ))::integer as corbeille,
-       (count(*) filter (where source.est_protegee and not target.est_protegee))::integer as source_conservee
-     from assigned as source join assigned as target using (record_id)
+       (count(*) filter (where source_protegee and not cible_protegee))::integer as source_conservee
+     from shared
      left join noeuds on noeuds.id = record_id left join table_rows on table_rows.id = record_id
-       left join declared_tables on declared_tables.id = table_rows.table_id
-     where source.etiquette_id = $1 and target.etiquette_id = $2`,
+       left join declared_tables on declared_tables.id = table_rows.table_id`,
     [source_id, target_id],
   );
   return counted ?? { nombre: 0, corbeille: 0, source_conservee: 0 };

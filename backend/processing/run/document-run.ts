@@ -8,6 +8,7 @@ import { ProviderError } from '../../providers/provider-error.ts';
 import { resolve_model } from '../../providers/resolve-model.ts';
 import type { TaskContext, TaskHandler } from '../queue.ts';
 import { find_process } from '../run-plan.ts';
+import { follow_article_run } from '../seo/articles.ts';
 import { chunking } from './chunking.ts';
 import { classement_categories_etiquettes } from './classification.ts';
 import { date_par_modele } from './date-by-model.ts';
@@ -117,7 +118,10 @@ async function run_processes(context: TaskContext, run_id: string, begun: BegunR
     has_failed ||= failure_of(finished) !== undefined;
     unsaved.push(finished);
   }
-  await after_saving(unsaved, (tx) => finish_run(tx, run_id, memory.vectors?.space));
+  await after_saving(unsaved, async (tx) => {
+    await finish_run(tx, run_id, memory.vectors?.space);
+    await follow_article_run(tx, document.id);
+  });
 }
 
 /** A chosen model that has lost its key counts too: its call must fail, not be skipped in silence. */

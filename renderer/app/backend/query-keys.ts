@@ -55,10 +55,14 @@ export function make_query_keys(company_id: string | null) {
     tagMergeQueue: {
       root: key('tag_merge_queue'),
       page: (page: number) => key('tag_merge_queue', page),
+      detail: (id: KeyText) => key('tag_merge_queue', 'detail', id),
     },
     taxonomieRelations: key('taxonomie-relations'),
+    firmClassificationDeclarations: key('firm-classification-declarations'),
+    firmVocabulary: (list_code: KeyText, language: KeyText) => key('vocabulaire-genere', list_code, language),
     searchFacets: key('search-facets'),
     taxonomieUsage: (dimension: KeyText) => key('taxonomie-usage', dimension),
+    documentsParEtiquetteRoot: key('documents-par-etiquette'),
     documentsParEtiquette: (tag: KeyText) => key('documents-par-etiquette', tag),
     plafondVocabulaire: (table: KeyText, vocabulary: KeyText) => key('plafond-vocabulaire', table, vocabulary),
     categoriesEnExces: (table: KeyText) => key('categories-en-exces', table),
@@ -71,6 +75,7 @@ export function make_query_keys(company_id: string | null) {
         ? key('categories-en-exces', table)
         : key('categories-en-exces', table, classification_code),
     valeursClassification: {
+      root: key('valeurs-classification'),
       purgeables: (table: KeyText) => key('valeurs-classification', table, 'purgeables'),
       equivalences: {
         root: (table: KeyText) => key('valeurs-classification', table, 'equivalences'),
@@ -83,7 +88,7 @@ export function make_query_keys(company_id: string | null) {
         recherche: (table: KeyText, text: KeyText) => key('valeurs-classification', table, 'fusion', 'recherche', text),
         apercu: (table: KeyText, source: KeyText, target: KeyText) =>
           key('valeurs-classification', table, 'fusion', 'apercu', source, target),
-        demande: (table: KeyText, token: KeyText, label: KeyText) =>
+        demande: (table: KeyText, token: number | null, label: KeyText) =>
           key('valeurs-classification', table, 'fusion', 'demande', token, label),
       },
     },
@@ -111,6 +116,7 @@ export function make_query_keys(company_id: string | null) {
       language: KeyText,
       fingerprint = '',
     ) => key('generated-creation-profile', nature, country, subdivision, language, fingerprint),
+    valueListRoots: [key('referentiels-valeurs'), key('vocabulaires-table-generee'), key('vocabulaire-genere')],
     referentielsValeurs: (codes: KeyText) => key('referentiels-valeurs', codes),
     attributsAdresse: (system: KeyText, language: KeyText, fingerprint = '') =>
       key('attributs-adresse', system, language, fingerprint),

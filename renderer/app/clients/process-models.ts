@@ -8,10 +8,11 @@ import {
   REVECTORISATION_CALL,
 } from '#contract/ai/process-models.ts';
 import type { FunctionCall } from '#contract/kit/call.ts';
+import { backend_client } from '#renderer/app/backend/client.ts';
 import { describe_message } from '#renderer/i18n/translate.ts';
 import { type CallResult, make_capability_error } from '../errors/capability-error.ts';
 import { call_function } from './function-calls.ts';
-import { setting_refusal } from './setting-errors.ts';
+import { MISSING_SCHEMA_CODES, NO_RIGHT_CODE, setting_refusal } from './setting-errors.ts';
 
 export const PROCESS_MODELS_TIMEOUT = 15_000;
 
@@ -34,6 +35,17 @@ export const reset_process_model = ({ process_id, usage }: ProcessUsage) =>
 
 /** Queues the next documents whose vectors come from another model. */
 export const revectoriser_fonds = () => call_process_models(REVECTORISATION_CALL, {});
+
+/** Whether members may pick another model for their conversation. They may not unless the firm has said so. */
+export async function read_chat_model_editable(): Promise<CallResult<boolean>> {
+  const query = backend_client.from('company_settings').select('chat_modele_modifiable_par_membre');
+  const { data, error } = await query.limit(1);
+  if (!error) return { ok: true, value: data[0]?.chat_modele_modifiable_par_membre === true };
+  if (MISSING_SCHEMA_CODES.includes(error.code)) return { ok: true, value: false };
+  console.error('GET_CHAT_MODELE_MODIFIABLE_ERROR', error);
+  const code = error.code === NO_RIGHT_CODE ? 'no_tenant' : 'internal_error';
+  return { ok: false, error: make_capability_error(code, describe_message('app.chat_model.read_failed')) };
+}
 
 export const set_chat_model_editable = (actif: boolean) => call_process_models(CHAT_MODEL_PERMISSION_CALL, { actif });
 

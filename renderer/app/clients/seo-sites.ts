@@ -79,14 +79,14 @@ function read_error(error: unknown): CapabilityErrorInfo {
 }
 
 export const connect_seo_site = (input: z.input<typeof SeoSiteConnectRequest>) =>
-  call_sites(SEO_SITE_CONNECT_CALL, input, {
+  call_seo(SEO_SITE_CONNECT_CALL, input, {
     network: describe_message('seo.api_sites.network_connect'),
     broken: describe_message('seo.api_sites.invalid_connect_response'),
   });
 
 /** Asks for the site's articles to be read again. */
 export const refresh_seo_site = (site_id: string) =>
-  call_sites(
+  call_seo(
     SEO_SITE_REFRESH_CALL,
     { site_id },
     {
@@ -96,7 +96,7 @@ export const refresh_seo_site = (site_id: string) =>
   );
 
 export const read_gsc_oauth_config = () =>
-  call_sites(
+  call_seo(
     GSC_OAUTH_CONFIG_CALL,
     {},
     {
@@ -109,7 +109,7 @@ export const read_gsc_oauth_config = () =>
 export async function exchange_gsc_oauth_code(
   input: z.input<typeof GscOauthExchangeRequest>,
 ): Promise<CallResult<GscOauthExchangeSite>> {
-  const answer = await call_sites(GSC_OAUTH_EXCHANGE_CALL, input, {
+  const answer = await call_seo(GSC_OAUTH_EXCHANGE_CALL, input, {
     network: describe_message('seo.api_sites.network_generic', { name: 'seo-gsc-oauth' }),
     broken: describe_message('seo.api_sites.invalid_oauth_exchange'),
   });
@@ -117,7 +117,7 @@ export async function exchange_gsc_oauth_code(
 }
 
 export const read_seo_provider_credit = () =>
-  call_sites(
+  call_seo(
     SEO_PROVIDER_CREDIT_CALL,
     {},
     {
@@ -132,7 +132,8 @@ type FailureMessages = {
   broken: MessageDescriptor;
 };
 
-async function call_sites<Q extends z.ZodType<object, object>, A extends z.ZodType>(
+/** Sends a call without validating its request, and validates the answer. */
+export async function call_seo<Q extends z.ZodType<object, object>, A extends z.ZodType>(
   call: FunctionCall<Q, A>,
   body: CallBody<Q>,
   { network, broken }: FailureMessages,

@@ -4,8 +4,11 @@ import { createRoot } from 'react-dom/client';
 import '#renderer/app/backend/client.ts';
 import { ScopedErrorBoundary } from '#renderer/ui/error-boundary.tsx';
 import { lazy_component } from '#renderer/ui/lazy-component.tsx';
+import { is_showcase_mode } from './showcase-mode.ts';
 
 const LazyApp = lazy_component(async () => (await import('#renderer/app/root/app-root.tsx')).default);
+const LazyGallery = lazy_component(async () => (await import('./gallery.tsx')).Gallery);
+const Content = is_showcase_mode() ? LazyGallery : LazyApp;
 
 const root = document.getElementById('root');
 if (!root) throw new Error('Élément #root introuvable dans le DOM');
@@ -14,7 +17,7 @@ createRoot(root).render(
   <StrictMode>
     <ScopedErrorBoundary>
       <Suspense fallback={null}>
-        <LazyApp />
+        <Content />
       </Suspense>
     </ScopedErrorBoundary>
   </StrictMode>,

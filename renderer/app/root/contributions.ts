@@ -2,6 +2,7 @@ import { createElement } from 'react';
 import { declare_slot_widgets, type WidgetContribution } from '#renderer/core/records/slots/widget-contribution.ts';
 import { register_widget_contribution, registered_module_ids } from '#renderer/core/records/slots/widget-registry.ts';
 import { register_record_opener } from '#renderer/core/views/cells/record-openers.ts';
+import { SETTINGS_RECORD_PANELS } from '#renderer/modules/classification/record-panels.tsx';
 import {
   DIRECTORY_TILES,
   directory_tile_signature,
@@ -64,6 +65,7 @@ export function register_module_contributions(): void {
   register_widget_contribution('settings', {
     ...NO_BLOCKS,
     slot_widgets: declare_slot_widgets('settings', SETTINGS_WIDGETS, () => createElement(PassageCountWidget)),
+    record_panels: SETTINGS_RECORD_PANELS,
   });
   for (const module of without_ids(GENERATED_MODULES, registered_module_ids())) {
     register_widget_contribution(module.id, {

@@ -6,6 +6,7 @@ import {
   block_cache_writes,
   purge_persisted_cache,
 } from '#renderer/app/backend/cache-persister.ts';
+import { reset_price_list } from '#renderer/app/clients/model-prices.ts';
 import { clear_fullscreen_handoff } from '#renderer/core/views/host/fullscreen-handoff.ts';
 import { QUERY_CLIENT, QUERY_PERSISTER } from './query-client.ts';
 
@@ -26,6 +27,7 @@ export function adopt_identity(session: Session | null): void {
 export function change_identity(session: Session | null): void {
   block_cache_writes();
   QUERY_CLIENT.clear();
+  reset_price_list();
   clear_fullscreen_handoff();
   if (window.location.hash === INVITATION_ADDRESS) window.location.replace('#/');
   adopt_identity(session);

@@ -20,6 +20,9 @@ import { SignedInProviders } from './signed-in-providers.tsx';
 const GlobalGraphView = lazy_component(
   async () => (await import('#renderer/modules/classification/graph/global-graph-view.tsx')).GlobalGraphView,
 );
+const VocabulaireGenere = lazy_component(
+  async () => (await import('#renderer/modules/classification/firm-vocabulary.tsx')).VocabulaireGenere,
+);
 
 /** Every module has its path; the paths that it had before lead to it. */
 export const APP_ROUTES: RouteObject[] = [
@@ -28,7 +31,10 @@ export const APP_ROUTES: RouteObject[] = [
     element: (
       <SignedInProviders>
         <ExplorerProviders navigate={navigate_to_path}>
-          <AppShell globalGraph={<GlobalGraphView />} settingsOverlay={<SettingsOverlay />} />
+          <AppShell
+            globalGraph={<GlobalGraphView />}
+            settingsOverlay={<SettingsOverlay VocabulaireGenere={VocabulaireGenere} />}
+          />
         </ExplorerProviders>
       </SignedInProviders>
     ),

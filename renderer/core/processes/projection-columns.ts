@@ -21,7 +21,9 @@ export function projection_column_descriptors(
   return columns.filter(({ hidden }) => !hidden).map(column_descriptor);
 }
 
-export function declared_enum_options(values: readonly DeclaredEnumValue[]): EnumOption[] {
+type KeyedEnumValue = Omit<DeclaredEnumValue, 'tone'> & Pick<EnumOption, 'tone'>;
+
+export function declared_enum_options(values: readonly KeyedEnumValue[]): EnumOption[] {
   return values.map(({ value, label_key, description_key, tone }) =>
     with_texts({ value, label: '', ...(tone && { tone }) }, { label: label_key, description: description_key }),
   );

@@ -1,3 +1,4 @@
+import type { z } from 'zod';
 import { ProviderCredentialInput } from '#contract/ai/provider-credentials.ts';
 import { S3StorageInput } from '#contract/ai/storage-backends.ts';
 import { configure_provider } from '#renderer/app/clients/ai-providers.ts';
@@ -14,11 +15,11 @@ import type { WriterAdapters } from './types.ts';
 const EDGE_WRITERS: Readonly<Record<string, (inputs: Row) => Promise<CallResult<unknown>>>> = {
   set_tenant_provider_credential: (inputs) =>
     configure_provider(
-      ProviderCredentialInput.parse(empty_to_null(inputs, ['model', 'endpoint_url', 'api_key', 'libelle'])),
+      validated(ProviderCredentialInput, empty_to_null(inputs, ['model', 'endpoint_url', 'api_key', 'libelle'])),
     ),
   set_storage_backend: (inputs) =>
     configure_storage_backend(
-      S3StorageInput.parse(empty_to_null(inputs, ['region', 'access_key_id', 'secret_access_key'])),
+      validated(S3StorageInput, empty_to_null(inputs, ['region', 'access_key_id', 'secret_access_key'])),
     ),
   set_process_model: ({ process_id, usage, provider, model, revectoriser }) => {
     if (is_filled_text(process_id) && is_filled_text(usage) && is_filled_text(provider) && is_filled_text(model)) {
@@ -56,6 +57,14 @@ export function value_or_throw<Value>(result: CallResult<Value>): Value {
 
 export function is_filled_text(value: unknown): value is string {
   return typeof value === 'string' && value.trim() !== '';
+}
+
+/** Throws the sentence of the first issue: the message of the schema's own error is the whole list, as JSON. */
+function validated<Schema extends z.ZodType>(schema: Schema, inputs: Row): z.output<Schema> {
+  const parsed = schema.safeParse(inputs);
+  if (parsed.success) return parsed.data;
+  const { issues } = parsed.error;
+  throw Object.assign(new Error(issues[0]?.message), { issues });
 }
 
 function empty_to_null(inputs: Row, keys: readonly string[]): Row {

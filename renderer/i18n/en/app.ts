@@ -418,6 +418,8 @@ export const CATALOG_EN_APP = {
     next_page: 'Next',
   },
   vocabulary: {
+    invalid_label: 'The label must contain between 1 and {max} characters.',
+    invalid_description: 'The description cannot exceed {max} characters.',
     system_value_locked: 'System value: changes are reserved for the system.',
     label: 'Label',
     description: 'Description',

@@ -425,6 +425,8 @@ export const CATALOG_FR_APP = {
     next_page: 'Suivant',
   },
   vocabulary: {
+    invalid_label: 'Le libellé doit contenir entre 1 et {max} caractères.',
+    invalid_description: 'La description ne peut pas dépasser {max} caractères.',
     system_value_locked: 'Valeur système : modification réservée au système.',
     label: 'Libellé',
     description: 'Description',

@@ -15,13 +15,15 @@ export const READ_ONLY: ColumnOptions = { editable: false };
 export const EDITABLE: ColumnOptions = { editable: true };
 export const ALWAYS_SHOWN: ColumnOptions = { non_masquable: true };
 
+const whole_key = (label_prefix: string, label: string) => (label.includes('.') ? label : `${label_prefix}.${label}`);
+
 /** The columns of a projection, one a row. `common` holds for all of them. */
 export function columns(label_prefix: string, rows: ColumnRow[], common: ColumnOptions = {}): ProjectionColumn[] {
   return rows.map(([key, field_type, label, row_options]) => {
     const { values, ...options } = { ...common, ...row_options };
     return {
       key,
-      label_key: label.includes('.') ? label : `${label_prefix}.${label}`,
+      label_key: whole_key(label_prefix, label),
       field_type,
       ...options,
       ...(values && { enum_values: enum_values(label_prefix, values) }),
@@ -35,5 +37,9 @@ export function enum_column(key: string, label: string, values: EnumValueRow[], 
 }
 
 export function enum_values(label_prefix: string, rows: EnumValueRow[]): DeclaredEnumValue[] {
-  return rows.map(([value, label, tone]) => ({ value, label_key: `${label_prefix}.${label}`, ...(tone && { tone }) }));
+  return rows.map(([value, label, tone]) => ({
+    value,
+    label_key: whole_key(label_prefix, label),
+    ...(tone && { tone }),
+  }));
 }

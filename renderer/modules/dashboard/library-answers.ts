@@ -4,6 +4,10 @@ import { type TextKey, translate } from '#renderer/i18n/translate.ts';
 // The answers about the vectorised library. One that cannot be read throws: it is never taken for an empty library.
 
 export type PassageCursor = { document_id: string; rang: number };
+export type LibraryState = ReturnType<typeof parse_collection_state>;
+export type LibraryDocument = ReturnType<typeof parse_document_rows>[number];
+export type DocumentPassage = ReturnType<typeof parse_document_passage>;
+export type LibraryPassage = ReturnType<typeof parse_page_passage>;
 
 const DATE_PATTERN = /^\d{4}-\d{2}-\d{2}$/;
 
@@ -39,9 +43,9 @@ export function parse_collection_state(answer: unknown) {
 export function parse_document_rows(answer: unknown) {
   if (!is_list(answer)) throw new Error('CAPABILITY_INVALID_OUTPUT');
   return answer.map(record_or_empty).map((row) => ({
-    document_id: row.document_id,
-    titre: row.titre,
-    statut: row.statut,
+    document_id: string_or_empty(row.document_id),
+    titre: string_or_empty(row.titre),
+    statut: string_or_empty(row.statut),
     passages: number_or_zero(row.passages),
     caracteres: number_or_zero(row.caracteres),
     jetons: number_or_zero(row.jetons),

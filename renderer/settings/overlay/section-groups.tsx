@@ -5,6 +5,7 @@ import { declared_icon } from '#renderer/manifest/runtime/declared-icon.ts';
 import { localized } from '#renderer/manifest/runtime/localized-text.ts';
 import type { SettingsCatalogEntry, SettingsCatalogGroup } from '#renderer/manifest/settings-lookups.ts';
 import type { SettingsTier } from '#renderer/manifest/types/module-constants.ts';
+import type { VocabulaireGenereProps } from '#renderer/modules/classification/firm-vocabulary.tsx';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { lazy_component } from '#renderer/ui/lazy-component.tsx';
 import {
@@ -20,7 +21,7 @@ const ModuleSettingsPage = lazy_component(async () => (await import('./module-pa
 const VOCABULARY_TABLES = vocabulary_tables_of_modules(MODULE_MANIFEST);
 
 /** The page of one value list that the firm can edit. */
-export type VocabularyPage = ComponentType<{ table: (typeof VOCABULARY_TABLES)[number]; is_admin: boolean }>;
+export type VocabularyPage = ComponentType<VocabulaireGenereProps>;
 
 export type SectionGroup = { id: SettingsTier; sections: SettingsSection[] };
 type GroupInputs = SectionInputs & { requested: string | null; VocabulaireGenere?: VocabularyPage };

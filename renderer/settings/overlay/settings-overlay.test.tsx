@@ -57,7 +57,7 @@ test('a member is offered no administration, even when asking for it', async () 
   await button('Documentation').click();
   await expect.poll(blocks).toEqual(['lots-import', 'documentation_columns']);
 
-  await page.getByTitle('Modules', { exact: true }).click();
+  await page.getByTitle('Modules', { exact: true }).first().click();
   await expect
     .element(page.getByRole('switch', { name: 'Module SEO' }))
     .toHaveAttribute('title', 'Réservé à un administrateur du cabinet.');

@@ -58,11 +58,11 @@ export function NotificationProvider({ children }: { children: ReactNode }) {
     [requestOpenDocument],
   );
 
-  // A run may have made proposals, and nothing else would read their counter again.
-  const recount_approvals = useCallback(
-    () => void client.invalidateQueries({ queryKey: [...keys.approvals, 'count'] }),
-    [client, keys],
-  );
+  // A run may have made proposals or brought a site's article, and nothing else would read them again.
+  const refresh_after_run = useCallback(() => {
+    const site_reads = [keys.seoArticles(null), keys.seoRinFindings(null)].map((key) => key.slice(0, -1));
+    for (const queryKey of [[...keys.approvals, 'count'], ...site_reads]) void client.invalidateQueries({ queryKey });
+  }, [client, keys]);
 
   useEffect(
     () =>
@@ -90,7 +90,7 @@ export function NotificationProvider({ children }: { children: ReactNode }) {
       <RunToasts
         runs={query.isFetchedAfterMount && query.isSuccess ? query.data : undefined}
         onOpen={openOperation}
-        onEnded={recount_approvals}
+        onEnded={refresh_after_run}
       />
     </NotificationsContext>
   );

@@ -2,6 +2,7 @@ import type { ReactNode } from 'react';
 import { MODULE_MANIFEST } from '#renderer/manifest/modules/index.ts';
 import { DocumentationExplorerProvider } from '#renderer/modules/documentation/library/documentation-explorer.tsx';
 import { ProcessTabResolverProvider } from '#renderer/modules/processes/runs/process-tab-resolver.tsx';
+import { SeoExplorerProvider } from '#renderer/modules/seo/seo-explorer.tsx';
 import { DashboardExplorerProvider, DirectoryExplorerProvider } from './dashboards.tsx';
 import { GeneratedModulesExplorerProvider } from './generated-modules.tsx';
 import { useExplorerScreens } from './screens.tsx';
@@ -13,11 +14,13 @@ export function ExplorerProviders({ navigate, children }: ExplorerProvidersProps
   return (
     <DashboardExplorerProvider>
       <DocumentationExplorerProvider dashboard={useExplorerScreens().documentation_dashboard}>
-        <DirectoryExplorerProvider>
-          <GeneratedModulesExplorerProvider manifeste={MODULE_MANIFEST} navigate={navigate}>
-            <ProcessTabResolverProvider>{children}</ProcessTabResolverProvider>
-          </GeneratedModulesExplorerProvider>
-        </DirectoryExplorerProvider>
+        <SeoExplorerProvider>
+          <DirectoryExplorerProvider>
+            <GeneratedModulesExplorerProvider manifeste={MODULE_MANIFEST} navigate={navigate}>
+              <ProcessTabResolverProvider>{children}</ProcessTabResolverProvider>
+            </GeneratedModulesExplorerProvider>
+          </DirectoryExplorerProvider>
+        </SeoExplorerProvider>
       </DocumentationExplorerProvider>
     </DashboardExplorerProvider>
   );

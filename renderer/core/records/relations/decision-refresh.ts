@@ -8,7 +8,14 @@ const SHOWN_BY: Record<ProposalSubject, (keys: QueryKeys) => QueryKey[]> = {
   relation: (keys) => [keys.relations.root, keys.relations.colonne_root],
   classification: (keys) => [keys.documents.root, keys.documentMetaRoot, ...Object.values(keys.recordClassification)],
   entity: (keys) => [keys.generatedRowsRoot, ...SHOWN_BY.relation(keys)],
-  vocabulary: (keys) => [keys.tagMergeQueue.root, keys.searchFacets, ...SHOWN_BY.classification(keys)],
+  vocabulary: (keys) => [
+    keys.tagMergeQueue.root,
+    keys.valeursClassification.root,
+    keys.taxonomieUsage('tag'),
+    keys.documentsParEtiquetteRoot,
+    keys.searchFacets,
+    ...SHOWN_BY.classification(keys),
+  ],
 };
 
 /**

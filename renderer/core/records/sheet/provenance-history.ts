@@ -7,21 +7,24 @@ import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { cell_provenance_read } from '#renderer/app/clients/cell-provenance.ts';
 
 /** The cursor of each page visited so far (null for the first), and the index of the current page. */
-export type CursorPages = { curseurs: readonly (string | null)[]; index: number };
+export type CursorPages<Cursor = string> = { curseurs: readonly (Cursor | null)[]; index: number };
 
-export function cursor_pages_initial(): CursorPages {
+export function cursor_pages_initial<Cursor = string>(): CursorPages<Cursor> {
   return { curseurs: [null], index: 0 };
 }
 
-export function cursor_pages_current({ curseurs, index }: CursorPages): string | null {
+export function cursor_pages_current<Cursor>({ curseurs, index }: CursorPages<Cursor>): Cursor | null {
   return curseurs[index] ?? null;
 }
 
-export function cursor_pages_next({ curseurs, index }: CursorPages, cursor: string): CursorPages {
+export function cursor_pages_next<Cursor>(
+  { curseurs, index }: CursorPages<Cursor>,
+  cursor: Cursor,
+): CursorPages<Cursor> {
   return { curseurs: [...curseurs.slice(0, index + 1), cursor], index: index + 1 };
 }
 
-export function cursor_pages_previous({ curseurs, index }: CursorPages): CursorPages {
+export function cursor_pages_previous<Cursor>({ curseurs, index }: CursorPages<Cursor>): CursorPages<Cursor> {
   return { curseurs, index: Math.max(0, index - 1) };
 }
 
@@ -36,7 +39,7 @@ const PAGE_SIZE = 20;
 
 /** Reads a history page by page. A new request keeps the current page: remount the caller to start again. */
 export function useCellProvenanceHistory(request: PagedProvenanceRequest, scope: string) {
-  const [pages, set_pages] = useState(cursor_pages_initial);
+  const [pages, set_pages] = useState<CursorPages>(cursor_pages_initial);
   const cursor = cursor_pages_current(pages);
   const query = useQuery({
     queryKey: [...useQueryKeys().cellProvenance.root, scope, request, cursor],

@@ -27,7 +27,7 @@ export type RecordPanelHost = {
   title?: string;
   edit_permission?: { writable: boolean; locked_reason?: string };
   /** Receives the result of an operation that the panel ran. Without it the panel shows the result itself. */
-  on_result?(result: { title: string; description?: string }): void;
+  on_result?(result: { title: string; description?: string; error?: boolean }): void;
   reading_position?: ReadingPositionStore;
   /** The host and its panel agree on what a target is. */
   on_navigate?(target: unknown): void;

@@ -105,7 +105,7 @@ export function PanelRenderer({ renderer, context, host }: PanelRendererProps) {
 }
 
 /** Where a table-view panel reads its rows; undefined when the panel does not apply to this record. */
-function view_source(
+export function view_source(
   { id, module_id, view, owner_table, owner_projection }: OwnedRecordPanel,
   { entity_id, entity_type, table }: SlotContext,
   sources: SqlSources,

@@ -31,6 +31,8 @@ export type WidgetRenderer = {
   icon?: GlyphComponent;
   readonly signature_vue?: ViewSignature;
   grid: BlockSize;
+  /** False where `render` draws nothing, so that a host need not offer an empty tab. */
+  applies_to?(context: SlotContext): boolean;
   render(context: SlotContext): ReactNode;
 };
 

@@ -84,7 +84,25 @@ export const CATALOG_EN_SEO_GATE_TO_PUBLICATION = {
     pages_involved: 'Pages involved (enrichment / conflict)',
     no_page_description: 'No page on this site overlaps the intent at the current threshold.',
   },
+  article_panel: {
+    title: 'Article',
+    open: 'Open the article',
+    refresh: 'Refresh',
+    to_write: 'The article is written in a library document: open it, edit its body, then save.',
+    reviewing: 'Checking the saved text…',
+    too_short: {
+      one: '{count} word: {min} are needed to move on to review.',
+      other: '{count} words: {min} are needed to move on to review.',
+    },
+    words: { one: '{count} word.', other: '{count} words.' },
+    findings: {
+      one: '{count} professional-rules finding (RIN) to correct:',
+      other: '{count} professional-rules findings (RIN) to correct:',
+    },
+    finding: '{prohibition}: “{excerpt}”',
+  },
   publish_panel: {
+    failed: 'WordPress did not save the article. Try again.',
     title: 'Publication',
     not_ready: 'No content ready to publish — an article reaches “to publish” after its QA (Epic 11).',
     intro:
@@ -334,6 +352,7 @@ export const CATALOG_EN_SEO_GATE_TO_PUBLICATION = {
     ai_analysis: 'AI analysis',
   },
   site_articles_panel: {
+    last_failed: 'The last ingestion failed',
     title: 'Site articles',
     description:
       'WordPress content actually published, ingested into the library (chunked and vectorized). Start a refresh, then check the freshness.',
@@ -348,6 +367,7 @@ export const CATALOG_EN_SEO_GATE_TO_PUBLICATION = {
     empty_description: "Use “Ingest now” to import this site's published content.",
   },
   site_gsc_perf_panel: {
+    last_failed: 'The last collection failed',
     title: 'Search Console performance',
     description:
       'Daily GSC signals (positions, queries, actual pages) collected by the daily cron job. The frozen baseline provides a reference for detecting recurrence.',
@@ -377,6 +397,9 @@ export const CATALOG_EN_SEO_GATE_TO_PUBLICATION = {
     connect: 'Connect Google Search Console',
   },
   rin_findings_panel: {
+    not_queued: 'No audit was started.',
+    not_queued_running: 'No audit was started: an audit of this site is already running.',
+    not_queued_up_to_date: 'No audit was started: this site has no new or changed article to analyse.',
     title: 'Professional conduct audit (RIN)',
     description:
       'Your site’s published content is checked against the prohibitions in the {regulation} (art. 10): superlatives, promises of results, named testimonials, “specialist” without certification, and ranking manipulation. Each finding identifies the relevant {excerpt}.',

@@ -82,6 +82,7 @@ export const CATALOG_EN_SEO_SITES_AND_MAPS = {
     soon_description: 'GSC signals and provider data (keywords, SERP) will be connected here.',
   },
   maps_space: {
+    map_truncated: 'This map is too large to be shown in full.',
     title: 'Maps & ontology',
     intro:
       'Build the map of your legal domains: {domains} that contain {clusters}, each with a {primary_entity} (the subject of {one} page) and secondary subjects. A subject can be primary in only one cluster: “one intent = one page” is guaranteed {by_construction}.',
@@ -188,6 +189,10 @@ export const CATALOG_EN_SEO_SITES_AND_MAPS = {
     graph_load_error: 'Cannot load the graph map.',
   },
   intentions_panel: {
+    create_description: 'A target keyword, or an article idea in one sentence from which keywords will be extracted.',
+    capped: 'Only the {count} most recent intents are shown.',
+    keyword_field: 'Chosen keyword',
+    keyword_unsaved: 'It is saved, for the gate and the brief, when you resolve the search volume.',
     title: 'Content intents',
     intro_durable: 'durable object',
     intro_keyword: 'keyword',

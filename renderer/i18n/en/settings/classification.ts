@@ -184,6 +184,8 @@ export const CATALOG_EN_SETTINGS_CLASSIFICATION = {
     equivalence_details: 'Details',
     equivalences_heading: 'Equivalences to decide or revoke',
     equivalences_error: 'The proposed equivalences are unreadable.',
+    merge_queue_order: 'newest first',
+    equivalences_order: 'awaiting a decision first, then newest',
     no_equivalences_page: 'No equivalences on this page',
     previous_page: 'Previous page',
     next_page: 'Next page',

@@ -131,6 +131,8 @@ export const CATALOG_EN_SETTINGS_PROCESSES_AND_PROVIDERS = {
       'The key “{nom}” will be deleted from the encrypted vault. Processes that depend on it will fail until a new key is added (the zelu provided key is disabled), unless another Firm key serves the same use.',
     delete_key_platform_fallback:
       'The key “{nom}” will be deleted from the encrypted vault. Processes that depend on it will fall back to the zelu provided key, or to another Firm key serving the same use.',
+    delete_key_unknown_fallback:
+      'The key “{nom}” will be deleted from the encrypted vault. Processes that depend on it will fail unless another key serves the same use.',
     delete_key_title: 'Delete this key?',
     dependencies_unreadable:
       '⚠\uFE0F The processes that explicitly chose this provider could NOT be read ({motif}): check Settings › Models before deleting.',

@@ -84,7 +84,25 @@ export const CATALOG_FR_SEO_GATE_TO_PUBLICATION = {
     pages_involved: 'Pages en cause (enrichissement / conflit)',
     no_page_description: 'Aucune page du site ne recouvre l’intention au seuil courant.',
   },
+  article_panel: {
+    title: 'Article',
+    open: 'Ouvrir l’article',
+    refresh: 'Actualiser',
+    to_write: 'L’article s’écrit dans un document du fonds : ouvrez-le, éditez son corps, puis enregistrez.',
+    reviewing: 'Vérification du texte enregistré…',
+    too_short: {
+      one: '{count} mot : il en faut {min} pour passer en relecture.',
+      other: '{count} mots : il en faut {min} pour passer en relecture.',
+    },
+    words: { one: '{count} mot.', other: '{count} mots.' },
+    findings: {
+      one: '{count} signalement déontologique (RIN) à corriger :',
+      other: '{count} signalements déontologiques (RIN) à corriger :',
+    },
+    finding: '{prohibition} : «\u00A0{excerpt}\u00A0»',
+  },
   publish_panel: {
+    failed: 'WordPress n’a pas enregistré l’article. Réessayez.',
     title: 'Publication',
     not_ready: 'Aucun contenu prêt à publier — un article atteint «\u00A0à publier\u00A0» après sa QA (Epic 11).',
     intro:
@@ -336,6 +354,7 @@ export const CATALOG_FR_SEO_GATE_TO_PUBLICATION = {
     ai_analysis: 'Analyse IA',
   },
   site_articles_panel: {
+    last_failed: 'La dernière ingestion a échoué',
     title: 'Parc d’articles',
     description:
       'Contenu WordPress réellement publié, ingéré dans le fonds (chunké et vectorisé). Déclenchez un rafraîchissement puis vérifiez la fraîcheur.',
@@ -350,6 +369,7 @@ export const CATALOG_FR_SEO_GATE_TO_PUBLICATION = {
     empty_description: 'Lancez « Ingérer maintenant » pour importer le contenu publié de ce site.',
   },
   site_gsc_perf_panel: {
+    last_failed: 'La dernière collecte a échoué',
     title: 'Performance Search Console',
     description:
       'Signaux GSC journaliers (positions, requêtes, pages réelles) collectés par le cron quotidien. La baseline gelée sert de référence de non-récidive.',
@@ -381,6 +401,9 @@ export const CATALOG_FR_SEO_GATE_TO_PUBLICATION = {
     connect: 'Connecter Google Search Console',
   },
   rin_findings_panel: {
+    not_queued: 'Aucun audit n’a été lancé.',
+    not_queued_running: 'Aucun audit n’a été lancé : un audit de ce site est déjà en cours.',
+    not_queued_up_to_date: 'Aucun audit n’a été lancé : ce site n’a aucun article nouveau ou modifié à analyser.',
     title: 'Audit déontologique (RIN)',
     description:
       'Le contenu publié de votre site est passé au crible des interdits du {regulation} (art. 10) : superlatifs, promesses de résultat, témoignages nominatifs, « spécialiste » sans certificat, manipulation de classement. Chaque signalement indique l’{excerpt} concerné.',

@@ -84,6 +84,7 @@ export const CATALOG_FR_SEO_SITES_AND_MAPS = {
     soon_description: 'Les signaux GSC et les données providers (mots-clés, SERP) seront branchés ici.',
   },
   maps_space: {
+    map_truncated: 'Cette carte est trop grande pour être affichée en entier.',
     title: 'Cartes & ontologie',
     intro:
       "Construisez la carte de vos domaines juridiques\u00A0: des {domains} qui contiennent des {clusters}, chacun avec un {primary_entity} (le sujet d'{one} page) et des sujets secondaires. Un sujet ne peut être primaire que d'un seul cluster\u00A0: «\u00A0une intention = une page\u00A0» est garantie {by_construction}.",
@@ -191,6 +192,10 @@ export const CATALOG_FR_SEO_SITES_AND_MAPS = {
     graph_load_error: 'Impossible de charger la carte graphe.',
   },
   intentions_panel: {
+    create_description: 'Un mot-clé visé, ou une idée d’article en une phrase dont les mots-clés seront extraits.',
+    capped: 'Affichage limité aux {count} intentions les plus récentes.',
+    keyword_field: 'Mot-clé retenu',
+    keyword_unsaved: 'Il est enregistré, pour la porte et le brief, lorsque vous résolvez la volumétrie.',
     title: 'Intentions de contenu',
     intro_durable: 'objet durable',
     intro_keyword: 'mot-clé',

@@ -185,6 +185,8 @@ export const CATALOG_FR_SETTINGS_CLASSIFICATION = {
     equivalence_details: 'Détails',
     equivalences_heading: 'Équivalences à décider ou révoquer',
     equivalences_error: 'Les équivalences proposées sont illisibles.',
+    merge_queue_order: 'des plus récentes aux plus anciennes',
+    equivalences_order: 'à décider d’abord, puis les plus récentes',
     no_equivalences_page: 'Aucune équivalence sur cette page',
     previous_page: 'Page précédente',
     next_page: 'Page suivante',

@@ -132,6 +132,8 @@ export const CATALOG_FR_SETTINGS_PROCESSES_AND_PROVIDERS = {
       'La clé «\u00A0{nom}\u00A0» sera supprimée du coffre chiffré. Les traitements qui en dépendent échoueront jusqu’à l’ajout d’une nouvelle clé (clé fournie par zelu désactivée), sauf si une autre clé propre sert le même usage.',
     delete_key_platform_fallback:
       'La clé «\u00A0{nom}\u00A0» sera supprimée du coffre chiffré. Les traitements qui en dépendent repasseront sur la clé fournie par zelu, ou sur une autre clé propre servant le même usage.',
+    delete_key_unknown_fallback:
+      'La clé «\u00A0{nom}\u00A0» sera supprimée du coffre chiffré. Les traitements qui en dépendent échoueront si aucune autre clé ne sert le même usage.',
     delete_key_title: 'Supprimer cette clé ?',
     dependencies_unreadable:
       '⚠\uFE0F Les processus qui ont explicitement choisi ce fournisseur n’ont PAS pu être lus ({motif}) : vérifiez Paramètres › Modèles avant de supprimer.',

@@ -109,7 +109,7 @@ export const CREATE_INTENTION = creation_process({
   id: 'seo_intention_create',
   table: 'intentions',
   title_key: `${INTENTIONS}.create`,
-  description_key: `${INTENTIONS}.empty_description`,
+  description_key: `${INTENTIONS}.create_description`,
   confirm_label_key: `${INTENTIONS}.create`,
   fields: [
     choice_field('site_id', `${INTENTIONS}.site_selector`, 'sites'),

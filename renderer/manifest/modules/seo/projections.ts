@@ -1,5 +1,5 @@
 import type { ProjectionDeclaration } from '../../types/projection.ts';
-import { ALWAYS_SHOWN, columns, enum_column, READ_ONLY } from '../declare-columns.ts';
+import { ALWAYS_SHOWN, columns, type EnumValueRow, enum_column, READ_ONLY } from '../declare-columns.ts';
 import {
   ASSIGN_TO_CLUSTER,
   CONNECT_SITE,
@@ -14,6 +14,14 @@ function answer_of(name: string, selector?: string): ProjectionDeclaration['sour
   return { kind: 'capacity', name, ...(selector && { selector }) };
 }
 
+const DOCUMENT_STATUSES: EnumValueRow[] = [
+  ['pending', 'app.document_status.pending', 'neutral'],
+  ['processing', 'app.document_status.processing', 'neutral'],
+  ['processed', 'app.document_status.processed', 'neutral'],
+  ['failed', 'app.document_status.failed', 'warning'],
+  ['degraded', 'app.document_status.degraded', 'warning'],
+];
+
 const SITE_PROJECTIONS: ProjectionDeclaration[] = [
   {
     id: 'sites',
@@ -22,7 +30,7 @@ const SITE_PROJECTIONS: ProjectionDeclaration[] = [
       'seo.site_fields',
       [
         ['name', 'text', 'name', ALWAYS_SHOWN],
-        ['url', 'link', 'url'],
+        ['url', 'text', 'url'],
         ['serie', 'number', 'series', { column_width: 'compact' }],
         ['has_wp_credential', 'boolean', 'wordpress', { column_width: 'compact' }],
         ['has_gsc_credential', 'boolean', 'search_console', { column_width: 'compact' }],
@@ -39,10 +47,10 @@ const SITE_PROJECTIONS: ProjectionDeclaration[] = [
     columns: columns(
       'seo.article_fields',
       [
-        ['title', 'text', 'title', ALWAYS_SHOWN],
+        ['title', 'text', 'title', { ...ALWAYS_SHOWN, column_width: 'fill' }],
         ['language', 'text', 'language', { column_width: 'compact' }],
-        ['source', 'text', 'source'],
-        ['status', 'text', 'status'],
+        ['source', 'text', 'source', { column_width: 'compact' }],
+        enum_column('status', 'status', DOCUMENT_STATUSES),
         ['fetched_at', 'timestamp', 'freshness', { locked_reason_key: 'seo.article_fields.locked_reason' }],
       ],
       READ_ONLY,
@@ -55,11 +63,11 @@ const SITE_PROJECTIONS: ProjectionDeclaration[] = [
       'seo.gsc_perf_fields',
       [
         ['date', 'date', 'day', ALWAYS_SHOWN],
-        ['page', 'text', 'page'],
-        ['clicks', 'number', 'clicks'],
-        ['impressions', 'number', 'impressions'],
+        ['page', 'text', 'page', { column_width: 'fill' }],
+        ['clicks', 'number', 'clicks', { column_width: 'compact' }],
+        ['impressions', 'number', 'impressions', { column_width: 'compact' }],
         ['position', 'number', 'position'],
-        ['source', 'text', 'source'],
+        ['source', 'text', 'source', { column_width: 'compact' }],
         ['fetched_at', 'timestamp', 'freshness', { locked_reason_key: 'seo.gsc_perf_fields.locked_reason' }],
       ],
       READ_ONLY,
@@ -96,9 +104,9 @@ const SITE_PROJECTIONS: ProjectionDeclaration[] = [
       'seo.rin_fields',
       [
         ['interdit_label', 'text', 'prohibition', ALWAYS_SHOWN],
-        ['detecteur_label', 'text', 'detected_by'],
+        ['detecteur_label', 'text', 'detected_by', { column_width: 'compact' }],
         ['extrait', 'text_multiline', 'excerpt', { column_width: 'fill' }],
-        ['article', 'text', 'article'],
+        ['article', 'text', 'article', { column_width: 'compact' }],
       ],
       READ_ONLY,
     ),
@@ -109,7 +117,7 @@ const SITE_PROJECTIONS: ProjectionDeclaration[] = [
     columns: columns(
       'seo.h1_fields',
       [
-        ['statut_label', 'text', 'status'],
+        ['statut_label', 'text', 'status', { column_width: 'compact' }],
         ['query', 'text', 'query', ALWAYS_SHOWN],
         ['pages_label', 'text', 'conflicting_pages', { column_width: 'fill' }],
       ],
@@ -136,7 +144,8 @@ const SITE_PROJECTIONS: ProjectionDeclaration[] = [
       'seo.roi_fields',
       [
         ['title', 'text', 'article', ALWAYS_SHOWN],
-        ['inference_cost_eur', 'number', 'inference_cost', { number_format: 'currency' }],
+        // Not as a currency, which would round the fractions of a cent away.
+        ['inference_cost_eur', 'number', 'inference_cost'],
         ['delta_clicks', 'number', 'clicks_delta'],
         ['delta_impressions', 'number', 'impressions_delta'],
         ['delta_position', 'number', 'position_delta'],
@@ -156,9 +165,9 @@ const EDITORIAL_PROJECTIONS: ProjectionDeclaration[] = [
     columns: columns(
       'seo.intention_fields',
       [
-        ['cible', 'text', 'target', ALWAYS_SHOWN],
-        ['entree', 'text', 'input'],
-        ['statut_label', 'text', 'status'],
+        ['cible', 'text', 'target', { ...ALWAYS_SHOWN, column_width: 'fill' }],
+        ['entree', 'text', 'input', { column_width: 'compact' }],
+        ['statut_label', 'text', 'status', { column_width: 'compact' }],
       ],
       READ_ONLY,
     ),
@@ -170,7 +179,7 @@ const EDITORIAL_PROJECTIONS: ProjectionDeclaration[] = [
     columns: columns(
       'seo.gate_fields',
       [
-        ['page_title', 'text', 'page'],
+        ['page_title', 'text', 'page', { column_width: 'fill' }],
         ['page_url', 'link', 'seo.publication_fields.link'],
         ['score', 'number', 'score'],
       ],
@@ -183,8 +192,8 @@ const EDITORIAL_PROJECTIONS: ProjectionDeclaration[] = [
     columns: columns(
       'seo.publication_fields',
       [
-        ['wp_status', 'text', 'state'],
-        ['wp_post_id', 'number', 'wp_post'],
+        ['wp_status', 'text', 'state', { column_width: 'compact' }],
+        ['wp_post_id', 'text', 'wp_post', { column_width: 'compact' }],
         ['wp_link', 'link', 'link'],
         ['published_at', 'timestamp', 'published_on'],
       ],
@@ -214,7 +223,7 @@ const MAP_PROJECTIONS: ProjectionDeclaration[] = [
       'seo.idea_fields',
       [
         ['label', 'text', 'primary_entity', ALWAYS_SHOWN],
-        ['coverage_label', 'text', 'state'],
+        ['coverage_label', 'text', 'state', { column_width: 'compact' }],
         ['richness_label', 'text', 'cluster_richness'],
       ],
       READ_ONLY,

@@ -1,15 +1,11 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import type { GraphTypeFilter } from '#renderer/app/clients/graph-filters.ts';
+import { useDebouncedValue } from '#renderer/ui/use-debounced-value.ts';
 
 const TEXT_DEBOUNCE_MS = 200;
 
 export function useGraphFilters() {
   const [typeFilter, setTypeFilter] = useState<GraphTypeFilter>('all');
   const [text, setText] = useState('');
-  const [debouncedText, set_debounced_text] = useState('');
-  useEffect(() => {
-    const timer = setTimeout(() => set_debounced_text(text), TEXT_DEBOUNCE_MS);
-    return () => clearTimeout(timer);
-  }, [text]);
-  return { typeFilter, setTypeFilter, text, setText, debouncedText };
+  return { typeFilter, setTypeFilter, text, setText, debouncedText: useDebouncedValue(text, TEXT_DEBOUNCE_MS) };
 }

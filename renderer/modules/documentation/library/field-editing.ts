@@ -10,6 +10,7 @@ import type { FieldDescriptor, Row } from '#renderer/core/views/model/types.ts';
 import { value_text } from '#renderer/core/views/model/unknown-values.ts';
 import { describe_message, type MessageParameters, type TextKey } from '#renderer/i18n/translate.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
+import { categories_query } from '#renderer/modules/classification/assignments/category-queries.ts';
 import { useClassificationProvenance } from '#renderer/modules/classification/assignments/use-classification-provenance.ts';
 import { useTagVocabularyCap, useVocabularyCap } from '#renderer/modules/classification/assignments/vocabulary-caps.ts';
 import type { CommitCell, InlineWriter } from '#renderer/modules/tables/sql/sql-table-props.ts';
@@ -44,7 +45,6 @@ import {
   document_title_of,
   row_identifier,
   taxonomy_item_label,
-  taxonomy_query,
   text_values,
 } from '../views/screen-rules.ts';
 
@@ -60,7 +60,7 @@ export function useDocumentsFieldEditing() {
   const { enrichir, erreur, onPageRowsChange } = useClassificationProvenance();
   const matters = useDossiers().data;
   const create_matter = useCreateDossierLabel();
-  const categories = useQuery(taxonomy_query(keys)).data;
+  const categories = useQuery(categories_query(keys)).data;
   const suggestions = useQuery({ ...documents_list_query(keys), enabled: false, select: distinct_tags }).data;
 
   const champs_runtime = useMemo(() => {

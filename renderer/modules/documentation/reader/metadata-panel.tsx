@@ -15,6 +15,7 @@ import type { FieldDescriptor } from '#renderer/core/views/model/types.ts';
 import { value_text } from '#renderer/core/views/model/unknown-values.ts';
 import type { TextKey } from '#renderer/i18n/translate.ts';
 import { type Translate, useTranslate } from '#renderer/i18n/use-translate.ts';
+import { categories_query } from '#renderer/modules/classification/assignments/category-queries.ts';
 import { useClassificationProvenance } from '#renderer/modules/classification/assignments/use-classification-provenance.ts';
 import { useTagVocabularyCap, useVocabularyCap } from '#renderer/modules/classification/assignments/vocabulary-caps.ts';
 import { failure_text } from '#renderer/modules/tables/sql/failure-text.ts';
@@ -33,7 +34,7 @@ import {
   MATTERS_RELATION_KEY,
 } from '../data/document-tables.ts';
 import { matter_options, useCreateDossierLabel, useDossiers } from '../data/matters.ts';
-import { category_option, taxonomy_item_label, taxonomy_query, text_values } from '../views/screen-rules.ts';
+import { category_option, taxonomy_item_label, text_values } from '../views/screen-rules.ts';
 import { type DocumentMeta, document_meta_query, has_undetermined_structure } from './metadata-record.ts';
 import { useDocumentRelationAdd } from './metadata-relations.ts';
 import { FileRows, GraphRelationRows, RecordRows } from './metadata-technical.tsx';
@@ -79,7 +80,7 @@ function DocumentSheet({ record }: { record: DocumentMeta }) {
   const [refusal, set_refusal] = useState<string | null>(null);
   const [sheet_error, set_sheet_error] = useState<Error | null>(null);
 
-  const catalogue = useQuery(taxonomy_query(useQueryKeys()));
+  const catalogue = useQuery(categories_query(useQueryKeys()));
   const categories = catalogue.data ?? [];
   const { plafond: cap, raisonVerrou: cap_lock } = useVocabularyCap(DOCUMENTS_TABLE_ID);
   const tag_cap = useTagVocabularyCap(DOCUMENTS_TABLE_ID);

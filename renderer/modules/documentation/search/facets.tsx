@@ -3,17 +3,19 @@ import { type ReactNode, useId, useMemo } from 'react';
 import type { SearchFacets } from '#contract/documents/search.ts';
 import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
-import { list_category_relations } from '#renderer/app/clients/classification.ts';
 import { read_search_facets } from '#renderer/app/clients/search.ts';
 import { count_with_descendants } from '#renderer/core/entities/category-hierarchy.ts';
 import { value_or_throw } from '#renderer/core/processes/writer-adapters.ts';
 import type { TextKey } from '#renderer/i18n/translate.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
+import {
+  categories_query,
+  category_links_query,
+} from '#renderer/modules/classification/assignments/category-queries.ts';
 import { band_text_classes } from '#renderer/ui/band-classes.ts';
 import { Button } from '#renderer/ui/button.tsx';
 import { Checkbox } from '#renderer/ui/checkbox.tsx';
 import { Tag } from '#renderer/ui/tag.tsx';
-import { taxonomy_query } from '../views/screen-rules.ts';
 import { FACET_KINDS, type FacetKind, type SearchFilters, toggle_in_list } from './search-filters.ts';
 
 export type FilterProps = { filters: SearchFilters; onChange: (changed: Partial<SearchFilters>) => void };
@@ -28,13 +30,8 @@ type Taxonomy = ReturnType<typeof useTaxonomy>;
 /** The firm's categories and their links; undefined until both are read. */
 export function useTaxonomy(enabled: boolean) {
   const keys = useQueryKeys();
-  const categories = useQuery({ ...taxonomy_query(keys), enabled }).data;
-  const links = useQuery({
-    enabled,
-    staleTime: QUERY_FRESHNESS.referentiel,
-    queryKey: keys.taxonomieRelations,
-    queryFn: async () => value_or_throw(await list_category_relations()),
-  }).data;
+  const categories = useQuery({ ...categories_query(keys), enabled }).data;
+  const links = useQuery({ ...category_links_query(keys), enabled }).data;
   return useMemo(() => categories && links && { categories, links }, [categories, links]);
 }
 

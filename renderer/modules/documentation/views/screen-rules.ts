@@ -1,6 +1,3 @@
-import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
-import type { QueryKeys } from '#renderer/app/backend/query-keys.ts';
-import { list_categories } from '#renderer/app/clients/classification.ts';
 import {
   type CallResult,
   type CapabilityErrorInfo,
@@ -10,7 +7,6 @@ import {
 import { is_technical_message } from '#renderer/app/errors/error-codes.ts';
 import { is_awaiting_processing } from '#renderer/core/processes/process-states.ts';
 import type { ProcessFileSource } from '#renderer/core/processes/types.ts';
-import { value_or_throw } from '#renderer/core/processes/writer-adapters.ts';
 import type { SqlReadOptions } from '#renderer/core/records/slots/sql-sources.ts';
 import type { EnumOption, Row } from '#renderer/core/views/model/types.ts';
 import { is_list, value_text } from '#renderer/core/views/model/unknown-values.ts';
@@ -58,15 +54,6 @@ export function document_date_optimistic_patch(_row: Row, key: string, value: un
 
 export const taxonomy_item_label = ({ label }: { label: string }) => label;
 export const category_option = ({ label }: { label: string }): EnumOption => ({ value: label, label });
-
-export const read_taxonomy = async () => value_or_throw(await list_categories());
-
-/** The firm's categories. */
-export const taxonomy_query = (keys: QueryKeys) => ({
-  queryKey: keys.taxonomie,
-  staleTime: QUERY_FRESHNESS.referentiel,
-  queryFn: read_taxonomy,
-});
 
 /** A mutation function: it throws the error of a failed call as it is. */
 export async function run_call_result<Input, Value>(call: {

@@ -5,11 +5,12 @@ import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import type { WriterAdapters } from '#renderer/core/processes/types.ts';
 import { is_record } from '#renderer/core/views/model/unknown-values.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
+import { categories_query } from '#renderer/modules/classification/assignments/category-queries.ts';
 import { useTagVocabularyCap, useVocabularyCap } from '#renderer/modules/classification/assignments/vocabulary-caps.ts';
 import type { ProcessFieldState } from '#renderer/modules/processes/dialog/dialog-props.ts';
 import { DOCUMENT_CAPACITY_ADAPTERS } from '../data/document-adapters.ts';
 import { DOCUMENTS_TABLE_ID } from '../data/document-tables.ts';
-import { category_option, taxonomy_query } from '../views/screen-rules.ts';
+import { category_option } from '../views/screen-rules.ts';
 import type { CategoryRules } from './row-validation.ts';
 
 /** The options, caps and locks of the categories and tags of an import row. */
@@ -17,7 +18,7 @@ export function useClassificationFields() {
   const t = useTranslate();
   const { plafond: cap, raisonVerrou } = useVocabularyCap(DOCUMENTS_TABLE_ID);
   const tags_cap = useTagVocabularyCap(DOCUMENTS_TABLE_ID);
-  const { data, isError } = useQuery(taxonomy_query(useQueryKeys()));
+  const { data, isError } = useQuery(categories_query(useQueryKeys()));
 
   function vocabulary_lock(): string | undefined {
     if (data?.length) return undefined;

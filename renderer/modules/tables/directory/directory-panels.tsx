@@ -63,6 +63,8 @@ function entity_panel(
   Panel: ComponentType<{ entity_id: string }>,
   only_nature?: string,
 ): SlotWidget {
+  const applies_to = (context: SlotContext) =>
+    is_directory_entity_table(context) && (!only_nature || context.entity_type === only_nature);
   return {
     id,
     renderer: {
@@ -71,11 +73,10 @@ function entity_panel(
         return translate(label_key);
       },
       grid: PANEL_SIZE,
+      applies_to,
       render(context) {
         const entity_id = context_entity_id(context);
-        if (entity_id === null || !is_directory_entity_table(context)) return null;
-        if (only_nature && context.entity_type !== only_nature) return null;
-        return <Panel entity_id={entity_id} />;
+        return entity_id !== null && applies_to(context) ? <Panel entity_id={entity_id} /> : null;
       },
     },
   };

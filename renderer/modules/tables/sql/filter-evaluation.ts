@@ -1,14 +1,15 @@
 import { useQuery } from '@tanstack/react-query';
 import { useCallback } from 'react';
-import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
-import { list_categories, list_category_relations } from '#renderer/app/clients/classification.ts';
-import { type CallResult, CapabilityError } from '#renderer/app/errors/capability-error.ts';
 import { find_field } from '#renderer/core/views/model/field-descriptor.ts';
 import { map_filter_conditions } from '#renderer/core/views/model/filter-tree.ts';
 import type { FieldDescriptor, FilterTree } from '#renderer/core/views/model/types.ts';
 import { is_text_list } from '#renderer/core/views/model/unknown-values.ts';
 import { expand_category_labels } from '#renderer/modules/classification/assignments/category-links.ts';
+import {
+  categories_query,
+  category_links_query,
+} from '#renderer/modules/classification/assignments/category-queries.ts';
 
 /** Returns the rewrite of a filter for evaluation: a category also matches its descendants, then `rewrite` applies. */
 export function useFilterEvaluation(
@@ -16,20 +17,9 @@ export function useFilterEvaluation(
   rewrite: ((tree: FilterTree) => FilterTree) | undefined,
 ): (tree: FilterTree) => FilterTree {
   const keys = useQueryKeys();
-  const options = {
-    enabled: descriptors.some(({ hierarchical }) => hierarchical),
-    staleTime: QUERY_FRESHNESS.referentiel,
-  };
-  const categories = useQuery({
-    ...options,
-    queryKey: keys.taxonomie,
-    queryFn: () => value_of(list_categories()),
-  }).data;
-  const links = useQuery({
-    ...options,
-    queryKey: keys.taxonomieRelations,
-    queryFn: () => value_of(list_category_relations()),
-  }).data;
+  const enabled = descriptors.some(({ hierarchical }) => hierarchical);
+  const categories = useQuery({ ...categories_query(keys), enabled }).data;
+  const links = useQuery({ ...category_links_query(keys), enabled }).data;
 
   return useCallback(
     (tree) => {
@@ -43,10 +33,4 @@ export function useFilterEvaluation(
     },
     [descriptors, categories, links, rewrite],
   );
-}
-
-async function value_of<Value>(call: Promise<CallResult<Value>>): Promise<Value> {
-  const result = await call;
-  if (!result.ok) throw new CapabilityError(result.error);
-  return result.value;
 }

@@ -1,0 +1,67 @@
+import { createHash, randomBytes } from 'node:crypto';
+import {
+  MCP_CREDENTIAL_ISSUE_PROCEDURE,
+  MCP_CREDENTIAL_REVOKE_PROCEDURE,
+  MCP_CREDENTIAL_ROTATE_PROCEDURE,
+} from '#contract/firm/team-and-mcp.ts';
+import { journaliser } from '../../database/write.ts';
+import { define_operation } from '../../http/operation.ts';
+import { refuse } from '../../http/refusals.ts';
+
+const ISSUE_ACTION = 'issue_mcp_user_credential';
+
+/** In hexadecimal, so that it holds neither the dot of a bearer token nor the colon of Basic authentication. */
+const new_secret = () => randomBytes(32).toString('hex');
+
+/** A secret is 256 random bits: unlike a password, it needs no salt and no slow hash. */
+export const hash_mcp_secret = (secret: string) => createHash('sha256').update(secret).digest('hex');
+
+/** Any member, for themselves. `p_eu_declared` changes nothing here. */
+export const issue_mcp_user_credential = define_operation({
+  ...MCP_CREDENTIAL_ISSUE_PROCEDURE,
+  rights: 'member',
+  action: ISSUE_ACTION,
+}).in_steps(({ request, change }) =>
+  change(async (tx) => {
+    const identifiant = `zmcp_${randomBytes(8).toString('hex')}`;
+    const secret = new_secret();
+    const { id } = await tx.insert('mcp_user_credentials', {
+      user_id: tx.identity.user_id,
+      label: request.p_label || null,
+      identifiant,
+      secret_hash: hash_mcp_secret(secret),
+    });
+    await journaliser(tx, ISSUE_ACTION, { id, identifiant }, { id: tx.audit_id });
+    return [{ identifiant, secret }];
+  }),
+);
+
+/** The holder only: an administrator who could change a colleague's secret could act under their name. */
+export const rotate_mcp_user_credential = define_operation({
+  ...MCP_CREDENTIAL_ROTATE_PROCEDURE,
+  rights: 'member',
+  action: 'rotate_mcp_user_credential',
+}).run(async ({ request, identity, tx }) => {
+  const secret = new_secret();
+  const rotated = await tx.row<{ identifiant: string }>(
+    `update mcp_user_credentials set secret_hash = $3, rotated_at = now()
+     where id = $1 and user_id = $2 and revoked_at is null returning identifiant`,
+    [request.p_id, identity.user_id, hash_mcp_secret(secret)],
+  );
+  if (!rotated) throw refuse('forbidden', 'Seul le porteur d’un identifiant actif peut en changer le secret.');
+  return [{ ...rotated, secret }];
+});
+
+/** The holder or an administrator. The row stays, so that the audit log can still name the credential. */
+export const revoke_mcp_user_credential = define_operation({
+  ...MCP_CREDENTIAL_REVOKE_PROCEDURE,
+  rights: 'member',
+  action: 'revoke_mcp_user_credential',
+}).run(async ({ request: { p_id }, identity, tx }) => {
+  const found = await tx.row<{ user_id: string }>('select user_id from mcp_user_credentials where id = $1', [p_id]);
+  if (!found || (found.user_id !== identity.user_id && identity.role !== 'admin')) {
+    throw refuse('forbidden', 'Identifiant introuvable, ou vous n’avez pas le droit de le révoquer.');
+  }
+  const sql = 'update mcp_user_credentials set revoked_at = now() where id = $1 and revoked_at is null';
+  return (await tx.run(sql, [p_id])) > 0;
+});

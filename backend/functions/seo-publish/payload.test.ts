@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest';
+import { build_payload, type Schedule } from './payload.ts';
+
+const NOW = Date.parse('2030-01-15T08:00:00Z');
+const payload = (markdown: string, schedule: Schedule = { status: 'draft' }) =>
+  build_payload({ intention_id: 'id', title: 'Article : bail', keyword: 'bail', markdown }, schedule, NOW);
+
+test('the opening heading is the title, and no HTML of the article reaches the site', () => {
+  const text = '# L’**œuvre** à 100 %\n\nUn [lien](https://a.fr).\n\n<script>x</script> [b](javascript:x)';
+  expect(payload(text)).toMatchObject({
+    title: 'L’œuvre à 100 %',
+    slug: 'l-oeuvre-a-100',
+    content:
+      '<p>Un <a href="https://a.fr">lien</a>.<!-- zelu-id --></p>\n<p>&lt;script&gt;x&lt;/script&gt; [b](javascript:x)</p>',
+    meta: { rank_math_description: 'Un lien.', rank_math_focus_keyword: 'bail' },
+  });
+  expect(payload('- un').title).toBe('bail');
+  expect(() => payload('# Un titre seul')).toThrow('pas de texte');
+});
+
+test.each<[Schedule['status'], string | undefined]>([
+  ['future', undefined],
+  ['future', 'demain'],
+  ['future', '2030-02-01T09:00:00'],
+  ['future', '2030-02-30T09:00:00Z'],
+  ['future', '2030-01-15T08:30:00+01:00'],
+  ['future', '2030-01-15T08:00:30Z'],
+  ['publish', '2030-02-01T09:00:00Z'],
+])('%s with the date %s is refused, since the post might go online at once', (status, schedule_date) => {
+  expect(() => payload('Texte', { status, schedule_date })).toThrow(/programm/i);
+});

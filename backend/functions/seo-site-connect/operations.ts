@@ -1,0 +1,77 @@
+import { SEO_SITE_CONNECT_CALL, type SeoSiteConnectRequest, type SiteCheckVerdict } from '#contract/seo/sites.ts';
+import type { FirmTransaction } from '../../database/transaction.ts';
+import { define_operation, type Operation } from '../../http/operation.ts';
+import { queue_search_console_fetch } from '../../processing/seo/search-console-fetch.ts';
+import { require_site } from '../../processing/seo/sites.ts';
+import {
+  check_account,
+  type WordPressAccess,
+  WordPressError,
+  wordpress_access,
+} from '../../processing/seo/wordpress.ts';
+
+/** Charts have this many colours. */
+const SERIES = 8;
+
+/**
+ * Adds a site, or updates the one that has this address. What isn't sent stays, and a stored password is not tested
+ * again. The site is saved whatever the test finds.
+ */
+const connect_site = define_operation({
+  ...SEO_SITE_CONNECT_CALL,
+  rights: 'admin',
+  action: 'seo_site_connect',
+}).run_then(async ({ request, backend: { secrets }, tx }) => {
+  const site_id = await find_or_add_site(tx, request);
+  const { name, wp_username, wp_application_password: password, gsc_oauth_refresh_token, gsc_property } = request;
+  const sealed = (secret?: string | null) => (secret ? secrets.encrypt(secret, site_id) : null);
+  await tx.run(
+    `update seo_sites set name = $2, wp_username = coalesce($3, wp_username),
+       wp_password_chiffre = coalesce($4, wp_password_chiffre), gsc_token_chiffre = coalesce($5, gsc_token_chiffre),
+       gsc_property = nullif(coalesce($6, gsc_property), '')
+     where id = $1`,
+    [site_id, name, wp_username ?? null, sealed(password), sealed(gsc_oauth_refresh_token), gsc_property ?? null],
+  );
+  // With a new password the articles can be read again at once.
+  if (password) await tx.run('update seo_sites set refreshed_at = null, refresh_error = null where id = $1', [site_id]);
+  const saved = await require_site(tx, site_id);
+  if (gsc_oauth_refresh_token || (saved.gsc_error && gsc_property)) await queue_search_console_fetch(tx, site_id);
+
+  const access = password ? await wordpress_access(tx, secrets, site_id) : undefined;
+  const site = { ...saved, site_id };
+  return {
+    // The audit log takes the ids at the top of the answer; the contract then drops this one.
+    answer: { site, site_id, wp_check: 'not_configured' },
+    after_commit: async () => ({ site, wp_check: access ? await verdict_of(access) : 'not_configured' }),
+  };
+});
+
+/** One spelling for each site: "https://Cabinet.fr/?p=1" is "https://cabinet.fr". */
+function site_address(given: string): string {
+  const { origin, pathname } = new URL(given);
+  return origin + pathname.replace(/\/+$/, '');
+}
+
+/** A new site takes the first of the least used colours. */
+async function find_or_add_site(tx: FirmTransaction, { url: given, name }: SeoSiteConnectRequest): Promise<string> {
+  const url = site_address(given);
+  const known = await tx.row<{ id: string }>('select id from seo_sites where url = $1', [url]);
+  if (known) return known.id;
+  const { serie } = await tx.one<{ serie: number }>(
+    `select serie from generate_series(1, ${SERIES}) as free (serie)
+     order by (select count(*) from seo_sites where seo_sites.serie = free.serie), serie limit 1`,
+  );
+  return (await tx.insert('seo_sites', { url, name, serie }, { returning: 'id' })).id;
+}
+
+async function verdict_of(access: WordPressAccess): Promise<SiteCheckVerdict> {
+  try {
+    await check_account(access, 'edit_posts');
+    return 'ok';
+  } catch (error) {
+    if (error instanceof WordPressError) return error.verdict;
+    throw error;
+  }
+}
+
+export const SEO_SITE_CONNECT: Operation[] = [connect_site];

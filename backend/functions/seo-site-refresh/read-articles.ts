@@ -1,0 +1,68 @@
+import type { FirmTransaction } from '../../database/transaction.ts';
+import { type ListedPost, list_posts, READ_PER_REQUEST, read_posts } from '../../processing/seo/published-posts.ts';
+import { site_task } from '../../processing/seo/site-task.ts';
+import { wordpress_access } from '../../processing/seo/wordpress.ts';
+import { article_of, remove_article, save_article } from './site-articles.ts';
+
+/** The `genre` of the task that brings a site's published posts into the library. */
+export const SITE_REFRESH = 'site_refresh';
+
+/**
+ * Lists all posts, but reads only the new and the modified ones. Each is saved in its own transaction, so a reading that
+ * is cut off goes on where it stopped.
+ */
+export const site_refresh = site_task(
+  'refresh_error',
+  async ({ backend, signal, transact, note_progress }, site_id) => {
+    const access = await transact((tx) => wordpress_access(tx, backend.secrets, site_id));
+    if (!access) return;
+    const listed = await list_posts(access, signal);
+    const ids = await transact((tx) => compare_with_library(tx, site_id, listed));
+
+    for (let start = 0; start < ids.length; start += READ_PER_REQUEST) {
+      const wanted = ids.slice(start, start + READ_PER_REQUEST);
+      const posts = await read_posts(access, wanted, signal);
+      for (const id of wanted) {
+        const post = posts.find((found) => found.id === id);
+        const article = post && (await article_of(post));
+        await transact(async (tx) => {
+          if (!article) return remove_article(tx, site_id, id);
+          await save_article(tx, site_id, article);
+          await note_progress(tx);
+        });
+      }
+    }
+  },
+);
+
+const LISTED = 'jsonb_to_recordset($2) as post (id text, modified_gmt timestamptz, link text)';
+
+/**
+ * Notes what the list tells by itself, and returns the ids of the posts to read. Those include the articles that are no
+ * longer listed: one is removed only once the site, asked for it by id, doesn't have it.
+ */
+async function compare_with_library(tx: FirmTransaction, site_id: string, listed: ListedPost[]): Promise<string[]> {
+  await tx.run(
+    `update seo_site_articles set fetched_at = now(), page_url = post.link from ${LISTED}
+     where site_id = $1 and source_ref = post.id and wp_modified_at = post.modified_gmt`,
+    [site_id, listed],
+  );
+  // A draft that was sent from here has been published in WordPress.
+  await tx.run(
+    `update seo_publications
+     set wp_status = 'publish', wp_link = post.link, published_at = coalesce(published_at, post.modified_gmt)
+     from ${LISTED} where site_id = $1 and wp_post_id = post.id and wp_status <> 'publish'`,
+    [site_id, listed],
+  );
+  const known = await tx.rows<{ source_ref: string; wp_modified_at: string | null }>(
+    `select source_ref, wp_modified_at from seo_site_articles where site_id = $1 and source = 'wordpress'`,
+    [site_id],
+  );
+  const times = new Map(known.map((article) => [article.source_ref, Date.parse(article.wp_modified_at ?? '')]));
+  const listed_ids = new Set(listed.map(({ id }) => id));
+  return [
+    // Articles that never came from this WordPress have no post id to ask for.
+    ...[...times.keys()].filter((id) => !listed_ids.has(id) && /^\d+$/.test(id)),
+    ...listed.filter(({ id, modified_gmt }) => times.get(id) !== Date.parse(modified_gmt)).map(({ id }) => id),
+  ];
+}

@@ -1,0 +1,142 @@
+import type { SupabaseClient } from '@supabase/supabase-js';
+import { afterEach, beforeAll, describe, expect, test, vi } from 'vitest';
+import { at_the_end } from '#e2e/at-the-end.ts';
+import { call_as } from '#e2e/call-as.ts';
+import { obtain_peer } from '#e2e/peers/peer.ts';
+import { type Interference, open_wordpress, WORDPRESS, type WordPress } from '#e2e/peers/wordpress.ts';
+import { open_firm, open_test_backend, type TestBackend } from '#e2e/test-backend.ts';
+
+describe.skipIf(!obtain_peer(WORDPRESS))('a site on a real WordPress', () => {
+  let backend: TestBackend;
+  let wp: WordPress;
+  let anne: SupabaseClient;
+  let site_id: string;
+
+  const call = (path: string, body?: object) => call_as(anne, path, body);
+  const connect = (fields: object) => call('seo-site-connect', { url: wp.url, name: 'Cabinet', ...fields });
+  const sql = (text: string) => backend.database.as_owner((tx) => tx.rows(text));
+  const articles = () => call('seo-read/seo-site-articles', { site_id });
+  const refresh_error = async () => (await call('seo-read/seo-sites'))[0].refresh_error;
+  async function refresh() {
+    await sql('update seo_sites set refreshed_at = null');
+    expect(await call('seo-site-refresh', { site_id })).toEqual({ site_id, queued: true });
+    await backend.worker.until_idle({ skip_pauses: true });
+  }
+
+  beforeAll(async () => {
+    [backend, wp] = await Promise.all([open_test_backend(), open_wordpress()]);
+    at_the_end(wp.close);
+    anne = await open_firm(backend, 'Cabinet', 'anne@cabinet.fr');
+    site_id = (await connect({})).site.site_id;
+  });
+  afterEach(() => vi.unstubAllEnvs());
+
+  test('what is wrong with an account or a site is told at the connection, and at a refresh', async () => {
+    const { editor, subscriber } = wp.accounts;
+    expect((await call('seo-site-refresh', { site_id })).message).toMatch(/n’a pas d’accès WordPress/);
+    expect((await connect(subscriber)).wp_check).toBe('invalid_credentials');
+    expect((await connect({ ...editor, wp_application_password: 'faux' })).wp_check).toBe('invalid_credentials');
+    expect((await call('seo-site-refresh', { site_id })).message).toMatch(/refuse l’identifiant ou le mot de passe/);
+
+    const faults: [Interference, RegExp][] = [
+      [(response) => response.writeHead(301, { location: `${wp.url}/ailleurs` }).end(), /redirige/],
+      [(response) => response.end('<html><script>alert(1)</script>'), /page web/],
+      [(response) => response.writeHead(403).end('<html>Pare-feu'), /page web/],
+      [(response) => response.writeHead(503).end(), /en panne/],
+      [(response) => response.writeHead(200).write('{', () => response.destroy()), /pas répondu à temps/],
+    ];
+    for (const [fault, sentence] of faults) {
+      wp.interfere(fault);
+      expect((await connect(editor)).wp_check).toBe('unreachable');
+      wp.interfere(fault);
+      expect((await call('seo-site-refresh', { site_id })).message).toMatch(sentence);
+    }
+    expect(wp.requests.map(({ route }) => route)).not.toContain('/ailleurs');
+
+    vi.stubEnv('ZELU_SORTANT_LOCAL', '');
+    const sent = wp.requests.length;
+    expect((await connect(editor)).wp_check).toBe('blocked');
+    expect((await call('seo-site-refresh', { site_id })).message).toMatch(/réseau privé/);
+    expect([wp.requests.length, await sql('select from taches')]).toEqual([sent, []]);
+  });
+
+  test('a site is known by its address, and keeps a password that nobody can read back', async () => {
+    const { editor } = wp.accounts;
+    expect(await connect(editor)).toMatchObject({ wp_check: 'ok', site: { site_id, serie: 1 } });
+    expect(await connect({ url: `${wp.url.toUpperCase()}/?p=1`, name: 'Renommé' })).toMatchObject({
+      wp_check: 'not_configured',
+      site: { site_id, name: 'Renommé', has_wp_credential: true },
+    });
+    expect((await connect({ url: `${wp.url}/blog` })).site).toMatchObject({ serie: 2, has_wp_credential: false });
+
+    const sites = await call('seo-read/seo-sites');
+    expect(sites).toMatchObject([{ id: site_id, url: wp.url, wp_username: 'editor' }, { url: `${wp.url}/blog` }]);
+    const stored = [sites, await sql('select * from seo_sites'), await sql('select * from action_audit_log')];
+    expect(JSON.stringify(stored)).not.toContain(editor.wp_application_password);
+    expect(JSON.stringify(sites)).not.toContain('chiffre');
+  });
+
+  test('published posts enter the library, and a second refresh handles only what has changed', async () => {
+    const twin = { title: 'Honoraires', content: '<p>Les honoraires sont fixés dans une convention.</p>' };
+    const [scripted, edited, withdrawn] = await wp.add_posts([
+      { title: "L'été & <em>le bail</em>", content: '<p>Le congé.</p><script>alert("piège")</script>' },
+      twin,
+      twin,
+      { title: 'Brouillon', content: 'Secret', status: 'draft' },
+      { title: 'Privé', content: 'Secret', status: 'private' },
+    ]);
+    await wp.add_posts(99);
+    // The site fails once in the middle: the reading goes on from there.
+    let reads = 0;
+    wp.interfere(
+      (response) => response.destroy(),
+      ({ query }) => query.has('include') && ++reads === 3,
+    );
+    const logged = vi.spyOn(console, 'error').mockImplementation(() => {});
+    await refresh();
+    logged.mockRestore();
+
+    const first: { source_ref: string; document_id: string }[] = await articles();
+    const document_of = (id?: number) => first.find(({ source_ref }) => source_ref === String(id))?.document_id;
+    expect(first).toHaveLength(102);
+    expect(first.find(({ source_ref }) => source_ref === String(scripted))).toMatchObject({
+      ...{ language: 'fr', page_url: `${wp.url}/?p=${scripted}` },
+      documents: { title: 'L’été & le bail', status: 'processed' },
+    });
+    expect(await sql(`select from documents where content_markdown ~ 'piège|Secret'`)).toEqual([]);
+    expect(await call('seo-site-refresh', { site_id })).toEqual({ site_id, queued: false, reason: 'cooldown' });
+
+    await wp.rest(`/posts/${edited}`, { content: '<p>Le forfait remplace le taux horaire.</p>' });
+    await wp.rest(`/posts/${withdrawn}`, { status: 'draft' });
+    await wp.rest(`/posts/${scripted}`, { password: 'réservé' });
+    const runs = () => sql('select id, last_run_id from documents order by id');
+    const before = await runs();
+    wp.requests.length = 0;
+    await refresh();
+
+    const read = wp.requests.flatMap(({ query }) => query.get('include')?.split(',') ?? []);
+    expect(read.map(Number).sort()).toEqual([scripted, edited, withdrawn].sort());
+    const processed = (await runs()).filter((row, index) => row['last_run_id'] !== before[index]?.['last_run_id']);
+    expect(processed).toMatchObject([{ id: document_of(edited) }]);
+    expect(await sql(`select document_id from documents_chunks where content ~ 'forfait|convention|congé'`)).toEqual([
+      { document_id: document_of(edited) },
+    ]);
+    const trashed = await sql('select id from documents where deleted_at is not null');
+    expect(trashed.map(({ id }) => id).sort()).toEqual([document_of(scripted), document_of(withdrawn)].sort());
+    expect([(await articles()).length, await refresh_error()]).toEqual([100, null]);
+  }, 180_000);
+
+  test('a list that fails, or that misses posts, removes no article', async () => {
+    const is_list = ({ query }: { query: URLSearchParams }) => query.has('page');
+    wp.interfere((response) => response.end('<html>Maintenance'), is_list);
+    await refresh();
+    expect(await refresh_error()).toMatch(/page web/);
+
+    wp.interfere(async (response, forward) => {
+      const posts: unknown[] = Object(await (await forward()).json());
+      response.end(JSON.stringify(posts.slice(1)));
+    }, is_list);
+    await refresh();
+    expect([(await articles()).length, await refresh_error()]).toEqual([100, null]);
+  });
+});

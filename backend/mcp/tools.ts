@@ -1,0 +1,75 @@
+import { MCP_TOOL_REGISTRY, type McpToolEntry } from '#renderer/manifest/registries/mcp-tools.ts';
+import { VERB_REGISTRY } from '#renderer/manifest/registries/verbs/verb-registry.ts';
+import { FUNCTIONS } from '../functions/all-operations.ts';
+import { deposit_many } from '../functions/ingest-document/deposit.ts';
+import type { Backend } from '../http/backend.ts';
+import { BODY_MAX_BYTES, too_large } from '../http/json-body.ts';
+import type { Operation } from '../http/operation.ts';
+import { refuse } from '../http/refusals.ts';
+import type { Assistant } from './assistant.ts';
+import { describe_input } from './input-schema.ts';
+import { TOOL_DESCRIPTIONS } from './tool-descriptions.ts';
+
+/** A tool reaches its own operations only, so that no shape of its arguments leads to one that is switched off. */
+type Tool = McpToolEntry & { operations: Operation[] };
+
+/** By the whole path, else among the operations of the function: by their `body_action`, else by their action's code. */
+function operations_of({ id, edge, operation }: McpToolEntry): Operation[] {
+  // An assistant's deposits always form a batch, which the firm can cancel as a whole.
+  if (id === 'jur_zelu_ingest_documents') return [deposit_many];
+  const capability = VERB_REGISTRY.find(({ mcp }) => mcp === id)?.capacite;
+  return FUNCTIONS.filter(({ path, body_action, action }) => {
+    if (path !== edge) return path === `${edge}/${operation}`;
+    return body_action === undefined ? action === capability : body_action === operation?.replaceAll('-', '_');
+  });
+}
+
+export const TOOLS: ReadonlyMap<string, Tool> = new Map(
+  MCP_TOOL_REGISTRY.map((entry) => [entry.id, { ...entry, operations: operations_of(entry) }]),
+);
+
+function describe_tool({ id, operations, ecriture, destructif, idempotent, monde_ouvert }: Tool) {
+  const { schema, notes } = describe_input([...new Set(operations.map(({ request }) => request))]);
+  return {
+    name: id,
+    description: [TOOL_DESCRIPTIONS[id], ...notes].join('\n\n'),
+    inputSchema: schema,
+    annotations: {
+      readOnlyHint: !ecriture,
+      destructiveHint: destructif,
+      idempotentHint: idempotent,
+      openWorldHint: monde_ouvert,
+    },
+  };
+}
+
+const descriptions = new Map<Tool, ReturnType<typeof describe_tool>>();
+
+/** The tools that this assistant may call now. */
+export function list_tools({ role, withdrawn_tools }: Assistant) {
+  const has_rights = ({ operations }: Tool) => operations.some(({ rights }) => rights === 'member' || role === 'admin');
+  return [...TOOLS.values()]
+    .filter((tool) => !withdrawn_tools.has(tool.id) && has_rights(tool))
+    .map((tool) => {
+      const description = descriptions.get(tool) ?? describe_tool(tool);
+      descriptions.set(tool, description);
+      return description;
+    });
+}
+
+/** Returns the operation's response, or throws its refusal. The operation checks the arguments and the rights. */
+export async function call_tool(backend: Backend, assistant: Assistant, tool: Tool, body: object): Promise<unknown> {
+  if (assistant.withdrawn_tools.has(tool.id)) {
+    throw refuse('forbidden', 'Votre cabinet a désactivé cet outil, ou le module dont il dépend.');
+  }
+  // When none accepts the arguments, the last one says what is missing.
+  const operation = tool.operations.find(({ when }) => !when || when(body)) ?? tool.operations.at(-1);
+  if (!operation) throw new Error(`no operation serves ${tool.id}`);
+  const { body_max_bytes = BODY_MAX_BYTES } = operation;
+  if (Buffer.byteLength(JSON.stringify(body)) > body_max_bytes) throw too_large(body_max_bytes);
+
+  const answer = await operation.perform(backend, assistant.member, body);
+  if ('value' in answer) return answer.value;
+  answer.stop();
+  throw new Error(`${tool.id} is served by a stream`);
+}

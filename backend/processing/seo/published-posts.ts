@@ -1,0 +1,44 @@
+import { z } from 'zod';
+import { call_wordpress, POST_LINK, UTC_TIME, type WordPressAccess } from './wordpress.ts';
+
+/** The most that WordPress lists on one page. */
+const LISTED_PER_PAGE = 100;
+/** Against a site that never stops listing. */
+const PAGES_MAX = 500;
+/** Posts come with their whole HTML, which a page builder makes large. */
+export const READ_PER_REQUEST = 20;
+
+const ListedPost = z.object({ id: z.int().transform(String), modified_gmt: UTC_TIME, link: POST_LINK });
+export type ListedPost = z.infer<typeof ListedPost>;
+
+const PublishedPost = ListedPost.extend({
+  date_gmt: UTC_TIME.nullable().catch(null),
+  title: z.object({ rendered: z.string() }),
+  /** A protected post asks its readers for a password. */
+  content: z.object({ rendered: z.string(), protected: z.boolean().default(false) }),
+});
+export type PublishedPost = z.infer<typeof PublishedPost>;
+
+/** Every published post, without its text. One that is published or removed meanwhile may shift another out of the list. */
+export async function list_posts(access: WordPressAccess, signal: AbortSignal): Promise<ListedPost[]> {
+  const posts = new Map<string, ListedPost>();
+  const query = { status: 'publish', orderby: 'id', order: 'asc', _fields: Object.keys(ListedPost.shape).join() };
+  for (let page = 1; page <= PAGES_MAX; page += 1) {
+    const { value, pages } = await call_wordpress(access, {
+      route: '/posts',
+      query: { ...query, per_page: LISTED_PER_PAGE, page },
+      response: z.array(ListedPost),
+      signal,
+    });
+    for (const post of value) posts.set(post.id, post);
+    if (pages === undefined ? value.length < LISTED_PER_PAGE : page >= pages) break;
+  }
+  return [...posts.values()];
+}
+
+/** Those of these posts that are still published, as their readers see them. */
+export async function read_posts(access: WordPressAccess, ids: string[], signal: AbortSignal) {
+  const _fields = Object.keys(PublishedPost.shape).join();
+  const query = { status: 'publish', include: ids.join(), per_page: ids.length, _fields };
+  return (await call_wordpress(access, { route: '/posts', query, response: z.array(PublishedPost), signal })).value;
+}

@@ -1,0 +1,26 @@
+import type { SeoSite } from '#contract/seo/sites.ts';
+import type { FirmTransaction } from '../../database/transaction.ts';
+import { refuse } from '../../http/refusals.ts';
+
+/** A site without its secrets. */
+export type Site = Omit<SeoSite, 'site_id'> & {
+  id: string;
+  wp_username: string | null;
+  gsc_baseline_frozen_at: string | null;
+  /** Why the last reading of its articles failed, as a sentence for the user. */
+  refresh_error: string | null;
+  /** The same for its Search Console data. */
+  gsc_error: string | null;
+  created_at: string;
+};
+
+export const SITE_COLUMNS = `id, url, name, serie, wp_username, gsc_property, gsc_baseline_frozen_at,
+  wp_username is not null and wp_password_chiffre is not null as has_wp_credential,
+  gsc_token_chiffre is not null as has_gsc_credential, refresh_error, gsc_error, created_at, updated_at`;
+
+/** Refuses with `not_found` unless the site is one of the firm's. */
+export async function require_site(tx: FirmTransaction, site_id: string): Promise<Site> {
+  const site = await tx.row<Site>(`select ${SITE_COLUMNS} from seo_sites where id = $1`, [site_id]);
+  if (!site) throw refuse('not_found', 'Ce site n’existe plus.');
+  return site;
+}

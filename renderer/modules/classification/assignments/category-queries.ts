@@ -1,0 +1,18 @@
+import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
+import type { QueryKeys } from '#renderer/app/backend/query-keys.ts';
+import { list_categories, list_category_relations } from '#renderer/app/clients/classification.ts';
+import { value_or_throw } from '#renderer/core/processes/writer-adapters.ts';
+
+/** The firm's categories. */
+export const categories_query = (keys: QueryKeys) => ({
+  queryKey: keys.taxonomie,
+  staleTime: QUERY_FRESHNESS.referentiel,
+  queryFn: async () => value_or_throw(await list_categories()),
+});
+
+/** Every link from a category to one below it. */
+export const category_links_query = (keys: QueryKeys) => ({
+  queryKey: keys.taxonomieRelations,
+  staleTime: QUERY_FRESHNESS.referentiel,
+  queryFn: async () => value_or_throw(await list_category_relations()),
+});

@@ -1,0 +1,103 @@
+import { type QueryKey, useMutation, useQueryClient } from '@tanstack/react-query';
+import { useState } from 'react';
+import { CategoryRecord } from '#contract/classification/categories.ts';
+import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
+import { category_delete, category_update } from '#renderer/app/clients/classification.ts';
+import type { DeclaredProcessOutcome } from '#renderer/core/processes/types.ts';
+import { value_or_throw } from '#renderer/core/processes/writer-adapters.ts';
+import { type TextKey, translate } from '#renderer/i18n/translate.ts';
+import { rows_of_universal_classification } from '#renderer/manifest/classification-lookups.ts';
+import type { NamedCategory } from './category-rows.ts';
+import { useClassificationDeclarations } from './classification-declarations.ts';
+import type { ResultReport } from './result-toast.tsx';
+
+export type CategoryUpdate = {
+  id: string;
+  patch: { label?: string; description?: string };
+  /** The sheet shows a failure itself. */
+  from_sheet?: boolean;
+};
+
+/** Creating, changing and deleting categories: each refreshes what it touches and reports its result. */
+export function useCategoryWrites(report: (result: ResultReport) => void) {
+  const keys = useQueryKeys();
+  const client = useQueryClient();
+  const declarations = rows_of_universal_classification('hierarchique', useClassificationDeclarations());
+  const [delete_target, set_delete_target] = useState<NamedCategory | null>(null);
+
+  const reads_of_labels = [keys.taxonomieUsage('category'), keys.searchFacets, keys.documents.root];
+  const report_failure = (title: TextKey, { message }: Error) =>
+    report({ title: translate(title), description: message, error: true });
+  function invalidate(...query_keys: QueryKey[]): void {
+    for (const queryKey of query_keys) void client.invalidateQueries({ queryKey });
+  }
+
+  const update = useMutation({
+    mutationFn: async ({ id, patch }: CategoryUpdate) => value_or_throw(await category_update(id, patch)),
+    onSuccess: (saved, { patch }) => {
+      const renamed = patch.label !== undefined;
+      client.setQueryData<CategoryRecord[]>(keys.taxonomie, (categories) =>
+        categories?.map((category) => (category.id === saved.id ? saved : category)),
+      );
+      invalidate(keys.taxonomie, ...(renamed ? reads_of_labels : []));
+      const help = renamed
+        ? 'settings.categories_settings.label_updated_help'
+        : 'settings.categories_settings.description_updated_help';
+      report({ title: translate('settings.categories_settings.updated'), description: translate(help) });
+    },
+    onError: (error, { from_sheet }) => {
+      if (!from_sheet) report_failure('settings.categories_settings.update_failed', error);
+    },
+  });
+
+  const deletion = useMutation({
+    mutationFn: async ({ id, reattach_to }: { id: string; reattach_to: string | null }) =>
+      value_or_throw(await category_delete(id, reattach_to)),
+    onSuccess: (_, { id, reattach_to }) => {
+      // Meanwhile the dialog may have been closed, or opened for another category.
+      const still_open = delete_target?.id === id;
+      if (still_open) set_delete_target(null);
+      const excess_counts = declarations.map(({ table_id }) => keys.categoriesEnExces(table_id));
+      invalidate(keys.taxonomie, keys.taxonomieRelations, ...reads_of_labels, ...excess_counts);
+      invalidate(keys.documentMetaRoot, keys.recordClassification.node, keys.recordClassification.row);
+      const category = still_open ? delete_target.label : translate('settings.categories_settings.category_fallback');
+      report({
+        title: translate('settings.categories_settings.deleted'),
+        description: reattach_to
+          ? translate('settings.categories_settings.deleted_reattached', { category, target: reattach_to })
+          : translate('settings.categories_settings.deleted_unassigned', { category }),
+      });
+    },
+    onError: (error) => report_failure('settings.categories_settings.delete_failed', error),
+  });
+
+  function on_created({ value, step_error }: DeclaredProcessOutcome): void {
+    invalidate(keys.taxonomie, keys.taxonomieRelations);
+    report(creation_report(CategoryRecord.parse(value).label, step_error));
+  }
+
+  return {
+    update: update.mutateAsync,
+    on_created,
+    on_create_failed: (error: Error) => report_failure('settings.categories_settings.create_failed', error),
+    delete_target,
+    set_delete_target,
+    deletion,
+  };
+}
+
+function creation_report(category: string, link_error: Error | null): ResultReport {
+  if (!link_error) {
+    return {
+      title: translate('settings.categories_settings.created'),
+      description: translate('settings.categories_settings.created_help', { category }),
+    };
+  }
+  // The sentence adds its own full stop.
+  const error = link_error.message.replace(/\.$/, '');
+  return {
+    title: translate('settings.categories_settings.created_without_link'),
+    description: translate('settings.categories_settings.created_link_failed', { category, error }),
+    error: true,
+  };
+}

@@ -1,0 +1,137 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { fail_requests } from '#e2e/component/fail-requests.ts';
+import { render_screen } from '#e2e/component/render-screen.tsx';
+import { open_firm } from '#e2e/component/test-firm.ts';
+import { add_test_site } from '#e2e/component/test-site.ts';
+import { IntentionsPanel } from './intentions-panel.tsx';
+
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+const text = (wanted: string | RegExp) => page.getByText(wanted).first();
+const select = (target: string) => page.getByRole('grid').first().getByText(target, { exact: true }).click();
+const dialog = page.getByRole('dialog');
+
+async function firm_with_site() {
+  const firm = await open_firm();
+  const site = { company_id: firm.company_id, site_id: await add_test_site(firm) };
+  const add = (cible: string, values = {}) =>
+    firm.insert('seo_intentions', { ...site, source_entree: 'mot_cle', cible, ...values });
+  return { firm, site, add };
+}
+
+/** Changes the back end's answers to one action, for the answers that it cannot be brought to give. */
+function answer_action(action: string, answer: (real: () => Promise<Response>) => Promise<object>) {
+  const real_fetch = window.fetch;
+  const network = vi.spyOn(window, 'fetch').mockImplementation(async (url, init) => {
+    const real = () => real_fetch(url, init);
+    return String(init?.body).includes(`"action":"${action}"`) ? Response.json(await answer(real)) : real();
+  });
+  onTestFinished(() => network.mockRestore());
+}
+
+test('an idea is created and selected, and the keyword picked for it is that of its brief', async () => {
+  const { firm } = await firm_with_site();
+  await render_screen(<IntentionsPanel />, { firm, as: 'membre' });
+  await button("Créer l'intention").click();
+  await dialog.getByRole('combobox', { name: "Type d'entrée" }).click();
+  await page.getByRole('option', { name: 'Idée' }).click();
+  await dialog.getByRole('textbox').fill('é'.repeat(1001));
+  await dialog.getByRole('button', { name: "Créer l'intention" }).click();
+  await expect.element(dialog.getByRole('alert')).toBeVisible();
+  await dialog.getByRole('textbox').fill('Expliquer la garde alternée et la pension alimentaire');
+  await dialog.getByRole('button', { name: "Créer l'intention" }).click();
+
+  await expect.element(button('Résoudre la volumétrie')).toBeDisabled();
+  await button('Traverser la porte').click();
+  await expect.element(button('Créer le brief')).toBeVisible();
+  const candidate = page.getByRole('button', { name: /pension alimentaire/, pressed: false }).last();
+  const keyword = candidate.element().textContent;
+  await candidate.click();
+  await button('Préflight (coût)').click();
+  await expect.element(text(/Résolution indisponible/)).toBeVisible();
+  await button('Résoudre la volumétrie').click();
+  await expect.element(text(/Résolution dégradée.*Aucune clé provider configurée/)).toBeVisible();
+
+  // The verdict was that of the sentence.
+  await expect.element(button('Créer le brief')).not.toBeInTheDocument();
+  await expect.element(text(/Il est enregistré/)).not.toBeInTheDocument();
+  await button('Traverser la porte').click();
+  await button('Créer le brief').click();
+  await expect
+    .element(page.getByRole('region', { name: 'Routage & brief' }))
+    .toHaveTextContent(`Brief créé« ${keyword} »`);
+  await expect.element(button('Ouvrir l’article')).toBeVisible();
+}, 60_000);
+
+test('an idea without candidates takes a typed keyword; a verdict stays with its intention', async () => {
+  const { firm, add } = await firm_with_site();
+  await add('Une idée', { source_entree: 'idee' });
+  await add('bail', { metadata: { volumetrie: { volume: 1200 } } });
+  await render_screen(<IntentionsPanel />, { firm });
+  await select('Une idée');
+  const field = page.getByRole('textbox', { name: 'Mot-clé retenu' });
+  await field.fill('  ');
+  await expect.element(button('Préflight (coût)')).toBeDisabled();
+  await field.fill(' congé ');
+  await button('Résoudre la volumétrie').click();
+  await expect.element(text(/Résolution dégradée/)).toBeVisible();
+  await button('Traverser la porte').click();
+  await expect.element(button('Créer le brief')).toBeVisible();
+
+  await select('bail');
+  await expect.element(text('Volumétrie : 1200 rech./mois')).toBeVisible();
+  await expect.element(text(/Faites d'abord traverser la porte/)).toBeVisible();
+  await button('Abandonner').click();
+  await button('Réactiver (→ idée)').click();
+  await expect.element(button('Abandonner')).toBeVisible();
+  await select('Une idée');
+  await expect.element(field).toHaveValue('congé');
+}, 60_000);
+
+test('a conflict is heeded without a brief, or forced', async () => {
+  const { firm, add } = await firm_with_site();
+  await add('divorce');
+  answer_action('check_gate', async (real) => {
+    const verdict = await (await real()).json();
+    await firm.sql(`update seo_verdicts set verdict = 'conflit'`);
+    return { ...verdict, verdict: 'conflit' };
+  });
+  await render_screen(<IntentionsPanel />, { firm });
+  await select('divorce');
+  await button('Traverser la porte').click();
+  await button("Suivre l'avertissement").click();
+  await expect.element(text(/Avertissement honoré/)).toBeVisible();
+  await button('Forcer (créer quand même)').click();
+  await expect.element(page.getByText('Forcé', { exact: true })).toBeVisible();
+  expect(text(/Avertissement honoré/).query()).toBeNull();
+});
+
+test('a failed read or sending is never shown as no site, never published, or sent', async () => {
+  const { firm, add } = await firm_with_site();
+  const document_id = await firm.add_document({
+    title: 'Article : congé',
+    content_raw: null,
+    content_markdown: '# Congé\n\nTexte.',
+  });
+  const intention_id = await add('congé', { statut: 'qa', document_id });
+  const network = fail_requests(/seo-read|seo-publish/);
+  await render_screen(<IntentionsPanel />, { firm });
+  await select('congé');
+  await expect.element(button('Réessayer')).toHaveLength(2);
+  expect([text('Aucun site connecté').query(), text('Jamais publié').query()]).toEqual([null, null]);
+  network.mockRestore();
+  await button('Réessayer').last().click();
+  await expect.element(text('Jamais publié')).toBeVisible();
+
+  const simulated = await firm.call<object>('seo-publish', { action: 'preview', intention_id });
+  answer_action('publish', async () => ({ ...simulated, dry_run: false, wp_status: 'error' }));
+  await button('Simuler la publication').click();
+  await button('Publier réellement sur WordPress…').click();
+  await expect.element(button('Annuler')).toHaveFocus();
+  await button('Confirmer la publication réelle').click();
+  await expect.element(text(/WordPress n’a pas enregistré l’article/)).toBeVisible();
+  await expect.element(button('Confirmer la publication réelle')).toBeEnabled();
+  expect(text(/Publication réelle effectuée/).query()).toBeNull();
+  await button('Simuler la publication').click();
+  await expect.element(button('Publier réellement sur WordPress…')).toBeVisible();
+}, 60_000);

@@ -1,0 +1,163 @@
+import { type ReactNode, useMemo, useState } from 'react';
+import type { SeoPublication, WpPayload } from '#contract/seo/briefs-and-publication.ts';
+import type { SeoIntention } from '#contract/seo/gate-and-intentions.ts';
+import { projection_column_descriptors } from '#renderer/core/processes/projection-columns.ts';
+import { useTranslate } from '#renderer/i18n/use-translate.ts';
+import { Badge } from '#renderer/ui/badge.tsx';
+import { Button } from '#renderer/ui/button.tsx';
+import { Card } from '#renderer/ui/card.tsx';
+import { Toast } from '#renderer/ui/toast.tsx';
+import { usePreviewSeoPublication, usePublishSeoPublication, useSeoPublication } from '../data/intentions-data.ts';
+import { SeoErrorAlert } from '../data/seo-error-message.tsx';
+import { SEO_BOX_CLASSES, SEO_NOTE_CLASSES, SEO_TOOLBAR_CLASSES, SeoPanel, StressedText } from '../data/seo-panel.tsx';
+import { row_id, SeoTable } from '../data/seo-table.tsx';
+import { PUBLICATION_STATE_LABELS, PUBLICATION_STATE_TONES, publication_state } from './publication-state.ts';
+import { type Term, TermList } from './term-list.tsx';
+
+const PUBLICATION_COLUMNS = projection_column_descriptors('seo', 'publications');
+
+/** The alert of a failed sending is the last thing on the page, often below what is in view. */
+function scroll_into_view(element: HTMLElement | null): void {
+  element?.scrollIntoView({ block: 'nearest' });
+}
+
+export function PublishPanel({ intention: { id, statut } }: { intention: SeoIntention }) {
+  const t = useTranslate();
+  if (statut === 'qa' || statut === 'deploye') return <Publication intentionId={id} />;
+  return (
+    <SeoPanel
+      slot="seo-publish-panel"
+      className={SEO_BOX_CLASSES}
+      headingLevel="h4"
+      title={t('seo.publish_panel.title')}
+      description={t('seo.publish_panel.not_ready')}
+    />
+  );
+}
+
+/** A real sending is only offered after a simulation, and behind a confirmation. It always sends a draft. */
+function Publication({ intentionId: intention_id }: { intentionId: string }) {
+  const t = useTranslate();
+  const read = useSeoPublication(intention_id);
+  const preview = usePreviewSeoPublication();
+  const publish = usePublishSeoPublication();
+  const [is_confirming, set_confirming] = useState(false);
+  const stored = read.isError ? undefined : read.data;
+  const rows = useMemo(() => {
+    if (!stored) return [];
+    return [{ ...stored, wp_status: t(PUBLICATION_STATE_LABELS[publication_state(stored.wp_status, stored.dry_run)]) }];
+  }, [stored, t]);
+
+  function simulate() {
+    set_confirming(false);
+    preview.mutate(intention_id);
+  }
+
+  function send() {
+    publish.mutate({ intention_id, dry_run: false, status: 'draft' }, { onSuccess: () => set_confirming(false) });
+  }
+
+  return (
+    <SeoPanel
+      slot="seo-publish-panel"
+      className={SEO_BOX_CLASSES}
+      headingLevel="h4"
+      title={t('seo.publish_panel.title')}
+      action={stored && <PublicationStateBadge {...stored} />}
+      description={
+        <StressedText text="seo.publish_panel.intro" bold={{ no_publish: 'seo.publish_panel.no_publish' }} />
+      }
+    >
+      <SeoTable
+        slot="seo-publication-table"
+        read={read}
+        descriptors={PUBLICATION_COLUMNS}
+        data={rows}
+        getRowId={row_id}
+        emptyTitle={t('seo.publish_panel.never_published')}
+        emptyDescription={t('seo.publish_panel.empty_description')}
+      />
+      <Button size="sm" className="self-start" disabled={preview.isPending} onClick={simulate}>
+        {t(preview.isPending ? 'seo.publish_panel.simulating' : 'seo.publish_panel.simulate')}
+      </Button>
+      <SeoErrorAlert slot="seo-publish-preview-error" error={preview.error} />
+      {preview.data && (
+        <SimulationCard payload={preview.data.payload}>
+          {is_confirming ? (
+            <Confirmation sending={publish.isPending} onConfirm={send} onCancel={() => set_confirming(false)} />
+          ) : (
+            <Button size="sm" variant="primary" className="self-start" onClick={() => set_confirming(true)}>
+              {t('seo.publish_panel.publish_real')}
+            </Button>
+          )}
+        </SimulationCard>
+      )}
+      {publish.error && (
+        <div ref={scroll_into_view}>
+          <SeoErrorAlert slot="seo-publish-submit-error" error={publish.error} />
+        </div>
+      )}
+      {publish.data?.dry_run === false && (
+        <Toast.Root defaultOpen type="background" tone="success">
+          <Toast.Title>{t('seo.publish_panel.success')}</Toast.Title>
+        </Toast.Root>
+      )}
+    </SeoPanel>
+  );
+}
+
+function PublicationStateBadge({ wp_status, dry_run }: Pick<SeoPublication, 'wp_status' | 'dry_run'>) {
+  const t = useTranslate();
+  const state = publication_state(wp_status, dry_run);
+  return <Badge tone={PUBLICATION_STATE_TONES[state]}>{t(PUBLICATION_STATE_LABELS[state])}</Badge>;
+}
+
+function SimulationCard({ payload, children }: { payload: WpPayload | undefined; children: ReactNode }) {
+  const t = useTranslate();
+  return (
+    <Card data-slot="seo-publish-preview" className="gap-3">
+      <div role="status" className={SEO_TOOLBAR_CLASSES}>
+        <PublicationStateBadge wp_status="simulated" dry_run />
+        <span className={SEO_NOTE_CLASSES}>{t('seo.publish_panel.preview_description')}</span>
+      </div>
+      {payload && <PayloadTerms {...payload} />}
+      {children}
+    </Card>
+  );
+}
+
+function PayloadTerms({ title, slug, status, meta }: WpPayload) {
+  const t = useTranslate();
+  const slug_code = <code className="font-mono">{slug}</code>;
+  const terms: Term[] = [
+    [t('seo.publish_panel.wp_title'), title],
+    [t('seo.publish_panel.slug'), slug_code],
+    [t('seo.publish_panel.wp_status'), status],
+  ];
+  const fields = Object.keys(meta);
+  if (fields.length > 0) terms.push([t('seo.publish_panel.rank_math'), fields.join(' · ')]);
+  return <TermList terms={terms} />;
+}
+
+type ConfirmationProps = { sending: boolean; onConfirm: () => void; onCancel: () => void };
+
+function Confirmation({ sending, onConfirm, onCancel }: ConfirmationProps) {
+  const t = useTranslate();
+  return (
+    <fieldset aria-label={t('seo.publish_panel.confirm_aria')} className="flex min-w-0 flex-col gap-3">
+      <div className={SEO_TOOLBAR_CLASSES}>
+        <Badge tone="warning">{t('seo.publish_panel.warning')}</Badge>
+        <span className="text-small text-text-primary">{t('seo.publish_panel.confirm_description')}</span>
+      </div>
+      <div className={SEO_TOOLBAR_CLASSES}>
+        <Button size="sm" variant="primary" disabled={sending} onClick={onConfirm}>
+          {t(sending ? 'seo.publish_panel.publishing' : 'seo.publish_panel.confirm_real')}
+        </Button>
+        {/* The button that had the focus is gone. It moves here, so that a second Enter sends nothing. */}
+        <Button autoFocus size="sm" variant="tertiary" disabled={sending} onClick={onCancel}>
+          {t('seo.publish_panel.cancel')}
+        </Button>
+      </div>
+    </fieldset>
+  );
+}

@@ -1,0 +1,71 @@
+import type { SeoOntologyNode } from '#contract/seo/ontology.ts';
+import { value_text } from '#renderer/core/views/model/unknown-values.ts';
+import { useTranslate } from '#renderer/i18n/use-translate.ts';
+import { Button } from '#renderer/ui/button.tsx';
+import { useCreationDialog } from '../data/creation-dialog.tsx';
+import { useUpsertSeoCluster, useUpsertSeoDomaine, useUpsertSeoEntite } from '../data/maps-data.ts';
+import { SEO_BOX_CLASSES, SEO_NOTE_CLASSES, SEO_TOOLBAR_CLASSES } from '../data/seo-panel.tsx';
+import { node_choices } from './map-rows.ts';
+
+type OntologyCreateBarProps = {
+  siteId: string;
+  /** Absent until the map is read. */
+  domains: readonly SeoOntologyNode[] | undefined;
+};
+
+export function OntologyCreateBar({ siteId: site_id, domains }: OntologyCreateBarProps) {
+  const t = useTranslate();
+  const save_domain = useUpsertSeoDomaine().mutateAsync;
+  const save_subject = useUpsertSeoEntite().mutateAsync;
+  const save_cluster = useUpsertSeoCluster().mutateAsync;
+  const shared = { context: { site_id }, creation: { pending_label: t('seo.maps_space.adding') } };
+  const { open, dialog } = useCreationDialog(
+    {
+      domain: {
+        ...shared,
+        process_id: 'seo_domain_create',
+        slot: 'seo-domaine-create',
+        process_adapters: {
+          seo_ontology_domaine_upsert: ({ label }) => save_domain({ site_id, label: value_text(label) }),
+        },
+      },
+      subject: {
+        ...shared,
+        process_id: 'seo_subject_create',
+        slot: 'seo-entite-create',
+        process_adapters: {
+          seo_ontology_entite_upsert: ({ label }) => save_subject({ site_id, label: value_text(label) }),
+        },
+      },
+      cluster: {
+        ...shared,
+        process_id: 'seo_cluster_create',
+        slot: 'seo-cluster-create',
+        options: { domaines: node_choices(domains) },
+        process_adapters: {
+          seo_ontology_cluster_upsert: ({ domaine_noeud_id, label }) =>
+            save_cluster({ site_id, domaine_noeud_id: value_text(domaine_noeud_id), label: value_text(label) }),
+        },
+      },
+    },
+    'seo-ontology-save-error',
+  );
+
+  return (
+    <div data-slot="seo-ontology-create-bar" className={SEO_BOX_CLASSES}>
+      <div className={SEO_TOOLBAR_CLASSES}>
+        <Button size="sm" onClick={() => open('domain')}>
+          {t('seo.maps_space.add_domain')}
+        </Button>
+        <Button size="sm" onClick={() => open('subject')}>
+          {t('seo.maps_space.add_entity')}
+        </Button>
+        <Button size="sm" disabled={!domains?.length} onClick={() => open('cluster')}>
+          {t('seo.maps_space.add_cluster')}
+        </Button>
+      </div>
+      {domains?.length === 0 && <p className={SEO_NOTE_CLASSES}>{t('seo.maps_space.domain_first_hint')}</p>}
+      {dialog}
+    </div>
+  );
+}

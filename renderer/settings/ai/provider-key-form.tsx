@@ -1,0 +1,294 @@
+import { type ComponentProps, type ReactNode, useEffect, useState } from 'react';
+import { useTranslate } from '#renderer/i18n/use-translate.ts';
+import { provider_models, provider_required_fields } from '#renderer/manifest/registries/ai-models.ts';
+import { find_provider, provider_primary_usage } from '#renderer/manifest/registries/ai-providers.ts';
+import { Button } from '#renderer/ui/button.tsx';
+import { CountryBadge } from '#renderer/ui/country-badge.tsx';
+import { Icon } from '#renderer/ui/icons/icon.tsx';
+import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
+import { Input } from '#renderer/ui/input.tsx';
+import { Label } from '#renderer/ui/label.tsx';
+import { Popover } from '#renderer/ui/popover.tsx';
+import { PrimaryAction } from '#renderer/ui/primary-action.tsx';
+import { Select } from '#renderer/ui/select.tsx';
+import { keep_focused_field_visible } from './focused-field.ts';
+import type { AlreadyServed } from './key-coverage.ts';
+import { ProviderKeyNotices } from './provider-key-notices.tsx';
+import {
+  empty_key_form,
+  endpoint_refusal,
+  is_form_complete,
+  type ProviderKeyFormState,
+  warns_of_destination,
+} from './provider-key-state.ts';
+import { PROVIDER_CATALOGUE } from './provider-rows.ts';
+
+const OTHER_MODEL_OPTION = '__autre__';
+const NO_MODEL_OPTION = '__aucun__';
+const EXAMPLE_RERANKER_ADDRESS = 'http://10.0.0.12:8080/v2';
+
+export type ProviderKeyPopoverProps = {
+  /** A save is running. */
+  pending: boolean;
+  /** Each new object opens the form with these values. */
+  draft: ProviderKeyFormState | null;
+  onDraftConsumed: () => void;
+  /** Rejects when the save fails. The caller shows the error. */
+  onSubmit: (form: ProviderKeyFormState) => Promise<unknown>;
+  dejaServis: (provider: string) => AlreadyServed;
+  existe: (provider: string) => boolean;
+  onOuvrirModeles: () => void;
+};
+
+/** The button and the form that add a key of the firm, or replace one. */
+export function ProviderKeyPopover(props: ProviderKeyPopoverProps) {
+  const { pending, draft, onDraftConsumed } = props;
+  const t = useTranslate();
+  const [open, set_open] = useState(false);
+  const [form, set_form] = useState(empty_key_form);
+  const [free_entry, set_free_entry] = useState(false);
+  const [taken_draft, set_taken_draft] = useState<ProviderKeyFormState | null>(null);
+
+  function restart(values: ProviderKeyFormState, is_open: boolean) {
+    set_form(values);
+    set_free_entry(false);
+    set_open(is_open);
+  }
+  if (draft && draft !== taken_draft) {
+    set_taken_draft(draft);
+    restart(draft, true);
+  }
+  useEffect(() => {
+    if (draft && draft === taken_draft) onDraftConsumed();
+  }, [draft, taken_draft, onDraftConsumed]);
+
+  const { provider, modification } = form;
+  const change = (changes: Partial<ProviderKeyFormState>) => set_form((current) => ({ ...current, ...changes }));
+  const exists = !modification && props.existe(provider);
+  const can_submit = is_form_complete(form) && !pending;
+  const add_key = t('settings.providers_settings.add_key');
+  const action = modification || exists ? 'settings.providers_settings.replace' : 'settings.providers_settings.add';
+
+  function choose_provider(id: string) {
+    if (!find_provider(id)) return;
+    set_free_entry(false);
+    change({ provider: id, model: '' });
+  }
+
+  function submit(event: { preventDefault(): void }) {
+    event.preventDefault();
+    if (!can_submit) return;
+    props.onSubmit(form).then(
+      () => restart(empty_key_form(), false),
+      () => change({ api_key: '' }),
+    );
+  }
+
+  return (
+    <Popover.Root open={open} onOpenChange={(is_open) => restart(empty_key_form(), is_open)}>
+      <Popover.Trigger asChild>
+        <PrimaryAction data-slot="provider-key-add" aria-label={add_key} title={add_key}>
+          <Icon.Plus />
+        </PrimaryAction>
+      </Popover.Trigger>
+      <Popover.Content
+        align="end"
+        aria-label={modification ? t('settings.providers_settings.replace_a_key') : add_key}
+        aria-labelledby={undefined}
+        className="flex w-[24rem] max-w-(--radix-popover-content-available-width) flex-col overflow-hidden pb-0"
+      >
+        <Popover.Header>{modification ? t('settings.providers_settings.replace_key') : add_key}</Popover.Header>
+        <div
+          data-slot="provider-key-scroll"
+          className="-mx-3 min-h-0 overflow-y-auto px-3 pb-3"
+          onFocusCapture={keep_focused_field_visible}
+        >
+          <form data-slot="provider-key-panel" className="flex flex-col gap-3" onSubmit={submit}>
+            <div className="flex flex-col gap-2">
+              <SelectField
+                id="cle-fournisseur"
+                label={t('settings.providers_settings.provider')}
+                value={provider}
+                onValueChange={choose_provider}
+                disabled={modification}
+              >
+                {PROVIDER_CATALOGUE.map(({ id, label, siege }) => (
+                  <CountryItem key={id} value={id} label={label} country={siege} />
+                ))}
+              </SelectField>
+              <ProviderKeyNotices
+                provider={provider}
+                exists={exists}
+                served={modification ? null : props.dejaServis(provider)}
+                onOpenModels={props.onOuvrirModeles}
+              />
+            </div>
+            <KeyField form={form} onChange={change} />
+            <EndpointField form={form} onChange={change} />
+            <TextField
+              id="cle-libelle"
+              label={t('settings.providers_settings.label_optional')}
+              placeholder={t('settings.providers_settings.key_example')}
+              value={form.libelle}
+              onText={(libelle) => change({ libelle })}
+            />
+            <ModelField form={form} onChange={change} freeEntry={free_entry} onFreeEntry={() => set_free_entry(true)} />
+            <Button type="submit" variant="primary" size="field" className="self-end" disabled={!can_submit}>
+              {t(pending ? 'settings.providers_settings.saving' : action)}
+            </Button>
+          </form>
+        </div>
+      </Popover.Content>
+    </Popover.Root>
+  );
+}
+
+type FieldProps = { form: ProviderKeyFormState; onChange: (changes: Partial<ProviderKeyFormState>) => void };
+
+function KeyField({ form: { provider, api_key, has_secret }, onChange }: FieldProps) {
+  const t = useTranslate();
+  const is_required = provider_required_fields(provider).api_key;
+  return (
+    <TextField
+      id="cle-api-key"
+      type="password"
+      autoComplete="new-password"
+      label={t(is_required ? 'settings.providers_settings.key' : 'settings.providers_settings.key_optional_private')}
+      markRequired={is_required && !has_secret}
+      placeholder={t(
+        has_secret ? 'settings.providers_settings.keep_existing_key' : 'settings.providers_settings.paste_key',
+      )}
+      value={api_key}
+      onText={(text) => onChange({ api_key: text })}
+    />
+  );
+}
+
+function EndpointField({ form, onChange }: FieldProps) {
+  const t = useTranslate();
+  const is_required = provider_required_fields(form.provider).endpoint_url;
+  const refusal = endpoint_refusal(form);
+  const warning_id = warns_of_destination(form) ? 'cle-endpoint-responsabilite' : undefined;
+  return (
+    <TextField
+      id="cle-endpoint"
+      label={t(is_required ? 'settings.providers_settings.endpoint' : 'settings.providers_settings.endpoint_optional')}
+      markRequired={is_required}
+      placeholder={find_provider(form.provider)?.api_base ?? EXAMPLE_RERANKER_ADDRESS}
+      aria-invalid={refusal !== null}
+      aria-describedby={refusal ? 'cle-endpoint-refus' : warning_id}
+      value={form.endpoint_url}
+      onText={(endpoint_url) => onChange({ endpoint_url })}
+    >
+      {refusal && (
+        <InlineAlert tone="error" slot="provider-endpoint-refus" messageId="cle-endpoint-refus">
+          {refusal}
+        </InlineAlert>
+      )}
+      {warning_id && (
+        <p id={warning_id} data-slot="provider-endpoint-responsabilite" className="text-small text-text-secondary">
+          {t('settings.providers_settings.destination_warning')}
+        </p>
+      )}
+    </TextField>
+  );
+}
+
+type ModelFieldProps = FieldProps & { freeEntry: boolean; onFreeEntry: () => void };
+
+function ModelField({ form: { provider, model }, onChange, freeEntry, onFreeEntry }: ModelFieldProps) {
+  const t = useTranslate();
+  const models = provider_models(provider, provider_primary_usage(provider) ?? 'llm');
+  const [first] = models;
+
+  if (!first || freeEntry || (model !== '' && !models.some(({ id }) => id === model))) {
+    const is_required = provider_required_fields(provider).model;
+    return (
+      <TextField
+        id="cle-modele-libre"
+        label={t(
+          is_required
+            ? 'settings.providers_settings.default_model_required'
+            : 'settings.providers_settings.default_model_free_optional',
+        )}
+        markRequired={is_required}
+        // The select that had the focus has just given way to this field.
+        autoFocus={freeEntry}
+        placeholder={t('settings.providers_settings.model_example')}
+        value={model}
+        onText={(text) => onChange({ model: text })}
+      />
+    );
+  }
+
+  function choose(value: string) {
+    if (value === OTHER_MODEL_OPTION) onFreeEntry();
+    onChange({ model: value === OTHER_MODEL_OPTION || value === NO_MODEL_OPTION ? '' : value });
+  }
+  return (
+    <SelectField
+      id="cle-modele"
+      label={t('settings.providers_settings.default_model_optional')}
+      value={model || NO_MODEL_OPTION}
+      onValueChange={choose}
+    >
+      <Select.Item value={NO_MODEL_OPTION}>
+        {provider === 'mistral'
+          ? t('settings.providers_settings.no_model_platform')
+          : t('settings.providers_settings.no_model_first', { modele: first.id })}
+      </Select.Item>
+      {models.map(({ id, editeur }) => (
+        <CountryItem key={id} value={id} label={id} country={editeur} />
+      ))}
+      <Select.Item value={OTHER_MODEL_OPTION}>{t('settings.providers_settings.other_model')}</Select.Item>
+    </SelectField>
+  );
+}
+
+type TextFieldProps = ComponentProps<'input'> & {
+  label: string;
+  markRequired?: boolean;
+  onText: (text: string) => void;
+};
+
+/** `children` stand under the input. */
+function TextField({ label, markRequired, onText, children, ...input }: TextFieldProps) {
+  return (
+    <div className="flex flex-col gap-1">
+      <Label.Root htmlFor={input.id} required={markRequired}>
+        {label}
+      </Label.Root>
+      <Input autoComplete="off" spellCheck={false} {...input} onChange={(event) => onText(event.target.value)} />
+      {children}
+    </div>
+  );
+}
+
+type SelectFieldProps = ComponentProps<typeof Select.Root> & { id: string; label: string; children: ReactNode };
+
+function SelectField({ id, label, children, ...select }: SelectFieldProps) {
+  return (
+    <div className="flex flex-col gap-1">
+      <Label.Root id={`${id}-label`} htmlFor={id}>
+        {label}
+      </Label.Root>
+      <Select.Root {...select}>
+        <Select.Trigger id={id} aria-labelledby={`${id}-label`} className="w-full">
+          <Select.Value />
+          <Icon.ChevronDown className="size-3.5 text-text-secondary" />
+        </Select.Trigger>
+        <Select.Content>{children}</Select.Content>
+      </Select.Root>
+    </div>
+  );
+}
+
+function CountryItem({ value, label, country }: { value: string; label: string; country: string }) {
+  return (
+    <Select.Item value={value} textValue={label}>
+      <span className="inline-flex items-center gap-2">
+        {label} <CountryBadge code={country} />
+      </span>
+    </Select.Item>
+  );
+}

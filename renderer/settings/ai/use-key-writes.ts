@@ -1,0 +1,77 @@
+import { useMutation, useQueryClient } from '@tanstack/react-query';
+import { useCallback, useMemo, useState } from 'react';
+import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
+import { delete_provider_credential } from '#renderer/app/clients/ai-providers.ts';
+import { as_error } from '#renderer/core/processes/process-steps.ts';
+import { value_or_throw } from '#renderer/core/processes/writer-adapters.ts';
+import { failure, type Outcome, success } from '../firm/outcome-toast.tsx';
+import { save_provider_credential } from './provider-actions.ts';
+import type { ProviderKeyFormState } from './provider-key-state.ts';
+
+export const key_deletion_notice = (was_stored: boolean) =>
+  was_stored
+    ? success('settings.providers_settings.key_deleted', 'settings.providers_settings.key_deleted_description')
+    : success('settings.providers_settings.nothing_to_delete', 'settings.providers_settings.no_key_registered');
+
+export type KeyReports = ReturnType<typeof useKeyWrites>['reports'];
+
+/** Saves and deletes the firm's keys, and reports each outcome through `show`. */
+export function useKeyWrites(show: (outcome: Outcome) => void) {
+  const client = useQueryClient();
+  const keys = useQueryKeys();
+  const [key_error, set_key_error] = useState<Error | null>(null);
+  const [running_saves, set_running_saves] = useState(0);
+
+  const refresh = useCallback(async () => {
+    void client.invalidateQueries({ queryKey: keys.pipelinePlan });
+    void client.invalidateQueries({ queryKey: keys.processPageRoot });
+    await client.invalidateQueries({ queryKey: keys.providerCredentials });
+  }, [client, keys]);
+
+  const reports = useMemo(
+    () => ({
+      saved(with_key: boolean) {
+        set_key_error(null);
+        const description = with_key
+          ? 'settings.providers_settings.key_saved_description'
+          : 'settings.providers_settings.metadata_updated';
+        show(success('settings.providers_settings.key_saved', description));
+        return refresh();
+      },
+      failed(error: Error | null) {
+        set_key_error(error);
+        if (error) show(failure('settings.providers_settings.key_rejected', error));
+      },
+      refused: (reason: string | null) => set_key_error(reason === null ? null : new Error(reason)),
+    }),
+    [show, refresh],
+  );
+
+  // Not a mutation: the mutation cache would keep the form, and with it the key.
+  const save = useCallback(
+    async (form: ProviderKeyFormState) => {
+      set_running_saves((count) => count + 1);
+      try {
+        await save_provider_credential(form);
+        await reports.saved(form.api_key !== '');
+      } catch (error) {
+        reports.failed(as_error(error));
+        throw error;
+      } finally {
+        set_running_saves((count) => count - 1);
+      }
+    },
+    [reports],
+  );
+
+  const deletion = useMutation({
+    mutationFn: async (provider: string) => value_or_throw(await delete_provider_credential(provider)),
+    onSuccess: (was_stored) => {
+      show(key_deletion_notice(was_stored));
+      void refresh();
+    },
+    onError: (error) => show(failure('settings.providers_settings.delete_failed', error)),
+  });
+
+  return { key_error, reports, save, is_saving: running_saves > 0, deletion };
+}

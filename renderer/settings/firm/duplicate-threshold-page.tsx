@@ -1,0 +1,101 @@
+import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query';
+import { useState } from 'react';
+import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
+import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
+import { role_query } from '#renderer/app/clients/auth-identity.ts';
+import { value_or_throw } from '#renderer/core/processes/writer-adapters.ts';
+import { MetaFieldList } from '#renderer/core/records/sheet/field-list.tsx';
+import type { FieldDescriptor } from '#renderer/core/views/model/types.ts';
+import { useTranslate } from '#renderer/i18n/use-translate.ts';
+import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
+import { PendingState } from '#renderer/ui/pending-state.tsx';
+import { Skeleton } from '#renderer/ui/skeleton.tsx';
+import {
+  lire_seuil_quasi_doublon,
+  PERCENT_RANGE,
+  set_seuil_quasi_doublon,
+  seuil_en_pourcent,
+  valider_pourcent_seuil,
+} from './duplicate-threshold.ts';
+import { ReadFailure } from './read-failure.tsx';
+import { role_lock } from './role-lock.ts';
+
+const NOTE_CLASSES = 'max-w-(--reading-width) text-small text-text-secondary';
+
+/** The firm's near-duplicate threshold, as a whole percentage. */
+export function DuplicatasSettings() {
+  const t = useTranslate();
+  const keys = useQueryKeys();
+  const client = useQueryClient();
+  const role = useQuery(role_query(keys));
+  const threshold = useQuery({
+    queryKey: keys.seuilQuasiDoublon,
+    staleTime: QUERY_FRESHNESS.referentiel,
+    queryFn: async () => value_or_throw(await lire_seuil_quasi_doublon()),
+  });
+  const save = useMutation({
+    mutationFn: async (seuil: number) => value_or_throw(await set_seuil_quasi_doublon(seuil)),
+    onSuccess(stored) {
+      client.setQueryData(keys.seuilQuasiDoublon, stored);
+      void client.invalidateQueries({ queryKey: keys.seuilQuasiDoublon });
+    },
+  });
+  const [refusal, set_refusal] = useState<string | null>(null);
+
+  function commit(_key: string, value: unknown) {
+    save.reset();
+    const checked = valider_pourcent_seuil(value);
+    set_refusal(checked.ok ? null : checked.motif);
+    if (checked.ok && checked.seuil !== threshold.data) save.mutate(checked.seuil);
+  }
+
+  const lock = role_lock(role) ?? (save.isPending ? 'settings.duplicates_settings.saving' : null);
+  const field: FieldDescriptor = {
+    key: 'seuil_pourcent',
+    label: t('settings.duplicates_settings.alert_threshold'),
+    type: 'number',
+    numberUnit: '%',
+    numberMin: PERCENT_RANGE.min,
+    numberMax: PERCENT_RANGE.max,
+    editable: lock === null,
+    lockedReason: lock ? t(lock) : undefined,
+  };
+  return (
+    <section data-slot="duplicatas-settings" className="flex flex-col gap-3">
+      {threshold.isPending && (
+        <PendingState slot="duplicatas-chargement" label={t('settings.duplicates_settings.loading')}>
+          <Skeleton className="h-6 w-1/3" />
+        </PendingState>
+      )}
+      <ReadFailure read={threshold} message="settings.duplicates_settings.load_error" />
+      {threshold.isSuccess && (
+        <>
+          <div className="max-w-[24rem]">
+            <MetaFieldList
+              descriptors={[field]}
+              row={{ seuil_pourcent: seuil_en_pourcent(threshold.data) }}
+              onCommit={commit}
+            />
+          </div>
+          <p data-slot="duplicatas-aide" className={NOTE_CLASSES}>
+            {t('settings.duplicates_settings.help')}
+          </p>
+          <p data-slot="duplicatas-reperes" className={NOTE_CLASSES}>
+            {t('settings.duplicates_settings.reference_points')}
+          </p>
+          {refusal && (
+            <InlineAlert tone="error" slot="duplicatas-refus-saisie">
+              {refusal}
+            </InlineAlert>
+          )}
+          {save.error && (
+            <InlineAlert tone="error" slot="duplicatas-erreur">
+              {save.error.message}
+            </InlineAlert>
+          )}
+        </>
+      )}
+      <ReadFailure read={role} message="settings.duplicates_settings.role_error" />
+    </section>
+  );
+}

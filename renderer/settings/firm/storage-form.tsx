@@ -1,0 +1,93 @@
+import { type FormEvent, useState } from 'react';
+import { S3_STORAGE_FIELDS } from '#contract/ai/storage-backends.ts';
+import type { StorageBackendState } from '#renderer/app/clients/storage-backends.ts';
+import { useTranslate } from '#renderer/i18n/use-translate.ts';
+import { Button } from '#renderer/ui/button.tsx';
+import { Icon } from '#renderer/ui/icons/icon.tsx';
+import { Input } from '#renderer/ui/input.tsx';
+import { Label } from '#renderer/ui/label.tsx';
+import { Popover } from '#renderer/ui/popover.tsx';
+import { PrimaryAction } from '#renderer/ui/primary-action.tsx';
+
+const NO_KEYS = { access_key_id: '', secret_access_key: '' };
+
+/** The keys are always empty: they are never read back. */
+export function s3_form_values(state: StorageBackendState | null) {
+  return {
+    endpoint_url: state?.endpoint_url ?? '',
+    bucket: state?.bucket ?? '',
+    region: state?.region ?? '',
+    ...NO_KEYS,
+  };
+}
+export type S3FormValues = ReturnType<typeof s3_form_values>;
+
+type Props = {
+  pending: boolean;
+  state: StorageBackendState | null;
+  /** A new number opens the form, filled from `state`. */
+  editNonce: number;
+  onSubmit: (values: S3FormValues) => Promise<boolean>;
+};
+
+export function S3BackendPopover({ pending, state, editNonce, onSubmit }: Props) {
+  const t = useTranslate();
+  const [open, set_open] = useState(false);
+  const [values, set_values] = useState(s3_form_values(null));
+  const [seen_nonce, set_seen_nonce] = useState(editNonce);
+  if (editNonce !== seen_nonce) {
+    set_seen_nonce(editNonce);
+    set_values(s3_form_values(state));
+    set_open(true);
+  }
+  const is_valid = S3_STORAGE_FIELDS.every(
+    ({ key, required, secret }) => !required || (secret && state?.has_secret) || values[key].trim() !== '',
+  );
+  const label = t(state ? 'settings.storage_backend_settings.edit_s3' : 'settings.storage_backend_settings.add_s3');
+  const verb = state ? 'settings.storage_backend_settings.replace' : 'settings.storage_backend_settings.add';
+
+  function change_open(next: boolean) {
+    set_open(next);
+    if (!next) set_values(s3_form_values(null));
+  }
+  async function submit(event: FormEvent) {
+    event.preventDefault();
+    if (!is_valid || pending) return;
+    if (await onSubmit(values)) change_open(false);
+    else set_values((current) => ({ ...current, ...NO_KEYS }));
+  }
+
+  return (
+    <Popover.Root open={open} onOpenChange={change_open}>
+      <Popover.Trigger asChild>
+        <PrimaryAction data-slot="storage-backend-add" aria-label={label} title={label}>
+          <Icon.Plus />
+        </PrimaryAction>
+      </Popover.Trigger>
+      <Popover.Content align="end" aria-label={label} className="w-[24rem]">
+        <Popover.Header>{label}</Popover.Header>
+        <form data-slot="storage-backend-panel" onSubmit={submit} className="flex flex-col gap-2">
+          {S3_STORAGE_FIELDS.map(({ key, label, required, secret, placeholder, help }) => (
+            <div key={key} className="flex flex-col gap-1">
+              <Label.Root htmlFor={`storage-backend-${key}`} required={required}>
+                {label}
+              </Label.Root>
+              <Input
+                id={`storage-backend-${key}`}
+                type={secret ? 'password' : 'text'}
+                autoComplete={secret ? 'new-password' : 'off'}
+                placeholder={placeholder}
+                value={values[key]}
+                onChange={(event) => set_values({ ...values, [key]: event.target.value })}
+              />
+              {help && <p className="text-small text-text-secondary">{help}</p>}
+            </div>
+          ))}
+          <Button type="submit" variant="primary" disabled={!is_valid || pending} className="self-end">
+            {t(pending ? 'settings.storage_backend_settings.saving' : verb)}
+          </Button>
+        </form>
+      </Popover.Content>
+    </Popover.Root>
+  );
+}

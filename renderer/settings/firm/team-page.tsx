@@ -1,0 +1,232 @@
+import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query';
+import { type FormEvent, useId, useMemo, useState } from 'react';
+import type { TeamInvitation, TeamResponse } from '#contract/firm/team-and-mcp.ts';
+import type { FirmRole } from '#renderer/app/backend/auth.ts';
+import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
+import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
+import { invite_user, list_team, resend_invitation, revoke_invitation } from '#renderer/app/clients/team.ts';
+import { projection_column_descriptors } from '#renderer/core/processes/projection-columns.ts';
+import { value_or_throw } from '#renderer/core/processes/writer-adapters.ts';
+import { ViewWidget } from '#renderer/core/views/host/view-widget.tsx';
+import { useTranslate } from '#renderer/i18n/use-translate.ts';
+import { Button } from '#renderer/ui/button.tsx';
+import { Icon } from '#renderer/ui/icons/icon.tsx';
+import { Input } from '#renderer/ui/input.tsx';
+import { Label } from '#renderer/ui/label.tsx';
+import { useNotice } from '#renderer/ui/notices.tsx';
+import { Popover } from '#renderer/ui/popover.tsx';
+import { PrimaryAction } from '#renderer/ui/primary-action.tsx';
+import { Select } from '#renderer/ui/select.tsx';
+import { SettingsDataset } from '#renderer/ui/settings-dataset.tsx';
+import { failure, type Outcome, OutcomeToast, success } from './outcome-toast.tsx';
+import { RowButton } from './row-button.tsx';
+import { local_time, settings_table } from './table-views.ts';
+import { useReadState } from './use-read-state.ts';
+
+const TEAM_POLL_MS = 60_000;
+const INVITE_EMAIL_PATTERN = /^[^@\s]+@[^@\s]+\.[^@\s]+$/;
+
+const MEMBERS = settings_table('settings:equipe-membres', 'settings.team_settings.members_view', {
+  sorts: [{ key: 'email', desc: false }],
+});
+const INVITATIONS = settings_table('settings:equipe-invitations', 'settings.team_settings.invitations_view', {
+  sorts: [{ key: 'expires_at', desc: false }],
+});
+const MEMBER_FIELDS = projection_column_descriptors('settings', 'team_members');
+const INVITATION_FIELDS = projection_column_descriptors('settings', 'team_invitations');
+
+function team_member_row({ user_id, email, role, created_at }: TeamResponse['members'][number]) {
+  return { id: user_id, email, role, created_at: local_time(created_at) };
+}
+
+function team_invitation_row(invitation: TeamInvitation, received_at: number) {
+  const { id, email, role, expires_at } = invitation;
+  const statut = Date.parse(expires_at) > received_at ? 'active' : 'expired';
+  return { id, email, role, statut, expires_at: local_time(expires_at), invitation };
+}
+type TeamInvitationRow = ReturnType<typeof team_invitation_row>;
+
+/** The firm's members and open invitations. The back end decides who may change them. */
+export function TeamSettings() {
+  const t = useTranslate();
+  const keys = useQueryKeys();
+  const client = useQueryClient();
+  const outcome = useNotice<Outcome>();
+  const team = useQuery({
+    queryKey: keys.team,
+    staleTime: QUERY_FRESHNESS.temps_reel,
+    refetchInterval: TEAM_POLL_MS,
+    queryFn: async () => value_or_throw(await list_team()),
+  });
+  const read_state = useReadState(team, 'settings.team_settings.load_team_error');
+  const { data, dataUpdatedAt } = team;
+  const members = useMemo(() => (data?.members ?? []).map(team_member_row), [data]);
+  const invitations = useMemo(
+    () => (data?.invitations ?? []).map((invitation) => team_invitation_row(invitation, dataUpdatedAt)),
+    [data, dataUpdatedAt],
+  );
+
+  const refresh = () => void client.invalidateQueries({ queryKey: keys.team });
+  const invite = useMutation({
+    mutationFn: async ({ email, role }: { email: string; role: FirmRole }) =>
+      value_or_throw(await invite_user(email.trim(), role)),
+    onSuccess({ email_sent }) {
+      refresh();
+      outcome.show(
+        success(
+          'settings.team_settings.invitation_created',
+          email_sent
+            ? 'settings.team_settings.invitation_email_sent'
+            : 'settings.team_settings.invitation_email_not_sent',
+        ),
+      );
+    },
+    onError: (error) => outcome.show(failure('settings.team_settings.invitation_failed', error)),
+  });
+  const resend = useMutation({
+    mutationFn: async (invitation: TeamInvitation) => value_or_throw(await resend_invitation(invitation)),
+    onSuccess({ email_sent }) {
+      refresh();
+      outcome.show(
+        success(
+          'settings.team_settings.invitation_resent',
+          email_sent ? 'settings.team_settings.resend_email_sent' : 'settings.team_settings.resend_email_not_sent',
+        ),
+      );
+    },
+    onError: (error) => outcome.show(failure('settings.team_settings.resend_failed', error)),
+  });
+  const revoke = useMutation({
+    mutationFn: async (id: string) => value_or_throw(await revoke_invitation(id)),
+    onSuccess: refresh,
+    onError: (error) => outcome.show(failure('settings.team_settings.revoke_failed', error)),
+  });
+
+  return (
+    <section data-slot="team-settings" className="flex flex-col gap-4">
+      <SettingsDataset resourceKind={MEMBERS.resourceKind}>
+        <ViewWidget
+          {...MEMBERS}
+          {...read_state}
+          title={
+            data
+              ? t('settings.team_settings.members_count', { count: members.length })
+              : t('settings.team_settings.members_view')
+          }
+          primaryAction={
+            <InviteMemberPopover
+              pending={invite.isPending}
+              onInvite={(email, role) => invite.mutateAsync({ email, role })}
+            />
+          }
+          descriptors={MEMBER_FIELDS}
+          data={members}
+          bodyHeight="auto"
+          emptyTitle={t('settings.team_settings.no_members')}
+          emptyDescription={t('settings.team_settings.no_members_help')}
+        />
+      </SettingsDataset>
+      <SettingsDataset resourceKind={INVITATIONS.resourceKind}>
+        <ViewWidget<TeamInvitationRow>
+          {...INVITATIONS}
+          {...read_state}
+          title={
+            data
+              ? t('settings.team_settings.invitations_count', { count: invitations.length })
+              : t('settings.team_settings.invitations_view')
+          }
+          descriptors={INVITATION_FIELDS}
+          data={invitations}
+          bodyHeight="auto"
+          emptyTitle={t('settings.team_settings.no_invitations')}
+          emptyDescription={t('settings.team_settings.no_invitations_help')}
+          rowActionsCount={1}
+          rowActions={({ email, invitation }) => (
+            <RowButton
+              data-slot="resend-invitation"
+              aria-label={t('settings.team_settings.resend_invitation_to', { email })}
+              tooltip={t('settings.team_settings.resend_invitation')}
+              disabled={resend.isPending}
+              onPress={() => resend.mutate(invitation)}
+            >
+              <Icon.Refresh />
+            </RowButton>
+          )}
+          onDeleteRow={({ id }) => revoke.mutate(id)}
+          deleteRowLabel={({ email, statut }) =>
+            t(
+              statut === 'expired'
+                ? 'settings.team_settings.delete_expired_invitation'
+                : 'settings.team_settings.revoke_invitation',
+              { email },
+            )
+          }
+        />
+      </SettingsDataset>
+      <OutcomeToast {...outcome} />
+    </section>
+  );
+}
+
+type InviteMemberPopoverProps = { pending: boolean; onInvite: (email: string, role: FirmRole) => Promise<unknown> };
+
+function InviteMemberPopover({ pending, onInvite }: InviteMemberPopoverProps) {
+  const t = useTranslate();
+  const id = useId();
+  const [open, set_open] = useState(false);
+  const [email, set_email] = useState('');
+  const [role, set_role] = useState<FirmRole>('membre');
+  const can_send = !pending && INVITE_EMAIL_PATTERN.test(email.trim());
+  const label = t('settings.team_settings.invite_member');
+
+  function change_open(next: boolean) {
+    set_open(next);
+    if (!next) set_email('');
+  }
+  function submit(event: FormEvent) {
+    event.preventDefault();
+    if (!can_send) return;
+    // The page reports a failure; the form keeps what was typed.
+    onInvite(email, role).then(
+      () => change_open(false),
+      () => undefined,
+    );
+  }
+
+  return (
+    <Popover.Root open={open} onOpenChange={change_open}>
+      <Popover.Trigger asChild>
+        <PrimaryAction data-slot="team-invite" aria-label={label} title={label}>
+          <Icon.Plus />
+        </PrimaryAction>
+      </Popover.Trigger>
+      <Popover.Content align="end" aria-label={label} className="w-[20rem]">
+        <form noValidate onSubmit={submit} className="flex flex-col gap-2">
+          <Label.Root htmlFor={`${id}-email`}>{t('settings.team_settings.email_to_invite')}</Label.Root>
+          <Input
+            id={`${id}-email`}
+            type="email"
+            autoComplete="off"
+            placeholder={t('settings.team_settings.email_placeholder')}
+            value={email}
+            onChange={(event) => set_email(event.target.value)}
+          />
+          <Label.Root htmlFor={`${id}-role`}>{t('settings.team_settings.role')}</Label.Root>
+          <Select.Root value={role} onValueChange={(value) => set_role(value === 'admin' ? 'admin' : 'membre')}>
+            <Select.Trigger id={`${id}-role`}>
+              <Select.Value />
+              <Icon.ChevronDown className="size-4 shrink-0 text-text-secondary" />
+            </Select.Trigger>
+            <Select.Content>
+              <Select.Item value="membre">{t('settings.team_settings.member')}</Select.Item>
+              <Select.Item value="admin">{t('settings.team_settings.admin')}</Select.Item>
+            </Select.Content>
+          </Select.Root>
+          <Button type="submit" variant="primary" disabled={!can_send} className="self-end">
+            {t(pending ? 'settings.team_settings.sending' : 'settings.team_settings.invite')}
+          </Button>
+        </form>
+      </Popover.Content>
+    </Popover.Root>
+  );
+}
