@@ -11,6 +11,9 @@ import { find_chromium } from './scripts/chromium.mjs';
 /** Where the page's clients send their calls in Node; `act_as_page` leads them to a test's back end. */
 const API_IN_NODE = 'https://api.test';
 
+/** A database opens in half a second, but in many on a machine that is busy with other tests. */
+const DATABASE_PATIENCE = { testTimeout: 60_000, hookTimeout: 60_000 };
+
 // A function, because each project empties the object that it is given.
 const build_settings = (api_origin = '') => ({
   __API_ORIGIN__: JSON.stringify(api_origin),
@@ -55,6 +58,7 @@ export default defineConfig({
         define: build_settings(API_IN_NODE),
         test: {
           name: 'node',
+          ...DATABASE_PATIENCE,
           setupFiles: ['./e2e/this-machine-only.mjs', './e2e/page-test-setup.ts'],
           sequence: { groupOrder: 0 },
           include: ['**/*.test.ts'],
@@ -67,6 +71,7 @@ export default defineConfig({
         define: build_settings(API_IN_NODE),
         test: {
           name: 'postgres',
+          ...DATABASE_PATIENCE,
           setupFiles: ['./e2e/this-machine-only.mjs', './e2e/page-test-setup.ts'],
           sequence: { groupOrder: 0 },
           include: [...database_tests(), 'backend/**/*.postgres.test.ts'],

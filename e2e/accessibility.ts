@@ -10,7 +10,9 @@ export async function accessibility_faults(page: Page, within?: string): Promise
     const ends = ({ effect }: Animation) => effect?.getTiming().iterations !== Infinity;
     while (document.getAnimations().some(ends)) await new Promise(requestAnimationFrame);
   });
-  const { violations } = await page.evaluate<axe.AxeResults>(`axe.run(${within ? JSON.stringify(within) : ''})`);
+  // Otherwise axe describes every element that passes too, which takes minutes on a large page.
+  const run = `axe.run(${within ? JSON.stringify(within) : 'document'}, { resultTypes: ['violations'] })`;
+  const { violations } = await page.evaluate<axe.AxeResults>(run);
   return violations
     .filter(({ impact }) => impact === 'serious' || impact === 'critical')
     .flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html.slice(0, 200)}`));

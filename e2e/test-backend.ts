@@ -1,13 +1,9 @@
-import { vi } from 'vitest';
 import { type BackendOptions, open_backend, type RunningBackend } from '#backend/open-backend.ts';
 import { API_ORIGIN } from '#renderer/app/backend/build-settings.ts';
 import { at_the_end } from './at-the-end.ts';
 import { make_test_data } from './test-data.ts';
 
 export { join_firm, last_email, make_client, open_firm, PASSWORD } from './firms.ts';
-
-/** A database opens in half a second, but in many on a machine that is busy with other tests. */
-vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
 
 export type TestBackend = RunningBackend & { data_folder: string };
 

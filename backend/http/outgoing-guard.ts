@@ -31,6 +31,12 @@ export class OutgoingError extends Error {
   }
 }
 
+export class ResponseTooLarge extends OutgoingError {
+  constructor(max_bytes: number) {
+    super('unreachable', `more than ${max_bytes} bytes`);
+  }
+}
+
 const blocked = (message: string) => new OutgoingError('blocked', message);
 const unreachable = (message: string) => new OutgoingError('unreachable', message);
 
@@ -143,7 +149,7 @@ function to_response(answer: IncomingMessage, max_bytes: number): Response {
   const limited = new Transform({
     transform(chunk: Uint8Array, _encoding, next) {
       size += chunk.byteLength;
-      if (size > max_bytes) next(unreachable(`more than ${max_bytes} bytes`));
+      if (size > max_bytes) next(new ResponseTooLarge(max_bytes));
       else next(null, chunk);
     },
   });

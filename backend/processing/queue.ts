@@ -74,17 +74,19 @@ export async function cancel_tasks(tx: FirmTransaction, run_ids: string[]): Prom
 const LEASE_END = `clock_timestamp() + interval '${LEASE_MS} ms'`;
 const IS_OWN = 'id = $1 and tries = $2 and lease_until is not null';
 
-/** Leases the oldest due task of any firm. */
+const oldest_due = (condition: string) => `(
+  select id from taches
+  where due_at <= (select clock_timestamp()) and genre = any ($1) and ${condition}
+    and (lease_until is null or lease_until < now())
+  order by due_at limit 1 for update skip locked
+)`;
+
+/** Leases the oldest due task of any firm. One whose payload has `can_wait` is taken only when no other is due. */
 export function take_task(database: Database, genres: string[]): Promise<Task | undefined> {
   return database.as_owner((tx) =>
     tx.row<Task>(
       `update taches set lease_until = ${LEASE_END}, tries = tries + 1
-       where id = (
-         select id from taches
-         where due_at <= (select clock_timestamp()) and genre = any ($1)
-           and (lease_until is null or lease_until < now())
-         order by due_at limit 1 for update skip locked
-       )
+       where id = (select coalesce(${oldest_due(`not payload ? 'can_wait'`)}, ${oldest_due('true')}))
        returning id, company_id, genre, run_id, payload, tries, failures`,
       [genres],
     ),

@@ -31,11 +31,12 @@ export const HAS_WHOLE_PASSAGES = `coalesce(
     coalesce((select max(created_at) from documents_versions where document_id = documents.id), '-infinity'),
   false)`;
 
-type RunOptions = { processes?: readonly string[]; reread_file?: boolean };
+/** With `can_wait`, the run starts only when no other task is due. */
+type RunOptions = { processes?: readonly string[]; reread_file?: boolean; can_wait?: true };
 
 /** Queues a run of a document, which becomes `pending`, and returns its id. The document must have no active run. */
 export async function open_run(tx: FirmTransaction, document_id: string, options: RunOptions = {}): Promise<string> {
-  const { processes = WHOLE_CHAIN, reread_file = false } = options;
+  const { processes = WHOLE_CHAIN, reread_file = false, can_wait } = options;
   const { company_id, channel, user_id, credential } = tx.identity;
   const plan: RunPlan = { processes: [...processes], fait: [], reread_file };
   const { id, metadata } = await tx.one<{ id: string; metadata?: object }>(
@@ -52,7 +53,7 @@ export async function open_run(tx: FirmTransaction, document_id: string, options
     ],
   );
   await write_status(tx, document_id, { status: 'pending', last_run_id: id, metadata });
-  await add_task(tx, { genre: DOCUMENT_RUN, run_id: id });
+  await add_task(tx, { genre: DOCUMENT_RUN, run_id: id, payload: can_wait && { can_wait } });
   return id;
 }
 

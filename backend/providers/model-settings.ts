@@ -38,7 +38,7 @@ export function platform_key(provider: string): string | null {
   return (find_provider(provider)?.cle_plateforme && process.env[KEY_VARIABLE + provider.toUpperCase()]) || null;
 }
 
-const keyed_providers = () =>
+export const keyed_providers = () =>
   Object.keys(process.env)
     .filter((name) => name.startsWith(KEY_VARIABLE))
     .map((name) => name.slice(KEY_VARIABLE.length).toLowerCase())

@@ -105,6 +105,13 @@ export const PROVIDER_CONFIGURE_CALL = define_call({
   response: closed(() => ({ credential: open({ id: UUID }) })),
 });
 
+/** The providers that this back end can serve without a key of the firm, whether or not the firm accepts that. */
+export const PLATFORM_PROVIDERS_CALL = define_call({
+  path: 'settings-read/platform-providers',
+  request: closed(() => ({})),
+  response: closed(() => ({ providers: z.array(text({ min: 1, max: 64 })) })),
+});
+
 function fault(message: string | null): Fault | undefined {
   return message === null ? undefined : { message };
 }

@@ -229,6 +229,8 @@ export const ClassificationDataRequest = z.discriminatedUnion('projection', [
   closed(() => ({ projection: z.literal('row_classifications'), row_ids: READ_IDS, offset: OFFSET })),
   /** How much each value is used: `value`, `doc_count`, `first_used`, `last_used`. */
   closed(() => ({ projection: z.literal('usage'), dimension: z.enum(['category', 'tag']), offset: COUNT.max(20_000) })),
+  /** One row, `record_count`: the records with this category that `usage` leaves out, such as trashed documents. */
+  closed(() => ({ projection: z.literal('other_records'), category_id: UUID })),
   /** The nodes that bear a tag: `noeud_id`. */
   closed(() => ({
     projection: z.literal('tag_nodes'),

@@ -37,7 +37,12 @@ export const SeoSiteConnectRequest = closed(() => ({
 }));
 export type SeoSiteConnectRequest = z.infer<typeof SeoSiteConnectRequest>;
 
-export const SeoSiteConnectResponse = stripping(() => ({ site: SeoSite, wp_check: z.enum(SITE_CHECK_VERDICTS) }));
+export const SeoSiteConnectResponse = stripping(() => ({
+  site: SeoSite,
+  wp_check: z.enum(SITE_CHECK_VERDICTS),
+  /** A sentence for the user, where the verdict alone would name the wrong cause. */
+  wp_reason: z.string().optional(),
+}));
 export type SeoSiteConnectResponse = z.infer<typeof SeoSiteConnectResponse>;
 
 export const SEO_SITE_CONNECT_CALL = define_call({

@@ -12,6 +12,8 @@ import type { Subject } from './measure.ts';
 const EMAIL = 'lecture@cabinet.fr';
 const RUNS = 5;
 const OPENINGS = 100;
+/** The first openings load and compile the reader's code, and are not counted. */
+const FIRST_OPENINGS = 10;
 const SCROLLED_FRAMES = 240;
 /** Each document ends with a clause that only it has. */
 const DOCUMENTS = {
@@ -28,13 +30,8 @@ type Sample = (typeof DOCUMENTS)['long'];
 const SHOWN_TEXT = '[data-slot="document-body"] [data-slot="markdown-view"] h2';
 
 export async function subjects(bench: Bench): Promise<Subject[]> {
-  const data_folder = bench.new_folder();
-  await Promise.all([fill_firm(data_folder), build_page()]);
-  const { origin } = await bench.start_back_end({ ZELU_DATA: data_folder });
-  const page = await bench.new_page();
-  await page.goto(`${origin}/app/`);
-  await sign_in(page, { email: EMAIL, password: PASSWORD });
-  await page.locator('[data-slot="user-button"]').waitFor();
+  await build_page();
+  const page = await open_firm_with(bench, [...Object.values(DOCUMENTS), ...Object.values(EDITED)]);
 
   const on_both = (name: string, measure: (page: Page, sample: Sample) => Promise<number>): Subject => ({
     name,
@@ -59,9 +56,9 @@ export async function subjects(bench: Bench): Promise<Subject[]> {
       ],
     },
     {
-      name: `memory gained by opening and closing a document ${OPENINGS} times`,
+      name: `memory gained by opening and closing ${OPENINGS} documents of 40,000 characters`,
       unit: '%',
-      measure: () => growth(page),
+      measure: () => growth(bench),
     },
   ];
 }
@@ -73,15 +70,23 @@ function contract({ length, clause }: Sample): string {
   return `${articles.join('').slice(0, length - clause.length - 2)}\n\n${clause}`;
 }
 
-async function fill_firm(data_folder: string): Promise<void> {
+/** A signed-in page on a back end of its own. */
+async function open_firm_with(bench: Bench, samples: Sample[]): Promise<Page> {
+  const data_folder = bench.new_folder();
   const backend = await open_backend({ data_folder, port: 0, durable: false });
   const admin = await open_firm({ origin: backend.origin, data_folder }, 'Cabinet de mesure', EMAIL);
   await backend.database.as_system(await identity_of(admin), async (tx) => {
-    for (const sample of [...Object.values(DOCUMENTS), ...Object.values(EDITED)]) {
+    for (const sample of samples) {
       await add_document(tx, { title: sample.title, text: contract(sample), passages: [sample.clause] });
     }
   });
   await backend.close();
+  const { origin } = await bench.start_back_end({ ZELU_DATA: data_folder });
+  const page = await bench.new_page();
+  await page.goto(`${origin}/app/`);
+  await sign_in(page, { email: EMAIL, password: PASSWORD });
+  await page.locator('[data-slot="user-button"]').waitFor();
+  return page;
 }
 
 /** From a click to the frame after the page shows `selector`, or a highlight when there is none. */
@@ -156,20 +161,29 @@ async function key_time(page: Page, sample: Sample): Promise<number> {
   }, KEYS);
 }
 
-async function growth(page: Page): Promise<number> {
-  const { title } = DOCUMENTS.short;
+async function growth(bench: Bench): Promise<number> {
+  const samples = Array.from({ length: FIRST_OPENINGS + OPENINGS }, (_, index) => ({
+    title: `Acte ${1000 + index}`,
+    length: DOCUMENTS.short.length,
+    clause: `Fait en ${index + 2} exemplaires.`,
+  }));
+  const page = await open_firm_with(bench, samples);
   const session = await page.context().newCDPSession(page);
-  async function heap_after(openings: number): Promise<number> {
-    for (let done = 0; done < openings; done += 1) {
+  const search = page.locator('[data-slot="quick-search"] input');
+  async function heap_after(opened: Sample[]): Promise<number> {
+    for (const { title } of opened) {
+      await page.getByRole('button', { name: 'Rechercher dans le tableau' }).click();
+      await search.fill(title);
+      await search.press('Escape');
+      await search.waitFor({ state: 'detached' });
       await open_from_library(page, title);
       await page.locator(`[data-slot="workspace-tab"] button[aria-label*="${title}"]`).dispatchEvent('click');
+      await library_row(page, title).waitFor();
     }
     await session.send('HeapProfiler.collectGarbage');
     return (await session.send('Runtime.getHeapUsage')).usedSize;
   }
-  await page.reload();
   await open_library(page);
-  // The first openings load and compile the reader's code.
-  const before = await heap_after(10);
-  return ((await heap_after(OPENINGS)) / before - 1) * 100;
+  const before = await heap_after(samples.slice(0, FIRST_OPENINGS));
+  return ((await heap_after(samples.slice(FIRST_OPENINGS))) / before - 1) * 100;
 }

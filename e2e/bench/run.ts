@@ -1,4 +1,4 @@
-// Runs every `*.bench.ts` of this folder, or those whose name contains one of the words given.
+// Runs every `*.bench.ts` of this folder, or those that the given words name: exactly, or else by a part of the name.
 import '../this-machine-only.mjs';
 import { readdirSync } from 'node:fs';
 import { type Bench, open_bench } from './bench.ts';
@@ -8,7 +8,8 @@ type SubjectFile = { subjects(bench: Bench): Subject[] | Promise<Subject[]> };
 
 const words = process.argv.slice(2);
 const all_names = readdirSync(new URL('.', import.meta.url)).flatMap((file) => /^.+(?=\.bench\.ts$)/.exec(file) ?? []);
-const names = all_names.filter((name) => words.length === 0 || words.some((word) => name.includes(word)));
+const selects = (word: string, name: string) => (all_names.includes(word) ? name === word : name.includes(word));
+const names = all_names.filter((name) => words.length === 0 || words.some((word) => selects(word, name)));
 if (names.length === 0) {
   console.error(`No file of subjects matches. There are: ${all_names.join(', ')}.`);
   process.exitCode = 1;

@@ -40,6 +40,11 @@ test('a firm adds its key, chooses models, re-vectorises, asks a question, sees 
   }
   await backend.worker.until_idle();
   await backend.database.as_owner((tx) => tx.run(`update documents set deleted_at = now() where title = 'Brouillon'`));
+  // The firm once chose another provider for its vectors, and has no key for it any more.
+  await backend.database.as_owner((tx) =>
+    tx.run(`insert into company_process_models (company_id, process_id, usage, provider, model, choisi_par)
+      select distinct company_id, 'embeddings', 'embeddings', 'openai', 'ancien', company_id from documents`),
+  );
   const peer = await open_ai_provider();
   at_the_end(peer.close);
   peer.mock.onMessage('Question : Quel préavis', { content: 'Six mois [1]' });
@@ -70,9 +75,9 @@ test('a firm adds its key, chooses models, re-vectorises, asks a question, sees 
 
   // The account runs out of credit at the first document; the other one gets through.
   peer.answer_next((_, response) => response.writeHead(402).end('{}'));
-  const vectors = page.getByRole('row', { name: /Vectorisation.*mistral-embed/ }).first();
-  await vectors.hover();
-  await slot(page, 'modele-utilise-vectoriser').click();
+  const vectors = page.getByRole('row', { name: /Vectorisation/ }).first();
+  await vectors.getByRole('button', { name: /^Modifier.*Fournisseur/ }).press('Enter');
+  await page.getByRole('option', { name: /Mistral/ }).click();
   await see(slot(page, 'revectorisation-quoi')).toContainText('vos 2 document(s)');
   await see(slot(page, 'revectorisation-cout')).toContainText(/Soit environ < 0,01\s€\.$/);
   await page.getByLabel(/RE-VECTORISER/).fill('RE-VECTORISER');
@@ -105,6 +110,11 @@ test('a firm adds its key, chooses models, re-vectorises, asks a question, sees 
   await see(slot(page, 'stat-tile').filter({ hasText: 'Toutes sources' })).toContainText('< 0,01');
   await slot(page, 'benchmarks-settings').getByRole('button', { name: 'Consommation' }).click();
   await see(slot(page, 'ai-usage-settings').locator('[data-slot="stat-value"]').last()).toContainText('< 0,01');
+  await page.locator('[data-section="consommation"]').click();
+  await see(slot(page, 'stat-tile').filter({ hasText: 'Estimation indicative' })).toContainText('< 0,01');
+  await page.getByRole('heading', { name: 'Par usage' }).scrollIntoViewIfNeeded();
+  await see(page.getByRole('row', { name: EMAIL })).toContainText(/Application.*€/);
+  expect(await accessibility_faults(page)).toEqual([]);
   await page.locator('[data-section="providers"]').click();
   await page.getByRole('row', { name: /Clé propre/ }).hover();
   await slot(page, 'provider-key-delete').click();

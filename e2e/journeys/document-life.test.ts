@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import type { BrowserContext } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
 import { see } from '#e2e/screens/see.ts';
@@ -21,7 +22,7 @@ const HOSTS: Record<string, (address: string) => Promise<BrowserContext>> = {
     await (await context.newPage()).goto(address);
     return context;
   },
-  window: (address) => open_window(`${backend.data_folder}/window`, address),
+  window: (address) => open_window(`${backend.data_folder}/${randomUUID()}`, address),
 };
 
 test.for(Object.entries(HOSTS))(
@@ -91,3 +92,42 @@ test.for(Object.entries(HOSTS))(
     expect(await library.document(id)).toBeUndefined();
   },
 );
+
+test.for(Object.entries(HOSTS))('in a %s, nothing drops unsaved text without asking', async ([host, open]) => {
+  const email = `unsaved-${host}@cabinet-keller.fr`;
+  const library = await library_caller(backend, await open_firm(backend, 'Cabinet Keller', email));
+  await library.add_text({ title: TITLE, content_markdown: 'Le loyer est payable' });
+  const context = await open(`${backend.origin}/app/`);
+  const page = context.pages()[0] ?? (await context.waitForEvent('page'));
+  await page.setViewportSize({ width: 1280, height: 800 });
+  const button = (name: string) => page.getByRole('button', { name, exact: true });
+  const editor = page.locator('[contenteditable="true"]');
+  await sign_in(page, { email, password: PASSWORD });
+  await open_library(page);
+  await choose_in_row_menu(page, TITLE, 'Ouvrir');
+  await button('Éditer le corps du document').click();
+  await editor.getByText('Le loyer est payable').click();
+  await page.keyboard.press('End');
+  await page.keyboard.type(' par trimestre.');
+
+  const close_tab = () => page.getByRole('button', { name: new RegExp(`^Fermer.*${TITLE}`) }).click();
+  const sign_out = () =>
+    button('Compte')
+      .click()
+      .then(() => page.getByText('Se déconnecter').click());
+  for (const leave of [close_tab, sign_out, () => page.getByRole('treeitem', { name: /^Documents/ }).click()]) {
+    await leave();
+    await button('Continuer à modifier').click();
+    await see(page.locator(DIALOG)).toHaveCount(0);
+  }
+  const question = page.waitForEvent('dialog');
+  await (host === 'window'
+    ? page.evaluate("window.messageBridge.send('window:close')")
+    : page.close({ runBeforeUnload: true }));
+  await (await question).dismiss();
+  await see(editor).toHaveText('Le loyer est payable par trimestre.');
+
+  await close_tab();
+  await button('Abandonner les modifications').click();
+  await see(editor).toHaveCount(0);
+});

@@ -15,6 +15,7 @@ import { open_firm, open_test_backend, PASSWORD, type TestBackend } from '../tes
 
 const LEASE = Array.from({ length: 300 }, (_, index) => `clause${index}`).join(' ');
 const NEAR_LEASE = `${LEASE} Avenant.`;
+const LETTER = 'Cher confrère, voici le congé.';
 const BATCH_END = { timeout: 30_000 };
 
 let backend: TestBackend;
@@ -23,13 +24,13 @@ beforeAll(async () => {
 });
 
 /** Signs `page` in to a new firm that has one lease, and opens its library. Returns a reader of the firm's documents. */
-async function open_firm_with_lease(page: Page) {
+async function open_firm_with_lease(page: Page, ...others: { title: string; content_markdown: string }[]) {
   const email = `${randomUUID()}@cabinet-keller.fr`;
   const client = await open_firm(backend, 'Cabinet Keller', email);
   const firm = await identity_of(client);
-  await client.functions.invoke('ingest-document', {
-    body: { title: 'Bail', content_markdown: LEASE, tags: ['loyer'] },
-  });
+  for (const body of [{ title: 'Bail', content_markdown: LEASE, tags: ['loyer'] }, ...others]) {
+    await client.functions.invoke('ingest-document', { body });
+  }
   await backend.worker.until_idle();
   await sign_in(page, { email, password: PASSWORD });
   await open_library(page);
@@ -80,6 +81,14 @@ test('a twin is skipped, a near twin is added as decided, and a broken file is n
     await file_row(name).getByText('À trancher').click();
     await page.getByRole('option', { name: choice }).click();
   }
+  // The keyboard keeps its place after a tag is typed.
+  const add_tag = wizard.getByRole('button', { name: 'Ajouter à Étiquettes' });
+  await add_tag.press('Enter');
+  await page.getByRole('dialog', { name: 'Modifier Étiquettes' }).getByRole('textbox').fill('avenant');
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('Tab');
+  await see(add_tag).toBeFocused();
+
   await wizard.getByRole('button', { name: 'Annuler' }).click();
   await page.getByRole('button', { name: 'Continuer l’ajout' }).click();
   await submit.click();
@@ -154,12 +163,16 @@ test('the wizard is retried after a failed reservation, can be left while it wai
     .toEqual({ Bail: 'processed', un: 'processed', deux: 'processed', 'plan.dwg': 'failed' });
 });
 
-test('a new version is typed, survives a failed send, and a reload marks an unsent file as failed', async () => {
+test('a new version is typed, survives a refusal and a failed send, and a reload marks an unsent file as failed', async () => {
   const page = await new_page();
-  const documents = await open_firm_with_lease(page);
+  const documents = await open_firm_with_lease(page, { title: 'lettre', content_markdown: LETTER });
   await library_row(page, 'Bail').getByText('Bail', { exact: true }).click({ button: 'right' });
   await page.getByRole('menuitem', { name: 'Publier une nouvelle version' }).click();
   const wizard = page.locator('[data-slot="ingest-dialog"]');
+  await wizard.getByLabel('Texte du document').fill(LETTER);
+  await wizard.getByRole('button', { name: 'Publier la version' }).click();
+  await see(wizard.getByRole('alert')).toContainText('contenu');
+  await see(wizard.getByLabel('Texte du document')).toHaveValue(LETTER);
   await wizard.getByLabel('Texte du document').fill('Le loyer est révisé.');
   await see(wizard.getByText('loyer', { exact: true })).toBeVisible();
   await wizard.getByRole('button', { name: 'Ce qui va se passer' }).click();
@@ -182,5 +195,5 @@ test('a new version is typed, survives a failed send, and a reload marks an unse
   await see(wizard).toHaveCount(0);
   page.on('dialog', (question) => void question.accept());
   await page.reload();
-  await expect.poll(documents, BATCH_END).toEqual({ Bail: 'processed', perdu: 'failed' });
+  await expect.poll(documents, BATCH_END).toEqual({ Bail: 'processed', lettre: 'processed', perdu: 'failed' });
 });

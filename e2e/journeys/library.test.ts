@@ -112,6 +112,27 @@ test('a date known to the month is written from the sheet', async () => {
   expect(await library.document(lease_id)).toMatchObject({ document_date_precision: 'mois' });
 });
 
+test('a matter is removed in the sheet while another one, which a colleague has just created, stays', async () => {
+  const page = await open_documents();
+  await see(page.getByRole('treeitem', { name: /^SCI Tilleuls/ })).toBeVisible();
+  await library.procedure('creer_dossier', { p_label: 'Roussel' });
+  const matters = await library.sql(`select id from dossiers where label in ('Roussel', 'SCI Tilleuls')`);
+  const p_dossier_ids = matters.map(({ id }) => id);
+  await library.procedure('set_document_dossiers', { p_document_id: lease_id, p_dossier_ids });
+
+  await library_row(page, 'Bail Tilleuls')
+    .getByRole('button', { name: /^Aperçu de/ })
+    .press('Enter');
+  await page.getByRole('tab', { name: 'Métadonnées' }).click();
+  const relations = page.locator('[data-slot="meta-section-relations"]');
+  await relations.getByRole('button', { name: 'Relations', exact: true }).click();
+  await relations.getByRole('button', { name: 'Ajouter à Dossiers' }).press('Enter');
+  await page.getByRole('button', { name: 'Retirer SCI Tilleuls' }).click();
+  await page.getByRole('textbox', { name: /Dossiers$/ }).press('Tab');
+  await see(relations).not.toContainText('SCI Tilleuls');
+  await see(relations).toContainText('Roussel');
+});
+
 test('a matter opens from its table with its own statistics', async () => {
   const page = await open_documents();
   await page.getByRole('treeitem', { name: 'Dossiers', exact: true }).click();

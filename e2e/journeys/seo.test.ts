@@ -4,7 +4,7 @@ import { accessibility_faults } from '../accessibility.ts';
 import { at_the_end } from '../at-the-end.ts';
 import { open_browser } from '../browser.ts';
 import { obtain_peer } from '../peers/peer.ts';
-import { open_wordpress, WORDPRESS } from '../peers/wordpress.ts';
+import { type Account, open_wordpress, WORDPRESS } from '../peers/wordpress.ts';
 import { see } from '../screens/see.ts';
 import { sign_in } from '../screens/sign-in.ts';
 import { open_firm, open_test_backend, PASSWORD } from '../test-backend.ts';
@@ -42,6 +42,14 @@ describe.skipIf(!obtain_peer(WORDPRESS))('with a real WordPress', () => {
       await see(dialog).toBeHidden();
     }
 
+    const connect = (account: Account) =>
+      through_dialog('Connecter', {
+        'URL du site': wp.url,
+        Nom: 'Vitrine',
+        'Utilisateur WordPress': account.wp_username,
+        "Mot de passe d'application": account.wp_application_password,
+      });
+
     /** Replaces the text of the article in the reader, then returns to the intention. */
     async function write(text: string) {
       await button('Ouvrir l’article').click();
@@ -71,20 +79,26 @@ describe.skipIf(!obtain_peer(WORDPRESS))('with a real WordPress', () => {
     await page.goto(`${backend.origin}/app/`);
     await sign_in(page, { email: EMAIL, password: PASSWORD });
     await page.getByRole('link', { name: 'SEO' }).click();
-    await through_dialog('Connecter', {
-      'URL du site': wp.url,
-      Nom: 'Vitrine',
-      'Utilisateur WordPress': wp.accounts.editor.wp_username,
-      "Mot de passe d'application": wp.accounts.editor.wp_application_password,
-    });
+    await connect(wp.accounts.subscriber);
+    await see(page.getByText(/n’a pas le droit d’écrire/).first()).toBeVisible();
+    await connect(wp.accounts.editor);
     await see(page.getByText('Site connecté et vérifié').first()).toBeVisible();
 
+    // A reading that fails in the background, once the page has shown it as under way.
+    const updating = page.getByText('Mise à jour en cours…');
+    wp.interfere(
+      (response) => updating.waitFor().then(() => response.writeHead(301, { location: 'https://autre.example' }).end()),
+      ({ route }) => route === '/posts',
+    );
     await button('Ingérer maintenant').click();
     await see(page.getByText(/Ingestion enfilée/).first()).toBeVisible();
+    await see(slot('seo-articles-last-error')).toContainText('redirige');
+
+    await button('Ingérer maintenant').click();
+    await see(slot('seo-articles-last-error')).toBeHidden();
     await backend.worker.until_idle();
     const pages_read = wp.requests.filter(({ route }) => route === '/posts').map(({ query }) => query.get('page'));
     expect(pages_read).toEqual(expect.arrayContaining(['1', '2']));
-    await page.reload();
     await see(slot('seo-articles-table').getByRole('grid')).toHaveAttribute('aria-rowcount', String(POSTS + 1));
 
     await page.getByRole('textbox', { name: 'Intention (mot-clé ou sujet)' }).fill('divorce : les frais');
@@ -124,7 +138,11 @@ describe.skipIf(!obtain_peer(WORDPRESS))('with a real WordPress', () => {
     expect(post).toMatchObject({ title: { raw: TITLE }, content: saying('Seul le médecin du travail constate') });
     expect(await accessibility_faults(page)).toEqual([]);
 
+    // The simulation on screen is that of the former text.
     await write(`${ARTICLE_BODY} Ce texte a été relu.`);
+    await button('Publier réellement sur WordPress…').click();
+    await button('Confirmer la publication réelle').click();
+    await see(slot('seo-publish-submit-error')).toContainText('a changé depuis la simulation');
     await simulate_and_send();
     await see(button('Publier réellement sur WordPress…')).toBeVisible();
     expect(await drafts()).toMatchObject([{ id: post.id, content: saying('Ce texte a été relu.') }]);

@@ -174,5 +174,18 @@ test('a view survives a reload, is saved for the firm, applied by a colleague an
     'Avenant au bail;;2026-01-05',
     '',
   ]);
+
+  // The explorer's entry leads back to all documents, and so does deleting the view.
+  await open_library(colleague);
+  await see(colleague.locator(LIBRARY_ROW)).toHaveCount(DOCUMENTS.length);
+  await open_views(page);
+  await button(page, 'Baux et cessions à suivre Vue du cabinet').click();
+  await open_views(page);
+  await button(page, 'Supprimer la vue').click();
+  await button(page, /^Supprimer/)
+    .last()
+    .click();
+  await see(page.locator(LIBRARY_ROW)).toHaveCount(DOCUMENTS.length);
+  await see(page.getByRole('tab', { name: 'Documents' })).toBeVisible();
   expect(errors).toEqual([]);
 });

@@ -13,9 +13,24 @@ export const SEO_STATES = [
   'connexion_wordpress_erreur',
 ] as const;
 
+export const INGEST_STATES = [
+  'vide',
+  'depot',
+  'texte',
+  'decisions',
+  'doublon_retour',
+  'reprise',
+  'lot_200',
+  'republication',
+  'classification',
+  'relations',
+] as const;
+
 /** The states that the gallery opens from the page address, by query parameter: `?showcase=1&seo_state=cartes_vides`. */
 export const ADDRESS_STATES = {
   seo_state: SEO_STATES,
+  ingest_state: INGEST_STATES,
+  settings_dialog: ['creation_categorie', 'cle_plateforme'],
 } as const;
 
 type Parameter = keyof typeof ADDRESS_STATES;

@@ -4,6 +4,7 @@ import { merge_classes } from '#renderer/ui/merge-classes.ts';
 /** The centred column of a gallery page. */
 export const PAGE_CLASSES = 'mx-auto flex w-full max-w-[1080px] flex-col gap-5 p-6';
 export const PAGE_TITLE_CLASSES = 'font-semibold text-h2 leading-heading';
+export const ROW_CLASSES = 'flex flex-wrap items-center gap-3';
 export const CAPTION_CLASSES = 'text-small text-text-secondary';
 
 /** The handler of a gesture that the gallery shows without acting on it. */
@@ -25,4 +26,9 @@ export function ShowcaseSection({ title, className, children, ...attributes }: S
 
 export function Caption({ children }: { children: ReactNode }) {
   return <p className={CAPTION_CLASSES}>{children}</p>;
+}
+
+/** Fixture rows are identified by their `id`. */
+export function fixture_row_id(row: { readonly id?: unknown }): string {
+  return String(row.id);
 }

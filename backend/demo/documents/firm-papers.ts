@@ -45,7 +45,7 @@ const ENGAGEMENTS: Record<keyof typeof MATTERS, Engagement> = {
   chantier: {
     ...{ client: 'Awa Sorelmane et Kenji Morvaud', opened: -340, hours: 16 },
     mission:
-      'obtenir en référé une expertise des fissures et des infiltrations de vos logements, la suivre, puis agir contre les constructeurs et leurs assureurs',
+      'demander en référé une expertise des fissures et des infiltrations de vos logements, la suivre, puis agir contre les constructeurs et leurs assureurs',
     work: 'Assignation en référé, plaidoirie, deux réunions d’expertise sur place, dire sur le préjudice de jouissance.',
   },
   permis: {

@@ -80,8 +80,20 @@ const delete_category = define_operation({
   }
   const deleted = await tx.run('delete from taxonomie_categories where id = $1', [category_id]);
   if (deleted === 0) throw gone();
+  await replace_specialty(tx, category_id, reattach_to_id ?? null);
   return { ok: true };
 });
+
+/** The firm's profile names its specialties by category, and would keep a deleted one where nobody can untick it. */
+async function replace_specialty(tx: FirmTransaction, deleted_id: string, replacement_id: string | null) {
+  await tx.run(
+    `update company_settings set domaines_specialite = case
+       when $2::uuid is null or $2 = any (domaines_specialite) then array_remove(domaines_specialite, $1::uuid)
+       else array_replace(domaines_specialite, $1, $2) end
+     where $1 = any (domaines_specialite)`,
+    [deleted_id, replacement_id],
+  );
+}
 
 async function find_category(tx: FirmTransaction, id: string): Promise<VocabularyValue> {
   const category = await tx.row<VocabularyValue>('select id, label from taxonomie_categories where id = $1', [id]);

@@ -22,6 +22,13 @@ export const classification_data = define_operation({
       return read_assignments(tx, 'ligne_id', request.row_ids, request.offset);
     case 'usage':
       return read_usage(tx, request);
+    case 'other_records':
+      return tx.rows(
+        `select count(*)::integer as record_count from classement_categories
+         where categorie_id = $1 and recu_id is null
+           and not exists (select from documents where documents.id = noeud_id and deleted_at is null)`,
+        [request.category_id],
+      );
     case 'tag_nodes':
       return read_tag_nodes(tx, request);
     case 'document_page':

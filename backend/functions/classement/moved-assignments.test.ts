@@ -34,6 +34,20 @@ test('a category can’t replace itself, even with its id in capitals', async ()
   expect(await assigned()).toEqual([{ id }]);
 });
 
+test('a deleted category leaves the firm’s specialties, to its replacement if it has one', async () => {
+  const create = async (label: string) => (await call('create-category', { label, description: '' })).id;
+  const [a, b, c, d] = [await create('A'), await create('B'), await create('C'), await create('D')];
+  await query('update company_settings set domaines_specialite = $1', [[a, b, c]]);
+  for (const [category_id, reattach_to_id, left] of [
+    [a, d, [d, b, c]],
+    [b, c, [d, c]],
+    [d, null, [c]],
+  ]) {
+    await call('delete-category', { category_id, reattach_to_id, confirmation: 'SUPPRIMER' });
+    expect(await query('select domaines_specialite as ids from company_settings', [])).toEqual([{ ids: left }]);
+  }
+});
+
 test.each(['source', 'cible'])('in a merge a person’s choice beats the proposal of the %s tag', async (proposed) => {
   const [source, target] = [`source ${proposed}`, `cible ${proposed}`];
   const document_id = await classified_document(proposed, { etiquettes: [source, target] });

@@ -3,7 +3,7 @@ import { CONVERSE_QUOTE_LENGTH_MAX } from '#contract/documents/model-outputs.ts'
 /** "[2]", "[2, 5]" or "[2-5]", with the blank before it. */
 const MARKERS = /( ?)\[(\d{1,3}(?: ?[,;–-] ?\d{1,3})*)\]/g;
 /** The end of a text that the next piece may turn into a marker. */
-const MARKER_START = / ?(?:\[[\d,; –-]{0,60})?$/;
+const MARKER_START = / ?(?:\[[\d,; –[-]{0,60})?$/;
 /** The blank between two sentences, which doesn't follow an initial or a common abbreviation. */
 const SENTENCE_END = /(?<=[.!?])(?<!(?:^|[^\p{L}])(?:\p{Lu}|MM|[Aa]rt|[Cc]f|Cass|[Cc]iv|[Ss]oc|[Cc]om)\.) (?=\p{Lu})/u;
 /** The reader highlights nothing shorter. */
@@ -28,14 +28,21 @@ export function open_marker_filter(passage_count: number) {
     return real.length === 0 ? '' : blank + real.map((marker) => `[${marker}]`).join('');
   }
 
+  /** Removing a marker can join what stood around it into another one, as in "[[99]7]". */
+  function with_real_markers(text: string): string {
+    let [previous, kept] = ['', text];
+    while (kept !== previous) [previous, kept] = [kept, kept.replace(MARKERS, keep_real)];
+    return kept;
+  }
+
   return {
     cited,
     /** What can be shown now. A marker that is cut between two pieces is held back until it is whole. */
     push(piece: string): string {
-      const text = held + piece;
+      const text = with_real_markers(held + piece);
       const end = text.search(MARKER_START);
       held = text.slice(end);
-      return text.slice(0, end).replace(MARKERS, keep_real);
+      return text.slice(0, end);
     },
     /** What was still held back when the answer ended. */
     rest: () => held,

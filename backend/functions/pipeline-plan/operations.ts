@@ -28,11 +28,13 @@ const pipeline_plan = define_operation({
   const lines = PROCESS_USAGE_LINES.map((line) => plan_line(context, line));
   const before_dating = lines.findIndex(({ process_id }) => process_id === 'structure') + 1;
   const vectors = lines.find(({ process_id }) => process_id === 'embeddings');
+  // A choice that has lost its key is still the target.
+  const fonds = await read_corpus_vectors(tx, vectors?.effective ?? vectors?.choix ?? null);
   return {
     stages: PIPELINE_STAGES.map((stage) => stage_line(stage, lines)),
     processus: [...lines.slice(0, before_dating), DATING, ...lines.slice(before_dating)],
-    warnings: missing_steps(lines),
-    fonds: await read_corpus_vectors(tx, vectors?.effective ?? null),
+    warnings: [...missing_steps(lines), ...left_behind(vectors, fonds.documents_restants)],
+    fonds,
   };
 });
 
@@ -65,6 +67,14 @@ function missing_steps(lines: ProcessModelChoice[]): string[] {
   if (missing.length === 0) return [];
   const names = missing.map((line) => PROCESS_REGISTRY.find(({ id }) => id === line.process_id)?.libelle);
   return [`Faute de modèle d’IA, ces traitements ne s’exécutent pas : ${names.join(', ')}.`];
+}
+
+/** A key or a reset can change the embeddings model without a choice, and then no re-vectorising is offered. */
+function left_behind(vectors: ProcessModelChoice | undefined, documents: number): string[] {
+  if (!vectors?.effective || vectors.choix || documents === 0) return [];
+  return [
+    `${documents} document(s) ne sont pas vectorisés avec « ${vectors.effective.model} » : seule la recherche par les mots les trouve. Sélectionnez-les dans Documents, puis relancez le processus « Vecteurs ».`,
+  ];
 }
 
 export const PIPELINE_PLAN: Operation[] = [pipeline_plan];

@@ -66,7 +66,7 @@ export const audit_document = define_operation({ ...SEO_RIN_AUDIT_DOCUMENT_CALL,
 
 /**
  * The latest first. A sentence that stayed through several versions of a text is listed once. `is_current` is false
- * when the text no longer has it.
+ * when the text no longer has it. A site's list is about what it has published: a draft's findings are asked by its id.
  */
 async function read_findings(tx: FirmTransaction, { site_id, document_id }: RinFindingsRequest) {
   await require_site(tx, site_id);
@@ -76,7 +76,10 @@ async function read_findings(tx: FirmTransaction, { site_id, document_id }: RinF
          finding.content_hash, interdit_type, detecteur, extrait, localisation, regle_ref, finding.created_at,
          finding.content_hash = text_hash as is_current
        from seo_rin_findings as finding join documents on documents.id = document_id
-       where site_id = $1 and ($2::uuid is null or document_id = $2)
+       where site_id = $1 and (
+         document_id = $2
+         or $2::uuid is null and document_id in (select document_id from seo_site_articles where site_id = $1)
+       )
        order by document_id, interdit_type, extrait, is_current desc, finding.created_at desc
      ) as latest
      order by created_at desc, document_id, localisation -> 'start'`,

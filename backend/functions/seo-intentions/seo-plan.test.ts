@@ -200,6 +200,9 @@ test('writing the article moves its intention, which nobody can push past review
   expect(await move('deploye')).toMatchObject(refused('En rédaction'));
   expect(await write(FINISHED_DRAFT)).toBe('qa');
   expect(await write(`${FINISHED_DRAFT}\n\nSuccès garanti.`)).toBe('en_redaction');
+  // A draft is not what the site has published.
+  const findings = async (fields = {}) => (await site.on_site('seo-intentions', 'rin_findings_read', fields)).findings;
+  expect([await findings(), await findings({ document_id: intention.document_id })]).toMatchObject([[], [{}]]);
   expect(await write(`${FINISHED_DRAFT}\n\nUn avocat spécialiste vous reçoit.`)).toBe('qa');
 
   await move('abandonne');
@@ -209,6 +212,7 @@ test('writing the article moves its intention, which nobody can push past review
   expect(again.intention).toMatchObject({ statut: 'qa', document_id: intention.document_id });
   expect(await move('deploye')).toMatchObject({ statut: 'deploye' });
   expect(await move('abandonne')).toMatchObject(refused('Déployé'));
+  expect(await write('# Inaptitude\n\nÀ refaire.')).toBe('deploye');
 });
 
 test('a map keeps one page a subject, and gives one briefed idea for each primary subject', async () => {

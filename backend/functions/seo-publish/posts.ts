@@ -12,6 +12,7 @@ import {
 const Post = z.object({
   id: z.int().transform(String),
   status: z.string().regex(/^[\w-]{1,40}$/),
+  slug: z.string().catch(''),
   link: POST_LINK,
   date_gmt: UTC_TIME.nullable().catch(null),
   content: z.object({ raw: z.string() }),
@@ -22,17 +23,27 @@ export type Post = z.infer<typeof Post>;
 
 const AS_AUTHOR = { context: 'edit', _fields: Object.keys(Post.shape).join() };
 
-/** The post of an article: the one with this id if it still exists, else the oldest that holds the marker. */
-export async function find_post(access: WordPressAccess, id: string | null, marker: string): Promise<Post | undefined> {
+/** What tells the post of an article from any other. `id` is the one that an earlier sending stored. */
+type PostSigns = { id: string | null; marker: string; slug: string };
+
+/**
+ * The post with the stored id, else the oldest that holds the marker. A site that was restored or rebuilt gives that id
+ * to another post, which must not be overwritten: so it must also have the marker or, as an editor may drop it, the slug.
+ */
+export async function find_post(access: WordPressAccess, { id, marker, slug }: PostSigns): Promise<Post | undefined> {
+  const is_marked = ({ content }: Post) => content.raw.includes(marker);
   try {
-    if (id) return (await call_wordpress(access, { route: `/posts/${id}`, query: AS_AUTHOR, response: Post })).value;
+    if (id) {
+      const { value: post } = await call_wordpress(access, { route: `/posts/${id}`, query: AS_AUTHOR, response: Post });
+      if (is_marked(post) || (slug !== '' && post.slug === slug)) return post;
+    }
   } catch (error) {
     if (!(error instanceof WordPressError && error.fault === 'missing_post')) throw error;
   }
   const status = 'draft,pending,future,publish,private';
   const query = { ...AS_AUTHOR, search: marker, status, orderby: 'id', order: 'asc' };
   const { value } = await call_wordpress(access, { route: '/posts', query, response: z.array(Post) });
-  return value.find(({ content }) => content.raw.includes(marker));
+  return value.find(is_marked);
 }
 
 const ONLINE = 'Cet article est déjà en ligne sur le site';

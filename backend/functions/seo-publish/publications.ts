@@ -2,7 +2,15 @@ import type { SeoPublication, SeoPublicationResult, WpPayload } from '#contract/
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { refuse } from '../../http/refusals.ts';
 import { sha256 } from '../../processing/document-text.ts';
-import { type Intention, keyword_of, read_intention_with_article } from '../../processing/seo/intentions.ts';
+import { review_text } from '../../processing/seo/articles.ts';
+import {
+  type Article,
+  type Intention,
+  keyword_of,
+  read_intention_with_article,
+} from '../../processing/seo/intentions.ts';
+import { find_by_rules, is_blocking } from '../../processing/seo/rin-rules.ts';
+import { ARTICLE_WORDS_MIN } from '../../processing/seo/thresholds.ts';
 import { build_payload, type Schedule } from './payload.ts';
 import type { Post } from './posts.ts';
 
@@ -30,8 +38,30 @@ export async function prepare_draft(tx: FirmTransaction, intention_id: string, s
     );
   }
   const payload = build_payload({ ...article, intention_id, keyword: keyword_of(intention) }, schedule);
+  await check_review(tx, article, payload);
   const content_hash = sha256(JSON.stringify([payload.title, payload.content, payload.meta]));
   return { intention, payload, content_hash, stored: await read_publication(tx, intention_id) };
+}
+
+/**
+ * The status alone doesn't tell: a deployed article keeps it when it is rewritten, and the title may come from the
+ * document's name, which is no part of the reviewed text.
+ */
+async function check_review(tx: FirmTransaction, { id, markdown }: Article, { title }: WpPayload): Promise<void> {
+  const { mots, findings, has_passed } = await review_text(tx, id, markdown);
+  const [finding] = [...findings, ...find_by_rules(title).filter(is_blocking)];
+  if (finding) {
+    throw refuse(
+      'refus_metier',
+      `Cet article ne peut pas être envoyé : corrigez d’abord ce passage, signalé au regard des règles de la profession : « ${finding.extrait} »`,
+    );
+  }
+  if (!has_passed) {
+    throw refuse(
+      'refus_metier',
+      `Cet article ne peut pas être envoyé : il lui faut au moins ${ARTICLE_WORDS_MIN} mots, et il en compte ${mots}.`,
+    );
+  }
 }
 
 export const simulated_result = ({ intention, payload, content_hash, stored }: Draft): SeoPublicationResult => ({

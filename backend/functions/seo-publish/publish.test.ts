@@ -7,6 +7,9 @@ import { type Account, open_wordpress, type SiteRequest, WORDPRESS, type WordPre
 import { add_document, identity_of } from '#e2e/sample-library.ts';
 import { open_firm, open_test_backend, type TestBackend } from '#e2e/test-backend.ts';
 
+/** Long enough to pass the review. */
+const BODY = 'Le preneur donne congé par écrit. '.repeat(50);
+
 describe.skipIf(!obtain_peer(WORDPRESS))('publishing to a real WordPress', () => {
   let backend: TestBackend;
   let wp: WordPress;
@@ -21,8 +24,10 @@ describe.skipIf(!obtain_peer(WORDPRESS))('publishing to a real WordPress', () =>
   const send = (fields = {}) => call('publish', { dry_run: false, ...fields });
   const connect = (account: Account) => call_as(anne, 'seo-site-connect', { url: wp.url, name: 'Site', ...account });
   const sql = (text: string, ...values: unknown[]) => backend.database.as_owner((tx) => tx.rows(text, values));
+  const save = (content_markdown: string, fields = {}) =>
+    call_as(anne, 'ingest-document', { document_id, content_markdown, ...fields });
   const write = (text: string) =>
-    sql('update documents set content_markdown = $2 where id = $1', document_id, `# ${title}\n\n${text}`);
+    sql('update documents set content_markdown = $2 where id = $1', document_id, `# ${title}\n\n${text}\n\n${BODY}`);
   /** The posts of this test's article. */
   const posts = async () => (await wp.posts()).filter((post) => post.title.raw === title);
   const is_write = ({ method }: SiteRequest) => method === 'POST';
@@ -70,6 +75,43 @@ describe.skipIf(!obtain_peer(WORDPRESS))('publishing to a real WordPress', () =>
     await wp.rest(`/posts/${sent.wp_post_id}?_method=DELETE&force=true`, {});
     expect(await send()).toMatchObject({ is_update: false });
     expect(await posts()).toHaveLength(1);
+  });
+
+  test('a deployed article that is rewritten goes out only if it would pass its review', async () => {
+    await send();
+    const finding = { site_id, document_id, scan_run_id: crypto.randomUUID(), content_hash: 'avant', localisation: {} };
+    await backend.database.as_system(await identity_of(anne), (tx) =>
+      tx.insert('seo_rin_findings', {
+        ...finding,
+        ...{ interdit_type: 'promesse_resultat', detecteur: 'llm', extrait: 'l’affaire est pliée' },
+      }),
+    );
+    wp.requests.length = 0;
+    const cases: [string, object, RegExp][] = [
+      [`# ${title}\n\nSuccès **garanti**. ${BODY}`, {}, /Succès \*\*garanti/],
+      [`# ${title}\n\nAvec nous, l’affaire est pliée. ${BODY}`, {}, /l’affaire est pliée/],
+      [`# ${title}\n\nTrop court.`, {}, /au moins 300 mots/],
+      [BODY, { title: 'Le meilleur avocat de Lyon' }, /meilleur avocat/],
+    ];
+    for (const [text, fields, sentence] of cases) {
+      await save(text, fields);
+      expect((await send()).message).toMatch(sentence);
+    }
+    expect(wp.requests).toEqual([]);
+    await save(`# ${title}\n\nTexte corrigé. ${BODY}`);
+    await send();
+    expect(await posts()).toMatchObject([{ content: saying('Texte corrigé') }]);
+  });
+
+  test('a post that has taken the id of ours, on a restored site, is not overwritten', async () => {
+    const { wp_post_id } = await send();
+    // An editor that drops the marker leaves the post ours.
+    await wp.rest(`/posts/${wp_post_id}`, { content: 'Retouché' });
+    expect(await send()).toMatchObject({ wp_post_id, is_update: true });
+
+    await wp.rest(`/posts/${wp_post_id}`, { title: 'Vœux', slug: 'voeux', content: 'Bonne année', status: 'publish' });
+    expect(await send({ status: 'publish' })).toMatchObject({ is_update: false });
+    expect(await wp.rest(`/posts/${wp_post_id}?context=edit`)).toMatchObject({ content: { raw: 'Bonne année' } });
   });
 
   test('a second sending during the first is refused', async () => {

@@ -39,7 +39,11 @@ export async function send_article(sender: Sender): Promise<SeoPublicationResult
   });
   try {
     await check_account(access, request.status === 'draft' ? 'edit_posts' : 'publish_posts');
-    const existing = await find_post(access, draft.stored?.wp_post_id ?? null, post_marker(intention_id));
+    const existing = await find_post(access, {
+      id: draft.stored?.wp_post_id ?? null,
+      marker: post_marker(intention_id),
+      slug: draft.payload.slug,
+    });
     if (existing) {
       await change((tx) => save_publication(tx, draft.intention, post_columns(existing)));
       check_change(existing, draft.payload);
@@ -73,7 +77,8 @@ async function take_turn(tx: FirmTransaction, intention_id: string): Promise<{ m
 
 /** Only a refusal by WordPress itself proves that nothing was saved. */
 const may_have_saved = (error: unknown) =>
-  error instanceof WordPressError && (error.is_temporary || error.fault === 'not_wordpress');
+  error instanceof WordPressError &&
+  (error.is_temporary || error.fault === 'not_wordpress' || error.fault === 'too_large');
 
 async function send_post({ change }: Sender, access: WordPressAccess, draft: Draft, existing?: Post): Promise<Post> {
   const { intention, payload } = draft;

@@ -5,13 +5,20 @@ import {
   SEO_SITES_READ_CALL,
 } from '#contract/seo/ideas-and-site-reads.ts';
 import { define_operation, type Operation } from '../../http/operation.ts';
-import { require_site, SITE_COLUMNS } from '../../processing/seo/sites.ts';
+import { DOCUMENTS_IN_PROCESS, require_site, SITE_COLUMNS } from '../../processing/seo/sites.ts';
 
 /** The most rows that the contracts of these reads allow. */
 const ROWS_MAX = 1000;
 
+/** `work_left` counts the site's own tasks and its articles still to be processed: the page follows it until it is 0. */
 const sites = define_operation({ ...SEO_SITES_READ_CALL, rights: 'member', action: 'seo_sites_read' }).run(({ tx }) =>
-  tx.rows(`select ${SITE_COLUMNS} from seo_sites order by created_at, id limit ${ROWS_MAX}`),
+  tx.rows(
+    `select ${SITE_COLUMNS}, (
+       (select count(*) from taches where payload ->> 'site_id' = site.id::text)
+       + (select count(*) from seo_site_articles where site_id = site.id and document_id in ${DOCUMENTS_IN_PROCESS})
+     )::integer as work_left
+     from seo_sites as site order by created_at, id limit ${ROWS_MAX}`,
+  ),
 );
 
 const articles = define_operation({

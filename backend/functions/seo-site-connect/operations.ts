@@ -1,4 +1,4 @@
-import { SEO_SITE_CONNECT_CALL, type SeoSiteConnectRequest, type SiteCheckVerdict } from '#contract/seo/sites.ts';
+import { SEO_SITE_CONNECT_CALL, type SeoSiteConnectRequest, type SeoSiteConnectResponse } from '#contract/seo/sites.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { define_operation, type Operation } from '../../http/operation.ts';
 import { queue_search_console_fetch } from '../../processing/seo/search-console-fetch.ts';
@@ -7,11 +7,13 @@ import {
   check_account,
   type WordPressAccess,
   WordPressError,
+  type WordPressFault,
   wordpress_access,
 } from '../../processing/seo/wordpress.ts';
 
 /** Charts have this many colours. */
 const SERIES = 8;
+const TOLD_BY_VERDICT: WordPressFault[] = ['wrong_password', 'no_answer', 'blocked'];
 
 /**
  * Adds a site, or updates the one that has this address. What isn't sent stays, and a stored password is not tested
@@ -42,7 +44,7 @@ const connect_site = define_operation({
   return {
     // The audit log takes the ids at the top of the answer; the contract then drops this one.
     answer: { site, site_id, wp_check: 'not_configured' },
-    after_commit: async () => ({ site, wp_check: access ? await verdict_of(access) : 'not_configured' }),
+    after_commit: async () => ({ site, ...(await test_access(access)) }),
   };
 });
 
@@ -64,13 +66,14 @@ async function find_or_add_site(tx: FirmTransaction, { url: given, name }: SeoSi
   return (await tx.insert('seo_sites', { url, name, serie }, { returning: 'id' })).id;
 }
 
-async function verdict_of(access: WordPressAccess): Promise<SiteCheckVerdict> {
+async function test_access(access: WordPressAccess | undefined): Promise<Omit<SeoSiteConnectResponse, 'site'>> {
+  if (!access) return { wp_check: 'not_configured' };
   try {
     await check_account(access, 'edit_posts');
-    return 'ok';
+    return { wp_check: 'ok' };
   } catch (error) {
-    if (error instanceof WordPressError) return error.verdict;
-    throw error;
+    if (!(error instanceof WordPressError)) throw error;
+    return { wp_check: error.verdict, ...(!TOLD_BY_VERDICT.includes(error.fault) && { wp_reason: error.message }) };
   }
 }
 

@@ -73,7 +73,8 @@ export async function save_article(tx: FirmTransaction, site_id: string, { post,
         language = excluded.language, wp_modified_at = excluded.wp_modified_at, fetched_at = excluded.fetched_at`,
     },
   );
-  if (is_changed) await open_run(tx, document_id);
+  // A client's file must not wait behind a thousand articles before it can be searched.
+  if (is_changed) await open_run(tx, document_id, { can_wait: true });
 }
 
 /** The document of a post that is no longer published goes to the trash, and is no longer an article of the site. */

@@ -139,4 +139,31 @@ describe.skipIf(!obtain_peer(WORDPRESS))('a site on a real WordPress', () => {
     await refresh();
     expect([(await articles()).length, await refresh_error()]).toEqual([100, null]);
   });
+
+  test('a response that is too large is asked for again in parts', async () => {
+    await wp.add_posts(2);
+    wp.interfere(
+      (response) => response.end(' '.repeat(10_000_001)),
+      ({ query }) => query.has('include'),
+    );
+    wp.requests.length = 0;
+    await refresh();
+    const asked = wp.requests.flatMap(({ query }) => query.get('include')?.split(',').length ?? []);
+    // The protected post is asked for too.
+    expect([asked, (await articles()).length, await refresh_error()]).toEqual([[3, 2, 1], 102, null]);
+  });
+
+  test('a post with values that the database refuses does not stop the reading', async () => {
+    const [id] = await wp.add_posts(1);
+    const post = {
+      ...{ id, modified_gmt: '2025-03-10T08:00:00', date_gmt: '0000-01-01T00:00:00', link: `${wp.url}/\ud800` },
+      ...{ title: { rendered: 'a\0\ud800' }, content: { rendered: '<p>Le bail\0\udc00</p>' } },
+    };
+    wp.interfere(
+      (response) => response.end(JSON.stringify([post])),
+      ({ query }) => query.has('include'),
+    );
+    await refresh();
+    expect(await articles()).toContainEqual(expect.objectContaining({ source_ref: String(id), page_url: null }));
+  });
 });

@@ -73,5 +73,5 @@ export function refusal_for(format: Format, { fault, characters }: Unreadable): 
   const [kind, sentence] = FAULTS[fault];
   const code = kind === 'invalid' || kind === 'too_large' ? FORMATS[format][kind] : kind;
   const lengths = characters && { markdown_chars: characters, limit_chars: TEXT_MAX_LENGTH };
-  return refuse(code, `${FORMATS[format].subject} ${sentence}`, { retryable: false, ...lengths });
+  return refuse(code, `${FORMATS[format].subject} ${sentence}`, { retryable: false, fault, ...lengths });
 }

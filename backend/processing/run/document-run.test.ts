@@ -288,6 +288,28 @@ describe('with a model', () => {
     expect([peer.sent.length, await remaining()]).toEqual([3, 0]);
     expect(await column('select distinct status from documents where id = any ($1)', ids)).toEqual(['processed']);
   });
+
+  test('a key that is deleted while re-vectorising stops it, and the search goes on by words', async () => {
+    const ids = [];
+    for (const word of ['un', 'deux', 'trois']) {
+      ids.push(await ingest({ title: word, content_markdown: `Le congé ${word}.` }));
+    }
+    await add_key();
+    expect((await call('pipeline-plan', {})).warnings).toEqual([expect.stringMatching(/^3 document.*mistral-embed/)]);
+
+    const choice = { process_id: 'embeddings', usage: 'embeddings', provider: 'mistral', model: 'mistral-embed' };
+    await call('process-models', { action: 'set', ...choice });
+    peer.answer_next(async (request, response) => {
+      await client.rpc('delete_tenant_provider_credential', { p_provider: 'mistral' });
+      status(200, JSON.stringify({ data: [{ embedding: Array(1024).fill(1) }] }))(request, response);
+    });
+    await call('process-models', { action: 'revectoriser', page_size: 1 });
+    await backend.worker.until_idle({ skip_pauses: true });
+    const { fonds } = await call('pipeline-plan', {});
+    expect(fonds).toMatchObject({ version_cible: 'mistral-embed-v1024', documents_restants: 2 });
+    expect(await found('congé')).toEqual(new Set(ids));
+    expect(peer.sent).toHaveLength(1);
+  });
 });
 
 test('a PDF with scanned pages stays degraded, and is no twin of another with the same cover sheet', async () => {

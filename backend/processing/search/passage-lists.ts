@@ -12,6 +12,8 @@ const WORD_ROUNDS_MAX = 3;
 export type ListScope = {
   /** Null: every document. */
   documents: string[] | null;
+  /** Documents that are not searched. */
+  left_out?: string[];
   /** How many different passages are wanted. */
   limit: number;
   per_document: number;
@@ -30,10 +32,10 @@ export async function passages_by_words(
   scope: ListScope,
   { needs_all_words = false } = {},
 ): Promise<ScoredPassage[]> {
-  const { documents, limit, per_document } = scope;
+  const { documents, left_out = [], limit, per_document } = scope;
   const found: ScoredPassage[] = [];
   for (let round = 0; round < WORD_ROUNDS_MAX; round += 1) {
-    const seen = [...new Set(found.map(({ document_id }) => document_id))];
+    const seen = [...left_out, ...new Set(found.map(({ document_id }) => document_id))];
     const values = [question, documents, seen, per_document, list_length(scope), needs_all_words];
     const list = await read_list(tx, 'select id, score from passages_par_mots($1, $2, $3, $4, $5, $6)', values);
     found.push(...list);
@@ -60,10 +62,11 @@ export async function passages_by_vector(
     `with compared as materialized (
        select id, document_id, least(1, proximite(embedding, $1)) as score from documents_chunks
        where embedding_version = $2 and embedding is not null and ${among}
+         and document_id not in (select unnest($6::uuid[]))
      )
      select id, score from compared where score > 0
      order by row_number() over (partition by document_id order by score desc) > $4, score desc limit $5`,
-    [vector, space, ids, scope.per_document, list_length(scope)],
+    [vector, space, ids, scope.per_document, list_length(scope), scope.left_out ?? []],
   );
 }
 

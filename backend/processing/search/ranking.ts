@@ -53,9 +53,19 @@ export function within_share<T extends { document_id: string }>(passages: T[], p
   });
 }
 
-/** The best `limit` hits. A document exceeds its share only when the others cannot fill the page. */
-export function page_of(hits: SearchHit[], limit: number, per_document: number): SearchHit[] {
-  const by_priority = new Set([...within_share(hits, per_document), ...hits]);
+/** The articles of the firm's websites share this part of a page: a site has dozens on each subject of its clients. */
+export const site_share = (limit: number) => Math.ceil(limit / 2);
+
+/** The best `limit` hits. A document, or the site articles together, exceed their share only to fill the page. */
+export function page_of(
+  hits: SearchHit[],
+  limit: number,
+  per_document: number,
+  site_articles: ReadonlySet<string> = new Set(),
+): SearchHit[] {
+  const fair = within_share(hits, per_document);
+  const excess = new Set(fair.filter(({ document_id }) => site_articles.has(document_id)).slice(site_share(limit)));
+  const by_priority = new Set([...fair.filter((hit) => !excess.has(hit)), ...fair, ...hits]);
   const chosen = new Set([...by_priority].slice(0, limit));
   return hits.filter((hit) => chosen.has(hit));
 }

@@ -11,8 +11,8 @@ import { ProviderError } from '../../providers/provider-error.ts';
 import { rerank } from '../../providers/rerank.ts';
 import { vector_space } from '../../providers/vector-space.ts';
 import { allowed_documents } from './document-filters.ts';
-import { passages_by_vector, passages_by_words } from './passage-lists.ts';
-import { fold_duplicates, fuse, page_of } from './ranking.ts';
+import { type ListScope, passages_by_vector, passages_by_words } from './passage-lists.ts';
+import { fold_duplicates, fuse, page_of, type ScoredPassage, site_share } from './ranking.ts';
 
 const PASSAGES_PER_DOCUMENT = 3;
 const RERANKED_MIN = 32;
@@ -43,26 +43,53 @@ export async function search_passages(
   const synonyms = expansion?.synonyms.join(' ').replaceAll('\0', ' ');
   const questions = synonyms ? [query, `${query} ${synonyms}`] : [query];
 
-  const lists = await context.look(async (tx) => {
-    const scope = { documents: await allowed_documents(tx, request), limit, per_document };
+  async function read_lists(tx: FirmTransaction, scope: ListScope) {
     const by_words = [];
     for (const question of questions) by_words.push(await passages_by_words(tx, question, scope));
     return vector ? [...by_words, await passages_by_vector(tx, vector, scope, by_words.flat())] : by_words;
+  }
+  const { lists, site_articles } = await context.look(async (tx) => {
+    const scope = { documents: await allowed_documents(tx, request), limit, per_document };
+    return with_own_documents(tx, scope, read_lists);
   });
 
   const hits = fold_duplicates(fuse(lists).filter(({ score }) => score >= min_score));
-  const pool = page_of(hits, Math.max(limit, RERANKED_MIN), per_document);
+  const pool = page_of(hits, Math.max(limit, RERANKED_MIN), per_document, site_articles);
   const reranked = reranker && (await unless_provider_fails(reorder(context, reranker, query, pool)));
-  return page_of(reranked ?? hits, limit, per_document);
+  return page_of(reranked ?? hits, limit, per_document, site_articles);
+}
+
+/** Where site articles fill a list, the search is repeated without them, and what it finds is added to that list. */
+async function with_own_documents(
+  tx: FirmTransaction,
+  scope: ListScope,
+  read_lists: (tx: FirmTransaction, scope: ListScope) => Promise<ScoredPassage[][]>,
+) {
+  const lists = await read_lists(tx, scope);
+  const { ids } = await tx.one<{ ids: string[] }>('select array(select document_id from seo_site_articles) as ids');
+  const site_articles = new Set(ids);
+  function is_crowded(list: ScoredPassage[]) {
+    const own = list.filter(({ document_id }) => !site_articles.has(document_id));
+    return list.length - own.length > site_share(scope.limit) && own.length < scope.limit;
+  }
+  if (!lists.some(is_crowded)) return { lists, site_articles };
+
+  const own_lists = await read_lists(tx, { ...scope, left_out: ids });
+  const completed = lists.map((list, index) => {
+    const listed = new Set(list.map(({ chunk_id }) => chunk_id));
+    const added = (own_lists[index] ?? []).filter(({ chunk_id }) => !listed.has(chunk_id));
+    return [...list, ...added].sort((one, other) => other.score - one.score);
+  });
+  return { lists: completed, site_articles };
 }
 
 /** A model that has nothing to do here is not opened: the question is sent to a provider only when that helps. */
 async function open_models(tx: FirmTransaction, secrets: Secrets, { expand_query }: SearchRequest) {
-  const embedder = await open_model(tx, secrets, 'recherche', 'embeddings');
+  const embedder = await unless_provider_fails(open_model(tx, secrets, 'recherche', 'embeddings'));
   const sql = 'select from documents_chunks where embedding_version = $1 limit 1';
   return {
     embedder: embedder && (await tx.row(sql, [vector_space(embedder.model)])) ? embedder : null,
-    reranker: await open_model(tx, secrets, 'recherche', 'reranker'),
+    reranker: await unless_provider_fails(open_model(tx, secrets, 'recherche', 'reranker')),
     writer: expand_query ? await open_model(tx, secrets, 'converse', 'llm') : null,
   };
 }
@@ -74,7 +101,7 @@ export const model_use = ({ change, signal, on_use }: SearchContext, source: Mod
   on_use,
 });
 
-/** For a call that only improves the result: the library stays searchable while a provider is down. */
+/** For a call that only improves the result: the library stays searchable when a provider or its key is gone. */
 export async function unless_provider_fails<T>(call: Promise<T>): Promise<T | null> {
   try {
     return await call;

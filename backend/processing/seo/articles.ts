@@ -2,20 +2,21 @@ import type { SeoIntentionStatus } from '#contract/seo/gate-and-intentions.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { add_metadata, move_intention } from './intentions.ts';
 import { find_neighbours } from './page-neighbours.ts';
-import { read_audited_text, save_audit } from './rin-audit.ts';
+import { type AuditedText, find_all, read_audited_text, save_audit } from './rin-audit.ts';
+import { is_blocking } from './rin-rules.ts';
 import { ARTICLE_WORDS_MIN } from './thresholds.ts';
 
 type Owner = { id: string; site_id: string; statut: SeoIntentionStatus };
 
 /** A new text of an intention's article means that it is being written, even if it was ready for review. */
 export async function note_article_text(tx: FirmTransaction, document_id: string): Promise<void> {
-  // The last review was that of another text. Its absence tells the page that a review is under way.
+  // The last review was that of another text.
   const owner = await tx.row<Owner>(
     `update seo_intentions set metadata = metadata - 'redaction'
-     where document_id = $1 and statut in ('briefe', 'en_redaction', 'qa') returning id`,
+     where document_id = $1 and statut in ('briefe', 'en_redaction', 'qa', 'deploye') returning id, statut`,
     [document_id],
   );
-  if (owner) await move_intention(tx, owner.id, 'en_redaction');
+  if (owner && owner.statut !== 'deploye') await move_intention(tx, owner.id, 'en_redaction');
 }
 
 /** What follows the run of a document that is a site's article, or an intention's. Does nothing for any other. */
@@ -33,22 +34,15 @@ export async function follow_article_run(tx: FirmTransaction, document_id: strin
   }
 }
 
-/**
- * An article is ready for review when it is long enough and its present text has no finding. "Spécialiste" doesn't hold
- * it back: the lawyer may well have the certificate.
- */
-async function review_article(
-  tx: FirmTransaction,
-  { id, statut }: Owner,
-  { document_id, content_hash, markdown }: { document_id: string; content_hash: string; markdown: string },
-): Promise<void> {
+/** An article passes its review when it is long enough and its text has no blocking finding. Writes nothing. */
+export async function review_text(tx: FirmTransaction, document_id: string, markdown: string) {
   const mots = markdown.split(/\s+/).filter((word) => /[\p{L}\d]/u.test(word)).length;
-  const { signalements } = await tx.one<{ signalements: number }>(
-    `select count(*)::integer as signalements from seo_rin_findings
-     where document_id = $1 and content_hash = $2 and interdit_type <> 'specialiste_sans_certificat'`,
-    [document_id, content_hash],
-  );
-  await add_metadata(tx, id, { redaction: { mots, mots_min: ARTICLE_WORDS_MIN, signalements } });
-  if (statut !== 'en_redaction' && statut !== 'qa') return;
-  await move_intention(tx, id, mots >= ARTICLE_WORDS_MIN && signalements === 0 ? 'qa' : 'en_redaction');
+  const findings = (await find_all(tx, document_id, markdown)).filter(is_blocking);
+  return { mots, findings, has_passed: mots >= ARTICLE_WORDS_MIN && findings.length === 0 };
+}
+
+async function review_article(tx: FirmTransaction, { id, statut }: Owner, text: AuditedText): Promise<void> {
+  const { mots, findings, has_passed } = await review_text(tx, text.document_id, text.markdown);
+  await add_metadata(tx, id, { redaction: { mots, mots_min: ARTICLE_WORDS_MIN, signalements: findings.length } });
+  if (statut === 'en_redaction' || statut === 'qa') await move_intention(tx, id, has_passed ? 'qa' : 'en_redaction');
 }

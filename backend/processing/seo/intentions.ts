@@ -1,13 +1,15 @@
 import type { SeoIntention, SeoIntentionStatus } from '#contract/seo/gate-and-intentions.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { refuse } from '../../http/refusals.ts';
+import { DOCUMENTS_IN_PROCESS } from './sites.ts';
 
-/** `document_id` is the library document in which the article is written. */
-export type Intention = SeoIntention & { document_id: string | null };
+/** `document_id` is the library document in which the article is written. It is being checked while its run lasts. */
+export type Intention = SeoIntention & { document_id: string | null; is_being_checked: boolean };
 export type Article = { id: string; title: string; markdown: string; description: string | null };
 
 export const INTENTION_COLUMNS = `id, site_id, source_entree, cible, statut, verdict_id, noeud_id, document_id, metadata,
-  (select id from seo_briefs where intention_id = seo_intentions.id) as brief_id, created_at, updated_at`;
+  (select id from seo_briefs where intention_id = seo_intentions.id) as brief_id, created_at, updated_at,
+  coalesce(document_id in ${DOCUMENTS_IN_PROCESS}, false) as is_being_checked`;
 
 /** Every change of status that exists, whether a person asks for it or the work on the article brings it. */
 const NEXT_STATUSES: Record<SeoIntentionStatus, SeoIntentionStatus[]> = {

@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { call_wordpress, POST_LINK, UTC_TIME, type WordPressAccess } from './wordpress.ts';
+import { call_wordpress, POST_LINK, UTC_TIME, type WordPressAccess, WordPressError } from './wordpress.ts';
 
 /** The most that WordPress lists on one page. */
 const LISTED_PER_PAGE = 100;
@@ -31,14 +31,30 @@ export async function list_posts(access: WordPressAccess, signal: AbortSignal): 
       signal,
     });
     for (const post of value) posts.set(post.id, post);
+    if (posts.size > PAGES_MAX * LISTED_PER_PAGE) throw new WordPressError('too_large');
     if (pages === undefined ? value.length < LISTED_PER_PAGE : page >= pages) break;
   }
   return [...posts.values()];
 }
 
-/** Those of these posts that are still published, as their readers see them. */
-export async function read_posts(access: WordPressAccess, ids: string[], signal: AbortSignal) {
+/**
+ * Those of these posts that are still published, as their readers see them. Where the response is too large they are
+ * read in halves, and a post that is too large by itself is left out.
+ */
+export async function read_posts(
+  access: WordPressAccess,
+  ids: string[],
+  signal: AbortSignal,
+): Promise<PublishedPost[]> {
   const _fields = Object.keys(PublishedPost.shape).join();
   const query = { status: 'publish', include: ids.join(), per_page: ids.length, _fields };
-  return (await call_wordpress(access, { route: '/posts', query, response: z.array(PublishedPost), signal })).value;
+  try {
+    return (await call_wordpress(access, { route: '/posts', query, response: z.array(PublishedPost), signal })).value;
+  } catch (error) {
+    if (!(error instanceof WordPressError && error.fault === 'too_large')) throw error;
+    if (ids.length === 1) return [];
+    const half = Math.ceil(ids.length / 2);
+    const first = await read_posts(access, ids.slice(0, half), signal);
+    return [...first, ...(await read_posts(access, ids.slice(half), signal))];
+  }
 }

@@ -33,21 +33,45 @@ export const read_audited_text = (tx: FirmTransaction, site_id: string, document
     [site_id, document_id],
   );
 
-/** Adds what the rules find, and the model's findings if it has read the text. Nothing is added twice or removed. */
+/**
+ * What the rules find in a document's text, and what a model has reported, now or in an earlier version. A model's
+ * finding holds as long as its words stand in the text: a change elsewhere doesn't answer it.
+ */
+export async function find_all(
+  tx: FirmTransaction,
+  document_id: string,
+  markdown: string,
+  by_model: RinFindingInput[] = [],
+): Promise<RinFindingInput[]> {
+  const earlier = await tx.rows<Omit<RinFindingInput, 'localisation'>>(
+    `select distinct interdit_type, detecteur, extrait, regle_ref from seo_rin_findings
+     where document_id = $1 and detecteur = 'llm'`,
+    [document_id],
+  );
+  const standing = earlier.flatMap((finding) => {
+    const start = markdown.indexOf(finding.extrait);
+    return start === -1 ? [] : { ...finding, localisation: { start, end: start + finding.extrait.length } };
+  });
+  const findings = find_by_rules(markdown);
+  for (const finding of [...standing, ...by_model]) {
+    if (!findings.some((known) => is_same_claim(known, finding))) findings.push(finding);
+  }
+  return findings;
+}
+
+/** Stores the findings of a text, with the model's if it has read it. Nothing is added twice or removed. */
 export async function save_audit(
   tx: FirmTransaction,
   { site_id, document_id, content_hash, markdown }: AuditedText,
   { scan_run_id = randomUUID(), by_model }: { scan_run_id?: string; by_model?: RinFindingInput[] } = {},
 ): Promise<void> {
-  const by_rules = find_by_rules(markdown);
-  const is_new = (finding: RinFindingInput) => !by_rules.some((known) => is_same_claim(known, finding));
   await tx.run(
     `insert into seo_rin_findings (company_id, site_id, document_id, scan_run_id, content_hash,
        interdit_type, detecteur, extrait, localisation, regle_ref)
      select auth.company(), $1, $2, $3, $4, finding.* from jsonb_to_recordset($5)
        as finding (interdit_type text, detecteur text, extrait text, localisation jsonb, regle_ref text)
      on conflict do nothing`,
-    [site_id, document_id, scan_run_id, content_hash, [...by_rules, ...(by_model ?? []).filter(is_new)]],
+    [site_id, document_id, scan_run_id, content_hash, await find_all(tx, document_id, markdown, by_model)],
   );
   await tx.insert(
     'seo_rin_audits',

@@ -3,6 +3,8 @@ import { find_by_rules } from './rin-rules.ts';
 
 test.each([
   ['Choisissez le meilleur avocat de Lyon.', 'superlatif'],
+  ['Choisissez le **meilleur**  [avocat](https://a.example/b.c) de Lyon.', 'superlatif'],
+  ['Un succès\ngaran\u00adti.', 'promesse_resultat'],
   ['Notre cabinet est le n° 1 du divorce.', 'superlatif'],
   ['Une victoire garantie aux prud’hommes !', 'promesse_resultat'],
   ['Nous affichons 98\u202f% d’affaires gagnées.', 'promesse_resultat'],
@@ -26,3 +28,8 @@ test.each([
   'Le juge désigne un médecin spécialiste devant une juridiction spécialisée.',
   '« Nul n’est tenu de rester dans l’indivision » — Code Civil',
 ])('ordinary legal prose is left alone: %j', (text) => expect(find_by_rules(text)).toEqual([]));
+
+test('findings that block nothing do not push out one that does', () => {
+  const findings = find_by_rules(`${'Un avocat spécialiste vous reçoit. '.repeat(60)}Succès garanti.`);
+  expect([findings.length, findings.at(-1)?.extrait]).toEqual([50, 'Succès garanti.']);
+});

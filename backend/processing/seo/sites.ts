@@ -1,6 +1,7 @@
 import type { SeoSite } from '#contract/seo/sites.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { refuse } from '../../http/refusals.ts';
+import { ORCHESTRATOR } from '../run-plan.ts';
 
 /** A site without its secrets. */
 export type Site = Omit<SeoSite, 'site_id'> & {
@@ -17,6 +18,11 @@ export type Site = Omit<SeoSite, 'site_id'> & {
 export const SITE_COLUMNS = `id, url, name, serie, wp_username, gsc_property, gsc_baseline_frozen_at,
   wp_username is not null and wp_password_chiffre is not null as has_wp_credential,
   gsc_token_chiffre is not null as has_gsc_credential, refresh_error, gsc_error, created_at, updated_at`;
+
+/** SQL: the ids of the documents whose run is waiting or under way. */
+export const DOCUMENTS_IN_PROCESS = `(
+  select row_id from process_runs where process_code = '${ORCHESTRATOR}' and status in ('pending', 'running')
+)`;
 
 /** Refuses with `not_found` unless the site is one of the firm's. */
 export async function require_site(tx: FirmTransaction, site_id: string): Promise<Site> {

@@ -2,7 +2,7 @@ import { z } from 'zod';
 import type { SiteCheckVerdict } from '#contract/seo/sites.ts';
 import type { Secrets } from '../../database/secrets.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
-import { OutgoingError, outgoing_fetch } from '../../http/outgoing-guard.ts';
+import { OutgoingError, outgoing_fetch, ResponseTooLarge } from '../../http/outgoing-guard.ts';
 import { Refusal, refuse } from '../../http/refusals.ts';
 import { require_site } from './sites.ts';
 
@@ -35,6 +35,7 @@ const FAULTS = {
     sentence:
       'Le site a répondu par une page web au lieu de l’API de WordPress. Vérifiez son adresse, et qu’aucune extension ne bloque l’API REST.',
   },
+  too_large: { verdict: 'unreachable', sentence: 'La réponse du site est trop volumineuse pour être lue.' },
   wrong_password: {
     verdict: 'invalid_credentials',
     sentence:
@@ -125,6 +126,7 @@ async function send(access: WordPressAccess, { route, query = {}, body, signal }
     return { status: response.status, headers: response.headers, text: await response.text() };
   } catch (error) {
     signal?.throwIfAborted();
+    if (error instanceof ResponseTooLarge) throw new WordPressError('too_large');
     throw new WordPressError(error instanceof OutgoingError && error.kind === 'blocked' ? 'blocked' : 'no_answer');
   }
 }
@@ -165,6 +167,8 @@ export async function check_account(access: WordPressAccess, capability: 'read' 
 /** A time that WordPress gives in UTC, without saying so. Parsed into an ISO timestamp. */
 export const UTC_TIME = z
   .string()
+  // The database has no year 0.
+  .regex(/^(?!0000)\d{4}-/)
   .transform((time) => new Date(`${time}Z`))
   .pipe(z.date())
   .transform((date) => date.toISOString());
@@ -173,6 +177,6 @@ export const UTC_TIME = z
 export const POST_LINK = z
   .string()
   .max(2000)
-  .regex(/^https?:\/\/[^\s\0]+$/i)
+  .regex(/^https?:\/\/[^\s\0\p{Cs}]+$/iu)
   .nullable()
   .catch(null);

@@ -74,6 +74,8 @@ async function control_window(page: Page, page_id: number, options: WindowOption
     return was_maximized;
   }
 
+  // Without a listener, Playwright would answer in the user's place when the page asks before closing.
+  page.on('dialog', () => {});
   const hold_origin = await guard_origin(session, leave);
   const timer = setInterval(() => look_at_state().catch(() => {}), STATE_INTERVAL_MS);
   page.on('close', () => clearInterval(timer));
@@ -102,7 +104,7 @@ async function control_window(page: Page, page_id: number, options: WindowOption
       await look_at_state().catch(() => {});
     },
     close: () => {
-      page.close().catch(() => {});
+      page.close({ runBeforeUnload: true }).catch(() => {});
     },
     is_maximized: () => look_at_state().catch(() => false),
     page_language: () => page.evaluate<string>('document.documentElement.lang'),

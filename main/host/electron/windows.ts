@@ -1,5 +1,5 @@
 import { fileURLToPath } from 'node:url';
-import { app, BrowserWindow, type Input, type WebContents } from 'electron';
+import { app, BrowserWindow, dialog, type Input, type WebContents } from 'electron';
 import type { HostWindow, HostWindows, WindowOptions } from '../types.ts';
 
 const BRIDGE = fileURLToPath(new URL('./bridge.cjs', import.meta.url));
@@ -61,6 +61,10 @@ function control_window(native: BrowserWindow, page_id: number): HostWindow {
     event.preventDefault();
     leave(event.url);
   });
+  // Unlike a browser, Electron asks nothing: the window would simply refuse to close.
+  contents.on('will-prevent-unload', (event) => {
+    if (agrees_to_lose_work(native)) event.preventDefault();
+  });
   contents.on('before-input-event', (event, input) => {
     if (app.isPackaged && is_browser_shortcut(input)) event.preventDefault();
   });
@@ -99,6 +103,19 @@ function control_window(native: BrowserWindow, page_id: number): HostWindow {
     },
     on_leaving: (listener) => leaving_listeners.push(listener),
   };
+}
+
+function agrees_to_lose_work(native: BrowserWindow): boolean {
+  const answer = dialog.showMessageBoxSync(native, {
+    type: 'warning',
+    title: 'zelu',
+    message: 'Quitter cette fenêtre ?',
+    detail: 'Les modifications non enregistrées et les fichiers qui restent à envoyer seront perdus.',
+    buttons: ['Rester', 'Quitter'],
+    defaultId: 0,
+    cancelId: 0,
+  });
+  return answer === 1;
 }
 
 /** A page that loads itself anew while it loads has not failed. */

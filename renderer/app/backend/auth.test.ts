@@ -87,7 +87,7 @@ test.each([
 test('a read of an absent back end is sent once', async () => {
   const { backend_client } = await load();
   const { error } = await backend_client.from('companies').select('name');
-  expect(error?.message).toContain('Failed to fetch');
+  expect(error?.message).toContain('Serveur injoignable');
   expect(requests).toEqual(['GET /rest/v1/companies?select=name']);
 });
 

@@ -1,6 +1,7 @@
 import { createClient } from '@supabase/supabase-js';
 import { clear_address_fragment, may_take_session, read_address_arrival } from './address-arrival.ts';
 import { API_ORIGIN, PUBLIC_KEY } from './build-settings.ts';
+import { explain_outage } from './explain-outage.ts';
 import { SESSION_KEY, session_storage } from './session-storage.ts';
 import { vocabularyFetch } from './vocabulary-fetch.ts';
 
@@ -23,7 +24,7 @@ export const backend_client = createClient(base_url, PUBLIC_KEY, {
     // Left to itself, the client would take any session that it finds in the fragment or in the query.
     detectSessionInUrl: (_url, parameters) => takes_session && 'access_token' in parameters,
   },
-  global: { fetch: vocabularyFetch({ base_url }) },
+  global: { fetch: explain_outage(vocabularyFetch({ base_url })) },
 });
 
 // The client reads a session in the address while it is created.

@@ -97,6 +97,7 @@ export function make_query_keys(company_id: string | null) {
     readJournalInformation: key('read-journal-information'),
     opendataEnrichissement: key('opendata-enrichissement'),
     clePlateformeIa: key('cle-plateforme-ia'),
+    platformProviders: key('platform-providers'),
     seuilQuasiDoublon: key('seuil-quasi-doublon'),
     chatModeleModifiable: key('chat-modele-modifiable'),
     profilEmetteur: key('profil-emetteur'),

@@ -1,5 +1,6 @@
 import type { z } from 'zod';
 import {
+  PLATFORM_PROVIDERS_CALL,
   PROVIDER_CONFIGURE_CALL,
   PROVIDER_CREDENTIAL_DELETE_PROCEDURE,
   type ProviderCredentialInput,
@@ -14,7 +15,7 @@ import {
   credential_usages,
 } from '#renderer/manifest/registries/ai-providers.ts';
 import { type CallResult, make_capability_error } from '../errors/capability-error.ts';
-import { call_function, post_procedure } from './function-calls.ts';
+import { call_function, invoke_function, post_procedure } from './function-calls.ts';
 import { database_call_error, MISSING_SCHEMA_CODES, NO_RIGHT_CODE, setting_refusal } from './setting-errors.ts';
 
 /** A key that the firm has stored. The key itself is never read. */
@@ -80,6 +81,8 @@ export async function delete_provider_credential(provider: string): Promise<Call
   const { data, error } = await post_procedure(PROVIDER_CREDENTIAL_DELETE_PROCEDURE, { p_provider: provider });
   return error ? { ok: false, error: database_call_error(error) } : { ok: true, value: data === true };
 }
+
+export const read_platform_providers = async () => (await invoke_function(PLATFORM_PROVIDERS_CALL, {})).providers;
 
 /** Whether the firm's processes may run on the platform's own key. They may unless the firm has said no. */
 export async function get_cle_plateforme_ia(): Promise<CallResult<boolean>> {

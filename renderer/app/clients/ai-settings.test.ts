@@ -69,7 +69,9 @@ test('a choice holds before all else, fails without its key, and goes back to th
 });
 
 test('the platform’s key serves firms without their own, unless they refuse it', async () => {
+  expect(await providers.read_platform_providers()).toEqual([]);
   vi.stubEnv('ZELU_CLE_EUROUTER', 'cle-de-la-plateforme');
+  expect(await providers.read_platform_providers()).toEqual(['eurouter']);
   await providers.delete_provider_credential('mistral');
   expect(await line('structure', 'llm')).toEqual(['gemma-4', 'defaut', 'plateforme']);
   expect(await line('converse', 'llm')).toEqual([null, 'sans_cle', null]);

@@ -8,7 +8,12 @@ import {
   capability_error_from_body,
   type UntrustedEdgeError,
 } from '../errors/capability-error.ts';
-import { capability_error_from_status, nested_error_object, read_invoke_error_body } from '../errors/invoke-errors.ts';
+import {
+  capability_error_from_status,
+  explain_failed_call,
+  nested_error_object,
+  read_invoke_error_body,
+} from '../errors/invoke-errors.ts';
 
 /** A request before or after its contract has parsed it. */
 export type CallBody<Q extends z.ZodType> = z.input<Q> | z.output<Q>;
@@ -16,13 +21,15 @@ export type CallBody<Q extends z.ZodType> = z.input<Q> | z.output<Q>;
 type PostOptions = { signal?: AbortSignal; headers?: Record<string, string> };
 
 /** Sends a call and validates nothing: for clients that have their own message for each way to fail. */
-export function post_function<Q extends z.ZodType<object, object>>(
+export async function post_function<Q extends z.ZodType<object, object>>(
   { path, body_action }: FunctionCall<Q>,
   request: CallBody<Q>,
   options: PostOptions = {},
 ) {
   const body = body_action === undefined ? request : { action: body_action, ...request };
-  return backend_client.functions.invoke<unknown>(path, { body, ...options });
+  const answer = await backend_client.functions.invoke<unknown>(path, { body, ...options });
+  if (is_failed_call(answer.error)) await explain_failed_call(answer.error);
+  return answer;
 }
 
 /** Sends the call of a procedure and validates nothing. */

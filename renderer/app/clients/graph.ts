@@ -66,7 +66,7 @@ export function graph_query(keys: QueryKeys, params: Partial<GraphQueryParams>) 
     async queryFn({ signal }: { signal: AbortSignal }): Promise<GraphData> {
       const request = { projection: 'graph', root_noeud_id: rootNoeudId, depth, max_nodes: maxNodes } as const;
       const answer = await read_entites_graph(request, signal).catch((error: unknown) => {
-        console.error('GET_GRAPH_ERROR', error);
+        if (!signal.aborted) console.error('GET_GRAPH_ERROR', error);
         throw new Error('Impossible de charger le graphe.');
       });
       const graph = GraphPayload.safeParse(answer ?? EMPTY_GRAPH);
@@ -86,7 +86,7 @@ export function document_node_query(keys: QueryKeys, document_id: string | null 
     async queryFn({ signal }: { signal: AbortSignal }): Promise<string | null> {
       const request = { projection: 'document_node', document_id: document_id ?? '' } as const;
       const answer = await read_entites_graph(request, signal).catch((error: unknown) => {
-        console.error('RESOLVE_DOCUMENT_NOEUD_ERROR', error);
+        if (!signal.aborted) console.error('RESOLVE_DOCUMENT_NOEUD_ERROR', error);
         throw new Error('Impossible de localiser le document dans le graphe.');
       });
       return typeof answer === 'string' ? answer : null;

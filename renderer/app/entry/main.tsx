@@ -7,7 +7,7 @@ import { lazy_component } from '#renderer/ui/lazy-component.tsx';
 import { is_showcase_mode } from './showcase-mode.ts';
 
 const LazyApp = lazy_component(async () => (await import('#renderer/app/root/app-root.tsx')).default);
-const LazyGallery = lazy_component(async () => (await import('./gallery.tsx')).Gallery);
+const LazyGallery = lazy_component(async () => (await import('./gallery.tsx')).load_gallery());
 const Content = is_showcase_mode() ? LazyGallery : LazyApp;
 
 const root = document.getElementById('root');

@@ -1,3 +1,4 @@
+import type { ZodError } from 'zod';
 import type { EdgeError } from '#contract/kit/edge-error.ts';
 import { get_locale } from '#renderer/i18n/locale.ts';
 import {
@@ -124,8 +125,13 @@ export function error_user_message(error: Error): string | MessageDescriptor;
 export function error_user_message(error: Error | null | undefined): string | MessageDescriptor | undefined;
 export function error_user_message(error: Error | null | undefined): string | MessageDescriptor | undefined {
   if (!error) return undefined;
+  // A validation error's own message is a JSON report.
+  if (is_validation_error(error)) return error.issues.map(({ message }) => message).join(' ');
   return error instanceof CapabilityError ? capability_error_message(error.capability_error) : error.message;
 }
+
+/** Recognised by name, so that the sign-in page need not load zod. */
+const is_validation_error = (error: Error): error is ZodError => error.name === 'ZodError';
 
 /** For values that may be an error or already a message. */
 export function user_message_of<T>(value: T): Exclude<T, Error> | string | MessageDescriptor;

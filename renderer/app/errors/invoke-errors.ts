@@ -37,6 +37,15 @@ export async function capability_error_from_invoke(
   return is_technical_message(text) ? with_hidden(info, { technical_message: text }) : info;
 }
 
+/**
+ * Screens show the `message` of what is thrown, and the client library writes it in English for developers. It becomes
+ * a sentence for the user; the library's own text is kept in `library_message`.
+ */
+export async function explain_failed_call(error: Error): Promise<void> {
+  const { message } = await capability_error_from_invoke(error, describe_message('app.invoke_errors.unreachable'));
+  Object.assign(error, { library_message: error.message, message });
+}
+
 /** The refusal in the answer's body, in either of its two forms. */
 export async function read_invoke_error_body(error: unknown): Promise<UntrustedEdgeError | undefined> {
   const response = member(error, 'context');
@@ -119,7 +128,7 @@ function unrouted_source_error(message: string, details: unknown): CapabilityErr
 }
 
 function message_of(error: unknown): string {
-  const text = member(error, 'message');
+  const text = member(error, 'library_message') ?? member(error, 'message');
   return typeof text === 'string' && text !== NO_ANSWER_GENERIC_MESSAGE ? text : '';
 }
 

@@ -10,7 +10,7 @@ import {
 } from './process-labels.ts';
 import { process_state_columns, process_state_values, record_process_state } from './process-states.ts';
 import { process_href, process_id_from_path, process_id_from_tab_key, process_tab_key } from './process-tabs.ts';
-import { DOCUMENTS_TABLE_DECL, format_run_cost, record_runs_reference, shown_run_status } from './run-columns.ts';
+import { DOCUMENTS_TABLE_DECL, format_run_cost, record_runs_reference, run_display_status } from './run-columns.ts';
 
 afterEach(() => set_locale('fr'));
 
@@ -94,7 +94,7 @@ test('statuses and costs of the run history', () => {
     { status: 'new' },
     { status: 'failed', error_code: 'PROVIDER_QUOTA_EXHAUSTED' },
   ];
-  expect(runs.map(shown_run_status)).toEqual(['running', 'not_recorded', 'provider_limit']);
+  expect(runs.map(run_display_status)).toEqual(['running', 'not_recorded', 'provider_limit']);
   expect(format_run_cost(0.0000123, 'EUR', 'en')).toBe('€0.000012');
   expect(format_run_cost(0.0000123, 'JETONS', 'fr')).toBe('0,000012 JETONS');
 });

@@ -86,7 +86,7 @@ export function is_provider_quota_exhausted(run: RunOutcome | null | undefined):
 }
 
 /** The status that the run history shows. */
-export function shown_run_status(run: RunOutcome): RunStatus {
+export function run_display_status(run: RunOutcome): RunStatus {
   return is_provider_quota_exhausted(run) ? 'provider_limit' : (normalize_run_status(run.status) ?? 'not_recorded');
 }
 

@@ -265,6 +265,7 @@ export const CATALOG_EN_APP = {
     server_failed: 'Processing failed on the server. Try again.',
     service_busy: 'Service busy, try again',
     server_refused: 'The server refused this operation.',
+    unreachable: 'The server cannot be reached. Check your connection, then try again.',
     network_default: 'Network error while calling the edge function',
   },
   facets: {

@@ -270,6 +270,7 @@ export const CATALOG_FR_APP = {
     server_failed: 'Le traitement a échoué côté serveur. Réessayez.',
     service_busy: 'Service occupé, réessayez',
     server_refused: 'Le serveur a refusé cette opération.',
+    unreachable: 'Serveur injoignable. Vérifiez votre connexion, puis réessayez.',
     network_default: "Erreur réseau lors de l'appel à l'edge function",
   },
   facets: {

@@ -1,3 +1,4 @@
+import { useState } from 'react';
 import { beforeAll, expect, test } from 'vitest';
 import { type Locator, page, userEvent } from 'vitest/browser';
 import { fail_requests } from '#e2e/component/fail-requests.ts';
@@ -55,6 +56,32 @@ test('a link is added and removed in the cells of the table', async () => {
   await see(/^0 lien ajouté, 1 lien retiré/);
 });
 
+test('a link change that fails half way keeps what was done, and drops a deleted category from the list', async () => {
+  const firm = await open_firm();
+  const [, , gone] = await Promise.all([create('Abordage'), create('Affrètement'), create('Avaries')]);
+  await render_screen(<CategoriesSettings />, { firm });
+  const first_row = page.getByRole('row').filter({ has: button('Aperçu de Abordage') });
+  await press(first_row.getByRole('button', { name: /^(Ajouter à|Modifier) Catégories parentes/ }));
+  for (const name of ['Affrètement', 'Avaries']) await page.getByRole('option', { name }).click();
+  await firm.sql('delete from taxonomie_categories where id = $1', [gone.id]);
+  await page.getByRole('heading', { name: 'Nombre de Catégories' }).click();
+  await see('Cette catégorie n’existe plus.');
+  await expect.element(first_row).toHaveTextContent('Affrètement');
+  await expect.element(row('Avaries')).not.toBeInTheDocument();
+});
+
+test('a category whose parent could not be linked is created, and the toast says so', async () => {
+  await render_screen(<CategoriesSettings />);
+  fail_requests(/attach-category-relation/);
+  await button('Nouvelle Catégorie').click();
+  await page.getByRole('textbox', { name: /Libellé/ }).fill('Abordage');
+  await page.getByRole('combobox', { name: /Catégorie parente/ }).click();
+  await page.getByRole('option', { name: 'Droit des transports' }).click();
+  await button('Créer la Catégorie').click();
+  await see('Catégorie créée, lien non posé');
+  await expect.element(row('Abordage')).toBeVisible();
+});
+
 test('a cap is checked before it is saved, and lowering it counts the documents above it', async () => {
   const firm = await open_firm();
   await Promise.all([create('Abordage'), create('Affrètement')]);
@@ -109,6 +136,41 @@ test('a deletion counts again, so that what a colleague classified meanwhile is 
   await see(/retirée des documents qui la portaient/);
   expect(value_or_throw(await list_categories()).map((category) => category.id)).not.toContain(id);
 });
+
+test('a category that only a trashed document carries can still be reassigned', async () => {
+  const firm = await open_firm();
+  await create('Abordage');
+  await classify(firm, ['Abordage']);
+  await firm.sql('update documents set deleted_at = now()');
+  await render_screen(<CategoriesSettings />, { firm });
+  await press(row('Abordage').getByRole('button', { name: /^Supprimer la catégorie/ }));
+  await see(/^1 autre élément la porte/);
+  await button('Supprimer').click();
+  await see(/ont été re-rattachés/);
+  expect(await firm.sql('select from classement_categories')).toHaveLength(1);
+});
+
+test('the counts follow what was classified since the page was last open', async () => {
+  const firm = await open_firm();
+  await create('Abordage');
+  const screen = await render_screen(<Reopening />, { firm });
+  await expect.element(row('Abordage')).toHaveTextContent('0');
+  await classify(firm, ['Abordage']);
+  await screen.getByRole('button', { name: 'Rouvrir' }).click();
+  await expect.element(row('Abordage')).toHaveTextContent('1');
+});
+
+function Reopening() {
+  const [visit, set_visit] = useState(0);
+  return (
+    <>
+      <button type="button" onClick={() => set_visit(visit + 1)}>
+        Rouvrir
+      </button>
+      <CategoriesSettings key={visit} />
+    </>
+  );
+}
 
 test('an unreadable usage shows no count, and the deletion asks about the documents', async () => {
   const firm = await open_firm();
@@ -182,6 +244,11 @@ test('a value list takes values of the firm, and keeps those of the platform loc
   for (const element of document.querySelectorAll('[data-slot="vocabulaire-genere"] *')) element.scrollTop = 1e6;
   await edit(row('Armateur'), 'Description', ' ');
   await expect.poll(added).toMatchObject({ label: 'Armateur', description: null });
+  await row('Armateur')
+    .getByRole('switch')
+    .or(row('Armateur').getByRole('checkbox', { name: /Actif/ }))
+    .click();
+  await expect.poll(added).toMatchObject({ actif: false });
   await edit(row('Armateur'), 'Libellé', '');
   await see('Le libellé doit contenir entre 1 et 200 caractères.');
 });

@@ -8,12 +8,14 @@ import { type CategoryEdge, children_of, parents_of } from '#renderer/core/entit
 import type { WriterAdapters } from '#renderer/core/processes/types.ts';
 import { value_or_throw } from '#renderer/core/processes/writer-adapters.ts';
 import type { RecordPanelHost } from '#renderer/core/records/slots/record-panel-entry.ts';
+import { single_table } from '#renderer/core/views/host/single-table.ts';
 import { ViewWidget } from '#renderer/core/views/host/view-widget.tsx';
 import type { FieldDescriptor } from '#renderer/core/views/model/types.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { ProcessusConfirmeDeclare } from '#renderer/modules/processes/dialog/declared-process-dialog.tsx';
 import { RowPanelHost } from '#renderer/modules/processes/runs/row-panel-host.tsx';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
+import { useOutcomeToast } from '#renderer/ui/outcome-toast.tsx';
 import { PrimaryAction } from '#renderer/ui/primary-action.tsx';
 import { SettingsDataset } from '#renderer/ui/settings-dataset.tsx';
 import { categories_query, category_links_query } from './assignments/category-queries.ts';
@@ -29,10 +31,8 @@ import {
 import { CategorySheet, category_projection } from './category-sheet.tsx';
 import { DeclaredCaps } from './declared-caps.tsx';
 import { useRecordPanelTabs } from './record-panel-tabs.tsx';
-import { useResultToast } from './result-toast.tsx';
 import { RightsNotice } from './rights-notice.tsx';
-import { single_table_view } from './settings-table-views.ts';
-import { taxonomy_usage_query, usage_counts_by_value } from './taxonomy-usage.ts';
+import { other_records_query, taxonomy_usage_query, usage_counts_by_value } from './taxonomy-usage.ts';
 import { type CategoryUpdate, useCategoryWrites } from './use-category-writes.ts';
 import { useLinkChange } from './use-link-change.ts';
 
@@ -65,12 +65,13 @@ export function CategoriesSettings() {
   const counts = useMemo(() => known_usage && usage_counts_by_value(known_usage), [known_usage]);
   const rows = useMemo(() => category_rows(categories, links, counts), [categories, links, counts]);
 
-  const { report, toast } = useResultToast();
+  const { report, toast } = useOutcomeToast();
   const { update, delete_target, set_delete_target, deletion, ...creation } = useCategoryWrites(report);
+  const other_records = useQuery(other_records_query(keys, delete_target?.id));
   const { commit: commit_links, pending: linking } = useLinkChange(categories, report);
 
   const view = useMemo(
-    () => single_table_view(RESOURCE_KIND, 'defaut', t('settings.categories_settings.categories')),
+    () => single_table(RESOURCE_KIND, 'defaut', () => t('settings.categories_settings.categories')),
     [t],
   );
   const links_editable = is_admin && relations.isSuccess;
@@ -205,7 +206,8 @@ export function CategoriesSettings() {
         others={rows.filter(({ id }) => id !== target_id)}
         usageCount={rows.find(({ id }) => id === target_id)?.doc_count ?? null}
         relationCount={{ parents: parents_of(links, target_id).length, children: children_of(links, target_id).length }}
-        counting={usage.isFetching || catalogue.isFetching}
+        otherRecordCount={other_records.isError ? null : (other_records.data ?? 0)}
+        counting={usage.isFetching || catalogue.isFetching || other_records.fetchStatus !== 'idle'}
         pending={deletion.isPending}
         onOpenChange={() => set_delete_target(null)}
         onConfirm={(reattach_to) => deletion.mutate({ id: target_id, reattach_to })}

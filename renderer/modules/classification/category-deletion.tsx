@@ -17,6 +17,8 @@ export type CategoryDeleteDialogProps = {
   others: readonly NamedCategory[];
   /** The documents that carry the target; null when that is unknown. */
   usageCount: number | null;
+  /** The entities, table rows and trashed documents that carry it; null when that is unknown. */
+  otherRecordCount?: number | null;
   relationCount: { parents: number; children: number };
   /** The usage is being read again: the deletion waits for the answer. */
   counting?: boolean;
@@ -28,7 +30,7 @@ export type CategoryDeleteDialogProps = {
 
 /** Confirms the deletion of a category, and asks what becomes of its documents. */
 export function CategoryDeleteDialog(props: CategoryDeleteDialogProps) {
-  const { target, others, usageCount, relationCount, counting = false, pending } = props;
+  const { target, others, otherRecordCount = 0, relationCount, counting = false, pending } = props;
   const t = useTranslate();
   const [choice, set_choice] = useState({ category_id: '', outcome: 'strip' as Outcome, label: '' });
   if (!target) return null;
@@ -37,7 +39,9 @@ export function CategoryDeleteDialog(props: CategoryDeleteDialogProps) {
     set_choice({ category_id: target.id, outcome: first ? 'merge' : 'strip', label: first?.label ?? '' });
   }
 
-  const at_stake = usageCount === null || usageCount > 0;
+  // No document is no proof that the category is unused while the other records could not be counted.
+  const usage_count = otherRecordCount === null && props.usageCount === 0 ? null : props.usageCount;
+  const at_stake = usage_count !== 0 || otherRecordCount !== 0;
   const merges = choice.outcome === 'merge';
   const confirmable = !pending && !counting && (!merges || choice.label.trim() !== '');
   const { parents, children } = relationCount;
@@ -47,8 +51,13 @@ export function CategoryDeleteDialog(props: CategoryDeleteDialogProps) {
       <Dialog.Content data-slot="category-delete" className="flex flex-col gap-3">
         <Dialog.Title className="mb-0">{t('settings.categories_settings.delete_title')}</Dialog.Title>
         <Dialog.Description className="wrap-anywhere">
-          <UsageSentence category={target.label} count={usageCount} />
+          <UsageSentence category={target.label} count={usage_count} isUsed={at_stake} />
         </Dialog.Description>
+        {otherRecordCount !== null && otherRecordCount > 0 && (
+          <p role="note" className="text-small text-text-secondary">
+            {t('settings.categories_settings.delete_other_records', { count: otherRecordCount })}
+          </p>
+        )}
         {parents + children > 0 && (
           <p role="note" className="text-small text-text-secondary">
             <Message
@@ -109,9 +118,10 @@ export function CategoryDeleteDialog(props: CategoryDeleteDialogProps) {
   );
 }
 
-function UsageSentence({ category, count }: { category: string; count: number | null }) {
+function UsageSentence({ category, count, isUsed }: { category: string; count: number | null; isUsed: boolean }) {
   const t = useTranslate();
   if (count === null) return t('settings.categories_settings.delete_usage_unknown', { category });
+  if (count === 0 && isUsed) return t('settings.categories_settings.delete_usage_elsewhere', { category });
   if (count === 0) return t('settings.categories_settings.delete_usage_empty', { category });
   return (
     <Message

@@ -6,10 +6,10 @@ import type { RecordPanelHost } from '#renderer/core/records/slots/record-panel-
 import { FieldCell } from '#renderer/core/views/cells/field-cell.tsx';
 import type { FieldDescriptor } from '#renderer/core/views/model/types.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
+import { useOutcomeToast } from '#renderer/ui/outcome-toast.tsx';
 import { categories_query, category_links_query } from './assignments/category-queries.ts';
 import { CATEGORY_USAGE_FIELDS } from './assignments/classification-fields.ts';
 import { type HierarchySide, hierarchy_link_options, linked_ids, type NamedCategory } from './category-rows.ts';
-import { useResultToast } from './result-toast.tsx';
 import { useLinkChange } from './use-link-change.ts';
 
 const SIDES = ['parents', 'children'] as const;
@@ -26,7 +26,7 @@ export function CategoryHierarchyPanel({ category_id, host }: CategoryHierarchyP
   const keys = useQueryKeys();
   const categories = useQuery(categories_query(keys)).data ?? [];
   const { data: links = [], isSuccess: ready } = useQuery(category_links_query(keys));
-  const { report, toast } = useResultToast();
+  const { report, toast } = useOutcomeToast();
   const { commit, pending } = useLinkChange(categories, host?.on_result ?? report);
 
   const category = categories.find(({ id }) => id === category_id);

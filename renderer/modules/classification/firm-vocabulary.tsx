@@ -5,6 +5,7 @@ import { VALUE_DESCRIPTION_MAX, VALUE_LABEL_MAX } from '#contract/firm/vocabular
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { read_value_list, type ValueListValue } from '#renderer/app/clients/value-lists.ts';
 import { vocabulary_add_value, vocabulary_update_value } from '#renderer/app/clients/vocabulary-values.ts';
+import { single_table } from '#renderer/core/views/host/single-table.ts';
 import { ViewWidget } from '#renderer/core/views/host/view-widget.tsx';
 import type { FieldDescriptor } from '#renderer/core/views/model/types.ts';
 import { value_text } from '#renderer/core/views/model/unknown-values.ts';
@@ -17,7 +18,6 @@ import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { PrimaryAction } from '#renderer/ui/primary-action.tsx';
 import { SettingsDataset } from '#renderer/ui/settings-dataset.tsx';
-import { single_table_view } from './settings-table-views.ts';
 
 const EMPTY_DRAFT = { label: '', description: '' };
 const NO_VALUES: ValueListValue[] = [];
@@ -69,7 +69,10 @@ export function VocabulaireGenere({ table, is_admin }: VocabulaireGenereProps) {
     },
     [update, table.id],
   );
-  const view = useMemo(() => single_table_view(`settings:vocabulaire:${table.id}`, 'defaut', label), [table.id, label]);
+  const view = useMemo(
+    () => single_table(`settings:vocabulaire:${table.id}`, 'defaut', () => label),
+    [table.id, label],
+  );
   const descriptors = useMemo(() => value_fields(t, is_admin), [t, is_admin]);
   const { refetch } = list;
   const retry = useCallback(() => void refetch(), [refetch]);

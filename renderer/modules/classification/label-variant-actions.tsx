@@ -3,8 +3,9 @@ import { ProvenanceChip } from '#renderer/core/views/cells/provenance-chip.tsx';
 import type { ValueProvenance } from '#renderer/core/views/model/types.ts';
 import type { TextKey } from '#renderer/i18n/translate.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
-import { Button, icon_button_classes } from '#renderer/ui/button.tsx';
+import { icon_button_classes } from '#renderer/ui/button.tsx';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
+import { RowButton } from '#renderer/ui/row-button.tsx';
 
 export type VariantDecision = 'approve' | 'reject';
 
@@ -54,15 +55,9 @@ export function VariantActions({ variant, onDecide, onEdit }: VariantActionsProp
         </span>
       </ProvenanceChip>
       {onEdit && (
-        <Button
-          variant="icon"
-          className={icon_button_classes({ row: true, row_hit: true })}
-          aria-label={edit}
-          tooltip={edit}
-          onClick={onEdit}
-        >
+        <RowButton aria-label={edit} tooltip={edit} onPress={onEdit}>
           <Icon.Pencil />
-        </Button>
+        </RowButton>
       )}
     </>
   );

@@ -5,6 +5,7 @@ import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { projection_column_descriptors } from '#renderer/core/processes/projection-columns.ts';
 import { MetaLigneHorsGraphe } from '#renderer/core/records/sheet/projection-sheet.tsx';
 import { FullscreenOpenerContext } from '#renderer/core/views/host/fullscreen-handoff.ts';
+import { single_table } from '#renderer/core/views/host/single-table.ts';
 import { ViewWidget } from '#renderer/core/views/host/view-widget.tsx';
 import type { GroupSpec } from '#renderer/core/views/model/types.ts';
 import { declared_key } from '#renderer/i18n/translate.ts';
@@ -15,7 +16,6 @@ import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { SettingsDataset } from '#renderer/ui/settings-dataset.tsx';
 import type { ProjectionRow } from './graph-projection-rows.ts';
 import { projection_source_reader, projection_source_rows, read_projection_source } from './projection-sources.ts';
-import { single_table_view } from './settings-table-views.ts';
 
 type ProjectionSettingsTableProps = {
   module_id: string;
@@ -57,7 +57,7 @@ export function ProjectionSettingsTable(props: ProjectionSettingsTableProps) {
   );
   const view = useMemo(() => {
     const groupKeys = (default_group_keys ?? []).map((key): GroupSpec => ({ key, grain: 'day', interval: null }));
-    return single_table_view(`settings:${projection_id}`, 'default', title, { groupKeys });
+    return single_table(`settings:${projection_id}`, 'default', () => title, { groupKeys });
   }, [projection_id, title, default_group_keys]);
 
   const active = rows.find(({ id }) => id === active_id);

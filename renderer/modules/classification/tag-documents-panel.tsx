@@ -15,7 +15,7 @@ export function TagDocumentsPanel({ etiquette }: { etiquette: string }) {
   const t = useTranslate();
   const { data, error, refetch } = useQuery({
     queryKey: useQueryKeys().documentsParEtiquette(etiquette),
-    staleTime: QUERY_FRESHNESS.referentiel,
+    staleTime: QUERY_FRESHNESS.liste,
     queryFn: ({ signal }) => read_tag_documents(etiquette, signal),
   });
 

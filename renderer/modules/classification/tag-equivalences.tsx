@@ -1,5 +1,5 @@
 import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query';
-import { useCallback, useMemo, useState } from 'react';
+import { createElement, useCallback, useMemo, useState } from 'react';
 import { type QueryKeys, useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import {
   etiquettes_equivalences_decider,
@@ -7,17 +7,20 @@ import {
   etiquettes_equivalences_revoquer,
 } from '#renderer/app/clients/tag-merges.ts';
 import { refresh_after_decision } from '#renderer/core/records/relations/decision-refresh.ts';
+import { useReadState } from '#renderer/core/views/host/use-read-state.ts';
 import { ViewWidget } from '#renderer/core/views/host/view-widget.tsx';
 import type { FieldDescriptor } from '#renderer/core/views/model/types.ts';
 import type { TextKey } from '#renderer/i18n/translate.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { DestructiveConfirmDialog } from '#renderer/ui/destructive-confirm-dialog.tsx';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
+import { ReadFailure } from '#renderer/ui/read-failure.tsx';
+import { RowButton } from '#renderer/ui/row-button.tsx';
 import { SettingsDataset } from '#renderer/ui/settings-dataset.tsx';
 import { useServerPages } from './server-pages.tsx';
-import { ConfirmationFailure, FailureBlock, RowAction } from './tag-controls.tsx';
+import { ConfirmationFailure } from './tag-controls.tsx';
 import { type EquivalenceRow, to_equivalence_row } from './tag-rows.ts';
-import { type TagTable, useTableRead, useTagTable } from './tag-tables.ts';
+import { type TagTable, useTagTable } from './tag-tables.ts';
 
 const TAG_EQUIVALENCES_PAGE_SIZE = 100;
 const TABLE: TagTable = {
@@ -91,7 +94,7 @@ export function TagEquivalences({ code }: { code: string }) {
   const [confirming, set_confirming] = useState<Decision<keyof typeof CONFIRMATIONS> | null>(null);
   const read = useQuery(equivalences_query(keys, code, page));
   const table = useTagTable(TABLE);
-  const read_state = useTableRead(read, 'settings.tags_settings.equivalences_error');
+  const read_state = useReadState(read, 'settings.tags_settings.equivalences_error');
   const rows = useMemo(() => (read.data?.propositions ?? []).map((one) => to_equivalence_row(one, t)), [read.data, t]);
   const descriptors = useMemo(
     () => TAG_EQUIVALENCE_COLUMNS.map(([key, label, type]) => ({ key, label: t(label), type, editable: false })),
@@ -122,14 +125,15 @@ export function TagEquivalences({ code }: { code: string }) {
     ({ id, alias, target, statut }: EquivalenceRow) => {
       const offered: Action[] = statut === 'proposee' ? ['approuver', 'rejeter'] : ['revoquer'];
       return offered.map((action) => (
-        <RowAction
+        <RowButton
           key={action}
-          glyph={ACTIONS[action].glyph}
-          label={t(ACTIONS[action].named, { alias, target })}
+          aria-label={t(ACTIONS[action].named, { alias, target })}
           tooltip={t(ACTIONS[action].name)}
           disabled={isPending}
-          onClick={() => (action === 'rejeter' ? mutate({ id, action }) : set_confirming({ id, action }))}
-        />
+          onPress={() => (action === 'rejeter' ? mutate({ id, action }) : set_confirming({ id, action }))}
+        >
+          {createElement(ACTIONS[action].glyph)}
+        </RowButton>
       ));
     },
     [isPending, mutate, t],
@@ -153,7 +157,7 @@ export function TagEquivalences({ code }: { code: string }) {
           emptyTitle={t('settings.tags_settings.no_equivalences_page')}
           renderAllRows
         />
-        <FailureBlock message={failure} error={error} />
+        <ReadFailure message={failure} read={{ error }} />
       </SettingsDataset>
       <DestructiveConfirmDialog
         {...look}

@@ -1,5 +1,6 @@
 import { type Ref, useId, useImperativeHandle, useRef } from 'react';
 import type { MergePreview } from '#contract/classification/tag-merges.ts';
+import { error_user_message } from '#renderer/app/errors/capability-error.ts';
 import type { WriterAdapters } from '#renderer/core/processes/types.ts';
 import { ProjectionProcessDialog } from '#renderer/core/records/sheet/projection-controls.tsx';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
@@ -9,12 +10,13 @@ import { ErrorState } from '#renderer/ui/error-state.tsx';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { Input } from '#renderer/ui/input.tsx';
 import { Label } from '#renderer/ui/label.tsx';
+import { OutcomeToast } from '#renderer/ui/outcome-toast.tsx';
+import { ReadFailure } from '#renderer/ui/read-failure.tsx';
 import { Skeleton } from '#renderer/ui/skeleton.tsx';
-import { FailureBlock, RetainChoice, TagToast } from './tag-controls.tsx';
+import { RetainChoice } from './tag-controls.tsx';
 import { offers_equivalence, type TagMergeRequest } from './tag-merge-form.ts';
 import { TagCollisions, TagMergeJournal } from './tag-merge-tables.tsx';
 import {
-  failure_text,
   preview_labels,
   preview_sentences,
   TAG_MERGE_BLOCKER_KEYS,
@@ -77,9 +79,9 @@ export function TagMergePanel({ code, demande, ref }: TagMergePanelProps) {
           {t('settings.tags_merge.preview_changed')}
         </InlineAlert>
       )}
-      <TagToast {...done.toastProps} title={done.notice?.value} />
+      <OutcomeToast {...done} />
       {write.error && (
-        <ErrorState message={tag_merge_error_message(write.error, t)} detail={failure_text(write.error)} />
+        <ErrorState message={tag_merge_error_message(write.error, t)} detail={error_user_message(write.error)} />
       )}
       <MergeConfirmation merge={merge} />
       <TagMergeJournal code={code} />
@@ -126,7 +128,7 @@ function PreviewBlock({ merge }: { merge: TagMerge }) {
       className="flex flex-col gap-3 rounded-md border border-border-subtle bg-surface-raised p-3"
     >
       {preview.isPending && <Skeleton className="h-16" />}
-      <FailureBlock message="settings.tags_merge.preview_error" error={preview.error} retry={preview.refetch} />
+      <ReadFailure message="settings.tags_merge.preview_error" read={preview} />
       {preview.isSuccess && (
         <>
           <TagMergePreviewSummary preview={preview.data} />

@@ -1,6 +1,7 @@
 import { useId, useMemo } from 'react';
 import { TAG_MERGE_PAGE_SIZE } from '#renderer/app/clients/tag-merges.ts';
 import { MetaLigneHorsGraphe } from '#renderer/core/records/sheet/projection-sheet.tsx';
+import { useReadState } from '#renderer/core/views/host/use-read-state.ts';
 import { ViewWidget } from '#renderer/core/views/host/view-widget.tsx';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { projection_owner } from '#renderer/manifest/projection-lookups.ts';
@@ -10,11 +11,13 @@ import { DestructiveConfirmDialog } from '#renderer/ui/destructive-confirm-dialo
 import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { Textarea } from '#renderer/ui/input.tsx';
 import { Label } from '#renderer/ui/label.tsx';
+import { OutcomeToast } from '#renderer/ui/outcome-toast.tsx';
+import { ReadFailure } from '#renderer/ui/read-failure.tsx';
 import { SettingsDataset } from '#renderer/ui/settings-dataset.tsx';
 import { useServerPages } from './server-pages.tsx';
-import { ConfirmationFailure, FailureBlock, RetainChoice, TagToast } from './tag-controls.tsx';
+import { ConfirmationFailure, RetainChoice } from './tag-controls.tsx';
 import { type Proposal, type ProposalRecord, safe_confirmation_label, status_label } from './tag-merge-proposals.ts';
-import { type TagTable, useProjectionColumns, useTableRead, useTagTable } from './tag-tables.ts';
+import { type TagTable, useProjectionColumns, useTagTable } from './tag-tables.ts';
 import { type MergeQueue, useTagMergeQueue } from './use-tag-merge-queue.ts';
 
 const PROJECTION_ID = 'tag_merge_queue';
@@ -50,11 +53,11 @@ function AdminQueue({ fixture_rows, initial_confirmation = false }: Omit<TagMerg
         <RowPanelHost fitsContent>
           <QueueTable queue={queue} isFixture={fixture_rows !== undefined} />
         </RowPanelHost>
-        <FailureBlock message="settings.tags_settings.merge_queue_error" error={queue.detail.error} />
-        <FailureBlock message="settings.tags_settings.merge_decision_error" error={queue.decision.error} />
+        <ReadFailure message="settings.tags_settings.merge_queue_error" read={{ error: queue.detail.error }} />
+        <ReadFailure message="settings.tags_settings.merge_decision_error" read={{ error: queue.decision.error }} />
       </SettingsDataset>
       <ApprovalConfirmation queue={queue} />
-      <TagToast {...outcome.toastProps} {...outcome.notice?.value} />
+      <OutcomeToast {...outcome} />
     </div>
   );
 }
@@ -65,7 +68,7 @@ function QueueTable({ queue, isFixture }: { queue: MergeQueue; isFixture: boolea
   const is_deciding = queue.decision.isPending;
   const fields = useProjectionColumns(PROJECTION_ID);
   const table = useTagTable(TABLE);
-  const read_state = useTableRead(list, 'settings.tags_settings.merge_queue_error');
+  const read_state = useReadState(list, 'settings.tags_settings.merge_queue_error');
   const pages = useServerPages({
     page: queue.page,
     set_page: queue.set_page,

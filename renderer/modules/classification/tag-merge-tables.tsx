@@ -1,11 +1,12 @@
 import { useQuery } from '@tanstack/react-query';
 import { useCallback, useMemo } from 'react';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
+import { useReadState } from '#renderer/core/views/host/use-read-state.ts';
 import { ViewWidget } from '#renderer/core/views/host/view-widget.tsx';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
+import { RowButton } from '#renderer/ui/row-button.tsx';
 import { SettingsDataset, useFullscreenResourceKind } from '#renderer/ui/settings-dataset.tsx';
-import { RowAction } from './tag-controls.tsx';
 import {
   TAG_COLLISIONS_LIMIT,
   type TagChoice,
@@ -13,7 +14,7 @@ import {
   tag_merge_journal_query,
 } from './tag-merge-reads.ts';
 import { type CollisionRow, collision_row, type JournalRow, journal_row } from './tag-merge-texts.ts';
-import { type TagTable, useProjectionColumns, useTableRead, useTagTable } from './tag-tables.ts';
+import { type TagTable, useProjectionColumns, useTagTable } from './tag-tables.ts';
 
 const COLLISIONS: TagTable = {
   resourceKind: 'settings:etiquettes-collisions',
@@ -36,7 +37,7 @@ export function TagCollisions({ code, onPrepare }: TagCollisionsProps) {
   const t = useTranslate();
   const read = useQuery(tag_collisions_query(useQueryKeys(), code));
   const table = useTagTable(COLLISIONS);
-  const read_state = useTableRead(read, 'settings.tags_merge.collisions_error');
+  const read_state = useReadState(read, 'settings.tags_merge.collisions_error');
   const descriptors = useProjectionColumns('tag_merge_collisions');
   const rows = useMemo(() => (read.data?.groupes ?? []).map((group) => collision_row(group, t)), [read.data, t]);
   // A tab shows the table alone, without the form that the action fills.
@@ -46,12 +47,13 @@ export function TagCollisions({ code, onPrepare }: TagCollisionsProps) {
     ({ tags: [target, source] }: CollisionRow) =>
       source &&
       target && (
-        <RowAction
-          glyph={Icon.Link}
-          label={t('settings.tags_merge.prepare_merge_named', { source: source.label, target: target.label })}
+        <RowButton
+          aria-label={t('settings.tags_merge.prepare_merge_named', { source: source.label, target: target.label })}
           tooltip={t('settings.tags_merge.prepare_merge')}
-          onClick={() => onPrepare(source, target)}
-        />
+          onPress={() => onPrepare(source, target)}
+        >
+          <Icon.Link />
+        </RowButton>
       ),
     [onPrepare, t],
   );
@@ -86,7 +88,7 @@ export function TagMergeJournal({ code }: { code: string }) {
   const t = useTranslate();
   const read = useQuery(tag_merge_journal_query(useQueryKeys(), code));
   const table = useTagTable(JOURNAL);
-  const read_state = useTableRead(read, 'settings.tags_merge.journal_error');
+  const read_state = useReadState(read, 'settings.tags_merge.journal_error');
   const descriptors = useProjectionColumns('tag_merge_history');
   const rows = useMemo(() => (read.data ?? []).map((entry) => journal_row(entry, t)), [read.data, t]);
   return (

@@ -1,4 +1,3 @@
-import { ZodError } from 'zod';
 import type {
   EquivalenceOutcome,
   MergeBlocker,
@@ -41,11 +40,6 @@ const MERGE_REFUSALS: readonly (readonly [code: string, TextKey])[] = [
   ['ETIQUETTE_FUSION_MOTIF_INVALIDE', 'settings.tags_merge.error_invalid_reason'],
   ['ETIQUETTE_INTROUVABLE', 'settings.tags_merge.error_missing_tag'],
 ];
-
-/** The text of a failed call. The `message` of a validation error is JSON, so its issues are used instead. */
-export function failure_text(error: Error): string {
-  return error instanceof ZodError ? error.issues.map(({ message }) => message).join(' ') : error.message;
-}
 
 const is_forbidden = ({ message }: Error) => message.startsWith('forbidden') || message.includes('Accès refusé');
 

@@ -7,7 +7,9 @@ import { useLocale, useTranslate } from '#renderer/i18n/use-translate.ts';
 import { Button } from '#renderer/ui/button.tsx';
 import { DestructiveConfirmDialog } from '#renderer/ui/destructive-confirm-dialog.tsx';
 import { useNotice } from '#renderer/ui/notices.tsx';
-import { ConfirmationFailure, FailureBlock, TagToast } from './tag-controls.tsx';
+import { type Outcome, OutcomeToast } from '#renderer/ui/outcome-toast.tsx';
+import { ReadFailure } from '#renderer/ui/read-failure.tsx';
+import { ConfirmationFailure } from './tag-controls.tsx';
 
 /** The same in every language. */
 const PURGE_PHRASE = 'PURGER';
@@ -25,12 +27,12 @@ export function TagPurge({ code }: { code: string }) {
   const client = useQueryClient();
   const refusal_id = useId();
   const [is_confirming, set_confirming] = useState(false);
-  const purged = useNotice<number>();
+  const purged = useNotice<Outcome>();
   const count = useQuery(purgeable_count_query(keys, code));
   const purge = useMutation({
     mutationFn: purger_etiquettes,
     onSuccess({ nombre }) {
-      purged.show(nombre);
+      purged.show({ tone: 'success', title: t('settings.tags_settings.purged', { count: nombre }) });
       set_confirming(false);
       // A deleted tag also takes its equivalences with it.
       void client.invalidateQueries({ queryKey: keys.valeursClassification.root });
@@ -53,7 +55,7 @@ export function TagPurge({ code }: { code: string }) {
       <p className="text-body text-text-primary">
         {t('settings.tags_settings.unused_purgeable')} <strong className="font-semibold">{count_text()}</strong>
       </p>
-      <FailureBlock message="settings.tags_settings.purgeable_count_error" error={count.error} retry={count.refetch} />
+      <ReadFailure message="settings.tags_settings.purgeable_count_error" read={count} />
       <div className="flex flex-wrap items-center gap-2">
         <Button
           variant="destructive"
@@ -70,7 +72,7 @@ export function TagPurge({ code }: { code: string }) {
           </span>
         )}
       </div>
-      <FailureBlock message="settings.tags_settings.purge_error" error={purge.error} />
+      <ReadFailure message="settings.tags_settings.purge_error" read={{ error: purge.error }} />
       <DestructiveConfirmDialog
         open={is_confirming}
         onOpenChange={(open) => purge.isPending || set_confirming(open)}
@@ -84,11 +86,7 @@ export function TagPurge({ code }: { code: string }) {
         pending={purge.isPending}
         onConfirm={() => purge.mutate()}
       />
-      <TagToast
-        {...purged.toastProps}
-        duration={Number.POSITIVE_INFINITY}
-        title={purged.notice ? t('settings.tags_settings.purged', { count: purged.notice.value }) : undefined}
-      />
+      <OutcomeToast {...purged} duration={Number.POSITIVE_INFINITY} />
     </div>
   );
 }

@@ -1,19 +1,17 @@
 import type { EquivalenceProposal } from '#contract/classification/tag-merges.ts';
-import { to_local_datetime_input } from '#renderer/core/views/model/date-patterns.ts';
+import { local_time } from '#renderer/core/views/model/date-patterns.ts';
 import type { Translate } from '#renderer/i18n/use-translate.ts';
 import type { TaxonomyUsageRow } from './taxonomy-usage.ts';
 
 export type TagRow = ReturnType<typeof to_tag_row>;
-
-const local_time = (instant: string | null) => (instant ? (to_local_datetime_input(instant) ?? instant) : '');
 
 /** Usage rows carry no tag id, so the label identifies the tag. */
 export const to_tag_row = ({ value, doc_count, first_used, last_used }: TaxonomyUsageRow) => ({
   id: value,
   libelle: value,
   doc_count,
-  premiere_utilisation: local_time(first_used),
-  derniere_utilisation: local_time(last_used),
+  premiere_utilisation: local_time(first_used ?? ''),
+  derniere_utilisation: local_time(last_used ?? ''),
 });
 
 export type EquivalenceRow = ReturnType<typeof to_equivalence_row>;

@@ -3,6 +3,7 @@ import { useCallback, useMemo, useRef, useState } from 'react';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { role_query } from '#renderer/app/clients/auth-identity.ts';
 import { MetaLigneHorsGraphe } from '#renderer/core/records/sheet/projection-sheet.tsx';
+import { useReadState } from '#renderer/core/views/host/use-read-state.ts';
 import { ViewWidget } from '#renderer/core/views/host/view-widget.tsx';
 import { useLocale, useTranslate } from '#renderer/i18n/use-translate.ts';
 import { projection_owner } from '#renderer/manifest/projection-lookups.ts';
@@ -19,7 +20,7 @@ import { TagMergePanel, type TagMergePanelHandle } from './tag-merge-panel.tsx';
 import { TagMergeQueue } from './tag-merge-queue.tsx';
 import { TagPurge } from './tag-purge.tsx';
 import { type TagRow, to_tag_row } from './tag-rows.ts';
-import { type TagTable, useTableRead, useTagTable } from './tag-tables.ts';
+import { type TagTable, useTagTable } from './tag-tables.ts';
 import { TAG_TYPE_CODE, taxonomy_usage_query } from './taxonomy-usage.ts';
 
 const PROJECTION_ID = 'tags';
@@ -69,7 +70,7 @@ function TagsTable({ onMerge }: { onMerge?: (label: string) => void }) {
   const module_id = projection_owner(PROJECTION_ID);
   const usage = useQuery(taxonomy_usage_query(useQueryKeys(), 'tag'));
   const table = useTagTable(TABLE);
-  const read_state = useTableRead(usage, 'app.taxonomy_usage.read_failed');
+  const read_state = useReadState(usage, 'app.taxonomy_usage.read_failed');
   const rows = useMemo(() => (usage.data?.rows ?? []).map(to_tag_row), [usage.data]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new list redraws the labels in the new language
   const fields = useMemo(() => [...TAG_FIELDS], [locale]);

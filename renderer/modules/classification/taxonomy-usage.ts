@@ -1,3 +1,4 @@
+import { queryOptions, skipToken } from '@tanstack/react-query';
 import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
 import type { QueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { compare_code_points, read_classification_data } from '#renderer/app/clients/document-classifications.ts';
@@ -51,8 +52,23 @@ export type TaxonomyUsage = {
 export const taxonomy_usage_query = (keys: QueryKeys, dimension: TaxonomyDimension) => ({
   queryKey: keys.taxonomieUsage(dimension),
   staleTime: QUERY_FRESHNESS.referentiel,
+  // Classifying a document does not refresh these counts, so a page reads them again when it opens.
+  refetchOnMount: 'always' as const,
   queryFn: async ({ signal }: { signal: AbortSignal }) => value_or_throw(await read_taxonomy_usage(dimension, signal)),
 });
+
+/** Counts what carries a category besides the library's documents: entities, table rows and trashed documents. */
+export const other_records_query = (keys: QueryKeys, category_id: string | undefined) =>
+  queryOptions({
+    queryKey: [...keys.taxonomieUsage('category'), 'other-records', category_id ?? ''],
+    staleTime: QUERY_FRESHNESS.temps_reel,
+    queryFn: category_id ? () => count_other_records(category_id) : skipToken,
+  });
+
+async function count_other_records(category_id: string): Promise<number> {
+  const [row] = await read_classification_data({ projection: 'other_records', category_id });
+  return Number(row?.['record_count']);
+}
 
 /** How many documents carry each category or each tag. Throws only when aborted. */
 export async function read_taxonomy_usage(

@@ -7,9 +7,9 @@ import type { DeclaredProcessOutcome } from '#renderer/core/processes/types.ts';
 import { value_or_throw } from '#renderer/core/processes/writer-adapters.ts';
 import { type TextKey, translate } from '#renderer/i18n/translate.ts';
 import { rows_of_universal_classification } from '#renderer/manifest/classification-lookups.ts';
+import { failure, type Outcome, success } from '#renderer/ui/outcome-toast.tsx';
 import type { NamedCategory } from './category-rows.ts';
 import { useClassificationDeclarations } from './classification-declarations.ts';
-import type { ResultReport } from './result-toast.tsx';
 
 export type CategoryUpdate = {
   id: string;
@@ -19,15 +19,14 @@ export type CategoryUpdate = {
 };
 
 /** Creating, changing and deleting categories: each refreshes what it touches and reports its result. */
-export function useCategoryWrites(report: (result: ResultReport) => void) {
+export function useCategoryWrites(report: (outcome: Outcome) => void) {
   const keys = useQueryKeys();
   const client = useQueryClient();
   const declarations = rows_of_universal_classification('hierarchique', useClassificationDeclarations());
   const [delete_target, set_delete_target] = useState<NamedCategory | null>(null);
 
   const reads_of_labels = [keys.taxonomieUsage('category'), keys.searchFacets, keys.documents.root];
-  const report_failure = (title: TextKey, { message }: Error) =>
-    report({ title: translate(title), description: message, error: true });
+  const report_failure = (title: TextKey, error: Error) => report(failure(title, error));
   function invalidate(...query_keys: QueryKey[]): void {
     for (const queryKey of query_keys) void client.invalidateQueries({ queryKey });
   }
@@ -43,7 +42,7 @@ export function useCategoryWrites(report: (result: ResultReport) => void) {
       const help = renamed
         ? 'settings.categories_settings.label_updated_help'
         : 'settings.categories_settings.description_updated_help';
-      report({ title: translate('settings.categories_settings.updated'), description: translate(help) });
+      report(success('settings.categories_settings.updated', help));
     },
     onError: (error, { from_sheet }) => {
       if (!from_sheet) report_failure('settings.categories_settings.update_failed', error);
@@ -59,9 +58,15 @@ export function useCategoryWrites(report: (result: ResultReport) => void) {
       if (still_open) set_delete_target(null);
       const excess_counts = declarations.map(({ table_id }) => keys.categoriesEnExces(table_id));
       invalidate(keys.taxonomie, keys.taxonomieRelations, ...reads_of_labels, ...excess_counts);
-      invalidate(keys.documentMetaRoot, keys.recordClassification.node, keys.recordClassification.row);
+      invalidate(
+        keys.documentMetaRoot,
+        keys.recordClassification.node,
+        keys.recordClassification.row,
+        keys.profilCabinet,
+      );
       const category = still_open ? delete_target.label : translate('settings.categories_settings.category_fallback');
       report({
+        tone: 'success',
         title: translate('settings.categories_settings.deleted'),
         description: reattach_to
           ? translate('settings.categories_settings.deleted_reattached', { category, target: reattach_to })
@@ -86,9 +91,10 @@ export function useCategoryWrites(report: (result: ResultReport) => void) {
   };
 }
 
-function creation_report(category: string, link_error: Error | null): ResultReport {
+function creation_report(category: string, link_error: Error | null): Outcome {
   if (!link_error) {
     return {
+      tone: 'success',
       title: translate('settings.categories_settings.created'),
       description: translate('settings.categories_settings.created_help', { category }),
     };
@@ -98,6 +104,6 @@ function creation_report(category: string, link_error: Error | null): ResultRepo
   return {
     title: translate('settings.categories_settings.created_without_link'),
     description: translate('settings.categories_settings.created_link_failed', { category, error }),
-    error: true,
+    tone: 'error',
   };
 }

@@ -12,6 +12,7 @@ import {
 import { refresh_after_decision } from '#renderer/core/records/relations/decision-refresh.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { useNotice } from '#renderer/ui/notices.tsx';
+import type { Outcome } from '#renderer/ui/outcome-toast.tsx';
 import {
   displayed_proposals,
   type Proposal,
@@ -39,7 +40,6 @@ type Selection = { id: string | null; retain: boolean; reason: string; is_confir
 const NO_SELECTION: Selection = { id: null, retain: true, reason: '', is_confirming: false };
 
 type Decision = { id: string } & ({ status: 'approved'; retain: boolean } | { status: 'rejected'; reason: string });
-type Outcome = { tone: 'success' | 'warning'; title: string; description?: string | null };
 
 function send_decision(decision: Decision): Promise<TagMergeDecision> {
   return decision.status === 'approved'
@@ -88,7 +88,7 @@ export function useTagMergeQueue(fixture_rows: readonly ProposalRecord[] | undef
       await reread;
       const code = client.getQueryData(proposal_query(keys, id).queryKey)?.['status_reason'] ?? status;
       const description = status === 'approved' ? null : status_reason_text(status, code, t);
-      return outcome.show({ tone: 'warning', title: status_label(status, t), description });
+      return outcome.show({ tone: 'warning', title: status_label(status, t), description: description ?? undefined });
     },
   });
 

@@ -4,6 +4,7 @@ import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { refresh_after_decision } from '#renderer/core/records/relations/decision-refresh.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { useNotice } from '#renderer/ui/notices.tsx';
+import type { Outcome } from '#renderer/ui/outcome-toast.tsx';
 import {
   apply_merge_request,
   EMPTY_TAG_MERGE_FORM,
@@ -29,7 +30,7 @@ export function useTagMerge(code: string, request: TagMergeRequest | null | unde
   const client = useQueryClient();
   const [form, set_form] = useState(EMPTY_TAG_MERGE_FORM);
   const change = useCallback((part: Partial<TagMergeForm>) => set_form((current) => ({ ...current, ...part })), []);
-  const done = useNotice<string>();
+  const done = useNotice<Outcome>();
   const { source, target, confirming } = form;
 
   const token = request?.jeton ?? null;
@@ -50,7 +51,7 @@ export function useTagMerge(code: string, request: TagMergeRequest | null | unde
   const write = useMutation({
     mutationFn: merge_tags,
     onSuccess(result, { source_id, cible_id }) {
-      done.show(merge_done_text(result, t));
+      done.show({ tone: 'success', title: merge_done_text(result, t) });
       change({ source: null, target: null, reason: '', retain: true, confirming: null, dismissed_request: token });
       // The source is gone: reading this preview again could only fail.
       client.removeQueries({ queryKey: keys.valeursClassification.fusion.apercu(code, source_id, cible_id) });

@@ -1,4 +1,3 @@
-import { useId } from 'react';
 import type { DashboardCatalogEntry } from '#renderer/core/records/slots/widget-registry.ts';
 import { is_one_of } from '#renderer/core/views/model/unknown-values.ts';
 import {
@@ -23,7 +22,6 @@ type AddBlockMenuProps = {
 /** The last cell of a grid that is being edited: offers the entries that the layout does not hold yet. */
 export function AddBlockMenu({ layout, catalog, onLayoutChange }: AddBlockMenuProps) {
   const t = useTranslate();
-  const reason_id = useId();
   const groups = available_groups(catalog, layout);
   const title = t('core.dashboard_grid.add_widget');
   const exhausted = groups.length === 0 ? t('core.dashboard_grid.add_unavailable') : undefined;
@@ -42,17 +40,11 @@ export function AddBlockMenu({ layout, catalog, onLayoutChange }: AddBlockMenuPr
         data-slot="dashboard-add"
         disabled={reason !== undefined}
         title={reason}
-        aria-label={title}
-        aria-describedby={reason && reason_id}
         className="col-span-3 row-span-5 flex flex-col items-center justify-center gap-1 rounded-md border border-border-strong border-dashed p-3 text-small text-text-secondary enabled:hover:border-accent enabled:hover:text-accent disabled:cursor-not-allowed"
       >
         <Icon.Plus />
         {title}
-        {reason && (
-          <span id={reason_id} className="text-meta">
-            {reason}
-          </span>
-        )}
+        {reason && <span className="text-meta">{reason}</span>}
       </DropdownMenu.Trigger>
       <DropdownMenu.Content align="start">
         <DropdownMenu.Header>{title}</DropdownMenu.Header>

@@ -57,13 +57,13 @@ function EditButtons({ edition, corpsPresent }: EditionProps & { corpsPresent: b
   const { isMutating, isStored } = edition.persistance;
   const t = useTranslate();
 
-  // The pressed button leaves the page when the mode changes: its successor takes the focus that it held.
+  // The pressed button loses the focus when the mode changes, or when a write disables it: the focus is given back.
   const main_button = useRef<HTMLButtonElement>(null);
-  const was_editing = useRef(editing);
+  const previous = useRef({ editing, isMutating });
   useEffect(() => {
-    if (isMutating || was_editing.current === editing) return;
-    was_editing.current = editing;
-    if (document.activeElement === document.body) main_button.current?.focus();
+    const has_changed = previous.current.isMutating || previous.current.editing !== editing;
+    previous.current = { editing, isMutating };
+    if (has_changed && !isMutating && document.activeElement === document.body) main_button.current?.focus();
   }, [editing, isMutating]);
 
   if (!editing) {
@@ -111,12 +111,21 @@ function EditButtons({ edition, corpsPresent }: EditionProps & { corpsPresent: b
 
 function LayoutAlerts({ edition }: EditionProps) {
   const { gesteEnEchec, messageEchec } = edition;
-  const { isError, errorMessage, repriseError, isMutating } = edition.persistance;
+  const { isError, errorMessage, repriseError, isMutating, read_again } = edition.persistance;
   const t = useTranslate();
   return (
     <>
       {isError && (
-        <InlineAlert tone="error" icon={false} slot="dashboard-layout-error">
+        <InlineAlert
+          tone="error"
+          icon={false}
+          slot="dashboard-layout-error"
+          action={
+            <Button size="sm" onClick={() => void read_again()}>
+              {t('ui.error_state.retry')}
+            </Button>
+          }
+        >
           {t('core.dashboard_chrome.layout_load_failed', {
             error: errorMessage ?? t('core.dashboard_chrome.unknown_error'),
           })}

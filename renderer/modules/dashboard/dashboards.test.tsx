@@ -3,8 +3,11 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render_screen } from '#e2e/component/render-screen.tsx';
 import { open_firm, type TestFirm } from '#e2e/component/test-firm.ts';
+import { entites_creer } from '#renderer/app/clients/directory.ts';
+import { relation_table_key } from '#renderer/core/records/relations/relation-cells.ts';
 import type { DashboardLayout } from '#renderer/core/views/saved/dashboard-layout.ts';
 import { read_dashboard_layout, save_dashboard_layout } from '#renderer/core/views/saved/dashboard-layout-calls.ts';
+import { create_saved_view, saved_views_read } from '#renderer/core/views/saved/saved-view-calls.ts';
 import { GENERATED_MODULES } from './catalogues.ts';
 import { DashboardBlocks } from './dashboard-blocks.tsx';
 import {
@@ -64,6 +67,7 @@ test('a dashboard is arranged by keyboard and pointer, and written back under it
   const network = fail_calls((call) => call.includes('settings:passage_count'));
   await button('Terminé').click();
   await expect.element(page.getByText(/Votre disposition n’a pas été enregistrée/)).toBeVisible();
+  await expect.element(button('Terminé')).toHaveFocus();
   network.mockRestore();
   await button('Terminé').click();
   await expect.element(button('Modifier')).toBeEnabled();
@@ -77,13 +81,43 @@ test('a dashboard is arranged by keyboard and pointer, and written back under it
 
 test('a layout that cannot be read cannot be edited, and rows that cannot be read are not counted as zero', async () => {
   const firm = await open_firm();
-  fail_calls((call) => call.includes('"personal"') || call.includes('"view_mode"'));
+  const network = fail_calls((call) => call.includes('"personal"') || call.includes('"view_mode"'));
   await show(<TransverseDashboard />, firm);
   await expect.element(page.getByText(/Votre disposition n’a pas pu être chargée \(/)).toBeVisible();
   await expect.element(button('Modifier')).toBeDisabled();
   await expect.poll(() => figure('annuaire:legal_person_count')).toBe('0');
   await expect.poll(() => block('documentation:failed_count')?.textContent).toContain('Réessayer');
   expect(figure('documentation:failed_count')).toBeUndefined();
+  network.mockRestore();
+  await button('Réessayer').first().click();
+  await expect.element(button('Modifier')).toBeEnabled();
+});
+
+test('a saved view keeps its conditions on tags and relations as a block, and names the values of a list', async () => {
+  const firm = await open_firm();
+  const add = (denomination: string) =>
+    entites_creer({ nature: 'personne_morale', chemin: 'creation', payload: { denomination, pays: 'fr' } });
+  await add('Galvarin');
+  await firm.call('classement/remplacer', { noeud_id: (await add('Voltarille')).noeud_id, etiquettes: ['urgent'] });
+  const count_of = (condition: object) => ({
+    template: 'stat',
+    filterTree: { id: 'root', conjunction: 'and', children: [{ id: 'c', ...condition }] },
+  });
+  const configs = {
+    tagged: count_of({ field: 'classification_etiquettes', operator: 'has_any_of', value: ['urgent'] }),
+    related: count_of({ field: relation_table_key('documents'), operator: 'is_not_empty' }),
+    countries: { template: 'bars', chartCategoryKey: 'pays' },
+  };
+  const resource_kind = 'legal_persons';
+  for (const [name, config] of Object.entries(configs))
+    await create_saved_view({ scope: 'perso', name, resource_kind, config });
+  const views = await saved_views_read({ projection: 'list', resource_kind });
+  const id_of = (name: string) => `table:${resource_kind}:${views.find((view) => view.name === name)?.id}`;
+  const blocks = Object.keys(configs).map((name) => ({ id: id_of(name), span: 3 as const }));
+  await save_dashboard_layout('dashboard:annuaire', null, { blocks });
+  await show(<DirectoryDashboard />, firm);
+  await expect.poll(() => [figure(id_of('tagged')), figure(id_of('related'))]).toEqual(['1', '0']);
+  await expect.poll(() => block(id_of('countries'))?.textContent).toContain('France');
 });
 
 test('the directory offers the views of its tables, and a reset brings back the default tiles', async () => {
@@ -101,6 +135,26 @@ test('the directory offers the views of its tables, and a reset brings back the 
   await button('Réinitialiser').click();
   await button('Supprimer ma disposition').click();
   await expect.poll(block_ids).toEqual(['natural_person_count', 'legal_person_count', 'place_count']);
+});
+
+test('a change made during a save stays to be saved, and a failed reset leaves the stored layout', async () => {
+  await show(<DirectoryDashboard />);
+  await button('Modifier').click();
+  await button('Retirer Lieux du tableau de bord').click();
+  const gate = Promise.withResolvers<void>();
+  const send = window.fetch;
+  vi.spyOn(window, 'fetch').mockImplementation(async (url, options) => {
+    if (`${options?.body}`.includes('view-save')) await gate.promise;
+    return `${options?.body}`.includes('view-delete') ? Response.json({}, { status: 500 }) : send(url, options);
+  });
+  await button('Terminé').click();
+  await button('Retirer Personnes morales du tableau de bord').click();
+  gate.resolve();
+  await button('Réinitialiser').click();
+  await button('Supprimer ma disposition').click();
+  await expect.element(page.getByText(/votre disposition enregistrée est INCHANGÉE/)).toBeVisible();
+  expect(block_ids()).toEqual(['natural_person_count']);
+  expect((await read_dashboard_layout('dashboard:annuaire'))?.layout?.blocks).toHaveLength(2);
 });
 
 test('a generated module starts with one list for each of its tables', async () => {
@@ -128,7 +182,7 @@ test('in a full grid a broken block stands alone, blocks off screen are not moun
   await expect.element(page.getByText('Contenu b1', { exact: true })).toBeVisible();
   expect(block('b0')?.querySelector('[data-slot=error-boundary-panel]')).not.toBeNull();
   expect(block('b59')?.textContent).not.toContain('Contenu');
-  await expect.element(button('Ajouter un widget')).toBeDisabled();
+  await expect.element(button(/^Ajouter un widget/)).toBeDisabled();
 
   await screen.rerender(grid({ blocks: [], slot: 'shell.record_panel@1' }));
   await expect.poll(() => block_ids().length).toBe(60);

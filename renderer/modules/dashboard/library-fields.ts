@@ -36,7 +36,7 @@ export const RAG_DOCUMENTS_VISIBLE_FIELDS = RAG_DOCUMENTS_FIELDS.filter(({ hidde
 export const RAG_PASSAGES_FIELDS = projection_fields('rag_passages', {
   titre: GENERAL,
   rang: { ...CHUNKING, numberFormat: 'raw' },
-  texte: GENERAL,
+  texte: { ...GENERAL, columnWidth: 'fill' },
   chemin: CHUNKING,
   longueur: CHUNKING,
   jetons: { ...VECTORIZATION, defaultHidden: true },

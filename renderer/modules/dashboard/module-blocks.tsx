@@ -5,8 +5,9 @@ import { useSavedViews } from '#renderer/core/views/saved/use-saved-views.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import type { GeneratedModule, GeneratedTable } from '#renderer/manifest/declared-modules.ts';
 import { localized } from '#renderer/manifest/runtime/localized-text.ts';
+import { useNodeFields } from '#renderer/modules/tables/generated/node-fields.ts';
 import { generated_row_id } from '#renderer/modules/tables/generated/table-view-blocks.ts';
-import { useGeneratedTable } from '#renderer/modules/tables/generated/use-generated-table.ts';
+import { type GeneratedTableData, useGeneratedTable } from '#renderer/modules/tables/generated/use-generated-table.ts';
 import { failure_text } from '#renderer/modules/tables/sql/failure-text.ts';
 import { SqlTableHost } from '#renderer/modules/tables/sql/sql-table-host.ts';
 import { icon_name } from '#renderer/shell/state/icon-names.ts';
@@ -21,6 +22,7 @@ import {
   find_block_table,
   stat_count_config,
 } from './catalogues.ts';
+import { JoinedViewWidget, missing_criterion_keys } from './joined-view-widget.tsx';
 import { WidgetSourceAction } from './source-action.tsx';
 
 type ModuleBlockProps = { module: GeneratedModule; id: string };
@@ -61,11 +63,26 @@ function useTableBlock(table: GeneratedTable) {
   return { ...read, widget };
 }
 
+/** The table's fields with the labels of their value lists: a chart by country reads "France", not "fr". */
+function useLabelledFields(table: GeneratedTable, read: GeneratedTableData) {
+  const { champs } = useNodeFields(table, read).field_set;
+  return useMemo(
+    () =>
+      read.descriptors.map((field) => {
+        const enumValues = champs.find(({ key }) => key === field.key)?.enumValues;
+        return enumValues ? { ...field, enumValues } : field;
+      }),
+    [read.descriptors, champs],
+  );
+}
+
 type TableViewProps = { module_id: string; table: GeneratedTable; view_id: string | null };
 
 function GeneratedTableViewBlock({ module_id, table, view_id }: TableViewProps) {
   const t = useTranslate();
-  const { system_views, widget_views, widget } = useTableBlock(table);
+  const read = useTableBlock(table);
+  const { system_views, widget_views, widget } = read;
+  const descriptors = useLabelledFields(table, read);
   const saved = useSavedViews(table.id);
   const views = [...system_views, ...widget_views, ...saved.savedDescriptors];
   const view = view_id === null ? system_views[0] : find_view(views, view_id);
@@ -83,24 +100,28 @@ function GeneratedTableViewBlock({ module_id, table, view_id }: TableViewProps) 
       <ViewWidget {...widget} {...failure} title={label} config={system_views[0]?.config} persistSession={false} />
     );
   }
-  return (
-    <ViewWidget
-      key={view.id}
-      {...widget}
-      title={view_id === null ? t('app.module_blocks.recent_table', { table: label }) : view.name}
-      viewId={view.id}
-      systemViews={menu_views}
-      config={view.config}
-      // The working state is shared with the table's own screen, which shows a count as a list.
-      persistSession={view.config.template !== 'stat'}
-      widgetActions={
-        <OpenTableAction
-          module_id={module_id}
-          table={table}
-          label={t('app.module_blocks.table_source', { table: label })}
-        />
-      }
-    />
+  const props = {
+    ...widget,
+    descriptors,
+    title: view_id === null ? t('app.module_blocks.recent_table', { table: label }) : view.name,
+    viewId: view.id,
+    systemViews: menu_views,
+    config: view.config,
+    // The working state is shared with the table's own screen, which shows a count as a list.
+    persistSession: view.config.template !== 'stat',
+    widgetActions: (
+      <OpenTableAction
+        module_id={module_id}
+        table={table}
+        label={t('app.module_blocks.table_source', { table: label })}
+      />
+    ),
+  };
+  const is_joined = read.profil.data !== undefined && missing_criterion_keys(view.config, descriptors).length > 0;
+  return is_joined ? (
+    <JoinedViewWidget key={view.id} table={table} {...props} />
+  ) : (
+    <ViewWidget key={view.id} {...props} />
   );
 }
 

@@ -65,6 +65,16 @@ test('the platform key goes off through its confirmation, and on at once', async
   await slot_text('cle-plateforme-alerte').toBeUndefined();
 });
 
+test('a server without keys of its own promises none, in the table or before a deletion', async () => {
+  await render_screen(<ProvidersSettings />, { firm: await firm_with_keys('openai') });
+  await slot_text('cle-plateforme-absente').toMatch(/aucune clé pour : Vectorisation\./);
+  await expect.element(page.getByRole('grid')).toHaveTextContent(/(Non fournie.*){4}Clé propre/);
+  await expect.element(page.getByRole('grid')).not.toHaveTextContent(/par zelu/);
+  await page.getByRole('row', { name: /OpenAI/ }).hover();
+  await button('Supprimer la clé OpenAI').click();
+  await expect.element(page.getByText(/échoueront si aucune autre clé/)).toBeVisible();
+});
+
 test('a failed read shows neither a switch that is on, nor a cost, nor an empty battery', async () => {
   const firm = await open_firm();
   reset_price_list();
@@ -117,6 +127,7 @@ test('in the panel that a process page asked for, a provider waits for its model
   edit('Fournisseur');
   await page.getByRole('option', { name: /OpenAI/ }).click();
   await slot_text('modele-choix-en-attente').toMatch(/chez OpenAI/);
+  await expect.element(page.getByText(/Choix en attente/)).toBeInViewport();
   await slot_text('local-inspector').toMatch(/Modèlemistral-embed(?! \(FR)/);
   edit('Modèle');
   await page.getByPlaceholder(/gpt-4.1/).fill('vecteurs-1');

@@ -1,6 +1,10 @@
 import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
 import type { QueryKeys } from '#renderer/app/backend/query-keys.ts';
-import { get_cle_plateforme_ia, list_provider_credentials } from '#renderer/app/clients/ai-providers.ts';
+import {
+  get_cle_plateforme_ia,
+  list_provider_credentials,
+  read_platform_providers,
+} from '#renderer/app/clients/ai-providers.ts';
 import { read_metrics } from '#renderer/app/clients/model-prices.ts';
 import { read_chat_model_editable } from '#renderer/app/clients/process-models.ts';
 import { value_or_throw } from '#renderer/core/processes/writer-adapters.ts';
@@ -20,6 +24,12 @@ export const platform_key_query = (keys: QueryKeys) => ({
   queryKey: keys.clePlateformeIa,
   staleTime: QUERY_FRESHNESS.referentiel,
   queryFn: async () => value_or_throw(await get_cle_plateforme_ia()),
+});
+
+export const platform_providers_query = (keys: QueryKeys) => ({
+  queryKey: keys.platformProviders,
+  staleTime: QUERY_FRESHNESS.liste,
+  queryFn: read_platform_providers,
 });
 
 export const chat_model_editable_query = (keys: QueryKeys) => ({

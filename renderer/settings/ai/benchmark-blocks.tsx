@@ -1,6 +1,7 @@
 import { useMemo } from 'react';
 import { BENCHMARK_STALENESS_MS, BENCHMARK_STALENESS_WEEKS } from '#contract/ai/benchmarks-and-costs.ts';
 import { format_eur } from '#renderer/app/clients/euro-amounts.ts';
+import { settings_table } from '#renderer/core/views/host/single-table.ts';
 import { ViewWidget } from '#renderer/core/views/host/view-widget.tsx';
 import { own_entry } from '#renderer/core/views/model/unknown-values.ts';
 import { StatCard } from '#renderer/core/views/templates/stat-card.tsx';
@@ -9,7 +10,6 @@ import { describe_message, type TextKey } from '#renderer/i18n/translate.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { SettingsDataset } from '#renderer/ui/settings-dataset.tsx';
 import { WidgetGrid } from '#renderer/ui/widget-grid.tsx';
-import { settings_table } from '../firm/table-views.ts';
 import { BENCHMARK_RESULT_FIELDS, FIRM_COST_WINDOW_DAYS } from './benchmark-fields.ts';
 import {
   type BenchmarkResultRow,

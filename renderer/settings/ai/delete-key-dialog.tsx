@@ -4,7 +4,7 @@ import { Message } from '#renderer/i18n/message.tsx';
 import { describe_message, type TextKey } from '#renderer/i18n/translate.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { DestructiveConfirmDialog } from '#renderer/ui/destructive-confirm-dialog.tsx';
-import { dependant_line_text, model_lines } from './key-coverage.ts';
+import { dependant_line_text, model_lines, usages_not_served } from './key-coverage.ts';
 import { key_name } from './provider-actions.ts';
 import { OpenModelsButton } from './provider-key-notices.tsx';
 import type { ProviderKeyRow } from './provider-rows.ts';
@@ -14,6 +14,8 @@ type DeleteKeyDialogProps = {
   plan: UseQueryResult<PipelinePlan>;
   /** Null when the switch could not be read. */
   platformKeyActive: boolean | null;
+  /** The providers that the server offers; null while they are not read. */
+  served: readonly string[] | null;
   deleting: boolean;
   onConfirm: (provider: string) => void;
   onClose: () => void;
@@ -40,7 +42,7 @@ export function DeleteKeyDialog(props: DeleteKeyDialogProps) {
       title={t('settings.providers_settings.delete_key_title')}
       description={
         <>
-          {t(consequence_key(props.platformKeyActive), { nom: candidate ? key_name(candidate) : '' })}{' '}
+          {t(consequence_key(props), { nom: candidate ? key_name(candidate) : '' })}{' '}
           {plan.error ? (
             <span data-slot="provider-key-dependants-illisible">
               {t('settings.providers_settings.dependencies_unreadable', { motif: plan.error.message })}
@@ -58,11 +60,12 @@ export function DeleteKeyDialog(props: DeleteKeyDialogProps) {
   );
 }
 
-function consequence_key(platform_key_active: boolean | null): TextKey {
-  if (platform_key_active === null) return 'settings.providers_settings.delete_key_unknown_fallback';
-  return platform_key_active
+/** The platform's key is promised as a replacement only when it is known to serve every usage of this one. */
+function consequence_key({ candidate, platformKeyActive, served }: DeleteKeyDialogProps): TextKey {
+  if (platformKeyActive === false) return 'settings.providers_settings.delete_key_no_fallback';
+  return platformKeyActive && served && usages_not_served(candidate?.usages_codes ?? [], served).length === 0
     ? 'settings.providers_settings.delete_key_platform_fallback'
-    : 'settings.providers_settings.delete_key_no_fallback';
+    : 'settings.providers_settings.delete_key_unknown_fallback';
 }
 
 function Dependants({ names }: { names: readonly string[] }) {

@@ -8,8 +8,8 @@ import { document_status_label } from '#renderer/modules/documentation/data/docu
 import { EmptyState } from '#renderer/ui/empty-state.tsx';
 import { ListView } from '#renderer/ui/list-view.tsx';
 import { PendingState } from '#renderer/ui/pending-state.tsx';
+import { ReadFailure } from '#renderer/ui/read-failure.tsx';
 import { Skeleton } from '#renderer/ui/skeleton.tsx';
-import { ReadFailure } from '../firm/read-failure.tsx';
 import { passage_details } from './library-rows.ts';
 
 const ESTIMATED_PASSAGE_HEIGHT = 72;
@@ -22,6 +22,8 @@ type RagDocumentPassagesProps = {
 };
 
 const passage_rank = ({ rang }: DocumentPassage) => rang;
+/** The list holds no control, so its items take the focus: the keyboard can then scroll it. */
+const focusable_item = () => ({ tabIndex: 0 });
 
 /** The first passages of a document, as a tab of its row panel. */
 export function RagDocumentPassages({ documentId, total, statut }: RagDocumentPassagesProps) {
@@ -58,6 +60,7 @@ export function RagDocumentPassages({ documentId, total, statut }: RagDocumentPa
         estimateSize={ESTIMATED_PASSAGE_HEIGHT}
         role="list"
         itemRole="listitem"
+        itemProps={focusable_item}
         ariaLabel={t('settings.rag_settings.document_passages')}
         className="min-h-0 flex-1"
         renderItem={(passage) => (

@@ -39,6 +39,12 @@ export function uncovered_usages(credentials: readonly ProviderCredential[]): Un
   return { usagesSansCle, usagesParChoixSeulement };
 }
 
+/** Those of the usages that none of the server's own providers offers. */
+export const usages_not_served = (usages: readonly string[], served: readonly string[]) =>
+  usages.filter(
+    (usage) => !served.some((provider) => credential_usages(provider).some((offered) => offered === usage)),
+  );
+
 export type ServedGroup = { usages: string[]; fournisseurs: string[] };
 /** Between two keys for one usage, either the older one wins or only a choice decides. */
 export type AlreadyServed = { regle_anciennete: ServedGroup; sur_choix: ServedGroup };

@@ -1,3 +1,4 @@
+import { local_time } from '#renderer/core/views/model/date-patterns.ts';
 import { FILTER_ROOT_ID } from '#renderer/core/views/model/filter-tree.ts';
 import { DEFAULT_VIEW_CONFIG } from '#renderer/core/views/model/view-config.ts';
 import type { DeclaredView } from '#renderer/core/views/saved/saved-views.ts';
@@ -5,7 +6,6 @@ import { translate } from '#renderer/i18n/translate.ts';
 import type { Translate } from '#renderer/i18n/use-translate.ts';
 import type { DocumentPassage, LibraryDocument, LibraryState } from '#renderer/modules/dashboard/library-answers.ts';
 import { document_status_label } from '#renderer/modules/documentation/data/document-fields.ts';
-import { local_time } from '../firm/table-views.ts';
 
 export const RAG_LIBRARY_VIEWS: readonly DeclaredView[] = [
   {

@@ -11,7 +11,7 @@ import { useSettingsOverlay } from '#renderer/shell/state/shell-accessors.ts';
 import { Button } from '#renderer/ui/button.tsx';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { useNotice } from '#renderer/ui/notices.tsx';
-import { type Outcome, OutcomeToast } from '../firm/outcome-toast.tsx';
+import { type Outcome, OutcomeToast } from '#renderer/ui/outcome-toast.tsx';
 import { library_state_query, pipeline_plan_query } from './ai-queries.ts';
 import { BenchmarkIndicators, QualityPriceTable } from './benchmark-blocks.tsx';
 import { ChatModelBlock } from './chat-model-block.tsx';
@@ -51,7 +51,7 @@ export function BenchmarksSettings() {
     <section data-slot="benchmarks-settings" className="flex flex-col gap-4">
       <BenchmarkIndicators benchmarks={benchmarks} />
       <UsedModelsTable rows={rows} plan={plan} benchmarks={benchmarks} choices={choices} />
-      {pending && <PendingChoiceAlert pending={pending} />}
+      {pending && <PendingChoiceAlert key={`${pending.id}:${pending.provider}`} pending={pending} />}
       {last_error && (
         <InlineAlert tone="error" slot="modele-utilise-error">
           {last_error.message}
@@ -74,6 +74,9 @@ export function BenchmarksSettings() {
 
 const bold = (text: string) => <strong className="font-semibold">{text}</strong>;
 
+/** The row still shows its former provider, so without this alert in view the choice would seem to be ignored. */
+const bring_into_view = (alert: HTMLElement | null) => void alert?.scrollIntoView({ block: 'nearest' });
+
 function PendingChoiceAlert({ pending }: { pending: PendingChoice }) {
   const t = useTranslate();
   const message = describe_message('settings.benchmarks_settings.choice_pending', {
@@ -82,9 +85,11 @@ function PendingChoiceAlert({ pending }: { pending: PendingChoice }) {
     model_label: bold(t('settings.benchmarks_settings.model_label')),
   });
   return (
-    <InlineAlert tone="warning" slot="modele-choix-en-attente">
-      <Message value={message} />
-    </InlineAlert>
+    <div ref={bring_into_view}>
+      <InlineAlert tone="warning" slot="modele-choix-en-attente">
+        <Message value={message} />
+      </InlineAlert>
+    </div>
   );
 }
 

@@ -10,7 +10,9 @@ import {
   cursor_pages_next,
   cursor_pages_previous,
 } from '#renderer/core/records/sheet/provenance-history.ts';
+import { useReadState } from '#renderer/core/views/host/use-read-state.ts';
 import { ViewWidget } from '#renderer/core/views/host/view-widget.tsx';
+import { local_time } from '#renderer/core/views/model/date-patterns.ts';
 import type { ViewConfig } from '#renderer/core/views/model/types.ts';
 import { DEFAULT_VIEW_CONFIG } from '#renderer/core/views/model/view-config.ts';
 import type { TableServerPagination } from '#renderer/core/views/table/types.ts';
@@ -22,8 +24,6 @@ import { RAG_PASSAGE_PAGE_LIMIT, read_rag_passage_page } from '#renderer/modules
 import { RowPanelHost } from '#renderer/modules/processes/runs/row-panel-host.tsx';
 import { Button } from '#renderer/ui/button.tsx';
 import { SettingsDataset } from '#renderer/ui/settings-dataset.tsx';
-import { local_time } from '../firm/table-views.ts';
-import { useReadState } from '../firm/use-read-state.ts';
 import { useActiveRow } from './use-active-row.ts';
 
 const RAG_PASSAGES_PAGE_GC_MS = 60_000;

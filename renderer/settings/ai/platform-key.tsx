@@ -8,9 +8,9 @@ import { ProcessusConfirmeDeclare } from '#renderer/modules/processes/dialog/dec
 import { Button } from '#renderer/ui/button.tsx';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
+import { failure, type Outcome } from '#renderer/ui/outcome-toast.tsx';
 import { SettingToggleRow } from '#renderer/ui/setting-toggle-row.tsx';
-import { failure, type Outcome } from '../firm/outcome-toast.tsx';
-import { uncovered_usages } from './key-coverage.ts';
+import { uncovered_usages, usages_not_served } from './key-coverage.ts';
 import { usage_labels } from './provider-rows.ts';
 
 /** On until it is read; null when it could not be read. */
@@ -18,6 +18,8 @@ export const platform_key_state = ({ data, isError }: UseQueryResult<boolean>) =
 
 type PlatformKeySwitchProps = {
   flag: UseQueryResult<boolean>;
+  /** The providers that the server offers. */
+  offer: UseQueryResult<string[]>;
   /** Undefined while they are not read. */
   credentials: readonly ProviderCredential[] | undefined;
   isAdmin: boolean;
@@ -25,7 +27,7 @@ type PlatformKeySwitchProps = {
 };
 
 /** Whether processes without a firm key may borrow the platform's. Switching it off asks for a confirmation. */
-export function PlatformKeySwitch({ flag, credentials, isAdmin, onOutcome }: PlatformKeySwitchProps) {
+export function PlatformKeySwitch({ flag, offer, credentials, isAdmin, onOutcome }: PlatformKeySwitchProps) {
   const t = useTranslate();
   const client = useQueryClient();
   const keys = useQueryKeys();
@@ -50,6 +52,8 @@ export function PlatformKeySwitch({ flag, credentials, isAdmin, onOutcome }: Pla
   const { usagesSansCle, usagesParChoixSeulement } = useMemo(() => uncovered_usages(credentials ?? []), [credentials]);
   const usages = usage_labels(usagesSansCle).join(', ');
   const choice_usages = usage_labels(usagesParChoixSeulement).join(', ');
+  const unserved = offer.isSuccess && credentials ? usages_not_served(usagesSansCle, offer.data) : [];
+  const failed_reads = [flag, offer].filter(({ isError }) => isError);
 
   return (
     <>
@@ -66,17 +70,26 @@ export function PlatformKeySwitch({ flag, credentials, isAdmin, onOutcome }: Pla
           reason={flag.error?.message}
         />
       </ul>
-      {flag.error && (
+      {failed_reads.length > 0 && (
         <InlineAlert
           tone="error"
           slot="cle-plateforme-illisible"
           action={
-            <Button variant="tertiary" size="sm" onClick={() => void flag.refetch()}>
+            <Button
+              variant="tertiary"
+              size="sm"
+              onClick={() => void Promise.all(failed_reads.map((read) => read.refetch()))}
+            >
               {t('settings.providers_settings.retry')}
             </Button>
           }
         >
-          {flag.error.message}
+          {flag.error?.message ?? t('settings.providers_settings.platform_offer_unreadable')}
+        </InlineAlert>
+      )}
+      {is_active && unserved.length > 0 && (
+        <InlineAlert tone="warning" slot="cle-plateforme-absente">
+          {t('settings.providers_settings.platform_key_absent', { usages: usage_labels(unserved).join(', ') })}
         </InlineAlert>
       )}
       {is_active === false && credentials && usages && (

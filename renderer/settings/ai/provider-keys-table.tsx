@@ -3,17 +3,18 @@ import { useCallback, useMemo, useState } from 'react';
 import type { ProviderCredential } from '#renderer/app/clients/ai-providers.ts';
 import type { ProjectionInputCheck } from '#renderer/core/records/sheet/projection-checks.ts';
 import { MetaLigneHorsGraphe } from '#renderer/core/records/sheet/projection-sheet.tsx';
+import { settings_table } from '#renderer/core/views/host/single-table.ts';
+import { useReadState } from '#renderer/core/views/host/use-read-state.ts';
 import { ViewWidget } from '#renderer/core/views/host/view-widget.tsx';
+import { local_time } from '#renderer/core/views/model/date-patterns.ts';
 import { apply_row_locks } from '#renderer/core/views/model/field-descriptor.ts';
 import { translate } from '#renderer/i18n/translate.ts';
 import { useLocale, useTranslate } from '#renderer/i18n/use-translate.ts';
 import { projection_owner } from '#renderer/manifest/projection-lookups.ts';
 import { RowPanelHost } from '#renderer/modules/processes/runs/row-panel-host.tsx';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
+import { RowButton } from '#renderer/ui/row-button.tsx';
 import { SettingsDataset } from '#renderer/ui/settings-dataset.tsx';
-import { RowButton } from '../firm/row-button.tsx';
-import { local_time, settings_table } from '../firm/table-views.ts';
-import { useReadState } from '../firm/use-read-state.ts';
 import { already_served, key_exists } from './key-coverage.ts';
 import { CREDENTIAL_PROJECTION, editable_credential, edited_key_form, key_name } from './provider-actions.ts';
 import { ProviderKeyPopover } from './provider-key-form.tsx';
@@ -32,13 +33,15 @@ type ProviderKeysTableProps = {
   credentials: UseQueryResult<ProviderCredential[]>;
   /** Null when the switch could not be read. */
   platformKeyActive: boolean | null;
+  /** The providers that the server offers; null while they are not read. */
+  served: readonly string[] | null;
   writes: ReturnType<typeof useKeyWrites>;
   onDelete: (row: ProviderKeyRow) => void;
   onOpenModels: () => void;
 };
 
 export function ProviderKeysTable(props: ProviderKeysTableProps) {
-  const { credentials, platformKeyActive, writes, onDelete } = props;
+  const { credentials, platformKeyActive, served, writes, onDelete } = props;
   const { save, reports } = writes;
   const is_deleting = writes.deletion.isPending;
   const t = useTranslate();
@@ -50,8 +53,8 @@ export function ProviderKeysTable(props: ProviderKeysTableProps) {
   const stored = useMemo(() => credentials.data ?? [], [credentials.data]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: rows hold texts of the current language
   const rows = useMemo(
-    () => provider_rows(stored, platformKeyActive).map(with_local_times),
-    [stored, platformKeyActive, locale],
+    () => provider_rows(stored, platformKeyActive, served).map(with_local_times),
+    [stored, platformKeyActive, served, locale],
   );
   const selected = rows.find(({ id }) => id === selected_id);
   const panel = useMemo(() => selected && <ProviderKeySheet row={selected} reports={reports} />, [selected, reports]);

@@ -23,6 +23,13 @@ test.each([
   expect(provider_rows([], active).map(({ etat }) => etat)).toEqual(states);
 });
 
+test.each([
+  [['eurouter'], ['indisponible', 'plateforme', 'indisponible', 'indisponible']],
+  [null, [null, null, null, null]],
+])('when the server offers %j, the platform’s rows are %j', (served, states) => {
+  expect(provider_rows([], true, served).map(({ etat }) => etat)).toEqual(states);
+});
+
 const PRIVATE = { has_secret: false, endpoint_url: 'http://10.0.0.2' };
 test.each([
   [key('openai', { has_secret: false }), 'OpenAI', 'sans_cle', true],

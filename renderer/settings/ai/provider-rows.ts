@@ -40,8 +40,8 @@ export type ProviderKeyRow = {
   libelle: string | null;
   modele: string | null;
   cle: string;
-  /** Null when it depends on the platform key's switch and that could not be read. */
-  etat: 'propre' | 'sans_cle' | 'plateforme' | 'plateforme_off' | 'instance' | null;
+  /** Null on a platform row while it isn't known whether the platform serves it. */
+  etat: 'propre' | 'sans_cle' | 'plateforme' | 'plateforme_off' | 'instance' | 'indisponible' | null;
   endpoint_url: string | null;
   created_at: string | null;
   updated_at: string | null;
@@ -64,13 +64,26 @@ export function credential_usable(credential: ProviderCredential): boolean {
   return Boolean(credential.endpoint_url) && usages.every((usage) => usage === 'reranker' || usage === 'object_store');
 }
 
-/** The platform's rows, then the firm's. `platform_key_active` is null when the switch could not be read. */
+const PLATFORM_ENTRIES = AI_PROVIDER_REGISTRY.filter(
+  ({ cle_plateforme, hebergement }) => cle_plateforme || !hebergement,
+);
+
+/**
+ * The platform's rows, then the firm's. `served` names the providers that this server really offers. It and
+ * `platform_key_active` are null when they are not known.
+ */
 export function provider_rows(
   credentials: readonly ProviderCredential[],
   platform_key_active: boolean | null,
+  served: readonly string[] | null = PLATFORM_ENTRIES.map(({ id }) => id),
 ): ProviderKeyRow[] {
-  const served = AI_PROVIDER_REGISTRY.filter(({ cle_plateforme, hebergement }) => cle_plateforme || !hebergement);
-  return [...served.map((entry) => platform_row(entry, platform_key_active)), ...credentials.map(firm_row)];
+  const platform_rows = PLATFORM_ENTRIES.map((entry): ProviderKeyRow => {
+    const row = platform_row(entry, platform_key_active);
+    if (served?.includes(entry.id)) return row;
+    const cle = served ? translate('settings.providers_fields.row_none') : '';
+    return { ...row, libelle: null, modele: null, cle, etat: served && 'indisponible' };
+  });
+  return [...platform_rows, ...credentials.map(firm_row)];
 }
 
 function platform_row(entry: AiProviderEntry, is_active: boolean | null): ProviderKeyRow {
@@ -137,6 +150,7 @@ export function provider_row_lock({ origine, etat, fournisseur_id }: ProviderKey
     return fournisseur_id === null ? translate('settings.providers_fields.other_family_locked') : null;
   }
   if (etat === 'instance') return translate('settings.providers_fields.instance_locked');
+  if (etat === 'indisponible') return translate('settings.providers_fields.unavailable_locked');
   return translate('settings.providers_fields.platform_locked');
 }
 
@@ -166,6 +180,7 @@ const STATE_OPTIONS = [
   badge_option('plateforme', 'settings.providers_fields.provided', 'info'),
   badge_option('plateforme_off', 'settings.providers_fields.provided_off', 'error'),
   badge_option('instance', 'settings.providers_fields.hosted', 'info'),
+  badge_option('indisponible', 'settings.providers_fields.unavailable', 'neutral'),
 ];
 
 const SECONDARY = { priorite_adaptative: 'secondaire' } as const;

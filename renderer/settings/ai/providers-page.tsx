@@ -10,8 +10,13 @@ import { useSettingsOverlay } from '#renderer/shell/state/shell-accessors.ts';
 import { Button } from '#renderer/ui/button.tsx';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { useNotice } from '#renderer/ui/notices.tsx';
-import { type Outcome, OutcomeToast } from '../firm/outcome-toast.tsx';
-import { pipeline_plan_query, platform_key_query, provider_credentials_query } from './ai-queries.ts';
+import { type Outcome, OutcomeToast } from '#renderer/ui/outcome-toast.tsx';
+import {
+  pipeline_plan_query,
+  platform_key_query,
+  platform_providers_query,
+  provider_credentials_query,
+} from './ai-queries.ts';
 import { DeleteKeyDialog } from './delete-key-dialog.tsx';
 import { auto_applied_summary, model_lines } from './key-coverage.ts';
 import { PlatformKeySwitch, platform_key_state } from './platform-key.tsx';
@@ -33,6 +38,8 @@ export function ProvidersSettings() {
   const is_admin = role.isSuccess && role.data === 'admin';
   const credentials = useQuery(provider_credentials_query(keys));
   const flag = useQuery(platform_key_query(keys));
+  const offer = useQuery(platform_providers_query(keys));
+  const served = offer.isSuccess ? offer.data : null;
   const plan = useQuery({ ...pipeline_plan_query(keys), enabled: is_admin || candidate !== null });
 
   const open_models = () => openSettings('benchmarks');
@@ -42,6 +49,7 @@ export function ProvidersSettings() {
       <ProviderKeysTable
         credentials={credentials}
         platformKeyActive={platform_key_state(flag)}
+        served={served}
         writes={writes}
         onDelete={set_candidate}
         onOpenModels={open_models}
@@ -65,11 +73,18 @@ export function ProvidersSettings() {
           {t('settings.providers_settings.role_unreadable', { motif: reason_of(role.error) })}
         </InlineAlert>
       )}
-      <PlatformKeySwitch flag={flag} credentials={credentials.data} isAdmin={is_admin} onOutcome={toast.show} />
+      <PlatformKeySwitch
+        flag={flag}
+        offer={offer}
+        credentials={credentials.data}
+        isAdmin={is_admin}
+        onOutcome={toast.show}
+      />
       <DeleteKeyDialog
         candidate={candidate}
         plan={plan}
         platformKeyActive={platform_key_state(flag)}
+        served={served}
         deleting={writes.deletion.isPending}
         onConfirm={(provider) => writes.deletion.mutate(provider, { onSettled: close_deletion })}
         onClose={close_deletion}

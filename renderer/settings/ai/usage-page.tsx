@@ -44,7 +44,7 @@ function Totals({ totals, prices }: { totals: UsageTotals | null; prices: Pricin
   const has_cost = totals !== null && (totals.eur > 0 || !totals.unpriced);
   return (
     <div className="flex flex-col gap-2">
-      <WidgetGrid label={t('settings.ai_usage_settings.total_usage')} minColumn="13rem">
+      <WidgetGrid label={t('settings.ai_usage_settings.total_usage')} minColumn="19rem">
         <StatCard
           headingLevel="h4"
           title={t('settings.ai_usage_settings.input_tokens')}

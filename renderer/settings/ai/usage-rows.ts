@@ -2,12 +2,12 @@ import { USAGE_SOURCE_STAGES } from '#contract/ai/benchmarks-and-costs.ts';
 import { round_eur } from '#renderer/app/clients/euro-amounts.ts';
 import { call_cost, is_model_priced } from '#renderer/app/clients/model-prices.ts';
 import { process_label, process_short_label } from '#renderer/core/processes/process-labels.ts';
+import { local_time } from '#renderer/core/views/model/date-patterns.ts';
 import { format_date } from '#renderer/core/views/model/locale-formats.ts';
 import { own_entry } from '#renderer/core/views/model/unknown-values.ts';
 import type { Translate } from '#renderer/i18n/use-translate.ts';
 import { model_publisher_country } from '#renderer/manifest/registries/ai-models.ts';
 import { find_provider } from '#renderer/manifest/registries/ai-providers.ts';
-import { local_time } from '../firm/table-views.ts';
 import type { Consumption, ProcessingJournalEntry, UsageLedgerRow } from './usage-ledger.ts';
 
 const SHORT_ID_LENGTH = 8;

@@ -4,7 +4,7 @@ import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { delete_provider_credential } from '#renderer/app/clients/ai-providers.ts';
 import { as_error } from '#renderer/core/processes/process-steps.ts';
 import { value_or_throw } from '#renderer/core/processes/writer-adapters.ts';
-import { failure, type Outcome, success } from '../firm/outcome-toast.tsx';
+import { failure, type Outcome, success } from '#renderer/ui/outcome-toast.tsx';
 import { save_provider_credential } from './provider-actions.ts';
 import type { ProviderKeyFormState } from './provider-key-state.ts';
 

@@ -14,7 +14,7 @@ import { value_or_throw } from '#renderer/core/processes/writer-adapters.ts';
 import type { ProjectionInputCheck } from '#renderer/core/records/sheet/projection-checks.ts';
 import type { Row } from '#renderer/core/views/model/types.ts';
 import { describe_message } from '#renderer/i18n/translate.ts';
-import { failure, type Outcome } from '../firm/outcome-toast.tsx';
+import { failure, type Outcome, success } from '#renderer/ui/outcome-toast.tsx';
 import { model_choice_decision } from './model-choice.ts';
 import { provider_label } from './provider-rows.ts';
 import { type RevectorisationTarget, revectorisation_confirmation } from './revectorisation-details.tsx';
@@ -147,13 +147,13 @@ function saved_outcome({ process_id, provider, model }: ProcessModelInput, answe
     model: ProcessModelChoice.safeParse(answer).data?.effective?.model ?? model,
     provider: provider_label(provider),
   });
-  return { title: 'settings.benchmarks_settings.choice_saved', description, failed: false };
+  return success('settings.benchmarks_settings.choice_saved', description);
 }
 
 function reset_outcome({ process_id }: ProcessUsage): Outcome {
   const process = process_label(process_id);
   const description = describe_message('settings.benchmarks_settings.choice_reset_help', { process });
-  return { title: 'settings.benchmarks_settings.choice_reset', description, failed: false };
+  return success('settings.benchmarks_settings.choice_reset', description);
 }
 
 function resumed_outcome({ enfiles, restants, echecs }: RevectorisationProgress): Outcome {
@@ -163,5 +163,9 @@ function resumed_outcome({ enfiles, restants, echecs }: RevectorisationProgress)
       : 'settings.benchmarks_settings.revectorization_resumed_help',
     { count: enfiles, failed: echecs, remaining: restants },
   );
-  return { title: 'settings.benchmarks_settings.revectorization_resumed', description, failed: echecs > 0 };
+  return {
+    tone: echecs > 0 ? 'error' : 'success',
+    title: describe_message('settings.benchmarks_settings.revectorization_resumed'),
+    description,
+  };
 }

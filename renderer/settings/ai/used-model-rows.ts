@@ -1,12 +1,12 @@
 import { BENCHMARK_METRICS } from '#contract/ai/benchmarks-and-costs.ts';
 import type { CorpusVectorState, ProcessModelChoice } from '#contract/ai/process-models.ts';
 import { process_label } from '#renderer/core/processes/process-labels.ts';
+import { local_time } from '#renderer/core/views/model/date-patterns.ts';
 import { own_entry } from '#renderer/core/views/model/unknown-values.ts';
 import { translate } from '#renderer/i18n/translate.ts';
 import { model_publisher_country } from '#renderer/manifest/registries/ai-models.ts';
 import { find_provider } from '#renderer/manifest/registries/ai-providers.ts';
 import type { parse_collection_state } from '#renderer/modules/dashboard/library-answers.ts';
-import { local_time } from '../firm/table-views.ts';
 import { benchmark_stage_label, PROCESS_BENCHMARK_STAGE, type ScoresByScope } from './benchmark-verdicts.ts';
 
 /** The chat assistant: it has a line in the plan, but is shown apart from the processes. */

@@ -1,14 +1,14 @@
 import type { UseQueryResult } from '@tanstack/react-query';
 import { useCallback, useMemo, useState } from 'react';
+import { settings_table } from '#renderer/core/views/host/single-table.ts';
 import { ViewWidget } from '#renderer/core/views/host/view-widget.tsx';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { RowPanelHost } from '#renderer/modules/processes/runs/row-panel-host.tsx';
 import { useSettingsOverlay } from '#renderer/shell/state/shell-accessors.ts';
 import type { SettingsTarget } from '#renderer/shell/state/types.ts';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
+import { RowButton } from '#renderer/ui/row-button.tsx';
 import { SettingsDataset } from '#renderer/ui/settings-dataset.tsx';
-import { RowButton } from '../firm/row-button.tsx';
-import { settings_table } from '../firm/table-views.ts';
 import { ProcessBenchmarks } from './benchmark-blocks.tsx';
 import { usage_label } from './provider-rows.ts';
 import type { Benchmarks } from './use-benchmarks.ts';
@@ -63,26 +63,9 @@ export function UsedModelsTable({ rows, plan, benchmarks, choices }: UsedModelsT
 
   const row_actions = useCallback(
     (row: UsedModelRow) => {
+      if (row.demande_fournisseur === null) return null;
       const count = row.fonds_documents_restants ?? 0;
       const target = row.fonds_version_cible ?? t('settings.benchmarks_settings.target_space');
-      if (row.demande_fournisseur === null) {
-        // A firm key that applies by itself changes the embeddings model without an edit, hence without a confirmation.
-        const { fournisseur: provider, modele: model } = row;
-        if (count === 0 || row.cle !== 'propre' || !provider || !model) return null;
-        const label = t('settings.benchmarks_settings.start_revectorization', { count, target });
-        return (
-          <RowButton
-            detached
-            data-slot="modele-utilise-vectoriser"
-            aria-label={label}
-            title={label}
-            disabled={is_writing}
-            onPress={() => actions.set_target({ provider, model, row })}
-          >
-            <Icon.Play />
-          </RowButton>
-        );
-      }
       return (
         <>
           {count > 0 && (

@@ -9,6 +9,7 @@ import type { FieldDescriptor } from '#renderer/core/views/model/types.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { PendingState } from '#renderer/ui/pending-state.tsx';
+import { ReadFailure } from '#renderer/ui/read-failure.tsx';
 import { Skeleton } from '#renderer/ui/skeleton.tsx';
 import {
   lire_seuil_quasi_doublon,
@@ -17,7 +18,6 @@ import {
   seuil_en_pourcent,
   valider_pourcent_seuil,
 } from './duplicate-threshold.ts';
-import { ReadFailure } from './read-failure.tsx';
 import { role_lock } from './role-lock.ts';
 
 const NOTE_CLASSES = 'max-w-(--reading-width) text-small text-text-secondary';

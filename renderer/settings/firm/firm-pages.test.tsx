@@ -48,9 +48,13 @@ test.each([
   await expect.element(button('Réessayer').first()).toBeVisible();
   expect(document.body.textContent).not.toMatch(/Aucun|\(0\)|Défaut du module|Seuil d’alerte/);
   network.mockRestore();
-  const failures = button('Réessayer').elements().length;
-  await button('Réessayer').first().click();
-  await expect.poll(() => button('Réessayer').elements().length).toBeLessThan(failures);
+  // A page of several tables shows their failures one by one.
+  function retry_next() {
+    const [retry] = button('Réessayer').elements();
+    if (retry instanceof HTMLElement) retry.click();
+    return retry;
+  }
+  await expect.poll(retry_next).toBeUndefined();
 });
 
 test('profile changes made while a save is running are all kept', async () => {
@@ -63,6 +67,7 @@ test('profile changes made while a save is running are all kept', async () => {
     return real_fetch(url, init);
   });
   await page.getByLabelText('Dénomination').fill('  Keller & associés ');
+  await page.getByLabelText('Site web').fill('https://keller.example');
   const address = page.getByRole('group', { name: 'Adresse du siège' }).getByRole('textbox');
   await address.nth(0).fill('12');
   await address.nth(1).fill('34');
@@ -76,6 +81,7 @@ test('profile changes made while a save is running are all kept', async () => {
     .poll(read_firm_profile)
     .toMatchObject({ value: { denomination: 'Keller & associés', langues_travail: { length: 2 }, identifiants: [] } });
   const saved = await read_firm_profile();
+  expect(saved).toMatchObject({ value: { site_web: 'https://keller.example' } });
   expect(saved.ok && Object.values(saved.value.adresse_siege ?? {}).sort()).toEqual(['12', '34']);
   await page.getByLabelText('Type de l’identifiant 1').click();
   await page.getByRole('option').first().click();
@@ -161,6 +167,16 @@ test('the oldest of 230 batches is listed, and a failed cancellation is shown in
   network.mockRestore();
   await button('Mettre le lot à la corbeille').click();
   await expect.element(page.getByRole('row').filter({ hasText: 'Annulé' })).toHaveTextContent('Envoi 2');
+});
+
+test('a batch imported since the page was last shown is listed', async () => {
+  const { firm, rerender } = await render_screen(<LotsImportSettings />);
+  await see('Lots d’import (0)');
+  await firm.sql(`insert into documents_lots (company_id, ouvert_le, canal) values ($1, now(), 'app')`, [
+    firm.company_id,
+  ]);
+  await rerender(<LotsImportSettings key="again" />);
+  await see('Lots d’import (1)');
 });
 
 test('the threshold takes whole percentages between 50 and 100', async () => {

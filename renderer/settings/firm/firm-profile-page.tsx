@@ -5,9 +5,9 @@ import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { Disclosure } from '#renderer/ui/disclosure.tsx';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { PendingState } from '#renderer/ui/pending-state.tsx';
+import { ReadFailure } from '#renderer/ui/read-failure.tsx';
 import { Skeleton } from '#renderer/ui/skeleton.tsx';
 import { FIRM_PROFILE_PROJECTION, ProfilCabinetChamp } from './profile-fields.tsx';
-import { ReadFailure } from './read-failure.tsx';
 import { useFirmProfile } from './use-firm-profile.ts';
 
 /** Pairs the declared columns with the fields of the profile, by section. Throws when the two disagree. */

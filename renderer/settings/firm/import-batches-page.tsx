@@ -6,6 +6,8 @@ import { firm_directory_query } from '#renderer/app/clients/team.ts';
 import { value_or_throw } from '#renderer/core/processes/writer-adapters.ts';
 import { useCurrentUserId } from '#renderer/core/records/sheet/cell-provenance.ts';
 import { MetaLigneHorsGraphe } from '#renderer/core/records/sheet/projection-sheet.tsx';
+import { settings_table } from '#renderer/core/views/host/single-table.ts';
+import { useReadState } from '#renderer/core/views/host/use-read-state.ts';
 import { ViewWidget } from '#renderer/core/views/host/view-widget.tsx';
 import { visible_fields } from '#renderer/core/views/model/field-descriptor.ts';
 import { Message } from '#renderer/i18n/message.tsx';
@@ -16,15 +18,15 @@ import { RowPanelHost } from '#renderer/modules/processes/runs/row-panel-host.ts
 import { DestructiveConfirmDialog } from '#renderer/ui/destructive-confirm-dialog.tsx';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
+import { RowButton } from '#renderer/ui/row-button.tsx';
 import { SettingsDataset } from '#renderer/ui/settings-dataset.tsx';
 import { annuler_lot_import, read_all_import_batches, restaurer_lot_import } from './import-batch-calls.ts';
 import { type ImportBatchRow, import_batch_fields, import_batch_rows } from './import-batch-rows.ts';
-import { RowButton } from './row-button.tsx';
-import { settings_table } from './table-views.ts';
-import { useReadState } from './use-read-state.ts';
 
 const TABLE = settings_table('settings:lots-import', 'settings.import_batches_settings.view_name', {
   dateDisplay: 'datetime',
+  // The last columns only show after scrolling.
+  columnOrder: ['libelle', 'etat'],
   sorts: [{ key: 'ouvert_le', desc: true }],
   colorRules: [{ fieldKey: 'etat', op: 'is', value: 'annule', tone: 'neutral', scope: 'row' }],
 });
@@ -39,7 +41,8 @@ export function LotsImportSettings() {
   const keys = useQueryKeys();
   const batches = useQuery({
     queryKey: keys.lotsImport,
-    staleTime: QUERY_FRESHNESS.liste,
+    // An import, or a document moved to the trash, changes the list and the counts that a cancellation announces.
+    staleTime: QUERY_FRESHNESS.temps_reel,
     queryFn: ({ signal }) => read_all_import_batches(signal),
   });
   const read_state = useReadState(batches, 'settings.import_batches_settings.read_batches_error');
@@ -171,8 +174,8 @@ function useBatchAction<Result>(mutationFn: (id: string) => Promise<Result>) {
     mutationFn,
     onSuccess() {
       choose(null);
-      void client.invalidateQueries({ queryKey: keys.lotsImport });
-      void client.invalidateQueries({ queryKey: keys.documents.root });
+      const stale = [keys.lotsImport, keys.documents.root, keys.fondsVectorise, keys.operationsRecent, keys.approvals];
+      for (const queryKey of stale) void client.invalidateQueries({ queryKey });
     },
   });
   const dialog_props = {

@@ -19,9 +19,9 @@ import { Button } from '#renderer/ui/button.tsx';
 import { EmptyState } from '#renderer/ui/empty-state.tsx';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { PendingState } from '#renderer/ui/pending-state.tsx';
+import { ReadFailure } from '#renderer/ui/read-failure.tsx';
 import { Widget } from '#renderer/ui/widget.tsx';
 import { module_default_columns, sql_table_descriptors } from './module-columns.ts';
-import { ReadFailure } from './read-failure.tsx';
 
 /** The columns that a module's tables show by default, for the whole firm. */
 export function ModuleColumnsSettings({ module, is_admin }: { module: ModuleManifestEntry; is_admin: boolean }) {

@@ -155,7 +155,8 @@ function Control(props: ControlProps) {
         <ProjectionPatchField
           {...text_props}
           id={id}
-          descriptor={descriptor}
+          // The cell of a link is no input, and has no label.
+          descriptor={field.kind === 'url' ? { ...descriptor, type: 'text' } : descriptor}
           value={form.stored[field.key]}
           input_type={INPUT_TYPES[field.kind] ?? 'text'}
           rows={field.kind === 'texte_long' ? 4 : undefined}

@@ -12,6 +12,8 @@ import {
 } from '#renderer/app/clients/storage-backends.ts';
 import { dispatch_writer_source, value_or_throw } from '#renderer/core/processes/writer-adapters.ts';
 import { MetaLigneHorsGraphe } from '#renderer/core/records/sheet/projection-sheet.tsx';
+import { settings_table } from '#renderer/core/views/host/single-table.ts';
+import { useReadState } from '#renderer/core/views/host/use-read-state.ts';
 import { ViewWidget } from '#renderer/core/views/host/view-widget.tsx';
 import { apply_row_locks } from '#renderer/core/views/model/field-descriptor.ts';
 import { Message } from '#renderer/i18n/message.tsx';
@@ -23,13 +25,11 @@ import { DestructiveConfirmDialog } from '#renderer/ui/destructive-confirm-dialo
 import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { useNotice } from '#renderer/ui/notices.tsx';
+import { failure, type Outcome, OutcomeToast, success } from '#renderer/ui/outcome-toast.tsx';
+import { RowButton } from '#renderer/ui/row-button.tsx';
 import { SettingsDataset } from '#renderer/ui/settings-dataset.tsx';
-import { failure, type Outcome, OutcomeToast, success } from './outcome-toast.tsx';
-import { RowButton } from './row-button.tsx';
 import { S3BackendPopover, type S3FormValues, s3_form_values } from './storage-form.tsx';
 import { type StorageBackendRow, storage_backend_fields, storage_backend_rows } from './storage-rows.ts';
-import { settings_table } from './table-views.ts';
-import { useReadState } from './use-read-state.ts';
 
 const TABLE = settings_table(
   'settings:stockage-backends',
@@ -130,12 +130,13 @@ export function StorageBackendSettings() {
     onMutate: () => set_verdict(null),
     onSuccess: (check) =>
       report_test({
-        title:
+        title: describe_message(
           check === 'ok'
             ? 'settings.storage_backend_settings.test_passed'
             : 'settings.storage_backend_settings.test_failed',
+        ),
         description: describe_message(CHECK_TEXTS[check]),
-        failed: check !== 'ok',
+        tone: check === 'ok' ? 'success' : 'error',
       }),
     onError: (error) => report_test(failure('settings.storage_backend_settings.test_unavailable', error)),
   });
@@ -295,8 +296,8 @@ export function StorageBackendSettings() {
         </RowPanelHost>
       </SettingsDataset>
       {verdict && (
-        <InlineAlert tone={verdict.failed ? 'error' : 'info'} slot="storage-backend-test-result">
-          <Message value={verdict.description} />
+        <InlineAlert tone={verdict.tone === 'error' ? 'error' : 'info'} slot="storage-backend-test-result">
+          <Message value={verdict.description ?? verdict.title} />
         </InlineAlert>
       )}
       {refusal && (

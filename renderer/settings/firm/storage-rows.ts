@@ -1,10 +1,10 @@
 import type { StorageBackendState } from '#renderer/app/clients/storage-backends.ts';
 import { projection_column_descriptors } from '#renderer/core/processes/projection-columns.ts';
+import { local_time } from '#renderer/core/views/model/date-patterns.ts';
 import type { FieldDescriptor, Row } from '#renderer/core/views/model/types.ts';
 import type { TextKey } from '#renderer/i18n/translate.ts';
 import type { Translate } from '#renderer/i18n/use-translate.ts';
 import { merge_column_presentations } from '#renderer/manifest/runtime/declared-projections.ts';
-import { local_time } from './table-views.ts';
 
 export type StorageBackendRow = Row & { id: string; fournisseur: string; state: StorageBackendState | null };
 

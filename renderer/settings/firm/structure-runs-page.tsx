@@ -2,12 +2,12 @@ import { useQuery } from '@tanstack/react-query';
 import { useMemo } from 'react';
 import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
+import { settings_table } from '#renderer/core/views/host/single-table.ts';
+import { useReadState } from '#renderer/core/views/host/use-read-state.ts';
 import { ViewWidget } from '#renderer/core/views/host/view-widget.tsx';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { SettingsDataset } from '#renderer/ui/settings-dataset.tsx';
 import { lire_captures_structure, structure_fields, structure_rows } from './structure-runs.ts';
-import { settings_table } from './table-views.ts';
-import { useReadState } from './use-read-state.ts';
 
 const BY_DOCUMENT = { key: 'document', desc: false };
 const TABLES = [

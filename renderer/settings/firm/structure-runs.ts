@@ -1,10 +1,10 @@
 import { z } from 'zod';
 import { read_pipeline_logs } from '#renderer/app/clients/documents-read.ts';
 import { projection_column_descriptors } from '#renderer/core/processes/projection-columns.ts';
+import { local_time } from '#renderer/core/views/model/date-patterns.ts';
 import type { FieldDescriptor, Row } from '#renderer/core/views/model/types.ts';
 import type { Translate } from '#renderer/i18n/use-translate.ts';
 import { merge_column_presentations } from '#renderer/manifest/runtime/declared-projections.ts';
-import { local_time } from './table-views.ts';
 
 /** Metrics are free-form: a member that is absent or of another type reads as null. */
 const or_null = <Schema extends z.ZodType>(schema: Schema) => schema.nullable().catch(null);

@@ -1,11 +1,11 @@
 import { MCP_CONSUMPTION_DAYS } from '#contract/firm/team-and-mcp.ts';
 import { declared_enum_options, projection_column_descriptors } from '#renderer/core/processes/projection-columns.ts';
+import { local_time } from '#renderer/core/views/model/date-patterns.ts';
 import type { FieldDescriptor } from '#renderer/core/views/model/types.ts';
 import {
   type ColumnPresentations,
   merge_column_presentations,
 } from '#renderer/manifest/runtime/declared-projections.ts';
-import { local_time } from '../firm/table-views.ts';
 import type { McpConsumptionReport, McpCredentialRecord } from './mcp-client.ts';
 
 const HOUR_MS = 3_600_000;

@@ -4,16 +4,16 @@ import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { value_or_throw } from '#renderer/core/processes/writer-adapters.ts';
 import { MetaLigneHorsGraphe } from '#renderer/core/records/sheet/projection-sheet.tsx';
+import { settings_table } from '#renderer/core/views/host/single-table.ts';
+import { useReadState } from '#renderer/core/views/host/use-read-state.ts';
 import { ViewWidget } from '#renderer/core/views/host/view-widget.tsx';
 import { format_date } from '#renderer/core/views/model/locale-formats.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { projection_owner } from '#renderer/manifest/projection-lookups.ts';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
+import { RowButton } from '#renderer/ui/row-button.tsx';
 import { SettingsDataset } from '#renderer/ui/settings-dataset.tsx';
-import { RowButton } from '../firm/row-button.tsx';
-import { settings_table } from '../firm/table-views.ts';
-import { useReadState } from '../firm/use-read-state.ts';
 import { RevocationDialog, RotationDialog, useConfirmedWrite } from './credential-dialogs.tsx';
 import {
   consumption_since,

@@ -1,4 +1,5 @@
 import { declared_enum_options, projection_column_descriptors } from '#renderer/core/processes/projection-columns.ts';
+import { local_time } from '#renderer/core/views/model/date-patterns.ts';
 import type { FieldDescriptor } from '#renderer/core/views/model/types.ts';
 import type { TextKey } from '#renderer/i18n/translate.ts';
 import type { ModuleFlags } from '#renderer/manifest/module-lookups.ts';
@@ -9,7 +10,6 @@ import {
   merge_column_presentations,
 } from '#renderer/manifest/runtime/declared-projections.ts';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
-import { local_time } from '../firm/table-views.ts';
 import type { McpDisabledTool } from './mcp-client.ts';
 
 export type McpToolRow = ReturnType<typeof mcp_tool_rows>[number];

@@ -4,6 +4,8 @@ import {
   FullscreenOpenerContext,
   set_fullscreen_handoff,
 } from '#renderer/core/views/host/fullscreen-handoff.ts';
+import { RowPanelHostContext } from '#renderer/core/views/host/row-panel-handover.tsx';
+import { RowPanelHost } from '#renderer/modules/processes/runs/row-panel-host.tsx';
 import { icon_name } from '#renderer/shell/state/icon-names.ts';
 import { useShellActions } from '#renderer/shell/state/shell-accessors.ts';
 import { unique_id_part } from '#renderer/shell/state/tab-ids.ts';
@@ -31,7 +33,15 @@ export function SectionContent({ section: { id, icon, content } }: { section: Se
     },
     [id, icon, content, openTab, closeSettings],
   );
-  return <FullscreenOpenerContext value={open_fullscreen}>{content}</FullscreenOpenerContext>;
+  return (
+    <FullscreenOpenerContext value={open_fullscreen}>
+      <RowPanelHostContext value={TableWithPanel}>{content}</RowPanelHostContext>
+    </FullscreenOpenerContext>
+  );
+}
+
+function TableWithPanel({ children }: { children: ReactNode }) {
+  return <RowPanelHost fitsContent>{children}</RowPanelHost>;
 }
 
 /** Renders a whole section out of sight and shows only its table of the given resource kind. */

@@ -1,8 +1,7 @@
 import { useMemo } from 'react';
+import { single_table } from '#renderer/core/views/host/single-table.ts';
 import { ViewWidget } from '#renderer/core/views/host/view-widget.tsx';
 import type { FieldDescriptor } from '#renderer/core/views/model/types.ts';
-import { DEFAULT_VIEW_CONFIG } from '#renderer/core/views/model/view-config.ts';
-import { system_view_descriptors } from '#renderer/core/views/saved/saved-views.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { SettingsDataset } from '#renderer/ui/settings-dataset.tsx';
 import type { ModuleList } from './module-page-data.ts';
@@ -10,10 +9,7 @@ import type { ModuleList } from './module-page-data.ts';
 /** Nothing for a list without rows. */
 export function ModuleListView({ list: { resource_kind, title, columns, rows } }: { list: ModuleList }) {
   const t = useTranslate();
-  const system_views = useMemo(
-    () => system_view_descriptors(resource_kind, [{ slug: 'defaut', name: title, config: DEFAULT_VIEW_CONFIG }]),
-    [resource_kind, title],
-  );
+  const view = useMemo(() => single_table(resource_kind, 'defaut', () => title), [resource_kind, title]);
   const descriptors = useMemo(
     () =>
       Object.entries(columns).map<FieldDescriptor>(([key, label]) => ({
@@ -33,10 +29,7 @@ export function ModuleListView({ list: { resource_kind, title, columns, rows } }
       <ViewWidget
         title={title}
         headingLevel="h4"
-        resourceKind={resource_kind}
-        viewId={system_views[0]?.id}
-        config={DEFAULT_VIEW_CONFIG}
-        systemViews={system_views}
+        {...view}
         descriptors={descriptors}
         data={rows}
         emptyTitle={title}

@@ -6,6 +6,9 @@ import { lazy_component } from '#renderer/ui/lazy-component.tsx';
 const AppearanceSettings = lazy_component(
   async () => (await import('../application/appearance-page.tsx')).AppearanceSettings,
 );
+const NouveautesSettings = lazy_component(
+  async () => (await import('../application/release-notes.tsx')).NouveautesSettings,
+);
 const ModulesSettings = lazy_component(async () => (await import('../application/modules-page.tsx')).ModulesSettings);
 const JournalSettings = lazy_component(
   async () => (await import('../firm/operations-journal-page.tsx')).JournalSettings,
@@ -60,6 +63,7 @@ export type SettingsPageTable = Readonly<Record<string, { content: ReactNode }>>
 export function settings_page_table(flags: ModuleFlags): SettingsPageTable {
   return {
     'settings.appearance': { content: <AppearanceSettings /> },
+    'settings.whats_new': { content: <NouveautesSettings /> },
     'settings.modules': { content: <ModulesSettings /> },
     'settings.mcp': { content: <McpSettings /> },
     'settings.journal': { content: <JournalSettings /> },

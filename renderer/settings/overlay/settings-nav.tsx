@@ -57,8 +57,14 @@ export function SettingsNav({ groups, selectedId }: SettingsNavProps) {
 function SectionRows({ sections, selectedId }: { sections: readonly SettingsSection[]; selectedId?: string }) {
   const { openSettings } = useShellActions();
   const headings = owner_headings(sections);
+  // A section that needs no heading of its own is set apart, or it would seem to belong to the previous one.
+  const lacks_heading = (index: number) =>
+    index > 0 &&
+    !headings[index] &&
+    sections[index]?.owner_page !== undefined &&
+    sections[index]?.owner_page !== sections[index - 1]?.owner_page;
   return sections.map(({ id, label, icon: Glyph }, index) => (
-    <div key={id}>
+    <div key={id} className={lacks_heading(index) ? 'mt-1 border-border-subtle border-t pt-1' : undefined}>
       {headings[index] && (
         <p data-slot="settings-owner-label" className="truncate px-2 pt-1 text-meta text-text-secondary">
           {headings[index]}

@@ -2,9 +2,11 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { fail_requests } from '#e2e/component/fail-requests.ts';
 import { type RenderScreenOptions, render_screen } from '#e2e/component/render-screen.tsx';
+import { open_firm } from '#e2e/component/test-firm.ts';
 import { CACHE_IDENTITY_KEY } from '#renderer/app/backend/cache-identity.ts';
 import { QUERY_CLIENT } from '#renderer/app/root/query-client.ts';
 import { useShellActions, useWorkspaceTabs } from '#renderer/shell/state/shell-accessors.ts';
+import { emettre_identifiant_mcp } from '../mcp/mcp-client.ts';
 import { read_settings_folds, settings_folds_key } from './settings-folds.ts';
 import { SettingsOverlay } from './settings-overlay.tsx';
 
@@ -62,6 +64,18 @@ test('a member is offered no administration, even when asking for it', async () 
     .element(page.getByRole('switch', { name: 'Module SEO' }))
     .toHaveAttribute('title', 'Réservé à un administrateur du cabinet.');
   expect(all('[role="switch"]:enabled')).toEqual([]);
+});
+
+test('a table of any page shows its row panel inside the settings', async () => {
+  const firm = await open_firm();
+  await emettre_identifiant_mcp('Portable');
+  await open_settings('mcp', { firm });
+  const heading = page.getByRole('heading', { name: 'Identifiants (1)' });
+  await expect.element(heading).toBeVisible();
+  heading.element().scrollIntoView();
+  await page.getByRole('row').filter({ hasText: 'Portable' }).hover();
+  await page.getByRole('button', { name: /^Aperçu/ }).click();
+  await expect.poll(() => all('[data-slot="local-inspector"]')[0]?.textContent).toContain('Portable');
 });
 
 test('switching a module off removes its page; a failed change is reported until the next one', async () => {

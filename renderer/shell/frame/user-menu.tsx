@@ -2,7 +2,9 @@ import { useEffect, useState } from 'react';
 import { auth_sign_out, read_current_session } from '#renderer/app/backend/auth.ts';
 import { useTenantName } from '#renderer/app/clients/tenant-name.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
+import { has_edited_tabs } from '#renderer/shell/state/edited-tabs.ts';
 import { useShellActions } from '#renderer/shell/state/shell-accessors.ts';
+import { UnsavedEditsDialog } from '#renderer/shell/state/unsaved-edits-dialog.tsx';
 import { useMiseAJour } from '#renderer/shell/workspace/update-state.ts';
 import { icon_button_classes } from '#renderer/ui/button.tsx';
 import { DropdownMenu } from '#renderer/ui/dropdown-menu.tsx';
@@ -20,6 +22,7 @@ export function UserMenu() {
   const firm = useTenantName();
   const { annonce, installer, installation_en_cours } = useMiseAJour();
   const update = annonce && installer && { version: annonce.version, install: installer };
+  const [asks_to_sign_out, set_asks_to_sign_out] = useState(false);
 
   return (
     <DropdownMenu.Root>
@@ -53,11 +56,15 @@ export function UserMenu() {
             <DropdownMenu.Separator />
           </>
         )}
-        <DropdownMenu.Item data-slot="user-sign-out" onSelect={sign_out}>
+        <DropdownMenu.Item
+          data-slot="user-sign-out"
+          onSelect={() => (has_edited_tabs() ? set_asks_to_sign_out(true) : sign_out())}
+        >
           <Icon.LogOut className="size-4 text-text-secondary" />
           {t('core.user_menu.sign_out')}
         </DropdownMenu.Item>
       </DropdownMenu.Content>
+      <UnsavedEditsDialog open={asks_to_sign_out} onKeep={() => set_asks_to_sign_out(false)} onDiscard={sign_out} />
     </DropdownMenu.Root>
   );
 }

@@ -1,17 +1,36 @@
 import { useEffect } from 'react';
 import { useRecordPanelTabId } from './tab-context.ts';
+import { tab_view_key } from './tab-ids.ts';
+import type { ShellState, WorkspaceTab } from './types.ts';
 
 const EDITED_TABS = new Set<string>();
 
-/** Marks the enclosing tab while a text is edited in it. */
-export function useMarkTabEdited(editing: boolean): void {
+/** Marks the enclosing tab while it holds unsaved text. The window then asks before it closes or reloads. */
+export function useMarkTabEdited(has_unsaved_text: boolean): void {
   const tab_id = useRecordPanelTabId();
   useEffect(() => {
-    if (!editing || tab_id === null) return;
+    if (!has_unsaved_text || tab_id === null) return;
+    const ask = (event: BeforeUnloadEvent) => event.preventDefault();
     EDITED_TABS.add(tab_id);
-    return () => void EDITED_TABS.delete(tab_id);
-  }, [editing, tab_id]);
+    window.addEventListener('beforeunload', ask);
+    return () => {
+      EDITED_TABS.delete(tab_id);
+      window.removeEventListener('beforeunload', ask);
+    };
+  }, [has_unsaved_text, tab_id]);
 }
 
 /** Opening something in place of such a tab would lose what was typed: it gets a tab of its own. */
 export const is_tab_edited = (tab_id: string) => EDITED_TABS.has(tab_id);
+
+export const has_edited_tabs = () => EDITED_TABS.size > 0;
+
+/** Whether a change of state unmounts an edited view: its tab closes, shows something else or moves to the other pane. */
+export function loses_edits(before: ShellState, after: ShellState): boolean {
+  const loses = (tabs: readonly WorkspaceTab[], next: readonly WorkspaceTab[]) =>
+    tabs.some(
+      (tab) =>
+        is_tab_edited(tab.id) && !next.some((kept) => kept.id === tab.id && tab_view_key(kept) === tab_view_key(tab)),
+    );
+  return loses(before.tabs, after.tabs) || loses(before.secondary.tabs, after.secondary.tabs);
+}

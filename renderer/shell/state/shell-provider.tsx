@@ -1,5 +1,6 @@
-import { type ReactNode, useCallback, useEffect, useLayoutEffect, useMemo, useReducer, useRef } from 'react';
+import { type ReactNode, useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { store_appearance } from './appearance.ts';
+import { loses_edits } from './edited-tabs.ts';
 import { make_shell_actions } from './shell-actions.ts';
 import {
   AppearanceContext,
@@ -12,11 +13,34 @@ import {
   WorkspaceTabsContext,
 } from './shell-contexts.ts';
 import { init_shell_state, shell_reducer } from './shell-reducer.ts';
+import type { ShellAction } from './types.ts';
+import { UnsavedEditsDialog } from './unsaved-edits-dialog.tsx';
+
+/** The reducer's state. An action that would lose unsaved text is held until the user has answered. */
+function useGuardedState() {
+  const [state, set_state] = useState(init_shell_state);
+  const [held, set_held] = useState<readonly ShellAction[]>([]);
+  // Ahead of `state` between an action and the next render, so that each action is judged on what it really changes.
+  const latest = useRef(state);
+
+  const dispatch = useCallback((action: ShellAction, is_confirmed = false) => {
+    const next = shell_reducer(latest.current, action);
+    if (!is_confirmed && loses_edits(latest.current, next)) return set_held((earlier) => [...earlier, action]);
+    latest.current = next;
+    set_state(next);
+  }, []);
+
+  function discard_edits() {
+    for (const action of held) dispatch(action, true);
+    set_held([]);
+  }
+  return { state, dispatch, question: { open: held.length > 0, onKeep: () => set_held([]), onDiscard: discard_edits } };
+}
 
 /** Holds the workspace state of the window. Views reach it through the hooks of `shell-accessors.ts`. */
 export function ShellProvider({ children }: { children: ReactNode }) {
-  const [state, dispatch] = useReducer(shell_reducer, undefined, init_shell_state);
-  const actions = useMemo(() => make_shell_actions(dispatch), []);
+  const { state, dispatch, question } = useGuardedState();
+  const actions = useMemo(() => make_shell_actions(dispatch), [dispatch]);
 
   const { tabs, activeTabId, split, focusedPane, secondary } = state;
   const primary = useMemo(() => ({ tabs, activeTabId }), [tabs, activeTabId]);
@@ -58,6 +82,7 @@ export function ShellProvider({ children }: { children: ReactNode }) {
           </ReadWorkspaceSplitContext>
         </WorkspaceSplitContext>
       </WorkspaceTabsContext>
+      <UnsavedEditsDialog {...question} />
     </ShellActionsContext>
   );
 }

@@ -68,3 +68,8 @@ export function find_tab_to_activate(
   if (found) return { id: found.id, action: 'activate' };
   return tabs.some((tab) => tab.id === target) ? { id: target, action: 'reset' } : undefined;
 }
+
+/** Two places of a tab's history may use the same component; the second must not inherit the first one's state. */
+export function tab_view_key(tab: WorkspaceTab): string {
+  return `${tab.back?.length ?? 0}:${tab_target(tab)}`;
+}

@@ -6,8 +6,8 @@ import {
   InspectorPanelsContext,
   InspectorTabPanelsContext,
 } from '#renderer/shell/state/inspector-panels.ts';
-import { RecordPanelTabContext } from '#renderer/shell/state/tab-context.ts';
-import { tab_element_id, tab_panel_element_id, tab_target } from '#renderer/shell/state/tab-ids.ts';
+import { RecordPanelTabContext, TabTitleContext } from '#renderer/shell/state/tab-context.ts';
+import { tab_element_id, tab_panel_element_id, tab_view_key } from '#renderer/shell/state/tab-ids.ts';
 import type { PaneTabs, WorkspaceTab } from '#renderer/shell/state/types.ts';
 import { EmptyState } from '#renderer/ui/empty-state.tsx';
 import { ScopedErrorBoundary } from '#renderer/ui/error-boundary.tsx';
@@ -18,8 +18,6 @@ export function TabPanels({ tabs, activeTabId }: PaneTabs) {
 }
 
 const MountedTab = memo(function MountedTab({ tab, active }: { tab: WorkspaceTab; active: boolean }) {
-  // Two places of a tab's history may use the same component; the second must not inherit the first one's state.
-  const view_key = `${tab.back?.length ?? 0}:${tab_target(tab)}`;
   return (
     <div
       role="tabpanel"
@@ -31,8 +29,10 @@ const MountedTab = memo(function MountedTab({ tab, active }: { tab: WorkspaceTab
     >
       <ScopedErrorBoundary portee="panel" resetKey={tab.content}>
         <TabPanel tabId={tab.id} active={active}>
-          <div key={view_key} className="relative flex h-full flex-col overflow-auto">
-            <Suspense>{tab.content ?? <UnavailableScreen />}</Suspense>
+          <div key={tab_view_key(tab)} className="relative flex h-full flex-col overflow-auto">
+            <TabTitleContext value={tab.title}>
+              <Suspense>{tab.content ?? <UnavailableScreen />}</Suspense>
+            </TabTitleContext>
           </div>
         </TabPanel>
       </ScopedErrorBoundary>

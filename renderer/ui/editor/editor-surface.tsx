@@ -21,6 +21,8 @@ export type EditorSurfaceProps = {
   onCancel: () => void;
   /** The text is written: the host leaves the edit mode. */
   onSaved: () => void;
+  /** Whether the text differs from `value`. It is told false when the surface goes. */
+  onDirtyChange?: (dirty: boolean) => void;
 };
 
 const EDITOR_PROPS = {
@@ -33,7 +35,7 @@ const EDITOR_PROPS = {
 };
 
 /** Edits a Markdown text as formatted text. Load it on demand: the editor's libraries come with it. */
-export function EditorSurface({ value, onSave, onCancel, onSaved }: EditorSurfaceProps) {
+export function EditorSurface({ value, onSave, onCancel, onSaved, onDirtyChange }: EditorSurfaceProps) {
   const t = useTranslate();
   const resolve_message = useResolveMessage();
   const [baseline, set_baseline] = useState<Node | null>(null);
@@ -56,6 +58,12 @@ export function EditorSurface({ value, onSave, onCancel, onSaved }: EditorSurfac
     editor,
     selector: ({ editor: current }) => !!current && !!baseline && !baseline.eq(current.state.doc),
   });
+
+  useEffect(() => {
+    if (!dirty) return;
+    onDirtyChange?.(true);
+    return () => onDirtyChange?.(false);
+  }, [dirty, onDirtyChange]);
 
   // What is typed during a save would be lost when the host leaves.
   useEffect(() => {

@@ -1,5 +1,6 @@
 import { RELATIONS_PER_CELL_MAX, type RelationRow, type RelationStatus } from '#contract/directory/relation-reads.ts';
 import { compare_french } from '#renderer/core/views/model/french-order.ts';
+import { row_extender } from '#renderer/core/views/model/row-identity.ts';
 import type { Row, ValueProvenance } from '#renderer/core/views/model/types.ts';
 import { is_list, is_record, own_entry } from '#renderer/core/views/model/unknown-values.ts';
 import { translate } from '#renderer/i18n/translate.ts';
@@ -149,11 +150,10 @@ export function relation_text({ cible_libelle, type_libelle, type_code }: Relati
   return cible_libelle || type_libelle || type_code;
 }
 
-const NO_RELATIONS: RelationFields = { relations_lignes: [], relations_cellules: {}, relations_limites: {} };
+const NO_RELATIONS: RelationFields & Row = { relations_lignes: [], relations_cellules: {}, relations_limites: {} };
 
-// Only the rows on screen have relations. The others keep their merged copy, so that a new page of relations neither
-// copies the whole table again nor redraws rows that did not change.
-const rows_without_relations = new WeakMap<object, unknown>();
+// A new page of relations neither copies the whole table again nor redraws rows that did not change.
+const with_relations = row_extender();
 
 /** The rows with their relation fields and the texts of their relation columns. */
 export function merge_relation_rows<Item extends object>(
@@ -167,9 +167,7 @@ export function merge_relation_rows<Item extends object>(
   return rows.map((row) => {
     const id = row_id(row);
     const [own, incomplete] = [relations_by_row.get(id), incomplete_by_row.get(id)];
-    if (own || incomplete) return { ...row, ...relation_fields(own ?? [], incomplete ?? []) };
-    if (!rows_without_relations.has(row)) rows_without_relations.set(row, { ...row, ...NO_RELATIONS });
-    return rows_without_relations.get(row) as Item & RelationFields & Row;
+    return with_relations(row, own || incomplete ? relation_fields(own ?? [], incomplete ?? []) : NO_RELATIONS);
   });
 }
 

@@ -84,6 +84,9 @@ describe('relation columns', () => {
     ]);
     expect(cut).toMatchObject({ relation_table_people: [] });
     expect(merge_relation_rows(rows, ({ id }) => id, [relation('1', 'Zoé', 'cite')])[1]).toBe(bare);
+    const related = (label: string) => merge_relation_rows(rows, ({ id }) => id, [relation('1', label, 'cite')])[0];
+    expect(related('Zoé')).toBe(related('Zoé'));
+    expect(related('Léa')).toMatchObject({ relation_table_people: ['Léa'] });
   });
 
   test.each([

@@ -1,4 +1,5 @@
 import { group_from_legacy_key } from '#renderer/core/views/model/group-paths.ts';
+import { row_extender } from '#renderer/core/views/model/row-identity.ts';
 import type { FieldDescriptor, Row } from '#renderer/core/views/model/types.ts';
 import { declared_key, describe_message, format_message } from '#renderer/i18n/translate.ts';
 import type { TableDeclaration } from '#renderer/manifest/types/table.ts';
@@ -34,13 +35,15 @@ export function panel_view_descriptors(
   });
 }
 
+const with_renamed_values = row_extender();
+
 /** Gives each row the columns whose value is stored under another name. */
 export function with_source_fields({ champs_sql = [] }: SqlColumns, rows: readonly Row[]): readonly Row[] {
   const renamed = champs_sql.flatMap(({ key, source_field }) => (source_field ? { key, source_field } : []));
   if (renamed.length === 0) return rows;
   return rows.map((row) => {
-    const completed = { ...row };
-    for (const { key, source_field } of renamed) if (row[key] === undefined) completed[key] = row[source_field];
-    return completed;
+    const values: Record<string, unknown> = {};
+    for (const { key, source_field } of renamed) if (row[key] === undefined) values[key] = row[source_field];
+    return with_renamed_values(row, values);
   });
 }

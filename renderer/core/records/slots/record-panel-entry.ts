@@ -2,6 +2,7 @@ import { createContext, type ReactNode } from 'react';
 import { is_record } from '#renderer/core/views/model/unknown-values.ts';
 import type { ObjectAction, ObjectRef } from '#renderer/manifest/runtime/object-actions.ts';
 import type { SlotContext } from '#renderer/manifest/slots.ts';
+import type { Outcome } from '#renderer/ui/outcome-toast.tsx';
 import type { SqlSources } from './sql-sources.ts';
 
 /** The process run that a panel shows for a record. */
@@ -27,7 +28,7 @@ export type RecordPanelHost = {
   title?: string;
   edit_permission?: { writable: boolean; locked_reason?: string };
   /** Receives the result of an operation that the panel ran. Without it the panel shows the result itself. */
-  on_result?(result: { title: string; description?: string; error?: boolean }): void;
+  on_result?(result: Outcome): void;
   reading_position?: ReadingPositionStore;
   /** The host and its panel agree on what a target is. */
   on_navigate?(target: unknown): void;

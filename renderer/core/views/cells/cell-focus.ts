@@ -2,10 +2,13 @@ export const CELL_SELECTOR = '[data-slot="field-cell"], [data-slot="family-cell"
 const CELL_BUTTON_SELECTOR =
   '[data-slot="field-cell-plus"], [data-slot="family-cell-plus"], [data-slot="field-edit-trigger"]';
 
+/** A dialog takes the focus itself when its focused control is removed. A popover, which has a side, does not. */
+const DIALOG_SELECTOR = '[role="dialog"]:not([data-side])';
+
 /** The focused element was removed, or nothing has the focus. */
 export function focus_is_lost(): boolean {
   const focused = document.activeElement;
-  return focused === null || focused === document.body || !focused.isConnected;
+  return focused === null || focused === document.body || !focused.isConnected || focused.matches(DIALOG_SELECTOR);
 }
 
 /** Focuses any element; one that cannot take the focus is first made focusable by script. */

@@ -182,7 +182,7 @@ export function FormTextInput({ cell, edit }: CellInputProps) {
     maxLength: cell.maxLength,
   };
   if (descriptor.type === 'text')
-    return <Input {...attributes} type={formInputType ?? descriptor.inputType ?? 'text'} />;
+    return <Input {...attributes} autoComplete="off" type={formInputType ?? descriptor.inputType ?? 'text'} />;
   return (
     <Textarea
       {...attributes}

@@ -13,6 +13,10 @@ export const LABEL_GAP = 8;
 export const TICK_ROOM = 12;
 
 const MIN_LABEL_WIDTH = 56;
+/** The height of a line of text. */
+const MIN_TURNED_BAND = 10;
+/** The part of a chart's height that turned labels may take. */
+const TURNED_LABEL_SHARE = 0.38;
 const MAX_LABEL_LENGTH = 120;
 const MAX_VALUE_AXIS_WIDTH = 120;
 
@@ -43,6 +47,25 @@ export function value_axis_margin(values: readonly unknown[], ticks: readonly nu
   const texts = ticks?.map(chart_number) ?? [low, high].map((end) => format_number(end * 1.2, options));
   const widest = Math.max(...texts.map((text) => label_width(text, theme)));
   return Math.min(MAX_VALUE_AXIS_WIDTH, Math.max(AXIS_MARGIN.left, Math.ceil(widest) + TICK_ROOM));
+}
+
+/**
+ * The axis under bars, and the margin that it needs. Labels are turned on their side when only that lets every bar
+ * keep its own, as in a narrow dashboard block.
+ */
+export function bar_axis(
+  labels: ReadonlyMap<string, string>,
+  room: { width: number; height: number },
+  theme: ChartTheme,
+  padding: number,
+) {
+  const axis = band_axis(labels, room.width, theme, padding);
+  const band = room.width / (labels.size + padding);
+  if (axis.tickValues.length === labels.size || band < MIN_TURNED_BAND) return { axis, bottom: AXIS_MARGIN.bottom };
+  const widest = Math.max(...[...labels.values()].map((label) => label_width(label.slice(0, MAX_LABEL_LENGTH), theme)));
+  const length = Math.ceil(Math.min(widest, room.height * TURNED_LABEL_SHARE));
+  const format = (id: string) => fit_label(labels.get(id) ?? id, length, theme);
+  return { axis: { ...axis, tickRotation: -90, tickValues: [...labels.keys()], format }, bottom: length + TICK_ROOM };
 }
 
 /** A horizontal axis of equal bands: long labels are cut, and where bands are narrow only some have one. */

@@ -39,6 +39,12 @@ test('two categories with one label are two bars, each with its own value', asyn
   await expect_tooltip(second, 'Total · Bail8');
 });
 
+test('in a narrow chart every bar keeps its label', async () => {
+  const categories = [...'ABCDEFGHIJ'].map((id) => ({ id, label: `${id} droit des sociétés`, values: { n: 1 } }));
+  await render(<StackedBarChart {...SIZE} width={156} segments={[{ id: 'n', label: 'N' }]} categories={categories} />);
+  expect(texts('svg text').filter((text) => text.includes(' dr'))).toHaveLength(10);
+});
+
 test('a line chart keeps its dates in order and its ticks inside the drawing', async () => {
   const series = [
     { id: 'a', label: 'Baux', points: ['01', '03'].map((x) => ({ x, y: 130 })) },

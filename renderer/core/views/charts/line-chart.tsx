@@ -1,5 +1,5 @@
-import { Line } from '@nivo/line';
-import { useMemo } from 'react';
+import { Line, type LineCustomSvgLayerProps } from '@nivo/line';
+import { memo, useCallback, useDeferredValue, useMemo } from 'react';
 import { useLocale } from '#renderer/i18n/use-translate.ts';
 import { ChartBox, ChartTooltip, TooltipLine, useChartTheme } from './chart-box.tsx';
 import { AXIS_MARGIN, chart_number, LABEL_GAP, label_width, TICK_PADDING, value_axis_margin } from './chart-labels.ts';
@@ -22,6 +22,7 @@ export type LineChartProps = ChartSizeProps & {
 type DrawnSeries = { id: string; data: { x: string | number; y: number | null }[] };
 
 const SPARKLINE_MARGIN = { top: 2, right: 2, bottom: 2, left: 2 };
+const X_SCALE = { type: 'point' } as const;
 const LINE_WIDTH = 2;
 const POINT_SIZE = 7;
 const MAX_X_LABEL_WIDTH = 160;
@@ -34,7 +35,13 @@ export function LineChart(props: LineChartProps) {
   useLocale();
   const theme = useChartTheme();
   const { looks, xs, ys, y_ticks, data } = useMemo(() => prepare(series, symbolIndexById), [series, symbolIndexById]);
-  const color_of = (id: string) => looks.get(id)?.color || theme.text.fill;
+  // The library places every point again when its colours or scales are new objects.
+  const color_of = useCallback(({ id }: { id: string }) => looks.get(id)?.color || theme.text.fill, [looks, theme]);
+  const y_scale = useMemo(() => {
+    // Whole-number ticks start at zero, so the scale has to reach it.
+    const range = y_ticks && !sparkline ? range_with_zero(ys) : undefined;
+    return { type: 'linear', min: range?.low ?? 'auto', max: range ? range.high || 1 : 'auto' } as const;
+  }, [ys, y_ticks, sparkline]);
 
   const x_label = Math.min(
     MAX_X_LABEL_WIDTH,
@@ -49,9 +56,9 @@ export function LineChart(props: LineChartProps) {
     return x_tick_indices(xs.length, min_stride).flatMap((index) => xs[index] ?? []);
   };
 
-  // Whole-number ticks start at zero, so the scale has to reach it.
-  const range = y_ticks && !sparkline ? range_with_zero(ys) : undefined;
   const is_light = ys.length <= ANIMATED_SHAPES_MAX;
+  // Each x value has an invisible area that opens its tooltip. Thousands of them must not hold up the drawing.
+  const has_tooltip_areas = useDeferredValue<DrawnSeries[] | null>(data, null) === data || is_light;
 
   return (
     <ChartBox width={props.width} height={props.height}>
@@ -63,9 +70,9 @@ export function LineChart(props: LineChartProps) {
           theme={theme}
           animate={props.animate && is_light}
           margin={sparkline ? SPARKLINE_MARGIN : { ...AXIS_MARGIN, left, right }}
-          xScale={{ type: 'point' }}
-          yScale={{ type: 'linear', min: range?.low ?? 'auto', max: range ? range.high || 1 : 'auto' }}
-          colors={({ id }) => color_of(id)}
+          xScale={X_SCALE}
+          yScale={y_scale}
+          colors={color_of}
           axisBottom={
             sparkline
               ? null
@@ -87,30 +94,17 @@ export function LineChart(props: LineChartProps) {
             'axes',
             'crosshair',
             // The library's own layers would draw the axis series as an invalid path, and an animated element per point.
-            ({ series: lines, lineGenerator }) =>
-              lines.map(({ id, data: points }) => {
-                const look = looks.get(id);
-                if (!look) return null;
-                const line = lineGenerator(points.map(({ position }) => position)) ?? undefined;
-                const symbols = points.map(({ data: { y }, position }) =>
-                  y === null || sparkline ? '' : symbol_path(look.symbol, position.x, position.y),
-                );
-                const color = color_of(id);
-                return (
-                  <g key={id} stroke={color}>
-                    <path d={line} fill="none" strokeWidth={LINE_WIDTH} />
-                    {!sparkline && <path data-slot="line-points" d={symbols.join('')} fill={color} />}
-                  </g>
-                );
-              }),
-            'slices',
+            ({ series: lines, lineGenerator }) => (
+              <Lines series={lines} lineGenerator={lineGenerator} looks={looks} sparkline={sparkline} />
+            ),
+            ...(has_tooltip_areas ? (['slices'] as const) : []),
           ]}
           sliceTooltip={({ slice: { points } }) => (
             <ChartTooltip heading={xTickFormat(points[0]?.data.x ?? '')}>
               {points.slice(0, MAX_TOOLTIP_LINES).map(({ id, seriesId, data: { y } }) => (
                 <TooltipLine
                   key={id}
-                  color={color_of(seriesId)}
+                  color={color_of({ id: seriesId })}
                   label={looks.get(seriesId)?.label ?? seriesId}
                   value={chart_number(y)}
                 />
@@ -123,6 +117,30 @@ export function LineChart(props: LineChartProps) {
     </ChartBox>
   );
 }
+
+type LinesProps = Pick<LineCustomSvgLayerProps<DrawnSeries>, 'series' | 'lineGenerator'> & {
+  looks: ReturnType<typeof prepare>['looks'];
+  sparkline: boolean;
+};
+
+/** Memoised, because the library renders its layers again whenever the pointer reaches another x value. */
+const Lines = memo(function Lines({ series, lineGenerator, looks, sparkline }: LinesProps) {
+  return series.map(({ id, color, data: points }) => {
+    const look = looks.get(id);
+    if (!look) return null;
+    const line = lineGenerator(points.map(({ position }) => position)) ?? undefined;
+    const shape = symbol_shape(look.symbol);
+    const symbols = points.map(({ data: { y }, position }) =>
+      y === null || sparkline ? '' : `M${rounded(position.x)} ${rounded(position.y)}${shape}`,
+    );
+    return (
+      <g key={id} stroke={color}>
+        <path d={line} fill="none" strokeWidth={LINE_WIDTH} />
+        {!sparkline && <path data-slot="line-points" d={symbols.join('')} fill={color} />}
+      </g>
+    );
+  });
+});
 
 function prepare(series: readonly LineSeries[], symbols: LineChartProps['symbolIndexById']) {
   const looks = new Map(
@@ -140,8 +158,11 @@ function prepare(series: readonly LineSeries[], symbols: LineChartProps['symbolI
   return { looks, xs, ys, y_ticks: integer_ticks(ys), data: drawn.length > 0 ? [axis, ...drawn] : [] };
 }
 
+/** All the digits of thousands of positions would make a path slow to write and to parse. */
+const rounded = (px: number) => Math.round(px * 100) / 100;
+
 /** A circle, square, triangle or diamond: series differ by more than their colour. */
-function symbol_path(index: number, x: number, y: number): string {
+function symbol_shape(index: number): string | undefined {
   const h = POINT_SIZE / 2;
   const shapes = [
     `m${-h} 0a${h} ${h} 0 1 0 ${2 * h} 0a${h} ${h} 0 1 0 ${-2 * h} 0z`,
@@ -149,5 +170,5 @@ function symbol_path(index: number, x: number, y: number): string {
     `m0 ${-h}l${h} ${2 * h}h${-2 * h}z`,
     `m0 ${-h}l${h} ${h}l${-h} ${h}l${-h} ${-h}z`,
   ];
-  return `M${x} ${y}${shapes[index % shapes.length]}`;
+  return shapes[index % shapes.length];
 }

@@ -3,7 +3,7 @@ import { useMemo, useState } from 'react';
 import { useLocale } from '#renderer/i18n/use-translate.ts';
 import { own_entry } from '../model/unknown-values.ts';
 import { ChartBox, ChartTooltip, TooltipLine, useChartTheme } from './chart-box.tsx';
-import { AXIS_MARGIN, band_axis, chart_number, TICK_PADDING, value_axis_margin } from './chart-labels.ts';
+import { AXIS_MARGIN, bar_axis, chart_number, TICK_PADDING, value_axis_margin } from './chart-labels.ts';
 import { ANIMATED_SHAPES_MAX } from './chart-limits.ts';
 import { root_color } from './chart-theme.ts';
 import { integer_ticks, range_with_zero } from './integer-ticks.ts';
@@ -20,6 +20,8 @@ export type StackedBarChartProps = ChartSizeProps & {
 export const CATEGORY_KEY = '__category';
 
 const BAR_PADDING = 0.3;
+/** A narrower chart gives its right margin to the bars. */
+const NARROW_CHART_WIDTH = 240;
 /** A border would cover a narrower bar. */
 const MIN_BORDERED_BAND = 8;
 
@@ -37,46 +39,51 @@ export function StackedBarChart({ segments, categories, animate, width, height }
     [segments, categories],
   );
   const { low, high } = range_with_zero(values);
-  const margin = { ...AXIS_MARGIN, left: value_axis_margin(values, ticks, theme) };
+  const left = value_axis_margin(values, ticks, theme);
 
   return (
     <ChartBox width={width} height={height}>
-      {(size) => (
-        <Bar
-          {...size}
-          role="presentation"
-          data={data}
-          keys={keys}
-          indexBy={CATEGORY_KEY}
-          // Rounded to whole pixels, thousands of bands would have no width.
-          indexScale={{ type: 'band', round: false }}
-          valueScale={{ type: 'linear', min: low, max: high === low ? 1 : high }}
-          theme={theme}
-          animate={animate && values.length <= ANIMATED_SHAPES_MAX}
-          margin={margin}
-          padding={BAR_PADDING}
-          enableLabel={false}
-          colors={({ id }) => parts.get(String(id))?.color || theme.text.fill}
-          borderWidth={keys.length > 1 && size.width / data.length >= MIN_BORDERED_BAND ? 1 : 0}
-          borderColor={border_color}
-          axisBottom={band_axis(labels, size.width - margin.left - margin.right, theme, BAR_PADDING)}
-          axisLeft={{ tickPadding: TICK_PADDING, tickValues: ticks, format: chart_number }}
-          gridYValues={ticks}
-          tooltip={({ id, index, color }) => {
-            const part = parts.get(String(id));
-            const category = categories[index];
-            return (
-              <ChartTooltip>
-                <TooltipLine
-                  color={color}
-                  label={`${part?.label ?? id} · ${category?.label ?? ''}`}
-                  value={chart_number(part && own_entry(category?.values, part.id))}
-                />
-              </ChartTooltip>
-            );
-          }}
-        />
-      )}
+      {(size) => {
+        const right = size.width < NARROW_CHART_WIDTH ? 0 : AXIS_MARGIN.right;
+        const room = { ...size, width: size.width - left - right };
+        const { axis, bottom } = bar_axis(labels, room, theme, BAR_PADDING);
+        return (
+          <Bar
+            {...size}
+            role="presentation"
+            data={data}
+            keys={keys}
+            indexBy={CATEGORY_KEY}
+            // Rounded to whole pixels, thousands of bands would have no width.
+            indexScale={{ type: 'band', round: false }}
+            valueScale={{ type: 'linear', min: low, max: high === low ? 1 : high }}
+            theme={theme}
+            animate={animate && values.length <= ANIMATED_SHAPES_MAX}
+            margin={{ ...AXIS_MARGIN, left, right, bottom }}
+            padding={BAR_PADDING}
+            enableLabel={false}
+            colors={({ id }) => parts.get(String(id))?.color || theme.text.fill}
+            borderWidth={keys.length > 1 && size.width / data.length >= MIN_BORDERED_BAND ? 1 : 0}
+            borderColor={border_color}
+            axisBottom={axis}
+            axisLeft={{ tickPadding: TICK_PADDING, tickValues: ticks, format: chart_number }}
+            gridYValues={ticks}
+            tooltip={({ id, index, color }) => {
+              const part = parts.get(String(id));
+              const category = categories[index];
+              return (
+                <ChartTooltip>
+                  <TooltipLine
+                    color={color}
+                    label={`${part?.label ?? id} · ${category?.label ?? ''}`}
+                    value={chart_number(part && own_entry(category?.values, part.id))}
+                  />
+                </ChartTooltip>
+              );
+            }}
+          />
+        );
+      }}
     </ChartBox>
   );
 }

@@ -1,4 +1,6 @@
 import {
+  type ComponentType,
+  createContext,
   Fragment,
   memo,
   type ReactNode,
@@ -17,6 +19,9 @@ import {
 import { ShellActionsContext } from '#renderer/shell/state/shell-contexts.ts';
 import { useWidgetContext } from '#renderer/ui/widget.tsx';
 import type { RowPanelProps, ViewWidgetProps } from './widget-props.ts';
+
+/** Where no inspector is within reach, gives each widget that has a row panel a place to show it. */
+export const RowPanelHostContext = createContext<ComponentType<{ children: ReactNode }> | null>(null);
 
 type RowPanelHandoverProps = RowPanelProps &
   Pick<ViewWidgetProps, 'activeRowId' | 'onActiveRowChange'> & { viewName: string };

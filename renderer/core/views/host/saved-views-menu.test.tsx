@@ -166,7 +166,7 @@ test('the library pins a view, and deletes one only after a confirmation', async
   await render_screen(<ViewLibrary views={views} onApply={() => {}} onDelete={onDelete} onTogglePin={onTogglePin} />);
   await expect.element(page.getByRole('row', { name: 'Baux Tableau Vue du cabinet 2026-07-01' })).toBeVisible();
   expect(button('Supprimer « Actes »').query()).toBeNull();
-  await button('Désépingler « Actes » des favoris').click();
+  await button('Épinglée — Désépingler « Actes » des favoris').click();
   expect(onTogglePin).toHaveBeenCalledWith('p');
 
   for (const answer of ['Annuler', 'Supprimer']) {

@@ -141,7 +141,12 @@ function ViewActions({ view, onApply, onTogglePin, onAskDelete }: ViewActionsPro
           size="sm"
           variant="tertiary"
           aria-pressed={pinned}
-          aria-label={t(pinned ? 'core.view_library.unpin_named' : 'core.view_library.pin_named', { name })}
+          // The name must contain the visible text, by which voice control finds the button.
+          aria-label={
+            pinned
+              ? `${t('core.view_library.pinned')} — ${t('core.view_library.unpin_named', { name })}`
+              : t('core.view_library.pin_named', { name })
+          }
           onClick={() => onTogglePin(view.id)}
           className="aria-pressed:text-accent"
         >

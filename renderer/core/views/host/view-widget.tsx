@@ -1,4 +1,4 @@
-import { memo, type ReactNode, type RefObject, useRef, useState } from 'react';
+import { memo, type ReactNode, type RefObject, useContext, useRef, useState } from 'react';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { Button, icon_button_classes } from '#renderer/ui/button.tsx';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
@@ -9,7 +9,7 @@ import type { Row, ViewConfig } from '../model/types.ts';
 import { find_view } from '../saved/saved-views.ts';
 import { auto_height_style, useTableHeight } from './auto-height.ts';
 import { useFullscreenOpener } from './fullscreen-handoff.ts';
-import { RowPanelHandover } from './row-panel-handover.tsx';
+import { RowPanelHandover, RowPanelHostContext } from './row-panel-handover.tsx';
 import { useInView } from './use-in-view.ts';
 import { WidgetData } from './widget-data.tsx';
 import { useWidgetDerived } from './widget-derived.ts';
@@ -18,12 +18,20 @@ import { useWidgetState } from './widget-state.ts';
 import { WidgetToolbar } from './widget-toolbar.tsx';
 
 const DEFAULT_BODY_HEIGHT = '24rem';
+/** These templates reach the widget's edges, or have a padding of their own. */
+const FLUSH_TEMPLATES: readonly ViewConfig['template'][] = ['table', 'stat', 'bars', 'line'];
 
 /**
  * A list of records with its toolbar, saved views, export and row panel. The screen gives the rows and their fields;
  * the widget owns the view's state.
  */
-export const ViewWidget: <Item extends Row>(props: ViewWidgetProps<Item>) => ReactNode = memo(ViewWidgetContent);
+export const ViewWidget: <Item extends Row>(props: ViewWidgetProps<Item>) => ReactNode = memo(HostedViewWidget);
+
+function HostedViewWidget(props: ViewWidgetProps) {
+  const Host = useContext(RowPanelHostContext);
+  const widget = <ViewWidgetContent {...props} />;
+  return Host && 'rowPanel' in props ? <Host>{widget}</Host> : widget;
+}
 
 function ViewWidgetContent(props: ViewWidgetProps) {
   const { title, resourceKind } = props;
@@ -85,7 +93,7 @@ function ViewWidgetContent(props: ViewWidgetProps) {
       collapsed={props.collapsed}
       onCollapsedChange={props.onCollapsedChange}
       className={merge_classes('grow', fills && 'h-full min-h-0', props.className)}
-      flush={state.config.template === 'table'}
+      flush={FLUSH_TEMPLATES.includes(state.config.template)}
       actionsAlwaysVisible={Boolean(header_action)}
       toolbar={toolbar}
       actions={

@@ -164,6 +164,11 @@ export function to_local_datetime_input(value: unknown): string | null {
   return `${day}T${two_digits(date.getHours())}:${two_digits(date.getMinutes())}`;
 }
 
+/** Cells show a timestamp as it is written, so it is first moved to the user's time zone. An unreadable one is kept. */
+export function local_time(timestamp: string): string {
+  return to_local_datetime_input(timestamp) ?? timestamp;
+}
+
 function pattern_year(year: string, pattern: DatePattern): string {
   return pattern.year === 'yy' ? year.slice(-2) : year;
 }

@@ -17,3 +17,18 @@ export function share_rows_by_id(previous: unknown, next: unknown): unknown {
   const is_unchanged = shared.length === previous.length && shared.every((row, index) => row === previous[index]);
   return is_unchanged ? previous : shared;
 }
+
+/**
+ * Makes a function that copies a row with added fields. It returns the same copy for as long as the row is the same
+ * and the fields are equal, so that computing a whole list again only redraws the rows that changed.
+ */
+export function row_extender() {
+  const copies = new WeakMap<object, { fields: object; copy: object }>();
+  return <Item extends object, Fields extends object>(row: Item, fields: Fields): Item & Fields => {
+    const kept = copies.get(row);
+    if (kept && replaceEqualDeep(kept.fields, fields) === kept.fields) return kept.copy as Item & Fields;
+    const copy = { ...row, ...fields };
+    copies.set(row, { fields, copy });
+    return copy;
+  };
+}

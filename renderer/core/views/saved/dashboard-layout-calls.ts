@@ -68,7 +68,7 @@ export async function save_dashboard_layout(
   view_id: string | null | undefined,
   layout: DashboardLayout,
 ): Promise<void> {
-  if (view_id) return update_saved_view(view_id, layout);
+  if (view_id && (await still_exists(update_saved_view(view_id, layout)))) return;
   try {
     await create_layout_view(resource_kind, layout);
   } catch (error) {
@@ -84,8 +84,20 @@ export async function delete_dashboard_layout(
   resource_kind: string,
   view_id: string | null | undefined,
 ): Promise<void> {
-  const id = view_id ?? (await find_layout_view(resource_kind, false));
+  if (view_id && (await still_exists(delete_saved_view(view_id)))) return;
+  const id = await find_layout_view(resource_kind, false);
   if (id) await delete_saved_view(id);
+}
+
+/** Awaits a write to the layout's view. False when another window has deleted that view by a reset. */
+async function still_exists(write: Promise<void>): Promise<boolean> {
+  try {
+    await write;
+    return true;
+  } catch (error) {
+    if (error instanceof CapabilityError && error.capability_error.code === 'not_found') return false;
+    throw error;
+  }
 }
 
 function create_layout_view(resource_kind: string, config: DashboardLayout): Promise<void> {

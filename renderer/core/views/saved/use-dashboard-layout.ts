@@ -19,6 +19,7 @@ export type DashboardLayoutAccess = {
   isPending: boolean;
   isError: boolean;
   errorMessage: string | undefined;
+  read_again: () => Promise<void>;
   /** Why the machine's legacy layout was not taken over. Saving is refused until `abandonnerReprise`. */
   repriseError: string | null;
   save: (layout: DashboardLayout) => Promise<void>;
@@ -68,6 +69,7 @@ export function useDashboardLayout(
     isPending,
     isError,
     errorMessage: read_error_text(error),
+    read_again,
     repriseError: data?.repriseError ?? null,
     save: save.mutateAsync,
     saveError: save.error?.message,

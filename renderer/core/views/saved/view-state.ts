@@ -1,4 +1,4 @@
-import { useMemo } from 'react';
+import { createContext, use, useMemo } from 'react';
 import { read_cache_identity } from '#renderer/app/backend/cache-identity.ts';
 import { useOptionalCompanyId } from '#renderer/app/backend/company-id.tsx';
 import type { ViewConfig } from '../model/types.ts';
@@ -33,9 +33,13 @@ export function view_state_identity(company_id: string | null | undefined): View
   return last_identity;
 }
 
+/** Replaces the signed-in user for the views below it. */
+export const ViewStateIdentityContext = createContext<ViewStateIdentity | null>(null);
+
 export function useViewStateIdentity(): ViewStateIdentity | null {
+  const given = use(ViewStateIdentityContext);
   const company_id = useOptionalCompanyId();
-  return useMemo(() => view_state_identity(company_id), [company_id]);
+  return useMemo(() => given ?? view_state_identity(company_id), [given, company_id]);
 }
 
 export function view_state_key(resource_kind: string, view_id: string, identity: ViewStateIdentity): string {

@@ -1,16 +1,9 @@
-import {
-  type ComponentProps,
-  type ReactNode,
-  type Ref,
-  type RefObject,
-  startTransition,
-  useEffect,
-  useState,
-} from 'react';
+import type { ComponentProps, ReactNode, Ref, RefObject } from 'react';
 import { KeepLineContext, LineKeyContext } from '../cells/keep-line.tsx';
 import type { Row } from '../model/types.ts';
 import { type LineWindow, useFixedWindow, useMeasuredWindow } from './line-windows.ts';
 import { type DisplayItem, type DisplayList, item_key } from './table-rows.ts';
+import { useIsPainted } from './use-is-painted.ts';
 import { useKeptLines } from './use-kept-lines.ts';
 
 const OVERSCAN = 12;
@@ -90,20 +83,4 @@ export function TableGrid(props: TableGridProps) {
       </div>
     </div>
   );
-}
-
-/** False from a change of the value until the frame that shows it has been painted. */
-function useIsPainted(value: string): boolean {
-  const [painted, set_painted] = useState<string | null>(null);
-  useEffect(() => {
-    let timer: ReturnType<typeof setTimeout> | undefined;
-    const frame = requestAnimationFrame(() => {
-      timer = setTimeout(() => startTransition(() => set_painted(value)));
-    });
-    return () => {
-      cancelAnimationFrame(frame);
-      clearTimeout(timer);
-    };
-  }, [value]);
-  return painted === value;
 }

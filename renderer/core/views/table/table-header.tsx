@@ -17,6 +17,8 @@ import { SelectionBox } from './selection-box.tsx';
 import { column_members, sticky_cell_style } from './table-columns.ts';
 import { cycled_sorts } from './table-sorts.ts';
 import type { ColumnGroup, TableColumnEntry } from './types.ts';
+import { LONG_LIST_LINES } from './use-drawn-columns.ts';
+import { useIsPainted } from './use-is-painted.ts';
 
 const READER_STATE_TEXTS: Record<ReaderState['statut'], TextKey | null> = {
   pret: null,
@@ -28,6 +30,8 @@ const READER_STATE_TEXTS: Record<ReaderState['statut'], TextKey | null> = {
 export function TableHeader(model: HeaderModel) {
   const t = useTranslate();
   const [filtered_field, set_filtered_field] = useState<string | null>(null);
+  // The menu buttons are invisible until hovered or focused, so the first rows of a long list do not wait for them.
+  const has_menus = useIsPainted('header') || model.table.data.length <= LONG_LIST_LINES;
   // Toggling a group moves its button to another header cell, where it takes the focus again.
   const toggled_group = useRef<string | null>(null);
   const group_focus: GroupFocus = {
@@ -55,6 +59,7 @@ export function TableHeader(model: HeaderModel) {
             model={model}
             column={column}
             index={index}
+            hasMenu={has_menus}
             filteredField={filtered_field}
             onFilter={set_filtered_field}
             groupFocus={group_focus}
@@ -75,13 +80,14 @@ type ColumnProps = { model: HeaderModel; column: TableColumnEntry };
 
 type HeaderCellProps = ColumnProps & {
   index: number;
+  hasMenu: boolean;
   /** The field whose filter popover is open. */
   filteredField: string | null;
   onFilter(key: string | null): void;
   groupFocus: GroupFocus;
 };
 
-function HeaderCell({ model, column, index, filteredField, onFilter, groupFocus }: HeaderCellProps) {
+function HeaderCell({ model, column, index, hasMenu, filteredField, onFilter, groupFocus }: HeaderCellProps) {
   const { table, selection, stickyCount } = model;
   const { descriptor } = column;
   const t = useTranslate();
@@ -148,7 +154,11 @@ function HeaderCell({ model, column, index, filteredField, onFilter, groupFocus 
       )}
       <StateMarkers model={model} column={column} pinned={is_sticky} />
       <ReaderStatus state={pending_reader_state(column_members(column), model.sorts, table.filterTree)} />
-      <ColumnMenu model={model} column={column} index={index} onFilter={onFilter} />
+      {hasMenu ? (
+        <ColumnMenu model={model} column={column} index={index} onFilter={onFilter} />
+      ) : (
+        <span className="w-px shrink-0" />
+      )}
       {filtered && table.filterTree && table.onFilterTreeChange && (
         <ColumnFilterPopover
           anchor={cell}

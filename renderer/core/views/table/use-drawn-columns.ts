@@ -2,7 +2,7 @@ import { type KeyboardEvent, type UIEvent, useState } from 'react';
 import type { GridTrack } from './table-columns.ts';
 
 /** A shorter list is always drawn whole. */
-const LONG_LIST_LINES = 500;
+export const LONG_LIST_LINES = 500;
 
 /** Drawn beyond the right edge, so that scrolling sideways does not uncover empty cells. */
 const MARGIN_PX = 160;

@@ -177,8 +177,6 @@ function useFilteredRows(props: DataViewBodyProps): readonly Row[] {
 
 function error_detail(message: string | null | undefined): string | MessageDescriptor | undefined {
   if (typeof message !== 'string') return undefined;
-  // What the browser and the client library say, in English, when the back end does not answer.
-  if (/Failed to (fetch|send a request)/.test(message)) return undefined;
   const [code = ''] = message.split(':', 1);
   const key = DATA_VIEW_ERROR_MESSAGES.get(code);
   return key ? describe_message(key) : message;

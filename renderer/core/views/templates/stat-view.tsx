@@ -17,7 +17,7 @@ export function StatView({ descriptors, data, statMeasureKey, statAggregate, sta
   return (
     <div
       data-slot="stat-view"
-      className={`flex h-full min-h-0 min-w-0 flex-1 items-center px-4 py-2 ${fullscreen ? 'justify-center text-center' : ''}`}
+      className={`flex h-full min-h-0 min-w-0 flex-1 items-center-safe px-3 py-2 ${fullscreen ? 'justify-center text-center' : ''}`}
     >
       <StatTile
         value={stat.value ?? MISSING_VALUE_TEXT}

@@ -58,13 +58,14 @@ export function RowMark({ row, source, className, style }: RowMarkProps) {
   const descriptor = source.descriptors.find(({ hidden }) => !hidden);
   const id = source.getRowId(row);
   const value = descriptor && field_value(descriptor, row);
+  const title = descriptor && clip_line(value_display_text(descriptor, value));
   return (
     <button
       type="button"
       data-slot="row-mark"
       data-row-id={id}
-      aria-label={source.openRowLabel?.(row) ?? t('core.common.open_item')}
-      title={descriptor && clip_line(value_display_text(descriptor, value))}
+      aria-label={source.openRowLabel?.(row) ?? `${t('core.common.open_item')} ${title ?? id}`}
+      title={title}
       className={`${MARK_CLASSES} ${className}`}
       style={style}
       onClick={(event) => source.onOpenRow?.(row, { newTab: event.ctrlKey || event.metaKey })}

@@ -157,6 +157,12 @@ export const CATALOG_EN_CORE_FRAME = {
     open_release_notes: "Open Settings › What's new",
     view_release_notes: "See what's new",
   },
+  unsaved_edits: {
+    title: 'Discard your changes?',
+    description: 'A document has changes that are not saved. They will be lost.',
+    keep: 'Keep editing',
+    discard: 'Discard changes',
+  },
   workspace_tabs: {
     unavailable: 'This page is unavailable.',
     unavailable_description: 'Choose another entry in the Explorer.',

@@ -38,6 +38,7 @@ export const CATALOG_EN_DOCUMENTATION_IMPORT = {
     new_placeholder: 'Paste or type text, or drop files — the two combine.',
     remove_file: 'Remove',
     remove_file_aria: 'Remove {title}',
+    import_text_file_aria: 'Import a text file (.md, .txt)',
     import_files_aria: 'Import files (PDF, Word, .md, .txt)',
     browse: 'Browse…',
     choose_folder: 'Choose a folder…',

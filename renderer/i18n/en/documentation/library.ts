@@ -173,6 +173,7 @@ export const CATALOG_EN_DOCUMENTATION_LIBRARY = {
     ingestion_service_interrupted: 'Exchange with the ingestion service interrupted.',
     ingest_send_failed: 'The upload failed before the server returned a result.',
     write_failed: 'Cannot write the value.',
+    title_invalid: 'The title cannot be empty or longer than {max} characters.',
     field_not_editable: 'The “{field}” field cannot be edited here.',
     document: 'Document',
     documents: 'Documents',

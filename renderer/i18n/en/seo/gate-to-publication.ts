@@ -85,6 +85,7 @@ export const CATALOG_EN_SEO_GATE_TO_PUBLICATION = {
     no_page_description: 'No page on this site overlaps the intent at the current threshold.',
   },
   article_panel: {
+    review_failed: 'The check did not finish: open the article and process it again.',
     title: 'Article',
     open: 'Open the article',
     refresh: 'Refresh',
@@ -102,6 +103,7 @@ export const CATALOG_EN_SEO_GATE_TO_PUBLICATION = {
     finding: '{prohibition}: “{excerpt}”',
   },
   publish_panel: {
+    changed: 'The article has changed since the simulation: nothing was sent. Read it, then simulate again.',
     failed: 'WordPress did not save the article. Try again.',
     title: 'Publication',
     not_ready: 'No content ready to publish — an article reaches “to publish” after its QA (Epic 11).',
@@ -255,6 +257,10 @@ export const CATALOG_EN_SEO_GATE_TO_PUBLICATION = {
     check_not_configured_title: 'Site saved',
     saved_description_not_configured:
       '“{name}” (series {series}). WordPress credentials not provided — connection not tested.',
+    saved_description_reason: '“{name}” (series {series}). {reason}',
+    other_site_title: 'A new address means a new site',
+    other_site_description:
+      '“{name}” was saved at this address. The former site stays as it is, with its articles and data.',
     saved_description_preserved:
       '“{name}” (series {series}). Existing WordPress credentials were kept; connection not tested.',
     check_blocked_title: 'Site saved, URL rejected during check',
@@ -339,6 +345,7 @@ export const CATALOG_EN_SEO_GATE_TO_PUBLICATION = {
     locked_reason: 'System timestamp (latest GSC refresh).',
   },
   rin_fields: {
+    removed: '{prohibition} (since removed)',
     prohibition: 'Prohibition',
     detected_by: 'Detected by',
     excerpt: 'Excerpt',
@@ -352,6 +359,7 @@ export const CATALOG_EN_SEO_GATE_TO_PUBLICATION = {
     ai_analysis: 'AI analysis',
   },
   site_articles_panel: {
+    updating: 'Update in progress…',
     last_failed: 'The last ingestion failed',
     title: 'Site articles',
     description:

@@ -396,6 +396,12 @@ export const CATALOG_EN_SETTINGS_CLASSIFICATION = {
       one: '{count} document',
       other: '{count} documents',
     },
+    delete_usage_elsewhere: '“{category}” is not assigned to any document in the library, but it is used elsewhere.',
+    delete_other_records: {
+      one: '{count} other item has it (a record, a table row or a document in the trash): your choice applies to it too.',
+      other:
+        '{count} other items have it (records, table rows or documents in the trash): your choice applies to them too.',
+    },
     delete_usage_empty:
       '“{category}” is not assigned to any document in the library: it can be deleted without reassignment.',
     delete_relations:

@@ -156,7 +156,6 @@ export const CATALOG_EN_SETTINGS_MODELS_LIBRARY_MCP = {
     cost_unavailable: "Cost in euros cannot be estimated — this model is not in the Firm's pricing table.",
     cost_estimate: 'About {amount}.',
     cost_unreadable: 'The usage or the price list could not be read.',
-    start_revectorization: 'Re-embed the library into “{target}” ({count} document(s))',
     during_heading: 'What changes in the meantime.',
     during_help:
       'Search by meaning only covers documents already re-embedded; keyword search remains complete — no document becomes unfindable.',

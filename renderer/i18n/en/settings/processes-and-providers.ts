@@ -187,6 +187,8 @@ export const CATALOG_EN_SETTINGS_PROCESSES_AND_PROVIDERS = {
       'The process plan could not be read ({motif}): unable to tell whether a Firm key applies automatically. Check Settings › Models.',
     platform_key_disabled:
       'Key provided by zelu disabled — no Firm key applies for: {usages}. Processing for these uses (ingestion, search, conversation) will fail until a key is added.',
+    platform_offer_unreadable: 'Cannot tell which keys zelu provides on this server.',
+    platform_key_absent: 'On this server, zelu provides no key for: {usages}. Only a Firm key can serve these uses.',
     platform_key_help:
       'Without a Firm key for a use, processing uses the zelu server key (the “Provided by zelu” rows above). When disabled, each use must be served by a Firm key or it fails.',
     provider: 'Provider',
@@ -389,6 +391,8 @@ export const CATALOG_EN_SETTINGS_PROCESSES_AND_PROVIDERS = {
     no_key: 'No key',
     provided: 'Provided by zelu',
     provided_off: 'Provided by zelu — disabled',
+    unavailable: 'Not provided',
+    unavailable_locked: 'This server does not provide this service: add a Firm key to use it.',
     hosted: 'Hosted by zelu',
     created: 'Created on',
     default_model: 'Default model',

@@ -158,6 +158,12 @@ export const CATALOG_FR_CORE_FRAME = {
     open_release_notes: 'Ouvrir Paramètres › Nouveautés',
     view_release_notes: 'Voir les nouveautés',
   },
+  unsaved_edits: {
+    title: 'Abandonner les modifications ?',
+    description: 'Un document a des modifications qui ne sont pas enregistrées. Elles seront perdues.',
+    keep: 'Continuer à modifier',
+    discard: 'Abandonner les modifications',
+  },
   workspace_tabs: {
     unavailable: 'Cette page est indisponible.',
     unavailable_description: 'Choisissez une autre entrée dans l’Explorateur.',

@@ -38,6 +38,7 @@ export const CATALOG_FR_DOCUMENTATION_IMPORT = {
     new_placeholder: 'Collez ou saisissez du texte, ou déposez des fichiers — les deux se combinent.',
     remove_file: 'Retirer',
     remove_file_aria: 'Retirer {title}',
+    import_text_file_aria: 'Importer un fichier texte (.md, .txt)',
     import_files_aria: 'Importer des fichiers (PDF, Word, .md, .txt)',
     browse: 'Parcourir…',
     choose_folder: 'Choisir un dossier…',

@@ -177,6 +177,7 @@ export const CATALOG_FR_DOCUMENTATION_LIBRARY = {
     ingestion_service_interrupted: "Échange avec le service d'ingestion interrompu.",
     ingest_send_failed: "L'envoi a échoué avant de recevoir un verdict du serveur.",
     write_failed: 'Écriture impossible.',
+    title_invalid: 'Le titre ne peut pas être vide, ni dépasser {max} caractères.',
     field_not_editable: 'Le champ « {field} » n’est pas modifiable ici.',
     document: 'Document',
     documents: 'Documents',

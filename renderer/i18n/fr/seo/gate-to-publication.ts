@@ -85,6 +85,7 @@ export const CATALOG_FR_SEO_GATE_TO_PUBLICATION = {
     no_page_description: 'Aucune page du site ne recouvre l’intention au seuil courant.',
   },
   article_panel: {
+    review_failed: 'La vérification n’a pas abouti : ouvrez l’article et relancez son traitement.',
     title: 'Article',
     open: 'Ouvrir l’article',
     refresh: 'Actualiser',
@@ -102,6 +103,7 @@ export const CATALOG_FR_SEO_GATE_TO_PUBLICATION = {
     finding: '{prohibition} : «\u00A0{excerpt}\u00A0»',
   },
   publish_panel: {
+    changed: 'L’article a changé depuis la simulation : rien n’a été envoyé. Relisez-le, puis simulez de nouveau.',
     failed: 'WordPress n’a pas enregistré l’article. Réessayez.',
     title: 'Publication',
     not_ready: 'Aucun contenu prêt à publier — un article atteint «\u00A0à publier\u00A0» après sa QA (Epic 11).',
@@ -257,6 +259,10 @@ export const CATALOG_FR_SEO_GATE_TO_PUBLICATION = {
     check_not_configured_title: 'Site enregistré',
     saved_description_not_configured:
       '« {name} » (série {series}). Identifiants WordPress non fournis — connexion non testée.',
+    saved_description_reason: '« {name} » (série {series}). {reason}',
+    other_site_title: 'Une nouvelle adresse désigne un nouveau site',
+    other_site_description:
+      '« {name} » a été enregistré à cette adresse. L’ancien site reste tel quel, avec ses articles et ses données.',
     saved_description_preserved:
       '« {name} » (série {series}). Identifiants WordPress existants conservés ; connexion non testée.',
     check_blocked_title: 'Site enregistré, URL refusée au test',
@@ -341,6 +347,7 @@ export const CATALOG_FR_SEO_GATE_TO_PUBLICATION = {
     locked_reason: 'Horodatage système (dernier rafraîchissement GSC).',
   },
   rin_fields: {
+    removed: '{prohibition} (retiré depuis)',
     prohibition: 'Interdit',
     detected_by: 'Détecté par',
     excerpt: 'Extrait',
@@ -354,6 +361,7 @@ export const CATALOG_FR_SEO_GATE_TO_PUBLICATION = {
     ai_analysis: 'Analyse IA',
   },
   site_articles_panel: {
+    updating: 'Mise à jour en cours…',
     last_failed: 'La dernière ingestion a échoué',
     title: 'Parc d’articles',
     description:

@@ -401,6 +401,13 @@ export const CATALOG_FR_SETTINGS_CLASSIFICATION = {
       one: '{count} document',
       other: '{count} documents',
     },
+    delete_usage_elsewhere:
+      "«\u00A0{category}\u00A0» n'est portée par aucun document du fonds, mais elle est utilisée ailleurs.",
+    delete_other_records: {
+      one: '{count} autre élément la porte (fiche, ligne de table ou document à la corbeille)\u00A0: votre choix vaut aussi pour lui.',
+      other:
+        '{count} autres éléments la portent (fiches, lignes de tables ou documents à la corbeille)\u00A0: votre choix vaut aussi pour eux.',
+    },
     delete_usage_empty:
       "«\u00A0{category}\u00A0» n'est portée par aucun document du fonds\u00A0: elle peut être supprimée sans réaffectation.",
     delete_relations:

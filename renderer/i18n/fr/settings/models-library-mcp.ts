@@ -157,7 +157,6 @@ export const CATALOG_FR_SETTINGS_MODELS_LIBRARY_MCP = {
     cost_unavailable: "Coût en euros non estimable — ce modèle n'est pas dans la grille tarifaire du cabinet.",
     cost_estimate: 'Soit environ {amount}.',
     cost_unreadable: 'La consommation ou la grille de prix n’a pas pu être lue.',
-    start_revectorization: 'Re-vectoriser le fonds vers « {target} » ({count} document(s))',
     during_heading: 'Ce qui change pendant.',
     during_help:
       'La recherche par le sens ne couvre que les documents déjà re-vectorisés ; la recherche par les mots, elle, reste complète — aucun document ne devient introuvable.',

@@ -190,6 +190,9 @@ export const CATALOG_FR_SETTINGS_PROCESSES_AND_PROVIDERS = {
       'Le plan des processus n’a pas pu être lu ({motif}) : impossible de dire si une clé propre s’applique d’office. Vérifiez Paramètres › Modèles.',
     platform_key_disabled:
       'Clé fournie par zelu désactivée — aucune clé propre ne s’applique pour : {usages}. Les traitements de ces usages (ingestion, recherche, conversation) échoueront jusqu’à l’ajout d’une clé.',
+    platform_offer_unreadable: 'Impossible de savoir quelles clés zelu fournit sur ce serveur.',
+    platform_key_absent:
+      'Sur ce serveur, zelu ne fournit aucune clé pour : {usages}. Seule une clé propre peut servir ces usages.',
     platform_key_help:
       'Sans clé propre pour un usage, les traitements empruntent la clé serveur de zelu (les lignes « Fournie par zelu » ci-dessus). Désactivé, chaque usage doit être servi par une clé propre, sinon il échoue.',
     provider: 'Fournisseur',
@@ -395,6 +398,8 @@ export const CATALOG_FR_SETTINGS_PROCESSES_AND_PROVIDERS = {
     no_key: 'Sans clé',
     provided: 'Fournie par zelu',
     provided_off: 'Fournie par zelu — désactivée',
+    unavailable: 'Non fournie',
+    unavailable_locked: 'Ce serveur ne fournit pas ce service : ajoutez une clé propre pour l’utiliser.',
     hosted: 'Hébergée par zelu',
     created: 'Créée le',
     default_model: 'Modèle par défaut',

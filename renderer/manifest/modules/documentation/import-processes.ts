@@ -79,7 +79,7 @@ type ImportProcess = Pick<
   ConfirmedProcessDeclaration,
   'id' | 'surface' | 'title_key' | 'description_key' | 'confirm_label_key' | 'target' | 'steps'
 > & {
-  file_input: Omit<FileInputDeclaration, 'key' | 'label_key' | 'prepare_adapter'>;
+  file_input: Omit<FileInputDeclaration, 'key' | 'label_key' | 'prepare_adapter'> & { label_key?: string };
   rows_input: Omit<RowsInputDeclaration, 'key'>;
 };
 
@@ -159,6 +159,7 @@ export const PUBLISH_NEW_VERSION = import_process({
   description_key: `${WIZARD}.version_relations_preserved`,
   confirm_label_key: `${WIZARD}.publish_version`,
   file_input: {
+    label_key: `${WIZARD}.import_text_file_aria`,
     accept: TEXT_FILES,
     max_files: 1,
     max_bytes: 4_000_000,

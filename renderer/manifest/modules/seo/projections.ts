@@ -22,6 +22,7 @@ const DOCUMENT_STATUSES: EnumValueRow[] = [
   ['degraded', 'app.document_status.degraded', 'warning'],
 ];
 
+// No column fills the rest in the wider tables: in a narrow pane it would be the one to shrink, to a few letters.
 const SITE_PROJECTIONS: ProjectionDeclaration[] = [
   {
     id: 'sites',
@@ -47,7 +48,7 @@ const SITE_PROJECTIONS: ProjectionDeclaration[] = [
     columns: columns(
       'seo.article_fields',
       [
-        ['title', 'text', 'title', { ...ALWAYS_SHOWN, column_width: 'fill' }],
+        ['title', 'text', 'title', ALWAYS_SHOWN],
         ['language', 'text', 'language', { column_width: 'compact' }],
         ['source', 'text', 'source', { column_width: 'compact' }],
         enum_column('status', 'status', DOCUMENT_STATUSES),
@@ -62,8 +63,8 @@ const SITE_PROJECTIONS: ProjectionDeclaration[] = [
     columns: columns(
       'seo.gsc_perf_fields',
       [
-        ['date', 'date', 'day', ALWAYS_SHOWN],
-        ['page', 'text', 'page', { column_width: 'fill' }],
+        ['date', 'date', 'day', { ...ALWAYS_SHOWN, column_width: 'compact' }],
+        ['page', 'text', 'page'],
         ['clicks', 'number', 'clicks', { column_width: 'compact' }],
         ['impressions', 'number', 'impressions', { column_width: 'compact' }],
         ['position', 'number', 'position'],
@@ -103,9 +104,9 @@ const SITE_PROJECTIONS: ProjectionDeclaration[] = [
     columns: columns(
       'seo.rin_fields',
       [
-        ['interdit_label', 'text', 'prohibition', ALWAYS_SHOWN],
+        ['interdit_label', 'text', 'prohibition', { ...ALWAYS_SHOWN, column_width: 'compact' }],
         ['detecteur_label', 'text', 'detected_by', { column_width: 'compact' }],
-        ['extrait', 'text_multiline', 'excerpt', { column_width: 'fill' }],
+        ['extrait', 'text_multiline', 'excerpt'],
         ['article', 'text', 'article', { column_width: 'compact' }],
       ],
       READ_ONLY,
@@ -118,8 +119,8 @@ const SITE_PROJECTIONS: ProjectionDeclaration[] = [
       'seo.h1_fields',
       [
         ['statut_label', 'text', 'status', { column_width: 'compact' }],
-        ['query', 'text', 'query', ALWAYS_SHOWN],
-        ['pages_label', 'text', 'conflicting_pages', { column_width: 'fill' }],
+        ['query', 'text', 'query', { ...ALWAYS_SHOWN, column_width: 'compact' }],
+        ['pages_label', 'text', 'conflicting_pages', { column_width: 'compact' }],
       ],
       READ_ONLY,
     ),

@@ -19,6 +19,8 @@ import { is_proposed_value, is_protected_value } from './value-origin.ts';
 export type ClassificationProvenances = ReadonlyMap<string, Record<string, Record<string, ValueProvenance>>>;
 
 const COLUMN_VOCABULARIES = { categories_primary: TYPE_HIERARCHIQUE, tags: TYPE_ENTREE_LIBRE };
+/** Always the same map, because another one rebuilds the table's columns and redraws all its rows. */
+const NO_PROVENANCES: ClassificationProvenances = new Map();
 
 /** Where the categories and tags of the visible documents come from, with the gestures that decide proposed ones. */
 export function useClassificationProvenance() {
@@ -66,7 +68,7 @@ export function useClassificationProvenance() {
       const labels = { ...known?.[classement], [value.libelle]: provenance };
       documents.set(ressource.document_id, { ...known, [classement]: labels });
     }
-    return documents;
+    return documents.size > 0 ? documents : NO_PROVENANCES;
   }, [read.data, client, keys, document_ids, announce_refusal, team, dateFormat, busy, may_decide, t]);
 
   const onPageRowsChange = useCallback((ids: readonly string[]) => {

@@ -5,6 +5,7 @@ import {
   DocumentDateEditRequest,
   DocumentMetadataEditRequest,
 } from '#contract/documents/document-edits.ts';
+import { DOCUMENT_TITLE, DOCUMENT_TITLE_MAX } from '#contract/documents/document-fields.ts';
 import type { FunctionCall } from '#contract/kit/call.ts';
 import { EntitesCapabilityError } from '#renderer/app/clients/directory.ts';
 import { type CallBody, post_function } from '#renderer/app/clients/function-calls.ts';
@@ -14,6 +15,10 @@ import { translate } from '#renderer/i18n/translate.ts';
 
 /** Changes a document's title, its date, or both. It refreshes no cached query. */
 export async function write_document_metadata(request: DocumentMetadataEditRequest): Promise<void> {
+  if (request.title !== undefined && !DOCUMENT_TITLE.safeParse(request.title).success) {
+    const message = translate('documentation.documentation_home.title_invalid', { max: DOCUMENT_TITLE_MAX });
+    throw new EntitesCapabilityError('invalid_input', message);
+  }
   const body = DocumentMetadataEditRequest.safeParse(request).data;
   if (!body) throw new EntitesCapabilityError('invalid_input', translate('core.entity_actions.menu_failed'));
   await send_edit(DOCUMENT_METADATA_EDIT_CALL, body);

@@ -1,9 +1,12 @@
+import type { QueryClient } from '@tanstack/react-query';
 import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
 import type { QueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { read_document_view_classified } from '#renderer/app/clients/document-classifications.ts';
 import { read_document_record } from '#renderer/app/clients/documents-read.ts';
 
 const STATUS_POLL_MS = 2500;
+/** A body may weigh megabytes, so only the latest documents that no screen shows stay in the cache. */
+const CLOSED_DOCUMENTS_KEPT = 10;
 
 export type DocumentViewRecord = NonNullable<Awaited<ReturnType<typeof read_document_view_classified>>>;
 
@@ -11,8 +14,19 @@ export type DocumentViewRecord = NonNullable<Awaited<ReturnType<typeof read_docu
 export const document_view_query = (keys: QueryKeys, document_id: string) => ({
   queryKey: keys.documentView(document_id),
   staleTime: QUERY_FRESHNESS.detail,
-  queryFn: () => read_document_view_classified(document_id),
+  queryFn: ({ client }: { client: QueryClient }) => {
+    forget_older_documents(client, keys.documentView(document_id).slice(0, -1));
+    return read_document_view_classified(document_id);
+  },
 });
+
+function forget_older_documents(client: QueryClient, queryKey: readonly unknown[]): void {
+  const cache = client.getQueryCache();
+  const closed = cache
+    .findAll({ queryKey, fetchStatus: 'idle', predicate: (query) => query.getObserversCount() === 0 })
+    .sort((a, b) => b.state.dataUpdatedAt - a.state.dataUpdatedAt);
+  for (const query of closed.slice(CLOSED_DOCUMENTS_KEPT)) cache.remove(query);
+}
 
 export const is_processing_status = (status: string | null | undefined) =>
   status === 'pending' || status === 'processing';

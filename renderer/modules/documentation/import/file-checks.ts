@@ -72,9 +72,11 @@ function unsupported(): FileCheck {
   return { ok: false, motif: `format non pris en charge — ${formats}`, motif_ref };
 }
 
+export const TOO_LARGE_KEY = 'documentation.lot_import_table.file_too_large_reason';
+
 function too_large(bytes: number, max_bytes: number): FileCheck {
   const [size, maximum] = [megabytes(bytes), String(max_bytes / MEGABYTE)];
-  const motif_ref = describe_message('documentation.lot_import_table.file_too_large_reason', { size, maximum });
+  const motif_ref = describe_message(TOO_LARGE_KEY, { size, maximum });
   return { ok: false, motif: `trop volumineux (${size} Mo) — maximum ${maximum} Mo`, motif_ref };
 }
 

@@ -5,7 +5,7 @@ import type { LotImportStore } from './batch-store.ts';
 const ABANDONED_UPLOADS_KEY = 'import-abandoned-uploads';
 
 /**
- * A reload loses the files that were not sent yet. A browser asks before it happens; afterwards their reserved rows
+ * A reload loses the files that were not sent yet. The window asks before it happens; afterwards their reserved rows
  * are reported, so that the library shows them as failed instead of pending. Returns a function that stops watching.
  */
 export function watch_page_exit(store: LotImportStore): () => void {
@@ -22,8 +22,7 @@ export function watch_page_exit(store: LotImportStore): () => void {
   }
 
   const watching = new AbortController();
-  // The desktop window shows no such question: it would simply refuse to close.
-  if (!window.messageBridge) window.addEventListener('beforeunload', ask_before_leaving, { signal: watching.signal });
+  window.addEventListener('beforeunload', ask_before_leaving, { signal: watching.signal });
   window.addEventListener('pagehide', remember_abandoned, { signal: watching.signal });
   return () => {
     watching.abort();

@@ -31,7 +31,7 @@ test('each cell of a document is written by its own call, and a refusal changes 
   await commit(row, MATTERS_RELATION_KEY, ['sci tilleuls']);
 
   await expect(commit(row, MATTERS_RELATION_KEY, ['Morvan'])).rejects.toThrow(/Dossier inconnu\s: Morvan\./);
-  await expect(commit(row, 'title', '  ')).rejects.toMatchObject({ code: 'invalid_input' });
+  await expect(commit(row, 'title', '  ')).rejects.toThrow('Le titre ne peut pas être vide');
   await expect(commit(row, 'status', 'failed')).rejects.toThrow(/pas modifiable ici/);
   const mid_month = { date: '2026-03-14', precision: 'mois' } as const;
   await expect(write_document_date({ document_id: row.id, valeur: mid_month })).rejects.toThrow('Date indisponible');

@@ -10,7 +10,6 @@ import { Message } from '#renderer/i18n/message.tsx';
 import { declared_key, describe_message } from '#renderer/i18n/translate.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { DOCUMENT_CARD_FIELDS } from '#renderer/manifest/modules/documentation/document-fields.ts';
-import { useMarkTabEdited } from '#renderer/shell/state/edited-tabs.ts';
 import { EmptyState } from '#renderer/ui/empty-state.tsx';
 import { ErrorState } from '#renderer/ui/error-state.tsx';
 import { merge_classes } from '#renderer/ui/merge-classes.ts';
@@ -28,7 +27,6 @@ type DocumentContentProps = { reader: DocumentReader; preview?: boolean };
 export function DocumentContent({ reader, preview = false }: DocumentContentProps) {
   const { record, title, markdown, mode, file } = reader;
   const [editing, set_editing] = useState(false);
-  useMarkTabEdited(editing);
   const { save, notice } = useBodySave(reader.document_id);
   const is_original = mode === 'original';
   const is_readable = mode === 'formate' && !reader.query.isError;

@@ -1,9 +1,10 @@
 import { useQueryClient } from '@tanstack/react-query';
-import type { ReactNode } from 'react';
+import { type ReactNode, useState } from 'react';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { CapabilityError, make_capability_error } from '#renderer/app/errors/capability-error.ts';
 import { describe_message, type TextKey } from '#renderer/i18n/translate.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
+import { useMarkTabEdited } from '#renderer/shell/state/edited-tabs.ts';
 import { Button } from '#renderer/ui/button.tsx';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { LazyBoundary } from '#renderer/ui/lazy-boundary.tsx';
@@ -85,6 +86,8 @@ type MarkdownEditorPanelProps = {
 export function MarkdownEditorPanel(props: MarkdownEditorPanelProps) {
   const { value, readView, editable, onSave, editing, onEditingChange } = props;
   const t = useTranslate();
+  const [dirty, set_dirty] = useState(false);
+  useMarkTabEdited(dirty);
 
   if (editing) {
     const leave = () => onEditingChange(false);
@@ -94,7 +97,7 @@ export function MarkdownEditorPanel(props: MarkdownEditorPanelProps) {
           errorMessage={t('core.editor.load_failed')}
           fallback={<TextSkeleton label={t('core.editor.preparing')} />}
         >
-          <LazyEditorSurface value={value} onSave={onSave} onCancel={leave} onSaved={leave} />
+          <LazyEditorSurface value={value} onSave={onSave} onCancel={leave} onSaved={leave} onDirtyChange={set_dirty} />
         </LazyBoundary>
       </div>
     );

@@ -246,7 +246,7 @@ function sheet_values(record: DocumentMeta) {
 }
 
 /** The summary, the description and the themes, each with the origin of its value. */
-function text_sections(
+export function text_sections(
   record: DocumentMeta,
   fields: Record<'summary' | 'description' | 'themes', FieldDescriptor>,
   t: Translate,

@@ -165,7 +165,7 @@ type FieldRowProps = {
   children: ReactNode;
 };
 
-function FieldRow({ field, label, code = false, empty, children }: FieldRowProps) {
+export function FieldRow({ field, label, code = false, empty, children }: FieldRowProps) {
   const t = useTranslate();
   const descriptor = document_field(field);
   return (

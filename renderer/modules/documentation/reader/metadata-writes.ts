@@ -79,7 +79,9 @@ export function useMetadataWrites(record: DocumentMeta, vocabulary: { categories
     if (!is_text_list(value)) return { ok: false, motif: null };
     if (key !== MATTERS_RELATION_KEY) return { ok: true, valeur: value };
 
-    const { ids, unknown } = matter_ids_from_labels(value, client.getQueryData<Matter[]>(keys.dossiers) ?? []);
+    // The document's own matters may be newer than the cached list: a colleague may have created or renamed one.
+    const known = [...(client.getQueryData<Matter[]>(keys.dossiers) ?? []), ...record.dossiers];
+    const { ids, unknown } = matter_ids_from_labels(value, known);
     if (unknown.length === 0) return { ok: true, valeur: ids };
     const names = unknown.join(', ');
     return { ok: false, motif: translate('documentation.document_meta_panel.matter_unknown', { names }) };

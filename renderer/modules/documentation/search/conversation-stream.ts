@@ -80,8 +80,8 @@ async function send(
       signal,
     });
     return response.ok && response.body ? response.body : await refusal(response);
-  } catch (error) {
-    return failure('network_error', (error instanceof Error && error.message) || 'Erreur réseau.');
+  } catch {
+    return failure('network_error', 'Erreur réseau.');
   }
 }
 

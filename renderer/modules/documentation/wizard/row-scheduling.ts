@@ -52,7 +52,7 @@ export async function schedule_ingest_rows(
   run_row: RunRow,
 ): Promise<ProcessRowResult[]> {
   context.on_failures(null);
-  const rows = build_rows(context, plan);
+  const rows = build_ingest_rows(context, plan);
   const scheduled = rows.filter(({ item }) => item.etat !== 'refuse');
 
   if (context.versionOf) {
@@ -76,7 +76,10 @@ export async function schedule_ingest_rows(
 }
 
 /** The active rows that the user did not skip. Refused ones are among them: the library records them as failed. */
-function build_rows({ categories, duplicates, store_keys }: SchedulingContext, plan: RowSchedulePlan): ScheduledRow[] {
+function build_ingest_rows(
+  { categories, duplicates, store_keys }: SchedulingContext,
+  plan: RowSchedulePlan,
+): ScheduledRow[] {
   if (plan.files.length !== plan.rows.length) throw new Error('Sources documentaires désalignées');
   return plan.files.flatMap((file, index) => {
     const values = plan.rows[index] ?? {};
@@ -141,7 +144,7 @@ async function retry_rows(context: SchedulingContext, given: readonly ScheduledR
 
 function line_outcome(context: SchedulingContext, { item, result }: RowOutcome, default_reason: TextKey): Outcome {
   if (result) {
-    const outcome = outcome_of_call(context, result, item);
+    const outcome = row_result_from_call(context, result, item);
     return { ...outcome, retryable: outcome.retryable && item.etat !== 'lot_annule' };
   }
   if (item.etat === 'traite') return { state: 'success', error: null, retryable: false };
@@ -164,14 +167,14 @@ async function publish_version(context: SchedulingContext, document_id: string, 
       const written = await run_writers(row, run_row, entry);
       return written.ok ? { ok: true, value: DocumentRepublishResult.parse(written.value) } : written;
     });
-    return outcome_of_call(context, result, item);
+    return row_result_from_call(context, result, item);
   } catch (failure) {
     if (!(failure instanceof ImportSourceError)) return failed(as_error(failure).message, true);
     return failed(row_reason({ ...item, ...read_failure_motif(failure) }) ?? '', false);
   }
 }
 
-function outcome_of_call({ duplicates }: SchedulingContext, result: SendResult, { source }: ImportRow): Outcome {
+function row_result_from_call({ duplicates }: SchedulingContext, result: SendResult, { source }: ImportRow): Outcome {
   if (result.ok) {
     duplicates.forget(source);
     const refusals = result.value.relations_refusees.map(({ motif }) => motif).join(' · ');

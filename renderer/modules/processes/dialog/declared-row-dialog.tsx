@@ -60,19 +60,23 @@ function StandardLayout({ form }: { form: DeclaredRowDialogProps }) {
           )}
         </Dialog.Header>
         <form className="flex min-h-0 flex-1 flex-col" onSubmit={submit}>
-          <Dialog.Body className="*:shrink-0">
+          {/* With every field disabled, the keyboard could not scroll the body otherwise. */}
+          <Dialog.Body className="*:shrink-0" tabIndex={disabled ? 0 : undefined}>
             <Dialog.Description data-slot={has_table ? `${slot}-batch-description` : `${slot}-description`}>
               {form.description}
             </Dialog.Description>
             {file_input && <FormSource form={form} input={file_input} />}
             <ProcessFieldsBlock form={form} />
             {rows_input && <Rows form={{ ...form, rows_input }} />}
-            {form.error && (
+          </Dialog.Body>
+          {form.error && (
+            // Outside the body, which scrolls: at the end of a long form the failure would be out of sight.
+            <div className="shrink-0 px-(--dialog-body-gutter) pt-1 pb-3">
               <InlineAlert tone="error" slot={`${slot}-erreur`}>
                 <Message value={form.error} />
               </InlineAlert>
-            )}
-          </Dialog.Body>
+            </div>
+          )}
           <Dialog.Footer className="justify-end">
             {creation?.footer && (
               <p data-slot={creation.footer_slot} className="min-w-0 flex-1 truncate text-small text-text-secondary">

@@ -15,7 +15,7 @@ import {
   type SourceRow,
   with_fixed_decision,
 } from './dialog-state.ts';
-import { text_file } from './process-sources.ts';
+import { source_file, text_file } from './process-sources.ts';
 
 /** Replaces every failure of a process that carries a secret, because a server's text might quote the secret. */
 export const SECRET_WRITE_FAILED = 'secret_write_failed';
@@ -36,7 +36,12 @@ export async function run_dialog(session: DialogSession, indices?: readonly numb
     }
     const { rows, results } = session.state;
     const outcome = await send(session, rows, { previous_results: results, retry_indices: indices });
+    const refused = await refused_text(session, outcome.row_results);
     if (!is_current()) return;
+    if (refused) {
+      session.set({ text: refused.text, previewed_key: refused.key, results: undefined });
+      throw refused.error;
+    }
     if (outcome.row_results) keep_results(session, outcome.row_results);
     session.clear_secrets({ reset_form: true });
     session.props.onSuccess(outcome);
@@ -76,6 +81,14 @@ function take_typed_text(session: DialogSession): void {
     characters: text.length,
   };
   session.set_sources([row], { text: '' });
+}
+
+/** A text that no retry would get accepted goes back into the text area, where it can be changed or copied. */
+async function refused_text({ props, state }: DialogSnapshot, results: readonly ProcessRowResult[] = []) {
+  const [[row], [result]] = [state.rows, results];
+  if (!props.creation?.submit_text || !row || result?.state !== 'failed' || result.retryable) return undefined;
+  const text = await source_file(row.source)?.text();
+  return text === undefined || !result.error ? undefined : { key: row.key, text, error: result.error };
 }
 
 function send(session: DialogSession, rows: readonly SourceRow[], options?: DeclaredProcessOptions) {

@@ -1,5 +1,5 @@
 import { error_user_message } from '#renderer/app/errors/capability-error.ts';
-import type { ProcessFileSource, ProcessRowResult } from '#renderer/core/processes/types.ts';
+import type { ProcessRowResult } from '#renderer/core/processes/types.ts';
 import { get_locale } from '#renderer/i18n/locale.ts';
 import { format_message } from '#renderer/i18n/translate.ts';
 import type { FileInputDeclaration, RowsInputDeclaration } from '#renderer/manifest/types/projection.ts';
@@ -16,7 +16,7 @@ import {
 } from './dialog-state.ts';
 import { declared_text, optional_text, process_field_descriptor } from './field-descriptors.ts';
 import type { FormFileInput, FormRowsInput, FormRowsTable, ShownDecision, ShownResult } from './form-props.ts';
-import { add_sources, edit_text, remove_rows, text_file } from './process-sources.ts';
+import { add_sources, edit_text, remove_rows, source_file, text_file } from './process-sources.ts';
 import type { RelationFieldDeclaration } from './relation-targets.ts';
 import {
   accept_proposal,
@@ -110,11 +110,6 @@ function shown_values({ values, decision }: SourceRow, { fields }: RowsInputDecl
   const verdict = fields.find(({ client_value }) => client_value === 'duplicate_verdict');
   if (!verdict || decision.state !== 'duplicate') return values;
   return { ...values, [verdict.key]: decision.duplicate_verdict ?? 'unknown' };
-}
-
-function source_file(source: ProcessFileSource): File | undefined {
-  if (source instanceof File) return source;
-  return source.kind === 'file' ? source.file : undefined;
 }
 
 function shown_result({ process, props }: DialogSession, { state, error, decision }: ProcessRowResult): ShownResult {

@@ -21,6 +21,11 @@ type Addition = { adapter_name?: string; staged_text?: string };
 
 export const text_file = (text: string, name: string) => new File([text], name, { type: 'text/plain' });
 
+export function source_file(source: ProcessFileSource): File | undefined {
+  if (source instanceof File) return source;
+  return source.kind === 'file' ? source.file : undefined;
+}
+
 /** Turns sources into rows. On a failure nothing is stored and the caller's `onError` is told. */
 export async function add_sources(
   session: DialogSession,

@@ -5,6 +5,7 @@ import type { AttributionRef } from '#contract/workspace/provenance-fields.ts';
 import { process_label } from '#renderer/core/processes/process-labels.ts';
 import { projection_column_descriptors } from '#renderer/core/processes/projection-columns.ts';
 import { is_provider_quota_exhausted, process_run_columns } from '#renderer/core/processes/run-columns.ts';
+import { local_time } from '#renderer/core/views/model/date-patterns.ts';
 import type { FieldDescriptor } from '#renderer/core/views/model/types.ts';
 import type { TextKey } from '#renderer/i18n/translate.ts';
 import type { Translate } from '#renderer/i18n/use-translate.ts';
@@ -17,7 +18,7 @@ import type { ProcessRegistryEntry } from '#renderer/manifest/registries/process
 import { localized } from '#renderer/manifest/runtime/localized-text.ts';
 import { country_options } from '#renderer/ui/country-options.ts';
 import { provider_model_text, type RunModel } from '../catalogue/run-models.ts';
-import { local_time, written_cell_text } from './run-texts.ts';
+import { written_cell_text } from './run-texts.ts';
 
 export type AvailableSummary = Extract<ProcessRunSummary, { state: 'available' }>;
 

@@ -18,9 +18,9 @@ import {
   type RunColumn,
   run_cell_kind,
   run_column_value,
-  shown_run_status,
+  run_display_status,
 } from '#renderer/core/processes/run-columns.ts';
-import { format_date_pattern, to_local_datetime_input } from '#renderer/core/views/model/date-patterns.ts';
+import { format_date_pattern, local_time } from '#renderer/core/views/model/date-patterns.ts';
 import type { DatePattern, EnumOption, FieldDescriptor } from '#renderer/core/views/model/types.ts';
 import { type TextKey, translate } from '#renderer/i18n/translate.ts';
 import type { Translate } from '#renderer/i18n/use-translate.ts';
@@ -45,11 +45,6 @@ function run_status_options(t: Translate): EnumOption[] {
 
 export function process_display_name(code: string): string {
   return process_href(code) ? process_short_label(code) : translate('core.record_processes.name_unavailable');
-}
-
-/** Cells show a timestamp as it is written, so it is first moved to the user's time zone. */
-export function local_time(timestamp: string): string {
-  return to_local_datetime_input(timestamp) ?? timestamp;
 }
 
 export function run_time_text(timestamp: string, pattern: DatePattern): string {
@@ -106,7 +101,7 @@ export function run_row_value(column: RunColumn, run: ProvenanceRun, admin: bool
     case 'process_name':
       return process_display_name(run.process_code);
     case 'process_status':
-      return shown_run_status(run);
+      return run_display_status(run);
     case 'process_models':
       return run_models_text(run);
     case 'process_costs':

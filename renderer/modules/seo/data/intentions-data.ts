@@ -25,6 +25,16 @@ import {
 const family = (key: QueryKey) => key.slice(0, 2);
 const intention_lists = (keys: QueryKeys) => family(keys.seoIntentions(null, null));
 
+/** A map's ideas and a coverage plan tell what became of intentions, in tabs that stay mounted. */
+const status_views = (keys: QueryKeys) => [
+  intention_lists(keys),
+  ...[keys.seoIdeas(null), keys.seoCoveragePlan('')].map(family),
+];
+
+/** The H1 proof counts verdicts and forced briefs. */
+const verdict_views = (keys: QueryKeys, site_id: string) =>
+  [keys.seoVerdicts, keys.seoH1Counters, keys.seoH1Confrontation].map((key_of) => key_of(site_id));
+
 export function useSeoIntentions() {
   return useQuery({
     queryKey: useQueryKeys().seoIntentions(null, null),
@@ -65,9 +75,9 @@ export function useInvalidateSeoIntentions(): () => void {
   return () => void client.invalidateQueries({ queryKey: intention_lists(keys) }, { cancelRefetch: false });
 }
 
-export const useCreateSeoIntention = () => useWrite(create_seo_intention, (keys) => [intention_lists(keys)]);
+export const useCreateSeoIntention = () => useWrite(create_seo_intention, status_views);
 
-export const useTransitionSeoIntention = () => useWrite(transition_seo_intention, (keys) => [intention_lists(keys)]);
+export const useTransitionSeoIntention = () => useWrite(transition_seo_intention, status_views);
 
 /** The back end keeps the keyword that it is sent even when it finds no volume for it. */
 export const useResolveSeoIntentionKeyword = () =>
@@ -77,31 +87,36 @@ export const useResolveSeoIntentionKeyword = () =>
 
 export const useRouteSeoIntention = () =>
   useWrite(route_seo_intention, (keys, { intention }) => [
-    intention_lists(keys),
+    ...status_views(keys),
     family(keys.seoBriefs(null, null)),
-    keys.seoVerdicts(intention.site_id),
+    ...verdict_views(keys, intention.site_id),
   ]);
 
 export const useCheckSeoIntentionGate = () =>
-  useWrite(check_seo_intention_gate, (keys, { site_id }) => [intention_lists(keys), keys.seoVerdicts(site_id)]);
+  useWrite(check_seo_intention_gate, (keys, { site_id }) => [...status_views(keys), ...verdict_views(keys, site_id)]);
 
-export const useCheckSeoGate = () => useWrite(check_seo_gate, (keys, { site_id }) => [keys.seoVerdicts(site_id)]);
+export const useCheckSeoGate = () => useWrite(check_seo_gate, (keys, { site_id }) => verdict_views(keys, site_id));
 
 export const useFanoutSeoDocument = () =>
-  useWrite(fanout_seo_document, (keys, { site_id, coverage_run_id }) => [
-    intention_lists(keys),
-    keys.seoVerdicts(site_id),
-    keys.seoCoveragePlan(coverage_run_id),
-  ]);
+  useWrite(fanout_seo_document, (keys, { site_id }) => [...status_views(keys), ...verdict_views(keys, site_id)]);
 
 export const usePreviewSeoPublication = () => useWrite(preview_seo_publication, () => []);
 
-/** An answer whose status is "error" is a failure. */
+/**
+ * Sends the article only if it is still the one that was simulated: it may have been edited since, in another tab or by
+ * a colleague. An answer whose status is "error" is a failure.
+ */
 export function usePublishSeoPublication() {
   const invalidate = useInvalidate();
   const keys = useQueryKeys();
   return useMutation({
-    async mutationFn(request: SeoPublishRequest) {
+    async mutationFn({ simulated_hash, ...request }: SeoPublishRequest & { simulated_hash: string }) {
+      const current = value_or_throw(await preview_seo_publication(request.intention_id));
+      if (current.content_hash !== simulated_hash) {
+        throw new CapabilityError(
+          make_capability_error('invalid_input', describe_message('seo.publish_panel.changed')),
+        );
+      }
       const result = value_or_throw(await publish_seo_publication(request));
       if (result.wp_status !== 'error') return result;
       const message = describe_message('seo.publish_panel.failed');

@@ -19,6 +19,8 @@ export const SeoSite = open(() => ({
   /** Why the last background reading of the articles, or of the search data, failed. */
   refresh_error: OPTIONAL_TEXT,
   gsc_error: OPTIONAL_TEXT,
+  /** How many background tasks are still to be done for the site. */
+  work_left: z.int().optional(),
 }));
 export type SeoSite = z.infer<typeof SeoSite>;
 

@@ -25,12 +25,52 @@ import {
 import { checked_rows, SeoGscObservation, SeoSite, SeoSiteArticle } from './site-rows.ts';
 import { useSiteRead } from './use-site-read.ts';
 
+const WORK_POLL_MS = 3000;
+
+/**
+ * Tabs stay mounted, so nothing else would show what an ingestion, an audit or a Search Console fetch brings. While a
+ * site has such work left the list is polled, and the site's reads follow its progress.
+ */
 export function useSeoSites() {
+  const client = useQueryClient();
+  const keys = useQueryKeys();
+  const invalidate = useInvalidateSiteReads();
   return useQuery({
-    queryKey: useQueryKeys().seoSites,
+    queryKey: keys.seoSites,
     staleTime: QUERY_FRESHNESS.liste,
-    queryFn: async () => value_or_throw(checked_rows(SeoSite, await seo_sites_read())),
+    refetchInterval: ({ state }) => (state.data?.some(({ work_left }) => work_left) ? WORK_POLL_MS : false),
+    async queryFn() {
+      const before = client.getQueryData<SeoSite[]>(keys.seoSites);
+      const sites = value_or_throw(checked_rows(SeoSite, await seo_sites_read()));
+      for (const site of sites) {
+        const known = before?.find(({ id }) => id === site.id);
+        if (known && known.work_left !== site.work_left) invalidate(site.id, !site.work_left);
+      }
+      return sites;
+    },
   });
+}
+
+/** The analyses are costly on a large site, so they wait for the end of the work. */
+function useInvalidateSiteReads() {
+  const client = useQueryClient();
+  const keys = useQueryKeys();
+  const lists = [keys.seoArticles, keys.seoRinFindings, keys.seoGscPerf];
+  const analyses = [keys.seoH1Counters, keys.seoH1Confrontation, keys.seoH1Phantom, keys.seoArticleRoi];
+  return (site_id: string, has_ended: boolean) => {
+    for (const key_of of has_ended ? [...lists, ...analyses] : lists) {
+      void client.invalidateQueries({ queryKey: key_of(site_id) }, { cancelRefetch: has_ended });
+    }
+  };
+}
+
+/** For a write that starts background work. The sites are read first: the work may be over before they tell of it. */
+function useFollowSiteWork(): (answer: { site_id: string }) => void {
+  const client = useQueryClient();
+  const keys = useQueryKeys();
+  const invalidate = useInvalidateSiteReads();
+  return ({ site_id }) =>
+    void client.invalidateQueries({ queryKey: keys.seoSites }).then(() => invalidate(site_id, true));
 }
 
 export function useSeoSiteArticles(site_id: string | null) {
@@ -72,15 +112,9 @@ export function useSeoArticleRoi(site_id: string | null) {
 }
 
 export function useRefreshSeoSite() {
-  const client = useQueryClient();
-  const keys = useQueryKeys();
   return useMutation({
     mutationFn: async (site_id: string) => value_or_throw(await refresh_seo_site(site_id)),
-    onSuccess: ({ site_id }) => {
-      void client.invalidateQueries({ queryKey: keys.seoArticles(site_id) });
-      // The site's row says whether its last reading failed.
-      void client.invalidateQueries({ queryKey: keys.seoSites });
-    },
+    onSuccess: useFollowSiteWork(),
   });
 }
 
@@ -89,11 +123,9 @@ export function useCheckSeoProviderCredit() {
 }
 
 export function useRerunSeoRinAudit() {
-  const client = useQueryClient();
-  const keys = useQueryKeys();
   return useMutation({
     mutationFn: async (site_id: string) => value_or_throw(await rerun_seo_rin_audit(site_id)),
-    onSuccess: ({ site_id }) => void client.invalidateQueries({ queryKey: keys.seoRinFindings(site_id) }),
+    onSuccess: useFollowSiteWork(),
   });
 }
 
@@ -111,10 +143,5 @@ export function useSetSeoH1PairReview() {
 }
 
 export function useConnectSearchConsole() {
-  const client = useQueryClient();
-  const keys = useQueryKeys();
-  return useMutation({
-    mutationFn: connect_search_console,
-    onSuccess: () => void client.invalidateQueries({ queryKey: keys.seoSites }),
-  });
+  return useMutation({ mutationFn: connect_search_console, onSuccess: useFollowSiteWork() });
 }

@@ -124,7 +124,7 @@ export function CoveragePlanPanel({ sites }: { sites: readonly SeoSite[] }) {
         <>
           <SeoErrorAlert slot="seo-coverage-analysis-error" error={fanout.error} />
           <PlanSummary {...plan.synthese} />
-          <PlanLines key={plan.coverage_run_id} lines={plan.lignes} onDecided={() => void stored.refetch()} />
+          <PlanLines key={plan.coverage_run_id} lines={plan.lignes} />
         </>
       )}
       {!plan && !fanout.isPending && error && (
@@ -155,25 +155,24 @@ function PlanSummary({ a_creer, a_enrichir, en_conflit, en_erreur, total }: Cove
   );
 }
 
-function PlanLines({ lines, onDecided }: { lines: SeoCoverageRun['lignes']; onDecided: () => void }) {
+function PlanLines({ lines }: { lines: SeoCoverageRun['lignes'] }) {
   const t = useTranslate();
   const route = useRouteSeoIntention();
   const transition = useTransitionSeoIntention();
   const columns = useMemo(() => coverage_columns(t), [t]);
   const rows = useMemo(() => lines.map((line) => coverage_row(line, t)), [lines, t]);
   const is_busy = route.isPending || transition.isPending;
-  const then = { onSuccess: onDecided };
 
   const decision_buttons = ({ intention_id }: CoverageRow) => (
     <div className="flex gap-1 bg-surface-core *:h-(--row-btn-size) *:min-h-0 *:py-0">
-      <Button size="sm" disabled={is_busy} onClick={() => route.mutate({ intention_id, route: 'suivre' }, then)}>
+      <Button size="sm" disabled={is_busy} onClick={() => route.mutate({ intention_id, route: 'suivre' })}>
         {t('seo.coverage_plan_panel.keep')}
       </Button>
       <Button
         size="sm"
         variant="tertiary"
         disabled={is_busy}
-        onClick={() => transition.mutate({ intention_id, to_statut: 'abandonne' }, then)}
+        onClick={() => transition.mutate({ intention_id, to_statut: 'abandonne' })}
       >
         {t('seo.coverage_plan_panel.discard')}
       </Button>

@@ -51,7 +51,7 @@ export function coverage_columns(t: Translate): FieldDescriptor[] {
     { value: 'erreur', label: t('seo.coverage_plan_panel.verdict_error'), tone: 'neutral' },
   ];
   return [
-    { key: 'theme', label: t('seo.coverage_plan_panel.column_theme'), type: 'text', columnWidth: 'fill' },
+    { key: 'theme', label: t('seo.coverage_plan_panel.column_theme'), type: 'text' },
     { key: 'verdict_affiche', label: t('seo.coverage_plan_panel.column_verdict'), type: 'enum', enumValues },
     { key: 'etage_affiche', label: t('seo.coverage_plan_panel.column_stage'), ...COMPACT_TEXT },
     { key: 'statut_affiche', label: t('seo.coverage_plan_panel.column_status'), ...COMPACT_TEXT },

@@ -12,7 +12,7 @@ import { read_seo_article_findings } from '../data/intention-calls.ts';
 import { useInvalidateSeoIntentions } from '../data/intentions-data.ts';
 import { SeoErrorMessage } from '../data/seo-error-message.tsx';
 import { SEO_BOX_CLASSES, SEO_NOTE_CLASSES, SEO_TOOLBAR_CLASSES, SeoPanel } from '../data/seo-panel.tsx';
-import { RIN_PROHIBITION_LABELS } from '../sites/analysis-rows.ts';
+import { is_current, RIN_PROHIBITION_LABELS } from '../sites/analysis-rows.ts';
 import { intention_facts } from './intention-facts.ts';
 
 const REVIEW_POLL_MS = 3000;
@@ -22,13 +22,14 @@ export function ArticlePanel({ intention }: { intention: SeoIntention }) {
   const t = useTranslate();
   const { open } = useOpenDocumentTab();
   const refresh = useInvalidateSeoIntentions();
-  const { document_id, retained_keyword, review } = intention_facts(intention);
-  const is_being_checked = intention.statut === 'en_redaction' && !review;
+  const { document_id, retained_keyword, review, is_being_checked } = intention_facts(intention);
   useFollowArticle(is_being_checked, refresh);
   if (!document_id) return null;
 
   function progress(): string {
-    if (!review) return t(is_being_checked ? 'seo.article_panel.reviewing' : 'seo.article_panel.to_write');
+    if (is_being_checked) return t('seo.article_panel.reviewing');
+    if (!review)
+      return t(intention.statut === 'briefe' ? 'seo.article_panel.to_write' : 'seo.article_panel.review_failed');
     const { mots: count, mots_min: min } = review;
     return count < min ? t('seo.article_panel.too_short', { count, min }) : t('seo.article_panel.words', { count });
   }
@@ -95,7 +96,7 @@ function Findings({ intention: { site_id, updated_at }, documentId }: { intentio
   if (error) return <SeoErrorMessage error={error} />;
   // "Spécialiste" is not counted: the lawyer may hold the certificate.
   const blocking = data?.filter(
-    (finding) => finding['is_current'] !== false && finding.interdit_type !== 'specialiste_sans_certificat',
+    (finding) => is_current(finding) && finding.interdit_type !== 'specialiste_sans_certificat',
   );
   return (
     <ul>

@@ -19,6 +19,7 @@ export function intention_facts(intention: SeoIntention) {
     retained_keyword: text_or_none(mot_cle_retenu),
     stored_volume: volumetrie,
     document_id: text_or_none(intention['document_id']),
+    is_being_checked: intention['is_being_checked'] === true,
     review: ArticleReview.safeParse(redaction).data,
   };
 }

@@ -4,6 +4,7 @@ import { fail_requests } from '#e2e/component/fail-requests.ts';
 import { render_screen } from '#e2e/component/render-screen.tsx';
 import { open_firm } from '#e2e/component/test-firm.ts';
 import { add_test_site } from '#e2e/component/test-site.ts';
+import { OntologyIdeasPanel } from '../maps/ideas-panel.tsx';
 import { IntentionsPanel } from './intentions-panel.tsx';
 
 const button = (name: string) => page.getByRole('button', { name, exact: true });
@@ -88,6 +89,32 @@ test('an idea without candidates takes a typed keyword; a verdict stays with its
   await expect.element(field).toHaveValue('congé');
 }, 60_000);
 
+test('an abandoned intention frees its subject on the map, and a check that failed is not awaited', async () => {
+  const { firm, site } = await firm_with_site();
+  const { site_id } = site;
+  const save = async (action: string, fields: object) =>
+    (await firm.call<{ noeud_id: string }>('seo-ontology', { action, site_id, ...fields })).noeud_id;
+  const domaine_noeud_id = await save('domaine_upsert', { label: 'Baux' });
+  const cluster_noeud_id = await save('cluster_upsert', { label: 'Fin du bail', domaine_noeud_id });
+  const entite_noeud_id = await save('entite_upsert', { label: 'congé' });
+  await save('membership_set', { cluster_noeud_id, entite_noeud_id, role: 'primary' });
+  await firm.call('seo-ideas', { action: 'generate_one', site_id, entite_noeud_id });
+  // As a failed run leaves it: being written, without a review.
+  await firm.sql(`update seo_intentions set statut = 'en_redaction'`);
+  await render_screen(
+    <>
+      <IntentionsPanel />
+      <OntologyIdeasPanel siteId={site_id} />
+    </>,
+    { firm },
+  );
+  await expect.element(text('Déjà couverte')).toBeVisible();
+  await select('congé');
+  await expect.element(text(/La vérification n’a pas abouti/)).toBeVisible();
+  await button('Abandonner').click();
+  await expect.element(button('Générer les idées manquantes (1)')).toBeEnabled();
+});
+
 test('a conflict is heeded without a brief, or forced', async () => {
   const { firm, add } = await firm_with_site();
   await add('divorce');
@@ -111,7 +138,7 @@ test('a failed read or sending is never shown as no site, never published, or se
   const document_id = await firm.add_document({
     title: 'Article : congé',
     content_raw: null,
-    content_markdown: '# Congé\n\nTexte.',
+    content_markdown: `# Congé\n\n${'Texte. '.repeat(300)}`,
   });
   const intention_id = await add('congé', { statut: 'qa', document_id });
   const network = fail_requests(/seo-read|seo-publish/);

@@ -50,11 +50,15 @@ function Publication({ intentionId: intention_id }: { intentionId: string }) {
 
   function simulate() {
     set_confirming(false);
+    if (publish.isError) publish.reset();
     preview.mutate(intention_id);
   }
 
-  function send() {
-    publish.mutate({ intention_id, dry_run: false, status: 'draft' }, { onSuccess: () => set_confirming(false) });
+  function send(simulated_hash: string) {
+    publish.mutate(
+      { intention_id, dry_run: false, status: 'draft', simulated_hash },
+      { onSuccess: () => set_confirming(false) },
+    );
   }
 
   return (
@@ -84,7 +88,11 @@ function Publication({ intentionId: intention_id }: { intentionId: string }) {
       {preview.data && (
         <SimulationCard payload={preview.data.payload}>
           {is_confirming ? (
-            <Confirmation sending={publish.isPending} onConfirm={send} onCancel={() => set_confirming(false)} />
+            <Confirmation
+              sending={publish.isPending}
+              onConfirm={() => send(preview.data.content_hash)}
+              onCancel={() => set_confirming(false)}
+            />
           ) : (
             <Button size="sm" variant="primary" className="self-start" onClick={() => set_confirming(true)}>
               {t('seo.publish_panel.publish_real')}

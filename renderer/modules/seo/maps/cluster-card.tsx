@@ -23,7 +23,7 @@ import { node_choices } from './map-rows.ts';
 
 const OntologyGraphView = lazy_component(async () => (await import('./ontology-graph.tsx')).OntologyGraphView);
 
-const CLUSTER_ROLE_LABELS: Record<MembershipRole, TextKey> = {
+export const CLUSTER_ROLE_LABELS: Record<MembershipRole, TextKey> = {
   primary: 'seo.ontology_fields.primary',
   secondary: 'seo.ontology_fields.secondary',
 };

@@ -17,11 +17,16 @@ const RIN_DETECTOR_LABELS: Record<RinDetector, TextKey> = {
   llm: 'seo.rin_fields.ai_analysis',
 };
 
+/** A finding is never erased, even once its passage is no longer in the text. */
+export const is_current = (finding: RinFinding) => finding['is_current'] !== false;
+
 export type RinFindingRow = ReturnType<typeof rin_finding_row>;
-export function rin_finding_row({ id, interdit_type, detecteur, extrait, document_id }: RinFinding, t: Translate) {
+export function rin_finding_row(finding: RinFinding, t: Translate) {
+  const { id, interdit_type, detecteur, extrait, document_id } = finding;
+  const prohibition = t(RIN_PROHIBITION_LABELS[interdit_type]);
   return {
     id,
-    interdit_label: t(RIN_PROHIBITION_LABELS[interdit_type]),
+    interdit_label: is_current(finding) ? prohibition : t('seo.rin_fields.removed', { prohibition }),
     detecteur_label: t(RIN_DETECTOR_LABELS[detecteur]),
     extrait,
     article: `${document_id.slice(0, 8)}…`,

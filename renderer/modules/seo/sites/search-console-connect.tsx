@@ -6,7 +6,7 @@ import { error_user_message } from '#renderer/app/errors/capability-error.ts';
 import { describe_message, type TextKey } from '#renderer/i18n/translate.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { Button } from '#renderer/ui/button.tsx';
-import { useOutcomeToast } from '../data/outcome-toast.tsx';
+import { useOutcomeToast } from '#renderer/ui/outcome-toast.tsx';
 import { GSC_CONNECT_ERROR_KEYS, has_message_bridge } from '../data/search-console.ts';
 import { SEO_DESCRIPTION_CLASSES, SEO_TITLE_CLASSES, SEO_TOOLBAR_CLASSES } from '../data/seo-panel.tsx';
 import type { SeoSite } from '../data/site-rows.ts';

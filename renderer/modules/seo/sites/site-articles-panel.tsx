@@ -4,7 +4,7 @@ import { describe_message } from '#renderer/i18n/translate.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { Button } from '#renderer/ui/button.tsx';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
-import { useOutcomeToast } from '../data/outcome-toast.tsx';
+import { useOutcomeToast } from '#renderer/ui/outcome-toast.tsx';
 import { SeoErrorAlert } from '../data/seo-error-message.tsx';
 import { SEO_NOTE_CLASSES, SEO_TOOLBAR_CLASSES, SeoPanel } from '../data/seo-panel.tsx';
 import { SeoTable } from '../data/seo-table.tsx';
@@ -44,6 +44,9 @@ export function SiteArticlesPanel({ sites }: { sites: readonly SeoSite[] }) {
         >
           {t(refresh.isPending ? 'seo.site_articles_panel.ingestion_pending' : 'seo.site_articles_panel.ingest_now')}
         </Button>
+        <span role="status" className={`empty:hidden ${SEO_NOTE_CLASSES}`}>
+          {site.work_left ? t('seo.site_articles_panel.updating') : null}
+        </span>
         {!site.has_wp_credential && (
           <span className={SEO_NOTE_CLASSES}>{t('seo.site_articles_panel.no_credential')}</span>
         )}

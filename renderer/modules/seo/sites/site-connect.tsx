@@ -7,7 +7,7 @@ import { describe_message, type TextKey } from '#renderer/i18n/translate.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { ProcessusConfirmeDeclare } from '#renderer/modules/processes/dialog/declared-process-dialog.tsx';
 import { Button } from '#renderer/ui/button.tsx';
-import { type Outcome, useOutcomeToast } from '../data/outcome-toast.tsx';
+import { type Outcome, useOutcomeToast } from '#renderer/ui/outcome-toast.tsx';
 import type { SeoSite } from '../data/site-rows.ts';
 
 const WP_CHECK_OUTCOMES: Record<SiteCheckVerdict, { title: TextKey; description: TextKey; tone: Outcome['tone'] }> = {
@@ -85,7 +85,7 @@ export function SeoSiteConnect({ site, role }: { site?: SeoSite; role: FirmRole 
           onSuccess={({ value }) => {
             void client.invalidateQueries({ queryKey: keys.seoSites });
             set_failed(false);
-            report(connection_outcome(SeoSiteConnectResponse.parse(value)));
+            report(connection_outcome(SeoSiteConnectResponse.parse(value), site));
           }}
         />
       )}
@@ -94,14 +94,26 @@ export function SeoSiteConnect({ site, role }: { site?: SeoSite; role: FirmRole 
   );
 }
 
-function connection_outcome({ site, wp_check }: SeoSiteConnectResponse): Outcome {
+function connection_outcome({ site, wp_check, wp_reason }: SeoSiteConnectResponse, edited?: SeoSite): Outcome {
   const { title, description, tone } = WP_CHECK_OUTCOMES[wp_check];
+  const values = { name: site.name, series: String(site.serie) };
+  if (wp_reason) {
+    const reason = describe_message('seo.seo_site_connect_form.saved_description_reason', {
+      ...values,
+      reason: wp_reason,
+    });
+    return { tone, title: describe_message(title), description: reason };
+  }
+  // The back end knows a site by its address.
+  if (tone === 'success' && edited && edited.id !== site.site_id) {
+    return {
+      tone: 'info',
+      title: describe_message('seo.seo_site_connect_form.other_site_title'),
+      description: describe_message('seo.seo_site_connect_form.other_site_description', values),
+    };
+  }
   // Without a new password the stored one is kept, and not tested.
   const is_preserved = wp_check === 'not_configured' && site.has_wp_credential;
   const key = is_preserved ? 'seo.seo_site_connect_form.saved_description_preserved' : description;
-  return {
-    tone,
-    title: describe_message(title),
-    description: describe_message(key, { name: site.name, series: String(site.serie) }),
-  };
+  return { tone, title: describe_message(title), description: describe_message(key, values) };
 }

@@ -84,6 +84,16 @@ test('an update keeps the address and the stored password, and says so', async (
   ]);
 });
 
+test('an update to another address says that it made another site', async () => {
+  const firm = await open_firm();
+  await render_screen(<SiteDetail siteId={await add_test_site(firm)} />, { firm });
+  await button('Modifier la connexion du site').click();
+  const dialog = page.getByRole('dialog');
+  await dialog.getByLabelText(/^URL du site/).fill('https://blog.example');
+  await dialog.getByRole('button', { name: 'Modifier la connexion du site' }).click();
+  await expect.element(text('Une nouvelle adresse désigne un nouveau site')).toBeVisible();
+});
+
 test('each panel starts on a site that has its credential, and says how fresh its data is', async () => {
   const firm = await open_firm();
   const bare = await add_test_site(firm);
@@ -137,13 +147,14 @@ test('findings are counted and their excerpts shown as text; a dismissed conflic
     [second, 'superlatif', 'llm', 'le plus rapide'],
   ].map(([document_id, interdit_type, detecteur, extrait]) => ({
     ...{ ...finding, id: crypto.randomUUID(), site_id },
-    ...{ document_id, interdit_type, detecteur, extrait },
+    ...{ document_id, interdit_type, detecteur, extrait, is_current: detecteur === 'regle' },
   }));
   answer_with(/rin_findings_read/, { findings });
   await render_screen(<SiteDetail siteId={site_id} />, { firm, as: 'membre' });
 
   await expect.element(region('Synthèse')).toHaveTextContent(/Superlatif : 2.*: 13 signalements sur 2 articles/);
   await expect.element(text('<img src="x" alt="le meilleur">')).toBeVisible();
+  await expect.element(page.getByText('Superlatif (retiré depuis)')).toBeVisible();
 
   const counters = region("Compteurs H1'");
   const dismiss = button('Écarter du suivi (90 j)');

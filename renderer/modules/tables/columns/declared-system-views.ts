@@ -101,10 +101,10 @@ export function declared_view_widgets(
   module_id: string,
   manifest: Manifest = MODULE_MANIFEST,
 ): ViewWidgetDeclaration[] {
-  return (manifest.find(({ id }) => id === module_id)?.widgets ?? []).filter(is_view_widget);
+  return (manifest.find(({ id }) => id === module_id)?.widgets ?? []).filter(is_declared_widget);
 }
 
-function is_view_widget(widget: WidgetDeclaration): widget is ViewWidgetDeclaration {
+function is_declared_widget(widget: WidgetDeclaration): widget is ViewWidgetDeclaration {
   const has = (kind: 'string' | 'number') => (name: string) => typeof Reflect.get(widget, name) === kind;
   return (
     widget.type === 'view' &&

@@ -7,6 +7,7 @@ import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { read_records_latest_provenance } from '#renderer/app/clients/cell-provenance.ts';
 import { is_awaiting_processing, process_state_values } from '#renderer/core/processes/process-states.ts';
 import { provenance_declaration } from '#renderer/core/records/sheet/cell-provenance.ts';
+import { row_extender } from '#renderer/core/views/model/row-identity.ts';
 import type { Row } from '#renderer/core/views/model/types.ts';
 
 /** Rows arrive in bursts of batches; the states are read again once, after the last. */
@@ -88,6 +89,8 @@ export function useProcessStateReads(
   return { lecture, enrichir, onPageRowsChange, has_page_rows };
 }
 
+const with_states = row_extender();
+
 function state_merger(table_id: string, read: ProcessStateRead | undefined) {
   const read_ids = new Set(read?.row_ids);
   const runs = new Map(read?.records.map(({ row_id, processes }) => [row_id, processes]));
@@ -95,7 +98,7 @@ function state_merger(table_id: string, read: ProcessStateRead | undefined) {
     if (!read) return rows;
     return rows.map((row) => {
       const id = String(row.id);
-      return read_ids.has(id) ? { ...row, ...process_state_values(table_id, status_of(row), runs.get(id)) } : row;
+      return read_ids.has(id) ? with_states(row, process_state_values(table_id, status_of(row), runs.get(id))) : row;
     });
   };
 }

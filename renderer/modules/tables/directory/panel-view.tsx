@@ -1,22 +1,12 @@
 import type { ReactNode } from 'react';
+import { single_table } from '#renderer/core/views/host/single-table.ts';
 import type { ViewConfig } from '#renderer/core/views/model/types.ts';
-import { DEFAULT_VIEW_CONFIG } from '#renderer/core/views/model/view-config.ts';
-import { system_view_descriptors } from '#renderer/core/views/saved/saved-views.ts';
 import { type TextKey, translate } from '#renderer/i18n/translate.ts';
 
 /** The widget props that the directory's panels share: one table view, no export, no stored working state. */
 export function panel_view(resourceKind: string, slug: string, name_key: TextKey, settings: Partial<ViewConfig> = {}) {
-  const config: ViewConfig = { ...DEFAULT_VIEW_CONFIG, template: 'table', ...settings };
-  const systemViews = system_view_descriptors(resourceKind, [
-    {
-      slug,
-      get name() {
-        return translate(name_key);
-      },
-      config,
-    },
-  ]);
-  return { resourceKind, systemViews, viewId: systemViews[0]?.id, config, exportable: false, persistSession: false };
+  const table = single_table(resourceKind, slug, () => translate(name_key), settings);
+  return { ...table, exportable: false, persistSession: false };
 }
 
 /** What a panel says about its rows. */

@@ -1,4 +1,4 @@
-import { useCallback, useContext, useEffect, useMemo, useRef, useState } from 'react';
+import { useCallback, useContext, useDeferredValue, useEffect, useMemo, useRef, useState } from 'react';
 import { merge_relation_rows } from '#renderer/core/records/relations/relation-cells.ts';
 import { cell_provenance_targets, useCurrentCellProvenance } from '#renderer/core/records/sheet/cell-provenance.ts';
 import { with_source_fields } from '#renderer/core/records/slots/panel-view-fields.ts';
@@ -145,6 +145,8 @@ function SqlTableScreen(props: SqlReadTableProps & { loaded: SqlTable }) {
     options_filtres: useMemo(() => value_options_over(loaded.rows ?? []), [loaded.rows]),
     apres_regroupement: views.view.keep_folding,
   });
+  // A keystroke redraws the search field first; the rows follow, and are skipped when another key comes before.
+  const globalFilter = useDeferredValue(config.globalFilter);
   const evaluate = useFilterEvaluation(descriptors, props.evaluer_filtres);
   const evaluated_filter = useMemo(() => evaluate(config.filterTree), [evaluate, config.filterTree]);
   const export_view = useViewExport({
@@ -218,6 +220,7 @@ function SqlTableScreen(props: SqlReadTableProps & { loaded: SqlTable }) {
             elasticColumn={visible.length === 1 ? visible[0]?.key : undefined}
             descriptors={descriptors}
             data={rows}
+            globalFilter={globalFilter}
             getRowId={row_id_text}
             rowIdentityLabel={row_label}
             column_layout={loaded.column_layout}

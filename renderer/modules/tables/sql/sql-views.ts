@@ -1,4 +1,4 @@
-import { useCallback, useContext, useEffect, useEffectEvent, useMemo, useState } from 'react';
+import { useCallback, useContext, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
 import { useStableByJson } from '#renderer/core/records/slots/stable-json.ts';
 import { normalize_column_layout } from '#renderer/core/views/model/column-layout.ts';
 import { available_templates } from '#renderer/core/views/model/templates-and-pivots.ts';
@@ -16,7 +16,7 @@ import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { localized } from '#renderer/manifest/runtime/localized-text.ts';
 import type { TableDeclaration } from '#renderer/manifest/types/table.ts';
 import { ShellActionsContext } from '#renderer/shell/state/shell-contexts.ts';
-import { useRecordPanelActive, useRecordPanelTabId } from '#renderer/shell/state/tab-context.ts';
+import { TabTitleContext, useRecordPanelActive, useRecordPanelTabId } from '#renderer/shell/state/tab-context.ts';
 import { sanitize_view_config } from '../columns/config-sanitizer.ts';
 import { declared_table_base_config, declared_table_system_views } from '../columns/declared-system-views.ts';
 import { relation_column_keys } from '../columns/layout-groups.ts';
@@ -67,11 +67,17 @@ export function useSqlViews(props: SqlReadTableProps) {
   const { show } = view;
 
   const views = useMemo(() => [...system_views, ...saved.savedDescriptors], [system_views, saved.savedDescriptors]);
-  const menu_views = useMemo(
-    () => (initial_view && !find_view(views, initial_view.id) ? [...system_views, initial_view] : system_views),
-    [system_views, views, initial_view],
-  );
+  const is_deleted = ({ id, source }: SavedViewDescriptor) =>
+    is_drawn && source !== 'system' && !saved.isLoading && !saved.isError && !find_view(views, id);
+  if (is_deleted(view.view)) show(system_views[0]);
+
+  const unlisted = initial_view && !find_view(views, initial_view.id) && !is_deleted(initial_view) && initial_view;
+  const menu_views = useMemo(() => (unlisted ? [...system_views, unlisted] : system_views), [system_views, unlisted]);
   const active = find_view(views, view.view.id) ?? find_view(menu_views, view.view.id) ?? view.view;
+
+  const view_title = active.id === system_views[0].id ? null : active.name;
+  // Before the hand-off, which also opens the tab again, and whose view must win.
+  useTabReopened(is_screen && !initial_view ? view_title : null, () => show(system_views[0]));
 
   const enabled = useRecordPanelActive() && is_screen;
   const consumed = handed_off && handoff;
@@ -88,8 +94,18 @@ export function useSqlViews(props: SqlReadTableProps) {
     return () => vues?.enregistrer(null);
   }, [vues, views, show]);
 
-  useTabTitle(active.id === system_views[0].id ? null : active.name, is_screen);
+  useTabTitle(view_title, is_screen);
   return { view, active, menu_views, saved, identity };
+}
+
+/** Opening a tab again, as from the explorer, replaces the title of the view that it shows by the tab's own. */
+function useTabReopened(view_title: string | null, on_reopened: () => void): void {
+  const title = useContext(TabTitleContext);
+  const previous = useRef(title);
+  useEffect(() => {
+    if (view_title !== null && previous.current === view_title && title !== view_title) on_reopened();
+    previous.current = title;
+  });
 }
 
 /** Null gives the tab its own title back. */

@@ -168,6 +168,13 @@ const TAG_MERGE_PROJECTIONS: ProjectionDeclaration[] = [
       'settings.tags_settings',
       [
         ['pair', 'text', 'merge_pair', ALWAYS_SHOWN],
+        enum_column('status', 'merge_status', [
+          ['proposed', 'merge_proposed', 'warning'],
+          ['approved', 'merge_approved', 'neutral'],
+          ['rejected', 'merge_rejected', 'neutral'],
+          ['stale', 'merge_stale', 'neutral'],
+          ['expired', 'merge_expired', 'neutral'],
+        ]),
         ['mcp_identifier', 'text', 'merge_agent'],
         ['justification', 'text_multiline', 'merge_justification'],
         ['source_usages', 'number', 'merge_source_usages'],
@@ -177,13 +184,6 @@ const TAG_MERGE_PROJECTIONS: ProjectionDeclaration[] = [
         ['collisions', 'number', 'merge_collisions'],
         ['source_equivalences', 'number', 'merge_equivalences'],
         ['expires_at', 'timestamp', 'merge_expiry'],
-        enum_column('status', 'merge_status', [
-          ['proposed', 'merge_proposed', 'warning'],
-          ['approved', 'merge_approved', 'neutral'],
-          ['rejected', 'merge_rejected', 'neutral'],
-          ['stale', 'merge_stale', 'neutral'],
-          ['expired', 'merge_expired', 'neutral'],
-        ]),
         ['status_reason', 'text', 'merge_status_reason'],
       ],
       READ_ONLY,

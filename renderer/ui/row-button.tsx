@@ -1,4 +1,4 @@
-import { Button, type ButtonProps, icon_button_classes } from '#renderer/ui/button.tsx';
+import { Button, type ButtonProps, icon_button_classes } from './button.tsx';
 
 /** An icon button among a row's actions. Pressing it does not select the row. */
 export function RowButton({

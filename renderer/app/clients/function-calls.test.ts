@@ -1,0 +1,18 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { MATTER_CREATE_PROCEDURE } from '#contract/documents/matters.ts';
+import { APPROVAL_LIST_CALL } from '#contract/workspace/approvals.ts';
+import { set_up_page_firm } from '#e2e/page-firm.ts';
+import { invoke_function, post_procedure } from './function-calls.ts';
+
+set_up_page_firm();
+
+test('a failed call speaks to the user, never in the words of the browser or the client library', async () => {
+  const network = vi.spyOn(globalThis, 'fetch').mockRejectedValue(new TypeError('Failed to fetch'));
+  onTestFinished(() => network.mockRestore());
+  await expect(invoke_function(APPROVAL_LIST_CALL, {})).rejects.toThrow(/^Serveur injoignable/);
+  const { error } = await post_procedure(MATTER_CREATE_PROCEDURE, { p_label: 'Morvan' });
+  expect(error).toEqual({ code: '', message: expect.stringMatching(/^Serveur injoignable/) });
+
+  network.mockImplementation(async () => new Response('<h1>Bad Gateway</h1>', { status: 502 }));
+  await expect(invoke_function(APPROVAL_LIST_CALL, {})).rejects.toThrow(/^Service indisponible/);
+});

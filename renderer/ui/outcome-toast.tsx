@@ -1,0 +1,54 @@
+import type { ReactNode } from 'react';
+import { error_user_message } from '#renderer/app/errors/capability-error.ts';
+import { Message } from '#renderer/i18n/message.tsx';
+import { describe_message, type MessageDescriptor, type TextKey } from '#renderer/i18n/translate.ts';
+import { useTranslate } from '#renderer/i18n/use-translate.ts';
+import { Button } from './button.tsx';
+import { Icon } from './icons/icon.tsx';
+import { type NoticeState, useNotice } from './notices.tsx';
+import { Toast, type ToastTone } from './toast.tsx';
+
+/** How an action ended. */
+export type Outcome = { tone: ToastTone; title: string | MessageDescriptor; description?: string | MessageDescriptor };
+
+export const success = (title: TextKey, description: TextKey | MessageDescriptor): Outcome => ({
+  tone: 'success',
+  title: describe_message(title),
+  description: typeof description === 'string' ? describe_message(description) : description,
+});
+
+export const failure = (title: TextKey, error: Error): Outcome => ({
+  tone: 'error',
+  title: describe_message(title),
+  description: error_user_message(error),
+});
+
+/** Reports how the latest action of a screen ended. */
+export function OutcomeToast({ notice, toastProps, duration }: NoticeState<Outcome> & { duration?: number }) {
+  const t = useTranslate();
+  if (!notice) return null;
+  const { tone, title, description } = notice.value;
+  return (
+    <Toast.Root {...toastProps} type="foreground" tone={tone} duration={duration}>
+      <Toast.Title>
+        <Message value={title} />
+      </Toast.Title>
+      {description && (
+        <Toast.Description className={tone === 'error' ? 'text-(--badge-text-error)' : undefined}>
+          <Message value={description} />
+        </Toast.Description>
+      )}
+      <Toast.Close asChild>
+        <Button variant="icon" aria-label={t('core.common.close')}>
+          <Icon.X />
+        </Button>
+      </Toast.Close>
+    </Toast.Root>
+  );
+}
+
+/** The one toast of a screen: each outcome replaces the last. `report` keeps its identity; render `toast` anywhere. */
+export function useOutcomeToast(): { report: (outcome: Outcome | null) => void; toast: ReactNode } {
+  const state = useNotice<Outcome>();
+  return { report: state.show, toast: <OutcomeToast {...state} /> };
+}
