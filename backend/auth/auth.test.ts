@@ -2,6 +2,7 @@ import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Session, SupabaseClient } from '@supabase/supabase-js';
 import { beforeAll, describe, expect, test } from 'vitest';
+import { issue_credential } from '#e2e/peers/assistant.ts';
 import {
   last_email,
   make_client,
@@ -312,6 +313,16 @@ describe('invitations', () => {
     expect(await firm_status(guest)).toBe(401);
     expect((await guest.auth.updateUser({ password: PASSWORD })).error).not.toBeNull();
     expect((await sign_up(make_client(backend.origin), email)).error).toBeNull();
+  });
+
+  test('a link gives no assistant’s credential, which would outlive the link and its sessions', async () => {
+    const admin = await open_firm(backend, 'Cabinet Fuite', 'fuite@centre.fr');
+    const email = 'intercepte@centre.fr';
+    await invite(admin, { email, role: 'membre' });
+    const guest = await follow_link(email);
+    await expect(issue_credential(guest)).rejects.toMatchObject({ message: expect.stringContaining('mot de passe') });
+    await guest.auth.updateUser({ password: PASSWORD });
+    expect((await issue_credential(guest)).identifiant).toMatch(/^zmcp_/);
   });
 
   test('a flood of codes doesn’t push an invitation out of the mail box', async () => {

@@ -1,10 +1,8 @@
-import { createHash, randomBytes } from 'node:crypto';
+import { randomBytes } from 'node:crypto';
 import type { FirmTransaction, Transaction } from '../database/transaction.ts';
 import type { Backend } from '../http/backend.ts';
 import { LINK_DAYS, type NewEmail } from './mailbox.ts';
-import { give_session } from './sessions.ts';
-
-const hash_secret = (secret: string) => createHash('sha256').update(secret).digest('base64url');
+import { give_session, hash_token } from './sessions.ts';
 
 /** Gives an open invitation a new link, and returns the e-mail that carries it. Former links stop working. */
 export async function renew_link(backend: Backend, tx: FirmTransaction, invitation_id: string): Promise<NewEmail> {
@@ -13,7 +11,7 @@ export async function renew_link(backend: Backend, tx: FirmTransaction, invitati
     `update companies_invitations as invitation
      set code_hash = $2, expires_at = now() + make_interval(days => $3) from companies
      where invitation.id = $1 and companies.id = company_id returning email, companies.name as firm`,
-    [invitation_id, hash_secret(secret), LINK_DAYS],
+    [invitation_id, hash_token(secret), LINK_DAYS],
   );
   return {
     to: invitation.email,
@@ -34,7 +32,7 @@ export function accept_invitation(backend: Backend, secret: string) {
     const invitation = await tx.row<Invitation>(
       `select id, company_id, email, role from companies_invitations
        where code_hash = $1 and status = 'pending' and expires_at > now() for update`,
-      [hash_secret(secret)],
+      [hash_token(secret)],
     );
     if (!invitation) return undefined;
     const user_id = await add_user(tx, invitation.email);

@@ -17,7 +17,8 @@ type StoredUser = {
   role: string | null;
 };
 
-const hash_token = (token: string) => createHash('sha256').update(token).digest('base64url');
+/** What is stored in place of a refresh token or an invitation’s secret. */
+export const hash_token = (token: string) => createHash('sha256').update(token).digest('base64url');
 
 /** A user in the form that the client library keeps. `app_metadata` says which firm the session is for. */
 export async function read_user(tx: Transaction, user_id: string) {

@@ -3,6 +3,7 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { type Connection, error_code } from './engine.ts';
 import { write_mark } from './schema-marks.ts';
 import { vocabulary_fingerprint } from './seed/write-vocabulary.ts';
+import { sha256 } from './sha256.ts';
 import { StartError } from './start-error.ts';
 
 type SqlFile = { name: string; text: string; hash: string };
@@ -13,7 +14,7 @@ function read_sql(folder: string): SqlFile[] {
   const names = readdirSync(url).filter((name) => name.endsWith('.sql'));
   return names.sort().map((name) => {
     const text = readFileSync(new URL(name, url), 'utf8').replaceAll('\r\n', '\n');
-    return { name: `${folder}/${name}`, text, hash: createHash('sha256').update(text).digest('hex') };
+    return { name: `${folder}/${name}`, text, hash: sha256(text) };
   });
 }
 

@@ -1,6 +1,8 @@
 import { readdirSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import type { FunctionCall, ProcedureCall } from '#contract/kit/call.ts';
+import type { VerbEntry } from '#renderer/manifest/registries/verbs/verb-entry.ts';
+import { VERB_REGISTRY } from '#renderer/manifest/registries/verbs/verb-registry.ts';
 import type { Operation } from '../http/operation.ts';
 import { FUNCTIONS } from './all-operations.ts';
 import { PROCEDURES } from './procedures/operations.ts';
@@ -35,4 +37,16 @@ test('every declared call is served, and every operation serves a declared call'
 
   expect(unserved.map(({ path }) => path)).toEqual([]);
   expect(undeclared.map(({ path }) => path)).toEqual([]);
+});
+
+test('every verb of the manifest is carried out by an operation', () => {
+  const is_served = ({ api, capacite }: VerbEntry) => {
+    if (api === null) return PROCEDURES.some(({ path, action }) => path === capacite || action === capacite);
+    const [edge, name] = api.split('/');
+    return FUNCTIONS.some(({ path, body_action, action }) => {
+      if (path === api) return true;
+      return path === edge && (action === capacite || body_action === name?.replaceAll('-', '_'));
+    });
+  };
+  expect(VERB_REGISTRY.filter((verb) => !is_served(verb)).map(({ verbe }) => verbe)).toEqual([]);
 });

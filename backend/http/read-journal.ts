@@ -97,7 +97,7 @@ const new_count = (identity: Identity, action: string): Count => ({
 });
 
 /** "records[].record_id" → that key of each record. */
-export function values_at(value: unknown, path: string): unknown[] {
+function values_at(value: unknown, path: string): unknown[] {
   let found = [value];
   for (const step of path.split('.')) {
     const is_list = step.endsWith('[]');

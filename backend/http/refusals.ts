@@ -126,10 +126,6 @@ export class Refusal extends Error {
 /** `throw refuse('not_found', 'Ce document n’existe plus.')`: the message is shown to the user unchanged. */
 export const refuse = (code: RefusalCode, message: string, details?: unknown) => new Refusal(code, message, details);
 
-/** For a case that a served function can't handle yet. Trying again changes nothing. */
-export const not_available_yet = () =>
-  refuse('provider_unavailable', 'Cette fonction n’est pas encore disponible sur ce serveur.', { retryable: false });
-
 const disk_full = () =>
   refuse('disk_full', 'Le disque est plein : rien ne peut être enregistré tant que de la place n’est pas libérée.');
 const unstorable = () =>

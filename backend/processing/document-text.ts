@@ -1,10 +1,8 @@
-import { createHash } from 'node:crypto';
+import { sha256 } from '../database/sha256.ts';
 import type { FirmTransaction } from '../database/transaction.ts';
 import { ecrire } from '../database/write.ts';
 import type { ReadText } from './extract/outcomes.ts';
 import { type TextFingerprint, text_fingerprint } from './near-text.ts';
-
-export const sha256 = (content: string | Uint8Array) => createHash('sha256').update(content).digest('hex');
 
 export type DocumentText = Omit<ReadText, 'raw'> & {
   /** Null for a text that came from no file, which alone can be edited. */

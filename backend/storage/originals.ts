@@ -1,5 +1,6 @@
-import { createHash, randomUUID } from 'node:crypto';
+import { randomUUID } from 'node:crypto';
 import type { Work } from '../database/open.ts';
+import { sha256 } from '../database/sha256.ts';
 import type { FirmTransaction } from '../database/transaction.ts';
 import type { Backend } from '../http/backend.ts';
 import { OutgoingError } from '../http/outgoing-guard.ts';
@@ -69,7 +70,7 @@ export async function read_original(backend: Backend, transact: Transact, docume
   if (!found?.place) return undefined;
   const { store, object_key: key } = found.place;
   const bytes = store ? await ask_store(store, { method: 'GET', key }) : await read_object(backend, key);
-  if (createHash('sha256').update(bytes).digest('hex') !== found.sha256) {
+  if (sha256(bytes) !== found.sha256) {
     throw new Error(`${key} is no longer the file that was deposited`);
   }
   return { bytes, media_type: found.mime_type, sha256: found.sha256 };

@@ -1,4 +1,5 @@
-import { createHash, createHmac } from 'node:crypto';
+import { createHmac } from 'node:crypto';
+import { sha256 } from '../database/sha256.ts';
 import { DEPOSIT_MAX_BYTES } from '../http/json-body.ts';
 import { outgoing_fetch } from '../http/outgoing-guard.ts';
 
@@ -67,7 +68,6 @@ export function sign_s3_request(store: S3Store, { method, url, headers }: Signed
   };
 }
 
-const sha256 = (content: string | Uint8Array) => createHash('sha256').update(content).digest('hex');
 const hmac = (key: string | Buffer, text: string) => createHmac('sha256', key).update(text).digest();
 /** "20130524T000000Z" */
 const compact_time = (time: Date) => time.toISOString().replace(/[-:]|\.\d+/g, '');

@@ -100,7 +100,7 @@ const ONE_RANGE = /^bytes=(\d*)-(\d*)$/;
 type Range = { start: number; end: number };
 
 /** One range as browsers and PDF viewers ask for it; several at once get the whole file. */
-export function read_range(header: string | undefined, size: number): Range | 'unsatisfiable' | undefined {
+function read_range(header: string | undefined, size: number): Range | 'unsatisfiable' | undefined {
   const [, first = '', last = ''] = ONE_RANGE.exec(header ?? '') ?? [];
   if (first === '' && last === '') return undefined;
   const start = first === '' ? Math.max(0, size - Number(last)) : Number(first);

@@ -26,7 +26,6 @@ export const PROCESS_MODEL_VERDICTS = [
   'choisi',
   'aucun',
 ] as const;
-export type ProcessModelVerdict = (typeof PROCESS_MODEL_VERDICTS)[number];
 
 export const PROCESS_MODEL_LIMITS = {
   provider: 64,

@@ -19,7 +19,7 @@ export const DESIGNATION_KEYS = [
 ] as const;
 
 /** In characters, one outside the basic plane counting once. */
-const DESIGNATION_MAX = 256;
+export const DESIGNATION_MAX = 256;
 
 /** The name by which a person, a company or a place is known. */
 export function entity_designation(values: AttributeValues): string | null {

@@ -14,7 +14,6 @@ export const DEDUPLICATABLE_NATURES: readonly string[] = deduplicatable_nature_c
 
 /** Typed by hand, prepared from open data, edited, or imported. */
 export const ENTITY_CREATION_PATHS = ['creation', 'enrichissement_open_data', 'edition', 'import'] as const;
-export type EntityCreationPath = (typeof ENTITY_CREATION_PATHS)[number];
 
 /** Why a key was not compared, when duplicates were searched. */
 export const DUPLICATE_IGNORED_KEY_MOTIVES = [

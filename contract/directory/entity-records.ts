@@ -9,7 +9,7 @@ export const ATTRIBUTE_HISTORY_LIMIT_MAX = 200;
 export const REVEALED_VALUE_MAX = 4000;
 export const CIVILITIES_MAX = 200;
 /** The most identifiers that a record shows. One more is read, so that the caller knows when there are too many. */
-export const IDENTIFIERS_SHOWN_MAX = 200;
+export const IDENTIFIERS_MAX = 200;
 
 /** Alive or in business, out of business, deceased, unknown, or a nature that has no such state. */
 export const LIFE_STATES = ['actif', 'cesse', 'decede', 'inconnu', 'sans_objet'] as const;
@@ -43,7 +43,6 @@ export const SALUTATION_PRECISIONS = [
   'noeud_introuvable',
   'aucun_noeud',
 ] as const;
-export type SalutationPrecision = (typeof SALUTATION_PRECISIONS)[number];
 
 const CODE_OR_NULL = text({ max: 64 }).nullable();
 const TEXT_OR_NULL = z.string().nullable();
@@ -232,7 +231,7 @@ export const EntityIdentifiersResponse = z
       date_fin: TEXT_OR_NULL,
     })),
   )
-  .max(IDENTIFIERS_SHOWN_MAX + 1);
+  .max(IDENTIFIERS_MAX + 1);
 export type EntityIdentifiersResponse = z.infer<typeof EntityIdentifiersResponse>;
 
 export const ENTITY_IDENTIFIERS_CALL = define_call({

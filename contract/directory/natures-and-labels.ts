@@ -27,7 +27,6 @@ export const CONCEPT_KINDS = [
   'declared_table',
   'legal_system',
 ] as const;
-export type ConceptKind = (typeof CONCEPT_KINDS)[number];
 
 /** A language, perhaps with a script and a region. */
 export const LANGUAGE_TAG_PATTERN = /^[a-z]{2,3}(-[A-Z][a-z]{3})?(-([A-Z]{2}|[0-9]{3}))?$/;

@@ -10,7 +10,6 @@ export const RELATIONS_DECISION_BATCH_MAX = 100;
 
 /** Set by hand, extracted from a document, inferred, imported, or found in open data. Entities have the same ones. */
 export const RELATION_PROVENANCES = ['manuelle', 'extraite', 'inferee', 'importee', 'enrichie'] as const;
-export type RelationProvenance = (typeof RELATION_PROVENANCES)[number];
 
 export const RelationPoseRequest = closed(() => ({
   type_code: TRIMMED_TYPE_CODE,

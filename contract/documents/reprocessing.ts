@@ -48,7 +48,6 @@ export const COST_STATUSES = [
   'keys_unknown',
   'plan_uncertain',
 ] as const;
-export type CostStatus = (typeof COST_STATUSES)[number];
 
 export const ReprocessItem = closed(() => ({ document_id: UUID, process_id: PROCESS_ID_TEXT }));
 export type ReprocessItem = z.infer<typeof ReprocessItem>;

@@ -14,7 +14,6 @@ export type SeoRouteOutcome = (typeof ROUTE_OUTCOMES)[number];
 
 /** The statuses of a WordPress post that a publication may ask for. */
 export const WP_PUBLISH_STATUSES = ['draft', 'publish', 'future'] as const;
-export type WpPublishStatus = (typeof WP_PUBLISH_STATUSES)[number];
 
 export const BRIEF_SECONDARY_MAX = 20;
 export const BRIEF_KEYWORD_MAX = 120;

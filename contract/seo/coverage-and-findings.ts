@@ -28,14 +28,12 @@ export type RinForbiddenType = (typeof RIN_FORBIDDEN_TYPES)[number];
 
 /** The types that a model may report; fixed rules find the others. */
 export const RIN_MODEL_TYPES = ['promesse_resultat', 'temoignage_nominatif'] as const;
-export type RinModelType = (typeof RIN_MODEL_TYPES)[number];
 
 export const RIN_DETECTORS = ['regle', 'llm'] as const;
 export type RinDetector = (typeof RIN_DETECTORS)[number];
 
 /** The gate judged the theme, or the theme failed. */
 export const COVERAGE_LINE_STATUSES = ['juge', 'erreur'] as const;
-export type CoverageLineStatus = (typeof COVERAGE_LINE_STATUSES)[number];
 
 export const SeoCoverageLine = open(() => ({
   intention_id: UUID,

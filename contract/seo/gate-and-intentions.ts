@@ -17,7 +17,6 @@ export type SeoIntentionStatus = (typeof INTENTION_STATUSES)[number];
 
 /** The statuses that may be asked for; work on the article brings the others. */
 export const INTENTION_TRANSITION_TARGETS = ['idee', 'abandonne', 'briefe', 'deploye'] as const;
-export type SeoIntentionTransitionTarget = (typeof INTENTION_TRANSITION_TARGETS)[number];
 
 export const INTENTION_SOURCES = ['mot_cle', 'idee', 'document', 'ontologie'] as const;
 export type SeoIntentionSource = (typeof INTENTION_SOURCES)[number];

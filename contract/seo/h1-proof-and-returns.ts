@@ -17,7 +17,6 @@ export const PAIR_KINDS = ['gsc_conflit', 'fantome'] as const;
 export type PairKind = (typeof PAIR_KINDS)[number];
 
 export const PAIR_DISPOSITIONS = ['ecarte', 'confirme'] as const;
-export type PairDisposition = (typeof PAIR_DISPOSITIONS)[number];
 
 const H1_WINDOW = z.int().min(1).max(H1_WINDOW_DAYS_MAX).optional();
 

@@ -14,7 +14,6 @@ const MENU_ACTION_ID = text({ pattern: /^[a-z][a-z0-9-]{0,31}$/ });
 const ACCEPTED = z.literal(true);
 
 export const CONSULTATION_ACTIONS = ['consultation.ouverture', 'consultation.sortie'] as const;
-export type ConsultationAction = (typeof CONSULTATION_ACTIONS)[number];
 
 /** A view was opened or left. */
 export const ConsultationEvent = with_rules(

@@ -3,7 +3,7 @@ import { open_backend } from '#backend/open-backend.ts';
 import { build_page } from '../../scripts/build-page.mjs';
 import { open_firm, PASSWORD } from '../firms.ts';
 import { add_document, identity_of } from '../sample-library.ts';
-import { library_row, open_library } from '../screens/library.ts';
+import { LIBRARY_ROW, library_row, open_library } from '../screens/library.ts';
 import { search_for } from '../screens/search.ts';
 import { sign_in } from '../screens/sign-in.ts';
 import type { Bench } from './bench.ts';
@@ -169,21 +169,20 @@ async function growth(bench: Bench): Promise<number> {
   }));
   const page = await open_firm_with(bench, samples);
   const session = await page.context().newCDPSession(page);
-  const search = page.locator('[data-slot="quick-search"] input');
-  async function heap_after(opened: Sample[]): Promise<number> {
-    for (const { title } of opened) {
-      await page.getByRole('button', { name: 'Rechercher dans le tableau' }).click();
-      await search.fill(title);
-      await search.press('Escape');
-      await search.waitFor({ state: 'detached' });
+  async function heap_after(first: number, count: number): Promise<number> {
+    for (let index = first; index < first + count; index += 1) {
+      const row = page.locator(`${LIBRARY_ROW}[data-index="${index}"]`);
+      await row.scrollIntoViewIfNeeded();
+      const title = await row.getByText(/^Acte \d+$/).innerText();
       await open_from_library(page, title);
       await page.locator(`[data-slot="workspace-tab"] button[aria-label*="${title}"]`).dispatchEvent('click');
-      await library_row(page, title).waitFor();
     }
     await session.send('HeapProfiler.collectGarbage');
     return (await session.send('Runtime.getHeapUsage')).usedSize;
   }
   await open_library(page);
-  const before = await heap_after(samples.slice(0, FIRST_OPENINGS));
-  return ((await heap_after(samples.slice(FIRST_OPENINGS))) / before - 1) * 100;
+  await page.getByRole('combobox', { name: 'Lignes par page' }).click();
+  await page.getByRole('option', { name: 'Tout' }).click();
+  const before = await heap_after(0, FIRST_OPENINGS);
+  return ((await heap_after(FIRST_OPENINGS, OPENINGS)) / before - 1) * 100;
 }

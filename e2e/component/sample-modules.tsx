@@ -7,7 +7,7 @@ import type { ExplorerMenuItem, ModuleExplorer } from '#renderer/shell/state/typ
 import { Icon } from '#renderer/ui/icons/icon.tsx';
 
 /** A screen with a field, an inspector panel, and a button that navigates its tab. */
-export function SampleScreen({ name }: { name: string }) {
+function SampleScreen({ name }: { name: string }) {
   const { navigateTabContent } = useShellActions();
   const id = useRecordPanelTabId() ?? '';
   const set_panels = useSetInspectorPanels();

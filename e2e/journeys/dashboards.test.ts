@@ -1,16 +1,16 @@
-import type { Locator, Page } from 'playwright-core';
+import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { accessibility_faults } from '../accessibility.ts';
 import { open_browser } from '../browser.ts';
 import { identity_of } from '../sample-library.ts';
 import { block_figure, DASHBOARD_BLOCK } from '../screens/dashboard.ts';
+import { press, reach } from '../screens/keyboard.ts';
 import { see } from '../screens/see.ts';
 import { sign_in } from '../screens/sign-in.ts';
 import { join_firm, open_firm, open_test_backend, PASSWORD } from '../test-backend.ts';
 
 const ADMIN = 'a.keller@cabinet-keller.fr';
 const MEMBER = 'm.petit@cabinet-keller.fr';
-const MAX_TAB_STOPS = 200;
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true });
 
@@ -19,21 +19,6 @@ const arrangement = (page: Page) =>
   page
     .locator(DASHBOARD_BLOCK)
     .evaluateAll((blocks) => blocks.map(({ dataset }) => `${dataset.dashBlock} ${dataset.span}×${dataset.rows}`));
-
-/** Presses a key until the control has the focus. */
-async function reach(control: Locator, key = 'Tab'): Promise<void> {
-  await see(control).toBeEnabled();
-  for (let presses = 0; presses < MAX_TAB_STOPS; presses += 1) {
-    if (await control.evaluate((element) => element.matches(':focus'))) return;
-    await control.page().keyboard.press(key);
-  }
-  throw new Error(`${control} cannot be reached with ${key}`);
-}
-
-async function press(control: Locator, key = 'Tab'): Promise<void> {
-  await reach(control, key);
-  await control.page().keyboard.press('Enter');
-}
 
 test('a dashboard arranged by keyboard is found again in another browser, by its owner alone', {
   timeout: 180_000,

@@ -147,6 +147,27 @@ test('unknown paths and modules that are switched off lead home', async () => {
   }
 });
 
+test('switching a module off closes its tabs in both panes, and no other', async () => {
+  const admin = { email: 'b.morel@cabinet-morel.fr', password: PASSWORD };
+  await open_firm(backend, 'Cabinet Morel', admin.email);
+  const page = await sign_in_page();
+  const tabs = page.locator('[data-slot="workspace-tab"]');
+  await sign_in(page, admin);
+  await page.getByRole('link', { name: 'Annuaire' }).click();
+  await page.locator('[data-slot="new-tab"]').click();
+  await page.getByRole('link', { name: 'Approbations' }).click();
+  await page.locator('[data-slot="split-vertical"]').click();
+  await see(tabs.filter({ hasText: 'Approbations' })).toHaveCount(2);
+  const opened = await tabs.count();
+
+  await page.goto(`${backend.origin}/app/#/parametres`);
+  await page.locator('[data-section="modules"]').click();
+  await page.getByRole('switch', { name: 'Module Approbations' }).click();
+  await see(tabs.filter({ hasText: 'Approbations' })).toHaveCount(0);
+  await see(tabs).toHaveCount(opened - 2);
+  expect(opened).toBeGreaterThan(2);
+});
+
 test('panel sizes survive a reload, and damaged preferences do not keep the frame from opening', async () => {
   const page = await sign_in_page();
   const explorer = page.locator('#explorer');

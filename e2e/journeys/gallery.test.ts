@@ -14,79 +14,114 @@ const BACK_END_CALL = /\/(auth|rest|functions|storage)\/v1\//;
 const APPLICATION_ROOT = /\/app-root-[^/]*\.js$/;
 /** Every file of the gallery that draws something holds one of these. */
 const GALLERY_CODE = /data-gallery-page|data-showcase|showcase-|-showcase|vitrine/i;
+const DIALOG = ':is([role="dialog"], [role="alertdialog"]):not([data-side])';
+
+/** What shows once each state of the documents page is reached. */
+const HOST_STATES = {
+  actif: 'text=Bail commercial',
+  corbeille: 'text=Projet de conclusions',
+  vide: '[data-slot="empty-state"]',
+  selection: '[role="tab"][aria-selected="true"]',
+  multiselection: '[data-slot="data-row"] [role="checkbox"][aria-checked="true"] >> nth=1',
+  relations: 'text=Bail commercial',
+  'dossier-renomme': ':has([role="tab"]:has-text("— appel")) [data-slot="header-sort-marker"]',
+  favoris: '[data-slot="explorer-item"]',
+};
+
+function seo_sign(state: string): string {
+  if (state === 'cartes_vides') return 'text=Aucun cluster';
+  if (state === 'carte_clusters' || state === 'lien_indisponible') return '[data-slot="showcase-seo-cluster"] canvas';
+  return state.includes('erreur') ? `${DIALOG} >> text=Requête invalide` : `${DIALOG} form`;
+}
 
 let backend: TestBackend;
 beforeAll(async () => {
   backend = await open_test_backend();
 });
 
-/** Opens the gallery. `faults` collects console messages, errors, and any call to the back end. */
-async function open_gallery(query = '', browser?: BrowserContext) {
+/** A blank window. `faults` collects its console messages, its errors, and any call to the back end. */
+async function watched_window(browser?: BrowserContext) {
   const page = await (browser ?? (await open_browser())).newPage();
   page.setDefaultTimeout(60_000);
   onTestFinished(() => page.close());
   const faults: string[] = [];
-  const requested: string[] = [];
   page.on('console', (message) => faults.push(`console: ${message.text()}`));
   page.on('pageerror', (error) => faults.push(`error: ${error.message}`));
   page.on('request', (request) => {
-    requested.push(request.url());
-    if (BACK_END_CALL.test(request.url())) faults.push(`call: ${request.url()}`);
+    const address = request.url();
+    if (BACK_END_CALL.test(address) || APPLICATION_ROOT.test(address)) faults.push(`request: ${address}`);
   });
-  await page.goto(`${backend.origin}/app/?showcase=1${query}`);
-  await page.locator('[data-gallery-page]').first().waitFor({ state: 'attached' });
-  await page.waitForLoadState('networkidle');
-  return { page, faults, requested };
+  return { page, faults };
 }
 
-/** Some pages start with a confirmation or a panel open. */
-async function close_overlays(page: Page): Promise<void> {
-  const modal = page.locator('[role="alertdialog"], [role="menu"], [role="dialog"]:not([data-side])');
-  await see(async () => {
-    await page.keyboard.press('Escape');
-    await see(modal).toHaveCount(0, { timeout: 1000 });
-  }).toPass();
+async function open_gallery(page: Page, query = ''): Promise<void> {
+  await page.goto(`${backend.origin}/app/?showcase=1${query}`);
+  await page.locator('[data-gallery-page]').first().waitFor({ state: 'attached' });
+}
+
+/** The gallery starts under the confirmation of a tag merge. */
+async function close_confirmation(page: Page): Promise<void> {
+  await page.locator(DIALOG).locator('button', { hasText: 'Annuler' }).click();
+  await see(page.locator(DIALOG)).toHaveCount(0);
+}
+
+/** Hides the other pages, which the browser and axe would otherwise measure again for each state. */
+async function show_only(page: Page, name: string): Promise<void> {
+  const others = `[data-gallery-page]:not([data-gallery-page="${name}"])`;
+  // The picker of the chips page is always open, and would move over the dialog without its anchor.
+  const picker = '[data-radix-popper-content-wrapper]:has([data-slot^="chip-picker"])';
+  await page.addStyleTag({ content: `${others}, ${picker} { display: none }` });
 }
 
 test('every page opens without a call, a console message or a serious accessibility fault', PATIENCE, async () => {
-  const { page, faults, requested } = await open_gallery('&seo_state=unknown');
+  const { page, faults } = await watched_window();
+  await open_gallery(page, '&seo_state=unknown');
   await see(page.locator('[data-gallery-page]')).toHaveCount(PAGE_COUNT);
-  await close_overlays(page);
+  await close_confirmation(page);
   // Widgets mount when they come into view.
-  for (const widget of await page.locator('[data-slot="widget"]').all()) {
-    await widget.evaluate((element) => {
-      element.scrollIntoView();
-      return new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)));
-    });
-  }
+  await page.locator('[data-slot="widget"]').evaluateAll(async (widgets) => {
+    for (const widget of widgets) {
+      widget.scrollIntoView();
+      await new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)));
+    }
+  });
+  await page.waitForLoadState('networkidle');
   faults.push(...(await accessibility_faults(page)));
 
-  const states = await page.locator('[data-showcase-etat]').all();
-  expect(states).not.toEqual([]);
-  for (const button of states) {
-    const state = await button.getAttribute('data-showcase-etat');
-    await button.dispatchEvent('click');
-    await see(page.locator(`[data-etat="${state}"]`)).toBeVisible();
-    faults.push(...(await accessibility_faults(page, `[data-etat="${state}"]`)).map((fault) => `${state}: ${fault}`));
+  await show_only(page, 'DocumentsHoteShowcase');
+  await see(page.locator('[data-showcase-etat]')).toHaveText(Object.keys(HOST_STATES));
+  for (const [state, sign] of Object.entries(HOST_STATES)) {
+    const box = `[data-etat="${state}"]`;
+    await page.locator(`[data-showcase-etat="${state}"]`).click();
+    await see(page.locator(box).locator(sign).first(), state).toBeVisible();
+    faults.push(...(await accessibility_faults(page, box)).map((fault) => `${state}: ${fault}`));
   }
   expect(faults).toEqual([]);
-  expect(requested.filter((address) => APPLICATION_ROOT.test(address))).toEqual([]);
 });
 
-test.each(Object.entries(ADDRESS_STATES))('every value of %s opens its state', PATIENCE, async (parameter, states) => {
-  const browser = await open_browser();
-  const all_faults: string[] = [];
-  for (const state of states) {
-    const { page, faults } = await open_gallery(`&${parameter}=${state}`, browser);
-    const is_alone = parameter === 'seo_state';
-    await see(page.locator('[data-gallery-page]')).toHaveCount(is_alone ? 1 : PAGE_COUNT);
-    const dialog = ':is([role="dialog"], [role="alertdialog"]):not([data-side])';
-    if (!is_alone) await see(page.locator(dialog)).toBeVisible();
-    faults.push(...(await accessibility_faults(page, is_alone ? undefined : dialog)));
-    all_faults.push(...faults.map((fault) => `${state}: ${fault}`));
-    await page.close();
+test('every SEO state opens alone', PATIENCE, async () => {
+  const { page, faults } = await watched_window();
+  for (const state of ADDRESS_STATES.seo_state) {
+    await open_gallery(page, `&seo_state=${state}`);
+    await see(page.locator('[data-gallery-page]')).toHaveCount(1);
+    await see(page.locator(`[data-slot="showcase-seo-${state}"]`)).toBeAttached();
+    await see(page.locator(seo_sign(state)).first(), state).toBeVisible();
+    faults.push(...(await accessibility_faults(page)).map((fault) => `${state}: ${fault}`));
   }
-  expect(all_faults).toEqual([]);
+  expect(faults).toEqual([]);
+});
+
+test.each(['ingest_state', 'settings_dialog'] as const)('every %s opens its dialog', PATIENCE, async (parameter) => {
+  const { page, faults } = await watched_window();
+  for (const state of ADDRESS_STATES[parameter]) {
+    await page.goto(`${backend.origin}/app/?showcase=1&${parameter}=${state}`);
+    await show_only(page, 'IngestShowcase');
+    await page.locator(DIALOG).waitFor();
+    await see(page.locator('[data-gallery-page]')).toHaveCount(PAGE_COUNT);
+    if (parameter === 'ingest_state') await see(page.locator(`[data-slot="showcase-ingest-${state}"]`)).toBeAttached();
+    faults.push(...(await accessibility_faults(page, DIALOG)).map((fault) => `${state}: ${fault}`));
+  }
+  expect(faults).toEqual([]);
 });
 
 test('the application loads nothing of the gallery, and finds its stored data as it left them', PATIENCE, async () => {
@@ -119,8 +154,21 @@ test('the application loads nothing of the gallery, and finds its stored data as
   await application.goto(`${backend.origin}/app/icon.svg`);
   const stored = await stored_in_page(application);
   expect(stored).toContain(EMAIL);
-  const { page, faults } = await open_gallery('', browser);
-  await page.close({ runBeforeUnload: true });
-  await expect.poll(() => stored_in_page(application)).toBe(stored);
+
+  const { page, faults } = await watched_window(browser);
+  await open_gallery(page);
+  await close_confirmation(page);
+  // This button is not stubbed, and the stored session is an administrator's: the firm's columns must stay as they are.
+  const columns = page.locator('[data-slot="module-columns-empty"]');
+  await columns.locator('button', { hasText: 'Personnaliser' }).click();
+  await columns.locator('button', { hasText: 'Enregistrer' }).click();
+  await see(columns.locator('[role="alert"]')).toBeVisible();
+  await page.locator('[data-showcase-etat="dossier-renomme"]').click();
+  await see(page.locator('[data-etat]').locator(HOST_STATES['dossier-renomme']).first()).toBeVisible();
+  // While the gallery is open too: a process that is killed puts nothing back.
+  expect(await stored_in_page(application)).toBe(stored);
+
+  await page.close();
+  expect(await stored_in_page(application)).toBe(stored);
   expect(faults).toEqual([]);
 });

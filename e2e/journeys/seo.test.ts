@@ -73,7 +73,7 @@ describe.skipIf(!obtain_peer(WORDPRESS))('with a real WordPress', () => {
       await see(slot('seo-publish-preview')).toContainText('inaptitude-medicale-du-salarie');
       await button('Publier réellement sur WordPress…').click();
       expect(writes()).toHaveLength(writes_before);
-      await button('Confirmer la publication réelle').click();
+      await button('Confirmer la publication réelle').dblclick();
     }
 
     await page.goto(`${backend.origin}/app/`);

@@ -10,7 +10,7 @@ export function register_search_console(host: DesktopHost): void {
   );
 }
 
-export function read_authorize_request(value: unknown): GscAuthorizeRequest {
+function read_authorize_request(value: unknown): GscAuthorizeRequest {
   const { client_id, scope, auth_endpoint } = fields_of(value);
   if (!is_filled(client_id) || !is_filled(scope) || !is_filled(auth_endpoint)) {
     throw new Error('gsc-oauth: configuration OAuth invalide');

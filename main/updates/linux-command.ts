@@ -4,7 +4,7 @@ import { fields_of } from '../served-channels.ts';
 import type { PathStatus, UpdateSystem } from './system.ts';
 
 export const PKEXEC = '/usr/bin/pkexec';
-export const INSTALL_SCRIPT = 'installer-mise-a-jour';
+const INSTALL_SCRIPT = 'installer-mise-a-jour';
 // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what it looks for
 export const CONTROLE_CHEMIN_RE = /[\u0000-\u001f\u007f]/;
 const SHA512_BASE64_RE = /^[A-Za-z0-9+/]{86}==$/;

@@ -189,7 +189,7 @@ function plain_value(field: string, value: unknown): SlotContext[string] {
   throw new SlotContextError(field);
 }
 
-/** Parts a whole widget id at its first colon; a former module id becomes the current one. */
+/** Splits a whole widget id at its first colon; a former module id becomes the current one. */
 export function split_widget_id(
   id: string,
   modules: Modules = MODULE_MANIFEST,

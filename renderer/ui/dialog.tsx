@@ -140,11 +140,3 @@ export const Dialog = {
   Body: DialogBody,
   Footer: DialogFooter,
 };
-
-/** The parts without our look, for an overlay that draws its own panel. */
-export const BareDialog = {
-  Root: DialogPrimitive.Root,
-  Portal: DialogPrimitive.Portal,
-  Overlay: DialogPrimitive.Overlay,
-  Content: DialogPrimitive.Content,
-};

@@ -37,6 +37,8 @@ function Viewport({ className, ...props }: ComponentProps<typeof Primitive.Viewp
         'fixed right-5 bottom-5 z-toast flex list-none flex-col justify-end gap-2 overflow-clip outline-none',
         'max-h-[calc(100vh-var(--spacing-7))] w-[24rem] max-w-[calc(100vw-var(--spacing-7))]',
         '[overflow-clip-margin:var(--spacing-4)]',
+        // Every region of the page answers F8: an empty one must not take the focus from one that holds a toast.
+        'empty:not-focus:hidden',
         className,
       )}
       {...props}

@@ -1,13 +1,13 @@
-import { createHash } from 'node:crypto';
 import type { Connection } from '../engine.ts';
 import { read_mark, write_mark } from '../schema-marks.ts';
+import { sha256 } from '../sha256.ts';
 import { type SeededTable, vocabulary_rows } from './vocabulary-rows.ts';
 
 const MARK = 'seed/vocabulary';
 /** No row refers to these tables, so the rows that a new version drops can be deleted. */
 const WITHOUT_REFERENCES = ['profils_attributs', 'applicabilite_relations'];
 
-const fingerprint_of = (tables: SeededTable[]) => createHash('sha256').update(JSON.stringify(tables)).digest('hex');
+const fingerprint_of = (tables: SeededTable[]) => sha256(JSON.stringify(tables));
 
 /** Changes whenever the platform's vocabulary does. */
 export const vocabulary_fingerprint = () => fingerprint_of(vocabulary_rows());

@@ -2,6 +2,7 @@ import { DOCUMENTATION_LISTS_CALL } from '#contract/documents/document-reads.ts'
 import type { SearchFacets } from '#contract/documents/search.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { define_operation } from '../../http/operation.ts';
+import { PROCESS_ORDER } from '../../processing/run/document-run.ts';
 
 export const documentation_lists = define_operation({
   ...DOCUMENTATION_LISTS_CALL,
@@ -58,7 +59,9 @@ function read_journal(tx: FirmTransaction, limit: number, shows_usage: boolean) 
          else 'en_cours'
        end as statut,
        array(
-         select process_code from process_runs as step where step.parent_run_id = run.id order by created_at, id
+         select process_code from process_runs as step where step.parent_run_id = run.id
+         -- Steps that are saved together can have the same time.
+         order by array_position($3::text[], process_code), created_at, id
        ) as processus,
        coalesce(
          (select jsonb_agg(usage) from (
@@ -72,6 +75,6 @@ function read_journal(tx: FirmTransaction, limit: number, shows_usage: boolean) 
        0 as appels_non_rattaches
      from run left join documents on documents.id = run.row_id
      order by run.created_at desc`,
-    [limit, shows_usage],
+    [limit, shows_usage, PROCESS_ORDER],
   );
 }

@@ -1,4 +1,5 @@
 import { ADDRESS_MATCH_CALL, type AddressCandidate } from '#contract/directory/open-data.ts';
+import { is_uuid } from '#contract/kit/uuid-form.ts';
 import { define_operation } from '../../http/operation.ts';
 import {
   is_object,
@@ -16,7 +17,6 @@ const SOURCE = 'Base Adresse Nationale';
 const RESULTS_DEFAULT = 5;
 /** From this score on, the first candidate is accepted as the address. */
 const SCORE_MIN = 0.7;
-const UUID_FORM = /^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i;
 
 export const match_address = define_operation({
   ...ADDRESS_MATCH_CALL,
@@ -53,7 +53,7 @@ export function address_candidate(feature: Json): AddressCandidate {
   const ban_id = text_or_null(found['banId']);
   const is_close = (score ?? 0) >= SCORE_MIN;
   const is_precise = precision === 'housenumber';
-  const has_id = ban_id !== null && UUID_FORM.test(ban_id);
+  const has_id = ban_id !== null && is_uuid(ban_id);
   return {
     ban_id: has_id ? ban_id : null,
     ban_id_interop: text_or_null(found['id']),
@@ -81,7 +81,7 @@ function position_of(feature: Json): string | null {
 }
 
 function address_draft({ numero, voie, code_postal, localite, geolocalisation, ...address }: AddressCandidate) {
-  const street = [numero, voie].filter(Boolean).join(' ') || null;
+  const street = text_or_null([numero, voie].filter(Boolean).join(' '));
   const identifiants = address.identifiant_utilisable
     ? [
         {

@@ -69,7 +69,7 @@ export function company_proposal(company: Json): CompanyProposal {
     date_creation: text_or_null(company['date_creation']),
     siege_adresse: text_or_null(seat['adresse']),
     siege_siret: text_or_null(seat['siret']),
-    tva_intra: siren === null ? null : vat_number(siren),
+    tva_intra: siren !== null && /^\d{9}$/.test(siren) ? vat_number(siren) : null,
     etat_administratif: company['etat_administratif'] === 'C' ? 'cesse' : 'actif',
   };
 }
@@ -81,8 +81,7 @@ function trade_names_of(seat: Json): string[] {
 }
 
 /** A French company's number for value-added tax is made of its SIREN. */
-export const vat_number = (siren: string) =>
-  `FR${String((12 + 3 * (Number(siren) % 97)) % 97).padStart(2, '0')}${siren}`;
+const vat_number = (siren: string) => `FR${String((12 + 3 * (Number(siren) % 97)) % 97).padStart(2, '0')}${siren}`;
 
 const origin = { provenance: 'enrichie', source: SOURCE } as const;
 

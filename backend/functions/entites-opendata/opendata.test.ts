@@ -72,6 +72,13 @@ test('a company, an address and a parcel arrive in the words of our attributes',
   });
 });
 
+test('values that no register should send are dropped', () => {
+  const acte = `${'['.repeat(10_000)}"Texte"${']'.repeat(10_000)}`;
+  const notice = public_notice({ acte, divers: 'Texte libre', registre: [{ toString: 1 }] }, '552100554');
+  expect(notice).toMatchObject({ texte: { contenu: 'Texte libre' }, concordance_siren: 'non_verifiable' });
+  for (const siren of ['inconnu', '9'.repeat(500)]) expect(company_proposal({ siren }).tva_intra).toBeNull();
+});
+
 test('a source that is away, fails or talks nonsense is an answer; a good answer holds for an hour', async () => {
   vi.stubEnv('ZELU_SORTANT_LOCAL', '1');
   let asked = 0;

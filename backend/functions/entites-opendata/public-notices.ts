@@ -1,13 +1,6 @@
 import { NOTICE_TEXT_MAX, PUBLIC_NOTICES_CALL, type PublicNotice } from '#contract/directory/open-data.ts';
 import { define_operation } from '../../http/operation.ts';
-import {
-  is_object,
-  type Json,
-  number_or_null,
-  objects_in,
-  read_allowed_source,
-  text_or_null,
-} from './public-source.ts';
+import { type Json, number_or_null, objects_in, read_allowed_source, text_or_null } from './public-source.ts';
 
 /** The official bulletin of civil and commercial notices. */
 const ADDRESS =
@@ -59,7 +52,7 @@ export function public_notice(record: Json, siren: string): PublicNotice {
 /** Whether the notice is about the company that was asked for: it names its number, with or without spaces. */
 function agreement(register: unknown, siren: string): PublicNotice['concordance_siren'] {
   const numbers = (Array.isArray(register) ? register : [register]).map((value) =>
-    String(value ?? '').replace(/\D/g, ''),
+    (text_or_null(value) ?? '').replace(/\D/g, ''),
   );
   if (numbers.every((number) => number === '')) return 'non_verifiable';
   return numbers.includes(siren) ? 'concordant' : 'divergent';
@@ -79,8 +72,11 @@ function parsed(value: unknown): unknown {
   }
 }
 
-function texts_in(value: unknown): string[] {
+/** Notices are nested a few levels deep; thousands would overflow the stack. */
+const DEPTH_MAX = 10;
+
+function texts_in(value: unknown, depth = 0): string[] {
   if (typeof value === 'string') return value.trim().length > 1 ? [value.trim()] : [];
-  if (Array.isArray(value)) return value.flatMap(texts_in);
-  return is_object(value) ? Object.values(value).flatMap(texts_in) : [];
+  if (typeof value !== 'object' || value === null || depth === DEPTH_MAX) return [];
+  return Object.values(value).flatMap((part) => texts_in(part, depth + 1));
 }

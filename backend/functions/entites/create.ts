@@ -4,6 +4,7 @@ import type { ProfileAttribute } from '../../database/vocabulary/attribute-profi
 import { legal_system_of } from '../../database/vocabulary/legal-systems.ts';
 import { inserer } from '../../database/write.ts';
 import { define_operation } from '../../http/operation.ts';
+import { creation_id } from '../../http/repeated-creation.ts';
 import type { Values } from './attribute-values.ts';
 import { comparable_contact } from './comparable-values.ts';
 import { channel_of, check_duplicates, keys_of } from './duplicate-check.ts';
@@ -22,7 +23,8 @@ export const create_entity = define_operation({
   ...ENTITY_CREATE_CALL,
   rights: 'member',
   action: 'entites.creer',
-}).run(async ({ request, identity, backend, tx }) => {
+}).run(async ({ request, identity, headers, backend, tx }) => {
+  const id = creation_id({ identity, request, headers });
   const nature = await find_nature(tx, request.nature);
   const legal_system = await legal_system_of(tx, request.payload);
   const profile = await profile_in(tx, nature.id, legal_system);
@@ -30,10 +32,20 @@ export const create_entity = define_operation({
 
   const values = await checked_record(tx, profile, given);
   const keys = keys_of(profile, values, { ...request, coordonnees, identifiants });
-  const doublons = await check_duplicates(tx, nature.id, keys, request.acquittement);
+  const doublons = await check_duplicates(tx, nature.id, keys, request.acquittement, id);
 
   const { statut, provenance } = standing(identity, request);
-  const id = await inserer(tx, 'noeuds', {
+  const answer = {
+    noeud_id: id,
+    nature: nature.code,
+    ...{ statut, provenance, doublons },
+    coordonnees_creees: keys.contacts.length,
+    identifiants_crees: keys.identifiers.length,
+  };
+  if (await tx.row('select id from noeuds where id = $1', [id])) return answer;
+
+  await inserer(tx, 'noeuds', {
+    id,
     type_id: nature.id,
     ...{ statut, provenance, legal_system, created_by: identity.user_id },
     ...name_columns(values),
@@ -49,13 +61,7 @@ export const create_entity = define_operation({
     id,
     identifiants.map(({ type_code, valeur, pays }) => identifier_row(type_code, valeur, pays ?? null)),
   );
-  return {
-    noeud_id: id,
-    nature: nature.code,
-    ...{ statut, provenance, doublons },
-    coordonnees_creees: keys.contacts.length,
-    identifiants_crees: keys.identifiers.length,
-  };
+  return answer;
 });
 
 /** A record created by an external assistant is only a proposal. */

@@ -50,8 +50,10 @@ export async function check_duplicates(
   nature_id: string,
   keys: ComparedKeys,
   acknowledgement: Acknowledgement,
+  own_id?: string,
 ): Promise<EntityDuplicateSummary> {
-  const { candidates, scan_plafonne } = await find_duplicates(tx, nature_id, keys);
+  const { candidates: found, scan_plafonne } = await find_duplicates(tx, nature_id, keys);
+  const candidates = found.filter(({ noeud_id }) => noeud_id !== own_id);
   const hard = candidates.filter(({ degre }) => degre === 'dure');
   const summary: EntityDuplicateSummary = {
     moteur: 'applique',

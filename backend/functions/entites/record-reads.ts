@@ -2,7 +2,7 @@ import {
   ENTITY_IDENTIFIERS_CALL,
   ENTITY_OPEN_RECORD_CALL,
   type EntityIdentifiersResponse,
-  IDENTIFIERS_SHOWN_MAX,
+  IDENTIFIERS_MAX,
 } from '#contract/directory/entity-records.ts';
 import { MANIFEST_TABLES } from '#renderer/manifest/module-lookups.ts';
 import { define_operation } from '../../http/operation.ts';
@@ -32,6 +32,6 @@ export const read_identifiers = define_operation({
   tx.rows<EntityIdentifiersResponse[number]>(
     `select id, noeud_id, type_code, valeur, pays, date_debut, date_fin from noeuds_identifiants
      where noeud_id = $1 order by date_fin is not null, type_code, created_at, id limit $2`,
-    [noeud_id, IDENTIFIERS_SHOWN_MAX + 1],
+    [noeud_id, IDENTIFIERS_MAX + 1],
   ),
 );

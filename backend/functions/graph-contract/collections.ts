@@ -57,7 +57,13 @@ export const VALUE_LISTS: Collection = {
   max: WINDOW,
   sql: `select jsonb_build_object('id', id, 'code', code, 'description', description) as entry,
       id as concept_id, company_id, null as module_id, null as pack, '{}'::text[] as natures,
-      array(select id from types_attributs where referentiel_id = liste.id order by code) as attributes,
+      array(select id from types_attributs where referentiel_id = liste.id
+        and id in (select attribut_id from profils_attributs) order by code) as attributes,
+      (select jsonb_agg(jsonb_build_object('kind', 'table', 'table_id', id, 'table_code', code, 'table_label', label,
+          'module_id', owner_module) order by code)
+        from declared_tables where deleted_at is null and id in (
+          select table_id from table_columns join types_attributs as attribut on attribut.id = attribute_id
+          where referentiel_id = liste.id and table_columns.deprecated_at is null)) as own_tables,
       (count(*) over ())::integer as total
     from lists_referentiels as liste order by code, id limit $1`,
 };

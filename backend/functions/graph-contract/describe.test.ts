@@ -1,13 +1,16 @@
+import type { SupabaseClient } from '@supabase/supabase-js';
 import { beforeAll, expect, test } from 'vitest';
 import { VocabularyCatalogue } from '#contract/directory/vocabulary-catalogue.ts';
+import { call_as } from '#e2e/call-as.ts';
 import { open_firm, open_test_backend } from '#e2e/test-backend.ts';
 
+let anne: SupabaseClient;
 let describe_vocabulary: (language: string) => Promise<VocabularyCatalogue>;
 let rename: (source_id: string, label: string) => Promise<unknown>;
 
 beforeAll(async () => {
   const backend = await open_test_backend();
-  const anne = await open_firm(backend, 'Cabinet du centre', 'anne@centre.fr');
+  anne = await open_firm(backend, 'Cabinet du centre', 'anne@centre.fr');
   describe_vocabulary = async (language) =>
     VocabularyCatalogue.parse((await anne.functions.invoke('graph-contract/describe', { body: { language } })).data);
   rename = (source_id, label) =>
@@ -47,4 +50,16 @@ test('a label of the firm’s own shows, and changes the fingerprint', async () 
   const after = await describe_vocabulary('fr');
   expect(after.value_lists.items[0]?.label).toBe('Notre liste');
   expect(after.fingerprint).not.toBe(before.fingerprint);
+});
+
+test('a list is used by the own table whose column takes its values from it', async () => {
+  const { value_list } = await call_as(anne, 'notebook/create-value-list', { label: 'Salles' });
+  const hearings = { table_kind: 'simple', label: 'Audiences', description: 'Les audiences du cabinet.' };
+  const { table } = await call_as(anne, 'notebook/create-table', hearings);
+  const column = { table_id: table.id, label: 'Salle', field_type: 'enum', value_list_id: value_list.id };
+  await call_as(anne, 'notebook/add-column', column);
+  const { items } = (await describe_vocabulary('fr')).value_lists;
+  expect(items.find(({ id }) => id === value_list.id)?.used_by).toMatchObject([
+    { kind: 'table', table_label: 'Audiences' },
+  ]);
 });

@@ -65,6 +65,8 @@ type Row<E> = {
   pack: string | null;
   natures: string[];
   attributes: string[];
+  /** The firm's own tables that use a value list. Their columns are not among the graph's attributes. */
+  own_tables?: CatalogueEntryBase['used_by'] | null;
   total: number;
 };
 
@@ -120,10 +122,10 @@ function declared_by({ company_id, module_id }: Owner): CatalogueEntryBase['decl
   return module_id === null ? { kind: 'base_contract', module_id: null } : { kind: 'module', module_id };
 }
 
-type Uses = Pick<Row<CatalogueEntryBase>, 'natures' | 'attributes'>;
+type Uses = Pick<Row<CatalogueEntryBase>, 'natures' | 'attributes' | 'own_tables'>;
 
-/** The tables that show these natures, or the attributes that take their values from the entry. */
-function used_by({ natures, attributes }: Uses): CatalogueEntryBase['used_by'] {
+/** The tables that show these natures, or the attributes and own tables that take their values from the entry. */
+function used_by({ natures, attributes, own_tables }: Uses): CatalogueEntryBase['used_by'] {
   const tables = MANIFEST_TABLES.filter((table) => table.natures.some((nature) => natures.includes(nature)));
   return [
     ...tables.map(({ id, label, module_id }) => ({
@@ -134,6 +136,7 @@ function used_by({ natures, attributes }: Uses): CatalogueEntryBase['used_by'] {
       module_id,
     })),
     ...attributes.map((attribute_id) => ({ kind: 'attribute' as const, attribute_id })),
+    ...(own_tables ?? []),
   ];
 }
 

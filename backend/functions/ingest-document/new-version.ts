@@ -1,11 +1,12 @@
 import type { DocumentStatus } from '#contract/documents/ingest.ts';
 import { DOCUMENT_REPUBLISH_CALL } from '#contract/documents/versions-and-lots.ts';
+import { sha256 } from '../../database/sha256.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { ecrire } from '../../database/write.ts';
 import { DEPOSIT_MAX_BYTES } from '../../http/json-body.ts';
 import { define_operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
-import { has_active_twin, keep_version, save_text, sha256, typed_text } from '../../processing/document-text.ts';
+import { has_active_twin, keep_version, save_text, typed_text } from '../../processing/document-text.ts';
 import { interrupt_runs, open_run } from '../../processing/runs.ts';
 import { note_article_text } from '../../processing/seo/articles.ts';
 import { date_columns } from '../documentation/edit-document.ts';

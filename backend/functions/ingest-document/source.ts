@@ -1,6 +1,7 @@
 import type { IngestDocumentRequest } from '#contract/documents/ingest.ts';
+import { sha256 } from '../../database/sha256.ts';
 import { refuse } from '../../http/refusals.ts';
-import { sha256, text_columns, typed_text } from '../../processing/document-text.ts';
+import { text_columns, typed_text } from '../../processing/document-text.ts';
 import { type ExtractionOptions, extract_text } from '../../processing/extract/extract-text.ts';
 import { type TextFingerprint, text_fingerprint } from '../../processing/near-text.ts';
 

@@ -10,7 +10,7 @@ import { refuse } from '../../http/refusals.ts';
 import { fail_reservation, reopen_reservation } from '../../processing/reservations.ts';
 import { open_batch, origin_columns } from './batches.ts';
 
-export const OPEN_RESERVATIONS_MAX = 2000;
+const OPEN_RESERVATIONS_MAX = 2000;
 /** The announced size is only noted, and a file refused for its size may exceed what the column holds. */
 const SIZE_NOTED_MAX = 2 ** 31 - 1;
 

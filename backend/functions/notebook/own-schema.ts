@@ -16,7 +16,7 @@ export const TABLE_COLUMNS = `id, code, label, type as table_kind, description, 
   created_at, updated_at, deleted_at, ${PROVENANCE_COLUMNS}`;
 
 /** A column together with the attribute that says what it holds. */
-export const COLUMN_ROWS = `
+const COLUMN_ROWS = `
   select col.id, col.table_id, col.attribute_id, attribute.code, attribute.label, attribute.description,
     type_champ as field_type, cardinalite as cardinality, referentiel_id as value_list_id, is_required, position,
     new_attribute, col.created_via, col.created_credential, col.source_kind, col.source_id

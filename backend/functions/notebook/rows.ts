@@ -10,6 +10,7 @@ import {
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { define_operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
+import { creation_id } from '../../http/repeated-creation.ts';
 import { check_quota, count_active_rows } from './limits.ts';
 import { active_table, audit_change, begin_change, PROVENANCE_COLUMNS, provenance_values } from './own-schema.ts';
 import { check_required, check_values, row_columns, without_empty } from './row-values.ts';
@@ -22,9 +23,13 @@ export const ROW_COLUMNS = `id, table_id, payload, created_at, updated_at, coale
 export const create_row = define_operation({
   ...NOTEBOOK_CREATE_ROW_CALL,
   rights: 'member',
-}).run(async ({ request, tx }) => {
+}).run(async ({ request, identity, headers, tx }) => {
   const action = 'table_rows.create';
   await begin_change(tx, action);
+  const id = creation_id({ identity, request, headers });
+  const earlier = await tx.row<NotebookRow>(`select ${ROW_COLUMNS} from table_rows where id = $1`, [id]);
+  if (earlier) return { status: 'created', row: earlier };
+
   const table = await active_table(tx, request.table_id);
   const columns = await row_columns(tx, table.id);
   check_values(request.payload, columns);
@@ -33,7 +38,7 @@ export const create_row = define_operation({
 
   const row = await tx.insert<NotebookRow>(
     'table_rows',
-    { table_id: table.id, payload: without_empty(request.payload), ...provenance_values(tx, request.source) },
+    { id, table_id: table.id, payload: without_empty(request.payload), ...provenance_values(tx, request.source) },
     { returning: ROW_COLUMNS },
   );
   await audit_change(tx, action, { table_id: table.id, row_id: row.id });

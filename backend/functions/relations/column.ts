@@ -20,21 +20,22 @@ export type ColumnScope = {
 
 /**
  * The targets are filtered and ranked first, once each, so that the relations only carry a number. `link` then holds
- * every pair of a node and a target, in whatever direction.
+ * every pair of a node and a target, in whatever direction. `cible` must be named only once: were it materialized, the
+ * planner would hash all the relations instead of the targets, which takes twice as long.
  */
 const LINKS = `
-  cible as materialized (
+  cible as (
     select id, dense_rank() over (order by unaccent(lower(label))) as place from noeuds
     where deleted_at is null and type_id = any ($2::uuid[])
       and ($3::text is null or regexp_replace(unaccent(lower(label)), '\\s+', ' ', 'g') like (select unaccent(lower($3))))
       and ($4::uuid is null or id = $4)
   ),
   link as (
-    select source_id as ligne_id, cible.id as cible_id, place from relations join cible on cible.id = target_id
-    where date_fin is null and recu_id is null
-    union all
-    select target_id, cible.id, place from relations join cible on cible.id = source_id
-    where date_fin is null and recu_id is null
+    select ligne_id, cible_id, place from (
+      select source_id as ligne_id, target_id as cible_id from relations where date_fin is null and recu_id is null
+      union all
+      select target_id, source_id from relations where date_fin is null and recu_id is null
+    ) as pair join cible on cible.id = cible_id
   )`;
 
 const IS_ROW = 'ligne_id in (select id from noeuds where deleted_at is null and type_id = any ($1::uuid[]))';

@@ -79,7 +79,13 @@ test('the first fetch freezes the baseline, and each day adds to it until the co
   google.properties.set(PROPERTY, [row(5, 'bail', 9), row(3, 'congé')]);
   await run_daily_job({ a_day_later: false });
   expect(await counts()).toHaveLength(1);
+  // Nothing is fetched while the module is switched off.
+  await anne.rpc('set_module_active', { p_module: 'seo', p_active: false });
   await run_daily_job({ a_day_later: true });
+  expect(await counts()).toHaveLength(1);
+  await anne.rpc('set_module_active', { p_module: 'seo', p_active: true });
+  await run_daily_job({ a_day_later: false });
+  expect(await counts()).toHaveLength(2);
   google.properties.set(PROPERTY, [row(3, 'congé', 7)]);
   await run_daily_job({ a_day_later: true });
   const observations = await call('seo-read/seo-site-observations', { site_id });

@@ -1,7 +1,7 @@
 import type { SeoPublication, SeoPublicationResult, WpPayload } from '#contract/seo/briefs-and-publication.ts';
+import { sha256 } from '../../database/sha256.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { refuse } from '../../http/refusals.ts';
-import { sha256 } from '../../processing/document-text.ts';
 import { review_text } from '../../processing/seo/articles.ts';
 import {
   type Article,

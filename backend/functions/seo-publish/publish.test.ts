@@ -51,6 +51,15 @@ describe.skipIf(!obtain_peer(WORDPRESS))('publishing to a real WordPress', () =>
     wp.requests.length = 0;
   });
 
+  test('the site is left alone while the module is switched off', async () => {
+    const switch_module = (p_active: boolean) => anne.rpc('set_module_active', { p_module: 'seo', p_active });
+    await switch_module(false);
+    const responses = [await send({ status: 'publish' }), await call_as(anne, 'seo-site-refresh', { site_id })];
+    await switch_module(true);
+    const refusal = { refused: 'refus_metier', message: expect.stringContaining('désactivé') };
+    expect([responses, wp.requests]).toEqual([[refusal, refusal], []]);
+  });
+
   test('nothing leaves before a real sending, which makes one draft however often it is repeated', async () => {
     const preview = await call('preview');
     expect(preview).toMatchObject({ wp_status: 'simulated', is_update: false, payload: { title, status: 'draft' } });
@@ -61,7 +70,12 @@ describe.skipIf(!obtain_peer(WORDPRESS))('publishing to a real WordPress', () =>
     const sent = await send();
     expect(sent).toMatchObject({ wp_status: 'draft', is_update: false, transitioned: true, rank_math: false });
     expect(await posts()).toMatchObject([
-      { id: Number(sent.wp_post_id), status: 'draft', slug: 'le-conge-1', content: { raw: preview.payload.content } },
+      {
+        id: Number(sent.wp_post_id),
+        status: 'draft',
+        slug: `le-conge-${articles}`,
+        content: { raw: preview.payload.content },
+      },
     ]);
 
     await write('Second texte.');

@@ -1,7 +1,8 @@
+import { sha256 } from '../../database/sha256.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { ecrire, inserer } from '../../database/write.ts';
 import { Refusal } from '../../http/refusals.ts';
-import { add_fingerprint, keep_version, save_text, sha256, text_columns } from '../../processing/document-text.ts';
+import { add_fingerprint, keep_version, save_text, text_columns } from '../../processing/document-text.ts';
 import { extract_text } from '../../processing/extract/extract-text.ts';
 import type { ReadText } from '../../processing/extract/outcomes.ts';
 import { text_fingerprint } from '../../processing/near-text.ts';

@@ -9,7 +9,7 @@ import { IS_PROTECTED, VOCABULARIES, type VocabularyValue } from './vocabularies
 
 type Assignment = { id: string; value_id: string; libelle: string; est_protegee: boolean; est_refusee: boolean };
 
-export const author_of = ({ identity }: FirmTransaction): Author =>
+const author_of = ({ identity }: FirmTransaction): Author =>
   identity.channel === 'mcp' || identity.channel === 'system' ? 'automate' : 'personne';
 
 /** Every value assigned to the record, and those refused for it. */

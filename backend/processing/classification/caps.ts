@@ -1,4 +1,5 @@
 import type { ClassificationKind } from '#contract/kit/text-patterns.ts';
+import { is_uuid } from '#contract/kit/uuid-form.ts';
 import { MANIFEST_TABLES } from '#renderer/manifest/module-lookups.ts';
 import type { TableClassificationCap } from '#renderer/manifest/types/table.ts';
 import { OWN_TABLE_CLASSIFICATIONS } from '../../database/own-tables.ts';
@@ -7,15 +8,13 @@ import type { FirmTransaction } from '../../database/transaction.ts';
 /** The default and the maximum number of values; `obligatoire`: a record that has a value must keep at least one. */
 export type DeclaredCap = Pick<TableClassificationCap, 'plafond_defaut' | 'plafond_max' | 'obligatoire'>;
 
-const TABLE_ID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i;
-
 /** What the table, given by its id, declares for the vocabulary; undefined when its records cannot use it. */
 export async function find_declared_cap(
   tx: FirmTransaction,
   table: string,
   kind: ClassificationKind,
 ): Promise<DeclaredCap | undefined> {
-  if (!TABLE_ID.test(table)) {
+  if (!is_uuid(table)) {
     return MANIFEST_TABLES.find(({ id }) => id === table)?.classification.find(({ code }) => code === kind);
   }
   const declared = await tx.row('select from declared_tables where id = $1 and $2 = any (classification)', [

@@ -333,6 +333,13 @@ test('a PDF with scanned pages stays degraded, and is no twin of another with th
   expect((await document(id)).status).toBe('processed');
 });
 
+test('the journal lists a run’s processes in running order, even when they were saved in the same instant', async () => {
+  const id = await ingest({ title: 'Bail', content_markdown: LEASE });
+  await sql('update process_runs set created_at = now() where row_id = $1', id);
+  const [{ processus }] = await call('documents-read/documentation-lists', { projection: 'journal', limit: 1 });
+  expect(processus.join(' ')).toMatch(/^source_extraction hash structure .* chunking embeddings graph$/);
+});
+
 test('a run that keeps failing ends as failed, and the former passages stay', async () => {
   const file_base64 = Buffer.from(SIGNED).toString('base64');
   const id = await ingest({ title: 'Bail', file_base64, file_mime: 'text/markdown' });

@@ -29,6 +29,7 @@ const PROCESSES: Record<string, Process> = {
   semantic: async () => ({}),
   ...{ chunking, embeddings, graph },
 };
+export const PROCESS_ORDER = Object.keys(PROCESSES);
 
 /** Counted from when a run is taken up: the time for which the application was closed doesn't count. */
 const RUN_MAX_MS = 30 * 60_000;

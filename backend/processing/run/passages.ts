@@ -2,7 +2,7 @@ import { page_at } from '../extract/pages.ts';
 import type { Heading } from './outline.ts';
 
 export const PASSAGE_CHARACTERS = 1200;
-export const OVERLAP_CHARACTERS = 150;
+const OVERLAP_CHARACTERS = 150;
 /** A remainder shorter than this stays with the passage before it. */
 const REMAINDER_MIN = 120;
 /** Where a passage may end, the best first: after a paragraph, a sentence, a line, a word. */

@@ -3,7 +3,7 @@ import { add_task } from '../queue.ts';
 import type { Chore } from '../worker.ts';
 import { find_property, type Observation, oauth_client, read_observations, renew_access } from './search-console.ts';
 import { has_site_task, site_task } from './site-task.ts';
-import { require_site } from './sites.ts';
+import { IS_MODULE_OFF, require_site } from './sites.ts';
 
 /** The `genre` of the task that reads a site's Search Console data. */
 export const SEARCH_CONSOLE_FETCH = 'search_console_fetch';
@@ -14,7 +14,8 @@ const BASELINE_DAYS = 90;
 const OVERLAP_DAYS = 3;
 /** Page and query are indexed together, and an index entry has a maximum size. */
 const KEY_MAX_BYTES = 2000;
-const IS_DUE = `gsc_token_chiffre is not null and coalesce(gsc_requested_at < now() - interval '1 day', true)`;
+const IS_DUE = `gsc_token_chiffre is not null and coalesce(gsc_requested_at < now() - interval '1 day', true)
+  and not ${IS_MODULE_OFF}`;
 
 export async function queue_search_console_fetch(tx: FirmTransaction, site_id: string): Promise<void> {
   if (!oauth_client()) return;

@@ -24,6 +24,11 @@ export const DOCUMENTS_IN_PROCESS = `(
   select row_id from process_runs where process_code = '${ORCHESTRATOR}' and status in ('pending', 'running')
 )`;
 
+/** SQL, in a query on `seo_sites`: the site's firm has switched the module off. Nothing is then sent or fetched. */
+export const IS_MODULE_OFF = `exists (
+  select from company_settings where company_id = seo_sites.company_id and modules ->> 'seo' = 'false'
+)`;
+
 /** Refuses with `not_found` unless the site is one of the firm's. */
 export async function require_site(tx: FirmTransaction, site_id: string): Promise<Site> {
   const site = await tx.row<Site>(`select ${SITE_COLUMNS} from seo_sites where id = $1`, [site_id]);

@@ -34,7 +34,7 @@ export function make_correspondences(base_url: string) {
   async function read(headers: CallerHeaders, signal: AbortSignal): Promise<void> {
     const bearer = headers.Authorization;
     try {
-      const { rows, total } = await read_rows(base_url, headers, signal);
+      const { rows, total } = await read_correspondences(base_url, headers, signal);
       if (!has_warned_truncation && (rows.length >= VOCABULARY_TRUNCATION_ROWS || total > rows.length)) {
         has_warned_truncation = true;
         console.error('vocabulary: correspondances potentiellement tronquées (max-rows).');
@@ -97,7 +97,7 @@ export function abort_error(): DOMException {
   return new DOMException('Requête annulée', 'AbortError');
 }
 
-async function read_rows(base_url: string, headers: CallerHeaders, signal: AbortSignal) {
+async function read_correspondences(base_url: string, headers: CallerHeaders, signal: AbortSignal) {
   const parameters = new URLSearchParams({
     select: 'espace,ancien,nouveau,story',
     story: `in.(${VOCABULARY_STORIES.join(',')})`,

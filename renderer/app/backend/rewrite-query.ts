@@ -6,7 +6,7 @@ import {
   split_top_level,
   TRANSLATABLE_OPERATORS,
 } from './rewrite-filter.ts';
-import { REWRITE_DEPTH_MAX, translate_identifier } from './rewrite-response.ts';
+import { LOGIC_GROUP_MAX_DEPTH, translate_identifier } from './rewrite-response.ts';
 import type { VocabularyMaps, VocabularyRule, VocabularySpace } from './vocabulary-rules.ts';
 
 const ALIAS = /^(\w+):(?!:)/;
@@ -110,8 +110,8 @@ export function rewrite_logic_group(
   depth = 0,
 ): string {
   if (!group.startsWith('(') || !group.endsWith(')')) return group;
-  if (depth >= REWRITE_DEPTH_MAX) {
-    report_once(reported, `groupe logique imbriqué au-delà de ${REWRITE_DEPTH_MAX} niveaux, non traduit.`);
+  if (depth >= LOGIC_GROUP_MAX_DEPTH) {
+    report_once(reported, `groupe logique imbriqué au-delà de ${LOGIC_GROUP_MAX_DEPTH} niveaux, non traduit.`);
     return group;
   }
   const elements = split_top_level(group.slice(1, -1), ',').map((element) => {

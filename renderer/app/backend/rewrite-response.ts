@@ -16,7 +16,7 @@ export type RewriteContext = Pick<VocabularyRule, 'space' | 'prefix' | 'when'> &
 type JsonObject = Record<string, unknown>;
 
 /** Deepest nesting of children and of logic groups that is rewritten. */
-export const REWRITE_DEPTH_MAX = 16;
+export const LOGIC_GROUP_MAX_DEPTH = 16;
 
 /** An answer of the back end in the identifiers of this build; the same value when nothing changes. */
 export function rewrite_response(surface: string, answer: unknown, maps: VocabularyMaps): unknown {
@@ -103,7 +103,7 @@ function walk(value: unknown, path: readonly string[], index: number, context: R
       map_kept(member, (item) => step(item, item)),
     );
   }
-  if (depth >= REWRITE_DEPTH_MAX) return value;
+  if (depth >= LOGIC_GROUP_MAX_DEPTH) return value;
   const rewrite_child = (item: unknown) => walk(walk(item, path, index + 1, context), path, index, context, depth + 1);
   return with_member(value, name, map_kept(member, rewrite_child));
 }

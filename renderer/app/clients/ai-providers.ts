@@ -7,14 +7,14 @@ import {
   SET_PLATFORM_KEY_PROCEDURE,
 } from '#contract/ai/provider-credentials.ts';
 import { backend_client } from '#renderer/app/backend/client.ts';
-import { describe_message, type TextKey } from '#renderer/i18n/translate.ts';
+import { describe_message } from '#renderer/i18n/translate.ts';
 import {
   type CredentialCategory,
   type CredentialUsage,
   credential_category,
   credential_usages,
 } from '#renderer/manifest/registries/ai-providers.ts';
-import { type CallResult, make_capability_error } from '../errors/capability-error.ts';
+import { type CallResult, capability_failure } from '../errors/capability-error.ts';
 import { call_function, invoke_function, post_procedure } from './function-calls.ts';
 import { database_call_error, MISSING_SCHEMA_CODES, NO_RIGHT_CODE, setting_refusal } from './setting-errors.ts';
 
@@ -90,7 +90,7 @@ export async function get_cle_plateforme_ia(): Promise<CallResult<boolean>> {
   if (!error) return { ok: true, value: data[0]?.cle_plateforme_ia_active !== false };
   if (MISSING_SCHEMA_CODES.includes(error.code)) return { ok: true, value: true };
   console.error('GET_CLE_PLATEFORME_IA_ERROR', error);
-  return platform_key_error(
+  return capability_failure(
     error.code === NO_RIGHT_CODE ? 'no_tenant' : 'internal_error',
     'app.platform_key.read_failed',
   );
@@ -101,12 +101,9 @@ export async function set_cle_plateforme_ia(active: boolean): Promise<CallResult
   const { data, error } = await post_procedure(SET_PLATFORM_KEY_PROCEDURE, { p_active: active });
   if (!error) return { ok: true, value: typeof data === 'boolean' ? data : active };
   if ([...MISSING_SCHEMA_CODES, 'PGRST202'].includes(error.code)) {
-    return platform_key_error('internal_error', 'app.platform_key.migration_missing');
+    return capability_failure('internal_error', 'app.platform_key.migration_missing');
   }
-  if (error.code === NO_RIGHT_CODE) return platform_key_error('no_tenant', 'app.errors.admin_only_firm');
+  if (error.code === NO_RIGHT_CODE) return capability_failure('no_tenant', 'app.errors.admin_only_firm');
   console.error('SET_CLE_PLATEFORME_IA_ERROR', error);
-  return platform_key_error('internal_error', 'app.errors.save_setting');
+  return capability_failure('internal_error', 'app.errors.save_setting');
 }
-
-const platform_key_error = (code: string, message_key: TextKey) =>
-  ({ ok: false, error: make_capability_error(code, describe_message(message_key)) }) as const;

@@ -9,7 +9,7 @@ export const SCHEMA_MISSING_CODES: readonly string[] = ['PGRST202', '42883', 'PG
 export type CapErrorCode = 'no_tenant' | 'forbidden' | 'invalid_input' | 'internal_error';
 
 /** Why a cap could not be read or set; its message is shown as it is. */
-export class VocabularyCapError extends Error {
+class VocabularyCapError extends Error {
   readonly code: CapErrorCode;
   constructor(code: CapErrorCode, message: string) {
     super(message);
@@ -67,5 +67,5 @@ export function cap_refusal_reason(message: string, label: string): string {
   return translate('app.classification_limits.value_refused');
 }
 
-export const vocabulary_name = (vocabulary: ClassificationKind): string =>
+const vocabulary_name = (vocabulary: ClassificationKind): string =>
   translate(CLASSIFICATION_TYPE_LABEL_KEYS[vocabulary]);

@@ -19,6 +19,7 @@ import {
 } from '#contract/directory/entity-records.ts';
 import { NATURES_CALL, type VocabularyLanguage } from '#contract/directory/natures-and-labels.ts';
 import type { FunctionCall } from '#contract/kit/call.ts';
+import { creation_headers } from '#contract/kit/creation-key.ts';
 import type { MessageDescriptor } from '#renderer/i18n/translate.ts';
 import { capability_error_from_invoke, read_invoke_error_body } from '../errors/invoke-errors.ts';
 import { post_function } from './function-calls.ts';
@@ -47,9 +48,10 @@ async function call_entites<Q extends z.ZodType<object, object>, A extends z.Zod
   call: FunctionCall<Q, A>,
   input: z.input<Q>,
   signal?: AbortSignal,
+  headers?: Record<string, string>,
 ): Promise<z.output<A>> {
   const { path, request, response } = call;
-  const { data, error } = await post_function(call, request.parse(input), { signal });
+  const { data, error } = await post_function(call, request.parse(input), { signal, headers });
   if (error) throw await entites_error_from_invoke(error, `Erreur réseau lors de l'appel ${path}`);
   if (data === null || data === undefined) {
     throw new EntitesCapabilityError('internal_error', `Réponse vide de la capacité ${path}.`);
@@ -65,8 +67,9 @@ export const entites_rechercher = (request: z.input<typeof EntitySearchRequest>,
 export const entites_natures = (language: VocabularyLanguage, signal?: AbortSignal) =>
   call_entites(NATURES_CALL, { language }, signal);
 
-export const entites_creer = (request: z.input<typeof EntityCreateRequest>) =>
-  call_entites(ENTITY_CREATE_CALL, request);
+/** Sent again with the same key, the same request creates nothing more. */
+export const entites_creer = (request: z.input<typeof EntityCreateRequest>, creation_key?: string) =>
+  call_entites(ENTITY_CREATE_CALL, request, undefined, creation_headers(creation_key));
 
 export const entites_modifier_attribut = ({ noeud_id, attribut_code, valeur }: EntityAttributeUpdateRequest) =>
   call_entites(ENTITY_ATTRIBUTE_UPDATE_CALL, { noeud_id, attribut_code, valeur });

@@ -6,6 +6,7 @@ import {
 } from '#contract/firm/firm-profile.ts';
 import { backend_client } from '#renderer/app/backend/client.ts';
 import type { QueryKeys } from '#renderer/app/backend/query-keys.ts';
+import { is_record } from '#renderer/core/views/model/unknown-values.ts';
 import { translate } from '#renderer/i18n/translate.ts';
 import { post_procedure } from './function-calls.ts';
 
@@ -93,5 +94,3 @@ function identifier_of(value: unknown): FirmIdentifier[] {
 const is_text = (value: unknown): value is string => typeof value === 'string';
 const text_or_null = (value: unknown) => (is_text(value) && value !== '' ? value : null);
 const list_of = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
-const is_record = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);

@@ -52,8 +52,9 @@ export async function invoke_function<Q extends z.ZodType<object, object>, A ext
   call: FunctionCall<Q, A>,
   request: z.input<Q>,
   signal?: AbortSignal,
+  headers?: PostOptions['headers'],
 ): Promise<z.output<A>> {
-  const { data, error } = await post_function(call, call.request.parse(request), { signal });
+  const { data, error } = await post_function(call, call.request.parse(request), { signal, headers });
   if (error) throw error;
   return call.response.parse(data);
 }

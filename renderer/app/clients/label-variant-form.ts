@@ -20,10 +20,6 @@ export function variant_concept_kind({ concept_kind }: { concept_kind?: string |
   return VARIANT_CONCEPT_KINDS.find((kind) => kind === concept_kind) ?? null;
 }
 
-const UUID_FORM = /^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i;
-
-export const is_uuid = (value: unknown): value is string => typeof value === 'string' && UUID_FORM.test(value);
-
 type ShownVariant = Pick<ConceptLabelVariantRecord, 'language' | 'legal_system' | 'label' | 'gloss'>;
 
 export const label_variant_form = ({ language, legal_system, label, gloss }: ShownVariant): LabelVariantForm => ({

@@ -5,6 +5,7 @@ import {
   type FirmTableRowsResponse,
 } from '#contract/directory/entity-listing.ts';
 import type { FunctionCall } from '#contract/kit/call.ts';
+import { creation_headers } from '#contract/kit/creation-key.ts';
 import { NOTEBOOK_CREATE_ROW_CALL } from '#contract/notebook/rows.ts';
 import {
   NOTEBOOK_ADD_COLUMN_CALL,
@@ -26,6 +27,7 @@ export const notebook_trash_table = notebook_call(NOTEBOOK_TRASH_TABLE_CALL);
 export const notebook_add_column = notebook_call(NOTEBOOK_ADD_COLUMN_CALL);
 export const notebook_create_value_list = notebook_call(NOTEBOOK_CREATE_VALUE_LIST_CALL);
 export const notebook_add_list_value = notebook_call(NOTEBOOK_ADD_LIST_VALUE_CALL);
+/** Sent again with the same key, the same request creates nothing more. */
 export const notebook_create_row = notebook_call(NOTEBOOK_CREATE_ROW_CALL);
 
 /** Up to 1000 rows of one table; a failed call throws the error of the client library. */
@@ -36,9 +38,9 @@ export const fetch_firm_table_rows = (
 
 /** A refusal is thrown as its code, a colon and its sentence: callers search the text for the codes that they know. */
 function notebook_call<Q extends z.ZodType<object, object>, A extends z.ZodType>(call: FunctionCall<Q, A>) {
-  return async (input: z.input<Q>): Promise<z.output<A>> => {
+  return async (input: z.input<Q>, creation_key?: string): Promise<z.output<A>> => {
     try {
-      return await invoke_function(call, input);
+      return await invoke_function(call, input, undefined, creation_headers(creation_key));
     } catch (error) {
       throw error instanceof ZodError ? error : await notebook_error(error);
     }

@@ -10,7 +10,7 @@ import {
 import type { FunctionCall } from '#contract/kit/call.ts';
 import { backend_client } from '#renderer/app/backend/client.ts';
 import { describe_message } from '#renderer/i18n/translate.ts';
-import { type CallResult, make_capability_error } from '../errors/capability-error.ts';
+import { type CallResult, capability_failure } from '../errors/capability-error.ts';
 import { call_function } from './function-calls.ts';
 import { MISSING_SCHEMA_CODES, NO_RIGHT_CODE, setting_refusal } from './setting-errors.ts';
 
@@ -44,7 +44,7 @@ export async function read_chat_model_editable(): Promise<CallResult<boolean>> {
   if (MISSING_SCHEMA_CODES.includes(error.code)) return { ok: true, value: false };
   console.error('GET_CHAT_MODELE_MODIFIABLE_ERROR', error);
   const code = error.code === NO_RIGHT_CODE ? 'no_tenant' : 'internal_error';
-  return { ok: false, error: make_capability_error(code, describe_message('app.chat_model.read_failed')) };
+  return capability_failure(code, 'app.chat_model.read_failed');
 }
 
 export const set_chat_model_editable = (actif: boolean) => call_process_models(CHAT_MODEL_PERMISSION_CALL, { actif });
@@ -64,7 +64,5 @@ async function call_process_models<A extends z.ZodType>(
   if (!answer.ok) return answer;
   const parsed = call.response.safeParse(answer.value);
   if (parsed.success) return { ok: true, value: parsed.data };
-  const error = make_capability_error('internal_error', describe_message('app.process_models.invalid_response'));
-  error.details = parsed.error.issues;
-  return { ok: false, error };
+  return capability_failure('internal_error', 'app.process_models.invalid_response', parsed.error.issues);
 }

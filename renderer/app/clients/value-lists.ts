@@ -1,7 +1,7 @@
+import { is_uuid } from '#contract/kit/uuid-form.ts';
 import { backend_client } from '#renderer/app/backend/client.ts';
 import { get_locale } from '#renderer/i18n/locale.ts';
 import { type ConceptLabelRequest, concept_label_request_key, concept_labels_read } from './concept-labels.ts';
-import { is_uuid } from './label-variant-form.ts';
 
 /** The most values of one list. Reads ask for one more, to notice when there are too many. */
 export const VALUE_LIST_MAX = 500;

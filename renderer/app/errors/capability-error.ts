@@ -5,6 +5,7 @@ import {
   describe_message,
   format_message,
   type MessageDescriptor,
+  type MessageParameters,
   type TextKey,
   translate,
 } from '#renderer/i18n/translate.ts';
@@ -37,8 +38,10 @@ export type CapabilityErrorInfo = {
 /** A refusal as it arrived, before anything is known about its members. */
 export type UntrustedEdgeError = Partial<Record<keyof EdgeError, unknown>>;
 
+export type CallFailure = { ok: false; error: CapabilityErrorInfo };
+
 /** The result of a client that does not throw. */
-export type CallResult<T> = { ok: true; value: T } | { ok: false; error: CapabilityErrorInfo };
+export type CallResult<T> = { ok: true; value: T } | CallFailure;
 
 /** Wraps a `CapabilityErrorInfo` so that it can be thrown. */
 export class CapabilityError extends Error {
@@ -78,6 +81,17 @@ export function make_capability_error(code: string, message_ref: MessageDescript
     },
   };
   return with_hidden(error, { message_ref });
+}
+
+/** A failure to return, whose message follows the current language. */
+export function capability_failure(code: string, key: TextKey, details?: unknown): CallFailure {
+  const error = make_capability_error(code, describe_message(key));
+  return { ok: false, error: details === undefined ? error : Object.assign(error, { details }) };
+}
+
+/** A failure to throw, whose message follows the current language. */
+export function capability_refusal(code: string, key: TextKey, parameters?: MessageParameters): CapabilityError {
+  return new CapabilityError(make_capability_error(code, describe_message(key, parameters)));
 }
 
 /** A text of unknown origin: shown when it was written for people, else replaced by the message of its code. */

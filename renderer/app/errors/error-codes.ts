@@ -190,6 +190,7 @@ export const TECHNICAL_MESSAGE_PATTERNS: readonly RegExp[] = [
   /syntax error at or near/i,
   /invalid input syntax for/i,
   /null value in column/i,
+  /^Input validation failed$/,
 ];
 
 export function is_technical_message(text: string): boolean {

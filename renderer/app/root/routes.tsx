@@ -13,6 +13,7 @@ import { LandingRoute } from '#renderer/shell/workspace/landing.tsx';
 import { lazy_component } from '#renderer/ui/lazy-component.tsx';
 import { ExplorerProviders } from './explorers/explorer-providers.tsx';
 import { INVITATION_ADDRESS } from './identity-change.ts';
+import { InactiveModuleTabsCloser } from './inactive-module-tabs.tsx';
 import { ModuleGuard } from './module-guard.tsx';
 import { SettingsRoute } from './settings-route.tsx';
 import { SignedInProviders } from './signed-in-providers.tsx';
@@ -31,6 +32,7 @@ export const APP_ROUTES: RouteObject[] = [
     element: (
       <SignedInProviders>
         <ExplorerProviders navigate={navigate_to_path}>
+          <InactiveModuleTabsCloser />
           <AppShell
             globalGraph={<GlobalGraphView />}
             settingsOverlay={<SettingsOverlay VocabulaireGenere={VocabulaireGenere} />}

@@ -16,7 +16,7 @@ const SENT_TO = describe_message('app.auth.verify_code.sent_to', { count: String
 export type VerifyCodeFormProps = { email: string; account?: TypedAccount; onSwitchToLogin?: () => void };
 
 /** The digits of what was typed or pasted, as many as a code has. */
-export function code_digits(typed: string): string {
+function code_digits(typed: string): string {
   return typed.replace(/[^0-9]/g, '').slice(0, OTP_CODE_LENGTH);
 }
 

@@ -47,7 +47,7 @@ const RUN_STATES: Record<RunStatus, ProcessState> = {
 };
 
 export const process_state_key = (process_code: string) => `process_state_${process_code}`;
-export const process_reason_key = (process_code: string) => `process_reason_${process_code}`;
+const process_reason_key = (process_code: string) => `process_reason_${process_code}`;
 
 export function process_state_tone(state: ProcessState): BadgeTone {
   return STATE_TONES[state];

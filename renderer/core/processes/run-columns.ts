@@ -62,8 +62,12 @@ export function run_cell_kind({ key }: Pick<RunColumn, 'key'>): RunCellKind {
   return own_entry(RUN_CELL_KINDS, key) ?? 'scalar';
 }
 
-export function format_run_cost(amount: number, currency: string, locale: string): string {
-  const digits = { maximumFractionDigits: COST_FRACTION_DIGITS };
+export function format_run_cost(
+  amount: number,
+  currency: string,
+  locale: string,
+  digits: Intl.NumberFormatOptions = { maximumFractionDigits: COST_FRACTION_DIGITS },
+): string {
   try {
     return new Intl.NumberFormat(locale, { style: 'currency', currency, ...digits }).format(amount);
   } catch {

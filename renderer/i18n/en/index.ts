@@ -3,6 +3,7 @@ import { CATALOG_EN_APPROVALS } from './approvals.ts';
 import { CATALOG_EN_CONVERSATION } from './conversation.ts';
 import { CATALOG_EN_CORE_DATA_VIEWS } from './core/data-views.ts';
 import { CATALOG_EN_CORE_FRAME } from './core/frame.ts';
+import { CATALOG_EN_CORE_RECORD_PROCESSES } from './core/record-processes.ts';
 import { CATALOG_EN_CORE_RECORDS } from './core/records.ts';
 import { CATALOG_EN_CORE_VIEW_TOOLS } from './core/view-tools.ts';
 import { CATALOG_EN_DIRECTORY } from './directory.ts';
@@ -24,6 +25,7 @@ export const CATALOG_EN_AUTH = {};
 export const CATALOG_EN_CORE = {
   ...CATALOG_EN_CORE_DATA_VIEWS,
   ...CATALOG_EN_CORE_FRAME,
+  ...CATALOG_EN_CORE_RECORD_PROCESSES,
   ...CATALOG_EN_CORE_RECORDS,
   ...CATALOG_EN_CORE_VIEW_TOOLS,
 };

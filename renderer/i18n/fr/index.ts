@@ -3,6 +3,7 @@ import { CATALOG_FR_APPROVALS } from './approvals.ts';
 import { CATALOG_FR_CONVERSATION } from './conversation.ts';
 import { CATALOG_FR_CORE_DATA_VIEWS } from './core/data-views.ts';
 import { CATALOG_FR_CORE_FRAME } from './core/frame.ts';
+import { CATALOG_FR_CORE_RECORD_PROCESSES } from './core/record-processes.ts';
 import { CATALOG_FR_CORE_RECORDS } from './core/records.ts';
 import { CATALOG_FR_CORE_VIEW_TOOLS } from './core/view-tools.ts';
 import { CATALOG_FR_DIRECTORY } from './directory.ts';
@@ -24,6 +25,7 @@ export const CATALOG_FR_AUTH = {};
 export const CATALOG_FR_CORE = {
   ...CATALOG_FR_CORE_DATA_VIEWS,
   ...CATALOG_FR_CORE_FRAME,
+  ...CATALOG_FR_CORE_RECORD_PROCESSES,
   ...CATALOG_FR_CORE_RECORDS,
   ...CATALOG_FR_CORE_VIEW_TOOLS,
 };

@@ -5,6 +5,7 @@ import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
 import { type QueryKeys, useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { post_procedure } from '#renderer/app/clients/function-calls.ts';
 import { type CallResult, CapabilityError, make_capability_error } from '#renderer/app/errors/capability-error.ts';
+import { is_record } from '#renderer/core/views/model/unknown-values.ts';
 import { describe_message, type MessageParameters, type TextKey } from '#renderer/i18n/translate.ts';
 import { CORE_MODULE_IDS, is_module_active, type ModuleFlags, OPTIONAL_MODULE_IDS } from '../module-lookups.ts';
 import { MODULE_MANIFEST } from '../modules/index.ts';
@@ -136,8 +137,4 @@ export function useModules(): ModulesState {
 
 function refused(code: string, message_key: TextKey, parameters?: MessageParameters): CallResult<never> {
   return { ok: false, error: make_capability_error(code, describe_message(message_key, parameters)) };
-}
-
-function is_record(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
 }

@@ -18,7 +18,6 @@ export const APPROVAL_KINDS = [
   'translation',
   'agent_proposal',
 ] as const;
-export type ApprovalKind = (typeof APPROVAL_KINDS)[number];
 
 /** The groups of the settings navigation, in display order. */
 export const SETTINGS_TIERS = [
@@ -32,7 +31,5 @@ export const SETTINGS_TIERS = [
 ] as const;
 export type SettingsTier = (typeof SETTINGS_TIERS)[number];
 
-/** A key of the text catalogs, of three segments or more. */
-export const MESSAGE_KEY = text({ max: 200, pattern: /^[a-z][a-z0-9_]*(\.[a-z0-9_]+){2,}$/ });
 /** A code such as the actions of the audit journal: "alerts.insert". */
 export const DOTTED_CODE = text({ max: 200, pattern: /^[a-z][a-z0-9_]*(\.[a-z0-9_]+)*$/ });

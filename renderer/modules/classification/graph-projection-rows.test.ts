@@ -14,6 +14,7 @@ const table = (table_code: string, table_label: string | null, module_id = 'note
 
 test.each([
   [{ label: 'siren', code: 'siren' }, { label: 'Libellé manquant (siren)' }],
+  [{ label: 'cite', code: 'cite', label_fallback: 'none' }, { label: 'cite' }],
   [{ label: 'Champ', code: 'x', label_fallback: 'missing_generic' }, { label: 'Libellé manquant (x)' }],
   [{ attribute_id: 'a', legal_system: null }, { id: 'a::0' }],
   [{ category_id: 'c' }, { category_label: 'Union', category_root: 'Famille' }],

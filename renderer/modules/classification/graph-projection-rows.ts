@@ -61,7 +61,9 @@ function index_by(collection: unknown, key: string): Map<unknown, Row> {
 
 function item_label(item: Row, language: string): string {
   const [label, code] = [text_of_value(item.label), text_of_value(item.code ?? item.attribute_code)];
-  const is_missing = item.label_fallback === 'missing_generic' || label === '' || label === item.code;
+  // A real label can equal its code, as "cite" does: the back end then says that it is no fallback.
+  const repeats_code = label === item.code && item.label_fallback !== 'none';
+  const is_missing = item.label_fallback === 'missing_generic' || label === '' || repeats_code;
   return is_missing ? text('settings.projection.label_fallback', language, code) : label;
 }
 

@@ -1,3 +1,4 @@
+import { is_uuid } from '#contract/kit/uuid-form.ts';
 import type { TextKey } from '#renderer/i18n/translate.ts';
 import type { Translate } from '#renderer/i18n/use-translate.ts';
 
@@ -23,7 +24,6 @@ const TAG_MERGE_STATUS_REASON_KEYS = new Map<unknown, TextKey>([
   ['rejected_by_admin', 'settings.tags_settings.merge_reason_rejected'],
 ]);
 
-const UUID_PATTERN = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/i;
 /** Control, format and unassigned characters, and any white space but the plain one. */
 const UNTYPABLE = /\p{C}|[^\S ]/u;
 
@@ -74,5 +74,5 @@ export function with_detail(row: Proposal, detail: ProposalRecord, t: Translate)
 /** The label, when a person can read it and type it back exactly. */
 export function safe_confirmation_label(label: unknown): string | null {
   if (!is_text(label) || label !== label.trim()) return null;
-  return /[\p{L}\p{N}]/u.test(label) && !UNTYPABLE.test(label) && !UUID_PATTERN.test(label) ? label : null;
+  return /[\p{L}\p{N}]/u.test(label) && !UNTYPABLE.test(label) && !is_uuid(label) ? label : null;
 }

@@ -172,6 +172,25 @@ test('a preview that changes closes its confirmation, and a blocker forbids the 
   await expect.element(button('Fusionner…')).toBeDisabled();
 });
 
+test('a merge without its equivalence leaves the absorbed label free', async () => {
+  const firm = await firm_with_tags(['location'], ['bail']);
+  await render_screen(<TagsSettings />, { firm });
+  for (const [side, label] of [
+    ['à absorber', 'location'],
+    ['conservée', 'bail'],
+  ] as const) {
+    await button(new RegExp(`^Étiquette ${side}`)).click();
+    await page.getByLabelText(`Étiquette ${side}`).last().fill(label);
+    await page.getByRole('menuitemradio', { name: label }).click();
+  }
+  await page.getByRole('textbox', { name: /^Motif/ }).fill('Même notion');
+  await page.getByRole('checkbox', { name: /location/, checked: true }).click();
+  await button('Fusionner…').click();
+  await confirm('FUSIONNER', 'Fusionner définitivement');
+  await expect.poll(() => labels_of(firm)).toEqual(['bail']);
+  expect(await firm.sql('select alias from etiquettes_equivalences')).toEqual([]);
+});
+
 test('an approved proposal merges, and the merged tag leaves the table', async () => {
   const firm = await firm_with_tags(['location'], ['bail']);
   await propose(firm, 'location', 'bail');

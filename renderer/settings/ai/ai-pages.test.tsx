@@ -140,18 +140,22 @@ test('in the panel that a process page asked for, a provider waits for its model
   expect(await firm.sql('select model from company_process_models')).toEqual([]);
 });
 
-test('a field that is emptied in a key’s sheet is cleared, and the key stays', async () => {
-  const firm = await open_firm();
-  await firm.call('configure-provider', { provider: 'openai', model: 'm1', api_key: 'k', libelle: 'Prod' });
-  await render_screen(<ProvidersSettings />, { firm });
+test('a field that is emptied in a key’s sheet is cleared; the key and a colleague’s endpoint stay', async () => {
+  const firm = await firm_with_keys('openai');
+  const screen = await render_screen(<ProvidersSettings />, { firm });
+  await expect.element(page.getByRole('row', { name: /OpenAI/ })).toBeVisible();
+  await screen.rerender(null);
+  const moved = { model: 'm1', endpoint_url: 'https://ia.cabinet.fr' };
+  await firm.call('configure-provider', { provider: 'openai', ...moved, libelle: 'Prod' });
+  await screen.rerender(<ProvidersSettings />);
   await page.getByRole('row', { name: /Prod/ }).getByText('OpenAI').click();
   await slot_text('local-inspector').toMatch(/Prod/);
   edit('Nom');
   await page.getByRole('textbox').fill('');
   await userEvent.keyboard('{Enter}');
   await expect
-    .poll(() => firm.sql('select libelle, model, has_secret from tenant_provider_credentials'))
-    .toEqual([{ libelle: null, model: 'm1', has_secret: true }]);
+    .poll(() => firm.sql('select libelle, model, endpoint_url, has_secret from tenant_provider_credentials'))
+    .toEqual([{ libelle: null, ...moved, has_secret: true }]);
 });
 
 test('an administrator lets members pick the chat’s model; the prices that the page read go with the user', async () => {

@@ -36,7 +36,8 @@ export function ProvidersSettings() {
 
   const role = useQuery(role_query(keys));
   const is_admin = role.isSuccess && role.data === 'admin';
-  const credentials = useQuery(provider_credentials_query(keys));
+  // An edit saves the whole row: from an old one it would send the current key back to a former endpoint.
+  const credentials = useQuery({ ...provider_credentials_query(keys), refetchOnMount: 'always' });
   const flag = useQuery(platform_key_query(keys));
   const offer = useQuery(platform_providers_query(keys));
   const served = offer.isSuccess ? offer.data : null;

@@ -2,9 +2,8 @@ import { SET_DUPLICATE_THRESHOLD_PROCEDURE, SEUIL_MAX, SEUIL_MIN } from '#contra
 import { backend_client } from '#renderer/app/backend/client.ts';
 import { post_procedure } from '#renderer/app/clients/function-calls.ts';
 import { MISSING_SCHEMA_CODES, NO_RIGHT_CODE } from '#renderer/app/clients/setting-errors.ts';
-import { type CallResult, make_capability_error } from '#renderer/app/errors/capability-error.ts';
+import { type CallResult, capability_failure, make_capability_error } from '#renderer/app/errors/capability-error.ts';
 import { describe_message, translate } from '#renderer/i18n/translate.ts';
-import { capability_failure } from '#renderer/modules/documentation/data/document-calls.ts';
 
 const SEUIL_DEFAUT = 0.9;
 const MISSING_PROCEDURE_CODE = 'PGRST202';

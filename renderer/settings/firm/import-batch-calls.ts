@@ -10,10 +10,9 @@ import {
 } from '#contract/documents/versions-and-lots.ts';
 import type { FunctionCall } from '#contract/kit/call.ts';
 import { call_function } from '#renderer/app/clients/function-calls.ts';
-import type { CallResult } from '#renderer/app/errors/capability-error.ts';
+import { type CallResult, capability_failure } from '#renderer/app/errors/capability-error.ts';
 import { value_or_throw } from '#renderer/core/processes/writer-adapters.ts';
 import { describe_message } from '#renderer/i18n/translate.ts';
-import { capability_failure } from '#renderer/modules/documentation/data/document-calls.ts';
 import { call_document_lifecycle } from '#renderer/modules/documentation/data/lifecycle-client.ts';
 
 export async function lots_import_list(

@@ -10,14 +10,13 @@ import { settings_table } from '#renderer/core/views/host/single-table.ts';
 import { useReadState } from '#renderer/core/views/host/use-read-state.ts';
 import { ViewWidget } from '#renderer/core/views/host/view-widget.tsx';
 import { visible_fields } from '#renderer/core/views/model/field-descriptor.ts';
-import { Message } from '#renderer/i18n/message.tsx';
-import { describe_message, type TextKey } from '#renderer/i18n/translate.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { projection_owner } from '#renderer/manifest/projection-lookups.ts';
 import { RowPanelHost } from '#renderer/modules/processes/runs/row-panel-host.tsx';
 import { DestructiveConfirmDialog } from '#renderer/ui/destructive-confirm-dialog.tsx';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
+import { RichText } from '#renderer/ui/rich-text.tsx';
 import { RowButton } from '#renderer/ui/row-button.tsx';
 import { SettingsDataset } from '#renderer/ui/settings-dataset.tsx';
 import { annuler_lot_import, read_all_import_batches, restaurer_lot_import } from './import-batch-calls.ts';
@@ -126,9 +125,9 @@ export function LotsImportSettings() {
         </RowPanelHost>
       </SettingsDataset>
       <p data-slot="lots-import-aide" className={NOTE_CLASSES}>
-        <WithBold
+        <RichText
           text="settings.import_batches_settings.batches_explanation"
-          phrases={{
+          bold={{
             lot: 'settings.import_batches_settings.batch_phrase',
             together: 'settings.import_batches_settings.together',
             trash: 'settings.import_batches_settings.to_trash',
@@ -206,21 +205,21 @@ function CancelDialog({ action: { chosen, chosen_error, dialog_props } }: Dialog
       details={
         <>
           <p>
-            <WithBold
+            <RichText
               text="settings.import_batches_settings.cancel_restore_help"
-              phrases={{ restore: 'settings.import_batches_settings.restore_word' }}
+              bold={{ restore: 'settings.import_batches_settings.restore_word' }}
             />
           </p>
           <p>
-            <WithBold
+            <RichText
               text="settings.import_batches_settings.indexed_passages_help"
-              phrases={{ passages: 'settings.import_batches_settings.indexed_passages' }}
+              bold={{ passages: 'settings.import_batches_settings.indexed_passages' }}
             />
           </p>
           <p>
-            <WithBold
+            <RichText
               text="settings.import_batches_settings.already_trashed_help"
-              phrases={{ already: 'settings.import_batches_settings.already' }}
+              bold={{ already: 'settings.import_batches_settings.already' }}
             />
           </p>
           <CallError slot="lot-annulation-erreur" error={chosen_error} />
@@ -243,15 +242,15 @@ function RestoreDialog({ action: { chosen, chosen_error, dialog_props } }: Dialo
       details={
         <>
           <p>
-            <WithBold
+            <RichText
               text="settings.import_batches_settings.reprocessing_help"
-              phrases={{ processed: 'settings.import_batches_settings.fully_reprocessed' }}
+              bold={{ processed: 'settings.import_batches_settings.fully_reprocessed' }}
             />
           </p>
           <p>
-            <WithBold
+            <RichText
               text="settings.import_batches_settings.restore_conflict_help"
-              phrases={{ reported: 'settings.import_batches_settings.counted_and_reported' }}
+              bold={{ reported: 'settings.import_batches_settings.counted_and_reported' }}
             />
           </p>
           <CallError slot="lot-restauration-erreur" error={chosen_error} />
@@ -272,16 +271,4 @@ function CallError({ slot, error }: { slot: string; error: Error | null }) {
       </InlineAlert>
     )
   );
-}
-
-/** A text whose placeholders are filled with other texts, in bold. */
-function WithBold({ text, phrases }: { text: TextKey; phrases: Record<string, TextKey> }) {
-  const t = useTranslate();
-  const bold = Object.entries(phrases).map(([name, key]) => [
-    name,
-    <strong key={name} className="font-semibold">
-      {t(key)}
-    </strong>,
-  ]);
-  return <Message value={describe_message(text)} parametres={Object.fromEntries(bold)} />;
 }

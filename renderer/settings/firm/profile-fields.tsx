@@ -2,6 +2,7 @@ import { FIRM_PROFILE_LIMITS, type FirmProfileField, type FirmProfileFieldKind }
 import { json_patch_inputs } from '#renderer/core/processes/field-writers.ts';
 import { ProjectionPatchField } from '#renderer/core/records/sheet/projection-controls.tsx';
 import type { FieldDescriptor, Row } from '#renderer/core/views/model/types.ts';
+import { trim_or_null } from '#renderer/core/views/model/unknown-values.ts';
 import { useLocale, useTranslate } from '#renderer/i18n/use-translate.ts';
 import { projection_owner } from '#renderer/manifest/projection-lookups.ts';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
@@ -23,8 +24,6 @@ const GROUP_KINDS: readonly FirmProfileFieldKind[] = [
   'identifiants',
 ];
 const INPUT_TYPES: Partial<Record<FirmProfileFieldKind, string>> = { courriel: 'email', url: 'url', telephone: 'tel' };
-
-const text_or_null = (entered: unknown) => (typeof entered === 'string' && entered.trim()) || null;
 
 type FieldProps = { field: FirmProfileField; descriptor: FieldDescriptor; form: FirmProfileForm };
 type ControlProps = FieldProps & { id: string };
@@ -90,7 +89,7 @@ function Control(props: ControlProps) {
     case 'referentiel':
       return (
         <Select.Root
-          value={text_or_null(form.latest[field.key]) ?? NO_VALUE_ITEM}
+          value={trim_or_null(form.latest[field.key]) ?? NO_VALUE_ITEM}
           disabled={lock.disabled || choices.length === 0}
           onValueChange={(code) => void save(code === NO_VALUE_ITEM ? null : code)}
         >
@@ -162,7 +161,7 @@ function Control(props: ControlProps) {
           rows={field.kind === 'texte_long' ? 4 : undefined}
           described_by={`${id}-aide`}
           placeholder={locale.startsWith('fr') ? field.placeholder : descriptor.label}
-          transformer={text_or_null}
+          transformer={trim_or_null}
         />
       );
   }
@@ -206,7 +205,7 @@ function AddressControl(props: ControlProps) {
               id={`${id}-${code}`}
               descriptor={{ key: code, label, type: 'text', editable: true }}
               value={form.stored.adresse_siege?.[code] ?? null}
-              transformer={(entered) => address_with(code, text_or_null(entered))}
+              transformer={(entered) => address_with(code, trim_or_null(entered))}
             />
           )}
         </div>

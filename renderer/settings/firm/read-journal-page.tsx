@@ -1,8 +1,8 @@
 import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { confirm_member_notice, read_member_notice } from '#renderer/app/clients/process-models.ts';
-import { CapabilityError, make_capability_error } from '#renderer/app/errors/capability-error.ts';
-import { describe_message, type TextKey } from '#renderer/i18n/translate.ts';
+import { capability_refusal } from '#renderer/app/errors/capability-error.ts';
+import type { TextKey } from '#renderer/i18n/translate.ts';
 import { useLocale, useTranslate } from '#renderer/i18n/use-translate.ts';
 import { Button } from '#renderer/ui/button.tsx';
 import { ErrorState } from '#renderer/ui/error-state.tsx';
@@ -20,12 +20,9 @@ const NOTICE_PARAGRAPHS: readonly TextKey[] = [
   'settings.member_notice.statement_limit',
 ];
 
-const call_error = (code: string, key: TextKey) =>
-  new CapabilityError(make_capability_error(code, describe_message(key)));
-
 async function lire_declaration_information() {
   const result = await read_member_notice();
-  if (!result.ok) throw call_error(result.error.code, 'settings.member_notice.load_error');
+  if (!result.ok) throw capability_refusal(result.error.code, 'settings.member_notice.load_error');
   return result.value.read_journal_information_at;
 }
 
@@ -33,8 +30,8 @@ async function declarer_membres_informes() {
   const result = await confirm_member_notice();
   if (result.ok) return result.value.read_journal_information_at;
   throw result.error.code === 'no_tenant'
-    ? call_error('no_tenant', 'settings.member_notice.admin_only')
-    : call_error('internal_error', 'settings.member_notice.save_error');
+    ? capability_refusal('no_tenant', 'settings.member_notice.admin_only')
+    : capability_refusal('internal_error', 'settings.member_notice.save_error');
 }
 
 /** The notice that the firm owes its members about the audit log, and its declaration that they were informed. */

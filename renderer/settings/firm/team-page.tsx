@@ -1,6 +1,6 @@
 import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query';
 import { type FormEvent, useId, useMemo, useState } from 'react';
-import type { TeamInvitation, TeamResponse } from '#contract/firm/team-and-mcp.ts';
+import { INVITE_EMAIL_PATTERN, type TeamInvitation, type TeamResponse } from '#contract/firm/team-and-mcp.ts';
 import type { FirmRole } from '#renderer/app/backend/auth.ts';
 import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
@@ -25,7 +25,6 @@ import { Select } from '#renderer/ui/select.tsx';
 import { SettingsDataset } from '#renderer/ui/settings-dataset.tsx';
 
 const TEAM_POLL_MS = 60_000;
-const INVITE_EMAIL_PATTERN = /^[^@\s]+@[^@\s]+\.[^@\s]+$/;
 
 const MEMBERS = settings_table('settings:equipe-membres', 'settings.team_settings.members_view', {
   sorts: [{ key: 'email', desc: false }],

@@ -4,8 +4,8 @@ import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { DestructiveConfirmDialog } from '#renderer/ui/destructive-confirm-dialog.tsx';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
+import { RichText } from '#renderer/ui/rich-text.tsx';
 import { credential_name, type McpCredentialRow } from './credential-rows.ts';
-import { RichText } from './rich-text.tsx';
 
 /** A write on one credential that waits for a confirmation. `row` is set while its dialog is open. */
 export function useConfirmedWrite(write: (id: string) => Promise<void>) {

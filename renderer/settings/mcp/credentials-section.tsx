@@ -4,6 +4,7 @@ import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { value_or_throw } from '#renderer/core/processes/writer-adapters.ts';
 import { MetaLigneHorsGraphe } from '#renderer/core/records/sheet/projection-sheet.tsx';
+import { useMembers } from '#renderer/core/records/sheet/use-members.ts';
 import { settings_table } from '#renderer/core/views/host/single-table.ts';
 import { useReadState } from '#renderer/core/views/host/use-read-state.ts';
 import { ViewWidget } from '#renderer/core/views/host/view-widget.tsx';
@@ -12,6 +13,7 @@ import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { projection_owner } from '#renderer/manifest/projection-lookups.ts';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
+import { RichText } from '#renderer/ui/rich-text.tsx';
 import { RowButton } from '#renderer/ui/row-button.tsx';
 import { SettingsDataset } from '#renderer/ui/settings-dataset.tsx';
 import { RevocationDialog, RotationDialog, useConfirmedWrite } from './credential-dialogs.tsx';
@@ -30,9 +32,8 @@ import {
   revoquer_identifiant_mcp,
   tourner_identifiant_mcp,
 } from './mcp-client.ts';
-import { NOTE_CLASSES, RichText } from './rich-text.tsx';
+import { NOTE_CLASSES } from './note-classes.ts';
 import type { McpSecretDisplay } from './secret-panel.tsx';
-import { useMembers } from './use-members.ts';
 
 const PROJECTION = 'mcp_credentials';
 const TABLE = settings_table('settings:mcp-identifiants', 'settings.mcp_settings.identifiers', {

@@ -10,7 +10,7 @@ import { Label } from '#renderer/ui/label.tsx';
 import { Popover } from '#renderer/ui/popover.tsx';
 import { PrimaryAction } from '#renderer/ui/primary-action.tsx';
 import { check_mcp_label } from './mcp-client.ts';
-import { NOTE_CLASSES } from './rich-text.tsx';
+import { NOTE_CLASSES } from './note-classes.ts';
 
 const LABEL_FIELD = 'mcp-libelle';
 

@@ -4,9 +4,10 @@ import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { Button } from '#renderer/ui/button.tsx';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
+import { RichText } from '#renderer/ui/rich-text.tsx';
 import { CopyField } from './copy-field.tsx';
 import type { CopyKey, CopyMarks } from './copy-text.ts';
-import { NOTE_CLASSES, RichText } from './rich-text.tsx';
+import { NOTE_CLASSES } from './note-classes.ts';
 
 /** Lives in the page's state only: never in the query cache, in storage or in a log. */
 export type McpSecretDisplay = IssuedMcpCredential & { origine: 'emission' | 'rotation' };

@@ -3,18 +3,19 @@ import { memo, useMemo } from 'react';
 import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { value_or_throw } from '#renderer/core/processes/writer-adapters.ts';
+import { useMembers } from '#renderer/core/records/sheet/use-members.ts';
 import { settings_table } from '#renderer/core/views/host/single-table.ts';
 import { ViewWidget } from '#renderer/core/views/host/view-widget.tsx';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { module_flags_query } from '#renderer/manifest/runtime/module-flags.ts';
 import { ErrorState } from '#renderer/ui/error-state.tsx';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
+import { RichText } from '#renderer/ui/rich-text.tsx';
 import { SettingsDataset } from '#renderer/ui/settings-dataset.tsx';
 import { Switch } from '#renderer/ui/switch.tsx';
 import { read_mcp_tools_desactives, set_mcp_tool_actif } from './mcp-client.ts';
-import { NOTE_CLASSES, RichText } from './rich-text.tsx';
+import { NOTE_CLASSES } from './note-classes.ts';
 import { MCP_TOOL_FIELDS, type McpToolRow, mcp_tool_rows, tool_switch_reason } from './tool-rows.ts';
-import { useMembers } from './use-members.ts';
 
 const TABLE = settings_table('settings:mcp-tools', 'settings.mcp_settings.tools', {
   sorts: [{ key: 'famille', desc: false }],

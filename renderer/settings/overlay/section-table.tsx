@@ -1,6 +1,5 @@
-import type { ComponentType, ReactNode } from 'react';
+import type { ReactNode } from 'react';
 import type { ModuleFlags } from '#renderer/manifest/module-lookups.ts';
-import type { ModuleManifestEntry } from '#renderer/manifest/types/module-entry.ts';
 import { lazy_component } from '#renderer/ui/lazy-component.tsx';
 
 const AppearanceSettings = lazy_component(
@@ -86,15 +85,10 @@ export function settings_page_table(flags: ModuleFlags): SettingsPageTable {
   };
 }
 
-type SharedPages = {
+/** Pages that serve several sections. */
+export const SHARED_SETTINGS_PAGES = {
   /** One projection of a section that declares `projections`. */
-  Projection?: ComponentType<{ module_id: string; projection_id: string }>;
-  /** The page of every source that begins with "settings.module_columns_". */
-  ModuleColumns?: ComponentType<{ module: ModuleManifestEntry; is_admin: boolean }>;
-};
-
-/** Pages that serve several sections. The sections of a page that is missing here are unavailable too. */
-export const SHARED_SETTINGS_PAGES: SharedPages = {
   Projection: ProjectionSettingsTable,
+  /** The page of every source that begins with "settings.module_columns_". */
   ModuleColumns: ModuleColumnsSettings,
 };

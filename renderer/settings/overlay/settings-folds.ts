@@ -15,10 +15,11 @@ const LEGACY_SETTINGS_GROUPS = new Map<string, SettingsTier[]>([
   ['stockage', ['services']],
 ]);
 const MAX_STORED_FOLDS = SETTINGS_TIERS.length + LEGACY_SETTINGS_GROUPS.size;
-const MAX_KEY_LENGTH = 200;
+const SETTINGS_NAV_KEY_PREFIX = 'zelu.settings.nav:';
+const SETTINGS_NAV_KEY_MAX = 200;
 
 export function settings_folds_key(user_id: string): string {
-  return `zelu.settings.nav:${user_id}`.slice(0, MAX_KEY_LENGTH);
+  return (SETTINGS_NAV_KEY_PREFIX + user_id).slice(0, SETTINGS_NAV_KEY_MAX);
 }
 
 /** The groups that the user has folded; none when the storage is unavailable or damaged. */

@@ -59,12 +59,16 @@ export function is_visible({ admin }: SettingsSection, is_admin: boolean): boole
   return is_admin || !admin;
 }
 
-function section_content(declaration: SettingsSectionDeclaration, { pages, is_admin }: SectionInputs): ReactNode {
+/** Undefined when no page is registered for the declaration. */
+export function section_content(
+  declaration: SettingsSectionDeclaration,
+  { pages, is_admin }: SectionInputs,
+): ReactNode {
   const { source, projections = [] } = declaration;
   const { Projection, ModuleColumns } = SHARED_SETTINGS_PAGES;
   const module = MODULE_MANIFEST.find(({ parametres }) => parametres.includes(declaration));
 
-  if (module && Projection && projections.length > 0) {
+  if (module && projections.length > 0) {
     return (
       <div className="flex flex-col gap-4">
         {projections.map((id) => (
@@ -73,7 +77,7 @@ function section_content(declaration: SettingsSectionDeclaration, { pages, is_ad
       </div>
     );
   }
-  if (module && ModuleColumns && source.startsWith(MODULE_COLUMNS_SOURCE_PREFIX)) {
+  if (module && source.startsWith(MODULE_COLUMNS_SOURCE_PREFIX)) {
     return <ModuleColumns module={module} is_admin={is_admin} />;
   }
   return pages[source]?.content;

@@ -49,8 +49,10 @@ export function ActivityBar() {
   );
 }
 
+const APPROVALS_BADGE_LIMIT = 10;
+
 export function count_proposed_approvals(signal: AbortSignal): Promise<ApprovalListResponse> {
-  return approvals_list({ status: 'proposed', limit: 10, count_only: true }, signal);
+  return approvals_list({ status: 'proposed', limit: APPROVALS_BADGE_LIMIT, count_only: true }, signal);
 }
 
 /** Undefined while it is being read, and after a failure. The approvals screens invalidate this key. */

@@ -1,7 +1,7 @@
 import type { PaneTabs, TabAction, TabContentChange, TabSnapshot, WorkspaceTab } from './types.ts';
 
 /** The most entries that each of a tab's two histories keeps. */
-export const TAB_HISTORY_MAX = 50;
+const TAB_HISTORY_MAX = 50;
 
 export function active_tab({ tabs, activeTabId }: PaneTabs): WorkspaceTab | undefined {
   return tabs.find((tab) => tab.id === activeTabId);

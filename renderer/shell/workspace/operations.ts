@@ -65,7 +65,7 @@ export async function fetch_recent_operations(): Promise<OperationRun[]> {
   return result.value;
 }
 
-export function operations_poll_interval(runs: readonly OperationRun[] = []): number {
+function operations_poll_interval(runs: readonly OperationRun[] = []): number {
   return runs.some(({ status }) => is_awaiting_processing(status)) ? BUSY_POLL_MS : IDLE_POLL_MS;
 }
 

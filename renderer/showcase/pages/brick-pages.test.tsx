@@ -2,6 +2,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { set_locale } from '#renderer/i18n/locale.ts';
+import { Toast } from '#renderer/ui/toast.tsx';
 import { ChartWidget } from '../chart-widget.tsx';
 import { ChipsShowcase } from './chips-page.tsx';
 import { ComparaisonShowcase } from './comparison-page.tsx';
@@ -65,14 +66,25 @@ test('approving all relations changes the member’s sample alone; the picker sh
 test.each([
   ['succes', 'Proposition restaurée', true],
   ['echec', 'Fenêtre serveur de 12 secondes dépassée.', false],
-])('a refusal is undone in the example %s', async (id, outcome, is_back) => {
-  await render(<AnnulationShowcase />);
+])('a refusal is undone by keyboard in the example %s', async (id, outcome, is_back) => {
+  // As in the gallery, another page has a region for toasts too.
+  await render(
+    <>
+      <AnnulationShowcase />
+      <Toast.Provider>
+        <Toast.Viewport />
+      </Toast.Provider>
+    </>,
+  );
   const example = find(`[data-showcase="annulation-refus-${id}"]`);
   const chip = example.getByText('SCI des Trois Tilleuls');
   await chip.hover();
   await example.getByRole('button', { name: /^Refuser/ }).click();
   await expect.element(chip).not.toBeInTheDocument();
-  await button('Annuler').click();
+  await expect.element(button('Annuler')).toBeVisible();
+  await userEvent.keyboard('{F8}{Tab}{Tab}');
+  await expect.element(button('Annuler')).toHaveFocus();
+  await userEvent.keyboard('{Enter}');
   await expect.element(page.getByRole('listitem').getByText(outcome)).toBeVisible();
   expect(chip.query() !== null).toBe(is_back);
 });

@@ -1,6 +1,7 @@
 import type { QueryClient } from '@tanstack/react-query';
 import { make_query_keys } from '#renderer/app/backend/query-keys.ts';
 import { relation_types_query } from '#renderer/core/records/relations/relation-reads.ts';
+import type { ViewStateIdentity } from '#renderer/core/views/saved/view-state.ts';
 import { classification_provenance_query } from '#renderer/modules/classification/assignments/classification-decisions.ts';
 import type { DocumentRow } from '#renderer/modules/documentation/data/document-rows.ts';
 import { DOCUMENT_NATURE, DOCUMENTS_TABLE_ID } from '#renderer/modules/documentation/data/document-tables.ts';
@@ -8,7 +9,7 @@ import { DOCUMENTS_SYSTEM_VIEWS } from '#renderer/modules/documentation/views/sy
 import { make_seeded_client } from '../fixture-cache.ts';
 
 export const DOCUMENTS_HOTE_COMPANY_ID = 'showcase-documents-hote-local';
-export const FIXTURE_USER_ID = '00000000-0000-4000-8000-0000000005e1';
+const FIXTURE_USER_ID = '00000000-0000-4000-8000-0000000005e1';
 
 export const DOCUMENTS_HOTE_ETATS = [
   'actif',
@@ -29,6 +30,20 @@ const SECOND_MATTER_LABEL = 'Succession Aubrac';
 const FIRST_MATTER_ID = '88888888-8888-4888-a888-000000000001';
 const SECOND_MATTER_ID = '88888888-8888-4888-a888-000000000002';
 const KEYS = make_query_keys(DOCUMENTS_HOTE_COMPANY_ID);
+
+/** A user whose view states stay in memory: what the real user has stored is intact however the window ends. */
+export function make_fixture_identity(): ViewStateIdentity {
+  const states = new Map<string, string>();
+  return {
+    company_id: DOCUMENTS_HOTE_COMPANY_ID,
+    user_id: FIXTURE_USER_ID,
+    storage: {
+      getItem: (key) => states.get(key) ?? null,
+      setItem: (key, text) => void states.set(key, text),
+      removeItem: (key) => void states.delete(key),
+    },
+  };
+}
 
 function fixture_document(number: number, title: string, overrides: Partial<DocumentRow> = {}): DocumentRow {
   return {

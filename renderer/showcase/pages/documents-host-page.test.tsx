@@ -3,7 +3,6 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { CACHE_IDENTITY_KEY } from '#renderer/app/backend/cache-identity.ts';
-import { view_state_key } from '#renderer/core/views/saved/view-state.ts';
 import { DOCUMENTS_HOTE_COMPANY_ID, RENAMED_MATTER_LABEL } from './documents-host-fixtures.ts';
 import { DocumentsHoteShowcase } from './documents-host-page.tsx';
 import { block_backend_fetch } from './network-isolation.ts';
@@ -32,16 +31,10 @@ test('only requests to the back end are refused, however their address is given'
   expect(real_fetch).toHaveBeenCalledOnce();
 });
 
-test('each state performs its own gestures, sends nothing and never touches the stored identity', async () => {
+test('each state performs its own gestures, sends nothing and stores nothing', async () => {
   localStorage.setItem(CACHE_IDENTITY_KEY, REAL_IDENTITY);
-  const left_by_killed_window = view_state_key('documents', 'old', {
-    company_id: DOCUMENTS_HOTE_COMPANY_ID,
-    user_id: 'u',
-  });
-  localStorage.setItem(left_by_killed_window, '{}');
   const real_fetch = vi.spyOn(window, 'fetch');
   const screen = await show_page();
-  expect(localStorage.getItem(left_by_killed_window)).toBeNull();
   await show_state('corbeille');
   await expect.element(page.getByText('Projet de conclusions', { exact: true })).toBeVisible();
   await show_state('multiselection');
@@ -57,7 +50,7 @@ test('each state performs its own gestures, sends nothing and never touches the 
 
   expect(real_fetch).not.toHaveBeenCalled();
   expect(localStorage.getItem(CACHE_IDENTITY_KEY)).toBe(REAL_IDENTITY);
+  expect(JSON.stringify({ ...localStorage })).not.toContain(DOCUMENTS_HOTE_COMPANY_ID);
   await screen.unmount();
   expect(window.fetch).toBe(real_fetch);
-  expect(JSON.stringify({ ...localStorage })).not.toContain(DOCUMENTS_HOTE_COMPANY_ID);
 });

@@ -3,6 +3,7 @@ import { type ReactNode, Suspense, useEffect, useEffectEvent, useLayoutEffect, u
 import { MemoryRouter } from 'react-router';
 import { Inspector } from '#renderer/core/records/inspector/inspector.tsx';
 import { WidgetCatalogueContext } from '#renderer/core/records/slots/widget-registry-context.tsx';
+import { ViewStateIdentityContext } from '#renderer/core/views/saved/view-state.ts';
 import { module_path } from '#renderer/manifest/runtime/module-entries.ts';
 import { DOCUMENTATION_MODULE_ID } from '#renderer/modules/documentation/data/document-tables.ts';
 import { LotImportProvider } from '#renderer/modules/documentation/import/batch-provider.tsx';
@@ -26,17 +27,15 @@ import {
   DOCUMENTS_HOTE_COMPANY_ID,
   DOCUMENTS_HOTE_ETATS,
   type DocumentsHostState,
-  FIXTURE_USER_ID,
   favourites_fixture_client,
   MATTER_LABEL,
+  make_fixture_identity,
   matter_rename_fixture_client,
   RENAMED_MATTER_LABEL,
   state_fixture_client,
 } from './documents-host-fixtures.ts';
-import { FixtureIdentity } from './fixture-identity.tsx';
 import { block_backend_fetch } from './network-isolation.ts';
 
-const IDENTITY = { company_id: DOCUMENTS_HOTE_COMPANY_ID, user_id: FIXTURE_USER_ID };
 const RENAME_DELAY_MS = 100;
 const STATE_BOX_CLASSES = 'flex h-[560px] overflow-hidden border border-border-subtle bg-surface-core';
 
@@ -55,6 +54,7 @@ const GESTURES: Partial<Record<DocumentsHostState, (root: Element) => boolean>> 
 
 export function DocumentsHoteShowcase() {
   const [state, set_state] = useState<DocumentsHostState>('actif');
+  const [identity] = useState(make_fixture_identity);
   return (
     <Tooltip.Provider>
       <section data-showcase="documents-hote" className="flex flex-col gap-5 p-6">
@@ -66,9 +66,9 @@ export function DocumentsHoteShowcase() {
           current={state}
           onChoose={set_state}
         />
-        <FixtureIdentity identity={IDENTITY}>
+        <ViewStateIdentityContext value={identity}>
           <DocumentsHoteStatePanel key={state} state={state} />
-        </FixtureIdentity>
+        </ViewStateIdentityContext>
       </section>
     </Tooltip.Provider>
   );

@@ -15,6 +15,12 @@ type Tool = {
   run: (commands: ChainedCommands) => ChainedCommands;
 };
 
+const HEADINGS = [
+  { level: 1, label: 'core.editor.heading_1', aria_label: 'core.editor.heading_1_label' },
+  { level: 2, label: 'core.editor.heading_2', aria_label: 'core.editor.heading_2_label' },
+  { level: 3, label: 'core.editor.heading_3', aria_label: 'core.editor.heading_3_label' },
+] as const;
+
 const TOOLS: Tool[] = [
   {
     label: 'core.editor.bold',
@@ -28,10 +34,9 @@ const TOOLS: Tool[] = [
     active: ['italic'],
     run: (commands) => commands.toggleItalic(),
   },
-  ...([1, 2, 3] as const).map(
-    (level): Tool => ({
-      label: `core.editor.heading_${level}`,
-      aria_label: `core.editor.heading_${level}_label`,
+  ...HEADINGS.map(
+    ({ level, ...labels }): Tool => ({
+      ...labels,
       active: ['heading', { level }],
       run: (commands) => commands.toggleHeading({ level }),
     }),

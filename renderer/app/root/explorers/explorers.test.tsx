@@ -10,7 +10,12 @@ import { useWorkspaceTabs } from '#renderer/shell/state/shell-accessors.ts';
 import { NavigationJournal } from '#renderer/shell/workspace/navigation-journal.tsx';
 import { useRecentConsultations } from '#renderer/shell/workspace/recent-consultations.ts';
 import { ExplorerProviders } from './explorer-providers.tsx';
-import { type ExplorerScreens, ExplorerScreensContext, type TableAssistantProps } from './screens.tsx';
+import {
+  EXPLORER_SCREENS,
+  type ExplorerScreens,
+  ExplorerScreensContext,
+  type TableAssistantProps,
+} from './screens.tsx';
 import type { FirmTableEntry } from './table-targets.ts';
 
 let explorers: ModuleExplorers;
@@ -32,7 +37,7 @@ function Workspace() {
 async function render_explorers(screens: Partial<ExplorerScreens>) {
   const navigate = vi.fn();
   await render_screen(
-    <ExplorerScreensContext value={{ module_pages: {}, ...screens }}>
+    <ExplorerScreensContext value={{ ...EXPLORER_SCREENS, ...screens }}>
       <ExplorerProviders navigate={navigate}>
         <Workspace />
       </ExplorerProviders>

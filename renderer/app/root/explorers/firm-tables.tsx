@@ -10,7 +10,7 @@ import type { ExplorerMenuItem, ModuleExplorer } from '#renderer/shell/state/typ
 import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { LazyBoundary } from '#renderer/ui/lazy-boundary.tsx';
 import { dashboard_entry, entity_table_entry } from './menu-entries.ts';
-import { type ExplorerScreens, type FirmTablesRead, useExplorerScreens } from './screens.tsx';
+import { type ExplorerScreens, useExplorerScreens } from './screens.tsx';
 import { type FirmTableEntry, resolve_table_target, type TableTarget, target_label } from './table-targets.ts';
 
 type Declarations = {
@@ -23,7 +23,6 @@ type FirmTablesProps = Declarations & { pages: readonly ModulePage[]; children: 
 type Drawing = { screens: ExplorerScreens; t: Translate; open_create?: () => void };
 
 const NO_TABLES: readonly FirmTableEntry[] = [];
-const useNoFirmTables = (): FirmTablesRead | undefined => undefined;
 
 /** The explorers of the primary modules without tables. One of them lists the firm's own tables and creates them. */
 export function FirmTablesExplorerProvider({ pages, children, ...declarations }: FirmTablesProps) {
@@ -32,23 +31,23 @@ export function FirmTablesExplorerProvider({ pages, children, ...declarations }:
   const incoming = useModuleExplorers();
   const [is_creating, set_creating] = useState(false);
   const host_id = pages.find(({ create_table }) => create_table?.available)?.id ?? null;
-  const { useFirmTables = useNoFirmTables } = screens;
+  const { useFirmTables } = screens;
   const read = useFirmTables(host_id);
-  const is_error = read?.isError ?? false;
-  const tables = is_error ? NO_TABLES : (read?.data ?? NO_TABLES);
+  const is_error = read.isError;
+  const tables = is_error ? NO_TABLES : (read.data ?? NO_TABLES);
   const { manifeste } = declarations;
 
   const explorers = useMemo(() => {
     const completed = new Map(incoming);
     for (const page of pages) {
       const is_host = page.id === host_id;
-      const open_create = is_host && screens.table_assistant ? () => set_creating(true) : undefined;
+      const open_create = is_host ? () => set_creating(true) : undefined;
       const drawing = { screens, t, open_create };
       const module = manifeste.find(({ id }) => id === page.id);
       completed.set(page.id, {
         landing: page.dashboard_tab_id,
         menu: [page_entry(page, module, is_host, drawing)],
-        ...(is_host && screens.useFirmTables && firm_tables_lists(page.id, tables, is_error, drawing)),
+        ...(is_host && firm_tables_lists(page.id, tables, is_error, drawing)),
       });
     }
     return completed;
@@ -63,7 +62,7 @@ export function FirmTablesExplorerProvider({ pages, children, ...declarations }:
           moduleId={host_id}
           firmTables={tables}
           onClose={() => set_creating(false)}
-          onCreated={async (table_id) => (await read?.refetch())?.data?.find(({ id }) => id === table_id)}
+          onCreated={async (table_id) => (await read.refetch()).data?.find(({ id }) => id === table_id)}
         />
       )}
     </ModuleExplorersContext>
@@ -79,7 +78,7 @@ function page_entry(
   const Page = screens.module_pages[page.id];
   const tabId = page.dashboard_tab_id;
   if (!Page || !module)
-    return dashboard_entry(tabId, screens.empty_module?.({ module: page, hosts_tables, open_create }), t);
+    return dashboard_entry(tabId, screens.empty_module({ module: page, hosts_tables, open_create }), t);
   return { tabId, label: localized(module.labels), icon: declared_icon(module.icone) ?? Icon.Table, content: <Page /> };
 }
 
@@ -108,7 +107,7 @@ function firm_tables_lists(
 }
 
 function firm_table_entry(module_id: string, table: FirmTableEntry, screens: ExplorerScreens, creating = false) {
-  const content = screens.firm_table?.(table, { creating });
+  const content = screens.firm_table(table, { creating });
   return { tabId: `${module_id}:firm-table:${table.id}`, label: table.name, icon: Icon.Table, content };
 }
 
@@ -138,7 +137,7 @@ export function TableCreationWizardHost(props: WizardHostProps) {
     if (found?.kind === 'firm') open(firm_table_entry(moduleId, found.table, screens), moduleId);
     if (found?.kind !== 'generated') return;
     const { table, module } = found;
-    open(entity_table_entry(table, screens.generated_table?.({ table, vocabularies })), module.id);
+    open(entity_table_entry(table, screens.generated_table({ table, vocabularies })), module.id);
   }
 
   async function open_created(table_id: string) {
@@ -148,7 +147,7 @@ export function TableCreationWizardHost(props: WizardHostProps) {
 
   return (
     <LazyBoundary fallback={null}>
-      {screens.table_assistant?.({
+      {screens.table_assistant({
         moduleId,
         onClose,
         onCreated: open_created,

@@ -75,14 +75,14 @@ function module_explorer(
   const { dashboard_tab_id, tables } = module;
   const first_entries = declared?.menu.length
     ? declared.menu
-    : [dashboard_entry(dashboard_tab_id, screens.module_dashboard?.(module), t)];
+    : [dashboard_entry(dashboard_tab_id, screens.module_dashboard(module), t)];
   const menu = [
     ...first_entries,
-    ...tables.map((table) => entity_table_entry(table, screens.generated_table?.({ table, vocabularies }))),
+    ...tables.map((table) => entity_table_entry(table, screens.generated_table({ table, vocabularies }))),
   ];
   const creations = { ...declared?.creations };
   for (const table of tables.filter(({ creation_action }) => creation_action)) {
-    creations[table.id] = { kind: 'tab', content: screens.generated_table?.({ table, vocabularies, creating: true }) };
+    creations[table.id] = { kind: 'tab', content: screens.generated_table({ table, vocabularies, creating: true }) };
   }
   return { ...declared, menu, creations, landing: pick_landing_tab(declared?.landing, menu, dashboard_tab_id) };
 }
@@ -106,7 +106,7 @@ export function PinnedViewsExplorerProvider({ module_id, table, vocabularies, ch
         tabId: `${table.onglet_id}:view:${view.id}`,
         label: view.name,
         icon: Icon.Table,
-        content: generated_table?.({ table, vocabularies, view }),
+        content: generated_table({ table, vocabularies, view }),
         onUnpin: () => togglePin(view.id),
       }));
     const explorer = incoming.get(module_id);

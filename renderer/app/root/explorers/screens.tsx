@@ -32,21 +32,19 @@ export type TableAssistantProps = {
   onOpenExisting: (target: TableTarget) => void;
 };
 
-/** What the entries of the explorers open. An entry whose screen is not listed opens a tab that says so. */
+/** What the entries of the explorers open. */
 export type ExplorerScreens = {
-  transverse_dashboard?: ReactNode;
-  documentation_dashboard?: ReactNode;
-  directory_dashboard?: ReactNode;
-  module_dashboard?: (module: GeneratedModule) => ReactNode;
-  generated_table?: (opening: GeneratedTableOpening) => ReactNode;
+  transverse_dashboard: ReactNode;
+  documentation_dashboard: ReactNode;
+  directory_dashboard: ReactNode;
+  module_dashboard: (module: GeneratedModule) => ReactNode;
+  generated_table: (opening: GeneratedTableOpening) => ReactNode;
   module_pages: Readonly<Partial<Record<string, ComponentType>>>;
   /** The page of a module that has neither tables nor a page of its own. */
-  empty_module?: (page: { module: ModulePage; hosts_tables: boolean; open_create?: () => void }) => ReactNode;
-  /** Without it the explorer has no list of the firm's own tables. */
-  useFirmTables?: (module_id: string | null) => FirmTablesRead;
-  firm_table?: (table: FirmTableEntry, options: { creating: boolean }) => ReactNode;
-  /** Without it no table can be created from the explorer. */
-  table_assistant?: (props: TableAssistantProps) => ReactNode;
+  empty_module: (page: { module: ModulePage; hosts_tables: boolean; open_create?: () => void }) => ReactNode;
+  useFirmTables: (module_id: string | null) => FirmTablesRead;
+  firm_table: (table: FirmTableEntry, options: { creating: boolean }) => ReactNode;
+  table_assistant: (props: TableAssistantProps) => ReactNode;
 };
 
 const ApprovalsPage = lazy_component(
@@ -75,7 +73,7 @@ export const MODULE_PAGE_REGISTRY: ExplorerScreens['module_pages'] = {
 };
 
 /** Import each component with `lazy_component`, so that its code is only fetched when it is opened. */
-const EXPLORER_SCREENS: ExplorerScreens = {
+export const EXPLORER_SCREENS: ExplorerScreens = {
   transverse_dashboard: <TransverseDashboard />,
   documentation_dashboard: <DocumentationDashboard />,
   directory_dashboard: <DirectoryDashboard />,

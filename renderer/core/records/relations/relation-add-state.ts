@@ -1,3 +1,4 @@
+import { is_uuid } from '#contract/kit/uuid-form.ts';
 import { describe_message, type MessageDescriptor, translate } from '#renderer/i18n/translate.ts';
 
 export type RelationAddMessage = string | MessageDescriptor | Error;
@@ -88,7 +89,6 @@ export type RelationAddStep = { etat: RelationAddState; effet: RelationAddEffect
 
 const CANCELLED = { etape: 'termine', issue: { statut: 'annulee', candidat: null, option: null } } as const;
 const CLOSE = { type: 'fermer' } as const;
-const UUID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i;
 
 export function relation_add_initial_state(tables: readonly RelationAddTable[]): RelationAddState {
   const state: RelationAddState = {
@@ -174,5 +174,5 @@ export function relation_add_reducer(state: RelationAddState, event: RelationAdd
 /** A bare identifier is no name. */
 export function candidate_designation({ designation }: Pick<RelationAddCandidate, 'designation'>): string {
   const name = designation.replace(/\s+/g, ' ').trim();
-  return name === '' || UUID.test(name) ? translate('core.relation_add.unnamed_entity') : name;
+  return name === '' || is_uuid(name) ? translate('core.relation_add.unnamed_entity') : name;
 }

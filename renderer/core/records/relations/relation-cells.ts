@@ -1,5 +1,6 @@
 import { RELATIONS_PER_CELL_MAX, type RelationRow, type RelationStatus } from '#contract/directory/relation-reads.ts';
 import { compare_french } from '#renderer/core/views/model/french-order.ts';
+import { group_by } from '#renderer/core/views/model/group-by.ts';
 import { row_extender } from '#renderer/core/views/model/row-identity.ts';
 import type { Row, ValueProvenance } from '#renderer/core/views/model/types.ts';
 import { is_list, is_record, own_entry } from '#renderer/core/views/model/unknown-values.ts';
@@ -208,16 +209,4 @@ function table_cells(relations: readonly RelationRow[]): RelationCell[] {
     return { cible_id, libelle, nature: first.cible_nature, types, status: joint_status(types) };
   });
   return cells.sort((a, b) => compare_french(a.libelle, b.libelle) || compare_french(a.cible_id, b.cible_id));
-}
-
-/** Groups come in the order of their first item. */
-export function group_by<Item, Key>(items: readonly Item[], key_of: (item: Item) => Key): Map<Key, [Item, ...Item[]]> {
-  const groups = new Map<Key, [Item, ...Item[]]>();
-  for (const item of items) {
-    const key = key_of(item);
-    const group = groups.get(key);
-    if (group) group.push(item);
-    else groups.set(key, [item]);
-  }
-  return groups;
 }

@@ -51,7 +51,7 @@ export type RelationsTableauProps = {
   sourceCell?: (descriptor: FieldDescriptor) => ReactNode;
 };
 
-const BADGE_LIST = { 'data-badge-list': '', className: 'flex min-w-0 flex-wrap items-start gap-1 outline-none' };
+const BADGE_LIST = { 'data-badges-liste': '', className: 'flex min-w-0 flex-wrap items-start gap-1 outline-none' };
 
 export function badges_from_rows(rows: readonly RelationEntry[]): RelationBadgeGrouping {
   const rank = ({ status }: RelationEntry) => (status === 'proposed' ? 0 : 1);

@@ -1,5 +1,6 @@
 import type { RelationApplicableType } from '#contract/directory/relation-reads.ts';
 import { FIELD_FAMILIES } from '#renderer/core/views/model/field-families.ts';
+import { group_by } from '#renderer/core/views/model/group-by.ts';
 import type { EnumOption, FieldDescriptor, RelationAdder, Row } from '#renderer/core/views/model/types.ts';
 import { is_list, is_record, own_entry } from '#renderer/core/views/model/unknown-values.ts';
 import { translate } from '#renderer/i18n/translate.ts';
@@ -8,7 +9,6 @@ import { declared_icon } from '#renderer/manifest/runtime/declared-icon.ts';
 import { nature_icon } from '#renderer/manifest/runtime/natures.ts';
 import {
   cell_badges_by_type,
-  group_by,
   proposed_relation_provenance,
   type RelationFields,
   relation_cells,

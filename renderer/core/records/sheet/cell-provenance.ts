@@ -13,6 +13,7 @@ import { current_user_id } from '#renderer/app/backend/auth.ts';
 import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { cell_provenance_read } from '#renderer/app/clients/cell-provenance.ts';
+import { runs_of } from '#renderer/core/views/model/runs-of.ts';
 import type { FieldDescriptor } from '#renderer/core/views/model/types.ts';
 import { is_record } from '#renderer/core/views/model/unknown-values.ts';
 import { MODULE_MANIFEST } from '#renderer/manifest/modules/index.ts';
@@ -138,10 +139,7 @@ export function useCurrentCellProvenance(
 /** The distinct targets, cut to the size of a request. */
 function batches_of(targets: Targets): Targets[] {
   const distinct = [...new Map(targets.map((target) => [cell_provenance_key(target), target])).values()];
-  const size = PROVENANCE_LIMITS.targets;
-  return Array.from({ length: Math.ceil(distinct.length / size) }, (_, index) =>
-    distinct.slice(index * size, (index + 1) * size),
-  );
+  return runs_of(distinct, PROVENANCE_LIMITS.targets);
 }
 
 /** Cells are also cached one by one, so that two sheets that overlap share their reads. */

@@ -42,7 +42,7 @@ export function ChipList(props: ChipListProps) {
     return <FittedRow {...props} entries={entries} />;
   }
   return (
-    <span data-slot="chips" data-badge-list="" className={ROW_CLASSES[enveloppe ? 'wrapping' : alignement]}>
+    <span data-slot="chips" data-badges-liste="" className={ROW_CLASSES[enveloppe ? 'wrapping' : alignement]}>
       {entries.map((entry) => inline_chip(entry, colonneFusionnee, SHRINKING_CHIP_CLASSES))}
     </span>
   );
@@ -53,7 +53,7 @@ function FittedRow(props: ChipListProps & { entries: readonly ChipEntry[] }) {
   const row = useRef<HTMLSpanElement>(null);
   const count = useChipFit(row, entries, merged, widthKey);
   return (
-    <span ref={row} data-slot="chips" data-badge-list="" className={ROW_CLASSES[alignement]}>
+    <span ref={row} data-slot="chips" data-badges-liste="" className={ROW_CLASSES[alignement]}>
       {entries.slice(0, count).map((entry, index) => {
         const space = merged && starts_origin(entries, index) ? 'ms-1' : '';
         return inline_chip(entry, merged, index === count - 1 ? `${SHRINKING_CHIP_CLASSES} ${space}` : space);

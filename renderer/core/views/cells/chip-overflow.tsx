@@ -76,7 +76,7 @@ export function ChipOverflow({ entries, visibleCount, limit, merged, rowRef }: C
       {open && (
         <CellPopover
           data-slot="chips-overflow-panel"
-          data-badge-list=""
+          data-badges-liste=""
           aria-label={t('core.chip_overflow.hidden_values')}
           anchorRef={trigger}
           onClose={() => set_open(false)}

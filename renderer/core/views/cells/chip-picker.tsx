@@ -183,7 +183,7 @@ export function ChipPicker(props: ChipPickerProps) {
       onCancel={() => end(props.onCancel)}
       className="flex flex-col gap-2 *:shrink-0"
     >
-      <div data-badge-list="" className="flex min-h-(--row-h) flex-wrap items-center gap-1">
+      <div data-badges-liste="" className="flex min-h-(--row-h) flex-wrap items-center gap-1">
         {selection.length === 0 && <p className={PICKER_NOTE_CLASSES}>{t('core.chip_picker_editor.no_selection')}</p>}
         {selection.map((value) => (
           <ChosenValue

@@ -22,7 +22,7 @@ export function remember_decision_focus(button: HTMLElement, gesture: ApprovalAc
   const origin = (popover && document.querySelector(`[aria-controls="${CSS.escape(popover.id)}"]`)) ?? button;
   const frames = [button, origin].map((element) => element.closest<HTMLElement>(FRAME_SELECTOR));
   const chip = origin.closest<HTMLElement>(CHIP_SELECTOR);
-  const list = chip?.closest('[data-badge-list]') ?? chip?.parentElement;
+  const list = chip?.closest('[data-badges-liste]') ?? chip?.parentElement;
   const position = chip && list ? chips_of(list).indexOf(chip) : -1;
 
   const pending = new AbortController();

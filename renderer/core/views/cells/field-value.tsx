@@ -183,7 +183,7 @@ function text_list(display: Display): ReactNode {
   if (chips.length === 0) return emptyText ? line(emptyText, `${ONE_LINE_CLASSES} text-text-secondary`) : DASH;
   if (is_sheet_place(place)) {
     return (
-      <span data-badge-list="" className="flex min-w-0 flex-wrap items-center gap-1">
+      <span data-badges-liste="" className="flex min-w-0 flex-wrap items-center gap-1">
         {proposals_first(keyed_chips(chips), ({ chip }) => chip).map(({ key, chip }) => (
           <SheetValueChip key={key} chip={chip} />
         ))}

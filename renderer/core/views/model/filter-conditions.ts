@@ -5,7 +5,7 @@ import { has_enum_values, is_masked_field } from './field-descriptor.ts';
 import { compared_value, display_text_reader, stored_text } from './field-text.ts';
 import { is_relative_date, resolve_relative_date } from './relative-dates.ts';
 import type { FieldDescriptor, FilterCondition, FilterOperator, Row } from './types.ts';
-import { is_blank_value, is_list, to_filter_number, value_text } from './unknown-values.ts';
+import { is_blank_value, is_list, text_values, to_filter_number, value_text } from './unknown-values.ts';
 
 export type RowTest = (row: Row) => boolean;
 
@@ -121,7 +121,7 @@ function text_test(descriptor: FieldDescriptor, condition: FilterCondition): Val
 function choice_test(descriptor: FieldDescriptor, { operator, value: operand }: FilterCondition): ValueTest {
   if (operator === 'is_any_of') {
     // A field without declared values is given a text input, which holds a single choice.
-    const choices = new Set(is_list(operand) ? item_texts(operand) : [value_text(operand)]);
+    const choices = new Set(is_list(operand) ? text_values(operand) : [value_text(operand)]);
     return (value) => choices.has(stored_text(descriptor, value));
   }
   const wanted = value_text(operand);
@@ -132,8 +132,8 @@ function choice_test(descriptor: FieldDescriptor, { operator, value: operand }: 
 
 function list_test(_descriptor: FieldDescriptor, condition: FilterCondition): ValueTest {
   const compare = LIST_COMPARISONS[condition.operator];
-  const wanted = item_texts(condition.value);
-  return compare ? (value) => compare(item_texts(value), wanted) : NEVER;
+  const wanted = text_values(condition.value);
+  return compare ? (value) => compare(text_values(value), wanted) : NEVER;
 }
 
 function number_test(_descriptor: FieldDescriptor, condition: FilterCondition): ValueTest {
@@ -169,8 +169,4 @@ function day_test(descriptor: FieldDescriptor, condition: FilterCondition, date_
 function day_ms(value: unknown): number | null {
   const day = parse_calendar_date(value);
   return day && day_start_ms(day);
-}
-
-function item_texts(value: unknown): string[] {
-  return is_list(value) ? value.map((item) => value_text(item)) : [];
 }

@@ -15,7 +15,7 @@ const FIELD_SEPARATOR = '\u0000';
 const indexes = new WeakMap<readonly FieldDescriptor[], SearchIndex>();
 
 /** The rule of boards, galleries, calendars and charts: the display text of every field. */
-export const display_search_text: SearchTextRule = (descriptor) => {
+const display_search_text: SearchTextRule = (descriptor) => {
   const text_of = display_text_reader(descriptor);
   return (row) => text_of(compared_value(descriptor, row));
 };

@@ -40,6 +40,15 @@ export function value_text(value: unknown, depth = 0): string {
     .join(' ');
 }
 
+/** The text of each item of a list; any other value has none. */
+export function text_values(value: unknown): string[] {
+  return is_list(value) ? value.map((item) => value_text(item)) : [];
+}
+
+export function trim_or_null(value: unknown): string | null {
+  return (typeof value === 'string' && value.trim()) || null;
+}
+
 /** Null, white space only, or an empty list. Zero and false are values. */
 export function is_blank_value(value: unknown): boolean {
   if (typeof value === 'string') return value.trim() === '';

@@ -27,7 +27,7 @@ type Stored = Readonly<Record<string, unknown>>;
 
 export const CALENDAR_GRAINS: readonly CalendarGrain[] = ['day', 'week', 'month', 'year'];
 export const GROUP_GRAINS: readonly GroupGrain[] = ['day', 'week', 'month', 'quarter', 'year', 'custom'];
-export const MAX_COLOR_RULES = 100;
+const MAX_COLOR_RULES = 100;
 
 /** Also the limit of a column group's name. */
 export const MAX_KEY_LENGTH = 200;

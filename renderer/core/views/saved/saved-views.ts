@@ -44,7 +44,7 @@ export function dashboard_resource_kind(dashboard_id: string): string {
 }
 
 /** Dashboard layouts and default columns are stored beside the views, but are not view configurations. */
-export function holds_view_configs(resource_kind: string): boolean {
+function holds_view_configs(resource_kind: string): boolean {
   const is_dashboard =
     resource_kind === DASHBOARD_RESOURCE_KIND || resource_kind.startsWith(dashboard_resource_kind(''));
   return !is_dashboard && !resource_kind.startsWith('module_columns:');

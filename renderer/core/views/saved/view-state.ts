@@ -1,6 +1,7 @@
 import { createContext, use, useMemo } from 'react';
 import { read_cache_identity } from '#renderer/app/backend/cache-identity.ts';
 import { useOptionalCompanyId } from '#renderer/app/backend/company-id.tsx';
+import type { TextStorage } from '#renderer/app/backend/session-storage.ts';
 import type { ViewConfig } from '../model/types.ts';
 import { is_record } from '../model/unknown-values.ts';
 import { parse_view_config } from '../model/view-config.ts';
@@ -8,7 +9,12 @@ import { parse_view_config } from '../model/view-config.ts';
 // The working state of each view, kept in local storage per firm and user. Storage failures never reach the user:
 // the view then starts from its definition.
 
-export type ViewStateIdentity = { company_id: string; user_id: string };
+export type ViewStateIdentity = {
+  company_id: string;
+  user_id: string;
+  /** In place of local storage, for a made-up user. */
+  storage?: TextStorage;
+};
 type MaybeIdentity = ViewStateIdentity | null | undefined;
 
 export const VIEW_STATE_KEY_PREFIX = 'zelu.views.state:';
@@ -16,6 +22,8 @@ export const VIEW_STATE_KEY_VERSION = 'v2:';
 export const VIEW_STATE_KEY_PART_MAX = 200;
 
 const CURRENT_PREFIX = VIEW_STATE_KEY_PREFIX + VIEW_STATE_KEY_VERSION;
+
+const storage_of = ({ storage }: ViewStateIdentity) => storage ?? localStorage;
 
 let last_identity: ViewStateIdentity | undefined;
 
@@ -51,7 +59,7 @@ export function read_view_state(resource_kind: string, view_id: string, identity
   if (!is_view_state_identity(identity)) return null;
   try {
     const stored: unknown = JSON.parse(
-      localStorage.getItem(view_state_key(resource_kind, view_id, identity)) || 'null',
+      storage_of(identity).getItem(view_state_key(resource_kind, view_id, identity)) || 'null',
     );
     return typeof stored === 'object' && stored !== null ? parse_view_config(stored) : null;
   } catch {
@@ -71,7 +79,7 @@ export function write_view_state(
     for (const key of Object.keys(localStorage)) {
       if (key.startsWith(VIEW_STATE_KEY_PREFIX) && !key.startsWith(CURRENT_PREFIX)) localStorage.removeItem(key);
     }
-    localStorage.setItem(view_state_key(resource_kind, view_id, identity), JSON.stringify(config));
+    storage_of(identity).setItem(view_state_key(resource_kind, view_id, identity), JSON.stringify(config));
   } catch {
     // Storage is full or blocked: the state lasts until the view is closed.
   }
@@ -80,7 +88,7 @@ export function write_view_state(
 export function remove_view_state(resource_kind: string, view_id: string, identity: MaybeIdentity): void {
   if (!is_view_state_identity(identity)) return;
   try {
-    localStorage.removeItem(view_state_key(resource_kind, view_id, identity));
+    storage_of(identity).removeItem(view_state_key(resource_kind, view_id, identity));
   } catch {
     // A blocked storage gives nothing back either.
   }

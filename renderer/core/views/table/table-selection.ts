@@ -13,7 +13,7 @@ type RowId = (row: Row) => string;
 const NOTHING: ReadonlySet<string> = new Set();
 
 /** With an anchor, every row from it to the clicked one takes the anchor's state; without, the clicked row toggles. */
-export function selection_after_click(
+function selection_after_click(
   selected: ReadonlySet<string>,
   clicked: RowPlace,
   anchor: RowPlace | null,

@@ -1,5 +1,5 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
-import { is_uuid } from '#renderer/app/clients/label-variant-form.ts';
+import { is_uuid } from '#contract/kit/uuid-form.ts';
 import { useLocale } from '#renderer/i18n/use-translate.ts';
 import { format_date_pattern, is_default_date_pattern } from '../model/date-patterns.ts';
 import { quick_search_rows, table_search_text } from '../model/quick-search.ts';

@@ -1,8 +1,8 @@
+import { group_by } from '#renderer/core/views/model/group-by.ts';
 import { EMPTY_VALUE_KEY } from '../charts/chart-data.ts';
 import { field_value } from '../model/field-descriptor.ts';
 import type { FieldDescriptor, Row } from '../model/types.ts';
 import { value_text } from '../model/unknown-values.ts';
-import { bucket_by } from './row-buckets.ts';
 
 export type BoardColumn = { id: string; label: string; rows: readonly Row[] };
 
@@ -15,7 +15,7 @@ export function pivot_value_key(pivot: FieldDescriptor, row: Row): string {
 /** One column per declared value, or per value found when the field declares none; the other rows share a last one. */
 export function board_columns(rows: readonly Row[], pivot: FieldDescriptor, empty_label: string): BoardColumn[] {
   const declared = pivot.enumValues && new Map(pivot.enumValues.map(({ value, label }) => [value, label]));
-  const buckets = bucket_by(rows, (row) => {
+  const buckets = group_by(rows, (row) => {
     const key = pivot_value_key(pivot, row);
     return !declared || declared.has(key) ? key : EMPTY_VALUE_KEY;
   });

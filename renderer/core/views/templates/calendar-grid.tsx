@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { runs_of } from '#renderer/core/views/model/runs-of.ts';
 import { band_row_classes, band_text_classes } from '#renderer/ui/band-classes.ts';
 import { type CalendarDay, day_text } from '../model/calendar-days.ts';
 import { format_date_pattern, pattern_month_name, weekday_labels } from '../model/date-patterns.ts';
@@ -14,7 +15,6 @@ import {
   weekday_index,
 } from './calendar-periods.ts';
 import { EAGER_ROWS_MAX, NearView } from './near-view.tsx';
-import { runs_of } from './row-buckets.ts';
 import { CountBadge, type MarkSource, RowMark } from './template-parts.tsx';
 
 type GridProps = { date: CalendarDay; index: CalendarIndex; pattern: DatePattern; source: MarkSource };

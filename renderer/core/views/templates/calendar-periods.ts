@@ -1,4 +1,5 @@
 // All arithmetic is in UTC, so that the machine's time zone never moves a row to another day.
+import { group_by } from '#renderer/core/views/model/group-by.ts';
 import {
   type CalendarDay,
   day_start_ms,
@@ -10,7 +11,6 @@ import {
 } from '../model/calendar-days.ts';
 import { field_value, find_field } from '../model/field-descriptor.ts';
 import type { CalendarGrain, FieldDescriptor, Row } from '../model/types.ts';
-import { bucket_by } from './row-buckets.ts';
 
 export type DatedRow = { row: Row; date: CalendarDay & { ms: number } };
 
@@ -90,8 +90,8 @@ export function calendar_index(dated: readonly DatedRow[]) {
     /** The calendar opens on the most recent date. */
     anchor: date_range(dated)?.latest,
     count: dated.length,
-    by_day: bucket_by(dated, ({ date }) => day_key(date)),
-    by_month: bucket_by(dated, ({ date }) => month_key(date)),
+    by_day: group_by(dated, ({ date }) => day_key(date)),
+    by_month: group_by(dated, ({ date }) => month_key(date)),
     years: [...new Set(dated.map(({ date }) => date.year))].sort((a, b) => b - a),
   };
 }

@@ -1,4 +1,5 @@
 import { type ReactNode, useMemo, useRef, useState } from 'react';
+import { runs_of } from '#renderer/core/views/model/runs-of.ts';
 import { useLocale, useTranslate } from '#renderer/i18n/use-translate.ts';
 import { band_text_classes } from '#renderer/ui/band-classes.ts';
 import { QUIET_HOVER_CLASSES } from '#renderer/ui/button.tsx';
@@ -11,7 +12,6 @@ import { format_date_pattern, is_default_date_pattern } from '../model/date-patt
 import { type FlatGroup, group_rows_by } from '../model/row-groups.ts';
 import type { Row } from '../model/types.ts';
 import { EAGER_ROWS_MAX, NearView } from './near-view.tsx';
-import { runs_of } from './row-buckets.ts';
 import { card_fields, TemplateCard } from './row-card.tsx';
 import { CountBadge, TEMPLATE_CLASSES, TemplateNote } from './template-parts.tsx';
 import type { GalleryViewProps } from './types.ts';

@@ -1,4 +1,5 @@
 import { type ReactNode, useMemo } from 'react';
+import { runs_of } from '#renderer/core/views/model/runs-of.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { band_text_classes } from '#renderer/ui/band-classes.ts';
 import { ListView } from '#renderer/ui/list-view.tsx';
@@ -7,7 +8,6 @@ import { EMPTY_CATEGORY_LABEL, EMPTY_VALUE_KEY, find_typed_field } from '../char
 import type { Row } from '../model/types.ts';
 import { type BoardColumn, board_columns } from './board-columns.ts';
 import { NearView } from './near-view.tsx';
-import { runs_of } from './row-buckets.ts';
 import { card_fields, TemplateCard } from './row-card.tsx';
 import { CountBadge, TemplateNote } from './template-parts.tsx';
 import type { KanbanViewProps } from './types.ts';

@@ -1,8 +1,8 @@
+import { group_by } from '#renderer/core/views/model/group-by.ts';
 import { EMPTY_VALUE_KEY } from '../charts/chart-data.ts';
 import type { FieldDescriptor, Row } from '../model/types.ts';
 import { pivot_value_key } from './board-columns.ts';
 import { type DatedRow, date_range } from './calendar-periods.ts';
-import { bucket_by } from './row-buckets.ts';
 
 /** `fraction` runs from 0 at the earliest date to 1 at the latest. */
 export type PositionedRow = { row: Row; fraction: number };
@@ -26,7 +26,7 @@ export function timeline_lanes(
   field: FieldDescriptor,
   empty_label: string,
 ): TimelineLane[] {
-  const buckets = bucket_by(items, ({ row }) => pivot_value_key(field, row));
+  const buckets = group_by(items, ({ row }) => pivot_value_key(field, row));
   const labels = new Map(field.enumValues?.map(({ value, label }) => [value, label])).set(EMPTY_VALUE_KEY, empty_label);
   return [...labels].flatMap(([id, label]) => {
     const members = buckets.get(id);

@@ -1,4 +1,5 @@
 import { useMemo, useRef, useState } from 'react';
+import { group_by } from '#renderer/core/views/model/group-by.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { useAnnounceOnChange } from '#renderer/ui/announcer.ts';
 import { band_row_classes, band_text_classes } from '#renderer/ui/band-classes.ts';
@@ -9,7 +10,6 @@ import { day_text } from '../model/calendar-days.ts';
 import { format_date_pattern } from '../model/date-patterns.ts';
 import { date_range, dated_rows } from './calendar-periods.ts';
 import { EAGER_ROWS_MAX, NearView } from './near-view.tsx';
-import { bucket_by } from './row-buckets.ts';
 import { CountBadge, RowMark, TEMPLATE_CLASSES, TemplateFootnote, TemplateNote } from './template-parts.tsx';
 import {
   pack_timeline_rows,
@@ -106,7 +106,7 @@ function Lane({ lane: { id, label, items }, source, gap, hasHeader, isStacked, o
   const { rows, overflow, blocks } = useMemo(() => {
     const limit = isStacked ? Number.POSITIVE_INFINITY : TIMELINE_MAX_ROWS;
     const packed = pack_timeline_rows(items, (item) => item.fraction, gap, limit);
-    return { ...packed, blocks: [...bucket_by(packed.placed, ({ row }) => row - (row % ROWS_PER_BLOCK))] };
+    return { ...packed, blocks: [...group_by(packed.placed, ({ row }) => row - (row % ROWS_PER_BLOCK))] };
   }, [items, gap, isStacked]);
 
   return (

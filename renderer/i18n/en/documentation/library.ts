@@ -351,7 +351,7 @@ export const CATALOG_EN_DOCUMENTATION_LIBRARY = {
     empty_loaded: 'No documents loaded',
     by_category: 'By Category',
     empty_category: 'No categorized documents',
-    footnote: 'across the {count} loaded documents',
+    footnote: { one: 'across {count} loaded document', other: 'across the {count} loaded documents' },
   },
   system_views: {
     table: 'Documents',

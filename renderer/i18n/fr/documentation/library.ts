@@ -358,7 +358,7 @@ export const CATALOG_FR_DOCUMENTATION_LIBRARY = {
     empty_loaded: 'Aucun document chargé',
     by_category: 'Par catégorie',
     empty_category: 'Aucun document classé',
-    footnote: 'sur les {count} documents chargés',
+    footnote: { one: 'sur {count} document chargé', other: 'sur les {count} documents chargés' },
   },
   system_views: {
     table: 'Documents',

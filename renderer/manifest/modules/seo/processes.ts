@@ -27,6 +27,7 @@ const label_field = (label: string, placeholder: string): ProcessFormField => ({
   label_key: `${MAPS}.${label}`,
   field_type: 'text',
   required: true,
+  max_length: 200,
   placeholder_key: `${MAPS}.${placeholder}`,
 });
 

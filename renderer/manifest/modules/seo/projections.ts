@@ -193,7 +193,7 @@ const EDITORIAL_PROJECTIONS: ProjectionDeclaration[] = [
     columns: columns(
       'seo.publication_fields',
       [
-        ['wp_status', 'text', 'state', { column_width: 'compact' }],
+        ['wp_status', 'text', 'state', { column_width: 'fill' }],
         ['wp_post_id', 'text', 'wp_post', { column_width: 'compact' }],
         ['wp_link', 'link', 'link'],
         ['published_at', 'timestamp', 'published_on'],

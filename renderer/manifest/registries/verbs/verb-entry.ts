@@ -4,7 +4,6 @@ import { text } from '#contract/kit/text-limits.ts';
 
 /** Where a verb can be asked for: the application's screens, the back end's API, the agents' tool server. */
 export const VERB_FACADES = ['ui', 'api', 'mcp'] as const;
-export type VerbFacade = (typeof VERB_FACADES)[number];
 
 export const VERB_NAME = text({ pattern: /^[a-z0-9_]+$/ });
 const FIELD_NAME = text({ pattern: /^[a-z][a-z0-9_]*$/ });

@@ -12,7 +12,7 @@ import { translate } from '#renderer/i18n/translate.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { universal_classification_code } from '#renderer/manifest/classification-lookups.ts';
 
-export const vocabulary_cap_query = (keys: QueryKeys, table: string, vocabulary: ClassificationKind) => ({
+const vocabulary_cap_query = (keys: QueryKeys, table: string, vocabulary: ClassificationKind) => ({
   queryKey: keys.plafondVocabulaire(table, vocabulary),
   staleTime: QUERY_FRESHNESS.referentiel,
   queryFn: () => read_vocabulary_cap(table, vocabulary),

@@ -3,23 +3,14 @@ import type { FunctionCall } from '#contract/kit/call.ts';
 import { type CallBody, post_function } from '#renderer/app/clients/function-calls.ts';
 import {
   type CallResult,
-  type CapabilityErrorInfo,
   capability_error_from_body,
-  make_capability_error,
+  capability_failure,
 } from '#renderer/app/errors/capability-error.ts';
 import { capability_error_from_invoke, nested_error_object } from '#renderer/app/errors/invoke-errors.ts';
-import { describe_message, type MessageDescriptor, type TextKey } from '#renderer/i18n/translate.ts';
-
-export type CallFailure = { ok: false; error: CapabilityErrorInfo };
+import type { MessageDescriptor, TextKey } from '#renderer/i18n/translate.ts';
 
 /** What to say when there was no response, an empty one, or one that breaks its contract. */
 export type CallMessages = { network: MessageDescriptor; empty: TextKey; invalid: TextKey };
-
-/** A failure whose message follows the current language. */
-export function capability_failure(code: string, key: TextKey, details?: unknown): CallFailure {
-  const error = make_capability_error(code, describe_message(key));
-  return { ok: false, error: details === undefined ? error : Object.assign(error, { details }) };
-}
 
 /** Calls a function about documents and validates its response. Failures are returned; only an abort throws. */
 export async function call_document_function<Q extends z.ZodType<object, object>, A extends z.ZodType>(

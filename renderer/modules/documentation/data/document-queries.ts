@@ -3,6 +3,7 @@ import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
 import type { QueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { read_document_view_classified } from '#renderer/app/clients/document-classifications.ts';
 import { read_document_record } from '#renderer/app/clients/documents-read.ts';
+import { is_awaiting_processing } from '#renderer/core/processes/process-states.ts';
 
 const STATUS_POLL_MS = 2500;
 /** A body may weigh megabytes, so only the latest documents that no screen shows stay in the cache. */
@@ -28,11 +29,8 @@ function forget_older_documents(client: QueryClient, queryKey: readonly unknown[
   for (const query of closed.slice(CLOSED_DOCUMENTS_KEPT)) cache.remove(query);
 }
 
-export const is_processing_status = (status: string | null | undefined) =>
-  status === 'pending' || status === 'processing';
-
 export function structure_status_refetch_interval({ state }: { state: { data?: string | null } }): number | false {
-  return is_processing_status(state.data) && STATUS_POLL_MS;
+  return is_awaiting_processing(state.data) && STATUS_POLL_MS;
 }
 
 /** A document's status, polled while it is being processed; null for an unknown document. */

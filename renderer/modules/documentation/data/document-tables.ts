@@ -15,7 +15,6 @@ export const DOSSIER_NATURE = table_nature(DOSSIERS_SQL_TABLE);
 /** The column of a document's matters. */
 export const MATTERS_RELATION_KEY = relation_table_key(DOSSIERS_TABLE_ID);
 export const MATTERS_ASSOCIATION_FIELD = matters_association_of(DOCUMENTS_SQL_TABLE, DOSSIERS_TABLE_ID);
-export const DOCUMENT_RELATIONS_GROUP = relations_group_of(DOCUMENTS_SQL_TABLE);
 
 export const DOCUMENT_FIELD_KEYS = {
   title: sql_key_by_label(DOCUMENTS_SQL_TABLE, 'documentation.document_fields.title'),

@@ -21,9 +21,9 @@ import {
 import type { FunctionCall } from '#contract/kit/call.ts';
 import { UUID } from '#contract/kit/text-patterns.ts';
 import type { CallBody } from '#renderer/app/clients/function-calls.ts';
-import type { CallResult } from '#renderer/app/errors/capability-error.ts';
+import { type CallResult, capability_failure } from '#renderer/app/errors/capability-error.ts';
 import { describe_message } from '#renderer/i18n/translate.ts';
-import { type CallMessages, call_document_function, capability_failure } from './document-calls.ts';
+import { type CallMessages, call_document_function } from './document-calls.ts';
 
 /** A deposit before validation has filled in its defaults. */
 export type IngestPayload = z.input<typeof IngestDocumentRequest>;

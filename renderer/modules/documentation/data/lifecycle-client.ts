@@ -6,9 +6,9 @@ import {
 } from '#contract/documents/versions-and-lots.ts';
 import type { FunctionCall } from '#contract/kit/call.ts';
 import type { CallBody } from '#renderer/app/clients/function-calls.ts';
-import type { CallResult } from '#renderer/app/errors/capability-error.ts';
+import { type CallResult, capability_failure } from '#renderer/app/errors/capability-error.ts';
 import { describe_message } from '#renderer/i18n/translate.ts';
-import { call_document_function, capability_failure } from './document-calls.ts';
+import { call_document_function } from './document-calls.ts';
 
 /** Runs any action of `document-lifecycle`. The caller validates `fields`. */
 export function call_document_lifecycle<Q extends z.ZodType<object, object>, A extends z.ZodType>(

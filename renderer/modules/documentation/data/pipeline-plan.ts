@@ -1,9 +1,12 @@
 import { PIPELINE_PLAN_CALL, type PipelinePlan } from '#contract/ai/process-models.ts';
 import { post_function } from '#renderer/app/clients/function-calls.ts';
-import { type CallResult, capability_error_from_body } from '#renderer/app/errors/capability-error.ts';
+import {
+  type CallResult,
+  capability_error_from_body,
+  capability_failure,
+} from '#renderer/app/errors/capability-error.ts';
 import { capability_error_from_invoke, nested_error_object } from '#renderer/app/errors/invoke-errors.ts';
 import { describe_message } from '#renderer/i18n/translate.ts';
-import { capability_failure } from './document-calls.ts';
 
 export const PIPELINE_PLAN_TIMEOUT_MS = 15_000;
 

@@ -18,8 +18,10 @@ import {
 } from '#contract/documents/reprocessing.ts';
 import type { FunctionCall } from '#contract/kit/call.ts';
 import type { CallBody } from '#renderer/app/clients/function-calls.ts';
+import { type CallFailure, capability_failure } from '#renderer/app/errors/capability-error.ts';
+import { runs_of } from '#renderer/core/views/model/runs-of.ts';
 import { describe_message } from '#renderer/i18n/translate.ts';
-import { type CallFailure, type CallMessages, call_document_function, capability_failure } from './document-calls.ts';
+import { type CallMessages, call_document_function } from './document-calls.ts';
 
 /** After a failure, `partial` totals the calls that succeeded and `remaining` lists what is left to send. */
 export type BulkResult<Totals, Item> =
@@ -112,9 +114,9 @@ export async function interrupt_document_runs(
   document_ids: readonly string[],
 ): Promise<BulkResult<InterruptRunsResponse, string>> {
   const ids = [...new Set(document_ids.map((id) => id.toLowerCase()))];
-  const requests = Array.from({ length: Math.ceil(ids.length / BULK_DOCUMENTS_MAX) }, (_, index) => ({
+  const requests = runs_of(ids, BULK_DOCUMENTS_MAX).map((chunk) => ({
     interrupt_runs: true as const,
-    document_ids: ids.slice(index * BULK_DOCUMENTS_MAX, (index + 1) * BULK_DOCUMENTS_MAX),
+    document_ids: chunk,
   }));
   if (ids.length === 0 || !requests.every((request) => InterruptRunsRequest.safeParse(request).success)) {
     return { ...capability_failure('invalid_input', 'app.ingest.invalid_interrupt'), remaining: ids };

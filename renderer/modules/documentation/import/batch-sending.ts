@@ -1,6 +1,5 @@
 import type { IngestDocumentResult } from '#contract/documents/ingest.ts';
-import type { CallResult } from '#renderer/app/errors/capability-error.ts';
-import { capability_failure } from '../data/document-calls.ts';
+import { type CallResult, capability_failure } from '#renderer/app/errors/capability-error.ts';
 import type { IngestPayload } from '../data/ingest-client.ts';
 import type { ImportRow } from './import-rows.ts';
 

@@ -1,4 +1,4 @@
-import { capability_failure } from '../data/document-calls.ts';
+import { capability_failure } from '#renderer/app/errors/capability-error.ts';
 import { DONE_STATUSES, type TrackedStatus } from './batch-snapshot.ts';
 import { type BatchState, STATUS_TOKEN_NONE } from './batch-state.ts';
 import { type ImportRow, motif_of, NO_MOTIF } from './import-rows.ts';

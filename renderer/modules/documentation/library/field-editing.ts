@@ -3,12 +3,11 @@ import { useMemo } from 'react';
 import { type QueryKeys, useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { classify_document, type DocumentClassificationInput } from '#renderer/app/clients/classification.ts';
 import { TYPE_ENTREE_LIBRE } from '#renderer/app/clients/document-classifications.ts';
-import { CapabilityError, make_capability_error } from '#renderer/app/errors/capability-error.ts';
+import { capability_refusal } from '#renderer/app/errors/capability-error.ts';
 import { value_or_throw } from '#renderer/core/processes/writer-adapters.ts';
 import { compare_french } from '#renderer/core/views/model/french-order.ts';
 import type { FieldDescriptor, Row } from '#renderer/core/views/model/types.ts';
-import { value_text } from '#renderer/core/views/model/unknown-values.ts';
-import { describe_message, type MessageParameters, type TextKey } from '#renderer/i18n/translate.ts';
+import { text_values, value_text } from '#renderer/core/views/model/unknown-values.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { categories_query } from '#renderer/modules/classification/assignments/category-queries.ts';
 import { useClassificationProvenance } from '#renderer/modules/classification/assignments/use-classification-provenance.ts';
@@ -45,7 +44,6 @@ import {
   document_title_of,
   row_identifier,
   taxonomy_item_label,
-  text_values,
 } from '../views/screen-rules.ts';
 
 const MATTERS_KEYS = [MATTERS_RELATION_KEY, MATTERS_ASSOCIATION_FIELD.source_field];
@@ -119,7 +117,9 @@ export function documents_writer(
     if (MATTERS_KEYS.includes(key)) {
       const { ids, unknown } = await resolve_matter_labels(client, keys, text_values(value));
       if (unknown.length > 0)
-        throw refusal('documentation.document_meta_panel.matter_unknown', { names: unknown.join(', ') });
+        throw capability_refusal('invalid_input', 'documentation.document_meta_panel.matter_unknown', {
+          names: unknown.join(', '),
+        });
       return value_or_throw(await rpc_set_document_dossiers(document_id, ids));
     }
     if (key === KEYS.categories_primary) return classify({ categoriesPrimary: text_values(value) });
@@ -129,7 +129,7 @@ export function documents_writer(
     if (key === KEYS.document_date) {
       return write_document_metadata({ document_id, document_date: value_text(value) || null });
     }
-    throw refusal('documentation.documentation_home.field_not_editable', { field: key });
+    throw capability_refusal('invalid_input', 'documentation.documentation_home.field_not_editable', { field: key });
   }
 
   return {
@@ -149,10 +149,6 @@ export function documents_writer(
       if (key === KEYS.tags) invalidate(keys.classementEnExces(DOCUMENTS_TABLE_ID, TYPE_ENTREE_LIBRE));
     },
   };
-}
-
-function refusal(key: TextKey, parameters: MessageParameters): CapabilityError {
-  return new CapabilityError(make_capability_error('invalid_input', describe_message(key, parameters)));
 }
 
 /** Read at the moment of the write: a matter may have been created since the last render. */

@@ -1,8 +1,8 @@
 import { useQueryClient } from '@tanstack/react-query';
 import { type ReactNode, useState } from 'react';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
-import { CapabilityError, make_capability_error } from '#renderer/app/errors/capability-error.ts';
-import { describe_message, type TextKey } from '#renderer/i18n/translate.ts';
+import { capability_refusal } from '#renderer/app/errors/capability-error.ts';
+import type { TextKey } from '#renderer/i18n/translate.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { useMarkTabEdited } from '#renderer/shell/state/edited-tabs.ts';
 import { Button } from '#renderer/ui/button.tsx';
@@ -33,8 +33,6 @@ export function save_error_message(code: string): TextKey {
   return SAVE_ERROR_KEYS.get(code) ?? 'documentation.document_view.save_failed';
 }
 
-const refusal = (code: string, key: TextKey) => new CapabilityError(make_capability_error(code, describe_message(key)));
-
 /** `save` publishes a text as the document's new version; it throws what the editor should show. */
 export function useBodySave(document_id: string): { save: (text: string) => Promise<void>; notice: ReactNode } {
   const t = useTranslate();
@@ -44,12 +42,13 @@ export function useBodySave(document_id: string): { save: (text: string) => Prom
 
   async function save(content_markdown: string) {
     show(null);
-    if (content_markdown.trim() === '') throw refusal('invalid_input', 'documentation.document_view.save_empty');
+    if (content_markdown.trim() === '')
+      throw capability_refusal('invalid_input', 'documentation.document_view.save_empty');
     if (content_markdown.length > DOCUMENT_SAVE_MAX_LENGTH) {
-      throw refusal('payload_too_large', 'documentation.document_view.save_max_size');
+      throw capability_refusal('payload_too_large', 'documentation.document_view.save_max_size');
     }
     const result = await post_republish_document({ document_id, content_markdown });
-    if (!result.ok) throw refusal(result.error.code, save_error_message(result.error.code));
+    if (!result.ok) throw capability_refusal(result.error.code, save_error_message(result.error.code));
 
     // Otherwise the former text would show, and could be edited, until the read returns.
     const view_key = keys.documentView(document_id);

@@ -12,7 +12,7 @@ import { SHEET_GRID_CLASSES, SheetRow } from '#renderer/core/views/cells/sheet-r
 import { column_icon } from '#renderer/core/views/model/field-families.ts';
 import { group_label, group_subpath } from '#renderer/core/views/model/group-paths.ts';
 import type { FieldDescriptor } from '#renderer/core/views/model/types.ts';
-import { value_text } from '#renderer/core/views/model/unknown-values.ts';
+import { text_values, value_text } from '#renderer/core/views/model/unknown-values.ts';
 import type { TextKey } from '#renderer/i18n/translate.ts';
 import { type Translate, useTranslate } from '#renderer/i18n/use-translate.ts';
 import { categories_query } from '#renderer/modules/classification/assignments/category-queries.ts';
@@ -34,7 +34,7 @@ import {
   MATTERS_RELATION_KEY,
 } from '../data/document-tables.ts';
 import { matter_options, useCreateDossierLabel, useDossiers } from '../data/matters.ts';
-import { category_option, taxonomy_item_label, text_values } from '../views/screen-rules.ts';
+import { category_option, taxonomy_item_label } from '../views/screen-rules.ts';
 import { type DocumentMeta, document_meta_query, has_undetermined_structure } from './metadata-record.ts';
 import { useDocumentRelationAdd } from './metadata-relations.ts';
 import { FileRows, GraphRelationRows, RecordRows } from './metadata-technical.tsx';

@@ -7,7 +7,7 @@ import { SHEET_GRID_CLASSES } from '#renderer/core/views/cells/sheet-row.tsx';
 import { format_date_pattern, to_local_datetime_input } from '#renderer/core/views/model/date-patterns.ts';
 import { column_icon } from '#renderer/core/views/model/field-families.ts';
 import { field_type_icon } from '#renderer/core/views/model/field-types.ts';
-import { value_text } from '#renderer/core/views/model/unknown-values.ts';
+import { text_values, value_text } from '#renderer/core/views/model/unknown-values.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { useDocumentGraphNode, useGraphData } from '#renderer/modules/classification/graph/use-graph-data.ts';
 import { useAppearanceOrDefaults } from '#renderer/shell/state/shell-accessors.ts';
@@ -15,7 +15,6 @@ import { Badge } from '#renderer/ui/badge.tsx';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { DOCUMENT_STATUS_VALUES, document_field } from '../data/document-fields.ts';
 import { file_format_label } from '../data/document-metadata.ts';
-import { text_values } from '../views/screen-rules.ts';
 import {
   chunk_count_query,
   type DocumentMeta,

@@ -7,13 +7,12 @@ import { value_or_throw } from '#renderer/core/processes/writer-adapters.ts';
 import type { ProjectionInputCheck } from '#renderer/core/records/sheet/projection-checks.ts';
 import { type DatePrecision, parse_date_precision } from '#renderer/core/views/model/date-precision.ts';
 import type { Row } from '#renderer/core/views/model/types.ts';
-import { is_text_list, value_text } from '#renderer/core/views/model/unknown-values.ts';
+import { is_text_list, text_values, value_text } from '#renderer/core/views/model/unknown-values.ts';
 import { translate } from '#renderer/i18n/translate.ts';
 import { write_document_date } from '../data/document-edits.ts';
 import { DOCUMENTS_TABLE_ID, DOCUMENT_FIELD_KEYS as KEYS, MATTERS_RELATION_KEY } from '../data/document-tables.ts';
 import { invalidate_around_active_list, refresh_edited_documents } from '../data/documents-list.ts';
 import { type Matter, matter_ids_from_labels, rpc_set_document_dossiers } from '../data/matters.ts';
-import { text_values } from '../views/screen-rules.ts';
 import type { DocumentMeta } from './metadata-record.ts';
 
 export const DOCUMENT_PROJECTION = 'document_record';

@@ -3,8 +3,9 @@ import { useEffect, useMemo, useRef } from 'react';
 import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { read_document_chunks, read_document_record } from '#renderer/app/clients/documents-read.ts';
+import { is_awaiting_processing } from '#renderer/core/processes/process-states.ts';
 import { useRecordPanelActive } from '#renderer/shell/state/tab-context.ts';
-import { document_status_query, is_processing_status } from '../data/document-queries.ts';
+import { document_status_query } from '../data/document-queries.ts';
 import { HeadingOutlineEntry, outline_from_chunk_paths, outline_from_headings } from './outline.ts';
 
 const STRUCTURE_POLL_MS = 3000;
@@ -16,7 +17,7 @@ export function useDocumentStructure(document_id: string, { enabled = true } = {
   const keys = useQueryKeys();
   const subscribed = useRecordPanelActive();
   const statusQuery = useQuery({ ...document_status_query(keys, document_id), enabled, subscribed });
-  const isProcessing = is_processing_status(statusQuery.data);
+  const isProcessing = is_awaiting_processing(statusQuery.data);
   const refetchInterval: number | false = isProcessing && STRUCTURE_POLL_MS;
   const options = { enabled, subscribed, refetchInterval, staleTime: QUERY_FRESHNESS.temps_reel };
 

@@ -4,6 +4,7 @@ import type { AttributeHistoryLine as HistoryLine } from '#contract/directory/en
 import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { entites_historique_attributs } from '#renderer/app/clients/directory.ts';
+import { useMembers } from '#renderer/core/records/sheet/use-members.ts';
 import { format_date_pattern, to_local_datetime_input } from '#renderer/core/views/model/date-patterns.ts';
 import { Message } from '#renderer/i18n/message.tsx';
 import { describe_message } from '#renderer/i18n/translate.ts';
@@ -111,6 +112,7 @@ function HistoryContent({ query, submitId }: AttributeHistoryResultsProps) {
 
 function AttributeHistoryLine({ line, sensitive }: { line: HistoryLine; sensitive: boolean }) {
   const t = useTranslate();
+  const { name_of } = useMembers();
   const { dateFormat } = useAppearanceOrDefaults();
   const shown = (value: string | null) =>
     line.masque ? t('search.history_results.masked_value') : (value ?? t('search.history_results.deleted_value'));
@@ -128,7 +130,7 @@ function AttributeHistoryLine({ line, sensitive }: { line: HistoryLine; sensitiv
         <span>
           {format_date_pattern(to_local_datetime_input(line.created_at) ?? line.created_at, dateFormat, true)}
         </span>
-        <span>{line.actor ?? t('search.history_results.system_actor')}</span>
+        <span>{line.actor ? name_of(line.actor) : t('search.history_results.system_actor')}</span>
         <span className="font-mono">{line.noeud_id}</span>
         {sensitive && <Badge tone="confidential">{t('search.history_results.sensitive')}</Badge>}
       </div>

@@ -28,7 +28,7 @@ export function is_stale(passage: SearchHit, period_to: string): boolean {
 }
 
 /** Takes the first passage of each list, then the second of each, and so on, without repeats. */
-export function merge_by_rank(lists: readonly (readonly SearchHit[])[]): SearchHit[] {
+function merge_by_rank(lists: readonly (readonly SearchHit[])[]): SearchHit[] {
   const ranked = lists
     .flatMap((list) => list.map((passage, rank) => ({ passage, rank })))
     .sort((one, other) => one.rank - other.rank || other.passage.score - one.passage.score);

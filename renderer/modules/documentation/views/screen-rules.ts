@@ -9,7 +9,6 @@ import { is_awaiting_processing } from '#renderer/core/processes/process-states.
 import type { ProcessFileSource } from '#renderer/core/processes/types.ts';
 import type { SqlReadOptions } from '#renderer/core/records/slots/sql-sources.ts';
 import type { EnumOption, Row } from '#renderer/core/views/model/types.ts';
-import { is_list, value_text } from '#renderer/core/views/model/unknown-values.ts';
 import { describe_message, type MessageDescriptor } from '#renderer/i18n/translate.ts';
 import type { DocumentRef, ObjectRef } from '#renderer/manifest/runtime/object-actions.ts';
 import { documentation_menu_action } from '#renderer/manifest/runtime/object-menu-calls.ts';
@@ -41,10 +40,6 @@ export function consult_documents_menu_action(subject: ObjectRef, action_id: str
     action_id,
     ...(subject.kind === 'document' && { document_id: subject.id }),
   });
-}
-
-export function text_values(value: unknown): string[] {
-  return is_list(value) ? value.map((item) => value_text(item)) : [];
 }
 
 /** A date that the user typed is marked as theirs while it is saved. */

@@ -1,6 +1,7 @@
 import { useQueryClient } from '@tanstack/react-query';
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
+import { text_values } from '#renderer/core/views/model/unknown-values.ts';
 import { useOpenDocumentTab } from '#renderer/shell/state/document-tabs.ts';
 import { useRecordPanelActive } from '#renderer/shell/state/tab-context.ts';
 import { LazyBoundary } from '#renderer/ui/lazy-boundary.tsx';
@@ -9,7 +10,7 @@ import { documents_list_query } from '../data/documents-list.ts';
 import { useSharedLotImport } from '../import/batch-context.ts';
 import type { ImportRow } from '../import/import-rows.ts';
 import type { ProcessingTracker } from '../tracking/status-tracking.tsx';
-import { lot_fully_created, text_values } from '../views/screen-rules.ts';
+import { lot_fully_created } from '../views/screen-rules.ts';
 import { INGESTION_IN_PROGRESS_VIEW } from '../views/system-views.ts';
 import type { ExistingDocument, VersionTarget } from './wizard-props.ts';
 

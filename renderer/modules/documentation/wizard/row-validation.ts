@@ -1,10 +1,9 @@
 import type { ProcessFileSource, RowSchedulePlan } from '#renderer/core/processes/types.ts';
-import { value_text } from '#renderer/core/views/model/unknown-values.ts';
+import { text_values, value_text } from '#renderer/core/views/model/unknown-values.ts';
 import { translate } from '#renderer/i18n/translate.ts';
 import { as_relation_values } from '#renderer/modules/processes/dialog/relation-targets.ts';
 import { build_import_row, type ImportRow } from '../import/import-rows.ts';
 import { as_import_source } from '../import/import-sources.ts';
-import { text_values } from '../views/screen-rules.ts';
 
 export const DOCUMENT_DATE_MIN = '1800-01-01';
 

@@ -63,7 +63,7 @@ export function RowBlock({ form, index }: RowProps) {
   );
 }
 
-export function RowResult({ form, index }: RowProps) {
+function RowResult({ form, index }: RowProps) {
   const result = form.rows_input.results?.[index];
   if (!result) return null;
   const { state, label, detail } = result;

@@ -4,7 +4,11 @@ import type { ProcessModelLine, ProcessRunSummary, ProvenanceRun } from '#contra
 import type { AttributionRef } from '#contract/workspace/provenance-fields.ts';
 import { process_label } from '#renderer/core/processes/process-labels.ts';
 import { projection_column_descriptors } from '#renderer/core/processes/projection-columns.ts';
-import { is_provider_quota_exhausted, process_run_columns } from '#renderer/core/processes/run-columns.ts';
+import {
+  format_run_cost,
+  is_provider_quota_exhausted,
+  process_run_columns,
+} from '#renderer/core/processes/run-columns.ts';
 import { local_time } from '#renderer/core/views/model/date-patterns.ts';
 import type { FieldDescriptor } from '#renderer/core/views/model/types.ts';
 import type { TextKey } from '#renderer/i18n/translate.ts';
@@ -169,13 +173,7 @@ export function activity_run_row(run: ProvenanceRun, current_version: string | n
 }
 
 function cost_text(amount: number, currency: string, locale: string): string {
-  const digits = { maximumSignificantDigits: COST_SIGNIFICANT_DIGITS };
-  try {
-    return new Intl.NumberFormat(locale, { style: 'currency', currency, ...digits }).format(amount);
-  } catch {
-    // The formatter refuses a code that is not three letters.
-    return `${new Intl.NumberFormat(locale, digits).format(amount)} ${currency}`;
-  }
+  return format_run_cost(amount, currency, locale, { maximumSignificantDigits: COST_SIGNIFICANT_DIGITS });
 }
 
 export function process_model_row(model: RunModel, position: number) {

@@ -1,7 +1,4 @@
 import { type ReactNode, useId } from 'react';
-import { Message } from '#renderer/i18n/message.tsx';
-import { describe_message, type MessageParameters, type TextKey } from '#renderer/i18n/translate.ts';
-import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { merge_classes } from '#renderer/ui/merge-classes.ts';
 
 export const SEO_TITLE_CLASSES = 'text-body font-semibold text-text-primary';
@@ -44,17 +41,4 @@ export function SeoPanel(props: SeoPanelProps) {
       {children}
     </section>
   );
-}
-
-type StressedTextProps = {
-  text: TextKey;
-  /** By placeholder: the key of the words that fill it in bold. */
-  bold: Readonly<Record<string, TextKey>>;
-  parameters?: MessageParameters;
-};
-
-export function StressedText({ text, bold, parameters }: StressedTextProps) {
-  const t = useTranslate();
-  const stressed = Object.entries(bold).map(([name, key]) => [name, <strong key={name}>{t(key)}</strong>]);
-  return <Message value={describe_message(text)} parametres={{ ...parameters, ...Object.fromEntries(stressed) }} />;
 }

@@ -1,7 +1,6 @@
 import { z } from 'zod';
 import { open } from '#contract/kit/object-modes.ts';
-import { type CallResult, make_capability_error } from '#renderer/app/errors/capability-error.ts';
-import { describe_message } from '#renderer/i18n/translate.ts';
+import { type CallResult, capability_failure } from '#renderer/app/errors/capability-error.ts';
 
 // The contracts of the site reads accept any keys. These are the fields that the screens rely on.
 const OPTIONAL_TEXT = z.string().nullish();
@@ -39,5 +38,5 @@ export function checked_rows<Item>(schema: z.ZodType<Item>, read: CallResult<unk
   if (!read.ok) return read;
   const parsed = z.array(schema).safeParse(read.value);
   if (parsed.success) return { ok: true, value: parsed.data };
-  return { ok: false, error: make_capability_error('internal_error', describe_message('seo.api_sites.read_error')) };
+  return capability_failure('internal_error', 'seo.api_sites.read_error');
 }

@@ -10,6 +10,7 @@ import { Badge } from '#renderer/ui/badge.tsx';
 import { Button } from '#renderer/ui/button.tsx';
 import { Input } from '#renderer/ui/input.tsx';
 import { PendingState } from '#renderer/ui/pending-state.tsx';
+import { RichText } from '#renderer/ui/rich-text.tsx';
 import { Skeleton } from '#renderer/ui/skeleton.tsx';
 import { Widget } from '#renderer/ui/widget.tsx';
 import { ChoiceSelect, site_choices } from '../data/choice-select.tsx';
@@ -20,7 +21,7 @@ import {
   useTransitionSeoIntention,
 } from '../data/intentions-data.ts';
 import { SeoErrorAlert } from '../data/seo-error-message.tsx';
-import { SEO_NOTE_CLASSES, SEO_TOOLBAR_CLASSES, SeoPanel, StressedText } from '../data/seo-panel.tsx';
+import { SEO_NOTE_CLASSES, SEO_TOOLBAR_CLASSES, SeoPanel } from '../data/seo-panel.tsx';
 import { SeoTable } from '../data/seo-table.tsx';
 import type { SeoSite } from '../data/site-rows.ts';
 import {
@@ -65,7 +66,7 @@ export function CoveragePlanPanel({ sites }: { sites: readonly SeoSite[] }) {
       slot="seo-coverage-panel"
       title={t('seo.coverage_plan_panel.title')}
       description={
-        <StressedText
+        <RichText
           text="seo.coverage_plan_panel.intro"
           bold={{
             analysis: 'seo.coverage_plan_panel.intro_analysis',

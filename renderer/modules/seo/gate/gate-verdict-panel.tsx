@@ -14,6 +14,7 @@ import { Disclosure } from '#renderer/ui/disclosure.tsx';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { Input } from '#renderer/ui/input.tsx';
 import { PendingState } from '#renderer/ui/pending-state.tsx';
+import { RichText } from '#renderer/ui/rich-text.tsx';
 import { Skeleton } from '#renderer/ui/skeleton.tsx';
 import { ChoiceSelect, site_choices } from '../data/choice-select.tsx';
 import { SEO_VERDICT_TONES } from '../data/intention-labels.ts';
@@ -25,7 +26,6 @@ import {
   SEO_SUBTITLE_CLASSES,
   SEO_TOOLBAR_CLASSES,
   SeoPanel,
-  StressedText,
 } from '../data/seo-panel.tsx';
 import type { SeoSite } from '../data/site-rows.ts';
 import { GatePagesTable } from './gate-pages-table.tsx';
@@ -63,7 +63,7 @@ export function GateVerdictPanel({ sites }: { sites: readonly SeoSite[] }) {
       slot="seo-gate-panel"
       title={t('seo.gate_verdict_panel.title')}
       description={
-        <StressedText
+        <RichText
           text="seo.gate_verdict_panel.intro"
           bold={{
             create: 'seo.gate_verdict_panel.create_lower',

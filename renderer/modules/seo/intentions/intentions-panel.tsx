@@ -7,12 +7,13 @@ import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { Button } from '#renderer/ui/button.tsx';
 import { EmptyState } from '#renderer/ui/empty-state.tsx';
 import { ErrorState } from '#renderer/ui/error-state.tsx';
+import { RichText } from '#renderer/ui/rich-text.tsx';
 import { site_choices } from '../data/choice-select.tsx';
 import { useCreationDialog } from '../data/creation-dialog.tsx';
 import { INTENTION_SOURCE_LABELS, INTENTION_STATUS_LABELS, intention_source } from '../data/intention-labels.ts';
 import { useCreateSeoIntention, useSeoIntentions } from '../data/intentions-data.ts';
 import { SEO_PAGE_CLASSES } from '../data/page-frame.tsx';
-import { SEO_NOTE_CLASSES, SeoPanel, StressedText } from '../data/seo-panel.tsx';
+import { SEO_NOTE_CLASSES, SeoPanel } from '../data/seo-panel.tsx';
 import { row_id, SeoTable } from '../data/seo-table.tsx';
 import { useSeoSites } from '../data/sites-data.ts';
 import { useOpenSeoSitesTab } from '../data/sites-tab.ts';
@@ -46,7 +47,7 @@ export function IntentionsPanel() {
         slot="seo-intentions-header"
         title={t('seo.intentions_panel.title')}
         description={
-          <StressedText
+          <RichText
             text="seo.intentions_panel.intro"
             bold={{
               durable: 'seo.intentions_panel.intro_durable',

@@ -38,7 +38,7 @@ test('an idea is created and selected, and the keyword picked for it is that of 
   await page.getByRole('option', { name: 'Idée' }).click();
   await dialog.getByRole('textbox').fill('é'.repeat(1001));
   await dialog.getByRole('button', { name: "Créer l'intention" }).click();
-  await expect.element(dialog.getByRole('alert')).toBeVisible();
+  await expect.element(dialog.getByRole('alert')).toHaveTextContent(/invalide/);
   await dialog.getByRole('textbox').fill('Expliquer la garde alternée et la pension alimentaire');
   await dialog.getByRole('button', { name: "Créer l'intention" }).click();
 

@@ -1,4 +1,4 @@
-import { type ReactNode, useMemo, useState } from 'react';
+import { type ReactNode, useMemo, useRef, useState } from 'react';
 import type { SeoPublication, WpPayload } from '#contract/seo/briefs-and-publication.ts';
 import type { SeoIntention } from '#contract/seo/gate-and-intentions.ts';
 import { projection_column_descriptors } from '#renderer/core/processes/projection-columns.ts';
@@ -6,17 +6,18 @@ import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { Badge } from '#renderer/ui/badge.tsx';
 import { Button } from '#renderer/ui/button.tsx';
 import { Card } from '#renderer/ui/card.tsx';
+import { RichText } from '#renderer/ui/rich-text.tsx';
 import { Toast } from '#renderer/ui/toast.tsx';
 import { usePreviewSeoPublication, usePublishSeoPublication, useSeoPublication } from '../data/intentions-data.ts';
 import { SeoErrorAlert } from '../data/seo-error-message.tsx';
-import { SEO_BOX_CLASSES, SEO_NOTE_CLASSES, SEO_TOOLBAR_CLASSES, SeoPanel, StressedText } from '../data/seo-panel.tsx';
+import { SEO_BOX_CLASSES, SEO_NOTE_CLASSES, SEO_TOOLBAR_CLASSES, SeoPanel } from '../data/seo-panel.tsx';
 import { row_id, SeoTable } from '../data/seo-table.tsx';
 import { PUBLICATION_STATE_LABELS, PUBLICATION_STATE_TONES, publication_state } from './publication-state.ts';
 import { type Term, TermList } from './term-list.tsx';
 
 const PUBLICATION_COLUMNS = projection_column_descriptors('seo', 'publications');
 
-/** The alert of a failed sending is the last thing on the page, often below what is in view. */
+/** The outcome of a simulation or a sending is the last thing on the page, often below what is in view. */
 function scroll_into_view(element: HTMLElement | null): void {
   element?.scrollIntoView({ block: 'nearest' });
 }
@@ -42,6 +43,7 @@ function Publication({ intentionId: intention_id }: { intentionId: string }) {
   const preview = usePreviewSeoPublication();
   const publish = usePublishSeoPublication();
   const [is_confirming, set_confirming] = useState(false);
+  const is_sending = useRef(false);
   const stored = read.isError ? undefined : read.data;
   const rows = useMemo(() => {
     if (!stored) return [];
@@ -55,9 +57,17 @@ function Publication({ intentionId: intention_id }: { intentionId: string }) {
   }
 
   function send(simulated_hash: string) {
+    // The second half of a double click comes before the button is disabled, and its refusal would hide the outcome.
+    if (is_sending.current) return;
+    is_sending.current = true;
     publish.mutate(
       { intention_id, dry_run: false, status: 'draft', simulated_hash },
-      { onSuccess: () => set_confirming(false) },
+      {
+        onSuccess: () => set_confirming(false),
+        onSettled() {
+          is_sending.current = false;
+        },
+      },
     );
   }
 
@@ -68,9 +78,7 @@ function Publication({ intentionId: intention_id }: { intentionId: string }) {
       headingLevel="h4"
       title={t('seo.publish_panel.title')}
       action={stored && <PublicationStateBadge {...stored} />}
-      description={
-        <StressedText text="seo.publish_panel.intro" bold={{ no_publish: 'seo.publish_panel.no_publish' }} />
-      }
+      description={<RichText text="seo.publish_panel.intro" bold={{ no_publish: 'seo.publish_panel.no_publish' }} />}
     >
       <SeoTable
         slot="seo-publication-table"
@@ -84,7 +92,11 @@ function Publication({ intentionId: intention_id }: { intentionId: string }) {
       <Button size="sm" className="self-start" disabled={preview.isPending} onClick={simulate}>
         {t(preview.isPending ? 'seo.publish_panel.simulating' : 'seo.publish_panel.simulate')}
       </Button>
-      <SeoErrorAlert slot="seo-publish-preview-error" error={preview.error} />
+      {preview.error && (
+        <div ref={scroll_into_view}>
+          <SeoErrorAlert slot="seo-publish-preview-error" error={preview.error} />
+        </div>
+      )}
       {preview.data && (
         <SimulationCard payload={preview.data.payload}>
           {is_confirming ? (
@@ -123,7 +135,7 @@ function PublicationStateBadge({ wp_status, dry_run }: Pick<SeoPublication, 'wp_
 function SimulationCard({ payload, children }: { payload: WpPayload | undefined; children: ReactNode }) {
   const t = useTranslate();
   return (
-    <Card data-slot="seo-publish-preview" className="gap-3">
+    <Card ref={scroll_into_view} data-slot="seo-publish-preview" className="gap-3">
       <div role="status" className={SEO_TOOLBAR_CLASSES}>
         <PublicationStateBadge wp_status="simulated" dry_run />
         <span className={SEO_NOTE_CLASSES}>{t('seo.publish_panel.preview_description')}</span>

@@ -28,6 +28,7 @@ export const CLUSTER_ROLE_LABELS: Record<MembershipRole, TextKey> = {
   secondary: 'seo.ontology_fields.secondary',
 };
 const CLUSTER_ROLE_TONES: Record<MembershipRole, BadgeTone> = { primary: 'info', secondary: 'neutral' };
+const WRAPPING_BADGE = 'h-auto min-h-[22px] py-0.5 leading-chrome whitespace-normal wrap-anywhere';
 
 /** One cluster: its subjects, the relations between them, and their graph. */
 export function ClusterCard({ siteId, clusterId }: { siteId: string; clusterId: string }) {
@@ -86,7 +87,7 @@ function ClusterMembers({ siteId, card: { cluster, domaine, membres }, subjects 
       </p>
       <div className={SEO_TOOLBAR_CLASSES}>
         {primary ? (
-          <Badge tone={CLUSTER_ROLE_TONES.primary}>
+          <Badge tone={CLUSTER_ROLE_TONES.primary} className={WRAPPING_BADGE}>
             {t('seo.maps_space.primary_badge', { role: t(CLUSTER_ROLE_LABELS.primary), name: primary.entite.label })}
           </Badge>
         ) : (
@@ -95,7 +96,7 @@ function ClusterMembers({ siteId, card: { cluster, domaine, membres }, subjects 
         {membres
           .filter(({ role }) => role === 'secondary')
           .map(({ entite }) => (
-            <Badge key={entite.noeud_id} tone={CLUSTER_ROLE_TONES.secondary}>
+            <Badge key={entite.noeud_id} tone={CLUSTER_ROLE_TONES.secondary} className={WRAPPING_BADGE}>
               {entite.label}
             </Badge>
           ))}

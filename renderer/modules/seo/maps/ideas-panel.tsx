@@ -4,9 +4,10 @@ import { projection_column_descriptors } from '#renderer/core/processes/projecti
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { Badge } from '#renderer/ui/badge.tsx';
 import { Button } from '#renderer/ui/button.tsx';
+import { RichText } from '#renderer/ui/rich-text.tsx';
 import { useGenerateSeoIdea, useGenerateSeoIdeasCampaign, useSeoIdeas } from '../data/maps-data.ts';
 import { SeoErrorAlert } from '../data/seo-error-message.tsx';
-import { SEO_BOX_CLASSES, SEO_NOTE_CLASSES, SEO_TOOLBAR_CLASSES, SeoPanel, StressedText } from '../data/seo-panel.tsx';
+import { SEO_BOX_CLASSES, SEO_NOTE_CLASSES, SEO_TOOLBAR_CLASSES, SeoPanel } from '../data/seo-panel.tsx';
 import { row_id, SeoTable } from '../data/seo-table.tsx';
 import { idea_candidate_row } from './map-rows.ts';
 
@@ -32,7 +33,7 @@ export function OntologyIdeasPanel({ siteId: site_id }: { siteId: string }) {
       headingLevel="h4"
       title={t('seo.maps_space.ideas_title')}
       description={
-        <StressedText
+        <RichText
           text="seo.maps_space.ideas_description"
           bold={{ deterministic: 'seo.maps_space.ideas_deterministic', free: 'seo.maps_space.ideas_free' }}
         />

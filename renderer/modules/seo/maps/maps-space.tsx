@@ -6,10 +6,11 @@ import { Button } from '#renderer/ui/button.tsx';
 import { EmptyState } from '#renderer/ui/empty-state.tsx';
 import { ErrorState } from '#renderer/ui/error-state.tsx';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
+import { RichText } from '#renderer/ui/rich-text.tsx';
 import { ChoiceSelect, site_choices } from '../data/choice-select.tsx';
 import { useSeoOntology } from '../data/maps-data.ts';
 import { SEO_PAGE_CLASSES } from '../data/page-frame.tsx';
-import { SEO_NOTE_CLASSES, SeoPanel, StressedText } from '../data/seo-panel.tsx';
+import { SEO_NOTE_CLASSES, SeoPanel } from '../data/seo-panel.tsx';
 import { row_id, SeoTable } from '../data/seo-table.tsx';
 import { useSeoSites } from '../data/sites-data.ts';
 import { useOpenSeoSitesTab } from '../data/sites-tab.ts';
@@ -33,7 +34,7 @@ export function CartesSpace() {
         slot="seo-maps-header"
         title={t('seo.maps_space.title')}
         description={
-          <StressedText
+          <RichText
             text="seo.maps_space.intro"
             bold={{
               domains: 'seo.maps_space.intro_domains',

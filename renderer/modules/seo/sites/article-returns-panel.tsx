@@ -4,8 +4,9 @@ import { projection_column_descriptors } from '#renderer/core/processes/projecti
 import { useLocaleFormat } from '#renderer/core/views/model/locale-formats.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { Badge } from '#renderer/ui/badge.tsx';
+import { RichText } from '#renderer/ui/rich-text.tsx';
 import { Widget } from '#renderer/ui/widget.tsx';
-import { SEO_NOTE_CLASSES, SEO_TOOLBAR_CLASSES, SeoPanel, StressedText } from '../data/seo-panel.tsx';
+import { SEO_NOTE_CLASSES, SEO_TOOLBAR_CLASSES, SeoPanel } from '../data/seo-panel.tsx';
 import { row_id, SeoTable } from '../data/seo-table.tsx';
 import { useSeoArticleRoi } from '../data/sites-data.ts';
 import { article_roi_row } from './analysis-rows.ts';
@@ -25,10 +26,10 @@ export function ArticleRoiPanel({ siteId }: { siteId: string }) {
       slot="seo-roi-panel"
       title={t('seo.roi_panel.title')}
       description={
-        <StressedText
+        <RichText
           text="seo.roi_panel.description"
           bold={{ history: 'seo.roi_panel.history', position: 'seo.roi_panel.position', empty: 'seo.roi_panel.empty' }}
-          parameters={{ days: String(answer?.window_days ?? '—') }}
+          values={{ days: String(answer?.window_days ?? '—') }}
         />
       }
     >

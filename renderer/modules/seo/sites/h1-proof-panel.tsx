@@ -5,15 +5,10 @@ import type { TextKey } from '#renderer/i18n/translate.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { Badge } from '#renderer/ui/badge.tsx';
 import { Button } from '#renderer/ui/button.tsx';
+import { RichText } from '#renderer/ui/rich-text.tsx';
 import { Widget } from '#renderer/ui/widget.tsx';
 import { SeoErrorAlert } from '../data/seo-error-message.tsx';
-import {
-  SEO_NOTE_CLASSES,
-  SEO_SUBTITLE_CLASSES,
-  SEO_TOOLBAR_CLASSES,
-  SeoPanel,
-  StressedText,
-} from '../data/seo-panel.tsx';
+import { SEO_NOTE_CLASSES, SEO_SUBTITLE_CLASSES, SEO_TOOLBAR_CLASSES, SeoPanel } from '../data/seo-panel.tsx';
 import { row_id, SeoTable } from '../data/seo-table.tsx';
 import { useSeoH1Confrontation, useSeoH1Counters, useSeoH1Phantom, useSetSeoH1PairReview } from '../data/sites-data.ts';
 import {
@@ -67,10 +62,10 @@ export function H1ProofPanel({ siteId }: { siteId: string }) {
       slot="seo-h1-panel"
       title={t('seo.h1_panel.title')}
       description={
-        <StressedText
+        <RichText
           text="seo.h1_panel.description"
           bold={{ gate: 'seo.h1_panel.gate', gsc: 'seo.h1_panel.gsc', unanticipated: 'seo.h1_panel.unanticipated' }}
-          parameters={{ false_negative: <strong>{t('seo.h1_panel.false_negative').toLowerCase()}</strong> }}
+          values={{ false_negative: <strong>{t('seo.h1_panel.false_negative').toLowerCase()}</strong> }}
         />
       }
     >

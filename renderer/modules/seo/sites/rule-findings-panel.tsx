@@ -8,9 +8,10 @@ import type { BadgeTone } from '#renderer/ui/badge-tones.ts';
 import { Button } from '#renderer/ui/button.tsx';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { useOutcomeToast } from '#renderer/ui/outcome-toast.tsx';
+import { RichText } from '#renderer/ui/rich-text.tsx';
 import { Widget } from '#renderer/ui/widget.tsx';
 import { SeoErrorAlert } from '../data/seo-error-message.tsx';
-import { SEO_NOTE_CLASSES, SEO_TOOLBAR_CLASSES, SeoPanel, StressedText } from '../data/seo-panel.tsx';
+import { SEO_NOTE_CLASSES, SEO_TOOLBAR_CLASSES, SeoPanel } from '../data/seo-panel.tsx';
 import { row_id, SeoTable } from '../data/seo-table.tsx';
 import { useRerunSeoRinAudit, useSeoRinFindings } from '../data/sites-data.ts';
 import { count_findings, RIN_PROHIBITION_LABELS, rin_finding_row } from './analysis-rows.ts';
@@ -49,7 +50,7 @@ export function RinFindingsPanel({ siteId }: { siteId: string }) {
       slot="seo-rin-panel"
       title={t('seo.rin_findings_panel.title')}
       description={
-        <StressedText
+        <RichText
           text="seo.rin_findings_panel.description"
           bold={{ regulation: 'seo.rin_findings_panel.regulation', excerpt: 'seo.rin_findings_panel.excerpt' }}
         />

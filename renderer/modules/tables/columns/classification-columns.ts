@@ -33,7 +33,7 @@ const ORIGIN_KEYS: Readonly<Record<string, TextKey>> = {
   importee: 'core.classification_origin.imported',
 };
 
-export function classification_column_key(code: string, mode: ClassifiedRecordKind = 'node'): string {
+function classification_column_key(code: string, mode: ClassifiedRecordKind = 'node'): string {
   return mode === 'node' ? `classification_${code}` : `classification.${code}`;
 }
 

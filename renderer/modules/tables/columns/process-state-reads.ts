@@ -108,7 +108,7 @@ function status_of({ status }: Row): string | undefined {
 }
 
 /** A failed batch is counted and the others are kept; the read fails only when all of them do. */
-export async function read_process_states(
+async function read_process_states(
   table_id: string,
   ids: readonly string[],
   signal?: AbortSignal,

@@ -31,8 +31,6 @@ export type GeneratedViewInputs = {
   apres_regroupement?: () => void;
 };
 
-export type GeneratedViewAdapter = ReturnType<typeof useGeneratedViewAdapter>;
-
 /** Turns one view configuration into the props of the toolbar, the data view and the views menu. */
 export function useGeneratedViewAdapter(inputs: GeneratedViewInputs) {
   const { descripteurs: descriptors, config, set_config, type_de_table: typeDeTable, apres_regroupement } = inputs;

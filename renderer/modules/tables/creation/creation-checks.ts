@@ -7,6 +7,7 @@ import type { Translate } from '#renderer/i18n/use-translate.ts';
 type Fields = readonly FieldDescriptor[];
 
 const FORMAT_REFUSAL = /ATTRIBUT_FORMAT_INVALIDE|ATTRIBUT_VALEUR_HORS_SYSTEME|PARCELLE_FORMAT_FR_INVALIDE/;
+const QUOTED_CODE = /«\s(.*?)\s»/;
 
 /** The names of the constraints that the server checks. The others are only advice. */
 export function enforced_constraints(contraintes: FieldConstraints | undefined): ReadonlySet<string> {
@@ -50,16 +51,17 @@ function error_text(error: unknown): string {
   return error instanceof Error ? error.message : String(error);
 }
 
-/** Why an entity could not be created. */
+/** Why an entity could not be created or changed. */
 export function creation_error_message(error: unknown, t: Translate, fields: Fields): string {
   const text = error_text(error);
   if (!(error instanceof EntitesCapabilityError)) return text;
   if (error.code === 'nature_hors_perimetre') return t('generated.creation.nature_out_of_scope');
   if (error.code === 'doublon_signale') return t('generated.creation.duplicate_warning');
+  if (error.code === 'attribut_non_applicable') return with_field_label(text, fields);
   if (error.code !== 'refus_metier') return text;
   if (text.includes('ATTRIBUT_OBLIGATOIRE_MANQUANT')) return t('generated.creation.required_missing');
-  if (!FORMAT_REFUSAL.test(text)) return text;
-  return t('generated.creation.format_invalid', { field: field_label(fields, /«\s(.*?)\s»/.exec(text)?.[1] ?? '') });
+  if (!FORMAT_REFUSAL.test(text)) return with_field_label(text, fields);
+  return t('generated.creation.format_invalid', { field: field_label(fields, QUOTED_CODE.exec(text)?.[1] ?? '') });
 }
 
 /** Why a row of one of the firm's own tables could not be created. */
@@ -70,6 +72,11 @@ export function row_creation_error_message(error: unknown, t: Translate, fields:
   if (text.includes('OBLIGATOIRE')) return t('generated.creation.required_missing');
   const is_malformed = (error instanceof Error && error.name === 'ZodError') || /ZodError|invalid_type/.test(text);
   return t(is_malformed ? 'notebook.assistant.validation_error' : 'notebook.assistant.creation_error');
+}
+
+/** The server names an attribute by its code, which the user has never seen. */
+function with_field_label(text: string, fields: Fields): string {
+  return text.replace(QUOTED_CODE, (quoted, code: string) => quoted.replace(code, () => field_label(fields, code)));
 }
 
 function field_label(fields: Fields, key: string): string {

@@ -1,5 +1,5 @@
 import type { FieldDescriptor, Row } from '#renderer/core/views/model/types.ts';
-import { is_list } from '#renderer/core/views/model/unknown-values.ts';
+import { is_blank_value, is_list } from '#renderer/core/views/model/unknown-values.ts';
 import { describe_message, type MessageDescriptor } from '#renderer/i18n/translate.ts';
 import { constraint_help, satisfies_constraints } from './creation-checks.ts';
 
@@ -53,7 +53,7 @@ export function creation_payload(shown: Fields, values: Row): CreationPayload {
   for (const { key, label, creation, contraintes } of shown) {
     const value = values[key];
     const field = label.replace(/ \*$/, '');
-    if (is_empty(value)) {
+    if (is_blank_value(value)) {
       if (creation !== 'requis') continue;
       return { ok: false, error: describe_message('generated.creation.required_field', { field }) };
     }
@@ -63,9 +63,4 @@ export function creation_payload(shown: Fields, values: Row): CreationPayload {
     payload[key] = value;
   }
   return { ok: true, payload };
-}
-
-function is_empty(value: unknown): boolean {
-  if (typeof value === 'string') return value.trim() === '';
-  return value === null || value === undefined || (is_list(value) && value.length === 0);
 }

@@ -39,6 +39,7 @@ test.each([
   ['refus_metier', 'ATTRIBUT_FORMAT_INVALIDE : « siren » a…', 'Le format du champ « SIREN » est invalide.'],
   ['refus_metier', 'ATTRIBUT_VALEUR_HORS_SYSTEME : « autre »', 'Le format du champ « autre » est invalide.'],
   ['refus_metier', 'ATTRIBUT_OBLIGATOIRE_MANQUANT', 'Un attribut obligatoire manque.'],
+  ['attribut_non_applicable', 'L’attribut « siren » ne s’applique pas.', 'L’attribut « SIREN » ne s’applique pas.'],
   ['internal_error', 'ATTRIBUT_OBLIGATOIRE_MANQUANT', 'ATTRIBUT_OBLIGATOIRE_MANQUANT'],
 ])('the refusal %s "%s" reads "%s"', (code, message, text) => {
   expect(creation_error_message(new EntitesCapabilityError(code, message), translate, [field('siren')])).toBe(text);

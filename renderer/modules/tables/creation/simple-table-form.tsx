@@ -23,10 +23,12 @@ export type SimpleTableCreationFormProps = {
 export function SimpleTableCreationForm({ simple_table, champs, onFermer, onCree }: SimpleTableCreationFormProps) {
   const t = useTranslate();
   const [values, set_values] = useState(() => initial_values(champs));
+  const [creation_key] = useState(() => crypto.randomUUID());
   // A mutation reports that it runs a moment late, and a second Enter would add a row that nobody can remove.
   const is_submitted = useRef(false);
   const { mutate, isPending, error } = useMutation({
-    mutationFn: () => notebook_create_row({ table_id: simple_table.id, payload: row_payload(champs, values) }),
+    mutationFn: () =>
+      notebook_create_row({ table_id: simple_table.id, payload: row_payload(champs, values) }, creation_key),
     onSuccess: () => {
       onCree();
       onFermer();

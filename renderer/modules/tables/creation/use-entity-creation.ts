@@ -15,6 +15,7 @@ export function useEntityCreation({ onCree, onFermer }: CreationOutcomes) {
   const [submitting, set_submitting] = useState(false);
   const [created, set_created] = useState<EntityCreateResponse | null>(null);
   const [failed, set_failed] = useState<readonly FailedRelation[]>([]);
+  const [creation_key] = useState(() => crypto.randomUUID());
   // State comes one render late for two submissions in the same tick.
   const progress = useRef({ running: false, created: false, reported: false }).current;
 
@@ -52,7 +53,7 @@ export function useEntityCreation({ onCree, onFermer }: CreationOutcomes) {
     create: (nature: string, payload: Record<string, unknown>, relations: readonly PendingRelation[]) =>
       exclusively(async () => {
         if (progress.created) return;
-        const entity = await entites_creer({ nature, chemin: 'creation', payload });
+        const entity = await entites_creer({ nature, chemin: 'creation', payload }, creation_key);
         progress.created = true;
         set_created(entity);
         await relate(entity, relations);

@@ -39,6 +39,9 @@ test('the history follows each change of a person, and never shows a masked valu
   }
   await expect.element(page.getByText('(masquée)').first()).toBeVisible();
   await expect.element(page.getByRole('row').filter({ hasText: 'Date de naissance' })).toHaveTextContent('Sensible');
+  await expect
+    .element(page.getByRole('row').filter({ hasText: 'Date de naissance' }))
+    .toHaveTextContent(/@.* \(vous\)/);
   expect(document.body.textContent).not.toMatch(/FR76|Annonces publiques/);
 });
 

@@ -2,7 +2,7 @@ import {
   type AttributeHistoryResponse,
   ENTITY_IDENTIFIERS_CALL,
   type EntityIdentifiersResponse,
-  IDENTIFIERS_SHOWN_MAX,
+  IDENTIFIERS_MAX,
 } from '#contract/directory/entity-records.ts';
 import { PUBLIC_NOTICES_CALL, type PublicNoticesResponse } from '#contract/directory/open-data.ts';
 import { backend_client } from '#renderer/app/backend/client.ts';
@@ -14,9 +14,8 @@ import {
   entites_historique_attributs,
 } from '#renderer/app/clients/directory.ts';
 import { invoke_function, post_function } from '#renderer/app/clients/function-calls.ts';
-import { type CallResult, make_capability_error } from '#renderer/app/errors/capability-error.ts';
+import { type CallResult, capability_failure } from '#renderer/app/errors/capability-error.ts';
 import { get_locale } from '#renderer/i18n/locale.ts';
-import { describe_message } from '#renderer/i18n/translate.ts';
 import { read_attribute_profile } from '../fields/attribute-profiles.ts';
 
 export type EntityHistory = AttributeHistoryResponse & {
@@ -61,9 +60,9 @@ export async function read_entity_identifiers(noeud_id: string, signal?: AbortSi
   signal?.throwIfAborted();
   const identifiers = await invoke_function(ENTITY_IDENTIFIERS_CALL, { noeud_id }, signal);
   signal?.throwIfAborted();
-  if (identifiers.length > IDENTIFIERS_SHOWN_MAX) {
+  if (identifiers.length > IDENTIFIERS_MAX) {
     throw new Error(
-      `Plus de ${IDENTIFIERS_SHOWN_MAX} identifiants sur une même entité : la fiche ne peut pas être affichée sans mentir sur son exhaustivité.`,
+      `Plus de ${IDENTIFIERS_MAX} identifiants sur une même entité : la fiche ne peut pas être affichée sans mentir sur son exhaustivité.`,
     );
   }
   return identifiers.map((identifier) => ({
@@ -94,7 +93,7 @@ export async function read_opendata_enrichment_flag(): Promise<CallResult<boolea
   if (MISSING_SETTING_CODES.includes(error.code)) return { ok: true, value: true };
   console.error('GET_OPENDATA_ENRICHISSEMENT_ERROR', error);
   const code = error.code === '42501' ? 'no_tenant' : 'internal_error';
-  return { ok: false, error: make_capability_error(code, describe_message('app.open_data.read_failed')) };
+  return capability_failure(code, 'app.open_data.read_failed');
 }
 
 export async function read_public_notices(request: { siren: string }): Promise<PublicNoticesResponse> {

@@ -1,6 +1,7 @@
 import { useCallback, useMemo } from 'react';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { useRevisionedRead } from '#renderer/core/entities/use-revisioned-read.ts';
+import { useMembers } from '#renderer/core/records/sheet/use-members.ts';
 import { ViewWidget } from '#renderer/core/views/host/view-widget.tsx';
 import { useLocale, useTranslate } from '#renderer/i18n/use-translate.ts';
 import { type EntityHistory, read_entity_history } from './directory-reads.ts';
@@ -23,8 +24,12 @@ const VIEW = panel_view(ATTRIBUTE_HISTORY_WIDGET_KIND, 'attribute-history', 'dir
 export function EntityHistoryWidget({ noeudId, title }: { noeudId: string; title?: string }) {
   const t = useTranslate();
   const { data, loading, failure, retry } = useEntityHistory(noeudId);
+  const { name_of } = useMembers();
   const fields = useMemo(() => entity_history_fields(t), [t]);
-  const rows = useMemo(() => data?.lignes.map((line) => history_row(line, data.label_map, t)) ?? [], [data, t]);
+  const rows = useMemo(
+    () => data?.lignes.map((line) => history_row(line, data.label_map, name_of, t)) ?? [],
+    [data, name_of, t],
+  );
   const on_retry = useCallback(() => void retry(), [retry]);
 
   const notices = [

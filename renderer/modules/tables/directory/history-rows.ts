@@ -14,7 +14,12 @@ export type HistoryRow = AttributeHistoryLine & {
   sensibilite: typeof SENSITIVITY_FILTER_VALUE | null;
 };
 
-export function history_row(line: AttributeHistoryLine, labels: ReadonlyMap<string, string>, t: Translate): HistoryRow {
+export function history_row(
+  line: AttributeHistoryLine,
+  labels: ReadonlyMap<string, string>,
+  name_of: (user_id: string) => string,
+  t: Translate,
+): HistoryRow {
   const masked = line.masque ? t('directory.history_widget.masked_value') : undefined;
   return {
     ...line,
@@ -22,7 +27,7 @@ export function history_row(line: AttributeHistoryLine, labels: ReadonlyMap<stri
     attribut_libelle: labels.get(line.attribut_code) ?? line.attribut_code,
     valeur_avant: masked ?? line.valeur_avant,
     valeur_apres: masked ?? line.valeur_apres ?? t('directory.history_widget.deleted_value'),
-    acteur_libelle: line.actor ?? t('directory.history_widget.system_actor'),
+    acteur_libelle: line.actor ? name_of(line.actor) : t('directory.history_widget.system_actor'),
     sensibilite: SENSITIVE_ATTRIBUTES.has(line.attribut_code) ? SENSITIVITY_FILTER_VALUE : null,
   };
 }

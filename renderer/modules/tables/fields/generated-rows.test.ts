@@ -3,7 +3,7 @@ import { firm, in_firm, set_up_page_firm } from '#e2e/page-firm.ts';
 import { entites_creer, entites_modifier_attribut } from '#renderer/app/clients/directory.ts';
 import { fetch_attributs_adresse, read_nature_attribute_profile, read_sensitive_codes } from './attribute-profiles.ts';
 import { build_generated_fields, profile_fields_with } from './generated-fields.ts';
-import { read_generated_rows } from './generated-rows.ts';
+import { parse_window, read_generated_rows } from './generated-rows.ts';
 import {
   read_applicable_legal_systems,
   read_known_firm_legal_systems,
@@ -85,4 +85,11 @@ test('edits of one record that are sent at the same time all stay', async () => 
   expect(await in_firm((tx) => tx.row('select payload from noeuds where id = $1', [noeud_id]))).toMatchObject({
     payload: edits,
   });
+});
+
+test('a listing that breaks its contract is refused with a sentence that says where', () => {
+  const row = { noeud_id: crypto.randomUUID(), nature: 'lieu', statut: 'actif', created_at: '', updated_at: '' };
+  expect(() => parse_window({})).toThrow('Réponse de liste invalide');
+  expect(() => parse_window([null])).toThrow('Ligne de liste invalide');
+  expect(() => parse_window([{ ...row, attributs: [] }])).toThrow("Projection d'attributs invalide");
 });

@@ -10,7 +10,7 @@ import { fetch_all_windows } from '#renderer/app/clients/windowed-reads.ts';
 import { parse_date_precision } from '#renderer/core/views/model/date-precision.ts';
 import type { FieldDescriptor, Row } from '#renderer/core/views/model/types.ts';
 import { is_finite_number, is_list, is_record, own_entry } from '#renderer/core/views/model/unknown-values.ts';
-import { translate } from '#renderer/i18n/translate.ts';
+import { type TextKey, translate } from '#renderer/i18n/translate.ts';
 import type { TableDeclaration } from '#renderer/manifest/types/table.ts';
 
 export const GENERATED_ROWS_WINDOW = 1000;
@@ -18,9 +18,9 @@ export const GENERATED_ROWS_CEILING = 50_000;
 export const DESIGNATION_INPUT_MAX_CHARS = 4096;
 export const ATTRIBUTE_CODE_PATTERN = /^[a-z_]+$/;
 /** The most values of one attribute that a row may hold. */
-export const MULTIPLE_VALUES_MAX = 100;
+const MULTIPLE_VALUES_MAX = 100;
 /** In characters of JSON. Above what a record can store, since an editor that starts from null would erase the value. */
-export const STRUCTURED_VALUE_MAX_CHARS = 131_072;
+const STRUCTURED_VALUE_MAX_CHARS = 131_072;
 
 /** An attribute with one of these codes is stored under "a_" and its code. */
 const NODE_COLUMNS = ['noeud_id', 'statut', 'created_at', 'updated_at'];
@@ -78,14 +78,28 @@ export async function read_generated_rows(
       const answer = await (next ?? window_after());
       if (is_list(answer) && answer.length === GENERATED_ROWS_WINDOW) {
         // The server reads the next window while this one is checked and shaped.
-        next = window_after(GeneratedEntityRow.parse(answer.at(-1)));
+        const last = GeneratedEntityRow.safeParse(answer.at(-1));
+        if (!last.success)
+          throw new Error(translate('app.generated_list.errors.invalid_cursor'), { cause: last.error });
+        next = window_after(last.data);
         // Its failure is thrown by the next turn; if this turn ends the read, nobody waits for it.
         next.catch(() => {});
         await next_task();
       }
-      return GeneratedEntitiesResponse.parse(answer).map(shape);
+      return parse_window(answer).map(shape);
     },
   });
+}
+
+/** Throws a sentence for the user: the schema's own messages are in English. */
+export function parse_window(answer: unknown): GeneratedEntityRow[] {
+  const parsed = GeneratedEntitiesResponse.safeParse(answer);
+  if (parsed.success) return parsed.data;
+  const [row, member] = parsed.error.issues[0]?.path ?? [];
+  const fault = (key: TextKey) => new Error(translate(key), { cause: parsed.error });
+  if (row === undefined) throw fault('app.generated_list.errors.invalid_response');
+  if (member === 'attributs') throw fault('app.generated_list.errors.invalid_attribute_projection');
+  throw fault('app.generated_list.errors.invalid_row');
 }
 
 /** Lets a request that was just started leave the page. A timer would be slowed down in a background window. */

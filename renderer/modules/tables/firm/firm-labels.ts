@@ -1,9 +1,9 @@
+import { is_uuid } from '#contract/kit/uuid-form.ts';
 import {
   type ConceptLabelRequest,
   concept_label_request_key,
   concept_labels_read,
 } from '#renderer/app/clients/concept-labels.ts';
-import { is_uuid } from '#renderer/app/clients/label-variant-form.ts';
 import { get_locale } from '#renderer/i18n/locale.ts';
 
 /** The most that one call may ask for. The selectors of one table can hold more values than that. */

@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { lose_next_answer } from '#e2e/component/lost-answer.ts';
 import { render_screen } from '#e2e/component/render-screen.tsx';
 import { open_firm } from '#e2e/component/test-firm.ts';
 import { blank_column, type ColumnEntry } from './assistant-draft.ts';
@@ -97,4 +98,16 @@ test('the row form takes a time and an unticked required box, refuses a half-typ
   expect(await firm.sql('select payload from table_rows')).toEqual([
     { payload: { audience: new Date(2027, 2, 14, 9, 30).toISOString(), paye: false, delibere: '2027-04-02' } },
   ]);
+});
+
+test('a row whose answer was lost is sent again without being added twice', async () => {
+  const firm = await show_table(0, [], true);
+  const form = page.getByRole('dialog');
+  await form.getByRole('textbox', { name: 'Objet' }).fill('Référé');
+  lose_next_answer('notebook/create-row');
+  await form.getByRole('button', { name: 'Créer' }).click();
+  await expect.element(form.getByRole('alert')).toBeVisible();
+  await form.getByRole('button', { name: 'Créer' }).click();
+  await expect.element(form).not.toBeInTheDocument();
+  expect(await firm.sql('select from table_rows')).toHaveLength(1);
 });

@@ -47,7 +47,7 @@ function FirmTableScreen({ table, initial_creation_open = false }: FirmTableView
   const classification = useClassificationColumns(table, row_ids, 'row');
   const { descriptors: classification_fields, values_by_node, read_query } = classification;
   const descriptors = useMemo(
-    () => [...fields, ...classification_fields, ...technical_fields(t)],
+    () => [...fields, ...classification_fields, ...firm_table_technical_fields(t)],
     [fields, classification_fields, t],
   );
   const rows = useMemo(
@@ -138,7 +138,7 @@ function FirmTableScreen({ table, initial_creation_open = false }: FirmTableView
 
 const firm_table_row_id = (row: Row) => String(row.id);
 
-function technical_fields(t: Translate): FieldDescriptor[] {
+function firm_table_technical_fields(t: Translate): FieldDescriptor[] {
   const timestamp = { type: 'timestamp', group: 'technical', editable: false } as const;
   return [
     { ...timestamp, key: 'created_at', label: t('app.firm_table.created_on') },

@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { lose_next_answer } from '#e2e/component/lost-answer.ts';
 import { render_screen } from '#e2e/component/render-screen.tsx';
 import { open_firm, type TestFirm } from '#e2e/component/test-firm.ts';
 import { entites_creer } from '#renderer/app/clients/directory.ts';
@@ -121,4 +122,37 @@ test('in a large table a filter on a tag finds a row beyond the first page', asy
   await expect.element(page.getByText('Voltarille')).toBeVisible();
   expect(document.querySelectorAll('[data-row-id]')).toHaveLength(1);
   expect(page.getByRole('button', { name: /^(Ajouter|Modifier|Vues)/ }).elements()).toEqual([]);
+});
+
+test('a company is renamed from its sheet', async () => {
+  const firm = await open_firm();
+  const node_id = await add_company('Voltarile');
+  await show(firm);
+  await press(preview('Voltarile'));
+  await press(page.getByRole('button', { name: 'Modifier Désignation' }));
+  await page.getByRole('textbox', { name: 'Désignation' }).fill('Voltarille');
+  await userEvent.keyboard('{Enter}');
+  await expect.element(page.getByRole('grid').first()).toHaveTextContent('Voltarille');
+  const stored = "select label, payload ->> 'denomination' as denomination from noeuds where id = $1";
+  expect(await firm.sql(stored, [node_id])).toEqual([{ label: 'Voltarille', denomination: 'Voltarille' }]);
+});
+
+test('a creation whose answer was lost is sent again without making a second record', async () => {
+  const firm = await open_firm();
+  await show(firm, { initial_creation_open: true });
+  const form = page.getByRole('dialog');
+  await form.getByRole('textbox', { name: /^Dénomination/ }).fill('Voltarille');
+  lose_next_answer('entites/creer');
+  await form.getByRole('button', { name: 'Créer' }).click();
+  await expect.poll(() => document.querySelector('[data-slot="creation-generee-erreur"]')).not.toBeNull();
+  await form.getByRole('button', { name: 'Créer' }).click();
+  await expect.element(form).not.toBeInTheDocument();
+  expect(await firm.sql("select from noeuds where label = 'Voltarille'")).toHaveLength(1);
+
+  // Not its own duplicate either, while another form's key gets a record of its own.
+  const request = { nature: 'personne_morale', chemin: 'creation', payload: { denomination: 'Galvarin' } } as const;
+  const with_siren = { ...request, payload: { ...request.payload, siren: '000100008' } };
+  const twice = await Promise.all([entites_creer(with_siren, 'a'), entites_creer(with_siren, 'a')]);
+  const others = [await entites_creer(request, 'b'), await entites_creer(request, 'c')];
+  expect(new Set([...twice, ...others].map(({ noeud_id }) => noeud_id)).size).toBe(3);
 });

@@ -53,10 +53,6 @@ export async function name_variant_manage(request: NameVariantManageRequest): Pr
   return call_name_variants(NAME_VARIANT_MANAGE_CALL, request);
 }
 
-export function trim_or_null(value: unknown): string | null {
-  return (typeof value === 'string' && value.trim()) || null;
-}
-
 function kind_of_attribute(key: string): NameVariantKind {
   return is_one_of(NAME_VARIANT_KINDS, key) ? key : 'alias';
 }

@@ -8,6 +8,7 @@ import {
 } from '#contract/directory/natures-and-labels.ts';
 import { MetaFieldGroups } from '#renderer/core/records/sheet/field-groups.tsx';
 import type { FieldDescriptor, Row } from '#renderer/core/views/model/types.ts';
+import { trim_or_null } from '#renderer/core/views/model/unknown-values.ts';
 import { DataView as RowsView } from '#renderer/core/views/templates/data-view.tsx';
 import type { TextKey } from '#renderer/i18n/translate.ts';
 import { type Translate, useTranslate } from '#renderer/i18n/use-translate.ts';
@@ -16,7 +17,7 @@ import { DIALOG_BODY_BLEED_CLASSES } from '#renderer/ui/dialog.tsx';
 import { type GlyphComponent, Icon } from '#renderer/ui/icons/icon.tsx';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { FormDialog } from '../creation/form-dialog.tsx';
-import { BLANK_VARIANT_REQUEST, name_variant_manage, trim_or_null } from './name-variant-calls.ts';
+import { BLANK_VARIANT_REQUEST, name_variant_manage } from './name-variant-calls.ts';
 
 export type NameVariantsRead = Pick<
   UseQueryResult<NameVariantListResponse>,

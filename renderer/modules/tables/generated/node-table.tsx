@@ -2,6 +2,7 @@ import { useQueryClient } from '@tanstack/react-query';
 import { useCallback, useMemo, useState } from 'react';
 import type { EntityCreateResponse } from '#contract/directory/entity-creation.ts';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
+import { ClassementError } from '#renderer/app/clients/classification.ts';
 import { entites_modifier_attribut } from '#renderer/app/clients/directory.ts';
 import { SavedViewsMenu } from '#renderer/core/views/host/saved-views-menu.tsx';
 import { ViewToolbar } from '#renderer/core/views/host/view-toolbar.tsx';
@@ -176,7 +177,7 @@ export function GeneratedNodeTable(props: GeneratedTableProps) {
           onFermer={() => set_creating(false)}
         />
       )}
-      <FailureToast failure={loaded.failure} fields={fields.descriptors} />
+      <FailureToast failure={loaded.failure} fields={fields.field_set.tous} />
     </TableFrame>
   );
 }
@@ -284,9 +285,11 @@ type FailureToastProps = { failure: NoticeState<unknown>; fields: readonly Field
 function FailureToast({ failure: { notice, toastProps }, fields }: FailureToastProps) {
   const t = useTranslate();
   if (!notice) return null;
+  const error = notice.value;
+  const text = error instanceof ClassementError ? failure_text(error, t) : creation_error_message(error, t, fields);
   return (
     <Toast.Root {...toastProps} type="foreground" tone="error" data-slot="table-generee-erreur">
-      <Toast.Title>{creation_error_message(notice.value, t, fields)}</Toast.Title>
+      <Toast.Title>{text}</Toast.Title>
       <Toast.Close asChild>
         <Button variant="icon" aria-label={t('core.common.close')}>
           <Icon.X />

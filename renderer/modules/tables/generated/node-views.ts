@@ -25,8 +25,6 @@ import type { NodeColumns } from './node-columns.ts';
 import { stat_as_table } from './table-view-blocks.ts';
 import type { GeneratedTableData } from './use-generated-table.ts';
 
-export type NodeViews = ReturnType<typeof useNodeViews>;
-
 /** A copy of the view with another configuration; its name may be a getter that follows the language. */
 function with_config(view: SavedViewDescriptor, config: ViewConfig): SavedViewDescriptor {
   return {

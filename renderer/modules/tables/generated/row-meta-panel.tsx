@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { type ComponentProps, useMemo } from 'react';
+import { DESIGNATION_MAX } from '#contract/directory/designations.ts';
 import { RELATIONS_PER_CELL_MAX } from '#contract/directory/relation-reads.ts';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { entity_attribute_writer_adapters } from '#renderer/app/clients/directory-writers.ts';
@@ -60,6 +61,7 @@ type RowMetaPanelProps =
 const NO_DECLARATION = { id: '', classification: [] };
 const NO_TABLES: readonly never[] = [];
 const ATTRIBUTE_PROJECTION = 'entity_attribute_edit';
+const DESIGNATION_KEY = 'designation';
 const NODE_ID = /^[0-9a-f]{8}-[0-9a-f]{4}-[1-8][0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/i;
 
 export function RowMetaPanel(props: RowMetaPanelProps) {
@@ -90,6 +92,7 @@ export function GeneratedRowMetaPanel(props: GeneratedRowMetaPanelProps) {
   const variant_keys = [...(props.name_variant_keys ?? [])];
   const variants = name_variants?.data;
   const fields = sheet_fields(props, classification.descriptors, can_write);
+  const attribute_of = (key: string) => (key === DESIGNATION_KEY && editable_name_source(props)) || key;
   const relation_fields = useMemo(() => relation_table_descriptors(tables), [tables]);
   const is_classification = (key: string) => find_field(classification.descriptors, key) !== undefined;
 
@@ -107,7 +110,7 @@ export function GeneratedRowMetaPanel(props: GeneratedRowMetaPanelProps) {
       let written: WrittenAttribute | undefined;
       if (is_classification(key)) await classification.save(node_id, key, value);
       else if (variant_keys.includes(key)) await write_variant_list(node_id, variants?.variants ?? [], key, value);
-      else written = await write_attribute(node_id, find_field(fields, key), key, value);
+      else written = await write_attribute(node_id, find_field(fields, key), attribute_of(key), value);
       on_ecriture?.(written);
       return true;
     } catch (error) {
@@ -202,7 +205,18 @@ function sheet_fields(
     return provenance_valeurs ? { ...field, provenance_valeurs } : field;
   });
   const by_key = new Map([...own, ...champs, ...sensibles].map((field) => [field.key, field]));
-  return [...by_key.values()].map((field) => ({ ...field, editable: can_write && field.editable === true }));
+  const is_editable = ({ key, editable }: FieldDescriptor) =>
+    editable === true || (key === DESIGNATION_KEY && editable_name_source(props) !== null);
+  return [...by_key.values()].map((field) => ({ ...field, editable: can_write && is_editable(field) }));
+}
+
+/**
+ * The attribute that an edit of the designation changes, such as a company's name: it has no field of its own. A
+ * designation that may have been cut is not offered, because saving it would lose the rest.
+ */
+function editable_name_source({ projection_colonnes, ligne }: GeneratedRowMetaPanelProps): string | null {
+  const is_whole = generated_row_label(ligne).length < DESIGNATION_MAX;
+  return is_whole ? (projection_colonnes?.designation_source ?? null) : null;
 }
 
 function classification_values(
@@ -215,9 +229,9 @@ function classification_values(
   return { ...Object.fromEntries(descriptors.map(({ key }) => [key, []])), ...values_by_node.get(node_id) };
 }
 
-async function write_attribute(noeud_id: string, field: FieldDescriptor | undefined, key: string, value: unknown) {
+async function write_attribute(noeud_id: string, field: FieldDescriptor | undefined, code: string, value: unknown) {
   const owner = MODULE_MANIFEST.find(({ projections }) => projections?.some(({ id }) => id === ATTRIBUTE_PROJECTION));
-  const context = { noeud_id, attribut_code: key };
+  const context = { noeud_id, attribut_code: code };
   await write_projection_field(
     owner?.id ?? '',
     ATTRIBUTE_PROJECTION,

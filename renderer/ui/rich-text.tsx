@@ -3,8 +3,6 @@ import { Message } from '#renderer/i18n/message.tsx';
 import { describe_message, type TextKey } from '#renderer/i18n/translate.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 
-export const NOTE_CLASSES = 'text-small leading-reading text-text-secondary';
-
 type RichTextProps = {
   text: TextKey;
   /** Placeholders that are filled with another text of the catalog, in bold. */
@@ -12,6 +10,7 @@ type RichTextProps = {
   values?: Record<string, ReactNode>;
 };
 
+/** A text of the catalog whose placeholders are filled with bold words or with nodes. */
 export function RichText({ text, bold = {}, values }: RichTextProps) {
   const t = useTranslate();
   const words = Object.entries(bold).map(([name, key]) => [

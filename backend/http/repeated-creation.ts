@@ -1,0 +1,17 @@
+import { createHash, randomUUID } from 'node:crypto';
+import { CREATION_KEY_HEADER } from '#contract/kit/creation-key.ts';
+import type { Call } from './operation.ts';
+
+/**
+ * The id of the row that a call creates. The same member sending the same request with the same key gets the same id,
+ * so a creation whose answer was lost can be sent again: the operation finds the row and writes nothing.
+ */
+export function creation_id({ identity, request, headers }: Omit<Call<unknown>, 'backend'>): string {
+  const key = headers.get(CREATION_KEY_HEADER);
+  if (!key) return randomUUID();
+  const hash = createHash('sha256')
+    .update(JSON.stringify([identity.company_id, identity.user_id, key, request]))
+    .digest('hex');
+  // Shaped like a random UUID, with its version and variant digits.
+  return hash.replace(/^(.{8})(.{4}).(.{3}).(.{3})(.{12}).*$/, '$1-$2-4$3-8$4-$5');
+}

@@ -1,0 +1,80 @@
+import { expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render_screen } from '#e2e/component/render-screen.tsx';
+import { open_firm, type TestFirm } from '#e2e/component/test-firm.ts';
+import { set_fullscreen_handoff } from '#renderer/core/views/host/fullscreen-handoff.ts';
+import type { ViewConfig } from '#renderer/core/views/model/types.ts';
+import { create_saved_view } from '#renderer/core/views/saved/saved-view-calls.ts';
+import { ViewStateIdentityContext, view_state_key } from '#renderer/core/views/saved/view-state.ts';
+import { sql_table_by_regime } from '#renderer/manifest/table-lookups.ts';
+import { SqlReadTable } from './sql-read-table.tsx';
+import type { InitialView } from './sql-table-props.ts';
+import { sql_system_views } from './sql-views.ts';
+
+const DOCUMENTS = sql_table_by_regime('documents');
+const [DEFAULT_VIEW] = sql_system_views(DOCUMENTS);
+const ROWS = ['Bail', 'Bail rural', 'Statuts'].map((title) => ({
+  id: crypto.randomUUID(),
+  title,
+  status: 'processed',
+}));
+const SOURCE = { lire: async () => ROWS, stale_time: 60_000 };
+
+const shown_titles = () =>
+  ROWS.filter(({ id }) => document.querySelector(`[data-row-id="${id}"]`)).map(({ title }) => title);
+
+function filtered_on(value: string, id = 'title', conjunction: 'and' | 'or' = 'and'): ViewConfig {
+  const children = [{ id, field: 'title', operator: 'contains', value }] as const;
+  return { ...DEFAULT_VIEW.config, filterTree: { id: 'root', conjunction, children } };
+}
+
+async function show(firm: TestFirm, stored?: string, initial_view?: InitialView) {
+  const identity = { company_id: crypto.randomUUID(), user_id: crypto.randomUUID() };
+  if (stored) localStorage.setItem(view_state_key(DOCUMENTS.id, DEFAULT_VIEW.id, identity), stored);
+  await page.viewport(1280, 800);
+  await render_screen(
+    <ViewStateIdentityContext value={identity}>
+      <div style={{ height: 600, display: 'flex' }}>
+        <SqlReadTable table={DOCUMENTS} source_sql={SOURCE} initial_view={initial_view} />
+      </div>
+    </ViewStateIdentityContext>,
+    { firm },
+  );
+}
+
+const ALL = ['Bail', 'Bail rural', 'Statuts'];
+const NONSENSE = { template: 'gone', sorts: [{ key: 'gone' }, null], columnOrder: 7, filterTree: { children: [3] } };
+
+test.each([
+  ['a filter', JSON.stringify(filtered_on('rural')), ['Bail rural']],
+  ['cut short', '{"sorts":[', ALL],
+  ['of the wrong shape', JSON.stringify(NONSENSE), ALL],
+])('the table opens on a stored state: %s', async (_name, stored, titles) => {
+  await show(await open_firm(), stored);
+  await expect.poll(shown_titles).toEqual(titles);
+});
+
+test.each([
+  ['replace it', filtered_on('Statuts', 'fixed'), ['Bail', 'Bail rural']],
+  ['widen it', filtered_on('u', 'own', 'or'), ['Bail rural']],
+])('a fixed filter holds although the stored state would %s', async (_name, stored, titles) => {
+  const initial_view = { ...DEFAULT_VIEW, config: filtered_on('Bail', 'fixed'), fixed_filter_ids: ['fixed'] };
+  await show(await open_firm(), JSON.stringify(stored), initial_view);
+  await expect.poll(shown_titles).toEqual(titles);
+});
+
+test('a saved view is handed off once it is read, and renamed in place', async () => {
+  const firm = await open_firm();
+  await create_saved_view({ scope: 'perso', name: 'Baux', resource_kind: DOCUMENTS.id, config: filtered_on('Bail') });
+  const [saved] = await firm.sql("select id from ui_views where name = 'Baux'");
+  set_fullscreen_handoff({ resourceKind: DOCUMENTS.id, viewId: String(saved?.id) });
+  await show(firm);
+  await expect.poll(shown_titles).toEqual(['Bail', 'Bail rural']);
+
+  const title = (name: string) => page.getByRole('button', { name: new RegExp(`^Renommer.* ${name}$`) });
+  await title('Baux').click();
+  await userEvent.keyboard('Locations{Enter}');
+  await expect.element(title('Locations')).toBeVisible();
+  expect(await firm.sql('select name from ui_views where id = $1', [saved?.id])).toEqual([{ name: 'Locations' }]);
+  expect(shown_titles()).toEqual(['Bail', 'Bail rural']);
+});

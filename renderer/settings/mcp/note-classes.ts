@@ -1,0 +1,1 @@
+export const NOTE_CLASSES = 'text-small leading-reading text-text-secondary';
