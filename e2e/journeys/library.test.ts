@@ -142,7 +142,7 @@ test('a matter opens from its table with its own statistics', async () => {
     .first()
     .press('Enter');
   await see(page.locator(LIBRARY_ROW)).toHaveText([/Statuts Morvan/]);
-  await see(page.getByText(/sur les 1 documents? chargés?/).first()).toBeVisible();
+  await see(page.getByText('sur 1 document chargé').first()).toBeVisible();
 });
 
 test('the button of a cell under the row actions can be clicked; an edit without back end is undone in French', async () => {

@@ -74,7 +74,9 @@ async function open_firm_and_invite(page: Page, backend: TestBackend): Promise<v
 async function add_company(page: Page): Promise<void> {
   const table = await open_directory_table(page, 'Personnes morales');
   await table.locator('[data-slot="primary-action"]').click();
-  await page.getByRole('textbox', { name: 'Dénomination' }).fill(COMPANY);
+  const name = page.getByRole('textbox', { name: 'Dénomination' });
+  await see(name).toBeFocused();
+  await name.fill(COMPANY);
   await button(page, 'Créer').click();
   await see(table.getByText(COMPANY)).toBeVisible();
 }

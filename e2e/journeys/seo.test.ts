@@ -117,7 +117,7 @@ describe.skipIf(!obtain_peer(WORDPRESS))('with a real WordPress', () => {
     expect(await accessibility_faults(page)).toEqual([]);
 
     await open_space('Production');
-    await through_dialog("Créer l'intention", { Cible: SUBJECT });
+    await through_dialog("Créer l'intention", { 'Mot-clé cible': SUBJECT });
     await button('Traverser la porte').click();
     await button('Créer le brief').click();
     await see(slot('seo-brief-card')).toContainText(SUBJECT);

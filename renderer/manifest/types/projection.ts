@@ -161,6 +161,8 @@ export type ProcessFormField = {
   read_only?: boolean;
   placeholder_key?: string;
   help_key?: string;
+  /** Another label and placeholder while the field `field` holds `value`. */
+  wording_when?: { field: string; value: string; label_key: string; placeholder_key: string };
   /** In characters; for each value of a list. */
   max_length?: number;
   max_items?: number;

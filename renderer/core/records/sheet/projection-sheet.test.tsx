@@ -90,6 +90,8 @@ test('a failure stays on screen while the next edit is written, and a waiting ed
   const screen = await render_screen(document_sheet(first, write));
   await enter('Description', 'Nouvelle');
   await enter('Étiquettes', 'bail');
+  // While the focus is nowhere, a refusal would open the first editor again.
+  await expect.element(edit_button('Étiquettes')).toHaveFocus();
   slow.reject(new Error('Serveur injoignable.'));
   await expect.poll(() => write.mock.calls.length).toBe(2);
   await expect.element(page.getByText('Serveur injoignable.')).toBeVisible();

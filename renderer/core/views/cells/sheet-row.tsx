@@ -29,6 +29,9 @@ const ICON_INDENT = 'ps-[calc(var(--transposed-gutter)+var(--section-band-icon)+
 const NARROW_ICON_INDENT =
   'max-sm:ps-[calc(var(--transposed-gutter)+var(--section-band-icon)+var(--section-band-gap))]';
 
+/** A required mark that wraps starts under the label's text, not under its icon. */
+const HANGING_ICON = `${ICON_INDENT} *:first:-ms-[calc(var(--section-band-icon)+var(--section-band-gap))]`;
+
 export type SheetRowProps = {
   /** Without it the content spans both columns. */
   libelle?: ReactNode;
@@ -112,6 +115,7 @@ function FormRow(props: SheetRowProps) {
           LABEL_CELL,
           'gap-x-1 *:data-[slot=required]:flex *:data-[slot=required]:min-h-(--row-h) *:data-[slot=required]:items-center',
           tronque ? 'min-w-0' : 'flex-wrap content-start',
+          requis && icone && HANGING_ICON,
           empilee && STACKED_LABEL,
         )}
       >

@@ -117,7 +117,14 @@ export const CREATE_INTENTION = creation_process({
     choice_field('source_entree', `${INTENTIONS}.source_type`, 'sources'),
     {
       key: 'cible',
-      label_key: 'seo.intention_fields.target',
+      label_key: `${INTENTIONS}.target_keyword`,
+      placeholder_key: `${INTENTIONS}.keyword_placeholder`,
+      wording_when: {
+        field: 'source_entree',
+        value: 'idee',
+        label_key: `${INTENTIONS}.target_idea`,
+        placeholder_key: `${INTENTIONS}.idea_placeholder`,
+      },
       field_type: 'text',
       required: true,
       max_length: 2000,

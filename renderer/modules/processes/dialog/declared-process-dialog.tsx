@@ -15,7 +15,7 @@ import {
   is_unique_value_taken,
   relaunch_indices,
 } from './dialog-state.ts';
-import { declared_text, optional_text, process_field_descriptor } from './field-descriptors.ts';
+import { declared_text, optional_text, process_field_descriptor, worded_field } from './field-descriptors.ts';
 import { form_file_input, form_rows_input } from './form-inputs.ts';
 import { useDialogSession } from './use-dialog-session.ts';
 
@@ -76,6 +76,7 @@ function ProcessForm({ session, locale }: ModeProps) {
   const { creation } = props;
   const is_taken = is_unique_value_taken(session, locale);
   const relaunched = relaunch_indices(session);
+  const fields = process.fields.map((field) => worded_field(field, state.values));
   const own_error =
     state.error?.message === SECRET_WRITE_FAILED
       ? describe_message('app.invoke_errors.server_failed')
@@ -93,11 +94,11 @@ function ProcessForm({ session, locale }: ModeProps) {
       }
       submit_label={submit_label(session)}
       cancel_label={declared_text(process.cancel_label_key)}
-      champs={process.fields.map((field) => process_field_descriptor(field, props))}
+      champs={fields.map((field) => process_field_descriptor(field, props))}
       file_input={process.file_input && form_file_input(session, process.file_input)}
       rows_input={process.rows_input && form_rows_input(session, process.rows_input)}
       field_options={Object.fromEntries(
-        process.fields.map(({ key, max_length, placeholder_key }) => [
+        fields.map(({ key, max_length, placeholder_key }) => [
           key,
           { max_length, placeholder: optional_text(placeholder_key) },
         ]),

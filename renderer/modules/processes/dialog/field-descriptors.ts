@@ -15,6 +15,13 @@ export function optional_text(key: string | undefined): string | undefined {
   return key === undefined ? undefined : declared_text(key);
 }
 
+/** The field with the label and placeholder that suit what the form holds now. */
+export function worded_field(field: ProcessFormField, values: Readonly<Record<string, unknown>>): ProcessFormField {
+  const other = field.wording_when;
+  if (!other || values[other.field] !== other.value) return field;
+  return { ...field, label_key: other.label_key, placeholder_key: other.placeholder_key };
+}
+
 export function process_field_descriptor(field: ProcessFormField, inputs: FieldInputs): FieldDescriptor {
   const state = inputs.field_states?.[field.state_context ?? field.key];
   const has_live_state = state !== undefined || field.state_context !== undefined;

@@ -34,8 +34,11 @@ test('an idea is created and selected, and the keyword picked for it is that of 
   const { firm } = await firm_with_site();
   await render_screen(<IntentionsPanel />, { firm, as: 'membre' });
   await button("Créer l'intention").click();
+  const target = (name: string) => expect.element(dialog.getByRole('textbox', { name }));
+  await target('Mot-clé cible').toHaveAttribute('placeholder', 'Mot-clé visé');
   await dialog.getByRole('combobox', { name: "Type d'entrée" }).click();
   await page.getByRole('option', { name: 'Idée' }).click();
+  await target("Idée d'article").toHaveAttribute('placeholder', 'Votre idée d’article, en une phrase');
   await dialog.getByRole('textbox').fill('é'.repeat(1001));
   await dialog.getByRole('button', { name: "Créer l'intention" }).click();
   await expect.element(dialog.getByRole('alert')).toHaveTextContent(/invalide/);

@@ -109,6 +109,7 @@ export function GeneratedCreationForm(props: GeneratedCreationFormProps) {
       slot="creation-generee"
       title={t('generated.creation.title', { table: table.label })}
       busy={creation.submitting}
+      loading={!fields}
       onClose={creation.close}
       onSubmit={submit}
       alerts={<CreationAlerts creation={creation} error={error && resolve(error)} />}

@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useEffect, useRef } from 'react';
 import { Dialog } from '#renderer/ui/dialog.tsx';
 
 type FormDialogProps = {
@@ -6,6 +6,8 @@ type FormDialogProps = {
   title: string;
   /** The dialog cannot be dismissed meanwhile. */
   busy: boolean;
+  /** The fields are still being read. */
+  loading?: boolean;
   onClose: () => void;
   onSubmit: () => void;
   /** Shown between the fields and the buttons, where they stay in view however long the form is. */
@@ -14,16 +16,46 @@ type FormDialogProps = {
   children: ReactNode;
 };
 
-/** The wide dialog in which one record is entered. */
-export function FormDialog({ slot, title, busy, onClose, onSubmit, alerts, buttons, children }: FormDialogProps) {
+const FIELD = ':is(input, textarea, [role="combobox"]):enabled:not([aria-hidden])';
+
+/** The wide dialog in which one record is entered. The focus starts in its first field. */
+export function FormDialog(props: FormDialogProps) {
+  const { slot, title, busy, loading = false, onClose, onSubmit, alerts, buttons, children } = props;
+  const form = useRef<HTMLFormElement>(null);
+  const is_touched = useRef(false);
+  const touch = () => {
+    is_touched.current = true;
+  };
+
+  // Fields that arrive after the opening appear above the control that took the focus meanwhile.
+  useEffect(() => {
+    if (!loading && !is_touched.current) form.current?.querySelector<HTMLElement>(FIELD)?.focus();
+  }, [loading]);
+
+  function focus_first_field(opening: Event) {
+    const field = form.current?.querySelector<HTMLElement>(FIELD);
+    if (!field) return;
+    opening.preventDefault();
+    field.focus();
+  }
+
   return (
     <Dialog.Root open onOpenChange={(open) => !open && !busy && onClose()}>
-      <Dialog.Content frame data-slot={slot} aria-describedby={undefined} className="max-w-[min(720px,100vw)]">
+      <Dialog.Content
+        frame
+        data-slot={slot}
+        aria-describedby={undefined}
+        className="max-w-[min(720px,100vw)]"
+        onOpenAutoFocus={focus_first_field}
+      >
         <Dialog.Header>
           <Dialog.Title band>{title}</Dialog.Title>
         </Dialog.Header>
         <form
+          ref={form}
           noValidate
+          onKeyDownCapture={touch}
+          onPointerDownCapture={touch}
           className="flex min-h-0 flex-1 flex-col"
           onSubmit={(event) => {
             event.preventDefault();
