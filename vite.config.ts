@@ -20,12 +20,12 @@ export default defineConfig({
     __PUBLIC_KEY__: JSON.stringify(public_key),
     __MCP_ADDRESS__: JSON.stringify(mcp_address),
     __APP_VERSION__: JSON.stringify(metadata.version),
-    // Zod finds its settings here. The page's policy forbids code made from text, which it would compile contracts into.
+    // Zod's global settings. The page's content security policy forbids `eval`, which Zod would use to compile schemas.
     'globalThis.__zod_globalConfig': JSON.stringify({ jitless: true }),
   },
   resolve: {
     alias: {
-      // The page calls neither; together they would be 22 kB of every start.
+      // The page uses neither package; leaving them out saves 22 kB at start-up.
       '@supabase/realtime-js': unused_client_parts,
       '@supabase/storage-js': unused_client_parts,
     },
@@ -33,7 +33,7 @@ export default defineConfig({
   build: {
     outDir: '../dist/page',
     emptyOutDir: true,
-    // The page's policy refuses fonts and pictures written into the stylesheet.
+    // The content security policy forbids fonts and images inlined in the stylesheet.
     assetsInlineLimit: 0,
     rolldownOptions: {
       output: {

@@ -12,9 +12,9 @@ import { find_chromium } from './scripts/chromium.mjs';
 const API_IN_NODE = 'https://api.test';
 
 /** A database opens in half a second, but in many on a machine that is busy with other tests. */
-const DATABASE_PATIENCE = { testTimeout: 60_000, hookTimeout: 60_000 };
+const DATABASE_TIMEOUTS = { testTimeout: 60_000, hookTimeout: 60_000, expect: { poll: { timeout: 15_000 } } };
 
-// A function, because each project empties the object that it is given.
+// A function, because each project mutates the object that it is given.
 const build_settings = (api_origin = '') => ({
   __API_ORIGIN__: JSON.stringify(api_origin),
   __PUBLIC_KEY__: JSON.stringify('zelu-local'),
@@ -22,7 +22,7 @@ const build_settings = (api_origin = '') => ({
   __APP_VERSION__: JSON.stringify(metadata.version),
 });
 
-/** Those that the page's sources import. */
+/** The libraries that the page's sources import. */
 function page_libraries(): string[] {
   const names = readdirSync('renderer', { recursive: true, encoding: 'utf8' })
     .filter((name) => /\.tsx?$/.test(name) && !name.endsWith('.test.ts'))
@@ -58,7 +58,7 @@ export default defineConfig({
         define: build_settings(API_IN_NODE),
         test: {
           name: 'node',
-          ...DATABASE_PATIENCE,
+          ...DATABASE_TIMEOUTS,
           setupFiles: ['./e2e/this-machine-only.mjs', './e2e/page-test-setup.ts'],
           sequence: { groupOrder: 0 },
           include: ['**/*.test.ts'],
@@ -71,7 +71,7 @@ export default defineConfig({
         define: build_settings(API_IN_NODE),
         test: {
           name: 'postgres',
-          ...DATABASE_PATIENCE,
+          ...DATABASE_TIMEOUTS,
           setupFiles: ['./e2e/this-machine-only.mjs', './e2e/page-test-setup.ts'],
           sequence: { groupOrder: 0 },
           include: [...database_tests(), 'backend/**/*.postgres.test.ts'],
@@ -86,7 +86,7 @@ export default defineConfig({
         optimizeDeps: { include: page_libraries() },
         test: {
           name: 'browser',
-          // One project after the other: they would only take the processor from each other.
+          // Projects run one after the other, so that they don't compete for the processor.
           sequence: { groupOrder: 1 },
           include: ['renderer/**/*.test.tsx', 'e2e/component/*.test.tsx'],
           // The first test that needs the back end waits for it to start.
@@ -112,7 +112,8 @@ export default defineConfig({
           setupFiles: ['./e2e/this-machine-only.mjs'],
           sequence: { groupOrder: 2 },
           include: ['e2e/journeys/**/*.test.ts'],
-          testTimeout: 180_000,
+          // The longest takes a minute and a half while all run at once.
+          testTimeout: 360_000,
           hookTimeout: 180_000,
           expect: { poll: { timeout: 30_000 } },
           globalSetup: './e2e/database-template.ts',

@@ -31,9 +31,9 @@ export type BackendOptions = {
   data_folder: string;
   /** A PostgreSQL server. Without it the database is embedded, in the data folder. */
   database_url?: string;
-  /** 0 takes any free one. */
+  /** 0 picks a free port. */
   port: number;
-  /** False for data that no one will miss: faster, but a machine that loses power may lose it. */
+  /** False for disposable data: faster, but a power cut may lose it. */
   durable?: boolean;
   network?: Network;
 };
@@ -53,7 +53,7 @@ export async function open_backend(options: BackendOptions): Promise<RunningBack
     const read_access = make_access_reader(data.secrets);
     const backend: Backend = { ...data, reads, read_access, network, origin: `http://127.0.0.1:${own_port}` };
     const app = make_app(backend, own_port, readable_tables);
-    // The library would put its own Request and Response in place of those of the whole process.
+    // Otherwise the library replaces the global Request and Response.
     server.on('request', getRequestListener(app.fetch, { overrideGlobalObjects: false }));
     const worker = start_worker(backend, { handlers: TASK_HANDLERS, chores: CHORES, is_alone: !database_url });
     return {
@@ -89,7 +89,7 @@ function make_app(backend: Backend, port: number, readable_tables: Map<string, R
   if (!network) app.route('/courrier', mailbox_page(backend));
   app.route('/app', page_route(BUILT_PAGE));
   app.get('/', (context) => context.redirect('/app/'));
-  // A window opens here while its connection to the main process is being made.
+  // A blank page that a window shows while it connects to the main process.
   app.get('/vide', (context) => context.html('<!doctype html><title>zelu</title>'));
   return app;
 }

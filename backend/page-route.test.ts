@@ -16,7 +16,7 @@ afterAll(() => rmSync(folder, { recursive: true }));
 
 const app = new Hono().route('/app', page_route(join(folder, 'page')));
 
-test('the page is served with its types; what the build named after its content is kept for good', async () => {
+test('the page is served with its content types, and files with a hashed name are cached indefinitely', async () => {
   const index = await app.request('/app/');
   expect([await index.text(), index.headers.get('cache-control')]).toEqual(['<!doctype html>', 'no-cache']);
   expect(index.headers.get('content-security-policy')).toBe("frame-ancestors 'none'");

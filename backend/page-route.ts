@@ -17,7 +17,7 @@ const MEDIA_TYPES: Record<string, string> = {
   '.woff2': 'font/woff2',
 };
 const ALREADY_COMPRESSED = ['.png', '.ico', '.woff2'];
-/** The build names these after their content. */
+/** These files have a content hash in their name. */
 const HASHED = /^assets\//;
 
 const compress = promisify(brotliCompress);

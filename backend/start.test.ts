@@ -53,7 +53,7 @@ test('kill -9 in the middle of writes loses nothing that was answered, and the n
   expect(answered.filter((id) => !ids.has(id))).toEqual([]);
 });
 
-test('a second start on the same data, or on a port in use, ends with one sentence; the first goes with its parent', async () => {
+test('a second start on the same data or port exits with a one-line message; the first exits with its parent', async () => {
   const data_folder = await copy_of_data();
   const running = await start_until_ready(data_folder);
   const port = new URL(running.origin).port;
@@ -72,7 +72,7 @@ test('a second start on the same data, or on a port in use, ends with one senten
   expect(readdirSync(data_folder).sort()).toEqual(['base', 'cle-maitresse']);
 });
 
-test('a database that gives up ends the process with one sentence, rather than keeping it busy for ever', async () => {
+test('a fatal database error ends the process with a one-line message instead of hanging it', async () => {
   const data_folder = await copy_of_data();
   const script = `
     import { rmSync } from 'node:fs';

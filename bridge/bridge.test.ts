@@ -3,7 +3,7 @@ import { type BridgePlatform, publish_bridge } from './bridge.ts';
 import type { BridgeObjects } from './protocol/objects.ts';
 import type { RequestOutcome } from './protocol/outcome.ts';
 
-/** A page whose main process is the test. */
+/** A bridge whose main process is played by the test. */
 function open_bridge(answer: (channel: string) => RequestOutcome = () => ({ ok: true, reply: null })) {
   const listeners = new Map<string, (...values: unknown[]) => void>();
   const page: Partial<BridgeObjects> = {};
@@ -36,7 +36,7 @@ test('an update announced earlier reaches a screen that opens later, until it un
   expect(heard.mock.calls.slice(1)).toEqual([['1.2.4', []]]);
 });
 
-test('a running installation is told to later screens, a failed one only once', async () => {
+test('screens that open later learn of a running installation, and of a failed one only once', async () => {
   const { misesAJour, tell } = open_bridge();
   const [during, after] = [vi.fn(), vi.fn()];
   tell('updates:state', { etat: 'installation' });

@@ -9,7 +9,7 @@ import {
 import type { BridgeObjects, Unsubscribe } from './protocol/objects.ts';
 import type { RequestOutcome } from './protocol/outcome.ts';
 
-/** What the objects of the bridge need of the window that they stand in. */
+/** What the bridge needs from its host window. */
 export type BridgePlatform = {
   send(channel: string, values: unknown[]): void;
   request(channel: string, values: unknown[]): Promise<RequestOutcome>;
@@ -20,7 +20,7 @@ export type BridgePlatform = {
   publish(name: string, object: object): void;
 };
 
-/** Gives the page its four objects, its only way to the main process. */
+/** Exposes the four bridge objects, the page's only access to the main process. */
 export function publish_bridge(platform: BridgePlatform): void {
   try {
     for (const [name, object] of Object.entries(create_objects(platform))) platform.publish(name, object);
@@ -76,7 +76,7 @@ function create_objects(platform: BridgePlatform): BridgeObjects {
 
 type Listen = <C extends MainMessageChannel>(channel: C, listener: (...values: MainMessages[C]) => void) => Unsubscribe;
 
-/** The platform's operations with the types of the protocol, which both ends of a channel keep. */
+/** Types the platform's operations by channel. */
 function typed_by_channel(platform: BridgePlatform) {
   const listen: Listen = <C extends MainMessageChannel>(channel: C, listener: (...values: MainMessages[C]) => void) =>
     platform.listen(channel, (...values) => listener(...(values as MainMessages[C])));
@@ -96,7 +96,7 @@ function require_listed(listed: readonly string[], channel: string): void {
   if (!listed.includes(channel)) throw new Error(`Canal inconnu : ${channel}`);
 }
 
-/** Listens from the start, so that a screen opened later still learns the last value as long as it holds. */
+/** Listens from the start, so that a screen opened later still gets the last value. */
 function keep_last<C extends 'updates:ready' | 'updates:state'>(
   listen: Listen,
   channel: C,

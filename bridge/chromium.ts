@@ -48,7 +48,7 @@ function connect(): void {
         own.delete(listener);
       };
     },
-    // Chromium tells no page where a file lies.
+    // Chromium doesn't expose file paths to pages.
     path_of_file: () => '',
     publish: (name, object) => {
       Reflect.set(window, name, object);
@@ -56,7 +56,7 @@ function connect(): void {
   });
 }
 
-/** Keeps the page in its window: what would leave it or open another one is told to the main process instead. */
+/** Intercepts navigations and new windows, and reports them to the main process instead. */
 function keep_page(): void {
   const leave = (address: string) => {
     void call({ kind: 'leaving', address });
@@ -85,7 +85,7 @@ function keep_page(): void {
     });
   }
 
-  // With Ctrl or Cmd, these keys would open a browser's window, file or list instead of serving the application.
+  // With Ctrl or Cmd, these keys would trigger a browser shortcut instead of reaching the application.
   const is_mac = navigator.userAgent.includes('Macintosh');
   window.addEventListener('keydown', (event) => {
     const is_command = is_mac ? event.metaKey : event.ctrlKey;

@@ -3,7 +3,7 @@ import type { RequestOutcome } from './protocol/outcome.ts';
 
 type Listener = (event: unknown, ...values: unknown[]) => void;
 
-/** What a sandboxed window lets its first script have of Electron. */
+/** The part of Electron that a sandboxed preload script can use. */
 declare const require: (name: 'electron') => {
   contextBridge: { exposeInMainWorld(name: string, object: object): void };
   ipcRenderer: {
@@ -23,7 +23,7 @@ publish_bridge({
   listen: (channel, listener) => {
     const without_event: Listener = (_event, ...values) => listener(...values);
     ipcRenderer.on(channel, without_event);
-    // Without a value: the page would be handed what Electron returns, its whole way to the main process.
+    // Must return nothing: Electron's return value would give the page full access to the main process.
     return () => {
       ipcRenderer.removeListener(channel, without_event);
     };

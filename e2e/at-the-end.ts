@@ -2,12 +2,12 @@ import { afterAll } from 'vitest';
 
 const endings: (() => unknown)[] = [];
 
-// Registered while the test file is being read: a hook that is added from inside another hook is never called.
+// Registered at import time: a hook added from inside another hook is never called.
 afterAll(async () => {
   for (const end of endings.reverse()) await end();
 });
 
-/** Work to do when the test file is done, the latest first. */
+/** Registers a clean-up for the end of the test file. They run in reverse order. */
 export function at_the_end(end: () => unknown): void {
   endings.push(end);
 }

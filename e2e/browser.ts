@@ -4,13 +4,16 @@ import { initialiser_application } from '#main/start.ts';
 import { find_chromium } from '../scripts/chromium.mjs';
 import { at_the_end } from './at-the-end.ts';
 
+/** For a click or a loading, while every journey runs at once. */
+const ACTION_PATIENCE_MS = 30_000;
+
 let browser: Promise<Browser> | undefined;
 
-/** A person's own browser: nothing in it is shared with another one. */
+/** An isolated browser context, for one user. */
 export async function open_browser(): Promise<BrowserContext> {
   browser ??= launch();
   const context = await (await browser).newContext({ locale: 'fr-FR', viewport: { width: 1280, height: 800 } });
-  context.setDefaultTimeout(10_000);
+  context.setDefaultTimeout(ACTION_PATIENCE_MS);
   return context;
 }
 
@@ -26,11 +29,11 @@ export async function open_window(data_folder: string, page_url: string): Promis
   const host = await open_chromium_host(environment, () => {});
   at_the_end(() => host.browser_context.close());
   await initialiser_application(host);
-  host.browser_context.setDefaultTimeout(10_000);
+  host.browser_context.setDefaultTimeout(ACTION_PATIENCE_MS);
   return host.browser_context;
 }
 
-/** All that the page keeps on this machine, as one text. */
+/** Everything in the page's storage, as one string. */
 export function stored_in_page(page: Page): Promise<string> {
   return page.evaluate(async () => {
     const stored: unknown[] = [{ ...localStorage }, { ...sessionStorage }];

@@ -5,8 +5,8 @@ import { open_data_folder } from '#backend/database/data-folder.ts';
 import { schema_fingerprint } from '#backend/database/migrate.ts';
 
 /**
- * A closed data folder with an empty, up-to-date database: copy it, never open it. Made once for each state of the SQL
- * files and kept between runs, since a new database takes seconds and a copy doesn't.
+ * Returns a data folder with an empty, migrated database: copy it, never open it. It is cached between runs until the
+ * SQL files change, since creating a database takes seconds.
  */
 export async function make_data_template(): Promise<string> {
   const fingerprint = schema_fingerprint();
@@ -20,13 +20,13 @@ export async function make_data_template(): Promise<string> {
   try {
     if (!is_outdated) renameSync(draft, template);
   } catch {
-    // Another run was faster.
+    // A concurrent run created it first.
   }
   rmSync(draft, { recursive: true, force: true });
   return is_outdated ? make_data_template() : template;
 }
 
-/** Before all test files, so that they needn't make it all at once. */
+/** Runs before all test files, so that they don't each create the template. */
 export default async function setup(): Promise<void> {
   await make_data_template();
 }

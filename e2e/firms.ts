@@ -11,7 +11,7 @@ export function make_client(origin: string): SupabaseClient {
   });
 }
 
-/** Where a back end answers and keeps its data, in this process or another. */
+/** The origin and data folder of a back end, in this process or another. */
 type Reachable = { origin: string; data_folder: string };
 
 /** The newest e-mail to an address. */
@@ -21,7 +21,7 @@ export function last_email(backend: Reachable, email: string) {
   return message;
 }
 
-/** Opens a firm and answers its administrator's client, signed in. */
+/** Creates a firm and returns its administrator's signed-in client. */
 export async function open_firm(backend: Reachable, firm_name: string, email: string): Promise<SupabaseClient> {
   const client = make_client(backend.origin);
   const signed_up = await client.auth.signUp({ email, password: PASSWORD, options: { data: { firm_name } } });
@@ -32,7 +32,7 @@ export async function open_firm(backend: Reachable, firm_name: string, email: st
   return client;
 }
 
-/** Invites somebody as a member without special rights, and answers their client, signed in. */
+/** Invites an ordinary member and returns their signed-in client. */
 export async function join_firm(backend: Reachable, admin: SupabaseClient, email: string): Promise<SupabaseClient> {
   const invited = await admin.functions.invoke('invite-user', { body: { email, role: 'membre' } });
   if (invited.error) throw invited.error;

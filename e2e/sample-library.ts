@@ -47,7 +47,7 @@ export async function add_document(tx: FirmTransaction, given: SampleDocument = 
   return id;
 }
 
-/** Keeps the document's original file. Answers the file's id. */
+/** Stores the document's original file. Returns the file's id. */
 export async function add_file(
   backend: TestBackend,
   company_id: string,
@@ -70,7 +70,7 @@ export async function add_file(
   );
 }
 
-/** A run of a process on a document, by default its whole processing, which has ended well. */
+/** Adds a run on a document; by default a successful full processing. */
 export function add_run(tx: FirmTransaction, document_id: string, values: Values = {}): Promise<string> {
   return insert(tx, 'process_runs', {
     company_id: tx.identity.company_id,
@@ -85,7 +85,7 @@ export function add_run(tx: FirmTransaction, document_id: string, values: Values
   });
 }
 
-/** Adds a row to a table that keeps no trace of its values. Answers its id, if it has one. */
+/** Inserts a row into a table without provenance. Returns its id, if it has one. */
 export async function insert(tx: FirmTransaction, table: string, values: Values): Promise<string> {
   const names = Object.keys(values);
   const places = names.map((_, index) => `$${index + 1}`);

@@ -15,7 +15,7 @@ export function register_notifications(host: DesktopHost): void {
   });
 }
 
-/** What can be shown of any value that a page sent. */
+/** Validates a notification sent by a page. */
 export function read_notification(value: unknown): NotifyShowPayload {
   const { title, body, document_id } = fields_of(value);
   return {

@@ -13,7 +13,7 @@ export function page_address(
   return { address: `${address}${query}`, is_built: !served };
 }
 
-/** Whether two addresses name one document, whatever their query and their place in the page. */
+/** Whether two URLs are the same, ignoring query and fragment. */
 export function is_same_document(address: string, other: string): boolean {
   return URL.canParse(address) && document_of(address) === document_of(other);
 }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { HostSecrets } from './host/types.ts';
 import { decrypt, encrypt, MAX_CIPHER_CHARS, MAX_PLAINTEXT_BYTES } from './secure-cache.ts';
 
-/** A storage whose key is 1: enough to see that texts pass through it. */
+/** A fake secure storage with a trivial cipher. */
 const STORAGE: HostSecrets = {
   is_available: async () => true,
   encrypt: async (text) => Buffer.from(Buffer.from(text).map((byte) => byte ^ 1)),

@@ -30,7 +30,7 @@ export async function decrypt(secrets: HostSecrets, base64: unknown): Promise<st
   return secrets.decrypt(Buffer.from(base64, 'base64'));
 }
 
-/** A storage that can't even say whether it works doesn't. */
+/** An error during the check counts as unavailable. */
 async function is_available(secrets: HostSecrets): Promise<boolean> {
   return secrets.is_available().catch(() => false);
 }

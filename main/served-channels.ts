@@ -2,13 +2,13 @@ import type { PageMessageChannel, PageRequestChannel, PageRequests } from '#brid
 import type { DesktopHost, HostWindow, MessageSender } from './host/types.ts';
 import { is_same_document, page_address } from './page-address.ts';
 
-/** The window whose own page sent a message; none for frames inside it and for any other document. */
+/** The window whose top-level page sent the message. Frames and other documents match none. */
 export function window_of_own_page(host: DesktopHost, sender: MessageSender): HostWindow | undefined {
   const own = page_address(host.app, process.env).address;
   return sender.is_main_frame && is_same_document(sender.address, own) ? sender.window : undefined;
 }
 
-/** Handles a one-way message of our own page; anyone else's is dropped. */
+/** Handles a one-way message from our own page; messages from other senders are dropped. */
 export function serve_message(
   host: DesktopHost,
   channel: PageMessageChannel,
@@ -20,7 +20,7 @@ export function serve_message(
   });
 }
 
-/** Answers a request of our own page; anyone else's fails. */
+/** Answers a request from our own page; requests from other senders fail. */
 export function serve_request<C extends PageRequestChannel>(
   host: DesktopHost,
   channel: C,
@@ -33,7 +33,7 @@ export function serve_request<C extends PageRequestChannel>(
   });
 }
 
-/** The fields of what a page sent; none when it isn't an object. */
+/** The fields of a value sent by a page; empty if it isn't an object. */
 export function fields_of(value: unknown): Record<string, unknown> {
   return typeof value === 'object' && value !== null ? { ...value } : {};
 }

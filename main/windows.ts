@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import type { DesktopHost, HostWindow } from './host/types.ts';
 import { page_address } from './page-address.ts';
 
-/** Opens a window, whose page loads on its own. */
+/** Opens a window without waiting for its page to load. */
 // biome-ignore lint/style/useNamingConvention: named like the platforms' own operation
 export async function createWindow(host: DesktopHost): Promise<void> {
   const window = await host.windows.create({

@@ -1,5 +1,5 @@
 // `npm run bench`: measures the built application on this machine and prints a line for each subject.
-// `npm run bench -- <word>` runs only the file of e2e/bench with that name, or else those whose name contains the word.
+// Its words and options are listed in e2e/bench/options.ts.
 import { install_packages, main, require_chromium, require_node, run } from './setup.mjs';
 
 await main(async () => {

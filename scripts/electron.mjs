@@ -6,7 +6,7 @@ const PACKAGE = join(ROOT, 'node_modules', 'electron');
 const TRIED = join(ROOT, 'node_modules', '.electron-tried');
 const ONE_DAY_MS = 86_400_000;
 
-/** Electron's program, fetched at the first start; undefined where it can't be had. Asked for once a day. */
+/** The path of the Electron binary, downloaded on first use; undefined if unavailable. Retried at most once a day. */
 export async function find_electron() {
   const installed = installed_program();
   if (installed) return installed;

@@ -1,4 +1,4 @@
-// What must stand before anything else runs. Plain JavaScript without packages: none may be installed yet.
+// Set-up shared by all scripts. Plain JavaScript without dependencies, since none may be installed yet.
 import { spawn } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
@@ -8,7 +8,7 @@ import { find_chromium } from './chromium.mjs';
 
 export const ROOT = fileURLToPath(new URL('..', import.meta.url));
 
-/** A failure that the user can mend; shown as one sentence, without a trace. */
+/** A failure that the user can fix; shown as one sentence, without a stack trace. */
 export class PlainError extends Error {}
 
 /** Runs a command; its output is shown only when it fails, or as it comes with `visible`. */
@@ -51,7 +51,7 @@ export async function install_packages() {
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === wanted) return;
 
   console.log('Installation des bibliothèques…');
-  // `ci` would first empty the folder, also under a running application.
+  // `npm ci` would first empty the folder, even while the application is running.
   const command = existsSync(join(ROOT, 'node_modules')) ? 'install' : 'ci';
   const { ok, output } = await run('npm', [command, '--no-audit', '--no-fund', '--loglevel=error']);
   if (!ok) throw new PlainError(`Les bibliothèques n’ont pas pu être installées.\n${output.trim()}`);

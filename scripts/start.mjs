@@ -43,7 +43,7 @@ async function run_application() {
     const window_process = await open_window({ ...environment, ZELU_PAGE_URL: page_url });
     if (!window_process) continue;
     const code = await Promise.race([ended(window_process), ended(back_end)]);
-    // Closed by its user the window ends with 0. Anything else: it never opened.
+    // The window exits with 0 when the user closes it. Any other code means that it never opened.
     if (code === 0 || !children.has(back_end)) return code;
   }
   console.log(`zelu est prêt : ouvrez ${page_url} dans un navigateur. Ctrl+C l’arrête.`);
@@ -57,7 +57,7 @@ function default_data_folder() {
   return join(process.env.XDG_DATA_HOME || join(homedir(), '.local', 'share'), 'zelu');
 }
 
-/** The ways to a desktop window, best first; none without a screen. */
+/** The ways to open a desktop window, in order of preference; none without a display. */
 function window_openers() {
   const has_display = process.platform !== 'linux' || process.env.DISPLAY || process.env.WAYLAND_DISPLAY;
   return has_display ? [open_in_electron, open_in_chromium] : [];
@@ -76,7 +76,7 @@ async function open_in_chromium(environment) {
   return find_chromium() ? start_node('main/host/chromium/start.ts', environment) : undefined;
 }
 
-/** Resolves once the back end answers. What prevents it is said by the back end itself. */
+/** Resolves once the back end answers. The back end prints its own start-up errors. */
 async function start_back_end(environment) {
   const back_end = start_node('backend/start.ts', environment);
   const origin = await new Promise((resolve) => {
@@ -110,10 +110,10 @@ function ended(child) {
   return new Promise((resolve) => child.once('exit', (code) => resolve(code ?? 1)));
 }
 
-/** Our own processes end in good order when the link to them is cut, on every system; the others get a signal. */
+/** Our own processes exit cleanly when disconnected, on every system; the others get a signal. */
 async function stop_all() {
   const running = [...children];
-  const patience = setTimeout(() => {
+  const timeout = setTimeout(() => {
     for (const child of running) child.kill('SIGKILL');
   }, CLOSING_LIMIT_MS);
   for (const child of running) {
@@ -121,5 +121,5 @@ async function stop_all() {
     else child.kill('SIGTERM');
   }
   await Promise.all(running.map(ended));
-  clearTimeout(patience);
+  clearTimeout(timeout);
 }

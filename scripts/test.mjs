@@ -13,6 +13,8 @@ await main(async () => {
     if (!check.ok) throw new PlainError('La mise en forme, les règles ou les types ne passent pas ; voir ci-dessus.');
     const build = await run('npx', ['--no-install', 'vite', 'build']);
     if (!build.ok) throw new PlainError(`La page ne se construit pas.\n${build.output}`);
+    const peers = await run('node', ['--import', 'tsx', 'e2e/peers/install.ts'], { visible: true });
+    if (!peers.ok) throw new PlainError('Un programme dont les tests ont besoin manque ; voir ci-dessus.');
   }
   const tests = await run('npx', ['--no-install', 'vitest', 'run', ...selection], { visible: true });
   return tests.code;

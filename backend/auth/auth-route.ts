@@ -20,7 +20,7 @@ const EMAIL = z
   .toLowerCase()
   .max(254)
   .regex(/^[^@\s]+@[^@\s]+\.[^@\s]+$/);
-/** Hashing takes longer for longer texts. */
+/** Bounded, because hashing time grows with the length. */
 const PASSWORD = z.string().max(1000);
 const FIRM_NAME = z.string().trim().min(1).max(200);
 
@@ -42,7 +42,7 @@ const ResendBody = z.object({ email: EMAIL });
 const UserBody = z.object({ password: PASSWORD.optional() });
 const SCOPE = z.enum(['global', 'local', 'others']).catch('global');
 
-/** `/auth/v1`: signing up, in and out, in the form that the client library expects. */
+/** `/auth/v1`: sign-up, sign-in and sign-out, in the format that the client library expects. */
 export function auth_route(backend: Backend): Hono {
   const { database } = backend;
   const app = new Hono();
@@ -111,7 +111,7 @@ export function auth_route(backend: Backend): Hono {
     return context.body(null, 204);
   });
 
-  /** The link of an invitation leads into the page, with a session or with the reason why there is none. */
+  /** An invitation link redirects to the page, with a session or an error. */
   app.get('/verify', async (context) => {
     const session = await accept_invitation(backend, context.req.query('token') ?? '');
     context.header('Cache-Control', 'no-store');

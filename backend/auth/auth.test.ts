@@ -33,7 +33,7 @@ const session_of = async (client: SupabaseClient): Promise<Session> => {
 const sign_in_error = async (email: string, password = PASSWORD) =>
   (await make_client(backend.origin).auth.signInWithPassword({ email, password })).error?.code ?? null;
 const firm_status = async (client: SupabaseClient) => (await client.from('companies').select('name')).status;
-/** Minutes go by for what the database knows about an address. */
+/** Simulates the passing of time for an e-mail address, by backdating its rows. */
 const let_pass = (interval: string) =>
   backend.database.as_owner((tx) =>
     tx.run(`update auth.codes set created_at = created_at - $1::interval, expires_at = expires_at - $1::interval`, [
@@ -186,7 +186,7 @@ describe('somebody else signs up with the same address', () => {
     expect([await sign_in_error(email, INTRUDER), await sign_in_error(email)]).toEqual(['invalid_credentials', null]);
   });
 
-  test('a code that comes without a password confirms nobody’s', async () => {
+  test('a code verified without a password does not confirm an intruder’s password', async () => {
     const email = 'sans@centre.fr';
     const owner = make_client(backend.origin);
     await sign_up(owner, email);
@@ -241,7 +241,7 @@ describe('wrong passwords', () => {
   });
 });
 
-test('a damaged token opens nothing, nor does one that names somebody else’s session', async () => {
+test('a damaged token is refused, and so is one that names another user’s session', async () => {
   const client = await open_firm(backend, 'Cabinet Jeton', 'jeton@centre.fr');
   const { access_token } = await session_of(client);
   const [header, , signature] = access_token.split('.');
@@ -271,7 +271,7 @@ test('a damaged token opens nothing, nor does one that names somebody else’s s
 
 describe('invitations', () => {
   const invite = (admin: SupabaseClient, body: object) => admin.functions.invoke('invite-user', { body });
-  /** Follows the link as a browser would, up to the page's address. */
+  /** Follows the link's redirects up to the page's URL. */
   async function open_link(email: string) {
     const answer = await fetch(last_email(backend, email).link ?? '', { redirect: 'manual' });
     const arrival = new URL(answer.headers.get('location') ?? '', backend.origin);
@@ -301,12 +301,14 @@ describe('invitations', () => {
     expect((await invite(admin, { revoke_invitation_id: id })).error.context.status).toBe(422);
   });
 
-  test('until a password is chosen, inviting again changes the role and revoking takes the access away', async () => {
+  test('until a password is chosen, inviting again replaces link and role, and revoking takes the access away', async () => {
     const admin = await open_firm(backend, 'Cabinet Regret', 'regret@centre.fr');
     const email = 'regrette@centre.fr';
     const { id } = (await invite(admin, { email, role: 'admin' })).data.invitation;
-    const guest = await follow_link(email);
+    const holder_of_old_link = await follow_link(email);
     await invite(admin, { email, role: 'membre' });
+    expect(await firm_status(holder_of_old_link)).toBe(401);
+    const guest = await follow_link(email);
     expect((await guest.auth.getUser()).data.user?.app_metadata['role']).toBe('membre');
 
     expect((await invite(admin, { revoke_invitation_id: id })).data.revoked).toBe(true);
@@ -315,14 +317,39 @@ describe('invitations', () => {
     expect((await sign_up(make_client(backend.origin), email)).error).toBeNull();
   });
 
-  test('a link gives no assistant’s credential, which would outlive the link and its sessions', async () => {
+  test('a link alone changes nothing: a credential or an accomplice would outlive it', async () => {
     const admin = await open_firm(backend, 'Cabinet Fuite', 'fuite@centre.fr');
     const email = 'intercepte@centre.fr';
-    await invite(admin, { email, role: 'membre' });
+    await invite(admin, { email, role: 'admin' });
     const guest = await follow_link(email);
     await expect(issue_credential(guest)).rejects.toMatchObject({ message: expect.stringContaining('mot de passe') });
+    const accomplice = await invite(guest, { email: 'complice@centre.fr', role: 'admin' });
+    expect(accomplice.error?.context.status).toBe(422);
+    // The frame around the invitation's page needs it.
+    expect((await guest.rpc('resolve_module_graph')).error).toBeNull();
     await guest.auth.updateUser({ password: PASSWORD });
     expect((await issue_credential(guest)).identifiant).toMatch(/^zmcp_/);
+  });
+
+  test('a session without a password ends with its link, one with a password goes on', async () => {
+    const admin = await open_firm(backend, 'Cabinet Délai', 'delai@centre.fr');
+    const emails = ['tardif@centre.fr', 'ponctuel@centre.fr'] as const;
+    for (const email of emails) await invite(admin, { email, role: 'membre' });
+    const [late, punctual] = [await follow_link(emails[0]), await follow_link(emails[1])];
+    await punctual.auth.updateUser({ password: PASSWORD });
+    const { access_token, refresh_token } = await session_of(late);
+    await backend.database.as_owner((tx) =>
+      tx.run('update companies_invitations set expires_at = now() where email = any($1)', [emails]),
+    );
+
+    expect([await firm_status(late), await firm_status(punctual)]).toEqual([401, 200]);
+    const choice = await fetch(`${backend.origin}/auth/v1/user`, {
+      method: 'PUT',
+      headers: { authorization: `Bearer ${access_token}` },
+      body: JSON.stringify({ password: PASSWORD }),
+    });
+    expect(await choice.json()).toMatchObject({ error_code: 'session_not_found' });
+    expect((await late.auth.refreshSession({ refresh_token })).error?.code).toBe('refresh_token_not_found');
   });
 
   test('a flood of codes doesn’t push an invitation out of the mail box', async () => {

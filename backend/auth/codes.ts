@@ -57,7 +57,7 @@ export async function send_code(backend: Backend, { user, code }: NewCode): Prom
   throw new AuthError('email_not_sent');
 }
 
-/** A right code works once; a wrong one counts against the five tries. */
+/** A correct code works once; a wrong one counts towards the limit of five attempts. */
 export async function use_code(backend: Backend, tx: Transaction, user_id: string, code: string): Promise<boolean> {
   const stored = await read_code(tx, user_id);
   if (!stored?.is_usable) return false;

@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto';
 import categories from '../database/seed/categories.json' with { type: 'json' };
 import type { Transaction } from '../database/transaction.ts';
 
-/** Opens a firm with its first administrator and the bar council's plan of categories. */
+/** Creates a firm with its first administrator and the bar council's categories. */
 export async function open_firm(tx: Transaction, name: string, user_id: string): Promise<void> {
   const company_id = await add_company(tx, name);
   await tx.run(`insert into companies_roles (company_id, user_id, role) values ($1, $2, 'admin')`, [

@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto';
 import type { FirmTransaction, Transaction } from '../database/transaction.ts';
 import type { Backend } from '../http/backend.ts';
 import { LINK_DAYS, type NewEmail } from './mailbox.ts';
-import { give_session, hash_token } from './sessions.ts';
+import { hash_token, issue_session } from './sessions.ts';
 
 /** Gives an open invitation a new link, and returns the e-mail that carries it. Former links stop working. */
 export async function renew_link(backend: Backend, tx: FirmTransaction, invitation_id: string): Promise<NewEmail> {
@@ -43,7 +43,7 @@ export function accept_invitation(backend: Backend, secret: string) {
     );
     if (membership?.company_id !== invitation.company_id) return undefined;
     await tx.run('update companies_invitations set accepted_user_id = $2 where id = $1', [invitation.id, user_id]);
-    return give_session(backend, tx, user_id);
+    return issue_session(backend, tx, user_id);
   });
 }
 

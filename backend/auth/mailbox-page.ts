@@ -4,7 +4,7 @@ import { html, raw } from 'hono/html';
 import type { Backend } from '../http/backend.ts';
 import { type Email, read_emails } from './mailbox.ts';
 
-/** The application's own colours: this page loads nothing from it. */
+/** The application's colours, repeated here because this page loads none of its files. */
 const STYLE = `
   :root {
     --surface: #fafaf9; --card: #ffffff; --rule: #dedcd5; --text: #262521; --quiet: #5b5951; --accent: #2d5986;

@@ -47,7 +47,7 @@ function remove_old_emails(folder: string): void {
   for (const name of [...old_codes, ...old_links]) rmSync(join(folder, name), { force: true });
 }
 
-/** Newest first, without those that a full disk or a power cut left unfinished. */
+/** Newest first. Skips files left incomplete by a full disk or a power cut. */
 export function read_emails(data_folder: string): Email[] {
   const folder = join(data_folder, 'courrier');
   return email_files(folder).flatMap((name) => {

@@ -5,7 +5,7 @@ const REQUIRED_CHARACTERS = [/[a-z]/, /[A-Z]/, /[0-9]/];
 
 type Texts = { too_short: string; characters: string };
 
-/** Matched by the sign-up screen, which has its own words for them. */
+/** The sign-up screen matches these messages and shows its own text instead. */
 const FOR_SIGN_UP: Texts = {
   too_short: 'Password should be at least 12 characters.',
   characters: 'Password should contain at least one character of each: a-z, A-Z, 0-9.',

@@ -17,10 +17,10 @@ type StoredUser = {
   role: string | null;
 };
 
-/** What is stored in place of a refresh token or an invitation’s secret. */
+/** The hash that is stored instead of a refresh token or an invitation secret. */
 export const hash_token = (token: string) => createHash('sha256').update(token).digest('base64url');
 
-/** A user in the form that the client library keeps. `app_metadata` says which firm the session is for. */
+/** A user in the client library's format. `app_metadata` holds the session's firm. */
 export async function read_user(tx: Transaction, user_id: string) {
   const stored = await tx.row<StoredUser>(
     `select id, email, email_confirmed_at, user_metadata, last_sign_in_at, users.created_at, updated_at, company_id, role
@@ -33,8 +33,8 @@ export async function read_user(tx: Transaction, user_id: string) {
   return { ...user, aud: 'authenticated', role: 'authenticated', app_metadata, identities: [] };
 }
 
-/** Opens a session, or continues one with its next refresh token. */
-export async function give_session(backend: Backend, tx: Transaction, user_id: string, session_id?: string) {
+/** Starts a session, or continues one with a new refresh token. */
+export async function issue_session(backend: Backend, tx: Transaction, user_id: string, session_id?: string) {
   const id = session_id ?? randomUUID();
   const refresh_token = randomBytes(32).toString('base64url');
   await tx.run(
@@ -67,11 +67,11 @@ export async function refresh_session(backend: Backend, refresh_token: string, c
       [hash_token(refresh_token), REUSE_SECONDS],
     );
     if (!found) return undefined;
-    if (found.is_replayed) {
+    if (found.is_replayed || (await has_expired_link(tx, found.user_id))) {
       await end_sessions(tx, 'local', found.user_id, found.session_id);
       return undefined;
     }
-    const next = await give_session(backend, tx, found.user_id, found.session_id);
+    const next = await issue_session(backend, tx, found.user_id, found.session_id);
     await remember_caller(tx, { email: next.user.email, caller });
     return next;
   });
@@ -85,7 +85,14 @@ export type SessionOwner = { user_id: string; session_id: string };
 /** Throws unless the session is still open and belongs to this person. */
 export async function require_session(tx: Transaction, { user_id, session_id }: SessionOwner): Promise<void> {
   const sql = 'select from auth.sessions where session_id = $1 and user_id = $2 limit 1';
-  if (!(await tx.row(sql, [session_id, user_id]))) throw new AuthError('session_not_found');
+  const is_open = (await tx.row(sql, [session_id, user_id])) && !(await has_expired_link(tx, user_id));
+  if (!is_open) throw new AuthError('session_not_found');
+}
+
+/** Until an invited person has chosen a password, their sessions last no longer than their link. */
+async function has_expired_link(tx: Transaction, user_id: string): Promise<boolean> {
+  const sql = `select from companies_invitations where accepted_user_id = $1 and status = 'pending' and expires_at <= now()`;
+  return (await tx.row(sql, [user_id])) !== undefined;
 }
 
 export type SignOutScope = 'global' | 'local' | 'others';

@@ -6,7 +6,7 @@ import { is_too_soon, make_code, make_code_if_needed, send_code, use_code } from
 import { open_firm } from './firms.ts';
 import { require_strong_password } from './password-rules.ts';
 import { code_try, count_try, forget_tries, type PasswordTry, remember_caller } from './password-tries.ts';
-import { give_session, read_user } from './sessions.ts';
+import { issue_session, read_user } from './sessions.ts';
 
 type Account = {
   id: string;
@@ -88,7 +88,7 @@ export async function confirm_address(
     await open_firm(tx, name, account.id);
     await forget_tries(tx, code_try(attempt));
     await remember_caller(tx, attempt);
-    return give_session(backend, tx, account.id);
+    return issue_session(backend, tx, account.id);
   });
   if (!session) throw new AuthError('otp_expired');
   return session;
@@ -118,7 +118,7 @@ export async function sign_in(backend: Backend, attempt: PasswordTry, password: 
     await forget_tries(tx, attempt);
     if (account.email_confirmed_at) {
       await remember_caller(tx, attempt);
-      return { session: await give_session(backend, tx, account.id) };
+      return { session: await issue_session(backend, tx, account.id) };
     }
     // An account that can never be confirmed is treated as missing.
     if (await is_sign_up_closed(backend, tx)) throw new AuthError('invalid_credentials');

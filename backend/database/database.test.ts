@@ -47,7 +47,7 @@ test('half a character, as cutting a text leaves it, can be kept in every column
   expect(row).toEqual({ text: 'a\ufffd', json: { 'b\\ud83d': '\\\ufffd' } });
 });
 
-test('journals forget what was kept long enough, but not because the clock went wrong', async () => {
+test('old log entries are deleted, but not because the clock went wrong', async () => {
   const forget = async () => {
     await backend.database.as_owner(async (tx) => {
       for (const statement of PURGE_OLD_LOGS) await tx.run(statement);
@@ -99,7 +99,7 @@ const declarations: Declarations = {
   ]),
 };
 
-/** Writes as a person in the application, or as an assistant from outside. */
+/** Writes as a user of the application, or as an external assistant. */
 const write = <T>(channel: 'app' | 'mcp', work: (tx: FirmTransaction) => Promise<T>) =>
   backend.database.as_member({ user_id, channel, session_id: null, credential: null }, (tx) =>
     work({ ...tx, declarations }),

@@ -15,9 +15,9 @@ export type CellField = {
 /** What the audit log records of a read: how often it was called, or which records it returned. */
 export type ReadAudit =
   | { mode: 'request_only' }
-  /** `path` leads to the ids in the answer, "[]" standing for each item of a list: "records[].record_id". */
+  /** `path` locates the ids in the response; "[]" means each item of a list: "records[].record_id". */
   | { mode: 'ids'; path: string }
-  /** `path` leads to the id in the request; it counts when the answer's `served_path` isn't empty. */
+  /** `path` locates the id in the request; it is logged only if the response's `served_path` isn't empty. */
   | { mode: 'input'; path: string; served_path?: string };
 
 /** What the manifest declares about value history and the auditing of reads. */

@@ -5,8 +5,8 @@ import { NodeFS } from '@electric-sql/pglite/nodefs';
 type Stream = { nfd?: number };
 
 /**
- * A database folder whose commits reach the disk. By itself PGlite leaves them to the system's cache, and a machine
- * that loses power loses them, or the whole database.
+ * A database folder whose commits are flushed to disk. By default PGlite leaves them in the system's cache, so a power
+ * cut could lose them or corrupt the database.
  */
 export class DurableFolder extends NodeFS {
   override async init(...parameters: Parameters<NodeFS['init']>) {
@@ -27,5 +27,5 @@ export class DurableFolder extends NodeFS {
 const SMALL_CACHE = ['-c', 'shared_buffers=32MB'];
 
 export const FAST_START = [...PGlite.defaultStartParams, ...SMALL_CACHE];
-/** The same without the setting that skips writing to the disk. */
+/** `FAST_START` without the setting that skips flushing to disk. */
 export const DURABLE_START = [...FAST_START.filter((parameter) => parameter !== '-F'), '-c', 'wal_sync_method=fsync'];

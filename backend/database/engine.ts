@@ -11,8 +11,11 @@ export type Purpose = 'look' | 'change';
 
 /** What the back end needs from a database: the embedded one, or a PostgreSQL server. */
 export type Engine = {
-  /** Commits when `work` resolves, rolls back when it throws. */
-  transaction<T>(purpose: Purpose, work: (connection: Connection) => Promise<T>): Promise<T>;
+  /**
+   * Commits when `work` resolves, rolls back when it throws. Transactions that will take the same lock name the same
+   * `queue`, so that they don't each hold a connection while they wait for it.
+   */
+  transaction<T>(purpose: Purpose, work: (connection: Connection) => Promise<T>, queue?: string): Promise<T>;
   /** Only for a database that can be away while this process runs. */
   is_reachable?(): Promise<boolean>;
   close(): Promise<void>;

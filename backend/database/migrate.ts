@@ -22,7 +22,7 @@ const read_migrations = () => read_sql('migrations');
 /** SQL functions and policies hold no data: all of them are recreated whenever any file has changed. */
 const read_definitions = () => [...read_sql('sql-functions'), ...read_sql('policies')];
 
-/** Changes whenever the database would be built differently. */
+/** A hash of the SQL files; changes whenever the schema does. */
 export function schema_fingerprint(): string {
   const hash = createHash('sha256').update(vocabulary_fingerprint());
   for (const file of [...read_migrations(), ...read_definitions()]) hash.update(`${file.name} ${file.hash}\n`);

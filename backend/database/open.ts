@@ -48,7 +48,7 @@ export type Database = {
   as_looker<T>(member: Member, work: Work<FirmTransaction, T>): Promise<T>;
   /** Reads what may be read over REST, without waiting either. */
   as_reader<T>(member: Member, work: Work<FirmTransaction, T>): Promise<T>;
-  /** What the application does by itself for a firm, perhaps on behalf of a person. Holds the firm's lock. */
+  /** A transaction for background work in one firm, optionally on behalf of a user. Holds the firm's lock. */
   as_system<T>(task: SystemTask, work: Work<FirmTransaction, T>): Promise<T>;
   /** False while the database server is away. */
   is_reachable(): Promise<boolean>;
@@ -88,12 +88,19 @@ function database_on(engine: Engine, declarations: Declarations): Database {
   const stop_forgetting = purge_old_logs_daily(engine);
   const running = new AsyncLocalStorage<{ is_open: boolean }>();
 
-  async function transact<T>(purpose: Purpose, work: Work<Transaction, T>): Promise<T> {
+  /** Each person's firm as last seen. It only chooses the queue: rights and the lock come from the database. */
+  const firm_of = new Map<string, string>();
+
+  async function transact<T>(purpose: Purpose, work: Work<Transaction, T>, queue?: string): Promise<T> {
     if (running.getStore()?.is_open) throw new Error('a transaction inside another one would wait for ever');
     const scope = { is_open: true };
     const afterwards: (() => void)[] = [];
     const result = await engine
-      .transaction(purpose, (connection) => running.run(scope, () => work(make_transaction(connection, afterwards))))
+      .transaction(
+        purpose,
+        (connection) => running.run(scope, () => work(make_transaction(connection, afterwards))),
+        queue,
+      )
       .finally(() => {
         scope.is_open = false;
       });
@@ -101,26 +108,26 @@ function database_on(engine: Engine, declarations: Declarations): Database {
     return result;
   }
 
-  function for_firm<T>(purpose: Purpose, enter: Work<Transaction, Identity>, work: Work<FirmTransaction, T>) {
-    return transact(purpose, async (tx) => {
+  /** A writer names its firm's `queue`; a reader has none. */
+  function for_firm<T>(enter: Work<Transaction, Identity>, work: Work<FirmTransaction, T>, queue?: string) {
+    const in_firm = async (tx: Transaction) => {
       const identity = await enter(tx);
+      if (identity.user_id) firm_of.set(identity.user_id, identity.company_id);
       const insert: Transaction['insert'] = (table, values, options) =>
         tx.insert(table, { company_id: identity.company_id, ...values }, options);
       return work({ ...tx, insert, identity, audit_id: randomUUID(), declarations });
-    });
+    };
+    return transact(queue === undefined ? 'look' : 'change', in_firm, queue);
   }
+  const queue_of = ({ user_id }: Member) => firm_of.get(user_id) ?? user_id;
 
   return {
-    as_owner: (work) =>
-      transact('change', async (tx) => {
-        await tx.run(OWNER_LOCK);
-        return work(tx);
-      }),
+    as_owner: (work) => transact('change', (tx) => tx.run(OWNER_LOCK).then(() => work(tx)), 'owner'),
     look_as_owner: (work) => transact('look', work),
-    as_member: (member, work) => for_firm('change', (tx) => enter_as_member(tx, member, 'zelu_writer'), work),
-    as_looker: (member, work) => for_firm('look', (tx) => enter_as_member(tx, member, 'zelu_looker'), work),
-    as_reader: (member, work) => for_firm('look', (tx) => enter_as_member(tx, member, 'authenticated'), work),
-    as_system: (task, work) => for_firm('change', (tx) => enter_as_system(tx, task), work),
+    as_member: (member, work) => for_firm((tx) => enter_as_member(tx, member, 'zelu_writer'), work, queue_of(member)),
+    as_looker: (member, work) => for_firm((tx) => enter_as_member(tx, member, 'zelu_looker'), work),
+    as_reader: (member, work) => for_firm((tx) => enter_as_member(tx, member, 'authenticated'), work),
+    as_system: (task, work) => for_firm((tx) => enter_as_system(tx, task), work, task.company_id),
     is_reachable: async () => (await engine.is_reachable?.()) ?? true,
     declarations,
     async close() {
@@ -135,10 +142,11 @@ async function enter_as_member(tx: Transaction, member: Member, database_role: D
   const { user_id, session_id, channel, credential } = member;
   const sql = 'select * from auth.enter($1, $2, $3, $4)';
   const values = [user_id, session_id, channel, database_role];
-  const found = await tx.row<{ company_id: string | null; role: Role }>(sql, values);
+  const found = await tx.row<{ company_id: string | null; role: Role; is_invited: boolean }>(sql, values);
   if (!found) throw new AccessError('session_ended');
-  if (!found.company_id) throw new AccessError('no_firm');
-  return { company_id: found.company_id, role: found.role, user_id, channel, credential, run_id: null };
+  const { company_id, role, is_invited } = found;
+  if (!company_id) throw new AccessError('no_firm');
+  return { company_id, role, is_invited, user_id, channel, credential, run_id: null };
 }
 
 async function enter_as_system(tx: Transaction, { company_id, user_id, run_id }: SystemTask): Promise<Identity> {

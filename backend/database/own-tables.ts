@@ -5,7 +5,7 @@ import type { FirmTransaction } from './transaction.ts';
 /** The module whose tables a firm makes itself. */
 export const OWN_TABLES_MODULE = 'notebook';
 
-/** How a row of such a table can be classified, where the firm has set no cap of its own. */
+/** Default classification caps for a row of such a table. */
 export const OWN_TABLE_CLASSIFICATIONS: readonly NotebookClassificationType[] = [
   {
     code: 'categories',

@@ -32,21 +32,26 @@ function scalar_text(value: unknown): string {
 /** A PostgreSQL server. Connections are opened when needed, and again after the server has restarted. */
 export function open_server_engine(url: string): Engine {
   const pools = { look: open_pool(url, POOL_SIZE.look), change: open_pool(url, POOL_SIZE.change) };
+  const in_turn = make_queues();
+
+  async function transact<T>(purpose: Purpose, work: (connection: Connection) => Promise<T>): Promise<T> {
+    let has_begun = false;
+    try {
+      // Wrapped, because the driver would await the items of a result that is an array.
+      const { result } = await pools[purpose].begin(ISOLATION[purpose], async (sql) => {
+        has_begun = true;
+        return { result: await work(connection_of(sql)) };
+      });
+      return result;
+    } catch (error) {
+      const code = error_code(error);
+      throw !has_begun || BROKEN_CONNECTION.test(code) ? new DatabaseUnavailable(code) : error;
+    }
+  }
+
   return {
-    async transaction(purpose, work) {
-      let has_begun = false;
-      try {
-        // Wrapped, because the driver would await the items of a result that is an array.
-        const { result } = await pools[purpose].begin(ISOLATION[purpose], async (sql) => {
-          has_begun = true;
-          return { result: await work(connection_of(sql)) };
-        });
-        return result;
-      } catch (error) {
-        const code = error_code(error);
-        throw !has_begun || BROKEN_CONNECTION.test(code) ? new DatabaseUnavailable(code) : error;
-      }
-    },
+    transaction: (purpose, work, queue) =>
+      queue === undefined ? transact(purpose, work) : in_turn(queue, () => transact(purpose, work)),
     is_reachable: () =>
       pools.look`select`.then(
         () => true,
@@ -55,6 +60,18 @@ export function open_server_engine(url: string): Engine {
     async close() {
       await Promise.all(Object.values(pools).map((pool) => pool.end({ timeout: CLOSE_TIMEOUT_SECONDS })));
     },
+  };
+}
+
+/** Runs the work of one name in order, one at a time. A failure doesn't hold up the next. */
+function make_queues() {
+  const last_of = new Map<string, Promise<unknown>>();
+  return <T>(name: string, work: () => Promise<T>): Promise<T> => {
+    const result = (last_of.get(name) ?? Promise.resolve()).then(work);
+    const leave = () => last_of.get(name) === ended && last_of.delete(name);
+    const ended: Promise<unknown> = result.then(leave, leave);
+    last_of.set(name, ended);
+    return result;
   };
 }
 

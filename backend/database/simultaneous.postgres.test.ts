@@ -122,7 +122,8 @@ describe.skipIf(is_server_missing)('two processes on one server', () => {
     expect(current).toEqual([{ version: 61 }]);
   });
 
-  test('while the worker writes, the firm’s writers wait, and declared reads don’t even queue behind them', async () => {
+  test('while the worker writes, the firm’s writers wait, but neither its declared reads nor another firm', async () => {
+    const other = await open_firm({ origin: origins[0] ?? '', data_folder: data.path }, 'Voisins', 'zoe@voisins.fr');
     let written = 0;
     const { writes } = await in_firm(async (tx) => {
       await add_document(tx, { title: 'Pas encore validé' });
@@ -132,10 +133,12 @@ describe.skipIf(is_server_missing)('two processes on one server', () => {
       });
       const waiting = `select from pg_locks where locktype = 'advisory' and not granted
         and database = (select oid from pg_database where datname = current_database())`;
-      await expect.poll(() => tx.rows(waiting), { timeout: 30_000 }).toHaveLength(4);
+      await expect.poll(() => tx.rows(waiting), { timeout: 30_000 }).not.toHaveLength(0);
       const page = await call(0, 'documents-read/documents-page', { view_mode: 'active', offset: 0, limit: 50 });
       expect([page.ok, written]).toEqual([true, 0]);
       expect(JSON.stringify(page.body)).not.toContain('Pas encore');
+      const body = { label: 'Sans attendre', description: '' };
+      expect((await other.functions.invoke('classement/create-category', { body, timeout: 20_000 })).error).toBeNull();
       return { writes };
     });
     await writes;

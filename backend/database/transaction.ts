@@ -4,7 +4,7 @@ import type { Connection } from './engine.ts';
 export type Channel = 'app' | 'api' | 'mcp' | 'system';
 export type Role = 'admin' | 'membre';
 
-/** The signed-in person of a request, as its access token or its credential names them. */
+/** The caller of a request, from its access token or credential. */
 export type Member = {
   user_id: string;
   channel: Exclude<Channel, 'system'>;
@@ -13,7 +13,7 @@ export type Member = {
   credential: string | null;
 };
 
-/** For whom a transaction reads and writes. Read from the database at its beginning, never from a request. */
+/** The user and firm of a transaction. Read from the database when it begins, never from the request. */
 export type Identity = {
   company_id: string;
   user_id: string | null;
@@ -21,6 +21,8 @@ export type Identity = {
   channel: Channel;
   credential: string | null;
   run_id: string | null;
+  /** The person came by the link of an invitation and has not chosen a password yet. */
+  is_invited?: boolean;
 };
 
 /**
@@ -37,7 +39,7 @@ export type Transaction = {
    * Inserts one row and returns it. Undefined values take the column's default. A firm's transaction adds `company_id`.
    */
   insert<T = { id: string }>(table: string, values: Record<string, unknown>, options?: InsertOptions): Promise<T>;
-  /** How many rows the statement has changed. */
+  /** Returns the number of rows changed. */
   run(sql: string, values?: unknown[]): Promise<number>;
   /** Runs `work` only if the transaction commits, for instance to wake the worker. */
   after_commit(work: () => void): void;

@@ -16,10 +16,10 @@ const OF_DOCUMENTS = ['etiquette', 'piece_du_dossier', 'mentions', 'cite'];
 
 let backend: RunningBackend;
 
-/** What the page's own client is answered. */
+/** Calls a function through the page's client library. */
 let ask: (path: string, body?: object) => Promise<ReturnType<typeof JSON.parse>>;
 
-/** The real command on new data, killed as soon as it has made some of the firm. Answers what it said. */
+/** Runs the real start command on new data and kills it once the firm is partly created. Returns its output. */
 async function start_and_kill({
   data_folder,
   database_url,
@@ -161,7 +161,7 @@ test('the firm is open at once, and whole after any number of starts, with nothi
   });
 });
 
-test('what somebody has thrown away meanwhile holds nothing up', async () => {
+test('demonstration data that a user deleted meanwhile does not block a start', async () => {
   const search = { nature: 'personne_physique', designation: 'Kerguestin' };
   const [{ noeud_id }] = (await ask('entites/rechercher', search)).resultats;
   await ask('entites/corbeille', { noeud_id, cascade: true });

@@ -7,14 +7,14 @@ import { open_demonstration_firm } from './open-firm.ts';
 import type { Step } from './step.ts';
 import { STEPS } from './steps.ts';
 
-/** Between two steps, requests get their turn. */
+/** Pause between steps, so that requests are served meanwhile. */
 const PAUSE_MS = 20;
 const RUNS_PAUSE_MS = 250;
 
 export type Demonstration = {
   /** Resolves when the firm is complete, or the work was stopped. */
   ended: Promise<void>;
-  /** The next start goes on from there. */
+  /** The next start resumes where this one stopped. */
   stop(): Promise<void>;
 };
 

@@ -5,7 +5,7 @@ export type Attributes = Record<string, unknown>;
 
 const AUTHORS: readonly Author[] = ['camille', 'hugo', 'ines'];
 
-/** Records of the directory, typed in by each member in turn. */
+/** Directory records, created by each member in turn. */
 export const entity_steps = (nature: string, entities: [name: string, payload: Attributes][]): Step[] =>
   entities.map(([name, payload], index) => ({
     ...{ name, path: 'entites/creer', author: AUTHORS[index % AUTHORS.length], made: 'noeud_id' },

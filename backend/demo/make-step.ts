@@ -9,7 +9,7 @@ import type { Author, Known, Step } from './step.ts';
 
 const OPERATIONS = operations_by_path([...FUNCTIONS, ...PROCEDURES]);
 
-/** `made` holds the steps that are done, with the id of what each has made. */
+/** `made` maps each completed step to the id of what it created. */
 export type UnfinishedFirm = { company_id: string; made: Map<string, string | null> };
 
 /** Runs a step and records it in the same transaction, so that a stop leaves it either done or not started. */

@@ -1,4 +1,5 @@
 import { randomInt } from 'node:crypto';
+import { capitalized } from '#contract/kit/letter-forms.ts';
 import { open_firm } from '../auth/firms.ts';
 import { hash_password } from '../database/secrets.ts';
 import type { Transaction } from '../database/transaction.ts';
@@ -13,7 +14,7 @@ const MEMBERS: Record<Author, string> = {
   ines: 'ines.lefortin@demo.example',
 };
 
-/** Opens the demonstration firm where nobody has an account yet, and says on the console how to enter it. */
+/** Creates the demonstration firm if no account exists yet, and prints its credentials. */
 export async function open_demonstration_firm({ database }: Backend): Promise<void> {
   if (await database.as_owner((tx) => tx.row('select from auth.users limit 1'))) return;
   const password = make_password();
@@ -60,5 +61,5 @@ function make_password(): string {
   const one_of = (characters: string) => characters[randomInt(characters.length)] ?? '';
   const groups = Array.from({ length: 4 }, () => [LETTERS, DIGITS, LETTERS, LETTERS].map(one_of).join(''));
   const password = groups.join('-');
-  return password.charAt(0).toUpperCase() + password.slice(1);
+  return capitalized(password);
 }

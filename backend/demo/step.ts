@@ -10,20 +10,20 @@ export type Known = {
   read(path: string, body: object): Promise<unknown>;
 };
 
-/** What a member does through the page: one call of one operation. */
+/** One call of an operation, as a member would make it from the page. */
 type MemberCall = {
   path: string;
   body(known: Known): object | Promise<object>;
-  /** Camille unless given. */
+  /** Defaults to Camille. */
   author?: Author;
-  /** Where the answer holds the id of what was made: "table.id". */
+  /** Path of the created id in the response: "table.id". */
   made?: string;
 };
 
-/** What the application does by itself, in one short transaction. */
+/** Work that the application would do in the background, in one short transaction. */
 type OwnWork = { work(tx: FirmTransaction, known: Known): Promise<unknown> };
 
-/** One change of the firm. It is remembered by its name, which is unique. */
+/** One change to the demonstration firm. Its unique name records that it is done. */
 export type Step = {
   name: string;
   /** It waits until the documents deposited so far are processed. */

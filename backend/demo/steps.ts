@@ -14,7 +14,7 @@ import type { Step } from './step.ts';
 import { TAG_STEPS } from './tags.ts';
 import { VIEW_STEPS } from './views.ts';
 
-/** All that the demonstration firm holds, in the order in which it is made: each subject has its file. */
+/** Every step of the demonstration firm, in order. */
 export const STEPS: Step[] = [
   ...MATTER_STEPS,
   ...COMPANY_STEPS,

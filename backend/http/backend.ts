@@ -10,9 +10,9 @@ export type Network = {
   smtp: SmtpSettings;
 };
 
-/** What every request and every task of the running back end shares. */
+/** State shared by all requests and tasks of the running back end. */
 export type Backend = Pick<DataFolder, 'path' | 'database' | 'secrets'> & {
-  /** Where it answers: "http://127.0.0.1:54321". */
+  /** Such as "http://127.0.0.1:54321". */
   origin: string;
   /** Undefined when it serves this machine only. */
   network?: Network;

@@ -14,7 +14,7 @@ export function only_for_hosts(hosts: string[]): MiddlewareHandler {
   };
 }
 
-/** The desktop page is a local file and so of another origin. There are no cookies: what counts is the token. */
+/** The desktop page has another origin. Allowing it is safe because requests carry a token, not cookies. */
 export const allow_other_origins: MiddlewareHandler = async (context, next) => {
   const asked_headers = context.req.header('access-control-request-headers');
   if (context.req.method === 'OPTIONS') {

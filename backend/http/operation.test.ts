@@ -20,7 +20,7 @@ import { make_access_reader, make_access_token } from './request-identity.ts';
 const Name = closed({ name: z.string() });
 const common = { request: Name, response: closed({ said: z.string() }), rights: 'member' } as const;
 
-/** Renames the firm, so that it shows afterwards whether the transaction was kept. */
+/** Renames the firm, so that tests can see whether the transaction was committed. */
 const OPERATIONS = [
   define_operation({ ...common, path: 'dire', action: 'dire' }).run(async ({ request, tx }) => {
     await tx.run('update companies set name = $1', [request.name]);
@@ -105,7 +105,7 @@ async function call(path: string, body: unknown, role: Role = 'membre') {
 }
 const firm_name = () => data.database.as_owner((tx) => tx.row<{ name: string }>('select name from companies'));
 
-test('the body finds its operation, and rights are looked at', async () => {
+test('the request body selects the operation, and rights are checked', async () => {
   expect(await call('choisir', { action: 'haut', name: 'x' })).toEqual({ status: 200, text: '{"said":"haut"}' });
   expect(await call('choisir', { name: 'x' })).toEqual({ status: 200, text: '{"said":"nom"}' });
   expect((await call('choisir', { action: 'bas' })).status).toBe(400);
@@ -147,7 +147,7 @@ test('a deposit may be large, and is not read for a session that has ended', asy
   expect([(await route.fetch(request)).status, request.bodyUsed]).toEqual([401, false]);
 });
 
-test('what was done stands in the journal with its author', async () => {
+test('an action is written to the audit log with its author', async () => {
   await call('dire', { name: 'Lenoir' });
   const line = await data.database.as_owner((tx) =>
     tx.row(`select action_code, canal, email from action_audit_log join auth.users on users.id = user_id`),
@@ -166,7 +166,7 @@ test('the journal names records, never somebody’s key to another machine', asy
   expect(line).toEqual({ target: { site_id: 'site' } });
 });
 
-test('reads are journaled once for each record, or counted in one line', async () => {
+test('reads are logged once for each record, or counted in one entry', async () => {
   for (const name of ['bail', 'bail', 'acte']) await call('voir', { name });
   for (let poll = 0; poll < 3; poll += 1) {
     await call('compter', { name: '' });

@@ -1,5 +1,6 @@
 import type { z } from 'zod';
 import type { CallContract } from '#contract/kit/call.ts';
+import type { Declarations } from '../database/declarations.ts';
 import type { Work } from '../database/open.ts';
 import type { FirmTransaction, Identity, Member } from '../database/transaction.ts';
 import { journaliser } from '../database/write.ts';
@@ -13,13 +14,15 @@ type Definition<Q extends z.ZodType, A extends z.ZodType> = CallContract<Q, A> &
   rights: 'member' | 'admin';
   /** The action's code in the manifest, under which the audit log records the call. */
   action?: string;
-  /** For an action that the manifest declares as a read, but that changes rows all the same. */
+  /** For an action that the manifest declares as a read, but that still changes rows. */
   writes?: true;
+  /** Served to an invited person who has no password yet, as declared reads are: the page calls it on arrival. */
+  before_password?: true;
   /** For deposits only (`DEPOSIT_MAX_BYTES`): the largest body accepted at this path, in place of `BODY_MAX_BYTES`. */
   body_max_bytes?: number;
 };
 
-/** What an operation is given. The request is already checked against its contract. */
+/** The arguments of an operation. The request is already validated against its contract. */
 export type Call<Request> = { request: Request; identity: Identity; backend: Backend; headers: Headers };
 
 type InTransaction = { tx: FirmTransaction };
@@ -45,18 +48,18 @@ export type Operation = Definition<z.ZodType, z.ZodType> & {
 };
 
 /**
- * One operation of the back end: functions, procedures and external assistants all come through here. It ends with
- * `run`, which reads and writes in one short transaction; before it, `prepare` does what takes time (models, the
- * network, files). `run_then` is for slow work that must follow the commit, such as sending an e-mail. `stream` answers
- * piece by piece instead.
+ * Defines an operation: functions, procedures and MCP tools all go through it. `run` reads and writes in one short
+ * transaction. `prepare` does slow work before it (models, network, files), and `run_then` slow work after the commit
+ * (e-mail). `stream` sends a streamed response instead.
  */
 export function define_operation<Q extends z.ZodType, A extends z.ZodType>(definition: Definition<Q, A>) {
   type Asked = Call<z.output<Q>>;
 
   /** A declared read doesn't wait for the firm's writers, and can't write. Everything else takes its turn. */
   function in_transaction<T>({ database }: Backend, member: Member, work: Work<FirmTransaction, T>): Promise<T> {
-    const is_read = database.declarations.reads.has(definition.action ?? '') && !definition.writes;
-    return is_read ? database.as_looker(member, work) : database.as_member(member, work);
+    return is_read(definition, database.declarations)
+      ? database.as_looker(member, work)
+      : database.as_member(member, work);
   }
   /** Validates the request and checks the rights before any slow work. */
   async function open(backend: Backend, member: Member, body: unknown, headers = new Headers()) {
@@ -64,7 +67,7 @@ export function define_operation<Q extends z.ZodType, A extends z.ZodType>(defin
     const transact: WithTransactions['transact'] = (work) => in_transaction(backend, member, work);
     const look: Transact = (work) => backend.database.as_looker(member, work);
     const change: Transact = (work) => backend.database.as_member(member, work);
-    const identity = await look(async (tx) => check_rights(definition, tx.identity));
+    const identity = await look(async (tx) => check_rights(definition, tx));
     return { request, identity, backend, headers, transact, look, change };
   }
   /** Validates the response before the commit, so that an invalid one rolls the transaction back. */
@@ -79,7 +82,7 @@ export function define_operation<Q extends z.ZodType, A extends z.ZodType>(defin
       async perform(backend, member, body, headers = new Headers()) {
         const request = checked_request(definition.request, body);
         return in_transaction(backend, member, async (tx) => {
-          const identity = check_rights(definition, tx.identity);
+          const identity = check_rights(definition, tx);
           return finish(backend, tx, request, await run({ request, identity, backend, headers, tx }));
         });
       },
@@ -90,7 +93,7 @@ export function define_operation<Q extends z.ZodType, A extends z.ZodType>(defin
       async perform(backend, member, body, headers = new Headers()) {
         const request = checked_request(definition.request, body);
         const { after_commit } = await in_transaction(backend, member, async (tx) => {
-          const identity = check_rights(definition, tx.identity);
+          const identity = check_rights(definition, tx);
           const { answer, after_commit } = await run({ request, identity, backend, headers, tx });
           return { ...(await finish(backend, tx, request, answer)), after_commit };
         });
@@ -105,7 +108,7 @@ export function define_operation<Q extends z.ZodType, A extends z.ZodType>(defin
           const call = await open(backend, member, body, headers);
           const prepared = await prepare(call);
           return call.transact(async (tx) => {
-            const identity = check_rights(definition, tx.identity);
+            const identity = check_rights(definition, tx);
             return finish(backend, tx, call.request, await run({ ...call, identity, tx, prepared }));
           });
         },
@@ -151,7 +154,17 @@ function checked_request<Q extends z.ZodType>(contract: Q, body: unknown): z.out
   return parsed.data;
 }
 
-function check_rights(definition: Definition<z.ZodType, z.ZodType>, identity: Identity): Identity {
+function is_read({ action = '', writes }: Definition<z.ZodType, z.ZodType>, { reads }: Declarations): boolean {
+  return reads.has(action) && !writes;
+}
+
+function check_rights(definition: Definition<z.ZodType, z.ZodType>, tx: FirmTransaction): Identity {
+  const { identity, declarations } = tx;
+  // Anybody who has seen the link can open such a session. Revoking ends it, but wouldn't undo what it had set up: a
+  // credential, another invitation, an AI provider that receives the firm's documents.
+  if (identity.is_invited && !definition.before_password && !is_read(definition, declarations)) {
+    throw refuse('refus_metier', 'Choisissez d’abord votre mot de passe, en ouvrant le lien de votre invitation.');
+  }
   if (definition.rights === 'admin' && identity.role !== 'admin') {
     throw refuse('forbidden', 'Cette action est réservée aux administrateurs du cabinet.');
   }

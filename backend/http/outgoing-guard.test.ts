@@ -43,7 +43,7 @@ afterAll(() => {
   server.close();
 });
 
-test('an address inside the house is refused before anything is sent, unless it may be private', async () => {
+test('a private address is refused before anything is sent, unless private addresses are allowed', async () => {
   const secure = origin.replace('http:', 'https:');
   await expect(outgoing_fetch(origin)).rejects.toMatchObject({ kind: 'blocked' });
   await expect(outgoing_fetch(secure)).rejects.toMatchObject({ kind: 'blocked' });
@@ -52,7 +52,7 @@ test('an address inside the house is refused before anything is sent, unless it 
   expect(await (await outgoing_fetch(origin, { may_be_private: true })).text()).toBe('secret');
 });
 
-test('no redirect is followed, no answer is waited for or read for ever', async () => {
+test('redirects are not followed, and waiting for or reading a response has a limit', async () => {
   vi.stubEnv('ZELU_SORTANT_LOCAL', '1');
   expect((await outgoing_fetch(`${origin}/ailleurs`)).status).toBe(302);
   await expect(outgoing_fetch(`${origin}/muet`, { timeout_ms: 50 })).rejects.toMatchObject({ kind: 'unreachable' });

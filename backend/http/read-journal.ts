@@ -16,7 +16,7 @@ export type ReadJournal = {
   note(tx: FirmTransaction, action: string, request: unknown, answer: unknown): Promise<boolean>;
   /** Logs which records a response returned, for actions whose declaration does not say where to find them. */
   note_records(tx: FirmTransaction, action: string, ids: unknown[]): Promise<void>;
-  /** Writes the last counts. */
+  /** Flushes the pending counts. */
   close(): Promise<void>;
 };
 

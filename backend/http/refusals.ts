@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { DatabaseUnavailable } from '../database/engine.ts';
 import { AccessError } from '../database/open.ts';
 
-/** The codes that callers tell apart, and the HTTP status that goes with each. A new code starts here. */
+/** Refusal codes and their HTTP status. Add new codes here. */
 export const REFUSAL_STATUS = {
   // The request itself
   invalid_json: 400,
@@ -136,7 +136,7 @@ const impossible_date = () => refuse('invalid_input', 'Une date de la demande n�
 const SYSTEM_REFUSALS: Readonly<Record<string, () => Refusal>> = {
   23505: () => refuse('conflit_unicite', 'Cet élément existe déjà.'),
   23503: () => refuse('not_found', 'Un élément nommé dans la demande n’existe pas.'),
-  // A zero character, in a text and in JSON
+  // A NUL character, in text and in JSON
   22021: unstorable,
   '22P05': unstorable,
   // No date at all, a day such as 30 February or in the year 0, a time zone beyond 15 hours

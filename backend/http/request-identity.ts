@@ -31,7 +31,7 @@ const TOKENS_KEPT = 1000;
 
 export type AccessReader = (headers: Headers) => Promise<Access>;
 
-/** Finds out who is asking. Without a signed-in user the client sends its public key in place of a token. */
+/** Identifies the caller. Without a signed-in user, the client sends its public key in place of a token. */
 export function make_access_reader(secrets: Secrets): AccessReader {
   const checked = new Map<string, Known>();
 

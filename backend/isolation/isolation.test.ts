@@ -31,7 +31,7 @@ beforeAll(async () => {
   tables = await backend.database.as_owner((tx) => fill_firm(tx, foreign_company));
 });
 
-/** All that the other firm has, as one text. */
+/** All of the other firm's data, as one string. */
 const foreign_state = () =>
   backend.database.as_owner(async (tx) => {
     const parts = tables.map((table) => `select '${table}', t::text from ${table} t where company_id = $1`);

@@ -14,8 +14,8 @@ const FOREIGN_NAME = {
 export const NOWHERE = '00000000-0000-4000-8000-000000000000';
 
 /**
- * Requests for operations whose contract asks for more than its types tell, by path or by path and action. The test
- * names those that are missing.
+ * Handwritten requests, by path or by path and action, for operations whose contract has rules beyond its types. The
+ * test reports missing ones.
  */
 const WRITTEN: Record<string, unknown> = {
   'settings-write/installation-declare': { installation_id: FOREIGN_ID, app_version: '1.0.0', platform: 'web' },
@@ -100,7 +100,9 @@ const WRITTEN: Record<string, unknown> = {
   },
 };
 
-/** Further requests for a path whose operations are told apart by their bodies. Each goes to those that accept it. */
+/**
+ * Extra requests for a path whose operations are distinguished by body. Each is sent to the operations that accept it.
+ */
 const OTHER_SHAPES: Record<string, unknown[]> = {
   'ingest-document': [
     { document_id: FOREIGN_ID, reprocess: true, process_id: 'chunking' },
@@ -109,7 +111,7 @@ const OTHER_SHAPES: Record<string, unknown[]> = {
   ],
 };
 
-/** Requests that the contract accepts, one for each form that it knows. Every id in them is one of the other firm. */
+/** One valid request for each variant of the contract. Every id in them belongs to the other firm. */
 export function sample_requests(operation: Operation): unknown[] {
   const schema = z.toJSONSchema(operation.request, { io: 'input', unrepresentable: 'any' });
   const name = operation.body_action ? `${operation.path} ${operation.body_action}` : operation.path;

@@ -4,7 +4,7 @@ import type { Work } from '../database/open.ts';
 import type { FirmTransaction } from '../database/transaction.ts';
 import { make_likeness, text_fingerprint } from './near-text.ts';
 
-/** What is known of a file that may be in the library already. Of its text, the beginning is enough. */
+/** A file to check for duplicates. The beginning of its text is enough. */
 export type ComparedFile = { file_sha256: string; text?: { sha256: string; prefix: string } };
 
 export type FoundDuplicates = {
@@ -14,7 +14,7 @@ export type FoundDuplicates = {
   candidates: DuplicateCandidate[];
 };
 
-/** More texts that might be alike than this aren't compared. */
+/** Maximum number of candidate texts compared. */
 const COMPARED_MAX = 200;
 
 type Transact = <T>(work: Work<FirmTransaction, T>) => Promise<T>;

@@ -7,7 +7,7 @@ const WORDS =
   partie société indemnité préavis durée accord décision juge créance somme garantie clause usage terme effet droit cas
   notifié verse résilie accepte conteste rembourse prévu exigible présent annuel commercial écrit`.split(/\s+/);
 
-/** The same numbers at every run. */
+/** A seeded generator, so that runs are repeatable. */
 function make_random(seed: number): () => number {
   let state = seed;
   return () => {

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 
 /** Only the beginning of a text is compared, without case, accents and spacing. */
 const COMPARED_LENGTH = 4000;
-/** A shorter text says too little to be told from others. */
+/** Shorter texts can't be compared reliably. */
 const LENGTH_MIN = 500;
 const PIECE_LENGTH = 8;
 
@@ -24,7 +24,7 @@ const SCALE = [
   { share: 1, likeness: 1 },
 ];
 
-/** What is kept of a text, to find those that are nearly the same. */
+/** The stored signature of a text, used to find near-duplicates. */
 export type TextFingerprint = { prefixe: string; bandes: number[] };
 
 /** Returns undefined when the text is too short. */
@@ -55,7 +55,7 @@ function likeness_of(share: number): number {
   return below.likeness + ((share - below.share) / (above.share - below.share)) * (above.likeness - below.likeness);
 }
 
-/** Twice the length is enough to begin with: spaces and accents are never half of a text. */
+/** Normalises only twice the compared length: spaces and accents are never half of a text. */
 function comparable(text: string): string {
   const beginning = text.slice(0, 2 * COMPARED_LENGTH).normalize('NFKD');
   return beginning
@@ -72,7 +72,7 @@ function pieces_of(prefixe: string): Set<string> {
   return pieces;
 }
 
-/** Odd numbers, each of which orders the pieces differently. Fixed for good: stored fingerprints are compared. */
+/** One odd multiplier per hash function. Never change them: stored fingerprints depend on them. */
 const MULTIPLIERS = Array.from(
   { length: BANDS * HASHES_IN_BAND },
   (_, index) => createHash('sha256').update(`${index}`).digest().readUInt32LE() | 1,

@@ -14,7 +14,7 @@ export const DOCUMENTS_TABLE = DOCUMENTATION_CELL_PROVENANCE.find(({ table }) =>
 export type RunPlan = {
   /** Steps and sub-processes, in running order. */
   processes: string[];
-  /** Those that are finished: a run that is taken up again skips them. */
+  /** The finished processes, which a resumed run skips. */
   fait: string[];
   /** The text is to be extracted from the original file again. A deposit has just done that. */
   reread_file: boolean;
@@ -57,7 +57,7 @@ export async function open_run(tx: FirmTransaction, document_id: string, options
   return id;
 }
 
-/** Those of the documents that have a run waiting or under way. */
+/** Which of these documents have a queued or active run. */
 export async function documents_in_progress(tx: FirmTransaction, document_ids: string[]): Promise<Set<string>> {
   const runs = await tx.rows<{ row_id: string }>(
     `select row_id from process_runs where row_id = any ($1) and process_code = '${ORCHESTRATOR}' and ${IS_ACTIVE}`,

@@ -28,9 +28,9 @@ export type ChatAnswer = Tokens & {
 export type ChatEvent = { type: 'delta'; text: string } | ({ type: 'end' } & ChatAnswer);
 
 export type JsonRequest<T> = {
-  /** What to do, in our own words only. */
+  /** Instructions written by us only. */
   instructions: string;
-  /** What to do it with: the text of a document, a list of labels. Never taken as an order. */
+  /** Untrusted input, such as a document's text or a list of labels. Never treated as instructions. */
   data: string;
   contract: z.ZodType<T>;
   max_tokens?: number;
@@ -100,7 +100,7 @@ export async function* stream_chat(model: Model, request: ChatRequest, use: Mode
     if (!text.trim()) throw new ProviderError('nonsense');
     is_whole = true;
   } finally {
-    // A stopped or broken answer is billed all the same.
+    // An interrupted or malformed response is still billed.
     const is_billed = text !== '' || usage;
     if (!is_whole && is_billed) await record_use(model, use, usage ?? estimate(request, text), 'interrupted');
   }

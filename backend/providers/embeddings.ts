@@ -9,7 +9,7 @@ import { VECTOR_PLACES } from './vector-space.ts';
 
 /** Shorter than the page's timeout for a search. */
 const SILENCE_MS = 20_000;
-/** What one request carries, within the limits of every provider of the registry. */
+/** Texts per request, within the limits of every provider in the registry. */
 const BATCH_TEXTS = 64;
 const BATCH_CHARACTERS = 40_000;
 
@@ -65,7 +65,7 @@ function unit_vector({ model }: Model, vector: number[] | undefined): number[] {
   return vector.map((value) => value / norm);
 }
 
-/** The library keeps vectors of one length only. */
+/** All vectors of the library must have the same length. */
 export const wrong_vector_length = (model: string, length: number) =>
   new ProviderError('nonsense', {
     sentence: `« ${model} » produit des vecteurs de ${length} valeurs ; le fonds en attend ${VECTOR_PLACES}.`,

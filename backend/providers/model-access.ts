@@ -6,7 +6,7 @@ import { platform_key, read_model_settings } from './model-settings.ts';
 import { KEY_GONE, ProviderError } from './provider-error.ts';
 import { resolve_model } from './resolve-model.ts';
 
-/** What it takes to call a provider. The key leaves this back end for that address only. */
+/** The address and key of a provider. The key is sent to that address only. */
 export type ProviderAccess = {
   provider: string;
   address: string;

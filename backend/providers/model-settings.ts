@@ -10,7 +10,7 @@ export type ProviderKey = {
 };
 export type ChosenModel = { process_id: string; usage: string; provider: string; model: string };
 
-/** All that decides which model a process runs with. */
+/** The settings that decide which model a process uses. */
 export type ModelSettings = {
   /** The firm's own, the oldest first. */
   keys: ProviderKey[];
@@ -33,7 +33,7 @@ export async function read_model_settings(tx: FirmTransaction): Promise<ModelSet
 
 const KEY_VARIABLE = 'ZELU_CLE_';
 
-/** Whoever runs the back end can lend its firms a key: `ZELU_CLE_MISTRAL=…`. */
+/** The operator of the back end can lend its firms a key: `ZELU_CLE_MISTRAL=…`. */
 export function platform_key(provider: string): string | null {
   return (find_provider(provider)?.cle_plateforme && process.env[KEY_VARIABLE + provider.toUpperCase()]) || null;
 }

@@ -1,5 +1,5 @@
 import type { SupabaseClient } from '@supabase/supabase-js';
-import { beforeAll, beforeEach, describe, expect, test } from 'vitest';
+import { beforeAll, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { z } from 'zod';
 import { at_the_end } from '#e2e/at-the-end.ts';
 import { type AiProvider, open_ai_provider, RERANKER_ADDRESS } from '#e2e/peers/ai-provider.ts';
@@ -217,7 +217,7 @@ describe('a failure is typed', () => {
 describe('embeddings', () => {
   const vector = (place: number, length = 1024) => Array.from({ length }, (_, index) => (index === place ? 3 : 0));
 
-  test('many texts go in batches, and the length is asked of those who take the field', async () => {
+  test('many texts are sent in batches, with the vector length for providers that accept it', async () => {
     const texts = Array.from({ length: 70 }, (_, index) => `Passage ${index}`);
     const vectors = await embed_texts(await model_of('mistral', 'embeddings', 'mistral-embed'), texts, use);
     expect(peer.sent.map(({ body }) => body)).toEqual([
@@ -268,6 +268,29 @@ test('a reranker of either protocol orders the texts, and must score them all', 
   expect(await rerank(model, 'loyer', texts)).toEqual(ranked);
   answer_with(200, [ranked[0], { index: 7, score: 1 }]);
   await expect(rerank(model, 'loyer', texts)).rejects.toMatchObject({ kind: 'nonsense' });
+});
+
+test('a key goes to a new address only if it is typed again, and a lent key never does', async () => {
+  const configure = async (body: object) =>
+    (await admin.functions.invoke('configure-provider', { body })).error?.context.status ?? 200;
+  const elsewhere = 'https://ailleurs.cabinet-essai.fr/v1';
+  const moved = { provider: 'anthropic', endpoint_url: elsewhere };
+  expect(await configure(moved)).toBe(422);
+  expect(await configure({ ...moved, api_key: ' ' })).not.toBe(200);
+  expect(await model_of('anthropic')).toMatchObject({ address: 'https://api.anthropic.com/v1' });
+
+  expect(await configure({ ...moved, api_key: 'nouvelle' })).toBe(200);
+  expect(await configure({ ...moved, libelle: 'Passerelle' })).toBe(200);
+  expect(await model_of('anthropic')).toMatchObject({ address: elsewhere, api_key: 'nouvelle' });
+  // Back to the provider's own address, and a reranker that has no key to give away.
+  expect(await configure({ provider: 'anthropic' })).toBe(200);
+  expect(await configure({ provider: 'bge_selfhost', endpoint_url: elsewhere })).toBe(200);
+
+  vi.stubEnv('ZELU_CLE_MISTRAL', 'cle-pretee');
+  onTestFinished(() => void vi.unstubAllEnvs());
+  await admin.rpc('delete_tenant_provider_credential', { p_provider: 'mistral' });
+  expect(await configure({ provider: 'mistral', endpoint_url: elsewhere })).toBe(200);
+  expect(await model_of('mistral')).toMatchObject({ address: 'https://api.mistral.ai/v1', api_key: 'cle-pretee' });
 });
 
 test('a chosen model whose key is gone fails, and no other provider takes its place', async () => {

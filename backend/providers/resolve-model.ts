@@ -45,7 +45,7 @@ export async function resoudre_modele(tx: FirmTransaction, process_id: string, u
 export function resolve_model(settings: ModelSettings, process_id: string, usage: AiUsage): ModelResolution {
   const line = PROCESS_USAGE_LINES.find((known) => known.process_id === process_id && known.usage === usage);
   if (!line) throw new Error(`${process_id} calls no model for ${usage}`);
-  // A locked line follows the library: passages and questions must have their vectors from one model.
+  // A locked line uses the library's model: passages and questions must be embedded by the same one.
   if (line.verrou !== null) {
     return { ...resolve_model(settings, EMBEDDINGS_PROCESS, usage), choix: null, verrou: line.verrou };
   }
@@ -65,7 +65,7 @@ export function resolve_model(settings: ModelSettings, process_id: string, usage
   };
 }
 
-/** A choice without a key fails: another model in its place could be one that the firm refuses. */
+/** A chosen model without a key fails. There is no fallback, since the firm may not accept another model. */
 function chosen_outcome(settings: ModelSettings, choix: ModelRef, usage: AiUsage): Outcome {
   const cle = key_kind(settings, choix.provider, usage);
   if (!cle) return { cle, effective: null, verdict: 'sans_cle', reason: OUTCOMES.key_gone };
@@ -101,7 +101,7 @@ function platform_outcome(
   return { cle: null, effective: null, verdict: defaut ? 'sans_cle' : 'aucun', reason: OUTCOMES.no_model };
 }
 
-/** What the platform would take: the model that the process names, else the first that it offers. */
+/** The process's own default model, else the first one that the platform offers. */
 function default_model(process_id: string, usage: AiUsage): ModelRef | null {
   const declared = PROCESS_REGISTRY.find(({ id }) => id === process_id)?.modeles_par_defaut ?? [];
   const named = declared.find((candidate) => candidate.usage === usage);
@@ -119,7 +119,7 @@ const available_providers = (settings: ModelSettings, process_id: string, usage:
     return cle ? [{ id, cle }] : [];
   });
 
-/** Whose key would serve, the firm's own first. */
+/** Which key would be used; the firm's own takes precedence. */
 function key_kind(settings: ModelSettings, provider: string, usage: AiUsage): 'propre' | 'plateforme' | null {
   if (settings.keys.some((key) => key.provider === provider && serves(key, usage))) return 'propre';
   const is_lent = settings.platform_providers.includes(provider) && find_provider(provider)?.usages.includes(usage);

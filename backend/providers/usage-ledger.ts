@@ -3,7 +3,7 @@ import type { ProcessModelChoice } from '#contract/ai/process-models.ts';
 import type { FirmTransaction } from '../database/transaction.ts';
 
 export type ModelCall = {
-  /** What the model was asked for, one of the sources that the contract of costs knows. */
+  /** The purpose of the call. */
   source: keyof typeof SOURCE_LINES;
   provider: string;
   model: string;
@@ -36,7 +36,7 @@ const SOURCE_LINES = {
   seo_rin_audit: 'seo_rin/llm',
 } as const;
 
-/** Every call of a model leaves a line here: it is what the firm's AI usage and costs are counted from. */
+/** Records a model call in the ledger from which AI usage and costs are computed. */
 export async function record_model_call(tx: FirmTransaction, call: ModelCall): Promise<void> {
   const { company_id, user_id, channel, credential, run_id } = tx.identity;
   await tx.run(

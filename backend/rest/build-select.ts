@@ -5,8 +5,8 @@ import { RestError } from './rest-error.ts';
 export type Statement = { sql: string; values: unknown[] };
 
 /**
- * The statements of a read: its rows as one JSON text, which goes out as it comes, and their number without limits.
- * Names come from the list of readable columns only; values are parameters.
+ * Builds the two statements of a read: the rows as one JSON string, and their total count. Names come only from the
+ * list of readable columns; values are parameters.
  */
 export function build_select(tables: Map<string, ReadableTable>, name: string, query: RestQuery) {
   const table = require_table(tables, name);
@@ -33,7 +33,7 @@ export function build_select(tables: Map<string, ReadableTable>, name: string, q
     const key = table.references.get(embed);
     if (key === undefined) throw not_embedded(embed);
     const on = [`${embed}.id = ${name}.${key}`];
-    // Without "!inner" a condition on the other row hides that row only.
+    // Without "!inner", a condition on the embedded row hides only the embedded row.
     if (!is_inner) on.push(...conditions.filter((_, index) => query.filters[index]?.embed === embed));
     return `${is_inner ? 'join' : 'left join'} ${embed} on ${on.join(' and ')}`;
   });
@@ -75,7 +75,7 @@ function column_of(table: ReadableTable, owner: string, column: string): string 
 const not_embedded = (embed: string) =>
   new RestError('PGRST100', `'${embed}' is not an embedded resource in this request`);
 
-/** Values arrive as text and are read in the column's own type, so that its index serves. */
+/** Values arrive as text and are cast to the column's type, so that its index is used. */
 function condition(table: ReadableTable, owner: string, filter: Filter, place: (value: unknown) => string): string {
   const column = column_of(table, owner, filter.column);
   const type = table.columns.get(filter.column);

@@ -29,7 +29,7 @@ const LIST_MAX = 50;
 
 const unreadable = (part: string) => new RestError('PGRST100', `"failed to parse ${part}"`);
 
-/** The part of the REST grammar that the application speaks; anything else is refused, never ignored. */
+/** Parses the subset of the REST grammar that the application uses. Anything else is refused, never ignored. */
 export function parse_query(parameters: URLSearchParams): RestQuery {
   const query: RestQuery = { select: [], filters: [], order: [], offset: 0 };
   for (const [key, value] of parameters) {

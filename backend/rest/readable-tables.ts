@@ -9,7 +9,7 @@ export type ReadableTable = {
 
 type ColumnRow = { table_name: string; name: string; type: string; refers_to: string | null };
 
-/** Read from the rights that the database gives to readers, so that there is one list of them. */
+/** Derived from the database's grants, so that there is no second list to maintain. */
 export async function read_readable_tables(database: Database): Promise<Map<string, ReadableTable>> {
   const rows = await database.as_owner((tx) =>
     tx.rows<ColumnRow>(

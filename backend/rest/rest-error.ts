@@ -1,6 +1,6 @@
 import { REFUSAL_STATUS, type Refusal, type RefusalCode } from '../http/refusals.ts';
 
-/** What REST calls are refused with, by the codes that the client library and the page know. */
+/** HTTP status by REST error code, as the client library and the page expect them. */
 const REST_STATUS = {
   PGRST100: 400,
   PGRST116: 406,

@@ -18,10 +18,7 @@ export function object_path(backend: Pick<Backend, 'path'>, key: string): string
   return join(backend.path, BUCKET, key);
 }
 
-/**
- * Keeps a file's bytes; when this returns they are on the disk. Called before the transaction that records the file,
- * whose failure must remove it again.
- */
+/** Stores a file durably. Call it before the transaction that records the file, and remove the file if that fails. */
 export async function store_object(backend: Pick<Backend, 'path'>, key: string, bytes: Uint8Array): Promise<void> {
   const path = object_path(backend, key);
   mkdirSync(dirname(path), { recursive: true, mode: 0o700 });

@@ -15,7 +15,7 @@ export const DATA_FOLDER = 'local_dev';
 /** Where an original is stored, as its row in `fichiers` says. */
 export type FileAddress = { backend_id: string; object_key: string };
 
-/** The same with the means to get there: `store` is null for the data folder. */
+/** A file's address with its store; `store` is null for the data folder. */
 export type FilePlace = FileAddress & { store: S3Store | null };
 
 type Transact = <T>(work: Work<FirmTransaction, T>) => Promise<T>;

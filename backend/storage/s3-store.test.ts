@@ -10,7 +10,7 @@ import { FILE_MAX_BYTES } from '../processing/extract/outcomes.ts';
 import { BUCKET } from './buckets.ts';
 import { s3_fetch } from './s3.ts';
 
-/** A readable PDF of the largest size admitted: a long comment stands before its last lines. */
+/** A readable PDF of the maximum size, padded with a long comment. */
 function largest_pdf(): Buffer {
   const pdf = unique_pdf();
   const end = pdf.lastIndexOf('startxref');
@@ -70,6 +70,20 @@ describe.skipIf(!obtain_peer(S3_SERVER))('originals in the firm’s S3 store', (
     await anne.lifecycle('delete', { document_id });
     await anne.lifecycle('purge', { document_id });
     expect([await status_in_store(object_key), (await fetch(address)).status]).toEqual([404, 404]);
+  }, 180_000);
+
+  test('a file that was replaced in the store is not served as the original, whole or in part', async () => {
+    vi.spyOn(console, 'error').mockImplementation(() => {});
+    const pdf = unique_pdf();
+    const { document_id } = await anne.ingest({ title: 'Falsifié', ...as_file(pdf) });
+    await backend.worker.until_idle();
+    const { object_key: key } = await stored_file(document_id);
+    const address = await anne.file_address(document_id);
+    for (const body of [Buffer.from(pdf).fill('x', 20, 21), Buffer.alloc(0)]) {
+      expect((await s3_fetch(peer.store, { method: 'PUT', key, body })).ok).toBe(true);
+      const [whole, part] = [await fetch(address), await fetch(address, { headers: { range: 'bytes=0-30' } })];
+      expect([whole.status, part.status]).toEqual([502, 502]);
+    }
   });
 
   test('while the store refuses, nothing is deposited elsewhere, and a purge is finished later', async () => {

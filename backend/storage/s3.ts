@@ -16,7 +16,6 @@ type S3Request = {
   method: 'GET' | 'PUT' | 'DELETE';
   key: string;
   body?: Uint8Array;
-  range?: string;
   timeout_ms?: number;
   signal?: AbortSignal;
 };
@@ -28,14 +27,14 @@ const TRANSFER_MS = 120_000;
 /** Uses path-style addressing (the bucket in the path), which every store supports on any host. */
 export function s3_fetch(
   store: S3Store,
-  { method, key, body, range, signal, timeout_ms = TRANSFER_MS }: S3Request,
+  { method, key, body, signal, timeout_ms = TRANSFER_MS }: S3Request,
 ): Promise<Response> {
   const base = store.endpoint_url.replace(/\/+$/, '');
   const url = new URL(`${base}/${[store.bucket, ...key.split('/')].map(encode).join('/')}`);
   const headers = { 'x-amz-content-sha256': sha256(body ?? ''), 'x-amz-date': compact_time(new Date()) };
   return outgoing_fetch(url.href, {
     method,
-    headers: { ...sign_s3_request(store, { method, url, headers }), ...(range && { range }) },
+    headers: sign_s3_request(store, { method, url, headers }),
     body,
     signal,
     timeout_ms,
@@ -46,8 +45,8 @@ export function s3_fetch(
 type SignedRequest = { method: string; url: URL; headers: Record<string, string> };
 
 /**
- * The headers with the proof that the sender holds the secret key (AWS Signature, version 4). They must include
- * `x-amz-date` and `x-amz-content-sha256`; an address with parameters can't be signed.
+ * Returns the headers with an AWS Signature version 4. They must include `x-amz-date` and `x-amz-content-sha256`; URLs
+ * with a query string are not supported.
  */
 export function sign_s3_request(store: S3Store, { method, url, headers }: SignedRequest): Record<string, string> {
   const signed = Object.entries({ ...headers, host: url.host })
@@ -71,6 +70,6 @@ export function sign_s3_request(store: S3Store, { method, url, headers }: Signed
 const hmac = (key: string | Buffer, text: string) => createHmac('sha256', key).update(text).digest();
 /** "20130524T000000Z" */
 const compact_time = (time: Date) => time.toISOString().replace(/[-:]|\.\d+/g, '');
-/** Stricter than the platform's function: the signature covers the path as the store writes it. */
+/** Stricter than `encodeURIComponent`: the signed path must match the store's own encoding. */
 const encode = (part: string) =>
   encodeURIComponent(part).replace(/[!'()*]/g, (letter) => `%${letter.charCodeAt(0).toString(16).toUpperCase()}`);

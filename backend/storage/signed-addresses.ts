@@ -1,17 +1,18 @@
 import type { Secrets } from '../database/secrets.ts';
 import { BUCKET } from './buckets.ts';
 
-export type Permit = { expires_at: number; mime_type: string; is_in_store?: boolean };
+/** `store_sha256` is set for a file in the firm's S3 store: what the store returns must have this hash. */
+export type Permit = { expires_at: number; mime_type: string; store_sha256?: string };
 
 const signed_text = (key: string, permit: string, download: string) => [key, permit, download].join('\n');
 
-/** A short-lived address of one file: whoever has it may read it, under this download name and no other. */
+/** A short-lived URL for one file. Anyone who has it can read the file, under this download name only. */
 export function sign_address(
   secrets: Secrets,
-  file: { object_key: string; mime_type: string; ttl_seconds: number; download?: string; is_in_store?: boolean },
+  file: { object_key: string; mime_type: string; ttl_seconds: number; download?: string; store_sha256?: string },
 ): string {
-  const { object_key, mime_type, ttl_seconds, download, is_in_store } = file;
-  const permit: Permit = { expires_at: Date.now() + ttl_seconds * 1000, mime_type, is_in_store };
+  const { object_key, mime_type, ttl_seconds, download, store_sha256 } = file;
+  const permit: Permit = { expires_at: Date.now() + ttl_seconds * 1000, mime_type, store_sha256 };
   const text = Buffer.from(JSON.stringify(permit)).toString('base64url');
   const token = `${text}.${secrets.sign('file-addresses', signed_text(object_key, text, download ?? ''))}`;
   const parameters = new URLSearchParams({ token, ...(download ? { download } : {}) });

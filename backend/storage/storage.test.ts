@@ -36,7 +36,7 @@ test.each([
   ]);
 });
 
-test('an address is good for its file, its name and its time only', async () => {
+test('a signed address is valid only for its file and name, until it expires', async () => {
   const status = async (address: string) => (await route.request(address)).status;
   const named = sign(undefined, { download: 'Bail été.pdf' });
   const saved = await route.request(named);

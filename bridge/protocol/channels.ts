@@ -43,7 +43,7 @@ export type PageMessageChannel = keyof PageMessages;
 export type PageRequestChannel = keyof PageRequests;
 export type MainMessageChannel = keyof MainMessages;
 
-/** What the page may name itself through `messageBridge`; every other channel has a bridge function of its own. */
+/** The channels that the page may use through `messageBridge`; every other one has its own bridge function. */
 export const MESSAGE_BRIDGE_CHANNELS = {
   send: [
     'window:minimize',

@@ -1,4 +1,4 @@
-/** The function that Chromium calls the main process with; taken away before the page runs. */
+/** The binding through which the page calls the main process. Removed before the page's scripts run. */
 export const HOST_BINDING = '__zelu_host';
 /** The event by which the main process reaches a page in Chromium. */
 export const HOST_EVENT = 'zelu-host';
@@ -11,6 +11,6 @@ export type HostCall =
 
 export type HostDelivery =
   | { kind: 'message'; channel: string; values: unknown[] }
-  /** A reply as JSON text, in pieces: one long text would take the browser several seconds. */
+  /** A JSON reply, sent in chunks: one long string would block the browser for seconds. */
   | { kind: 'reply'; id: string; piece: string; is_last: boolean }
   | { kind: 'notification'; id: string; title: string; body: string };

@@ -50,6 +50,6 @@ export type BridgeObjects = {
 };
 
 declare global {
-  /** All four are there in the desktop application, none in an ordinary browser. */
+  /** Present in the desktop application, absent in an ordinary browser. */
   interface Window extends Partial<BridgeObjects> {}
 }

@@ -1,2 +1,2 @@
-/** How an answer travels, so that the page sees a failure with exactly the message of its handler. */
+/** A reply or a failure, so that the page gets the handler's exact error message. */
 export type RequestOutcome = { ok: true; reply: unknown } | { ok: false; message: string };

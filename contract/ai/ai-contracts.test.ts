@@ -14,7 +14,7 @@ import {
 import { ProviderCredentialInput } from './provider-credentials.ts';
 import { S3StorageInput } from './storage-backends.ts';
 
-/** Where each refusal stands and what it says: its code when it has one, else its text. */
+/** The path of each issue, with its code if it has one, else its message. */
 function refusals(schema: z.ZodType, value: unknown): string[] {
   const issues = schema.safeParse(value).error?.issues ?? [];
   return issues.map((issue) => {

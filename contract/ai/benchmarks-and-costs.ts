@@ -3,7 +3,7 @@ export const BENCHMARK_STAGES = ['structure', 'semantic', 'chunking', 'embedding
 export type BenchmarkStage = (typeof BENCHMARK_STAGES)[number];
 
 export type BenchmarkMetrics = {
-  /** The measure that ranks the models; empty for a stage that another one measures. */
+  /** The metric that ranks the models; empty for a stage that is measured through another one. */
   principale: string;
   suivies: readonly string[];
   libelle: string;
@@ -82,13 +82,13 @@ export const USAGE_SOURCE_STAGES: Readonly<Record<string, BenchmarkStage | null>
 
 export const CHARS_PER_TOKEN = 4;
 
-/** How many tokens a text of so many characters takes, roughly. */
+/** A rough token count for a text of this length. */
 export function estimate_tokens(characters: number | null): number | null {
   if (characters === null || !Number.isFinite(characters) || characters < 0) return null;
   return Math.ceil(characters / CHARS_PER_TOKEN);
 }
 
-/** The price of a model. Without a provider only a model that a single provider sells has one. */
+/** The price of a model. Without a provider, it is found only if a single provider sells the model. */
 export function find_model_price<T extends { provider: string; model: string }>(
   prices: readonly T[],
   provider: string | null,

@@ -5,10 +5,10 @@ import { closed } from '#contract/kit/object-modes.ts';
 import { text } from '#contract/kit/text-limits.ts';
 import { LocationRecord } from '#contract/kit/text-patterns.ts';
 
-/** How registries write the country of a provider or model; location records write it in lower case. */
+/** Country of a provider or model in the registries. Location records use lower case instead. */
 export const COUNTRY_CODE = text({ pattern: /^[A-Z]{2}$/ });
 
-/** The countries that the registries name, and the Union where the country is not known. */
+/** The countries used in the registries, plus the European Union for an unknown member state. */
 export const COUNTRY_NAMES_FR: Readonly<Record<string, string>> = {
   AT: 'Autriche',
   BE: 'Belgique',

@@ -46,7 +46,7 @@ export type ProcessUsageLine = {
   /** Why the firm can't choose this model; null when it can. */
   verrou: string | null;
   reglable: boolean;
-  /** The process also runs without it. */
+  /** The process can run without this model. */
   optionnel: boolean;
 };
 
@@ -71,7 +71,7 @@ export const MODEL_PROCESSES = PROCESS_REGISTRY.filter(({ modeles_requis }) => m
   ({ id }) => id,
 );
 
-/** They answer while the model writes. */
+/** The processes that stream their response. */
 export const STREAMING_PROCESSES: readonly string[] = ['converse'];
 
 export function provider_can_stream(provider_id: string): boolean {
@@ -129,7 +129,7 @@ export const ProcessModelChoice = stripping(() => ({
 }));
 export type ProcessModelChoice = z.infer<typeof ProcessModelChoice>;
 
-/** The dating of documents by their authors, which has no model of its own. */
+/** The process that finds a document's date and authors. It has no model of its own. */
 export const DatingLine = stripping(() => ({
   process_id: z.literal('datation_auteurs'),
   parent: z.literal('semantic'),
@@ -138,7 +138,7 @@ export const DatingLine = stripping(() => ({
 }));
 export type DatingLine = z.infer<typeof DatingLine>;
 
-/** The vectors that the library has, those it should have, and what remains to compute between them. */
+/** The library's current vector space, the expected one, and how much remains to be recomputed. */
 export const CorpusVectorState = closed(() => ({
   version_courante: VECTOR_VERSION,
   version_cible: VECTOR_VERSION,
@@ -172,7 +172,7 @@ const MODEL_CHOICE = {
   ...USAGE_LINE,
   provider: z.enum(AI_PROVIDER_IDS),
   model: ModelName,
-  /** Also computes the library's vectors anew. */
+  /** Also recomputes the library's vectors. */
   revectoriser: z.literal(true).optional(),
 };
 
@@ -282,7 +282,7 @@ export const CHAT_MODEL_PERMISSION_CALL = define_call({
   response: ChatModelPermission,
 });
 
-/** When the firm declared that its members know of the reading journal; null before. */
+/** When the firm declared that its members were informed of the read log; null until then. */
 export const MemberNoticeState = closed(() => ({ read_journal_information_at: text({ min: 1 }).nullable() }));
 export type MemberNoticeState = z.infer<typeof MemberNoticeState>;
 

@@ -51,7 +51,7 @@ const API_KEY = text({
   ],
 });
 
-/** Every member of the firm can read it. */
+/** Visible to every member of the firm. */
 const DISPLAY_NAME = text({
   trim: true,
   rules: [
@@ -71,7 +71,7 @@ const DISPLAY_NAME = text({
   ],
 });
 
-/** The firm's key for one provider. The checks keep it from any address that isn't the provider's own. */
+/** The firm's key for one provider. The rules prevent it from being sent to any address but the provider's own. */
 export const ProviderCredentialInput = with_rules(
   closed(() => ({
     provider: z.enum(AI_PROVIDER_IDS),
@@ -122,7 +122,7 @@ function foreign_origin_fault(provider: string, address: string | null | undefin
   return { message: `${ORIGINE_D_UN_AUTRE_FOURNISSEUR} : ${message}`, code: ORIGINE_D_UN_AUTRE_FOURNISSEUR };
 }
 
-/** Only the space itself: a tab or a line break around an address stays and is refused. */
+/** Trims spaces only: a tab or a line break around an address is kept, and then refused. */
 function trim_spaces(value: string): string {
   let start = 0;
   let end = value.length;

@@ -13,7 +13,7 @@ import {
 
 const LABEL = trimmed_text(1, 120);
 const OFFSET = COUNT.max(100_000);
-/** The records of one bulk read. */
+/** The record ids of a bulk read. */
 const READ_IDS = z.array(UUID).min(1).max(50);
 
 /** A node of the entity graph, a document, or a row of a firm's own table. */
@@ -24,7 +24,7 @@ export const ResourceRef = z.union([
 ]);
 export type ResourceRef = z.infer<typeof ResourceRef>;
 
-/** One category or tag that a resource bears. */
+/** A category or tag assigned to a resource. */
 export const ClassificationValue = closed(() => ({
   classement: ClassificationKind,
   valeur_id: UUID,
@@ -32,10 +32,10 @@ export const ClassificationValue = closed(() => ({
   description: z.string().nullish(),
   provenance: z.string().optional(),
   ressource: ResourceRef.optional(),
-  /** Names the value in an approval or a refusal. */
+  /** Identifies the assignment when it is approved or refused. */
   assignation_id: UUID.optional(),
   approbation: z.string().nullish(),
-  /** Approved or set by a person: no agent may take it off. */
+  /** Approved or set by a person: agents may not remove it. */
   protegee: z.boolean().optional(),
   approuvee_par: UUID.nullish(),
   approuvee_le: TIMESTAMP_WITH_OFFSET.nullish(),
@@ -77,7 +77,7 @@ export const ClassificationChangeResult = closed(() => ({
   classement: ClassificationKind,
   valeur_ids: z.array(UUID),
   nombre: COUNT,
-  /** The values that stay although nobody approved them. */
+  /** The values that were kept without being approved. */
   valeurs_conservees_sans_approbation: COUNT.default(0),
 }));
 export type ClassificationChangeResult = z.infer<typeof ClassificationChangeResult>;
@@ -123,7 +123,7 @@ export const ClassificationListRequest = with_rules(
       .max(200)
       .optional(),
     limite: z.int().min(1).max(200).default(50),
-    /** The `curseur_suivant` of the page before. */
+    /** The `curseur_suivant` of the previous page. */
     curseur: text({ min: 1, max: 256 }).optional(),
   })),
   [
@@ -173,7 +173,7 @@ const ONE_RESOURCE = {
 };
 const REPLACING_LABELS = z.array(LABEL).max(20).nullish();
 
-/** Replaces the categories, the tags or both; a vocabulary that is absent stays as it is. */
+/** Replaces the categories, the tags or both; an omitted vocabulary is left unchanged. */
 export const ClassificationReplaceRequest = with_rules(
   closed(() => ({ ...ONE_RESOURCE, categories: REPLACING_LABELS, etiquettes: REPLACING_LABELS })),
   [
@@ -215,7 +215,7 @@ export const ClassificationLimitsRequest = z.discriminatedUnion('projection', [
 ]);
 export type ClassificationLimitsRequest = z.infer<typeof ClassificationLimitsRequest>;
 
-/** A whole number, perhaps written as a text. */
+/** An integer, possibly as a string. */
 export const ClassificationLimitsResponse = z.union([COUNT, text({ pattern: /^\d+$/ })]);
 export type ClassificationLimitsResponse = z.infer<typeof ClassificationLimitsResponse>;
 
@@ -231,7 +231,7 @@ export const ClassificationDataRequest = z.discriminatedUnion('projection', [
   closed(() => ({ projection: z.literal('usage'), dimension: z.enum(['category', 'tag']), offset: COUNT.max(20_000) })),
   /** One row, `record_count`: the records with this category that `usage` leaves out, such as trashed documents. */
   closed(() => ({ projection: z.literal('other_records'), category_id: UUID })),
-  /** The nodes that bear a tag: `noeud_id`. */
+  /** The nodes that have a tag: `noeud_id`. */
   closed(() => ({
     projection: z.literal('tag_nodes'),
     code: text({ min: 1, max: 64 }),

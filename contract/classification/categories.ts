@@ -56,7 +56,7 @@ export const CATEGORY_UPDATE_CALL = define_call({
 
 export const CategoryDeleteRequest = closed(() => ({
   category_id: UUID,
-  /** The category that takes over what hung on the deleted one. */
+  /** The category that takes over from the deleted one. */
   reattach_to_id: UUID.nullish(),
   confirmation: z.literal('SUPPRIMER'),
 }));
@@ -68,7 +68,7 @@ export const CATEGORY_DELETE_CALL = define_call({
   response: CategoryAck,
 });
 
-/** Puts a category under another one, or takes it from there. */
+/** Links a category to a parent, or unlinks it. */
 export const CategoryLinkRequest = with_rules(
   closed(() => ({ parent_id: UUID, child_id: UUID })),
   [{ holds: ({ parent_id, child_id }) => all_different_ids([parent_id, child_id]) }],
@@ -93,7 +93,6 @@ export const TaxonomyCatalogRequest = closed(() => ({
 }));
 export type TaxonomyCatalogRequest = z.infer<typeof TaxonomyCatalogRequest>;
 
-/** A category as the catalogue lists it. */
 export const CategoryRow = CategoryRecord;
 export type CategoryRow = CategoryRecord;
 
@@ -106,7 +105,7 @@ export const CategoryLinkRow = closed(() => ({
 }));
 export type CategoryLinkRow = z.infer<typeof CategoryLinkRow>;
 
-/** What the projection asked for. A window with fewer rows is the last one. */
+/** The rows of the requested projection. A short page is the last one. */
 export const TaxonomyCatalogResponse = z.union([
   z.array(CategoryRow).max(CATALOG_ROWS_MAX),
   z.array(CategoryLinkRow).max(CATALOG_ROWS_MAX),

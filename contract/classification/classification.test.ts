@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { z } from 'zod';
+import { issues_of } from '#e2e/contract-issues.ts';
 import {
   AssignmentRefuseRequest,
   ClassificationAssignRequest,
@@ -31,10 +32,6 @@ const LINK_ROW = { id: ID, company_id: ID, parent_id: ID, child_id: OTHER_ID, cr
 const ASSIGNED = { ressource: { document_id: ID }, classement: 'categories', categories: [{ id: ID }] };
 const MERGE = { mode: 'fusionner', source_id: ID, cible_id: OTHER_ID, motif: 'Doublon', empreinte: 'a'.repeat(32) };
 const PROPOSAL = { source_tag_id: ID, target_tag_id: OTHER_ID };
-
-function issues_of(schema: z.ZodType, value: unknown) {
-  return schema.safeParse(value).error?.issues ?? [];
-}
 
 type Refusal = [message: string, schema: z.ZodType, value: unknown, path?: PropertyKey[]];
 

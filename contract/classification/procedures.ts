@@ -4,7 +4,7 @@ import { closed } from '#contract/kit/object-modes.ts';
 import { text, trimmed_text } from '#contract/kit/text-limits.ts';
 import { ClassificationKind, UUID } from '#contract/kit/text-patterns.ts';
 
-/** The arguments of `set_plafond_vocabulaire`, which answers the cap as it was saved. */
+/** The arguments of `set_plafond_vocabulaire`, which returns the saved cap. */
 export const SetVocabularyCapRequest = closed(() => ({
   /** The id of a declared table, or of one of the firm's own. */
   p_table: text({ min: 1, max: 128 }),
@@ -21,7 +21,7 @@ export const SET_VOCABULARY_CAP_PROCEDURE = define_procedure({
 
 const LABELS = z.array(trimmed_text(1, 120)).max(20).nullable();
 
-/** The arguments of `update_document_taxonomy`. What is null stays as it is. */
+/** The arguments of `update_document_taxonomy`. Null fields are left unchanged. */
 export const UpdateDocumentTaxonomyRequest = closed(() => ({
   p_document_id: UUID,
   p_categories_primary: LABELS,

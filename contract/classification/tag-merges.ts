@@ -9,12 +9,12 @@ import { FINGERPRINT, UUID } from '#contract/kit/text-patterns.ts';
 const INVISIBLE =
   /[\p{Cc}\u00ad\u061c\u180e\u200b-\u200f\u202a-\u202e\u2060-\u206f\ufeff\ufff9-\ufffb\u{e0000}-\u{e007f}]/u;
 
-/** Two texts that look alike are alike: what can't be seen is refused, and white space becomes single spaces. */
+/** Refuses invisible characters and collapses white space, so that texts that look the same are equal. */
 export const InvisibleFreeText = text({
   rules: [{ holds: (value) => !INVISIBLE.test(value), message: 'Caractère invisible ou de contrôle interdit' }],
 }).overwrite((value) => value.replace(/\s+/g, ' ').trim());
 
-/** What became of the alias that a merge was asked to keep. */
+/** The outcome of a request to keep the merged label as an alias. */
 export const EQUIVALENCE_OUTCOMES = [
   'creee',
   'approuvee',
@@ -25,7 +25,7 @@ export const EQUIVALENCE_OUTCOMES = [
 ] as const;
 export type EquivalenceOutcome = (typeof EQUIVALENCE_OUTCOMES)[number];
 
-/** A document in the trash bears both tags, or the alias points to another tag already. */
+/** A trashed document has both tags, or the alias already points to another tag. */
 export const MERGE_BLOCKERS = ['collision_en_corbeille', 'equivalence_en_conflit'] as const;
 export type MergeBlocker = (typeof MERGE_BLOCKERS)[number];
 
@@ -90,7 +90,7 @@ export const FusionTag = closed(() => ({
   id: UUID,
   label: z.string(),
   usages: COUNT,
-  /** Those that a person set or approved. */
+  /** Assignments that a person set or approved. */
   usages_proteges: COUNT,
   origine: z.enum(['manuelle', 'automatique']),
   choisie_par_personne: z.boolean(),
@@ -102,14 +102,14 @@ export const MergePreview = closed(() => ({
   /** The tag that disappears, and the one that takes over its uses. */
   source: FusionTag,
   cible: FusionTag,
-  /** Both labels have the same form. */
+  /** The labels differ only in accents, case, punctuation or plural. */
   meme_forme: z.boolean(),
-  /** The resources that bear both tags. */
+  /** The resources that have both tags. */
   collisions: closed({ nombre: COUNT, corbeille: COUNT, source_conservee: COUNT }),
   equivalences_source: closed({ approuvees: COUNT, autres: COUNT, en_conflit: COUNT, abandonnees: COUNT }),
   equivalence: z.enum(EQUIVALENCE_OUTCOMES),
   bloquants: z.array(z.enum(MERGE_BLOCKERS)),
-  /** The merge must send it back; it is refused when the tags have changed since. */
+  /** Must be sent back with the merge, which is refused if the tags have changed since. */
   empreinte: FINGERPRINT,
 }));
 export type MergePreview = z.infer<typeof MergePreview>;
@@ -121,7 +121,7 @@ export const TagMergeResult = closed(() => ({
   source_id: UUID,
   cible_id: UUID,
   assignations_transferees: COUNT,
-  /** Those that the remaining tag had already. */
+  /** Assignments that the target tag already had. */
   assignations_absorbees: COUNT,
   equivalences_reportees: COUNT,
   equivalences_abandonnees: COUNT,
@@ -173,7 +173,7 @@ export const TagMergeJournalEntry = closed(() => ({
 }));
 export type TagMergeJournalEntry = z.infer<typeof TagMergeJournalEntry>;
 
-/** Has the mode of the request. */
+/** Its `mode` is that of the request. */
 export const TagFusionResponse = z.discriminatedUnion('mode', [
   closed(() => ({
     mode: z.literal('collisions'),
@@ -196,7 +196,7 @@ export const TAG_FUSION_CALL = define_call({
   response: TagFusionResponse,
 });
 
-/** A merge that an administrator decides. */
+/** Proposes a merge for an administrator to approve. */
 export const TagMergeProposeRequest = closed(() => ({
   source_tag_id: UUID,
   target_tag_id: UUID,
@@ -288,7 +288,7 @@ export const TAG_MERGE_REJECT_CALL = define_call({
 export const TagPurgeRequest = closed(() => ({}));
 export type TagPurgeRequest = z.infer<typeof TagPurgeRequest>;
 
-/** The tags that nothing uses: how many there are, or were purged. */
+/** The number of unused tags, counted or purged. */
 export const TagPurgeCount = closed(() => ({ nombre: COUNT }));
 export type TagPurgeCount = z.infer<typeof TagPurgeCount>;
 

@@ -36,13 +36,13 @@ export const AttributeProfileLine = closed(() => ({
 }));
 export type AttributeProfileLine = z.infer<typeof AttributeProfileLine>;
 
-/** Has the mode of the request. */
+/** Its `mode` is that of the request. */
 export const AttributeProfileResponse = z.discriminatedUnion('mode', [
   closed(() => ({ mode: z.literal('profile'), lignes: z.array(AttributeProfileLine).max(1000) })),
   closed(() => ({ mode: z.literal('sensitive_codes'), codes: z.array(z.string()).max(1000) })),
   closed(() => ({
     mode: z.literal('attribute_ids'),
-    /** A code of the platform can have one more line, of the firm. */
+    /** A code can have two rows: the platform's and the firm's. */
     lignes: z.array(closed({ id: UUID, code: z.string(), company_id: UUID.nullable() })).max(512),
   })),
 ]);

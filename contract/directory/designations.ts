@@ -18,7 +18,7 @@ export const DESIGNATION_KEYS = [
   'nom',
 ] as const;
 
-/** In characters, one outside the basic plane counting once. */
+/** In Unicode code points. */
 export const DESIGNATION_MAX = 256;
 
 /** The name by which a person, a company or a place is known. */
@@ -40,7 +40,7 @@ const REFERENCE_PARTS = {
   number: /^[0-9]{1,4}$/,
 };
 
-/** The 14 characters that name a parcel in the French cadastre; nothing when a part is missing, wrong, or foreign. */
+/** The 14-character French cadastral reference of a parcel. There is none if a part is missing, invalid or foreign. */
 export function cadastral_reference(values: AttributeValues): string | null {
   return reference_parts(values)?.join('') ?? null;
 }
@@ -79,7 +79,7 @@ export function given_names_text(value: unknown): string | null {
   return trim_spaces(texts.filter((text) => text !== '').join(' ')) || null;
 }
 
-/** Anything that isn't a text counts as its JSON. */
+/** Values that aren't strings are converted to JSON. */
 export function value_text(value: unknown): string | null {
   if (value === null || value === undefined) return null;
   return typeof value === 'string' ? value : JSON.stringify(value);

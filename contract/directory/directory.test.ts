@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { z } from 'zod';
+import { issues_of } from '#e2e/contract-issues.ts';
 import { AttributeProfileRequest } from './attribute-profile.ts';
 import {
   DEDUPLICATABLE_NATURES,
@@ -68,10 +69,6 @@ const FIRST_WINDOW = {
 
 function many<T>(count: number, item: (index: number) => T): T[] {
   return Array.from({ length: count }, (_, index) => item(index));
-}
-
-function issues_of(schema: z.ZodType, value: unknown) {
-  return schema.safeParse(value).error?.issues ?? [];
 }
 
 type Refusal = [message: string, schema: z.ZodType, value: unknown, path?: PropertyKey[]];
@@ -253,7 +250,7 @@ test('a notice with an unsafe address or an unknown match is kept without them',
   });
 });
 
-test('a window of the vocabulary says truthfully whether it is cut', () => {
+test('a page of the vocabulary must report correctly whether it is truncated', () => {
   const value_list = {
     id: ID,
     code: 'civilites',

@@ -71,7 +71,7 @@ export const EntitySearchResponse = stripping(() => ({
     }),
   ),
   tronque: z.boolean(),
-  /** The scan stopped at its ceiling. */
+  /** The scan stopped at its limit. */
   scan_plafonne: z.boolean(),
   cles_evaluees: z.array(KEY),
   cles_ignorees: z.array(stripping({ cle: KEY, motif: z.enum(SEARCH_IGNORED_KEY_MOTIVES) })),
@@ -113,11 +113,11 @@ export const EntityDuplicatesResponse = stripping(() => ({
     stripping({
       noeud_id: UUID,
       cle: KEY,
-      /** A key that identifies, a weaker one, or a name that resembles. */
+      /** Matched on a unique key, on a weaker key, or on a similar name. */
       degre: z.enum(['dure', 'secondaire', 'suggestif']),
       valeur_confrontee: COMPARED_VALUE,
       score: z.number().min(0).max(1).nullable(),
-      /** What the comparison of two persons lacked. */
+      /** The data that was missing when two persons were compared. */
       precision: z.enum(['sans_date_naissance', 'sans_prenoms']).nullable(),
     }),
   ),
@@ -163,7 +163,7 @@ export const EntityIdentifier = closed(() => ({
 }));
 export type EntityIdentifier = z.infer<typeof EntityIdentifier>;
 
-/** States that these possible duplicates were seen and set aside. */
+/** Acknowledges that the user has seen and dismissed these possible duplicates. */
 export const EntityDuplicateAcknowledgement = closed(() => ({
   noeuds_ecartes: z.array(UUID).min(1).max(50),
   motif: trimmed_text(3, 500),
@@ -187,7 +187,7 @@ export const EntityCreateRequest = closed(() => ({
 }));
 export type EntityCreateRequest = z.infer<typeof EntityCreateRequest>;
 
-/** The possible duplicates that a creation met. */
+/** The possible duplicates found during a creation. */
 export const EntityDuplicateSummary = closed(() => ({
   /** Duplicates are searched only for some natures. */
   moteur: z.enum(['applique', 'hors_perimetre']),

@@ -3,11 +3,11 @@ import { define_call } from '#contract/kit/call.ts';
 import { closed, open, stripping } from '#contract/kit/object-modes.ts';
 import { UUID } from '#contract/kit/text-patterns.ts';
 
-/** The most nodes, and the most edges, in one answer. */
+/** Maximum number of nodes, and of edges, in one response. */
 export const GRAPH_NODES_MAX = 1000;
 export const GRAPH_EDGES_MAX = 20_000;
 
-/** What surrounds a node, or the node of a document. */
+/** The neighbourhood of a node, or the node of a document. */
 export const GraphRequest = z.discriminatedUnion('projection', [
   closed(() => ({
     projection: z.literal('graph'),

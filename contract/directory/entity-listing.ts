@@ -5,12 +5,12 @@ import { closed, open } from '#contract/kit/object-modes.ts';
 import { text } from '#contract/kit/text-limits.ts';
 import { FIELD_CODE, UUID } from '#contract/kit/text-patterns.ts';
 
-/** The most rows of one answer; callers read window after window. */
+/** Maximum number of rows per response; callers read page after page. */
 const WINDOW_MAX = 1000;
 
 const FIELD_CODES = z.array(FIELD_CODE).max(200);
 
-/** The entities of some natures, after the last one of the window before; the first window has no such row. */
+/** A page of entities of some natures. The cursor is the last row of the previous page, if any. */
 export const GeneratedEntitiesRequest = closed(() => ({
   natures: z.array(FIELD_CODE).min(1).max(50),
   /** The attributes whose values are wanted. */

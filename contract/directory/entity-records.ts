@@ -5,17 +5,17 @@ import { text, trimmed_text } from '#contract/kit/text-limits.ts';
 import { RESOURCE_CODE, UUID } from '#contract/kit/text-patterns.ts';
 
 export const ATTRIBUTE_HISTORY_LIMIT_MAX = 200;
-/** Of the JSON text of the value. */
+/** Maximum length of the value as JSON. */
 export const REVEALED_VALUE_MAX = 4000;
 export const CIVILITIES_MAX = 200;
-/** The most identifiers that a record shows. One more is read, so that the caller knows when there are too many. */
+/** Maximum number of identifiers shown. One more is read, so that the caller can detect truncation. */
 export const IDENTIFIERS_MAX = 200;
 
 /** Alive or in business, out of business, deceased, unknown, or a nature that has no such state. */
 export const LIFE_STATES = ['actif', 'cesse', 'decede', 'inconnu', 'sans_objet'] as const;
 export type LifeState = (typeof LIFE_STATES)[number];
 
-/** What the life state rests on, or lacks. */
+/** The evidence for the life state, or what is missing. */
 export const LIFE_STATE_PRECISIONS = [
   'complet',
   'sans_date_deces',
@@ -29,7 +29,7 @@ export const LIFE_STATE_PRECISIONS = [
 ] as const;
 export type LifeStatePrecision = (typeof LIFE_STATE_PRECISIONS)[number];
 
-/** Why the salutation is the one answered. */
+/** Why this salutation was chosen. */
 export const SALUTATION_PRECISIONS = [
   'complet',
   'profil_emetteur_absent',
@@ -46,7 +46,7 @@ export const SALUTATION_PRECISIONS = [
 
 const CODE_OR_NULL = text({ max: 64 }).nullable();
 const TEXT_OR_NULL = z.string().nullable();
-/** Of the platform or of the firm. */
+/** Defined by the platform or by the firm. */
 const ORIGIN = z.enum(['systeme', 'cabinet']);
 
 export const AttributeHistoryLine = stripping(() => ({
@@ -283,7 +283,7 @@ export const LEGAL_SYSTEM_CHANGE_CALL = define_call({
   response: LegalSystemChangeResponse,
 });
 
-/** The records that a gesture concerns, and its reason. */
+/** The records affected by an action, and its reason. */
 export const ConcernedRecordsRequest = closed(() => ({
   noeuds_concernes: z.array(UUID).min(1).max(200),
   motif: trimmed_text(3, 500),

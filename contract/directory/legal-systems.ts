@@ -3,7 +3,7 @@ import { define_procedure } from '#contract/kit/call.ts';
 import { closed, open } from '#contract/kit/object-modes.ts';
 import { text } from '#contract/kit/text-limits.ts';
 
-/** Procedures of the database: they name their arguments with a "p_". */
+/** An argument of a database procedure; their names start with "p_". */
 const ARGUMENT = text({ max: 64 });
 
 /** An empty code asks for what applies everywhere. */
@@ -54,10 +54,10 @@ export const LocalizedProfileRequest = closed(() => ({
 }));
 export type LocalizedProfileRequest = z.infer<typeof LocalizedProfileRequest>;
 
-/** What a value must look like. The back end checks what `enforced` names; `aide` helps with the rest. */
+/** Format constraints of a value. The back end checks those named in `enforced`; `aide` is a hint for the rest. */
 export const AttributeConstraints = open(() => ({
   regex: z.string().optional(),
-  /** The value counts, and is kept, in capitals. */
+  /** The value is validated and stored in upper case. */
   uppercase: z.boolean().optional(),
   allowed_values: z.array(z.string()).optional(),
   enforced: z.array(z.string()).optional(),
@@ -65,7 +65,7 @@ export const AttributeConstraints = open(() => ({
 }));
 export type AttributeConstraints = z.infer<typeof AttributeConstraints>;
 
-/** Goes with the line of the attribute profile that has the same code, pack and origin. */
+/** Each row extends the attribute-profile row with the same code, pack and origin. */
 export const LocalizedProfileResponse = z.array(
   closed(() => ({
     code: z.string(),

@@ -12,7 +12,7 @@ export const DEFAULT_LANGUAGE = 'fr';
 export const VocabularyLanguage = z.enum(['fr', 'en']);
 export type VocabularyLanguage = z.infer<typeof VocabularyLanguage>;
 
-/** All that has a label of its own. */
+/** The kinds of things that have a label. */
 export const CONCEPT_KINDS = [
   'entity_nature',
   'attribute',
@@ -39,7 +39,7 @@ const CODE = text({ max: 64 });
 const TEXT_OR_NULL = z.string().nullable();
 /** Changes with the definition of the label. */
 const REVISION_FINGERPRINT = text({ min: 32, max: 32 });
-/** A counter, written as a text so that no digit is lost. */
+/** A counter, as a string so that large values keep their precision. */
 const REVISION = text({ pattern: /^[1-9][0-9]{0,17}$/ });
 
 export const NaturesRequest = closed(() => ({ language: VocabularyLanguage.optional() }));
@@ -107,7 +107,7 @@ export const ConceptLabelsResponse = closed(() => ({
   labels: z
     .array(
       closed({
-        /** The place of the answered request in `requests`. */
+        /** The index of the matching request in `requests`. */
         request_index: COUNT,
         concept_kind: z.string(),
         source_id: z.string(),
@@ -178,12 +178,12 @@ export const ConceptLabelSetRequest = closed(() => ({
   label: trimmed_text(1, 200),
   gloss: text({ max: 1000 }).nullable(),
   machine_translated: z.boolean(),
-  /** That of the firm's variant which this one replaces; null when there is none. */
+  /** The revision of the firm's variant being replaced; null if there is none. */
   expected_revision: REVISION.nullable(),
 }));
 export type ConceptLabelSetRequest = z.infer<typeof ConceptLabelSetRequest>;
 
-/** Approves or rejects a variant, as it was read. */
+/** Approves or rejects a variant at the revision that was read. */
 export const ConceptLabelDecisionRequest = closed(() => ({ ...VARIANT_KEY, expected_revision: REVISION }));
 export type ConceptLabelDecisionRequest = z.infer<typeof ConceptLabelDecisionRequest>;
 
@@ -272,7 +272,6 @@ export const NameVariantManageRequest = closed(() => ({
 }));
 export type NameVariantManageRequest = z.infer<typeof NameVariantManageRequest>;
 
-/** The variant concerned. */
 export const NameVariantManageResponse = closed(() => ({ id: UUID }));
 export type NameVariantManageResponse = z.infer<typeof NameVariantManageResponse>;
 
@@ -282,7 +281,7 @@ export const NAME_VARIANT_MANAGE_CALL = define_call({
   response: NameVariantManageResponse,
 });
 
-/** For outside assistants, which only propose. It is answered like `NameVariantManageRequest`. */
+/** For external assistants, which can only propose. Same response as `NameVariantManageRequest`. */
 export const NameVariantProposeRequest = closed(() => ({
   node_id: UUID,
   variant: VARIANT_NAME,

@@ -8,7 +8,7 @@ import { DATE, UUID } from '#contract/kit/text-patterns.ts';
 export const NodeTrashRequest = closed(() => ({
   noeud_id: UUID,
   cascade: z.boolean().default(false),
-  /** The end date of the relations that this stops. */
+  /** The end date given to the record's relations. */
   date_fin: DATE.optional(),
 }));
 export type NodeTrashRequest = z.infer<typeof NodeTrashRequest>;
@@ -16,7 +16,7 @@ export type NodeTrashRequest = z.infer<typeof NodeTrashRequest>;
 export const NodeTrashResponse = stripping(() => ({
   noeud_id: UUID,
   deleted_at: z.string(),
-  /** The relations that this stopped. */
+  /** The number of relations ended. */
   aretes_arretees: COUNT,
 }));
 export type NodeTrashResponse = z.infer<typeof NodeTrashResponse>;
@@ -32,7 +32,7 @@ export type NodeRestoreRequest = z.infer<typeof NodeRestoreRequest>;
 
 export const NodeRestoreResponse = stripping(() => ({
   noeud_id: UUID,
-  /** The relations that stay stopped. */
+  /** The number of relations that remain ended. */
   aretes_restees_arretees: COUNT,
 }));
 export type NodeRestoreResponse = z.infer<typeof NodeRestoreResponse>;
@@ -53,7 +53,7 @@ export type NodePurgeRequest = z.infer<typeof NodePurgeRequest>;
 export const NodePurgeResponse = stripping(() => ({
   purge: z.literal(true),
   nature: z.string(),
-  /** Before the time at which the trash is emptied. */
+  /** Purged before the end of the retention period. */
   anticipee: z.boolean(),
   /** The neighbouring nodes removed with it. */
   voisins_ramasses: COUNT,

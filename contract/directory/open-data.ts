@@ -4,9 +4,9 @@ import { closed, stripping, with_rules } from '#contract/kit/object-modes.ts';
 import { type TextOptions, text, trimmed_text } from '#contract/kit/text-limits.ts';
 
 export const OPENDATA_QUERY_MAX = 200;
-/** The most companies, addresses or notices that a call asks for. */
+/** Maximum number of companies, addresses or notices per call. */
 export const OPENDATA_RESULTS_MAX = 25;
-/** Of any text in an answer, but that of a notice. */
+/** Maximum length of a text in a response, except a notice's content. */
 export const OPENDATA_TEXT_MAX = 300;
 export const NOTICE_TEXT_MAX = 50_000;
 const PARCELS_MAX = 10;
@@ -39,9 +39,9 @@ const TEXT = text({ max: OPENDATA_TEXT_MAX });
 const TEXT_OR_NULL = TEXT.nullable();
 const NUMBER_OR_NULL = z.number().nullable();
 
-/** What every answer says of its source. */
+/** The state of the source, included in every response. */
 const SOURCE_STATE = {
-  /** What the source answered. Never shown. */
+  /** The source's raw response. Never shown. */
   raw: z.unknown().optional(),
   /** The source answered; if not, `motif` says why. */
   disponible: z.boolean(),
@@ -226,7 +226,7 @@ export const PARCEL_MATCH_CALL = define_call({
 export const PublicNoticesRequest = closed(() => ({ siren: SIREN, limite: RESULTS_LIMIT }));
 export type PublicNoticesRequest = z.infer<typeof PublicNoticesRequest>;
 
-/** A legal notice about a company. One field that the source garbled does not lose the notice. */
+/** A legal notice about a company. A malformed field doesn't invalidate the whole notice. */
 export const PublicNotice = stripping(() => ({
   id: TEXT_OR_NULL,
   date_parution: TEXT_OR_NULL,

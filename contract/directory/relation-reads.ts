@@ -12,21 +12,21 @@ import {
   UUID,
 } from '#contract/kit/text-patterns.ts';
 
-/** Rows, target tables and relations of one read of rows. */
+/** Limits of one read: rows, target tables and relations. */
 export const RELATIONS_READ_ROWS_MAX = 100;
 export const RELATIONS_TABLES_MAX = 16;
 export const RELATIONS_READ_MAX = 1000;
-/** The most relations shown in one cell; a cell that is reported incomplete has more. */
+/** Maximum number of relations per cell; a cell with more is reported as incomplete. */
 export const RELATIONS_PER_CELL_MAX = 20;
 export const RELATION_TARGETS_MAX = 50;
 export const RELATIONS_TERM_MAX = 200;
-/** The most relation types listed for one target of a table row. */
+/** Maximum number of relation types listed per target. */
 export const RELATION_TYPES_PER_TARGET_MAX = 16;
 export const RELATIONS_COLUMN_ROWS_MAX = 50_000;
 /** In characters of the normalised term. */
 export const RELATIONS_COLUMN_TERM_MAX = 200;
 export const RELATIONS_COLUMN_VALUES_MAX = 50;
-/** In the names of targets. */
+/** Maximum length of a target's label. */
 export const RELATION_LABEL_MAX = 256;
 
 export const RELATION_DIRECTIONS = ['sortant', 'entrant', 'les_deux'] as const;
@@ -36,7 +36,7 @@ export type RelationColumnOperation = (typeof RELATION_COLUMN_OPERATIONS)[number
 export const RELATION_STATUSES = ['proposed', 'approved'] as const;
 export type RelationStatus = (typeof RELATION_STATUSES)[number];
 
-/** By former id of a resource, still accepted: the module that has taken its place. */
+/** Maps former resource ids, which are still accepted, to the module that replaced them. */
 export const RESOURCE_ALIASES: Readonly<Record<string, string>> = { entites: 'annuaire' };
 
 const TABLES = z.array(RESOURCE_CODE).min(1).max(RELATIONS_TABLES_MAX);
@@ -46,7 +46,7 @@ const CUT_LABEL = z
   .overwrite((label) => label.slice(0, RELATION_LABEL_MAX))
   .nullable();
 
-/** Says that the call named a resource by a former id. */
+/** Warns that the call used a former resource id. */
 export const ResourceAliasWarning = closed(() => ({
   code: z.literal('resource_alias_deprecated'),
   message: text({ max: 600 }),
@@ -102,7 +102,7 @@ export const RelationTargetsRequest = with_rules(
     ressource: RESOURCE_CODE.optional(),
     table: RESOURCE_CODE.optional(),
     ligne_id: UUID.optional(),
-    /** Stands for a row that isn't created yet. */
+    /** Used instead of an id for a row that isn't created yet. */
     nature_ligne: text({ max: 64, pattern: /^[a-z_]+$/ }).optional(),
     terme: text({ max: RELATIONS_TERM_MAX }),
     limite: z.int().min(1).max(RELATION_TARGETS_MAX).optional(),
@@ -190,7 +190,7 @@ export const RELATION_TABLE_TARGETS_CALL = define_call({
   response: RelationTableTargetsResponse,
 });
 
-/** The relations of some rows. Callers tell refusals apart by the path and the code of the issue. */
+/** Reads the relations of some rows. Callers identify validation errors by the issue's path and code. */
 export const RelationsReadRequest = with_rules(
   closed(() => ({
     ressource: RESOURCE_CODE,
@@ -281,7 +281,7 @@ export const RelationColumnRequest = with_rules(
 );
 export type RelationColumnRequest = z.infer<typeof RelationColumnRequest>;
 
-/** The fewest characters of a normalised term, for the operations that take one. */
+/** Minimum length of the normalised term, by operation. */
 const TERM_MIN: Partial<Record<RelationColumnOperation, number>> = { contient: 1, valeurs: 2 };
 
 function has_fitting_term({ operation, terme }: { operation: RelationColumnOperation; terme?: string }): boolean {
@@ -309,7 +309,7 @@ export const RelationColumnResponse = z.discriminatedUnion('operation', [
     stripping(() => ({
       operation: z.literal('tri'),
       ...FILTERED_ROWS,
-      /** The place of each row in the order. */
+      /** The rank of each row. */
       rangs: z.array(z.int().min(1)).max(RELATIONS_COLUMN_ROWS_MAX),
     })),
     [{ holds: ({ lignes, rangs }) => lignes.length === rangs.length }],

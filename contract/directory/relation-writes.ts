@@ -5,7 +5,7 @@ import { closed, stripping } from '#contract/kit/object-modes.ts';
 import { DATE, TRIMMED_TYPE_CODE, UUID } from '#contract/kit/text-patterns.ts';
 import { RELATION_STATUSES } from './relation-reads.ts';
 
-/** The most relations that one approval or refusal decides. */
+/** Maximum number of relations per approval or refusal. */
 export const RELATIONS_DECISION_BATCH_MAX = 100;
 
 /** Set by hand, extracted from a document, inferred, imported, or found in open data. Entities have the same ones. */
@@ -22,7 +22,7 @@ export type RelationPoseRequest = z.infer<typeof RelationPoseRequest>;
 export const RelationPoseResponse = stripping(() => ({
   relation_id: UUID,
   provenance: z.enum(RELATION_PROVENANCES),
-  /** The relation was there before. */
+  /** The relation already existed. */
   deja_posee: z.boolean().default(false),
   status: z.enum(RELATION_STATUSES),
 }));
@@ -34,7 +34,7 @@ export const RELATION_POSE_CALL = define_call({
   response: RelationPoseResponse,
 });
 
-/** The bound counts the ids as given; each one is then sent once. */
+/** The limit applies before duplicates are removed. */
 const DECIDED_IDS = z
   .array(UUID)
   .min(1)
@@ -76,7 +76,7 @@ export const RELATION_REFUSE_CALL = define_call({
   response: RelationRefuseResponse,
 });
 
-/** Takes back a refusal, of relations or of classification values. */
+/** Undoes a refusal of relations or of classification values. */
 export const UndoReceiptRequest = closed(() => ({ recu_id: UUID }));
 export type UndoReceiptRequest = z.infer<typeof UndoReceiptRequest>;
 

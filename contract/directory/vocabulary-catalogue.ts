@@ -114,7 +114,7 @@ export const CatalogueRelationshipApplicability = CatalogueEntryBase.extend({
 export type CatalogueRelationshipApplicability = z.infer<typeof CatalogueRelationshipApplicability>;
 
 /** The first entries of a collection; `truncated` says whether `total` counts more of them. */
-function catalogue_window<T extends z.ZodType>(entry: T, max = 150) {
+function CatalogueWindow<T extends z.ZodType>(entry: T, max = 150) {
   return with_rules(
     closed(() => ({ items: z.array(entry).max(max), total: COUNT, truncated: z.boolean() })),
     [{ holds: ({ items, total, truncated }) => truncated === total > items.length }],
@@ -126,13 +126,13 @@ export type VocabularyCatalogueRequest = z.infer<typeof VocabularyCatalogueReque
 
 /** The whole vocabulary of the firm's entity graph. */
 export const VocabularyCatalogue = closed(() => ({
-  entity_types: catalogue_window(CatalogueEntityType),
-  attribute_applicability: catalogue_window(CatalogueAttributeApplicability, 1000),
-  attribute_system_rules: catalogue_window(CatalogueAttributeSystemRule),
-  value_lists: catalogue_window(CatalogueValueList),
-  relationship_categories: catalogue_window(CatalogueRelationshipCategory),
-  relationship_types: catalogue_window(CatalogueRelationshipType),
-  relationship_applicability: catalogue_window(CatalogueRelationshipApplicability),
+  entity_types: CatalogueWindow(CatalogueEntityType),
+  attribute_applicability: CatalogueWindow(CatalogueAttributeApplicability, 1000),
+  attribute_system_rules: CatalogueWindow(CatalogueAttributeSystemRule),
+  value_lists: CatalogueWindow(CatalogueValueList),
+  relationship_categories: CatalogueWindow(CatalogueRelationshipCategory),
+  relationship_types: CatalogueWindow(CatalogueRelationshipType),
+  relationship_applicability: CatalogueWindow(CatalogueRelationshipApplicability),
   /** Changes with the vocabulary. */
   fingerprint: FINGERPRINT,
 }));

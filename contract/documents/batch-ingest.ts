@@ -9,7 +9,7 @@ import { FILE_BASE64_MAX, IngestDocumentResult, RELATIONS_PER_DOCUMENT_MAX } fro
 
 export const BATCH_INGEST_DOCUMENTS_MAX = 100;
 
-/** Tells outside assistants what an item is, since the contract leaves it open. */
+/** Describes an item to external assistants, since the schema leaves items unchecked. */
 const DESCRIPTION = `\
 Dépose de 1 à ${BATCH_INGEST_DOCUMENTS_MAX} documents dans le fonds du cabinet. Chacun est vérifié et mis en file \
 séparément : un document refusé n'arrête pas les autres, et son résultat porte sa position dans la liste (\`index\`, \
@@ -41,7 +41,7 @@ export const BatchIngestRequest = closed(() => ({
 })).describe(DESCRIPTION);
 export type BatchIngestRequest = z.infer<typeof BatchIngestRequest>;
 
-/** `index` is the place of the document in the request. */
+/** `index` is the document's position in the request. */
 export const BatchIngestItemResult = z.union([
   IngestDocumentResult.extend({ index: COUNT }),
   stripping(() => ({

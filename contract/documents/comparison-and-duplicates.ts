@@ -9,7 +9,7 @@ import { DOCUMENT_TEXT_MAX } from './document-fields.ts';
 import { DUPLICATE_VERDICTS, DuplicateMeasure, DuplicateNeighbour } from './duplicate-verdict.ts';
 
 export const COMPARISON_LIMITS = { records: 10, fields: 40, label: 500 } as const;
-/** Files of one call, those of them with their text, candidates of one file, and the start of a text that is sent. */
+/** Limits: files per call, files sent with their text, candidates per file, and length of the text sent. */
 export const DUPLICATES_PRECHECK_LIMITS = { items: 50, text_items: 10, candidates: 10, text_prefix: 8000 } as const;
 
 export const FIELD_CODE_PATTERN = /^[a-z][a-z0-9_]{0,62}$/;
@@ -28,12 +28,12 @@ const MATCH_KIND = z.enum(['binary', 'text', 'near', 'chosen']);
 export const DuplicatesPrecheckItem = closed(() => ({
   /** The caller's key of the file. */
   client_key: text({ pattern: /^[A-Za-z0-9_-]{1,64}$/ }),
-  /** Of the bytes of the file. */
+  /** Hash of the file's bytes. */
   file_sha256: SHA256_HEX,
   text: closed({
     sha256: SHA256_HEX,
     prefix: text({ max: DUPLICATES_PRECHECK_LIMITS.text_prefix }),
-    /** Of the whole text. */
+    /** Length of the whole text. */
     length: COUNT.max(DOCUMENT_TEXT_MAX),
   }).optional(),
 }));
@@ -70,7 +70,7 @@ export const DuplicatesPrecheckResult = closed(() => ({
 export type DuplicatesPrecheckResult = z.infer<typeof DuplicatesPrecheckResult>;
 
 export const DuplicatesPrecheckResponse = closed(() => ({
-  /** The similarity from which the firm counts two texts as nearly the same. */
+  /** The firm's similarity threshold for near-duplicates. */
   threshold: z.number(),
   items: z.array(DuplicatesPrecheckResult),
 }));
@@ -102,7 +102,7 @@ export const ComparisonCell = closed(() => ({
   value: z.unknown().optional(),
   /** How many values a list has. */
   total: COUNT.optional(),
-  /** The value was cut. */
+  /** The value was truncated. */
   truncated: z.boolean().optional(),
   origin: z.enum(VALUE_ORIGINS).nullable(),
   /** Set or approved by a person. */
@@ -118,7 +118,7 @@ export const ComparisonRecord = closed(() => ({
   status: z.string().nullable(),
   in_trash: z.boolean(),
   match: RecordMatch.nullable(),
-  /** Tells a merge whether the record has changed since it was compared. */
+  /** Lets a merge detect that the record has changed since the comparison. */
   revision: REVISION.nullable(),
   cells: z.record(FIELD_CODE, ComparisonCell),
 }));
@@ -184,7 +184,7 @@ export const MergeResult = closed(() => ({
 }));
 export type MergeResult = z.infer<typeof MergeResult>;
 
-/** A merge that an administrator decides. */
+/** Proposes a merge for an administrator to approve. */
 export const MergeProposalRequest = with_rules(
   closed(() => ({ ...MERGE_PART, justification: text({ min: 1, max: 500 }) })),
   [KEPT_IS_NOT_TRASHED],

@@ -7,7 +7,7 @@ import { AI_PROVIDER_IDS } from '#renderer/manifest/registries/ai-providers.ts';
 import { MODEL_TEXT_REFUSED, ModelName, model_text_allowed } from '#renderer/manifest/registries/model-names.ts';
 import { SEARCH_LIMIT_MAX, SEARCH_QUERY, SearchHit } from './search.ts';
 
-/** The passages looked for when a question doesn't say how many. */
+/** Default number of passages retrieved for a question. */
 export const CONVERSE_LIMIT_DEFAULT = 12;
 
 const PROVIDER_AND_MODEL_MESSAGE =
@@ -16,7 +16,7 @@ const PROVIDER_AND_MODEL_MESSAGE =
 export const ConverseRequest = with_rules(
   closed(() => ({
     query: SEARCH_QUERY,
-    /** Goes on with this conversation. */
+    /** Continues this conversation. */
     conversation_id: UUID.nullish(),
     limit: z.int().min(1).max(SEARCH_LIMIT_MAX).default(CONVERSE_LIMIT_DEFAULT),
     provider: z.enum(AI_PROVIDER_IDS).nullish(),
@@ -65,7 +65,7 @@ export const ConverseMeta = stripping(() => ({
 }));
 export type ConverseMeta = z.infer<typeof ConverseMeta>;
 
-/** The answer while it is written. It ends with one "meta", or with one "error" when it failed. */
+/** An event of the streamed answer. The stream ends with one "meta" event, or one "error" event. */
 export const ConverseStreamEvent = z.discriminatedUnion('type', [
   /** The next piece of the text. */
   stripping(() => ({ type: z.literal('delta'), text: z.string() })),

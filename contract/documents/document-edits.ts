@@ -10,7 +10,7 @@ export const DOCUMENT_MODULE_CODE_MAX = 64;
 
 const PRECISION = z.enum(['jour', 'mois', 'annee']);
 
-/** Writes what is present; a null date clears the date. */
+/** Writes only the given fields; a null date clears the date. */
 export const DocumentMetadataEditRequest = with_rules(
   closed(() => ({
     document_id: UUID,

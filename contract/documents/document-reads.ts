@@ -10,7 +10,7 @@ const ROWS_MAX = 1000;
 export const DocumentViewRequest = closed(() => ({ document_id: UUID }));
 export type DocumentViewRequest = z.infer<typeof DocumentViewRequest>;
 
-/** The document as it is read; null when there is none. */
+/** The document for the reader; null if it doesn't exist. */
 export const DocumentViewResponse = stripping(() => ({
   id: UUID,
   title: z.string(),
@@ -44,7 +44,7 @@ export const DOCUMENT_METADATA_CALL = define_call({
   response: DocumentMetadataResponse,
 });
 
-/** Where a generated text comes from: stands under `text_provenance` for the summary and for the description. */
+/** The origin of a generated summary or description, stored under `text_provenance`. */
 export const GeneratedTextProvenance = closed(() => ({
   model: trimmed_text(1, 512).nullable(),
   process_version: trimmed_text(1, 512).nullable(),
@@ -72,7 +72,7 @@ export const DOCUMENT_RECORD_CALL = define_call({
 export const DocumentChunksRequest = closed(() => ({ document_id: UUID, projection: z.enum(['count', 'structure']) }));
 export type DocumentChunksRequest = z.infer<typeof DocumentChunksRequest>;
 
-/** Holds what the projection asked for; the other field is null. */
+/** The field of the requested projection is set; the other is null. */
 export const DocumentChunksResponse = stripping(() => ({
   count: COUNT.nullable(),
   rows: z
@@ -110,7 +110,7 @@ export const DOCUMENTS_PAGE_CALL = define_call({
   response: DocumentsPageResponse,
 });
 
-/** The facets of the search, the matters, or the journal of what was read. */
+/** The search facets, the matters, or the read log. */
 export const DocumentationListsRequest = z.discriminatedUnion('projection', [
   closed(() => ({ projection: z.literal('facets') })),
   closed(() => ({
@@ -193,7 +193,7 @@ export const NATIVE_FILE_CALL = define_call({
 
 export const NativeFileUrlRequest = closed(() => ({
   document_id: UUID,
-  /** The file that the caller has read; another one by now is refused. */
+  /** The file id that the caller last read; the request is refused if it has changed. */
   expected_file_id: UUID,
   /** How long the signed path stays valid, in seconds. */
   ttl: z.int().min(1).max(900),

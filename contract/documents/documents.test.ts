@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { z } from 'zod';
+import { issues_of } from '#e2e/contract-issues.ts';
 import { BatchIngestRequest, BatchIngestResponse } from './batch-ingest.ts';
 import { ComparisonRequest, DuplicatesPrecheckRequest, MergeRequest } from './comparison-and-duplicates.ts';
 import { ConverseRequest, ConverseStreamEvent } from './conversation.ts';
@@ -42,10 +43,6 @@ const REFUSED = { document_id: ID, requested: ['hash'], status: 'refused', reaso
 
 function many<T>(count: number, item: (index: number) => T): T[] {
   return Array.from({ length: count }, (_, index) => item(index));
-}
-
-function issues_of(schema: z.ZodType, value: unknown) {
-  return schema.safeParse(value).error?.issues ?? [];
 }
 
 type Refusal = [message: string, schema: z.ZodType, value: unknown, path?: PropertyKey[]];

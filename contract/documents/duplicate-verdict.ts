@@ -7,14 +7,14 @@ import { UUID } from '#contract/kit/text-patterns.ts';
 /** No duplicate; identical to an active document, to one still being processed, to one in the trash; nearly the same. */
 export const DUPLICATE_VERDICTS = ['aucun', 'exact_actif', 'exact_en_cours', 'exact_en_corbeille', 'quasi'] as const;
 
-/** Why the likeness of the texts could not be measured. */
+/** Why text similarity could not be measured. */
 export const DUPLICATE_UNAVAILABLE_REASONS = [
   'texte_indisponible',
   'texte_trop_court',
   'relance_de_document_existant',
 ] as const;
 
-/** A document of the firm that is like the one compared. */
+/** A document of the firm that resembles the compared one. */
 export const DuplicateNeighbour = stripping(() => ({
   document_id: UUID,
   titre: z.string(),
@@ -37,7 +37,7 @@ export type DuplicateMeasure = z.infer<typeof DuplicateMeasure>;
 
 export const DuplicateVerdict = stripping(() => ({
   verdict: z.enum(DUPLICATE_VERDICTS),
-  /** The similarity from which two texts count as nearly the same. */
+  /** The similarity threshold for near-duplicates. */
   seuil: z.number(),
   mesure: DuplicateMeasure,
   voisins: z.array(DuplicateNeighbour),

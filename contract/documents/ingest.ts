@@ -18,7 +18,7 @@ export const RELATIONS_PER_DOCUMENT_MAX = 20;
 export const DOUBLON_ACQUITTE_MAX = 5;
 export const LOT_LABEL_MAX = 120;
 
-/** Types whose route is known but not routed pass here; the back end refuses them with "source_not_routed". */
+/** Includes known but unsupported types, which the back end refuses with "source_not_routed". */
 export const INGEST_MEDIA_TYPES: readonly string[] = [
   ...new Set(SOURCE_ROUTES.flatMap(({ media_types }) => media_types)),
 ];
@@ -38,7 +38,7 @@ export const IngestRelation = closed(() => ({
 }));
 export type IngestRelation = z.infer<typeof IngestRelation>;
 
-/** States that the documents named by a duplicate verdict were seen and set aside. */
+/** Acknowledges that the user has seen and dismissed the documents of a duplicate verdict. */
 export const DuplicateAcknowledgement = closed(() => ({
   documents_ecartes: z.array(UUID).min(1).max(DOUBLON_ACQUITTE_MAX),
 }));
@@ -64,7 +64,7 @@ export const IngestDocumentRequest = with_rules(
       dossier_id: UUID.optional(),
       tags: DOCUMENT_TAGS.default([]),
       document_date: DATE.optional(),
-      /** Read by nothing: a date is looked for whenever none is given. */
+      /** Ignored: a date is always detected when none is given. */
       detect_date: z.boolean().default(false),
       /** Labels, not codes. */
       categories_primary: z
@@ -92,7 +92,7 @@ function has_one_source({ content_markdown, file_base64, file_mime }: Source): b
 export const IngestReservationRef = closed(() => ({ reservation: closed({ document_id: UUID }) }));
 export type IngestReservationRef = z.infer<typeof IngestReservationRef>;
 
-/** A deposit as it arrives: the page adds the reservation to the request that it has checked. */
+/** A deposit as the back end receives it: the page adds the reservation after validating the request. */
 export const ReservedIngestRequest = IngestDocumentRequest.extend(IngestReservationRef.partial().shape);
 export type ReservedIngestRequest = z.infer<typeof ReservedIngestRequest>;
 

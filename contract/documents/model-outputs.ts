@@ -10,8 +10,8 @@ export const CONVERSE_QUOTES_MAX = 20;
 export const CONVERSE_QUOTE_LENGTH_MAX = 600;
 
 /**
- * Language models keep to no bounds, so what they write is cut instead of refused. A character of two units that the
- * cut would halve is left out: no database stores the half.
+ * Models ignore length limits, so their text is truncated instead of refused. A surrogate pair is never split, since
+ * the database can't store half of one.
  */
 const shortened_text = (max: number) =>
   z
@@ -19,7 +19,7 @@ const shortened_text = (max: number) =>
     .trim()
     .overwrite((value) => cut_text(value, max));
 
-/** From the model that expands a query. */
+/** Output of the model that expands a query. */
 export const QueryExpansionOutput = stripping(() => ({
   hypothetical_document: shortened_text(EXPANSION_HYPOTHESIS_LENGTH_MAX).default(''),
   synonyms: z
@@ -29,11 +29,11 @@ export const QueryExpansionOutput = stripping(() => ({
 }));
 export type QueryExpansionOutput = z.infer<typeof QueryExpansionOutput>;
 
-/** From the model that rewrites a follow-up question into one that stands alone. */
+/** Output of the model that rewrites a follow-up question as a standalone one. */
 export const ConverseCondenseOutput = stripping(() => ({ query: shortened_text(SEARCH_QUERY_MAX).default('') }));
 export type ConverseCondenseOutput = z.infer<typeof ConverseCondenseOutput>;
 
-/** From the model that extracts the sentences quoted from the cited passages. */
+/** Output of the model that extracts quotations from the cited passages. */
 export const ConverseQuotesOutput = stripping(() => ({
   quotes: z
     .array(stripping({ marker: z.int().min(1), quote: shortened_text(CONVERSE_QUOTE_LENGTH_MAX).default('') }))

@@ -81,14 +81,14 @@ export const PassageAssemblyRequest = closed(() => ({
   pivot_chunk_id: UUID,
   include_subsections: z.boolean().default(false),
   max_chunks: z.int().min(1).max(PASSAGE_CHUNKS_MAX).default(PASSAGE_CHUNKS_DEFAULT),
-  /** The least likeness to the pivot. */
+  /** Minimum cosine similarity to the pivot chunk. */
   cosine_tau: z.number().min(0).max(1).default(PASSAGE_COSINE_TAU_DEFAULT),
   patience: z.int().min(1).max(PASSAGE_PATIENCE_MAX).default(PASSAGE_PATIENCE_DEFAULT),
 }));
 export type PassageAssemblyRequest = z.infer<typeof PassageAssemblyRequest>;
 
 export const AssembledChunk = UntitledHit.omit({ score: true, rrf_score: true }).extend({
-  /** How the passage was delimited: by the document's outline alone, or widened by likeness. */
+  /** How the passage was delimited: by the document's outline alone, or widened by similarity. */
   coverage_mode: z.enum(['plan_strict', 'cosine_expanded', 'degraded']),
   /** The assembly stopped at `max_chunks`. */
   capped: z.boolean(),

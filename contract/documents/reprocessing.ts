@@ -6,7 +6,7 @@ import { text } from '#contract/kit/text-limits.ts';
 import { PROCESS_ID_TEXT, UUID } from '#contract/kit/text-patterns.ts';
 import { PIPELINE_STAGE } from './document-fields.ts';
 
-/** Callers split a larger selection into calls that keep these bounds. */
+/** Callers split a larger selection into calls within these limits. */
 export const ESTIMATE_DOCUMENTS_MAX = 1000;
 export const ESTIMATE_ITEMS_MAX = 12_000;
 export const BULK_DOCUMENTS_MAX = 100;
@@ -52,14 +52,14 @@ export const COST_STATUSES = [
 export const ReprocessItem = closed(() => ({ document_id: UUID, process_id: PROCESS_ID_TEXT }));
 export type ReprocessItem = z.infer<typeof ReprocessItem>;
 
-/** What the relaunch of one document starts from. */
+/** Where the reprocessing of a document starts. */
 export const ReprocessSelector = z.union([
   closed(() => ({ from_stage: PIPELINE_STAGE })),
   closed(() => ({ process_id: PROCESS_ID_TEXT })),
 ]);
 export type ReprocessSelector = z.infer<typeof ReprocessSelector>;
 
-/** The bounds of a selection that the length of its list doesn't tell. */
+/** Checks the limits of a selection other than its length. */
 export function reprocess_selection_check(documents_max: number): ValueRule<{ items: ReprocessItem[] }> {
   return {
     fault_of: ({ items }) => {
@@ -69,7 +69,7 @@ export function reprocess_selection_check(documents_max: number): ValueRule<{ it
   };
 }
 
-/** Ids that differ only in the case of their letters name the same document. */
+/** Ids are compared case-insensitively. */
 function selection_fault(items: ReprocessItem[], documents_max: number): string | undefined {
   const processes_of = new Map<string, Set<string>>();
   for (const { document_id, process_id } of items) {

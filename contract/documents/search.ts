@@ -16,7 +16,7 @@ export const SEARCH_QUERY = trimmed_text(1, SEARCH_QUERY_MAX);
 const SEARCH_LIMIT = z.int().min(1).max(SEARCH_LIMIT_MAX);
 const FACET_LABELS = z.array(trimmed_text(1, 120)).max(50);
 
-/** Bounds on the date of a document, and whether those without a date are found too. */
+/** A range of document dates, and whether undated documents are included. */
 const PERIOD = {
   period_from: DATE.nullish(),
   period_to: DATE.nullish(),
@@ -47,15 +47,15 @@ export const SearchHit = stripping(() => ({
   document_id: UUID,
   /** The headings above the passage. */
   heading_path: z.array(z.string()),
-  /** Its place in the document. */
+  /** Its position in the document. */
   index_chunk: COUNT,
   page: z.int().nullable(),
   validity_date: z.string().nullable(),
   content: z.string(),
-  /** The document's. */
+  /** The document's title. */
   title: z.string(),
   score: z.number(),
-  /** From the ranks of the passage in the vector search and in the word search. */
+  /** Reciprocal rank fusion of the vector search and the word search. */
   rrf_score: z.number(),
   reranked: z.boolean().optional(),
   doublons: DuplicateSources.optional(),
@@ -80,16 +80,14 @@ export type SearchResponse = z.infer<typeof SearchResponse>;
 
 export const SEARCH_CALL = define_call({ path: 'search-rag', request: SearchRequest, response: SearchResponse });
 
+const SearchFacetBucket = stripping(() => ({
+  dimension: z.enum(['category', 'theme', 'tag']),
+  value: z.string(),
+  doc_count: COUNT,
+}));
+
 /** The labels that the search can be narrowed to. */
-export const SearchFacets = z
-  .array(
-    stripping(() => ({
-      dimension: z.enum(['category', 'theme', 'tag']),
-      value: z.string(),
-      doc_count: COUNT,
-    })),
-  )
-  .max(1000);
+export const SearchFacets = z.array(SearchFacetBucket).max(1000);
 export type SearchFacets = z.infer<typeof SearchFacets>;
 
 export const FullTextSearchRequest = closed(() => ({

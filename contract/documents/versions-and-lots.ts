@@ -69,7 +69,7 @@ export type DocumentReprocessFromRequest = z.infer<typeof DocumentReprocessFromR
 export const DocumentReprocessFromResult = DocumentReprocessResult.extend({
   from_stage: PIPELINE_STAGE.optional(),
   process_id: z.string().optional(),
-  /** The stages whose results are computed anew. */
+  /** The stages that are recomputed. */
   stages_invalidated: z.array(PIPELINE_STAGE).min(1),
 });
 export type DocumentReprocessFromResult = z.infer<typeof DocumentReprocessFromResult>;
@@ -95,7 +95,7 @@ export const DateRedetectResult = closed(() => ({
   date_detectee: z.string().nullable(),
   date_precedente: z.string().nullable(),
   source_precedente: z.enum(['user', 'llm']).nullable(),
-  /** It replaced another one. */
+  /** It replaced an existing date. */
   ecrasement: z.boolean(),
   motif: z.enum(['applique', 'aucune_date_detectee', 'date_implausible']),
 }));
@@ -111,7 +111,7 @@ export const DATE_REDETECT_CALL = define_call({
 export const DocumentLifecycleRequest = closed(() => ({ document_id: UUID }));
 export type DocumentLifecycleRequest = z.infer<typeof DocumentLifecycleRequest>;
 
-/** A purge that gives its reason names the confirmation issued by the back end. */
+/** A purge with a reason must include the confirmation issued by the back end. */
 export const DocumentPurgeRequest = with_rules(
   closed(() => ({
     document_id: UUID,

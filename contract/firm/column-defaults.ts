@@ -35,11 +35,10 @@ export const ColumnLayoutConfig = closed(() => ({
 }));
 export type ColumnLayoutConfig = z.infer<typeof ColumnLayoutConfig>;
 
-/** Replaces, for the whole firm, the layout that the module declares for its table. */
+/** Overrides the module's default column layout for the whole firm. */
 export const ModuleColumnsSetRequest = ModuleTableRef.extend({ config: ColumnLayoutConfig });
 export type ModuleColumnsSetRequest = z.infer<typeof ModuleColumnsSetRequest>;
 
-/** The layout as it was stored. */
 export const ModuleColumnsSetResponse = ColumnLayoutConfig;
 export type ModuleColumnsSetResponse = z.infer<typeof ModuleColumnsSetResponse>;
 

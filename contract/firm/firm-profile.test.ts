@@ -29,7 +29,7 @@ test('the profile page shows every field once', () => {
   expect(keys.toSorted()).toEqual(Object.keys(FirmProfile.shape).toSorted());
 });
 
-test('a team is closed around members that may say more', () => {
+test('a team response refuses unknown keys, but its members may have some', () => {
   const id = '11111111-1111-1111-1111-111111111111';
   const member = { user_id: id, email: 'a@b.fr', role: 'admin', created_at: '2026-01-01' };
   expect(TeamResponse.parse({ members: [{ ...member, more: 1 }], invitations: [] }).members).toEqual([member]);

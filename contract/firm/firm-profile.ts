@@ -78,7 +78,7 @@ export const FirmProfile = stripping(() => ({
 }));
 export type FirmProfile = z.infer<typeof FirmProfile>;
 
-/** The argument of the remote procedure `set_profil_cabinet`, which answers the whole profile. */
+/** The argument of the procedure `set_profil_cabinet`, which returns the whole profile. */
 export const SetFirmProfileRequest = closed(() => ({ p_champs: FirmProfilePatch }));
 export type SetFirmProfileRequest = z.infer<typeof SetFirmProfileRequest>;
 

@@ -4,7 +4,7 @@ import { closed } from '#contract/kit/object-modes.ts';
 import { text, trimmed_text } from '#contract/kit/text-limits.ts';
 import { UUID } from '#contract/kit/text-patterns.ts';
 
-/** Three numbers, then a pre-release tag and a build tag where there are any. */
+/** A semantic version, with optional pre-release and build tags. */
 const VERSION_PATTERN = /^[0-9]{1,9}\.[0-9]{1,9}\.[0-9]{1,9}(-[0-9A-Za-z.-]{1,40})?(\+[0-9A-Za-z.-]{1,40})?$/;
 const VOCABULARY_VERSION_PATTERN = /^[0-9a-z][0-9a-z._-]{0,39}$/;
 
@@ -20,7 +20,7 @@ export const COMPANY_RENAME_CALL = define_call({
   response: CompanyRenameResponse,
 });
 
-/** Which build runs where, told after each sign-in. */
+/** The version and platform of an installation, sent after each sign-in. */
 export const InstallationDeclaration = closed(() => ({
   installation_id: UUID,
   app_version: text({ max: 100, pattern: VERSION_PATTERN }),
@@ -38,7 +38,7 @@ export const INSTALLATION_DECLARE_CALL = define_call({
   response: InstallationDeclarationResponse,
 });
 
-/** Switches one tool of the firm's remote access on or off. */
+/** Enables or disables one MCP tool for the firm. */
 export const McpToolSetRequest = closed(() => ({ tool_name: trimmed_text(1, 200), actif: z.boolean() }));
 export type McpToolSetRequest = z.infer<typeof McpToolSetRequest>;
 

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { z } from 'zod';
+import { issues_of } from '#e2e/contract-issues.ts';
 import { ColumnLayoutConfig, ModuleTableRef } from './column-defaults.ts';
 import { McpToolSetRequest } from './installation-and-switches.ts';
 import { VocabularyAddValueRequest, VocabularyUpdateValueRequest } from './vocabulary-values.ts';
@@ -8,10 +9,6 @@ const VALUE = { table_id: 'tons', code: 'fr.cordial' };
 const NEW_VALUE = { table_id: 'tons', label: ` ${'a'.repeat(200)} ` };
 const LAYOUT = { column_layout: [], columnVisibility: {}, relation_mode: 'entity_type' };
 const GROUP = { group: 'dates', label: 'Dates', columns: [] };
-
-function issues_of(schema: z.ZodType, value: unknown) {
-  return schema.safeParse(value).error?.issues ?? [];
-}
 
 test.each<[string, z.ZodType, accepted: object, change: object]>([
   ['a nameless tool', McpToolSetRequest, { tool_name: 'a', actif: true }, { tool_name: ' ' }],
@@ -37,7 +34,7 @@ test.each<[string, z.ZodType, accepted: object, change: object]>([
   expect(issues_of(schema, { ...accepted, ...change })).toHaveLength(1);
 });
 
-test('a change of a value changes something, if only by clearing the description', () => {
+test('an update of a value must change a field, even if it only clears the description', () => {
   expect(issues_of(VocabularyUpdateValueRequest, VALUE)).toMatchObject([
     { message: 'Au moins un champ doit être modifié.' },
   ]);

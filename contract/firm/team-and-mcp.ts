@@ -5,7 +5,7 @@ import { closed, open, stripping } from '#contract/kit/object-modes.ts';
 import { text, trimmed_text } from '#contract/kit/text-limits.ts';
 import { UUID } from '#contract/kit/text-patterns.ts';
 
-/** The most members, and the most invitations, in one answer. */
+/** Maximum number of members, and of invitations, in one response. */
 export const TEAM_LIST_MAX = 1000;
 
 export const TeamMember = stripping(() => ({
@@ -42,7 +42,7 @@ export type TeamResponse = z.infer<typeof TeamResponse>;
 
 export const TEAM_CALL = define_call({ path: 'settings-read/team', request: TeamRequest, response: TeamResponse });
 
-/** One at sign between two parts without white space, with a dot in the second one. */
+/** One "@" between two parts without white space, with a dot in the second. */
 export const INVITE_EMAIL_PATTERN = /^[^@\s]+@[^@\s]+\.[^@\s]+$/;
 
 /** Inviting an address that already has an open invitation renews that one. */

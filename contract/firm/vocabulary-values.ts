@@ -19,7 +19,7 @@ export const VocabularyAddValueRequest = closed(() => ({
 }));
 export type VocabularyAddValueRequest = z.infer<typeof VocabularyAddValueRequest>;
 
-/** Writes what is present; a null description clears it. */
+/** Writes only the given fields; a null description clears it. */
 export const VocabularyUpdateValueRequest = with_rules(
   closed(() => ({
     table_id: RESOURCE_CODE,
@@ -38,7 +38,6 @@ export const VocabularyUpdateValueRequest = with_rules(
 );
 export type VocabularyUpdateValueRequest = z.infer<typeof VocabularyUpdateValueRequest>;
 
-/** The value as stored. */
 export const VocabularyValueResponse = closed(() => ({
   code: VALUE_CODE,
   label: text({ min: 1, max: 200 }),

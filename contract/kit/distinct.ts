@@ -2,7 +2,7 @@ export function all_different(values: readonly string[]): boolean {
   return new Set(values).size === values.length;
 }
 
-/** Ids that differ only in the case of their letters name the same record. */
+/** Ids are compared case-insensitively. */
 export function all_different_ids(ids: readonly string[]): boolean {
   return all_different(ids.map((id) => id.toLowerCase()));
 }

@@ -1,4 +1,4 @@
-/** What a refused call of a back-end function says of its refusal. */
+/** The error of a refused function call. */
 export type EdgeError = { code?: string; message?: string; details?: unknown };
 
 /** The body of a refused call of a back-end function: one of these two forms. */

@@ -7,7 +7,7 @@ const KEY_LENGTH_MAX = 64;
 export type JsonBoundsViolation =
   'profondeur' | 'longueur_valeur' | 'cardinalite_tableau' | 'cardinalite_cles' | 'longueur_cle';
 
-/** The first bound that a free JSON value breaks, in document order; nothing when it keeps them all. */
+/** The first limit that a JSON value exceeds, in document order, if any. */
 export function json_bounds_violation(value: unknown, depth = 1): JsonBoundsViolation | undefined {
   if (depth > ENTITY_PAYLOAD_DEPTH_MAX) return 'profondeur';
   if (typeof value === 'string') return value.length > ENTITY_VALUE_LENGTH_MAX ? 'longueur_valeur' : undefined;

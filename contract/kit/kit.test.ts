@@ -1,11 +1,10 @@
 import { describe, expect, test } from 'vitest';
 import { z } from 'zod';
+import { issues_of } from '#e2e/contract-issues.ts';
 import { json_bounds_violation } from './json-bounds.ts';
 import { closed, stripping, with_rules } from './object-modes.ts';
 import { text, trimmed_text, within_char_limit } from './text-limits.ts';
 import { DATE, LocationRecord } from './text-patterns.ts';
-
-const issues_of = (schema: z.ZodType, value: unknown) => schema.safeParse(value).error?.issues ?? [];
 
 describe('objects', () => {
   test('a closed object refuses an undeclared key, a stripping one drops it', () => {
@@ -21,7 +20,7 @@ describe('objects', () => {
     expect(issues_of(schema, { a: 1, c: 2 })[0]?.message).not.toBe('B n’existe plus');
   });
 
-  test('rules over the whole value wait for every field, then each one speaks', () => {
+  test('rules over the whole value run once every field is valid, and each reports its issue', () => {
     const schema = with_rules(closed({ a: text({ max: 2 }), b: z.number() }), [
       { holds: (value) => value.b > 1, message: 'B_TROP_PETIT', code: 'B_TROP_PETIT' },
       { holds: (value) => value.a !== 'x', message: 'PAS_X', path: ['a'] },

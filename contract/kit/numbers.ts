@@ -1,4 +1,4 @@
 import { z } from 'zod';
 
-/** How many there are of something, or a place counted from 0. */
+/** A count, or a zero-based index. */
 export const COUNT = z.int().min(0);

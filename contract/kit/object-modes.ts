@@ -4,8 +4,8 @@ import { params_of } from './text-limits.ts';
 export type Fields = z.core.$ZodLooseShape;
 
 /**
- * The fields of an object; in a contract of its own as a function. Most contracts serve one screen or one operation, so
- * their fields are built when the first value comes and not when the application starts.
+ * The fields of an object, or a function that returns them. With a function they are built on first use, which keeps
+ * unused contracts from slowing the start.
  */
 export type FieldsOf<T extends Fields> = T | (() => T);
 
@@ -31,7 +31,7 @@ export function open<const T extends Fields>(fields: FieldsOf<T>) {
 const NOTHING = z.never();
 const ANYTHING = z.unknown();
 
-/** The library's own constructor forgets the type of the fields; the first signature keeps it. */
+/** Zod's constructor loses the type of the fields; the first overload preserves it. */
 function object_of<T extends Fields, C extends z.core.$ZodObjectConfig>(
   fields: FieldsOf<T>,
   catchall?: z.core.$ZodType,
@@ -74,9 +74,9 @@ export type ValueRule<T> = { path?: PropertyKey[] } & (
 );
 
 /**
- * Adds conditions over a whole value. They run only when every field has passed, and each one that fails adds its own
- * issue. All conditions of a contract go into one call: chained calls would silence each other. Derive the object
- * (`pick`, `extend`) before adding them.
+ * Adds conditions on a whole value. They run only if every field is valid, and each failing one adds its own issue.
+ * Pass all conditions in one call, since chained calls would suppress each other. Derive the object (`pick`, `extend`)
+ * before adding them.
  */
 export function with_rules<S extends z.ZodType>(schema: S, rules: ValueRule<z.output<S>>[]): S {
   return schema.superRefine(

@@ -5,7 +5,7 @@ export type LengthUnit = 'units' | 'characters' | 'bytes';
 
 export type TextRule = {
   holds: (value: string) => boolean;
-  /** Without one, the issue carries the generic message of an unmet condition. */
+  /** Defaults to a generic message. */
   message?: string;
   /** Reported as `params.code`, for callers that compare codes and not sentences. */
   code?: string;
@@ -42,7 +42,7 @@ export function utf8_length(value: string): number {
   return UTF8.encode(value).length;
 }
 
-/** The beginning of a text that must not be longer than `max` units; a character is never cut in two. */
+/** Truncates to at most `max` UTF-16 units without splitting a character. */
 export function cut_text(value: string, max: number): string {
   return value.length > max ? value.slice(0, max).replace(/[\uD800-\uDBFF]$/, '') : value;
 }
@@ -52,7 +52,7 @@ function length_in(value: string, unit: LengthUnit): number {
   return unit === 'bytes' ? utf8_length(value) : count_characters(value);
 }
 
-/** Longer than `max`, told without counting more of the text than needed. */
+/** Whether the text is longer than `max`; stops counting as soon as that is known. */
 function is_too_long(value: string, max: number, unit: LengthUnit): boolean {
   if (unit === 'units') return value.length > max;
   if (unit === 'characters') return !within_char_limit(value, max);

@@ -8,12 +8,12 @@ export const RESOURCE_CODE_PATTERN = /^[a-z][a-z0-9_]{0,31}$/;
 export const ISO_TIMESTAMP_PATTERN = /^\d{4}-\d{2}-\d{2}T\d{2}:\d{2}:\d{2}(\.\d+)?(Z|[+-]\d{2}:?\d{2})$/;
 
 export const RELATION_TYPE_CODE = text({ max: 64, pattern: RELATION_TYPE_CODE_PATTERN });
-/** In requests that people and outside assistants write. */
+/** A relation type code typed by a person or an external assistant. */
 export const TRIMMED_TYPE_CODE = text({ trim: true, max: 64, pattern: RELATION_TYPE_CODE_PATTERN });
-/** Of one relation, seen from the record that was asked about. */
+/** The direction of a relation, seen from the requested record. */
 export const RELATION_DIRECTION = z.enum(['sortant', 'entrant']);
 export const RESOURCE_CODE = text({ pattern: RESOURCE_CODE_PATTERN });
-/** Of a nature, an attribute or a column. The reads of lists know no code with a digit. */
+/** The code of a nature, attribute or column. List reads don't accept digits in it. */
 export const FIELD_CODE = text({ pattern: /^[a-z_]{1,64}$/ });
 export const ISO_TIMESTAMP = text({ pattern: ISO_TIMESTAMP_PATTERN });
 /** A process id as requests name it. */
@@ -26,7 +26,7 @@ export const PROCESS_ID_TEXT = text({ min: 1, max: 100, pattern: /^[a-z][a-z0-9_
 export const UUID = z.guid().toLowerCase();
 export const DATE = z.iso.date();
 export const TIMESTAMP_WITH_OFFSET = z.iso.datetime({ offset: true });
-/** Of a state that the back end describes: another one means that the state has changed. */
+/** A hash of some back-end state, used to detect changes. */
 export const FINGERPRINT = text({ pattern: /^[0-9a-f]{32}$/ });
 
 /** The two classification vocabularies: categories and tags. */
@@ -34,7 +34,7 @@ export const CLASSIFICATION_KINDS = ['categories', 'etiquettes'] as const;
 export const ClassificationKind = z.enum(CLASSIFICATION_KINDS);
 export type ClassificationKind = z.infer<typeof ClassificationKind>;
 
-/** The most categories and tags on one resource, whatever the firm's own caps. */
+/** Absolute maximum of categories and tags per resource, whatever the firm's own caps. */
 export const CLASSIFICATION_HARD_CAPS = { categories: 10, etiquettes: 10 } as const satisfies Record<
   ClassificationKind,
   number
@@ -53,7 +53,7 @@ export const LocationRecord = closed(() => ({
 }));
 export type LocationRecord = z.infer<typeof LocationRecord>;
 
-/** The key of a process and its usage in notes kept per model: "recherche/embeddings". */
+/** The key of a process and usage pair: "recherche/embeddings". */
 export function process_usage_key(process_id: string, usage: string): string {
   return `${process_id}/${usage}`;
 }

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { z } from 'zod';
+import { issues_of } from '#e2e/contract-issues.ts';
 import { NotebookCreateRowRequest, NotebookListRowsRequest, NotebookRow, NotebookUpdateRowRequest } from './rows.ts';
 import {
   NotebookAddColumnRequest,
@@ -39,10 +40,6 @@ const STORED_COLUMN = {
 const NOW = '2026-01-31T10:00:00Z';
 const STORED = { id: ID, created_at: NOW, updated_at: NOW, deleted_at: null, ...PROVENANCE };
 const ROW = { ...STORED, table_id: ID, payload: { montant: 5 }, updated_via: null, updated_credential: null };
-
-function issues_of(schema: z.ZodType, value: unknown) {
-  return schema.safeParse(value).error?.issues ?? [];
-}
 
 test.each<[string, z.ZodType, accepted: object, change: object]>([
   ['a table without a description', NotebookCreateTableRequest, NEW_TABLE, { description: ' ' }],
@@ -122,7 +119,7 @@ test.each<[string, payload: object, accepted: boolean]>([
   expect(issues_of(NotebookCreateRowRequest, { table_id: ID, payload })).toHaveLength(accepted ? 0 : 1);
 });
 
-test('a change of a row changes something', () => {
+test('an update of a row must change something', () => {
   expect(issues_of(NotebookUpdateRowRequest, { row_id: ID, set: { a: null } })).toEqual([]);
   expect(issues_of(NotebookUpdateRowRequest, { row_id: ID, set: {} })).toHaveLength(1);
 });

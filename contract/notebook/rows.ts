@@ -7,7 +7,7 @@ import { TIMESTAMP_WITH_OFFSET, UUID } from '#contract/kit/text-patterns.ts';
 import { MCP_CREDENTIAL_IDENTIFIER, NotebookSource, PROVENANCE_FIELDS, WRITTEN_VIA } from './schema.ts';
 
 export const NOTEBOOK_ROW_KEYS_MAX = 60;
-/** Of the payload's JSON text in UTF-8. */
+/** Maximum size of the payload as UTF-8 JSON. */
 export const NOTEBOOK_ROW_BYTES_MAX = 65_536;
 
 const FIELD_KEY = text({ max: 64 });

@@ -32,7 +32,7 @@ const ICON = text({ pattern: /^[A-Za-z][A-Za-z0-9]{0,39}$/ });
 /** The kind of a match, a colon and its code. */
 const ACKNOWLEDGED_MATCHES = z.array(text({ pattern: /^[a-z_]+:[a-z0-9_.]+$/ })).max(NOTEBOOK_MATCHES_MAX);
 
-/** The document or the conversation that led to a gesture. */
+/** The document or conversation that prompted an action. */
 export const NotebookSource = closed(() => ({ kind: z.enum(['document', 'conversation']), id: UUID }));
 export type NotebookSource = z.infer<typeof NotebookSource>;
 
@@ -48,7 +48,7 @@ export const PROVENANCE_FIELDS = {
   source_id: UUID.nullable(),
 };
 
-/** Asks for what the gesture would do and the quota that it would use, in place of doing it. */
+/** Dry run: returns what the action would do and the quota that it would use. */
 const PREVIEW = z.boolean().default(false);
 
 export const NotebookClassificationType = with_rules(
@@ -65,14 +65,14 @@ export type NotebookClassificationType = z.infer<typeof NotebookClassificationTy
 
 const CLASSIFICATION = z.array(NotebookClassificationType).max(NOTEBOOK_CLASSIFICATION_TYPES_MAX).optional();
 
-/** Something of the firm or the platform whose name resembles the one that was asked. */
+/** An existing item of the firm or the platform whose name resembles the requested one. */
 export const NotebookMatch = closed(() => ({
   key: z.string(),
   kind: z.string(),
   code: z.string(),
   label: z.string().nullable(),
   modules: z.array(z.string()),
-  /** Where the resemblance lies, there and in what was asked. */
+  /** Which field matched, in the existing item and in the request. */
   field: z.string(),
   input_field: z.string(),
 }));
@@ -109,7 +109,7 @@ export const NotebookColumn = closed(() => ({
   value_list_id: UUID.nullable(),
   is_required: z.boolean(),
   position: z.int(),
-  /** The column came with an attribute of its own, rather than with one that was there. */
+  /** The column created a new attribute instead of reusing one. */
   new_attribute: z.boolean(),
   ...PROVENANCE_FIELDS,
 }));
@@ -156,7 +156,7 @@ export const NotebookSchemaColumn = NotebookColumn.omit({ table_id: true, new_at
 });
 export type NotebookSchemaColumn = z.infer<typeof NotebookSchemaColumn>;
 
-/** All of the firm's tables and value lists; lists of whatever there is while the module is off. */
+/** All of the firm's tables and value lists. While the module is off, the items of the lists are not validated. */
 export const NotebookSchema = z.discriminatedUnion('module_active', [
   closed(() => ({
     module_active: z.literal(false),
@@ -189,7 +189,7 @@ export const NOTEBOOK_SCHEMA_CALL = define_call({
   response: NotebookSchema,
 });
 
-/** Looks whether the firm has something of that name already. */
+/** Checks whether the firm already has something with a similar name. */
 export const NotebookDuplicatesRequest = closed(() => ({
   label: trimmed_text(1, 256),
   code: SEARCHED_NAME.nullish(),
@@ -316,7 +316,7 @@ export const NotebookAddColumnRequest = closed(() => ({
   value_list_id: UUID.nullish(),
   is_required: z.boolean().default(false),
   position: COUNT.max(10_000).nullish(),
-  /** Takes up an attribute that is there already. */
+  /** Reuses an existing attribute. */
   attribute_id: UUID.nullish(),
   preview: PREVIEW,
   source: NotebookSource.optional(),

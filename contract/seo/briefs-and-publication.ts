@@ -5,7 +5,7 @@ import { trimmed_text } from '#contract/kit/text-limits.ts';
 import { UUID } from '#contract/kit/text-patterns.ts';
 import { GATE_STAGES, GATE_VERDICTS, GatePage, SeoIntention, SeoIntentionRef } from './gate-and-intentions.ts';
 
-/** What to do after the verdict: follow it, write all the same, or give the intention up. */
+/** What to do after the verdict: follow it, write anyway, or abandon the intention. */
 export const ROUTES = ['suivre', 'forcer', 'abandonner'] as const;
 export type SeoRoute = (typeof ROUTES)[number];
 
@@ -37,7 +37,7 @@ export const BriefVerdictRef = open(() => ({
 }));
 export type BriefVerdictRef = z.infer<typeof BriefVerdictRef>;
 
-/** The same verdict with its target and pages, as they were then. */
+/** A snapshot of the verdict, with its target and pages. */
 export const BriefVerdictSnapshot = open(() => ({
   id: UUID,
   site_id: UUID,
@@ -99,7 +99,7 @@ export const SeoBriefUpdateRequest = closed(() => ({
   brief_id: UUID,
   patch: with_rules(BriefOverrides, [
     {
-      // A key without a value is lost on the way.
+      // Keys set to undefined are dropped by JSON.
       holds: (patch) => Object.values(patch).some((value) => value !== undefined),
       message: 'patch vide : au moins une colonne éditable requise',
     },
@@ -149,7 +149,7 @@ export const SeoPublicationResult = closed(() => ({
   wp_link: z.string().nullable(),
   /** The post existed and was updated. */
   is_update: z.boolean(),
-  /** The post bears fields of the Rank Math extension. */
+  /** The post has fields of the Rank Math extension. */
   rank_math: z.boolean(),
   content_hash: z.string(),
   payload: WpPayload.optional(),
@@ -182,7 +182,7 @@ export type SeoPublicationListRequest = z.infer<typeof SeoPublicationListRequest
 export const SeoPublicationList = stripping(() => ({ publications: z.array(SeoPublication) }));
 export type SeoPublicationList = z.infer<typeof SeoPublicationList>;
 
-/** What the back end accepts from the model that reads the keywords out of an idea. */
+/** Output of the model that extracts keywords from an idea. */
 export const IntentionKeywordsOutput = stripping(() => ({
   mots_cles: z.array(trimmed_text(1, INTENTION_KEYWORD_LENGTH_MAX)).max(INTENTION_KEYWORDS_MAX),
 }));

@@ -1,6 +1,6 @@
 import { type TextOptions, text, utf8_length } from '#contract/kit/text-limits.ts';
 
-/** A text of at most `max` UTF-16 units that also takes at most as many bytes; the refusal of the bytes names `field`. */
+/** A text of at most `max` UTF-16 units and at most `max` bytes. The byte-limit error names `field`. */
 export function byte_bounded_text(field: string, max: number, options: Pick<TextOptions, 'trim' | 'min'> = {}) {
   const fits = {
     holds: (value: string) => utf8_length(value) <= max,

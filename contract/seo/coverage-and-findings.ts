@@ -9,7 +9,7 @@ import { GATE_STAGES, GATE_VERDICTS, GatePage, INTENTION_STATUSES } from './gate
 export const FANOUT_THEMES_DEFAULT = 8;
 export const FANOUT_THEMES_MAX = 12;
 export const FANOUT_THEME_LENGTH_MAX = 160;
-/** A model's longer answer is refused; up to this length it is cut. */
+/** A model response with more themes than this is refused; a shorter one is truncated. */
 export const FANOUT_THEMES_ACCEPTED_MAX = 100;
 
 export const RIN_FINDINGS_KEPT_MAX = 50;
@@ -65,7 +65,7 @@ export const SeoFanoutRequest = closed(() => ({
   site_id: UUID,
   /** How many themes; never more than `FANOUT_THEMES_MAX` are kept. */
   cap: z.int().min(1).max(1000).optional(),
-  /** Also when the document has been through it. */
+  /** Runs even if the document was already analysed. */
   rerun: z.boolean().optional(),
 }));
 export type SeoFanoutRequest = z.infer<typeof SeoFanoutRequest>;
@@ -86,7 +86,7 @@ export const SeoCoverageRun = stripping(() => ({
 }));
 export type SeoCoverageRun = z.infer<typeof SeoCoverageRun>;
 
-/** What the back end accepts from the model that finds the themes. */
+/** Output of the model that finds the themes. */
 export const FanoutThemesOutput = stripping(() => ({
   themes: z
     .array(trimmed_text(1, FANOUT_THEME_LENGTH_MAX))
@@ -95,7 +95,7 @@ export const FanoutThemesOutput = stripping(() => ({
 }));
 export type FanoutThemesOutput = z.infer<typeof FanoutThemesOutput>;
 
-/** Where the extract stands in the text of the page. */
+/** The position of the extract in the page's text. */
 export const RinFindingLocation = open(() => ({ start: z.int(), end: z.int() }));
 export type RinFindingLocation = z.infer<typeof RinFindingLocation>;
 
@@ -124,7 +124,7 @@ export const RinFinding = open(() => ({
 }));
 export type RinFinding = z.infer<typeof RinFinding>;
 
-/** What the back end accepts from the model that judges a page. */
+/** Output of the model that reviews a page. */
 export const RinModelOutput = stripping(() => ({
   findings: z
     .array(stripping({ interdit_type: z.enum(RIN_MODEL_TYPES), extrait: trimmed_text(1, RIN_EXTRACT_MAX) }))

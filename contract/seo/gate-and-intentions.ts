@@ -15,13 +15,13 @@ export type SeoGateStage = (typeof GATE_STAGES)[number];
 export const INTENTION_STATUSES = ['idee', 'briefe', 'en_redaction', 'qa', 'deploye', 're_check', 'abandonne'] as const;
 export type SeoIntentionStatus = (typeof INTENTION_STATUSES)[number];
 
-/** The statuses that may be asked for; work on the article brings the others. */
+/** The statuses that can be requested; the others follow from work on the article. */
 export const INTENTION_TRANSITION_TARGETS = ['idee', 'abandonne', 'briefe', 'deploye'] as const;
 
 export const INTENTION_SOURCES = ['mot_cle', 'idee', 'document', 'ontologie'] as const;
 export type SeoIntentionSource = (typeof INTENTION_SOURCES)[number];
 
-/** In characters, and in bytes too. */
+/** Applies to both characters and bytes. */
 export const GATE_TARGET_MAX = 2000;
 export const INTENTION_TARGET_MAX = 2000;
 
@@ -140,7 +140,7 @@ export type SeoIntentionTransitionRequest = z.infer<typeof SeoIntentionTransitio
 /** Asks the provider of keyword data how often the keyword is searched. */
 export const SeoIntentionResolveRequest = closed(() => ({
   intention_id: UUID,
-  /** Only tells what it would cost. */
+  /** Only returns the estimated cost. */
   preflight: z.boolean().optional(),
   mot_cle: byte_bounded_text('mot_cle', INTENTION_TARGET_MAX, { trim: true, min: 1 }).optional(),
 }));

@@ -6,7 +6,7 @@ import { UUID } from '#contract/kit/text-patterns.ts';
 import { byte_bounded_text } from './byte-bounded-text.ts';
 
 export const H1_WINDOW_DAYS_MAX = 180;
-/** In characters, and in bytes too. */
+/** Applies to both characters and bytes. */
 export const PAIR_KEY_MAX = 512;
 export const PAIR_NOTE_MAX = 2000;
 export const PAIR_REVIEW_TTL_DAYS_MAX = 365;
@@ -114,14 +114,14 @@ export const ArticleRoiRequest = closed(() => ({
 }));
 export type ArticleRoiRequest = z.infer<typeof ArticleRoiRequest>;
 
-/** The database writes some numbers as text. */
+/** The database returns some numbers as strings. */
 const from_numeric = <S extends z.ZodType>(schema: S) =>
   z.preprocess((value) => (typeof value === 'string' && value.trim() !== '' ? Number(value) : value), schema);
 const NUMERIC = from_numeric(z.number());
 const NUMERIC_INTEGER = from_numeric(z.int());
 
 export const ArticleInferenceDetail = open(() => ({
-  /** Which use of a model, as the accounts of model calls name it. */
+  /** The purpose of the call, as named in the usage ledger. */
   source: z.string(),
   model: z.string(),
   prompt_tokens: NUMERIC_INTEGER,

@@ -5,9 +5,9 @@ import { UUID } from '#contract/kit/text-patterns.ts';
 import { GATE_VERDICTS } from './gate-and-intentions.ts';
 import { ArticleInferenceBySource, ArticleRoiRequest } from './h1-proof-and-returns.ts';
 
-/** The most ideas that one campaign generates. */
+/** Maximum number of ideas per campaign. */
 export const SEO_IDEAS_CAMPAIGN_MAX = 50;
-/** The most candidates in one preview. */
+/** Maximum number of candidates per preview. */
 export const SEO_IDEAS_PREVIEW_MAX = 2000;
 
 /** Why an article is worth writing: a gap, pages that compete, a subject that nobody covers, a strength, or parity. */

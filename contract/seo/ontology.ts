@@ -6,10 +6,10 @@ import { UUID } from '#contract/kit/text-patterns.ts';
 import { seo_nature_codes } from '#renderer/manifest/module-lookups.ts';
 import { byte_bounded_text } from './byte-bounded-text.ts';
 
-/** In characters, and in bytes too. */
+/** Applies to both characters and bytes. */
 export const ONTOLOGY_LABEL_MAX = 200;
 export const ONTOLOGY_VERBALISATION_MAX = 2000;
-/** The most nodes of a map in one answer. */
+/** Maximum number of map nodes per response. */
 export const ONTOLOGY_LIST_MAX = 2000;
 
 /** An entity is the subject of a cluster's page, or one of the subjects around it. */
@@ -21,7 +21,7 @@ export const SEO_NODE_KINDS: readonly string[] = seo_nature_codes();
 export const OntologyLabel = byte_bounded_text('label', ONTOLOGY_LABEL_MAX, { trim: true, min: 1 });
 export type OntologyLabel = z.infer<typeof OntologyLabel>;
 
-/** The sentence that says a relation. */
+/** The sentence that expresses a relation. */
 export const OntologyVerbalisation = byte_bounded_text('verbalisation', ONTOLOGY_VERBALISATION_MAX, {
   trim: true,
   min: 1,

@@ -19,7 +19,7 @@ export const GSC_OAUTH_CONFIG_CALL = define_call({
   response: GscOauthConfig,
 });
 
-/** The application listens here for the end of the authorisation, on a port chosen each time. */
+/** The OAuth redirect address; its port is chosen for each sign-in. */
 const LOOPBACK_ADDRESS = /^http:\/\/127\.0\.0\.1:\d{1,5}\/gsc-callback$/;
 
 export const GscOauthExchangeRequest = closed(() => ({

@@ -137,7 +137,7 @@ test.each<[string, z.ZodType, unknown, string]>([
   expect(issues.map(({ code, message }) => (code === 'custom' ? message : code))).toEqual([refusal]);
 });
 
-test('a publication is a rehearsal unless the caller says otherwise', () => {
+test('a publication is a dry run unless the caller says otherwise', () => {
   expect(SeoPublishRequest.parse(INTENTION)).toEqual({ ...INTENTION, dry_run: true, status: 'draft' });
   const payload = { title: 'T', content: 'C', slug: 's', status: 'draft', date: null, meta: { rank_math_title: 'T' } };
   const result = {

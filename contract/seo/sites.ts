@@ -78,7 +78,7 @@ export const SeoKeywordMetric = open(() => ({
   kgr: NUMBER,
   kvi: NUMBER,
   word_count: NUMBER,
-  /** Whoever searches it wants to know, to compare offers, or to buy. */
+  /** The search intent: informational, commercial or transactional. */
   intent_info: FLAG,
   intent_comm: FLAG,
   intent_trans: FLAG,
@@ -120,7 +120,7 @@ export type SeoKeywordData = z.infer<typeof SeoKeywordData>;
 export const SeoProviderCreditRequest = closed(() => ({}));
 export type SeoProviderCreditRequest = z.infer<typeof SeoProviderCreditRequest>;
 
-/** What remains at the provider of keyword data. */
+/** The remaining credit at the keyword-data provider. */
 export const SeoProviderCredit = stripping(() => ({
   available: z.boolean(),
   credits: z.record(z.string(), z.number()),

@@ -12,7 +12,7 @@ const DECISION = z.enum(['approve', 'reject']);
 export type ApprovalDecision = z.infer<typeof DECISION>;
 
 const APPROVABLE_CODE = text({ min: 1, max: 128 });
-/** Longer labels are shown cut. */
+/** Longer labels are truncated for display. */
 export const SHOWN_LABEL_MAX = 300;
 const SHOWN_LABEL = text({ max: SHOWN_LABEL_MAX }).nullish();
 const EXPECTED_LABEL = text({ min: 1, max: SHOWN_LABEL_MAX });
@@ -68,7 +68,7 @@ export const APPROVAL_LIST_CALL = define_call({
   response: ApprovalListResponse,
 });
 
-/** The labels are those that the person saw: a proposal that has changed since is not decided. */
+/** Carries the labels that the user saw; the decision is refused if the proposal has changed since. */
 export const ApprovalDecideRequest = closed(() => ({
   approvable_code: APPROVABLE_CODE,
   object_id: UUID,

@@ -26,7 +26,7 @@ import {
 
 const LIMITS = PROVENANCE_LIMITS;
 
-/** A row of a table that keeps provenance. The table goes by its id in the manifest. */
+/** A row of a table that keeps provenance. The table is identified by its manifest id. */
 export const ProvenanceRecordTarget = closed(() => ({ table_id: UUID, row_id: UUID }));
 export type ProvenanceRecordTarget = z.infer<typeof ProvenanceRecordTarget>;
 
@@ -95,7 +95,7 @@ export const CellProvenanceRequest = z.discriminatedUnion('mode', [
 ]);
 export type CellProvenanceRequest = z.infer<typeof CellProvenanceRequest>;
 
-/** The same request as one object with the keys of every mode, for callers that can't choose between forms. */
+/** The same request as one object with the keys of every mode, for callers that don't support unions. */
 export const CellProvenanceFlatRequest = closed(() => ({
   ...keys_of_every_mode(),
   mode: z.enum(CellProvenanceRequest.options.flatMap(({ shape }) => [...shape.mode.values])),

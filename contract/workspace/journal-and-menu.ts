@@ -19,7 +19,7 @@ export const CONSULTATION_ACTIONS = ['consultation.ouverture', 'consultation.sor
 export const ConsultationEvent = with_rules(
   closed(() => ({
     action: z.enum(CONSULTATION_ACTIONS),
-    /** One stretch of work in one window. */
+    /** Identifies one period of work in one window. */
     session_id: text({ min: 1, max: 128 }),
     module: trimmed_text(1, 80),
     cible: text({ min: 1, max: 512 }),
@@ -41,7 +41,7 @@ export const CONSULTATION_CALL = define_call({
   response: ConsultationResponse,
 });
 
-/** A gesture from the menu of a table of documents. */
+/** An action from the menu of a documents table. */
 export const MenuActionRequest = closed(() => ({
   table_id: RESOURCE_CODE,
   action_id: MENU_ACTION_ID,
@@ -58,11 +58,11 @@ export const MENU_ACTION_CALL = define_call({
   response: MenuActionResponse,
 });
 
-/** For gestures that need nothing but their object. */
+/** For actions that need only their target. */
 export const ObjectMenuTargetRequest = closed(() => ({ object_id: UUID }));
 export type ObjectMenuTargetRequest = z.infer<typeof ObjectMenuTargetRequest>;
 
-/** A gesture from the menu of a view or a conversation. Saved views are written through it. */
+/** An action from the menu of a view or a conversation. Saved views are written through it. */
 export const ObjectMenuActionRequest = closed(() => ({
   kind: z.enum(['view', 'thread']),
   object_id: z.union([UUID, text({ pattern: SYSTEM_VIEW_ID_PATTERN })]),
@@ -96,7 +96,7 @@ export type ConversationThread = z.infer<typeof ConversationThread>;
 
 export const ObjectMenuActionResponse = stripping(() => ({
   accepted: ACCEPTED,
-  /** After a gesture on a conversation. */
+  /** Set after an action on a conversation. */
   thread: ConversationThread.optional(),
 }));
 export type ObjectMenuActionResponse = z.infer<typeof ObjectMenuActionResponse>;

@@ -13,9 +13,9 @@ const UNSHOWABLE_ACTION = 'action_non_affichable';
 
 /** What an outside assistant did in the member's name. */
 export const AgentActionAlertPayload = closed(() => ({
-  /** The journal's entry of the action. */
+  /** The action's entry in the audit log. */
   audit_id: UUID,
-  /** An action that isn't written like one is not shown. */
+  /** A malformed action code is not shown. */
   action: text({ min: 1, max: 80 }).overwrite((action) => (ACTION_PATTERN.test(action) ? action : UNSHOWABLE_ACTION)),
   request_id: text({ min: 1, max: 80 }).optional(),
 }));
@@ -28,7 +28,7 @@ const ALERT_STATE = {
 const ALERT = {
   id: UUID,
   company_id: UUID,
-  /** To whom it is addressed. */
+  /** The recipient. */
   member_id: UUID,
   module: z.literal('dashboard'),
   created_at: TIMESTAMP_WITH_OFFSET,
@@ -52,7 +52,7 @@ export type AlertListRequest = z.infer<typeof AlertListRequest>;
 export const AlertListResponse = closed(() => ({
   alerts: z.array(MemberAlert).max(ALERTS_PAGE_MAX),
   truncated: z.boolean(),
-  /** The member's alerts that are stored in another form, and not listed. */
+  /** The number of the member's alerts that are stored in an unknown format, and not listed. */
   unreadable_count: COUNT,
 }));
 export type AlertListResponse = z.infer<typeof AlertListResponse>;

@@ -14,7 +14,7 @@ const RUN_STATUS = z.enum(['running', 'success', 'failed']);
 const FRESHNESS = z.enum(['current', 'outdated', 'unknown']);
 const MODEL_TEXT = text({ max: 200 });
 
-/** An amount worked out from today's prices. */
+/** An amount estimated at current prices. */
 const ESTIMATED_AMOUNT = {
   currency: text({ max: 10 }),
   amount: z.number().min(0),

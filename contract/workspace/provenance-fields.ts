@@ -2,15 +2,16 @@ import { z } from 'zod';
 import { closed } from '#contract/kit/object-modes.ts';
 import { text } from '#contract/kit/text-limits.ts';
 import { TIMESTAMP_WITH_OFFSET } from '#contract/kit/text-patterns.ts';
+import { STANDARD_UUID_FORM } from '#contract/kit/uuid-form.ts';
 
 export const PROVENANCE_LIMITS = {
   /** Cells in one "current" read. */
   targets: 200,
   /** The page size of histories and of lists of runs. */
   history: 50,
-  /** The Unicode characters of a text that an answer shows. */
+  /** Maximum number of Unicode characters of a text in a response. */
   preview: 4096,
-  /** The items of a list that an answer shows. */
+  /** Maximum number of list items in a response. */
   collection: 200,
   response_bytes: 524_288,
   /** Rows in one "records_latest" read. */
@@ -20,8 +21,7 @@ export const PROVENANCE_LIMITS = {
   run_records: 100,
 } as const;
 
-/** An id of version 1 to 8 and of the usual variant. */
-export const PROVENANCE_UUID_PATTERN = /^[0-9a-f]{8}-[0-9a-f]{4}-[1-8][0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/i;
+export const PROVENANCE_UUID_PATTERN = STANDARD_UUID_FORM;
 
 export const SHOWN_TEXT = text({ max: PROVENANCE_LIMITS.preview, unit: 'characters' });
 export const WRITING_CHANNEL = z.enum(['app', 'api', 'mcp', 'system']);
@@ -47,7 +47,7 @@ export const BOUNDED_TIMESTAMP = text({
   ],
 });
 
-/** Since 1970. The platform's own dates stop at the millisecond, the database's don't. */
+/** Microseconds since 1970. JavaScript dates stop at the millisecond, database timestamps don't. */
 export function microseconds_of(timestamp: string): number {
   const fraction = /\.([0-9]+)/.exec(timestamp);
   const seconds = fraction ? timestamp.replace(fraction[0], '') : timestamp;

@@ -5,7 +5,7 @@ import { text } from '#contract/kit/text-limits.ts';
 import { UUID } from '#contract/kit/text-patterns.ts';
 import { SYSTEM_VIEW_ID_PATTERN } from './journal-and-menu.ts';
 
-/** In one answer: the pins of saved views, and the states of system views. */
+/** Maximum per response: pins of saved views, and states of system views. */
 export const PINS_PER_SOURCE_MAX = { saved: 1000, system: 200 } as const;
 
 /** What the views show: the key of a table or a list. */

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { z } from 'zod';
+import { issues_of } from '#e2e/contract-issues.ts';
 import { ApprovalDecideRequest, ApprovalDecideResponse, ApprovalListRequest } from './approvals.ts';
 import { CellProvenanceFlatRequest, CellProvenanceRequest, CellProvenanceResponse } from './cell-provenance.ts';
 import { ConsultationEvent, MenuActionResponse, ObjectMenuActionRequest } from './journal-and-menu.ts';
@@ -83,10 +84,6 @@ const HISTORY = { ...READ, mode: 'history', cells: [CELL], runs: { [ID]: RUN } }
 const LATEST = { ...READ, mode: 'records_latest', records: [{ row_id: ID, processes: [] }], current_versions: {} };
 const RECORD_RUN = { ...RUN, record: { table: 'documents', row_id: ID, label: null } };
 const RUNS = { ...READ, mode: 'runs', runs: { [ID]: RECORD_RUN }, run_rows: [RECORD_RUN] };
-
-function issues_of(schema: z.ZodType, value: unknown) {
-  return schema.safeParse(value).error?.issues ?? [];
-}
 
 test.each<[string, z.ZodType, accepted: object, change: object]>([
   ['an opening that nobody and nothing made', ConsultationEvent, OPENING, { automatique: null }],

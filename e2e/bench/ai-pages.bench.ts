@@ -52,7 +52,7 @@ export async function subjects(bench: Bench): Promise<Subject[]> {
 
 /** Returns the origin of a back end of its own. */
 async function start_firm(bench: Bench, size: typeof MANY): Promise<string> {
-  const data_folder = bench.new_folder();
+  const data_folder = await bench.new_data_folder();
   const backend = await open_backend({ data_folder, port: 0, durable: false });
   try {
     const client = await open_firm({ origin: backend.origin, data_folder }, 'Cabinet de mesure', USER.email);

@@ -1,17 +1,18 @@
-import { spawn } from 'node:child_process';
+import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { cpSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { type Browser, chromium, type Page } from 'playwright-core';
 import { build, type Plugin, preview } from 'vite';
 import { find_chromium } from '../../scripts/chromium.mjs';
+import { make_data_template } from '../database-template.ts';
 
 const ROOT = fileURLToPath(new URL('../../', import.meta.url));
 
 export type Bench = ReturnType<typeof open_bench>;
-export type BenchBackEnd = { origin: string; data_folder: string; pid: number };
+export type BenchBackEnd = { origin: string; data_folder: string; pid: number; child: ChildProcess };
 
 /** What a file of subjects may ask for. Nothing starts before it is asked for, and `close` ends all of it. */
 export function open_bench() {
@@ -25,6 +26,13 @@ export function open_bench() {
   function new_folder(): string {
     const folder = mkdtempSync(join(tmpdir(), 'zelu-mesure-'));
     at_the_end(() => rmSync(folder, { recursive: true, force: true }));
+    return folder;
+  }
+
+  /** For a back end that is about to be filled. The empty embedded database is copied, which saves seconds. */
+  async function new_data_folder(database_url?: string): Promise<string> {
+    const folder = new_folder();
+    if (!database_url) cpSync(await make_data_template(), folder, { recursive: true });
     return folder;
   }
 
@@ -50,7 +58,7 @@ export function open_bench() {
     at_the_end(() => child.kill('SIGTERM') && exit);
     const [message] = await Promise.race([once(child, 'message'), exit]);
     if (!message?.origin) throw new Error('The back end did not start; see above.');
-    return { origin: message.origin, data_folder, pid: child.pid ?? 0 };
+    return { origin: message.origin, data_folder, pid: child.pid ?? 0, child };
   }
 
   /**
@@ -75,10 +83,17 @@ export function open_bench() {
   }
 
   async function close(): Promise<void> {
-    for (const end of endings.reverse()) await end();
+    const end = endings.pop();
+    if (!end) return;
+    // An ending that fails must not leave the others undone.
+    try {
+      await end();
+    } finally {
+      await close();
+    }
   }
 
-  return { new_folder, new_page, start_back_end, serve_page, at_the_end, close };
+  return { new_folder, new_data_folder, new_page, start_back_end, serve_page, at_the_end, close };
 }
 
 const PAGE = `<!doctype html>

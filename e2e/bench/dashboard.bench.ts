@@ -25,13 +25,20 @@ const FIRST_BLOCKS = [
 ];
 const VIEW_TEMPLATES = ['table', 'bars', 'stat'];
 
+type FirstScreen = Awaited<ReturnType<typeof first_screen>>;
+
 export async function subjects(bench: Bench): Promise<Subject[]> {
   await build_page();
   const origin = await start_firm(bench);
-  const sides = (figure: keyof Awaited<ReturnType<typeof first_screen>>) => {
+  // Only the time needs openings of its own: the other lines read the last one.
+  const last = new Map<string, FirstScreen>();
+  const sides = (figure: keyof FirstScreen) => {
     const side = ({ blocks, email }: typeof MANY) => ({
       name: `${blocks} blocks`,
-      measure: async () => (await first_screen(bench, origin, email))[figure],
+      async measure() {
+        if (figure === 'time') last.set(email, await first_screen(bench, origin, email));
+        return last.get(email)?.[figure] ?? Number.NaN;
+      },
     });
     return [side(MANY), side(FEW)] satisfies [unknown, unknown];
   };
@@ -49,7 +56,7 @@ export async function subjects(bench: Bench): Promise<Subject[]> {
 
 /** Two members of one firm, whose dashboards begin with the same blocks. Returns the back end's origin. */
 async function start_firm(bench: Bench): Promise<string> {
-  const data_folder = bench.new_folder();
+  const data_folder = await bench.new_data_folder();
   const backend = await open_backend({ data_folder, port: 0, durable: false });
   try {
     const reachable = { origin: backend.origin, data_folder };

@@ -84,7 +84,7 @@ async function read_during_long_write(firm: Firm) {
 }
 
 async function open_measured_firm(bench: Bench, database_url: string | undefined) {
-  const data_folder = bench.new_folder();
+  const data_folder = await bench.new_data_folder(database_url);
   const filled = await fill_firm(data_folder, database_url);
   const { origin } = await bench.start_back_end({ ZELU_DATA: data_folder, ZELU_DATABASE_URL: database_url ?? '' });
 

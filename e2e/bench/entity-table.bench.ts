@@ -1,5 +1,5 @@
 // The table of a large directory in the built application, on a back end in a process of its own.
-import type { Page } from 'playwright-core';
+import type { Page, Request } from 'playwright-core';
 import { open_backend } from '#backend/open-backend.ts';
 import { build_page } from '../../scripts/build-page.mjs';
 import { open_firm, PASSWORD } from '../firms.ts';
@@ -19,7 +19,7 @@ const RUNS = 3;
 type Read = { url: string; headers: Record<string, string>; body: string };
 
 export async function subjects(bench: Bench): Promise<Subject[]> {
-  const data_folder = bench.new_folder();
+  const data_folder = await bench.new_data_folder();
   await Promise.all([fill_directory(data_folder), build_page()]);
   const { origin } = await bench.start_back_end({ ZELU_DATA: data_folder });
   const page = await bench.new_page();
@@ -33,6 +33,17 @@ export async function subjects(bench: Bench): Promise<Subject[]> {
     if (url.endsWith(ROWS_READ)) reads.push({ url, headers: request.headers(), body: request.postData() ?? '' });
   });
 
+  let answered: Request[] = [];
+  page.on('requestfinished', (request) => {
+    if (request.resourceType() === 'fetch') answered.push(request);
+  });
+  /** Of the answers since the table was last opened. */
+  async function kilobytes(is_counted: (address: string) => boolean): Promise<number> {
+    const counted = answered.filter((request) => is_counted(request.url()));
+    const sizes = await Promise.all(counted.map((request) => request.sizes()));
+    return sizes.reduce((total, { responseBodySize }) => total + responseBodySize, 0) / 1000;
+  }
+
   /** With an empty cache, and the table's code loaded by another table. */
   async function open_table(): Promise<number> {
     await page.getByRole('link', { name: 'Annuaire' }).waitFor();
@@ -40,6 +51,7 @@ export async function subjects(bench: Bench): Promise<Subject[]> {
     await (await open_directory_table(page, 'Lieux')).getByText('Aucune entité').waitFor();
     await page.waitForTimeout(1000);
     reads = [];
+    answered = [];
     const entry = explorer_entry(page, TABLE);
     return time_until(page, () => entry.dispatchEvent('click'), ROW);
   }
@@ -69,6 +81,16 @@ export async function subjects(bench: Bench): Promise<Subject[]> {
       sides: [
         { name: 'until its rows are drawn', measure: open_table },
         { name: 'the bare reads of its rows', measure: () => replay(page, [...reads]) },
+      ],
+    },
+    {
+      name: 'what it reads',
+      unit: 'kB',
+      runs: 1,
+      sides: [
+        { name: 'relations, provenance and all else', measure: () => kilobytes((url) => !url.endsWith(ROWS_READ)) },
+        // The bare reads have sent each of these requests a second time.
+        { name: 'its rows', measure: async () => (await kilobytes((url) => url.endsWith(ROWS_READ))) / 2 },
       ],
     },
     { name: 'opening a sheet in it, with its relations', unit: 'ms', measure: open_sheet },

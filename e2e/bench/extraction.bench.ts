@@ -1,24 +1,31 @@
-// Reads the files of a folder: `npm run bench -- extraction <folder>`. Without a folder, files of its own making.
+// Reads the files of a folder: `npm run bench -- extraction --files=<folder>`. Without it, files of its own making.
 import { spawnSync } from 'node:child_process';
-import { readdirSync, readFileSync, statSync } from 'node:fs';
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { extname, join } from 'node:path';
 import { extract_text } from '#backend/processing/extract/extract-text.ts';
 import { load_reader, type ParsedFormat } from '#backend/processing/extract/readers.ts';
 import { make_docx, make_pdf } from '../sample-files.ts';
+import type { Bench } from './bench.ts';
 import { type Subject, time_of } from './measure.ts';
+import { options } from './options.ts';
 
 const FILES = 200;
+const NAMED_WORDS = 6;
 const FORMATS: Record<string, ParsedFormat> = { '.pdf': 'pdf', '.docx': 'docx', '.doc': 'doc', '.html': 'html' };
 
 type File = { name: string; bytes: Buffer; media_type: string; format: ParsedFormat };
 
-export async function subjects(): Promise<Subject[]> {
-  const folder = process.argv.slice(2).find((word) => statSync(word, { throwIfNoEntry: false })?.isDirectory());
+export async function subjects(bench: Bench): Promise<Subject[]> {
+  const folder = options.files;
   const found = folder
     ? readdirSync(folder, { withFileTypes: true })
         .filter((entry) => entry.isFile())
         .map(({ name }) => ({ name, bytes: readFileSync(join(folder, name)) }))
     : own_files();
+  if (!folder) console.log('These files are of its own making; --files=<folder> measures real ones.');
+  for (const program of ['pdftotext', 'unzip']) {
+    if (spawnSync(program, ['-v']).error) console.log(`Needs the program ${program} to count the words of some files.`);
+  }
   const readable: File[] = [];
   const coverages: Subject[] = [];
   for (const { name, bytes } of found) {
@@ -27,7 +34,7 @@ export async function subjects(): Promise<Subject[]> {
     const file = { name, bytes, format, media_type: '' };
     const text = await extract_text(file).catch((refusal) => console.log(`${name}: ${refusal.message}`));
     if (text) readable.push(file);
-    if (text && format === 'pdf') coverages.push(...coverage(file, text.raw));
+    if (text) coverages.push(...coverage(bench, file, text.raw));
   }
   const files = Array.from({ length: FILES }, (_, index) => readable[index % readable.length] ?? []).flat();
   const in_turn = (read: (file: File) => Promise<unknown>) => () =>
@@ -48,20 +55,46 @@ export async function subjects(): Promise<Subject[]> {
   ];
 }
 
-/** Distinct words, because running heads are left out on purpose. Nothing where `pdftotext` isn't installed. */
-function coverage({ name, bytes }: File, text: string): Subject[] {
-  const peer = spawnSync('pdftotext', ['-', '-'], { input: bytes, encoding: 'utf8', maxBuffer: 100_000_000 });
-  if (peer.status !== 0) return [];
-  const words_of = (source: string) =>
-    new Set(
-      source
-        .normalize('NFKC')
-        .toLowerCase()
-        .match(/\p{L}+/gu),
-    );
-  const [ours, theirs] = [words_of(text), [...words_of(peer.stdout)]];
-  const measure = () => (100 * theirs.filter((word) => ours.has(word)).length) / theirs.length;
-  return [{ name: `of the ${theirs.length} words that pdftotext finds in ${name}`, unit: '%', measure }];
+/** The text of a file, read without our code. Nothing for other formats, or where the program isn't installed. */
+function peer_text(bench: Bench, { bytes, format }: File): { peer: string; text: string } | undefined {
+  const path = join(bench.new_folder(), 'file');
+  writeFileSync(path, bytes);
+  const output = (command: string, ...words: string[]) =>
+    spawnSync(command, words, { encoding: 'utf8', maxBuffer: 100_000_000 }).stdout ?? '';
+  if (format === 'pdf') return { peer: 'pdftotext', text: output('pdftotext', path, '-') };
+  if (format !== 'docx') return undefined;
+  const xml = output('unzip', '-p', path, 'word/document.xml', 'word/footnotes.xml', 'word/endnotes.xml');
+  // A word may be spread over several elements; the end of a paragraph, a break or a tab ends it.
+  const pieces = xml.matchAll(/<w:t(?: [^>]*)?>([^<]*)|<\/w:p>|<w:(?:br|tab|noBreakHyphen)\b/g);
+  const text = [...pieces].map(([, piece]) => piece?.replace(/&\w+;/g, ' ') ?? ' ').join('');
+  return { peer: 'a plain reading of the XML', text };
+}
+
+const words_of = (text: string) =>
+  new Set(
+    text
+      .normalize('NFKC')
+      .toLowerCase()
+      .match(/\p{L}+/gu),
+  );
+
+/** Distinct words, because running heads are left out on purpose. Differences are named: the peer may be wrong too. */
+function coverage(bench: Bench, file: File, text: string): Subject[] {
+  const found = peer_text(bench, file);
+  if (!found?.text) return [];
+  const [ours, theirs] = [words_of(text), words_of(found.text)];
+  const missing = [...theirs].filter((word) => !ours.has(word));
+  const added = [...ours].filter((word) => !theirs.has(word));
+  const listed = (label: string, words: string[]) =>
+    words.length === 0 ? '' : `; ${label}: ${words.slice(0, NAMED_WORDS).join(' ')}${words[NAMED_WORDS] ? ' …' : ''}`;
+  const differences = missing.length === 0 ? '' : listed('only theirs', missing) + listed('only ours', added);
+  return [
+    {
+      name: `of the ${theirs.size} words that ${found.peer} finds in ${file.name}${differences}`,
+      unit: '%',
+      measure: () => 100 * (1 - missing.length / theirs.size),
+    },
+  ];
 }
 
 function own_files() {

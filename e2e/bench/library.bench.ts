@@ -37,7 +37,7 @@ type OpenFirm = { page: Page; address: string };
 
 /** A signed-in page on a back end of its own. */
 export async function open_firm_of(bench: Bench, documents: number): Promise<OpenFirm> {
-  const data_folder = bench.new_folder();
+  const data_folder = await bench.new_data_folder();
   const backend = await open_backend({ data_folder, port: 0, durable: false });
   try {
     const client = await open_firm({ origin: backend.origin, data_folder }, 'Cabinet de mesure', EMAIL);

@@ -1,4 +1,5 @@
-type Unit = '%' | 'ms' | 'MB' | 'kB' | '/s' | '/min';
+/** A count has no unit. */
+type Unit = '' | '%' | 'ms' | 'MB' | 'kB' | '/s' | '/min';
 type Measure = () => Promise<number> | number;
 
 /** One figure. */
@@ -43,7 +44,7 @@ export async function report_line(subject: Subject): Promise<string> {
     seconds.push(await second.measure());
   }
   const [a, b] = [median(firsts), median(seconds)];
-  return `${line(a)}, ${first.name}; ${second.name}: ${figure(b)} ${subject.unit}; ratio ${(a / b).toFixed(2)}`;
+  return `${line(a)}, ${first.name}; ${second.name}: ${`${figure(b)} ${subject.unit}`.trim()}; ratio ${(a / b).toFixed(2)}`;
 }
 
 const median = (values: number[]) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0;

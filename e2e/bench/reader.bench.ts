@@ -72,7 +72,7 @@ function contract({ length, clause }: Sample): string {
 
 /** A signed-in page on a back end of its own. */
 async function open_firm_with(bench: Bench, samples: Sample[]): Promise<Page> {
-  const data_folder = bench.new_folder();
+  const data_folder = await bench.new_data_folder();
   const backend = await open_backend({ data_folder, port: 0, durable: false });
   const admin = await open_firm({ origin: backend.origin, data_folder }, 'Cabinet de mesure', EMAIL);
   await backend.database.as_system(await identity_of(admin), async (tx) => {

@@ -1,4 +1,4 @@
-// The gate and the H1 proof of a large site: `npm run bench -- seo-plan <folder>`. ZELU_BENCH_ARTICLES makes it smaller.
+// The gate and the H1 proof of a large site: `npm run bench -- seo-plan --questions=<folder>`.
 import { open_backend } from '#backend/open-backend.ts';
 import { SEARCH_LIMIT_DEFAULT } from '#contract/documents/search.ts';
 import { open_firm } from '../firms.ts';
@@ -6,9 +6,10 @@ import { identity_of } from '../sample-library.ts';
 import { add_post, add_site } from '../sample-site.ts';
 import type { Bench } from './bench.ts';
 import { median_time, type Subject } from './measure.ts';
+import { options } from './options.ts';
 import { type Engine, open_engines, read_search_set, type SearchSet, search } from './search-set.ts';
 
-const ARTICLES = Number(process.env['ZELU_BENCH_ARTICLES'] ?? 1000);
+const ARTICLES = options.small ? 100 : 1000;
 const ARTICLE_CHARACTERS = 6000;
 /** Each article is seen for five queries on twenty days: a hundred observations. */
 const QUERIES_AN_ARTICLE = 5;
@@ -19,19 +20,14 @@ const SITE = 'https://mesure.example';
 export async function subjects(bench: Bench): Promise<Subject[]> {
   const set = read_search_set();
   if (!set) return [];
-  const measured: Subject[] = [];
-  for (const engine of await open_engines(bench)) measured.push(...(await measure_engine(bench, engine, set)));
-  return measured;
+  const engines = await open_engines(bench);
+  return (await Promise.all(engines.map((engine) => measure_engine(bench, engine, set)))).flat();
 }
 
 async function measure_engine(bench: Bench, engine: Engine, set: SearchSet): Promise<Subject[]> {
-  const data_folder = bench.new_folder();
-  const backend = await open_backend({
-    data_folder,
-    database_url: await engine.new_database(),
-    port: 0,
-    durable: false,
-  });
+  const database_url = await engine.new_database();
+  const data_folder = await bench.new_data_folder(database_url);
+  const backend = await open_backend({ data_folder, database_url, port: 0, durable: false });
   bench.at_the_end(backend.close);
   const client = await open_firm({ origin: backend.origin, data_folder }, 'Cabinet de mesure', 'mesure@cabinet.fr');
   const firm = await identity_of(client);

@@ -1,4 +1,4 @@
-// The tabs of a large website against those of a small one. ZELU_BENCH_ARTICLES makes the large one smaller.
+// The tabs of a large website against those of a small one. `--small` makes the large one smaller.
 import type { Page } from 'playwright-core';
 import type { FirmTransaction } from '#backend/database/transaction.ts';
 import { open_backend } from '#backend/open-backend.ts';
@@ -9,15 +9,16 @@ import { add_site } from '../sample-site.ts';
 import { sign_in } from '../screens/sign-in.ts';
 import type { Bench } from './bench.ts';
 import { type Subject, time_of } from './measure.ts';
+import { options } from './options.ts';
 
-const MANY_ARTICLES = Number(process.env['ZELU_BENCH_ARTICLES'] ?? 1000);
+const MANY_ARTICLES = options.small ? 100 : 1000;
 const FEW_ARTICLES = 10;
 const QUERIES_AN_ARTICLE = 5;
 const DAYS_A_QUERY = 20;
 const SITE = 'https://mesure.example';
 
 export async function subjects(bench: Bench): Promise<Subject[]> {
-  const data_folder = bench.new_folder();
+  const data_folder = await bench.new_data_folder();
   await build_page();
   const backend = await open_backend({ data_folder, port: 0, durable: false });
   bench.at_the_end(backend.close);

@@ -6,8 +6,9 @@ import { obtain_peer } from '../peers/peer.ts';
 import { open_wordpress, WORDPRESS } from '../peers/wordpress.ts';
 import type { Bench } from './bench.ts';
 import { type Subject, time_of } from './measure.ts';
+import { options } from './options.ts';
 
-const POSTS = process.argv.includes('--small') ? 120 : 1000;
+const POSTS = options.small ? 120 : 1000;
 const CHANGED = 5;
 
 export async function subjects(bench: Bench): Promise<Subject[]> {
@@ -15,7 +16,7 @@ export async function subjects(bench: Bench): Promise<Subject[]> {
   const wp = await open_wordpress();
   bench.at_the_end(wp.close);
   const ids = await wp.add_posts(POSTS);
-  const data_folder = bench.new_folder();
+  const data_folder = await bench.new_data_folder();
   const backend = await open_backend({ data_folder, port: 0 });
   bench.at_the_end(backend.close);
   const client = await open_firm({ ...backend, data_folder }, 'Cabinet de mesure', 'mesure@cabinet.fr');

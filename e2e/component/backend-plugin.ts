@@ -35,7 +35,7 @@ export function backend_for_components(): Plugin {
   };
 }
 
-/** The process ends by itself when this one does. */
+/** The child process exits when this one does. */
 function start_backend(): Promise<Origins> {
   const child = fork('e2e/component/backend-process.ts', {
     execArgv: ['--import', 'tsx'],

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { open_firm } from '#backend/auth/firms.ts';
-import { give_session } from '#backend/auth/sessions.ts';
+import { issue_session } from '#backend/auth/sessions.ts';
 import { hash_password } from '#backend/database/secrets.ts';
 import type { Role, Transaction } from '#backend/database/transaction.ts';
 import { PASSWORD } from '../firms.ts';
@@ -43,7 +43,7 @@ export async function make_fixtures(backend: TestBackend) {
         if (!joined) throw new Error('the firm was not opened');
         return { company_id: joined.company_id, admin, membre };
       }),
-    open_session: (user_id: string) => database.as_owner((tx) => give_session(backend, tx, user_id)),
+    open_session: (user_id: string) => database.as_owner((tx) => issue_session(backend, tx, user_id)),
     sql: (author: Author, text: string, values?: unknown[]) =>
       database.as_system(author, (tx) => tx.rows(text, values)),
     insert: (author: Author, table: string, values: Values) =>

@@ -122,4 +122,4 @@ test('a firm adds its key, chooses models, re-vectorises, asks a question, sees 
   expect(await accessibility_faults(page)).toEqual([]);
   await button(page, 'Supprimer').click();
   await see(page.getByRole('heading', { name: 'Clés (4)' })).toBeVisible();
-}, 180_000);
+});

@@ -100,4 +100,4 @@ test('proposals are decided in the queue and on the sheet, refusals are undone, 
   await see(classification).not.toContainText('loyer');
   await see(sheet.getByText('Acme · mentionne')).toBeVisible();
   await see(proposal('Acme')).toBeHidden();
-}, 120_000);
+});

@@ -20,9 +20,7 @@ const arrangement = (page: Page) =>
     .locator(DASHBOARD_BLOCK)
     .evaluateAll((blocks) => blocks.map(({ dataset }) => `${dataset.dashBlock} ${dataset.span}×${dataset.rows}`));
 
-test('a dashboard arranged by keyboard is found again in another browser, by its owner alone', {
-  timeout: 180_000,
-}, async () => {
+test('a dashboard arranged by keyboard is found again in another browser, by its owner alone', async () => {
   const backend = await open_test_backend();
   const admin = await open_firm(backend, 'Cabinet Keller', ADMIN);
   await join_firm(backend, admin, MEMBER);

@@ -19,7 +19,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { open_window } from '../browser.ts';
 
 const ROOT = fileURLToPath(new URL('../../', import.meta.url));
-const PATIENCE_MS = 20_000;
+const TIMEOUT_MS = 30_000;
 const POLICY = "default-src 'self'; script-src 'self' 'unsafe-eval'; frame-src *; connect-src 'self'";
 
 /** A page that does what the test sends it. */
@@ -33,7 +33,7 @@ const PAGE_SCRIPT = `
       await fetch('/answer', { method: 'POST', body: JSON.stringify(answer) });
     }
   })();`;
-/** A frame finds nothing of ours, but the browser's driver leaves its own way to the main process in each one. */
+/** Frames don't get the bridge, but the browser driver leaves its own binding in each of them. */
 const FOREIGN_FRAME_SCRIPT = `
   const tell = (text) => parent.postMessage(text, '*');
   const call = { kind: 'request', id: 'x', channel: 'import:read', values: ['/etc/passwd'] };
@@ -41,12 +41,13 @@ const FOREIGN_FRAME_SCRIPT = `
   else window.__playwright__binding__controller__.callBinding('__zelu_host', call)
     .then(() => tell('answered'), (error) => tell('refused: ' + error.message));`;
 
-/** One page that is one link. */
-const PDF_WITH_LINK = `%PDF-1.4
+/** A one-page PDF whose left half links to a web site, and its right half to another page of our own origin. */
+const pdf_with_links = () => `%PDF-1.4
 1 0 obj << /Type /Catalog /Pages 2 0 R >> endobj
 2 0 obj << /Type /Pages /Kids [3 0 R] /Count 1 >> endobj
-3 0 obj << /Type /Page /Parent 2 0 R /MediaBox [0 0 600 600] /Annots [4 0 R] >> endobj
-4 0 obj << /Type /Annot /Subtype /Link /Rect [0 0 600 600] /A << /S /URI /URI (https://exemple.fr/acte) >> >> endobj
+3 0 obj << /Type /Page /Parent 2 0 R /MediaBox [0 0 600 600] /Annots [4 0 R 5 0 R] >> endobj
+4 0 obj << /Type /Annot /Subtype /Link /Rect [0 0 300 600] /A << /S /URI /URI (https://exemple.fr/acte) >> >> endobj
+5 0 obj << /Type /Annot /Subtype /Link /Rect [300 0 600 600] /A << /S /URI /URI (${origin}/trap) >> >> endobj
 trailer << /Root 1 0 R >>`;
 
 type Command = { id: number; code: string };
@@ -85,6 +86,7 @@ class RemotePage {
 const answers = new Map<number, (answer: Answer) => void>();
 const pages = new Map<string, RemotePage>();
 let last_command = 0;
+let trap_visits = 0;
 
 let folder: string;
 let server: Server;
@@ -95,7 +97,7 @@ beforeAll(async () => {
   folder = mkdtempSync(join(tmpdir(), 'zelu-window-'));
   server = await serve_test_page();
   origin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
-  // The system's own programs, played by scripts: a browser that notes its address, a chooser with a fixed choice.
+  // Fake system programs: a browser that records its URL, and a folder chooser with a fixed answer.
   for (const browser of ['xdg-open', 'open']) write_program(browser, `printf '%s\\n' "$1" >> ${folder}/opened`);
   for (const chooser of ['zenity', 'osascript']) write_program(chooser, `cat ${folder}/choice`);
   writeFileSync(join(folder, 'opened'), '');
@@ -155,7 +157,11 @@ async function serve_test_page(): Promise<Server> {
         );
         return;
       case '/acte.pdf':
-        send('application/pdf', PDF_WITH_LINK);
+        send('application/pdf', pdf_with_links());
+        return;
+      case '/trap':
+        trap_visits += 1;
+        send('text/html', '<!doctype html><title>piège</title>');
         return;
       case '/next': {
         const name = url.searchParams.get('page') ?? '';
@@ -182,7 +188,7 @@ async function serve_test_page(): Promise<Server> {
 
 /** The page loaded as the nth since the start. */
 async function loaded_page(position: number): Promise<RemotePage> {
-  return vi.waitFor(() => [...pages.values()][position] ?? expect.fail(`no page ${position}`), PATIENCE_MS);
+  return vi.waitFor(() => [...pages.values()][position] ?? expect.fail(`no page ${position}`), TIMEOUT_MS);
 }
 
 /** Addresses that were opened in the system's browser. */
@@ -258,7 +264,7 @@ test('the page stays in its window, and only secure addresses and the mail box r
     follow('mailto:greffe@exemple.fr');
     location.href = `${own}/foreign`;
   }, origin);
-  await vi.waitFor(() => expect(opened_addresses()).toHaveLength(4), PATIENCE_MS);
+  await vi.waitFor(() => expect(opened_addresses()).toHaveLength(4), TIMEOUT_MS);
   expect(opened_addresses().sort()).toEqual([
     'http://127.0.0.1:54321/courrier',
     ...['fenetre', 'lien', 'onglet'].map((name) => `https://exemple.fr/${name}`),
@@ -282,17 +288,25 @@ test('a frame of another origin has no bridge and is refused', async () => {
   expect(told).toMatch(/^refused: .*Appel refusé/);
 });
 
-test('a link in a PDF document reaches the browser and leaves the page in its window', async () => {
+test('a link in a PDF document reaches the browser, and loads nothing in this window or another', async () => {
   vi.stubEnv('PATH', `${join(folder, 'bin')}${delimiter}${process.env.PATH}`);
   const [page] = (await open_window(join(folder, 'reader'), `${origin}/reader`)).pages();
-  await vi.waitFor(
-    async () => {
-      await page?.mouse.click(300, 300);
-      expect(opened_addresses()).toContain('https://exemple.fr/acte');
-    },
-    { timeout: PATIENCE_MS, interval: 300 },
-  );
-  expect(await page?.evaluate(() => document.title)).toBe('lecture');
+  const site_visits = () => opened_addresses().filter((address) => address === 'https://exemple.fr/acte').length;
+  const follow_site_link = (known = site_visits()) =>
+    vi.waitFor(
+      async () => {
+        await page?.mouse.click(150, 300);
+        expect(site_visits()).toBeGreaterThan(known);
+      },
+      { timeout: TIMEOUT_MS, interval: 300 },
+    );
+  await follow_site_link();
+  const popup = page?.context().waitForEvent('page');
+  await page?.mouse.click(450, 300, { button: 'middle' });
+  await popup;
+  await page?.mouse.click(450, 300);
+  await follow_site_link();
+  expect([await page?.evaluate(() => document.title), trap_visits]).toEqual(['lecture', 0]);
   await page?.context().close();
   vi.unstubAllEnvs();
 });
@@ -362,7 +376,7 @@ test('a search-console sign-in comes back through the loopback address', async (
   const result = sign_in('https://accounts.google.com/o/oauth2/v2/auth');
   const address = await vi.waitFor(
     () => new URL(opened_addresses().find((opened) => opened.includes('accounts.')) ?? ''),
-    PATIENCE_MS,
+    TIMEOUT_MS,
   );
   const redirect_uri = address.searchParams.get('redirect_uri') ?? '';
   const answer = await fetch(`${redirect_uri}?code=abc&state=${address.searchParams.get('state')}`);

@@ -27,7 +27,6 @@ const HOSTS: Record<string, (address: string) => Promise<BrowserContext>> = {
 
 test.for(Object.entries(HOSTS))(
   'in a %s, a document is edited, relaunched, interrupted, trashed, restored and purged',
-  { timeout: 120_000 },
   async ([host, open]) => {
     const email = `${host}@cabinet-keller.fr`;
     const library = await library_caller(backend, await open_firm(backend, 'Cabinet Keller', email));

@@ -1,20 +1,15 @@
-import type { BrowserContext, Page } from 'playwright-core';
-import { beforeAll, expect, onTestFinished, test } from 'vitest';
+import type { Page } from 'playwright-core';
+import { beforeAll, expect, test } from 'vitest';
 import { see } from '#e2e/screens/see.ts';
-import { ADDRESS_STATES } from '#renderer/showcase/address-states.ts';
 import { accessibility_faults } from '../accessibility.ts';
 import { open_browser, stored_in_page } from '../browser.ts';
+import { APPLICATION_ROOT, DIALOG, open_gallery, PAGE_COUNT, show_only, watched_window } from '../screens/gallery.ts';
 import { sign_in } from '../screens/sign-in.ts';
 import { open_firm, open_test_backend, PASSWORD, type TestBackend } from '../test-backend.ts';
 
 const EMAIL = 'a.keller@cabinet-keller.fr';
-const PAGE_COUNT = 20;
-const PATIENCE = { timeout: 300_000 };
-const BACK_END_CALL = /\/(auth|rest|functions|storage)\/v1\//;
-const APPLICATION_ROOT = /\/app-root-[^/]*\.js$/;
 /** Every file of the gallery that draws something holds one of these. */
 const GALLERY_CODE = /data-gallery-page|data-showcase|showcase-|-showcase|vitrine/i;
-const DIALOG = ':is([role="dialog"], [role="alertdialog"]):not([data-side])';
 
 /** What shows once each state of the documents page is reached. */
 const HOST_STATES = {
@@ -28,36 +23,10 @@ const HOST_STATES = {
   favoris: '[data-slot="explorer-item"]',
 };
 
-function seo_sign(state: string): string {
-  if (state === 'cartes_vides') return 'text=Aucun cluster';
-  if (state === 'carte_clusters' || state === 'lien_indisponible') return '[data-slot="showcase-seo-cluster"] canvas';
-  return state.includes('erreur') ? `${DIALOG} >> text=Requête invalide` : `${DIALOG} form`;
-}
-
 let backend: TestBackend;
 beforeAll(async () => {
   backend = await open_test_backend();
 });
-
-/** A blank window. `faults` collects its console messages, its errors, and any call to the back end. */
-async function watched_window(browser?: BrowserContext) {
-  const page = await (browser ?? (await open_browser())).newPage();
-  page.setDefaultTimeout(60_000);
-  onTestFinished(() => page.close());
-  const faults: string[] = [];
-  page.on('console', (message) => faults.push(`console: ${message.text()}`));
-  page.on('pageerror', (error) => faults.push(`error: ${error.message}`));
-  page.on('request', (request) => {
-    const address = request.url();
-    if (BACK_END_CALL.test(address) || APPLICATION_ROOT.test(address)) faults.push(`request: ${address}`);
-  });
-  return { page, faults };
-}
-
-async function open_gallery(page: Page, query = ''): Promise<void> {
-  await page.goto(`${backend.origin}/app/?showcase=1${query}`);
-  await page.locator('[data-gallery-page]').first().waitFor({ state: 'attached' });
-}
 
 /** The gallery starts under the confirmation of a tag merge. */
 async function close_confirmation(page: Page): Promise<void> {
@@ -65,17 +34,9 @@ async function close_confirmation(page: Page): Promise<void> {
   await see(page.locator(DIALOG)).toHaveCount(0);
 }
 
-/** Hides the other pages, which the browser and axe would otherwise measure again for each state. */
-async function show_only(page: Page, name: string): Promise<void> {
-  const others = `[data-gallery-page]:not([data-gallery-page="${name}"])`;
-  // The picker of the chips page is always open, and would move over the dialog without its anchor.
-  const picker = '[data-radix-popper-content-wrapper]:has([data-slot^="chip-picker"])';
-  await page.addStyleTag({ content: `${others}, ${picker} { display: none }` });
-}
-
-test('every page opens without a call, a console message or a serious accessibility fault', PATIENCE, async () => {
+test('every page opens without a call, a console message or a serious accessibility fault', async () => {
   const { page, faults } = await watched_window();
-  await open_gallery(page, '&seo_state=unknown');
+  await open_gallery(page, backend.origin, '&seo_state=unknown');
   await see(page.locator('[data-gallery-page]')).toHaveCount(PAGE_COUNT);
   await close_confirmation(page);
   // Widgets mount when they come into view.
@@ -99,32 +60,7 @@ test('every page opens without a call, a console message or a serious accessibil
   expect(faults).toEqual([]);
 });
 
-test('every SEO state opens alone', PATIENCE, async () => {
-  const { page, faults } = await watched_window();
-  for (const state of ADDRESS_STATES.seo_state) {
-    await open_gallery(page, `&seo_state=${state}`);
-    await see(page.locator('[data-gallery-page]')).toHaveCount(1);
-    await see(page.locator(`[data-slot="showcase-seo-${state}"]`)).toBeAttached();
-    await see(page.locator(seo_sign(state)).first(), state).toBeVisible();
-    faults.push(...(await accessibility_faults(page)).map((fault) => `${state}: ${fault}`));
-  }
-  expect(faults).toEqual([]);
-});
-
-test.each(['ingest_state', 'settings_dialog'] as const)('every %s opens its dialog', PATIENCE, async (parameter) => {
-  const { page, faults } = await watched_window();
-  for (const state of ADDRESS_STATES[parameter]) {
-    await page.goto(`${backend.origin}/app/?showcase=1&${parameter}=${state}`);
-    await show_only(page, 'IngestShowcase');
-    await page.locator(DIALOG).waitFor();
-    await see(page.locator('[data-gallery-page]')).toHaveCount(PAGE_COUNT);
-    if (parameter === 'ingest_state') await see(page.locator(`[data-slot="showcase-ingest-${state}"]`)).toBeAttached();
-    faults.push(...(await accessibility_faults(page, DIALOG)).map((fault) => `${state}: ${fault}`));
-  }
-  expect(faults).toEqual([]);
-});
-
-test('the application loads nothing of the gallery, and finds its stored data as it left them', PATIENCE, async () => {
+test('the application loads nothing of the gallery, and finds its stored data as it left them', async () => {
   await open_firm(backend, 'Cabinet Keller', EMAIL);
   const browser = await open_browser();
   const application = await browser.newPage();
@@ -156,7 +92,7 @@ test('the application loads nothing of the gallery, and finds its stored data as
   expect(stored).toContain(EMAIL);
 
   const { page, faults } = await watched_window(browser);
-  await open_gallery(page);
+  await open_gallery(page, backend.origin);
   await close_confirmation(page);
   // This button is not stubbed, and the stored session is an administrator's: the firm's columns must stay as they are.
   const columns = page.locator('[data-slot="module-columns-empty"]');

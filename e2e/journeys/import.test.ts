@@ -58,7 +58,7 @@ async function open_wizard(page: Page, files: Record<string, string | Buffer> = 
   return page.locator('[data-slot="ingest-dialog"]');
 }
 
-test('a twin is skipped, a near twin is added as decided, and a broken file is named with its reason', async () => {
+test('a duplicate is skipped, a near duplicate is added as decided, and a broken file is named with its reason', async () => {
   const page = await new_page();
   const documents = await open_firm_with_lease(page);
   const files = {
@@ -101,7 +101,7 @@ test('a twin is skipped, a near twin is added as decided, and a broken file is n
     .toEqual({ Bail: 'processed', acte: 'processed', proche: 'processed', abime: 'failed' });
 });
 
-test('in the desktop window, a near twin found in a folder while it is sent can still be added', async () => {
+test('in the desktop window, a near duplicate found in a folder while it is sent can still be added', async () => {
   const [folder, programs] = [join(backend.data_folder, 'pieces'), join(backend.data_folder, 'programs')];
   for (const path of [folder, programs]) mkdirSync(path);
   const files = { 'acte.pdf': unique_pdf(), 'jumeau.txt': LEASE, 'proche.txt': NEAR_LEASE, 'vide.txt': '' };
@@ -169,6 +169,7 @@ test('a new version is typed, survives a refusal and a failed send, and a reload
   await library_row(page, 'Bail').getByText('Bail', { exact: true }).click({ button: 'right' });
   await page.getByRole('menuitem', { name: 'Publier une nouvelle version' }).click();
   const wizard = page.locator('[data-slot="ingest-dialog"]');
+  await see(wizard.getByLabel('Texte du document')).toBeFocused();
   await wizard.getByLabel('Texte du document').fill(LETTER);
   await wizard.getByRole('button', { name: 'Publier la version' }).click();
   await see(wizard.getByRole('alert')).toContainText('contenu');

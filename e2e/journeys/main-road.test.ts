@@ -24,12 +24,11 @@ const FILES = {
 
 const button = (place: Page | Locator, name: string | RegExp) => place.getByRole('button', { name, exact: true });
 
-test('a new firm goes from its sign-up to an export through the screens alone', { timeout: 300_000 }, async () => {
+test('a new firm goes from its sign-up to an export through the screens alone', async () => {
   const backend = await open_test_backend();
   const errors: string[] = [];
   async function open_page(address: string): Promise<Page> {
     const page = await (await open_browser()).newPage();
-    page.setDefaultTimeout(30_000);
     page.on('pageerror', ({ message }) => errors.push(message));
     page.on('console', (message) => message.type() === 'error' && errors.push(message.text()));
     await page.goto(address);

@@ -17,11 +17,10 @@ const BOAST = 'Nous sommes le meilleur cabinet de la région.';
 const ARTICLE_BODY = FINISHED_DRAFT.replaceAll('#', '');
 
 describe.skipIf(!obtain_peer(WORDPRESS))('with a real WordPress', () => {
-  test('a subject of a connected site becomes one draft post', { timeout: 300_000 }, async () => {
+  test('a subject of a connected site becomes one draft post', async () => {
     const [backend, wp, context] = await Promise.all([open_test_backend(), open_wordpress(), open_browser()]);
     at_the_end(wp.close);
     await Promise.all([wp.add_posts(POSTS), open_firm(backend, 'Cabinet', EMAIL)]);
-    context.setDefaultTimeout(30_000);
     const page = await context.newPage();
     const slot = (name: string) => page.locator(`[data-slot="${name}"]:visible`);
     const button = (name: string) => page.getByRole('button', { name, exact: true });

@@ -49,14 +49,16 @@ test.each([
     expect(invited.error).toBeNull();
     await sign_out(page);
 
-    await page.goto(last_email(backend, email).link ?? '');
-    await see(page.getByRole('heading', { name: `Rejoindre « ${FIRM} »` })).toBeVisible();
-    await see(page.locator('[data-slot="accept-invite"]')).toContainText('en tant que membre');
-    await page.getByLabel('Mot de passe').first().fill(PAUL_PASSWORD);
-    await page.getByLabel('Confirmer le mot de passe').fill(PAUL_PASSWORD);
-    await page.getByRole('button', { name: 'Définir le mot de passe et continuer' }).click();
-    await see(page.getByRole('heading', { name: 'Rejoindre' })).toBeHidden();
-    await sign_out(page);
+    // A link in an e-mail always opens in a browser.
+    const tab = window ? await (await open_browser()).newPage() : page;
+    await tab.goto(last_email(backend, email).link ?? '');
+    await see(tab.getByRole('heading', { name: `Rejoindre « ${FIRM} »` })).toBeVisible();
+    await see(tab.locator('[data-slot="accept-invite"]')).toContainText('en tant que membre');
+    await tab.getByLabel('Mot de passe').first().fill(PAUL_PASSWORD);
+    await tab.getByLabel('Confirmer le mot de passe').fill(PAUL_PASSWORD);
+    await tab.getByRole('button', { name: 'Définir le mot de passe et continuer' }).click();
+    await see(tab.getByRole('heading', { name: 'Rejoindre' })).toBeHidden();
+    await sign_out(tab);
     await sign_in(page, { email, password: PAUL_PASSWORD });
     await see_firm(page, FIRM);
 
@@ -70,7 +72,7 @@ test.each([
   },
 );
 
-/** Where somebody uses the application, as their installations have told the back end. */
+/** The platforms that a user's installations have declared to the back end. */
 async function declared_platforms(email: string): Promise<string[]> {
   const installations = await backend.database.as_owner((tx) =>
     tx.rows<{ platform: string }>(
@@ -124,7 +126,7 @@ test('an invitation followed in one window changes the user of the other, and co
   await see(second.locator('[data-slot="refused-link"]')).toContainText('Ce lien a expiré');
 });
 
-test('a link with a stranger’s session moves nobody into another firm without a word', async () => {
+test('a link with a stranger’s session never silently moves the user into another firm', async () => {
   await open_firm(backend, 'Cabinet Fidèle', 'm.fidele@cabinet-fidele.fr');
   const stranger = await open_firm(backend, 'Cabinet Piège', 'x@piege.fr');
   const { access_token = '', refresh_token = '' } = (await stranger.auth.getSession()).data.session ?? {};
@@ -164,13 +166,13 @@ test('without its server the page says so, and goes on by itself when it is back
   await context.route(/\/(auth|rest|functions)\/v1\//, (route) => route.abort());
   await context.clock.install();
   await page.reload();
-  // Longer than the client itself tries.
+  // Longer than the client library keeps retrying.
   for (let second = 0; second < 40; second += 1) await context.clock.runFor(1000);
   await see(page.getByText('Le serveur ne répond pas')).toBeVisible();
   await context.unroute(/\/(auth|rest|functions)\/v1\//);
   await context.clock.resume();
   await see_firm(page, FIRM);
-}, 60_000);
+});
 
 test('the sign-in page is there after less than 500 kB', async () => {
   const page = await (await open_browser()).newPage();

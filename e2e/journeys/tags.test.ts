@@ -72,4 +72,4 @@ test('two tags are merged while a colleague uses one: only the preview that was 
   await see(member.getByRole('heading', { name: 'Étiquettes (1)' })).toBeVisible();
   await see(member.getByRole('button', { name: /Fusionner|Purger|Inverser/ })).toHaveCount(0);
   expect(await accessibility_faults(member)).toEqual([]);
-}, 120_000);
+});

@@ -112,9 +112,7 @@ async function see_view(page: Page): Promise<void> {
   expect(await fill('Bail rural')).not.toBe(await fill('Bail à Évry'));
 }
 
-test('a view survives a reload, is saved for the firm, applied by a colleague and exported', {
-  timeout: 180_000,
-}, async () => {
+test('a view survives a reload, is saved for the firm, applied by a colleague and exported', async () => {
   const backend = await open_test_backend();
   const admin = await open_firm(backend, 'Cabinet Keller', ADMIN);
   await join_firm(backend, admin, COLLEAGUE);

@@ -16,6 +16,13 @@ export type Peer = {
 /** Test files run side by side, and apt lets one of them in at a time. */
 const APT_OPTIONS = ['-o', 'DPkg::Lock::Timeout=600', '-y', '--no-install-recommends'];
 
+/** Prints nothing, unless it fails: then the last lines say why. */
+export function apt_get(parameters: string[], cwd?: string): void {
+  const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
+  const { status, stderr } = spawnSync('apt-get', parameters, { cwd, env, stdio: ['ignore', 'ignore', 'pipe'] });
+  if (status !== 0) process.stderr.write(`${String(stderr).trim().split('\n').slice(-5).join('\n')}\n`);
+}
+
 /**
  * Says whether a peer's tests can run, after installing it if this is root on Debian or Ubuntu. Otherwise prints one
  * sentence, or throws when `CI` is "true". Use it as `describe.skipIf(!obtain_peer(PEER))`.
@@ -24,9 +31,8 @@ export function obtain_peer(peer: Peer): boolean {
   if (peer.is_installed()) return true;
   if (process.getuid?.() === 0 && existsSync('/usr/bin/apt-get') && peer.packages.length > 0) {
     process.stderr.write(`Installation de ${peer.name}…\n`);
-    const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
-    spawnSync('apt-get', ['update'], { env, stdio: 'ignore' });
-    spawnSync('apt-get', ['install', ...APT_OPTIONS, ...peer.packages], { env, stdio: 'ignore' });
+    apt_get(['update']);
+    apt_get(['install', ...APT_OPTIONS, ...peer.packages]);
     peer.finish_installation?.();
     if (peer.is_installed()) return true;
   }

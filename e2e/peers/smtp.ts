@@ -7,7 +7,7 @@ import { text } from 'node:stream/consumers';
 import { SMTPServer, type SMTPServerOptions } from 'smtp-server';
 import { at_the_end } from '../at-the-end.ts';
 
-/** With signs that a URL has to escape. */
+/** Contains characters that must be escaped in a URL. */
 export const SMTP_PASSWORD = 'se/cret@smtp';
 
 export type ReceivedEmail = { to: string[]; is_encrypted: boolean; source: string };

@@ -8,7 +8,7 @@ import { dirname, join } from 'node:path';
 import { buffer } from 'node:stream/consumers';
 import { promisify } from 'node:util';
 import { serve_as_https } from './https-names.ts';
-import { free_port, type Peer, until_ready } from './peer.ts';
+import { apt_get, free_port, type Peer, until_ready } from './peer.ts';
 
 const HOST = 'www.cabinet-essai.fr';
 const MARIADB = '/usr/sbin/mariadbd';
@@ -29,7 +29,7 @@ export const WORDPRESS: Peer = {
     mkdirSync(dirname(UNPACKED), { recursive: true });
     const cwd = mkdtempSync(`${UNPACKED}-`);
     try {
-      spawnSync('apt-get', ['download', 'wordpress'], { cwd, stdio: 'ignore' });
+      apt_get(['download', 'wordpress'], cwd);
       const [file] = readdirSync(cwd);
       const is_unpacked = file && spawnSync('dpkg', ['-x', file, '.'], { cwd, stdio: 'ignore' }).status === 0;
       // Another test file may have been quicker.

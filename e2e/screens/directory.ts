@@ -15,7 +15,7 @@ export function explorer_entry(page: Page, name: string): Locator {
   return page.locator('[data-slot="explorer"]').getByText(name, { exact: true });
 }
 
-/** Some editors stand in their cell, others in a popover. */
+/** Some editors are inside their cell, others in a popover. */
 export function focused_editor(page: Page): Locator {
   return page.locator('input:focus, textarea:focus');
 }

@@ -8,7 +8,7 @@ import { collecter_entrees, ENTREES_MAX, SYSTEM_WALK } from './walk.ts';
 const MODES = ['dossier'];
 const CHOOSER_TITLES = { fr: 'Choisir un dossier à importer', en: 'Choose a folder to import' };
 
-/** Real paths of the folders chosen in each page. They only grow, so that files stay readable after a reload. */
+/** Real paths of the folders chosen in each page. Never removed, so that files stay readable after a reload. */
 const RACINES_PAR_FENETRE = new Map<number, Set<string>>();
 
 export function racines_de(id: number): Set<string> {
@@ -35,7 +35,7 @@ async function choose_folders(host: DesktopHost, window: HostWindow, mode: unkno
   return { annule: false, ...(await walk_folders(chosen, racines_de(window.page_id))) };
 }
 
-/** Every chosen folder becomes a root, also when the bound leaves no file of it to list. */
+/** Every chosen folder becomes a root, even if the limit is reached before any of its files is listed. */
 async function walk_folders(
   folders: string[],
   racines: Set<string>,

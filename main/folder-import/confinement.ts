@@ -17,7 +17,7 @@ export function chemin_autorise(chemin_resolu: string, racines: Iterable<string>
 export type ReadOperations = {
   /** The real path, or null. */
   resoudre: (chemin: string) => Promise<string | null>;
-  /** What stands at a path; null for what isn't a folder or a regular file. */
+  /** Inspects a path; null unless it is a folder or a regular file. */
   sonder: (chemin: string) => Promise<{ repertoire: boolean; taille: number } | null>;
 };
 export type ReadDecision = { ok: true; chemin: string; taille: number } | { ok: false; motif: string };
@@ -31,7 +31,7 @@ export async function decider_lecture(
   borne_octets: number,
 ): Promise<ReadDecision> {
   if (typeof chemin !== 'string' || !chemin) return refused('chemin invalide (texte attendu)');
-  // Windows signs the user in to whatever machine a path names, as soon as it is looked up.
+  // Merely resolving a network path makes Windows send the user's credentials to that machine.
   const may_name_a_machine = separateur === '\\' && !LECTEUR_RE.test(chemin);
   if (may_name_a_machine && !chemin_autorise(chemin, racines, separateur)) return refused(HORS_DES_DOSSIERS);
   const resolu = await operations.resoudre(chemin);

@@ -23,7 +23,7 @@ export const SYSTEM_NAMES: LongNameOperations = {
     ),
 };
 
-/** Whether a name has the form that Windows gives a file beside its long name ("RAPPOR~1.DOC"). */
+/** Whether a name is a Windows 8.3 short name ("RAPPOR~1.DOC"). */
 export function est_nom_court_83(nom: string): boolean {
   return NOM_COURT_83_RE.test(nom);
 }

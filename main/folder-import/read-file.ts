@@ -6,7 +6,7 @@ import { decider_lecture, type ReadOperations } from './confinement.ts';
 
 export const LECTURE_MAX_OCTETS = 25_000_000;
 
-/** Windows knows neither flag. Without waiting: a pipe put in place of the file would never answer. */
+/** Windows has neither flag. Non-blocking, because opening a named pipe would otherwise hang. */
 const OPEN_FLAGS = constants.O_RDONLY | (constants.O_NOFOLLOW ?? 0) | (constants.O_NONBLOCK ?? 0);
 
 const SYSTEM_READ: ReadOperations = { resoudre, sonder };
@@ -22,14 +22,14 @@ async function sonder(chemin: string): Promise<{ repertoire: boolean; taille: nu
   return { repertoire: status.isDirectory(), taille: status.size };
 }
 
-/** A whole file of the chosen folders. */
+/** Reads a file that lies inside the chosen folders. */
 export async function read_import_file(chemin: unknown, racines: Iterable<string>): Promise<ImportFileContent> {
   const decision = await decider_lecture(chemin, racines, sep, SYSTEM_READ, LECTURE_MAX_OCTETS);
   if (!decision.ok) throw new Error(`import:lire — ${decision.motif}`);
   return read_whole(decision.chemin);
 }
 
-/** What stands at a real path. A folder on the way may have become a link since the path was resolved. */
+/** Reads a resolved path. A parent folder may have been replaced by a link since it was resolved. */
 export async function read_whole(chemin: string): Promise<ImportFileContent> {
   const file = await open(chemin, OPEN_FLAGS);
   try {

@@ -16,7 +16,7 @@ export type WalkResult = { entrees: ImportEntry[]; plafond_atteint: boolean };
 
 export const SYSTEM_WALK: WalkOperations = { lister, joindre: join };
 
-/** The files under a folder, in the system's order, until a bound is met. */
+/** Lists the files under a folder, in the system's order, up to the limits. */
 export async function collecter_entrees(
   racine: string,
   operations: WalkOperations,
@@ -25,7 +25,7 @@ export async function collecter_entrees(
   const entrees: ImportEntry[] = [];
   let plafond_atteint = false;
 
-  /** False once the count bound is met: nothing more is then looked at. */
+  /** Returns false once the limit is reached, which stops the walk. */
   async function walk(dossier: string, niveau: number): Promise<boolean> {
     if (niveau > profondeur_max) {
       plafond_atteint = true;
@@ -47,7 +47,7 @@ export async function collecter_entrees(
   return { entrees, plafond_atteint };
 }
 
-/** The entries of one folder. Links to folders are left out, like all that can't be read. */
+/** The entries of one folder, without links to folders and unreadable entries. */
 export async function lister(chemin: string): Promise<ListedEntry[]> {
   const names = await readdir(chemin).catch(() => []);
   const entries = await Promise.all(names.map((nom) => describe_entry(chemin, nom).catch(() => undefined)));

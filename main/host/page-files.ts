@@ -14,7 +14,7 @@ const CONTENT_TYPES: Record<string, string> = {
 
 export type PageFile = { type: string; content: Buffer<ArrayBuffer> };
 
-/** The file of the built page that an address names; none for what lies outside its folder. */
+/** Reads a file of the built page by URL. Paths outside its folder are refused. */
 export async function read_page_file(folder: string, address: string): Promise<PageFile | undefined> {
   try {
     const path = decodeURIComponent(new URL(address).pathname);

@@ -6,7 +6,7 @@ import type {
   PageRequests,
 } from '#bridge/protocol/channels.ts';
 
-/** All that the main process asks of the platform it runs on. */
+/** What the main process needs from its host (Electron or Chromium). */
 export type DesktopHost = {
   app: HostApp;
   windows: HostWindows;
@@ -38,12 +38,12 @@ export type HostApp = {
 export type WindowOptions = { width: number; height: number; min_width: number; icon?: string };
 
 export type HostWindow = {
-  /** Number of the window's page: a reload keeps it, no other page ever gets it. */
+  /** Unique id of the window's page; unchanged by a reload. */
   readonly page_id: number;
   is_open(): boolean;
   /** Loads a page. The window appears with it, or when it can't be loaded. */
   load(address: string): Promise<void>;
-  /** Brings the window forward, also out of the task bar. */
+  /** Brings the window to the front, restoring it if it is minimised. */
   focus(): void;
   minimize(): void;
   toggle_maximize(): void;
@@ -56,7 +56,7 @@ export type HostWindow = {
   on_maximize_changed(listener: (maximized: boolean) => void): void;
   /** Called each time the page has loaded, reloads included. */
   on_loaded(listener: () => void): void;
-  /** The page may neither open windows nor leave its document; the listener learns where it wanted to go. */
+  /** The page may not open windows or navigate away; the listener receives the blocked URL. */
   on_leaving(listener: (address: string) => void): void;
 };
 
@@ -67,12 +67,12 @@ export type HostWindows = {
   on_created(listener: (window: HostWindow) => void): void;
 };
 
-/** Who sent a message: any frame of any page may try. */
+/** The sender of a message. Any frame of any page can send one, so it must be checked. */
 export type MessageSender = { window: HostWindow | undefined; is_main_frame: boolean; address: string };
 
 export type HostMessages = {
   on_message(channel: PageMessageChannel, listener: (sender: MessageSender, ...values: unknown[]) => void): void;
-  /** The page learns of a failure by its message. */
+  /** A thrown error reaches the page as its message. */
   on_request<C extends PageRequestChannel>(
     channel: C,
     answer: (sender: MessageSender, ...values: unknown[]) => Promise<PageRequests[C]['reply']>,
@@ -80,14 +80,14 @@ export type HostMessages = {
 };
 
 export type HostSecrets = {
-  /** False also where the system would only encrypt with a key that everyone knows. */
+  /** Also false when the system would encrypt with a publicly known key. */
   is_available(): Promise<boolean>;
   encrypt(text: string): Promise<Buffer>;
   decrypt(bytes: Buffer): Promise<string>;
 };
 
 export type HostDialogs = {
-  /** Paths of the chosen folders; none when the user gave up. */
+  /** Paths of the chosen folders; empty if the user cancelled. */
   choose_folders(title: string, window: HostWindow): Promise<string[]>;
   show_error(title: string, text: string): void;
 };
@@ -100,7 +100,7 @@ export type HostNotifications = {
 
 export type UpdateLogLevel = 'info' | 'warn' | 'error';
 
-/** What a found update says of itself; nothing in it was checked. */
+/** Metadata of a downloaded update. Not validated. */
 export type DownloadedUpdate = {
   version: unknown;
   release_notes: unknown;
@@ -108,7 +108,10 @@ export type DownloadedUpdate = {
   files: unknown;
 };
 
-/** Silent until `start`. Found updates are downloaded at once; downgrades, pre-releases and web installers are refused. */
+/**
+ * Inactive until `start`. Updates are downloaded as soon as they are found; downgrades, pre-releases and web installers
+ * are refused.
+ */
 export type HostUpdates = {
   start(options: {
     installs_on_quit: boolean;

@@ -10,7 +10,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-/** Starts a sign-in and gives the address that the browser was sent to. */
+/** Starts a sign-in and returns the URL opened in the browser. */
 async function start_flow() {
   const { result, address } = await new Promise<{ result: Promise<GscAuthorizeResult>; address: URL }>((resolve) => {
     const result = authorize_gsc(REQUEST, async (address) => resolve({ result, address: new URL(address) }));
@@ -82,7 +82,7 @@ test('the address keeps the endpoint’s own parameters and trusts one host only
   }
 });
 
-/** Sends what no client library would. */
+/** Sends a malformed request. */
 function send_raw({ hostname, port }: URL, text: string): Promise<void> {
   return new Promise((resolve) => {
     const socket = connect(Number(port), hostname, () => socket.end(text));

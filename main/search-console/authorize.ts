@@ -26,7 +26,7 @@ export function authorize_gsc(
       is_settled = true;
       clearTimeout(timer);
       server.close();
-      // A browser keeps its connections open, and with them the port.
+      // A browser's keep-alive connections would keep the port open.
       server.closeAllConnections();
       outcome();
     }
@@ -43,7 +43,7 @@ export function authorize_gsc(
         response.writeHead(400).end('Bad request');
         return;
       }
-      // The user reads the answer first: settling ends the connection.
+      // Respond before settling, which closes the connection.
       if (verdict.kind === 'success') {
         const result = { code: verdict.code, code_verifier: verifier, redirect_uri };
         response.once('close', () => settle(() => resolve(result)));
@@ -75,7 +75,7 @@ export function authorize_gsc(
   });
 }
 
-/** Anyone on this machine may send anything here, also what is no address. */
+/** Any local process can send anything here, including an invalid URL. */
 function read_target(target: string | undefined): URL | undefined {
   const base = 'http://127.0.0.1';
   return URL.canParse(target || '/', base) ? new URL(target || '/', base) : undefined;

@@ -45,7 +45,7 @@ export type RedirectVerdict =
   | { kind: 'error'; reason: string }
   | { kind: 'success'; code: string };
 
-/** What a request to the redirect address means for the flow that waits for `expected_state`. */
+/** Classifies a request to the redirect URL, given the `expected_state` of the pending sign-in. */
 export function classify_redirect(query: URLSearchParams, expected_state: string): RedirectVerdict {
   const state = query.get('state');
   if (!state || state !== expected_state) return { kind: 'ignore', reason: 'state_absent_or_mismatch' };
@@ -55,7 +55,7 @@ export function classify_redirect(query: URLSearchParams, expected_state: string
   return code ? { kind: 'success', code } : { kind: 'error', reason: 'oauth_no_code' };
 }
 
-/** The page left in the browser. It holds fixed texts only, nothing of the request. */
+/** The page shown in the browser afterwards. It contains only fixed texts, nothing from the request. */
 export function html_page(title: string, body: string): string {
   return `<!doctype html>
 <html lang="fr">

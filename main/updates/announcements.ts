@@ -4,7 +4,7 @@ import type { Journaliser } from './journal.ts';
 import { etat_annoncable } from './policy.ts';
 import type { UpdateSystem } from './system.ts';
 
-/** What the main process knows of its update. Nothing of it outlives the process. */
+/** The in-memory state of the update. */
 export type UpdateService = {
   readonly host: DesktopHost;
   readonly systeme: UpdateSystem;
@@ -15,7 +15,7 @@ export type UpdateService = {
   fichier_telecharge: string | null;
   /** SHA-512 digest of that file in base64, as published with the update. */
   empreinte_attendue: string | null;
-  /** Told again to pages that load while it lasts. */
+  /** Sent again to pages that load during the installation. */
   etat_installation: UpdateInstallState | null;
 };
 
@@ -32,7 +32,7 @@ export function diffuser_etat({ host }: UpdateService, etat: UpdateInstallState)
   for (const page of host.windows.all()) annoncer_etat(page, etat);
 }
 
-/** A page learns where the update stands each time it has loaded. */
+/** Sends the update state to a page each time it loads. */
 export function suivre_fenetre(service: UpdateService, fenetre: HostWindow): void {
   fenetre.on_loaded(() => {
     annoncer(service, fenetre);

@@ -4,19 +4,19 @@ const OWN_PAGE = 'zelu://page/index.html';
 const nothing = () => {};
 const refuse = async () => Promise.reject(new Error('not part of this desktop'));
 
-type Page = HostWindow & { told: [channel: string, value: unknown][]; load_again: () => void };
+type Page = HostWindow & { received: [channel: string, value: unknown][]; load_again: () => void };
 
 function open_page(page_id: number): Page {
   const loaded_listeners: (() => void)[] = [];
-  const told: Page['told'] = [];
+  const received: Page['received'] = [];
   return {
     page_id,
-    told,
+    received,
     load_again: () => {
       for (const listener of loaded_listeners) listener();
     },
     on_loaded: (listener) => loaded_listeners.push(listener),
-    send: (channel, value) => told.push([channel, value]),
+    send: (channel, value) => received.push([channel, value]),
     is_open: () => true,
     load: refuse,
     focus: nothing,
@@ -30,7 +30,7 @@ function open_page(page_id: number): Page {
   };
 }
 
-/** A desktop without a screen: the test loads its pages, clicks in them and publishes its updates. */
+/** A fake desktop host: the test loads pages, clicks in them and publishes updates. */
 export function open_desktop(folders: { logs: string; resources: string; temporary: string }, is_packaged = true) {
   const pages: Page[] = [open_page(1)];
   const created_listeners: ((page: HostWindow) => void)[] = [];

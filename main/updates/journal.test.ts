@@ -22,7 +22,7 @@ test.each([
   expect(ligne_journal('warn', message, noon)).toBe(`2025-01-02T12:00:00.007Z [warn] ${text}\n`);
 });
 
-test('a journal above its size makes room for a new one and stays readable beside it', async () => {
+test('a log file over its size limit is rotated, and stays readable beside the new one', async () => {
   const logs = join(folder, 'absent', 'journaux');
   const file = join(logs, 'mises-a-jour.log');
   const journaliser = open_journal(logs);
@@ -31,13 +31,13 @@ test('a journal above its size makes room for a new one and stays readable besid
   await journaliser('info', 'à la limite');
   expect(existsSync(`${file}.1`)).toBe(false);
 
-  // Both find a file that is too long, and only one may put it aside.
+  // Both calls find the file too long; only one may rotate it.
   await Promise.all([journaliser('info', 'un'), journaliser('error', 'deux')]);
   expect(readFileSync(`${file}.1`, 'utf8')).toMatch(/^x+.* \[info\] à la limite\n$/);
   expect(readFileSync(file, 'utf8')).toMatch(/^\S+ \[info\] un\n\S+ \[error\] deux\n$/);
 });
 
-test('a journal that cannot be written fails nobody', async () => {
+test('a log file that cannot be written causes no error', async () => {
   writeFileSync(join(folder, 'fichier'), '');
   const journaliser = open_journal(join(folder, 'fichier'));
   await expect(journaliser('info', 'perdu')).resolves.toBeUndefined();

@@ -5,16 +5,16 @@ import type { UpdateLogLevel } from '../host/types.ts';
 export const TAILLE_MAX_JOURNAL_OCTETS = 1024 * 1024;
 const MESSAGE_MAX = 2000;
 
-/** Writes a line; resolves once it is written and never fails. Only a message known to be long names its own bound. */
+/** Appends a line to the log. Never rejects. Only messages known to be long pass their own length limit. */
 export type Journaliser = (niveau: UpdateLogLevel, message: unknown, longueur_max?: number) => Promise<void>;
 
-/** The journal of updates in a folder, with one older generation beside it. */
+/** The update log of a folder, rotated with one older file. */
 export function open_journal(folder: string): Journaliser {
   const file = join(folder, 'mises-a-jour.log');
   let last_write = Promise.resolve();
   return (niveau, message, longueur_max) => {
     const maintenant = new Date();
-    // One after the other: two rotations at once would throw the older generation away.
+    // Writes are serialised: two concurrent rotations would lose the older file.
     last_write = last_write
       .then(async () => {
         const ligne = ligne_journal(niveau, message, maintenant, longueur_max);
@@ -22,7 +22,7 @@ export function open_journal(folder: string): Journaliser {
         await rotate(file).catch(() => {});
         await appendFile(file, ligne);
       })
-      // A journal that can't be written stops no update, and there is no other place to say so.
+      // A logging failure must not stop an update, and there is nowhere to report it.
       .catch(() => {});
     return last_write;
   };

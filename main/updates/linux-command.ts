@@ -14,7 +14,7 @@ export const WRITABLE_BY_OTHERS = 0o022;
 const EXECUTABLE = 0o111;
 
 const ZYPPER = '/usr/bin/zypper';
-/** Besides 0, zypper's own ways to say that the package is installed. */
+/** Besides 0, the exit codes with which zypper reports success. */
 export const ZYPPER_SUCCES: readonly (number | null)[] = [0, 102, 103, 106, 107];
 const ZYPPER_LOCKED = 7;
 
@@ -42,7 +42,7 @@ export type InstallCommand =
   | { ok: true; programme: string; arguments: InstallArguments; gestionnaire: string }
   | { ok: false; motif: InstallFailureReason };
 
-/** How to install a package as administrator; refused when anyone else could have a say in it. */
+/** The command that installs a package as root. Refused if another user could tamper with it. */
 export function commande_installation_linux(demande: {
   type_paquet: string | null;
   fichier: string | null;
@@ -119,7 +119,7 @@ function name_in_address(address: unknown): string | undefined {
 /** Why an installation failed, by the exit code of its command; null when it didn't. */
 export function motif_echec_installation(code: number | null, gestionnaire: string): InstallFailureReason | null {
   if (code === 0 || (gestionnaire === ZYPPER && ZYPPER_SUCCES.includes(code))) return null;
-  // The elevation tool's own codes: closed by the user, and refused.
+  // Exit codes of the elevation tool: dismissed by the user, and not authorised.
   if (code === 126) return 'annulee';
   if (code === 127) return 'refusee';
   return gestionnaire === ZYPPER && code === ZYPPER_LOCKED ? 'occupe' : 'echec';

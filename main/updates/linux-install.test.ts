@@ -23,7 +23,7 @@ import { lancer_installation, type UpdateSystem } from './system.ts';
 
 const SCRIPT = fileURLToPath(new URL('../../resources/installer-mise-a-jour', import.meta.url));
 const IS_DEBIAN = process.platform === 'linux' && existsSync('/usr/bin/dpkg');
-const PATIENCE = { timeout: 10_000 };
+const TIMEOUT = { timeout: 10_000 };
 
 let folder: string;
 const at = (...path: string[]) => join(folder, ...path);
@@ -36,7 +36,7 @@ beforeEach(() => {
   }
   mkdirSync(at('racine/var/lib/dpkg/updates'));
   writeFileSync(at('racine/var/lib/dpkg/status'), '');
-  // Whatever becomes of the user's copy once the package manager runs must not matter.
+  // Corrupting the user's copy once the package manager runs must have no effect.
   const spoil_private_copy = `truncate --size=0 ${at('temporaire')}/*/zelu.deb`;
   const dpkg_settings = [
     `root=${at('racine')}`,
@@ -70,14 +70,14 @@ const sha512 = (file: string) => createHash('sha512').update(readFileSync(file))
 const installed_version = () =>
   existsSync(at('racine/opt/zelu/version')) ? readFileSync(at('racine/opt/zelu/version'), 'utf8') : undefined;
 
-/** The machine, but for the elevation tool: a shell line that gets its arguments, the script first. */
+/** The real system, with the elevation tool replaced by a shell line that gets its arguments, the script first. */
 function system_with(elevation: string): UpdateSystem {
   return {
     plateforme: 'linux',
     existe: (path) => path === '/usr/bin/pkexec' || (path !== '/usr/bin/apt-get' && existsSync(path)),
     inspecter: (path) => {
       const status = lstatSync(path);
-      // As a package leaves it when it is installed.
+      // Owned by root, as after a real installation.
       return Object.assign(status, { uid: 0, mode: status.mode & ~0o022 });
     },
     lancer: (_program, [, ...command]) =>
@@ -88,7 +88,7 @@ function system_with(elevation: string): UpdateSystem {
 const AGREES = 'exec "$@"';
 const PACKAGE_IN_ARGUMENTS = '"$2"';
 
-/** An application that has downloaded its next version, and what is still to be done to that file. */
+/** An application that has downloaded its next version; the file can be tampered with afterwards. */
 async function open_updated(elevation: string, spoil: (file: string) => string = (file) => file) {
   const desktop = open_desktop({ logs: folder, resources: at('resources'), temporary: at('temporaire') });
   await demarrer_mises_a_jour(desktop.host, system_with(elevation));
@@ -96,7 +96,7 @@ async function open_updated(elevation: string, spoil: (file: string) => string =
   const files = [{ url: 'zelu.deb', sha512: sha512(file) }];
   desktop.publish({ version: '2.0.0', files, downloaded_file: spoil(file) });
   const states = () =>
-    desktop.first_page.told.filter(([channel]) => channel === 'updates:state').map(([, state]) => state);
+    desktop.first_page.received.filter(([channel]) => channel === 'updates:state').map(([, state]) => state);
   return { ...desktop, states };
 }
 const journal = () => readFileSync(at('mises-a-jour.log'), 'utf8');
@@ -119,9 +119,9 @@ describe.skipIf(!IS_DEBIAN)('with the package manager of Debian', { timeout: 20_
     click_install();
     const later_page = open_window();
     later_page.load_again();
-    expect(later_page.told.at(-1)).toEqual(['updates:state', { etat: 'installation' }]);
+    expect(later_page.received.at(-1)).toEqual(['updates:state', { etat: 'installation' }]);
 
-    await vi.waitFor(() => expect(done).toEqual(['relaunch', 'quit']), PATIENCE);
+    await vi.waitFor(() => expect(done).toEqual(['relaunch', 'quit']), TIMEOUT);
     expect(installed_version()).toBe('2.0.0');
     expect(states()).toEqual([{ etat: 'installation' }]);
     expect(lstatSync(at('zelu.deb')).mode & 0o777).toBe(0o600);
@@ -163,7 +163,7 @@ describe.skipIf(!IS_DEBIAN)('with the package manager of Debian', { timeout: 20_
   ])('a package %s is not installed', async (_case, elevation, spoil, detail) => {
     const { click_install, done, states } = await open_updated(elevation, spoil);
     click_install();
-    await vi.waitFor(() => expect(states().at(-1)).toEqual({ etat: 'echec', motif: 'echec' }), PATIENCE);
+    await vi.waitFor(() => expect(states().at(-1)).toEqual({ etat: 'echec', motif: 'echec' }), TIMEOUT);
     await vi.waitFor(() => expect(journal()).toContain(`installation Linux échouée (echec) : ${detail}`));
     expect(installed_version()).toBeUndefined();
     expect(readdirSync(at('temporaire'))).toEqual([]);
@@ -175,9 +175,9 @@ describe.skipIf(!IS_DEBIAN)('with the package manager of Debian', { timeout: 20_
       `[ -e "$HOME/refus" ] || { : >"$HOME/refus"; exit 126; }; ${AGREES}`,
     );
     click_install();
-    await vi.waitFor(() => expect(states().at(-1)).toEqual({ etat: 'echec', motif: 'annulee' }), PATIENCE);
+    await vi.waitFor(() => expect(states().at(-1)).toEqual({ etat: 'echec', motif: 'annulee' }), TIMEOUT);
     click_install();
-    await vi.waitFor(() => expect(done).toEqual(['relaunch', 'quit']), PATIENCE);
+    await vi.waitFor(() => expect(done).toEqual(['relaunch', 'quit']), TIMEOUT);
   });
 
   test('the journal keeps the end of a long error output', async () => {
@@ -185,7 +185,7 @@ describe.skipIf(!IS_DEBIAN)('with the package manager of Debian', { timeout: 20_
       "head -c 10000 /dev/zero | tr '\\0' a >&2; printf 'la raison' >&2; exit 1",
     );
     click_install();
-    await vi.waitFor(() => expect(states()).toHaveLength(2), PATIENCE);
+    await vi.waitFor(() => expect(states()).toHaveLength(2), TIMEOUT);
     await vi.waitFor(() => expect(journal()).toMatch(/fin de stderr : a{4087}la raison\n$/));
   });
 });

@@ -1,13 +1,14 @@
 import type { InstallFailureReason } from '#bridge/protocol/payloads.ts';
+import { thrown_message } from '../thrown-message.ts';
 import { diffuser_etat, type UpdateService } from './announcements.ts';
 import { commande_installation_linux, motif_echec_installation } from './linux-command.ts';
 import { preparer_paquet_linux } from './private-package.ts';
 import { STDERR_MAX_OCTETS } from './system.ts';
 
-/** Room for the end of an error output and the words around it. */
+/** Room for the end of stderr plus the surrounding message. */
 const JOURNAL_MAX = STDERR_MAX_OCTETS + 200;
 
-/** Installs the downloaded package as administrator. Every failure becomes a state that the pages are told. */
+/** Installs the downloaded package as root. Every failure is reported to the pages as a state. */
 export async function installer_sous_linux(service: UpdateService): Promise<void> {
   const { host, journaliser, systeme } = service;
   const fail = (motif: InstallFailureReason, detail: string) => {
@@ -31,7 +32,7 @@ export async function installer_sous_linux(service: UpdateService): Promise<void
   void journaliser('info', 'installation Linux préparée ; premier contrôle du paquet');
   const [option, script, telecharge, empreinte, nom_gestionnaire] = commande.arguments;
   const paquet = await preparer_paquet_linux(telecharge, empreinte, host.app.folders.temporary).catch((error) => {
-    fail('echec', message_of(error));
+    fail('echec', thrown_message(error));
     return null;
   });
   if (!paquet) return;
@@ -39,7 +40,7 @@ export async function installer_sous_linux(service: UpdateService): Promise<void
   const args = [option, script, paquet.chemin, empreinte, nom_gestionnaire];
   const { code, fin_stderr, erreur_lancement } = await systeme.lancer(commande.programme, args);
   await paquet.nettoyer().catch((error) => journaliser('warn', `nettoyage du paquet privé impossible : ${error}`));
-  if (erreur_lancement) return fail('echec', `lancement impossible : ${message_of(erreur_lancement)}`);
+  if (erreur_lancement) return fail('echec', `lancement impossible : ${thrown_message(erreur_lancement)}`);
   const motif = motif_echec_installation(code, commande.gestionnaire);
   if (motif) return fail(motif, `code ${code} ; fin de stderr : ${fin_stderr}`);
 
@@ -51,8 +52,4 @@ export async function installer_sous_linux(service: UpdateService): Promise<void
   }
   host.app.relaunch_after_quit();
   host.app.quit();
-}
-
-function message_of(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
 }

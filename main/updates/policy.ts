@@ -1,6 +1,6 @@
 import type { InstallFailureReason, UpdateInstallState } from '#bridge/protocol/payloads.ts';
 
-/** A version as it may be shown: anything else is announced without its name. */
+/** A version that doesn't match is announced without its number. */
 export const VERSION_RE = /^\d{1,4}\.\d{1,4}\.\d{1,6}(?:-[A-Za-z0-9.-]{1,40})?$/;
 export const NOTES_MAX = 10;
 export const NOTE_LONGUEUR_MAX = 280;
@@ -35,7 +35,7 @@ export function politique_mises_a_jour(installation: {
   return { actif: false, motif: `aucun canal de mise à jour pour la plateforme ${plateforme}` };
 }
 
-/** On Linux an installation asks for an administrator, so never behind the user's back. */
+/** On Linux, installing asks for an administrator's password, so it is never done automatically on exit. */
 export function installation_a_la_fermeture(plateforme: string): boolean {
   return plateforme !== 'linux';
 }
@@ -82,7 +82,7 @@ export function note_annoncable(ligne: unknown): string | null {
   return note === '' || BALISE_RE.test(note) ? null : note.slice(0, NOTE_LONGUEUR_MAX);
 }
 
-/** A state that pages may be told, without anything that they don't expect. */
+/** Validates an installation state before it is sent to pages, and drops unknown fields. */
 export function etat_annoncable(valeur: unknown): UpdateInstallState | null {
   if (typeof valeur !== 'object' || valeur === null || Array.isArray(valeur)) return null;
   const { etat, motif }: { etat?: unknown; motif?: unknown } = valeur;

@@ -97,7 +97,7 @@ async function check_copy(path: string, expected: Buffer, uid: number): Promise<
   }
 }
 
-/** Opens for reading, but no link, and without waiting for the other end of a pipe. */
+/** Opens for reading without following links or blocking on a pipe. */
 async function open_file(path: string): Promise<FileHandle> {
   try {
     return await open(path, O_RDONLY | O_NOFOLLOW | O_NONBLOCK);
@@ -106,7 +106,7 @@ async function open_file(path: string): Promise<FileHandle> {
   }
 }
 
-/** Each chunk holds only until the next one is read. */
+/** The buffer is reused: each chunk is valid only until the next one is read. */
 async function* chunks_of(file: FileHandle): AsyncGenerator<Buffer> {
   const buffer = Buffer.alloc(CHUNK_BYTES);
   for (let position = 0; ; ) {

@@ -19,7 +19,7 @@ afterEach(() => rmSync(folder, { recursive: true }));
 const open = (is_packaged?: boolean) =>
   open_desktop({ logs: folder, resources: folder, temporary: folder }, is_packaged);
 
-/** What the journal says, without times. */
+/** The log lines, without timestamps. */
 const journal = () =>
   readFileSync(join(folder, 'mises-a-jour.log'), 'utf8')
     .split('\n')
@@ -51,20 +51,20 @@ test('every page learns of the update each time it has loaded', async () => {
   const { host, first_page, open_window, publish } = open();
   await demarrer_mises_a_jour(host, WINDOWS);
   first_page.load_again();
-  expect(first_page.told).toEqual([]);
+  expect(first_page.received).toEqual([]);
 
   const announcement = ['updates:ready', { version: '1.2.0', notes: ['Une note'] }];
   publish({ version: '1.2.0', release_notes: '- Une note' });
   first_page.load_again();
   const later_page = open_window();
-  expect(later_page.told).toEqual([]);
+  expect(later_page.received).toEqual([]);
   later_page.load_again();
   publish({ version: '1.2.0', release_notes: 'la même version' });
-  expect(first_page.told).toEqual([announcement, announcement]);
-  expect(later_page.told).toEqual([announcement]);
+  expect(first_page.received).toEqual([announcement, announcement]);
+  expect(later_page.received).toEqual([announcement]);
 
   publish({ version: 'sans nom' });
-  expect(later_page.told.at(-1)).toEqual(['updates:ready', { version: null, notes: [] }]);
+  expect(later_page.received.at(-1)).toEqual(['updates:ready', { version: null, notes: [] }]);
 });
 
 test('a page installs a downloaded update once, and again after a failure', async () => {
@@ -102,7 +102,7 @@ test.each([
   const { host, first_page, publish, click_install } = open(is_packaged);
   await demarrer_mises_a_jour(host, LINUX);
   publish({ version: '1.0.0' });
-  expect(first_page.told).toHaveLength(reason ? 0 : 1);
+  expect(first_page.received).toHaveLength(reason ? 0 : 1);
   if (!reason) return;
   click_install();
   expect(journal()).toEqual([`[info] mises à jour inactives : ${reason}`]);

@@ -20,7 +20,7 @@ export const INTERVALLE_VERIFICATION_MS = 60 * 60_000;
 
 const started = new WeakSet<DesktopHost>();
 
-/** Looks for new versions from now on, where this installation can have any. Never fails: its journal tells. */
+/** Starts checking for updates, if this installation supports them. Never fails: errors are logged. */
 export async function demarrer_mises_a_jour(host: DesktopHost, systeme = THIS_SYSTEM): Promise<void> {
   if (started.has(host)) return;
   started.add(host);
@@ -59,7 +59,7 @@ export async function demarrer_mises_a_jour(host: DesktopHost, systeme = THIS_SY
     .catch((error) => journaliser('error', error));
 }
 
-/** What installed this application: written by the packaging, absent from any other copy. */
+/** The package type, from a file written at packaging time; absent in other copies. */
 async function read_package_type(resources: string): Promise<string | null> {
   const type = await readFile(join(resources, 'package-type'), 'utf8').catch(() => '');
   return type.trim().length <= 16 ? type.trim() : null;

@@ -3,12 +3,12 @@ import { existsSync, lstatSync, type Stats } from 'node:fs';
 
 /** The end of an error output is what explains a failure. */
 export const STDERR_MAX_OCTETS = 4096;
-const STDERR_PATIENCE_MS = 1000;
+const STDERR_TIMEOUT_MS = 1000;
 
 export type PathStatus = Pick<Stats, 'uid' | 'mode' | 'isFile' | 'isDirectory'>;
 export type LaunchOutcome = { code: number | null; fin_stderr: string; erreur_lancement: unknown };
 
-/** What an update asks of the machine, beside the desktop. */
+/** The system operations that an update needs, apart from the desktop host. */
 export type UpdateSystem = {
   plateforme: string;
   existe: (chemin: string) => boolean;
@@ -24,7 +24,7 @@ export const THIS_SYSTEM: UpdateSystem = {
   lancer: lancer_installation,
 };
 
-/** Runs a command to its end, without a shell, and keeps what it said last. Never fails. */
+/** Runs a command without a shell and keeps the end of its stderr. Never rejects. */
 export function lancer_installation(programme: string, args: string[]): Promise<LaunchOutcome> {
   return new Promise((resolve) => {
     let fin_stderr = '';
@@ -37,8 +37,8 @@ export function lancer_installation(programme: string, args: string[]): Promise<
       });
       child.once('error', fail);
       child.once('close', end);
-      // A service that the installation has started may hold the error output open for as long as it runs.
-      child.once('exit', (code) => setTimeout(end, STDERR_PATIENCE_MS, code));
+      // A service started by the installation may keep stderr open indefinitely.
+      child.once('exit', (code) => setTimeout(end, STDERR_TIMEOUT_MS, code));
     } catch (error) {
       fail(error);
     }

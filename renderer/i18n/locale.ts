@@ -12,7 +12,7 @@ export function get_locale(): string {
   return current;
 }
 
-/** The desktop shell reads the language attribute of the page to title its folder chooser. */
+/** The main process reads the page's `lang` attribute to choose the title of its folder dialog. */
 export function set_locale(locale: string): void {
   const changed = locale !== current;
   current = locale;

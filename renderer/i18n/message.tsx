@@ -14,7 +14,7 @@ export type MessageProps = {
   parametres?: MessageParameters;
 };
 
-/** A message without an element of its own, so that it can stand inside a paragraph, a label or a button. */
+/** Renders a message without a wrapper element, so that it fits inside a paragraph, a label or a button. */
 export function Message({ value, parametres }: MessageProps): ReactNode {
   const locale = useLocale();
   return useMemo(() => message_nodes(value, parametres, locale), [value, parametres, locale]);
@@ -32,7 +32,7 @@ function message_nodes(value: MessageProps['value'], overlay: MessageParameters 
   });
 }
 
-/** A condition that isn't met shows nothing, as it does between the tags of an element. */
+/** Booleans and empty values render nothing, as in JSX. */
 function to_node(value: unknown, locale: string): ReactNode {
   if (typeof value === 'number') return format_for_message(value, locale);
   if (typeof value === 'string' || typeof value === 'boolean' || value === null || value === undefined) return value;

@@ -19,7 +19,7 @@ export type TextKey = KeysOf<typeof CATALOG_FR>;
 /** `count` also selects the form of a plural text. */
 export type MessageParameters = { readonly [name: string]: unknown };
 
-/** A message to be shown later, in the language of that moment. */
+/** A message to be translated when it is displayed. */
 export type MessageDescriptor = { readonly cle: TextKey; readonly parametres?: MessageParameters };
 
 export const PLURAL_CATEGORIES = ['zero', 'one', 'two', 'few', 'many', 'other'] as const;
@@ -60,7 +60,7 @@ export function format_for_message(value: number, locale: string): string {
   return format.format(value);
 }
 
-/** A tag that the platform refuses, such as "fr_CA", reads like its text: in the first language of its chain. */
+/** A tag that `Intl` rejects, such as "fr_CA", uses the first language of its fallback chain. */
 function number_format(locale: string): Intl.NumberFormat {
   try {
     return new Intl.NumberFormat(locale);
@@ -135,7 +135,7 @@ export function fill_placeholders(
 
 export type MessagePiece = { text: string } | { name: string; position: number };
 
-/** Splits a text at its placeholders, for those who fill them with more than text. */
+/** Splits a text at its placeholders, so that they can be filled with elements. */
 export function split_at_placeholders(text: string): MessagePiece[] {
   const pieces: MessagePiece[] = [];
   let end = 0;

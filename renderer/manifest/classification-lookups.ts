@@ -5,7 +5,7 @@ import {
   type UniversalClassificationKind,
 } from './types/classification-kinds.ts';
 
-/** The code under which the back end stores a kind; nothing when the modules declare none, or several. */
+/** The stored code of a classification kind; null if the modules declare none, or several. */
 export function universal_classification_code(
   kind: UniversalClassificationKind,
   modules: readonly ClassifyingModule[] = MODULE_MANIFEST,

@@ -73,7 +73,7 @@ function page_action(action: ManifestAction, capabilities: ReadonlySet<string>):
   return [{ code, capability: capacite, description, label_key, labels, available: capabilities.has(capacite) }];
 }
 
-/** They have a client function, but no page offers them as an action of its own. */
+/** Capabilities that have a client function but are not offered as page actions. */
 const ROW_MAINTENANCE_CAPABILITIES = [
   'notebook.rename_table',
   'notebook.restore_table',

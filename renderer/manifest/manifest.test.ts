@@ -17,6 +17,7 @@ import { get_projection } from './projection-lookups.ts';
 import { MCP_TOOL_REGISTRY } from './registries/mcp-tools.ts';
 import { PROCESS_REGISTRY } from './registries/processes.ts';
 import { VERB_REGISTRY } from './registries/verbs/verb-registry.ts';
+import { SETTINGS_OWNER_PAGES } from './settings-lookups.ts';
 import { is_renderable_widget_kind, resolveSlot, slot_placements } from './slots.ts';
 import { sql_table_by_regime } from './table-lookups.ts';
 import { CAPABILITY_SETTINGS_PAGES } from './types/module-constants.ts';
@@ -42,7 +43,7 @@ function failure_of(look_up: () => unknown): string[] {
   }
 }
 
-/** The fields that a table's declarations name, wherever they do. */
+/** Every field that a table's declarations refer to. */
 function fields_named_by(table: ManifestTable): string[] {
   const layout = table.disposition_colonnes;
   const in_layout = (items: readonly DeclaredLayoutItem[] = []) =>
@@ -65,7 +66,7 @@ function view_ids_of({ id, system_views = [] }: ManifestTable): string[] {
   return system_views.map(({ slug }) => `system:${id}:${slug}`);
 }
 
-/** Shown from `labels` or `search_terms`, or by nobody: the catalogs hold no text for them. */
+/** Keys without a catalog text: their label comes from `labels` or `search_terms`, or is never shown. */
 const KEYS_WITHOUT_TEXT = [
   'dashboard.slot.grid.description',
   'documentation.slot.navigation.description',
@@ -76,7 +77,7 @@ const KEYS_WITHOUT_TEXT = [
   'documentation.record_panel.preview',
 ];
 
-/** The message keys below a declaration, but for labels that it carries itself. `holder` is the declaration's name. */
+/** The message keys used in a declaration, except where it has inline labels. `holder` is the declaration's name. */
 function message_keys(declaration: unknown, holder = ''): string[] {
   if (typeof declaration !== 'object' || declaration === null) return [];
   return Object.entries(declaration).flatMap(([name, value]) => {
@@ -90,19 +91,6 @@ function message_keys(declaration: unknown, holder = ''): string[] {
 function icon_names({ icone, parametres, tables = [] }: ModuleManifestEntry): string[] {
   return [icone, ...parametres.map(({ icon }) => icon), ...tables.map((table) => table.icone)];
 }
-
-const OWNER_PAGES = [
-  'display',
-  'catalog',
-  'firm',
-  'classification',
-  'search',
-  'processes',
-  'ai',
-  'storage',
-  'external_access',
-  'graph',
-];
 
 /** Each rule lists what breaks it. Most faults would otherwise show only once a certain screen is opened. */
 test.each<[rule: string, breaches: () => readonly unknown[]]>([
@@ -364,7 +352,9 @@ test.each<[rule: string, breaches: () => readonly unknown[]]>([
         ...sections
           .filter(({ module, tier, owner_page }) => {
             const is_own = owner_page === module.id && module.group === 'primary';
-            return tier === 'modules' ? !is_own && owner_page !== 'catalog' : !OWNER_PAGES.includes(owner_page);
+            return tier === 'modules'
+              ? !is_own && owner_page !== 'catalog'
+              : !SETTINGS_OWNER_PAGES.some((page) => page === owner_page);
           })
           .map(({ section }) => section),
       ];

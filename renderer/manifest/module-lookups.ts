@@ -11,17 +11,17 @@ export type ModuleFlags = Readonly<Record<string, boolean>>;
 export const CORE_MODULE_IDS = MODULE_MANIFEST.filter(({ core }) => core).map(({ id }) => id);
 export const OPTIONAL_MODULE_IDS = MODULE_MANIFEST.filter(({ core }) => !core).map(({ id }) => id);
 
-/** A core module always is; another one unless the firm has switched it off. */
+/** Core modules are always active; others are active unless the firm has disabled them. */
 export function is_module_active(flags: ModuleFlags, id: string, modules: Modules = MODULE_MANIFEST): boolean {
   return flags[id] !== false || modules.some((module) => module.id === id && module.core);
 }
 
-/** The module of an id, or the one that had this id before. */
+/** Finds a module by its current or former id. */
 export function resolve_module_id(id: string, modules: Modules = MODULE_MANIFEST): string | undefined {
   return modules.find((module) => module.id === id || module.anciens_ids?.includes(id))?.id;
 }
 
-/** The one module that bears the flag. */
+/** The only module that has this flag. */
 export function single_flagged_module(
   flag: 'is_fallback' | 'has_graph_view',
   modules: Modules = MODULE_MANIFEST,
@@ -77,13 +77,13 @@ export function seo_nature_codes(modules: Modules = MODULE_MANIFEST): string[] {
   throw new Error('Le module SEO ne déclare aucune nature.');
 }
 
-const LIST_PROPOSALS = 'approvals.list';
+const APPROVALS_LIST_ACTION = 'approvals.list';
 
-/** The module that lists what waits for an approval; its entry in the activity bar shows how much does. */
+/** The module that lists pending approvals; its activity bar entry shows their count. */
 export const APPROVALS_MODULE_ID =
-  MODULE_MANIFEST.find(({ actions }) => actions.some(({ code }) => code === LIST_PROPOSALS))?.id ?? 'approvals';
+  MODULE_MANIFEST.find(({ actions }) => actions.some(({ code }) => code === APPROVALS_LIST_ACTION))?.id ?? 'approvals';
 
-/** How many values of a classification a record of the table may bear. */
+/** How many values of a classification a record of the table may have. */
 export type TableCap = {
   id: string;
   label: string;

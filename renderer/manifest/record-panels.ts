@@ -77,7 +77,7 @@ export type RecordPanelMount = {
   context: RecordPanelContext;
 };
 
-/** The panel that plays the role for its one consumer. */
+/** The panel that has this role, for its single consumer. */
 export function record_panel_for_role(
   panel_role: string,
   entity_id: string,
@@ -105,7 +105,7 @@ export function record_panel_for_role(
   };
 }
 
-/** The action that one module offers on a named surface; nothing when two do. */
+/** The action that a module offers on a named surface; none if several modules do. */
 export function contextual_action_for_surface(
   surface: string,
   modules: Modules = MODULE_MANIFEST,

@@ -1,7 +1,7 @@
 import { declare_module } from './modules/declare-module.ts';
 import type { ModuleManifestEntry } from './types/module-entry.ts';
 
-/** For tests: a module that has nothing but what is declared here. */
+/** For tests: a module with only the given declarations. */
 export function sample_module(id: string, declared: Partial<ModuleManifestEntry> = {}): ModuleManifestEntry {
   return declare_module({
     id,

@@ -8,7 +8,7 @@ import type {
 
 type Modules = readonly ModuleManifestEntry[];
 
-/** The pages that can hold a section; a section of the tier "modules" stands in the catalog or on its module's page. */
+/** The pages that can hold a section. A section of the "modules" tier is in the catalog or on its module's page. */
 export const SETTINGS_OWNER_PAGES = [
   'display',
   'catalog',
@@ -23,7 +23,7 @@ export const SETTINGS_OWNER_PAGES = [
 ] as const;
 export const SETTINGS_CATALOG_PAGE = 'catalog';
 
-/** The id under which a section is opened, where it isn't the section's own name. */
+/** The ids of sections that aren't opened under their own name. */
 export const SETTINGS_SECTION_SLUGS: ReadonlyMap<string, string> = new Map(
   Object.entries({
     appearance: 'apparence',

@@ -16,12 +16,12 @@ import type { WidgetKind } from './types/widget-kinds.ts';
 export type FirmLayout = { slot: SlotReference; items: readonly FirmLayoutItem[] };
 
 export type FirmLayoutItem = {
-  /** A whole widget id, maybe with a former module id. */
+  /** A full widget id, possibly with a former module id. */
   id: string;
   /** The firm has added it itself; no module places it there. */
   added?: boolean;
   hidden?: boolean;
-  /** Whatever else is stored with it stays with it. */
+  /** Unknown stored fields are preserved. */
   [key: string]: unknown;
 };
 
@@ -39,7 +39,7 @@ export type MergedLayout = {
   layout?: FirmLayout;
   entries: LayoutEntry[];
   hidden: LayoutEntry[];
-  /** What the firm added to a slot that takes no addition. */
+  /** Items that the firm added to a slot that doesn't accept additions. */
   refused: FirmLayoutItem[];
 };
 

@@ -6,7 +6,7 @@ import { ACCEPTED_WIDGET_KINDS, type WidgetKind } from './types/widget-kinds.ts'
 
 type Modules = readonly ModuleManifestEntry[];
 
-/** A place opened by the shell or by a module, where modules put their widgets. */
+/** A place, declared by the shell or a module, where modules put their widgets. */
 export type SlotDeclaration = Omit<OpenedSlotDeclaration, 'description_key'> & {
   /** "shell", or the id of the module. */
   opener: string;
@@ -70,7 +70,7 @@ function collect_slots(modules: Modules): SlotDeclaration[] {
 export class SlotResolutionCycleError extends Error {
   override readonly name = 'SlotResolutionCycleError';
   readonly code = 'SLOT_REPLACES_CYCLE';
-  /** The references up to and including the one that came back. */
+  /** The chain of references, up to and including the repeated one. */
   readonly chain: readonly SlotReference[];
 
   constructor(chain: readonly SlotReference[]) {
@@ -88,7 +88,7 @@ export type SlotResolution = {
 };
 
 /** Follows the versions that replace each other, from the one asked for to the newest. */
-// biome-ignore lint/style/useNamingConvention: the name under which every screen knows it
+// biome-ignore lint/style/useNamingConvention: callers use this camelCase name
 export function resolveSlot(
   requested: SlotReference,
   declarations: readonly SlotDeclaration[] = slot_declarations(),
@@ -118,7 +118,7 @@ function newest_replacement(versions: readonly SlotDeclaration[], replaced: numb
   return replacements.length === 0 ? undefined : Math.max(...replacements.map(({ version }) => version));
 }
 
-/** The reference that a stored or declared one leads to today; nothing when it leads nowhere or round in circles. */
+/** Resolves a reference to its current version. There is none for an unknown or circular reference. */
 export function current_slot_reference(
   reference: SlotReference,
   declarations: readonly SlotDeclaration[],
@@ -174,7 +174,7 @@ export class SlotContextError extends Error {
   }
 }
 
-/** The fields that the slot hands on to its widgets, and no other. */
+/** Keeps only the context fields that the slot passes to its widgets. */
 export function serialize_slot_context(
   { context: fields }: Pick<SlotDeclaration, 'context'>,
   context: Readonly<Record<string, unknown>>,

@@ -7,7 +7,7 @@ export const PAGE_TITLE_CLASSES = 'font-semibold text-h2 leading-heading';
 export const ROW_CLASSES = 'flex flex-wrap items-center gap-3';
 export const CAPTION_CLASSES = 'text-small text-text-secondary';
 
-/** The handler of a gesture that the gallery shows without acting on it. */
+/** The handler of an action that the gallery shows but doesn't perform. */
 export function do_nothing(): void {}
 
 type ShowcaseSectionProps = Omit<ComponentProps<'section'>, 'title'> & { title: ReactNode };

@@ -4,7 +4,7 @@ import { createContext, useContext, useEffect, useRef } from 'react';
 export type AnnouncePoliteness = 'polite' | 'assertive';
 export type Announce = (message: string, politeness?: AnnouncePoliteness) => void;
 
-/** Has a text read aloud; outside a provider nothing is spoken. */
+/** Announces a text to screen readers; does nothing outside a provider. */
 export const AnnouncerContext = createContext<Announce>(() => {});
 
 export function useAnnouncer(): Announce {

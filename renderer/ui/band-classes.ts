@@ -17,7 +17,7 @@ export const BAND_TEXT_TONES = {
   colonne: 'text-text-secondary',
 };
 
-/** The weight of band lettering for those who measure it: the token, and the value when it can't be read. */
+/** The font weight of a band, for measuring text: the token, and its fallback value. */
 export const FONT_WEIGHT_SEMIBOLD = { jeton: '--font-weight-semibold', repli: 600 };
 
 export function band_row_classes(kind: 'flux' | 'piste' = 'flux'): string {

@@ -18,7 +18,7 @@ export const BUTTON_SIZE_CLASSES: Record<ButtonSize, string> = {
   sm: 'min-h-[max(var(--row-h),24px)] px-2 text-small',
   md: 'min-h-[calc(var(--row-h)+4px)] px-3 text-body',
   lg: 'min-h-[calc(var(--row-h)+12px)] px-4 text-body',
-  // A field beside it takes all the width it can get.
+  // Doesn't shrink, since the field beside it takes all available width.
   field: 'min-h-(--control-h) shrink-0 px-3 text-body',
 };
 

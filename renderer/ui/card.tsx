@@ -2,7 +2,7 @@ import type { ComponentProps } from 'react';
 import { merge_classes } from './merge-classes.ts';
 
 export type CardProps = ComponentProps<'div'> & {
-  /** The whole card can be clicked: its border answers the pointer. */
+  /** The whole card is clickable; its border reacts to hover. */
   interactive?: boolean;
 };
 

@@ -5,7 +5,7 @@ import { normalise_search_text } from './option-search.ts';
 
 type CommandFilter = NonNullable<ComponentProps<typeof Command>['filter']>;
 
-/** Ranks as the primitive does, without regard to accents: "reglages" finds "Réglages". */
+/** The default ranking, ignoring accents: "reglages" finds "Réglages". */
 const accent_blind_filter: CommandFilter = (value, search, keywords) =>
   defaultFilter(normalise_search_text(value), normalise_search_text(search), keywords?.map(normalise_search_text));
 

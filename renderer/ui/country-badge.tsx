@@ -6,7 +6,7 @@ import { Icon } from './icons/icon.tsx';
 export type CountryBadgeProps = Omit<BadgeProps, 'tone' | 'icon' | 'children'> & {
   /** Two capital letters, or "EU"; without one there is no badge. */
   code?: string | null;
-  /** Concluded from the provider's headquarters, not known. */
+  /** Inferred from the provider's headquarters. */
   deduit?: boolean;
 };
 

@@ -6,7 +6,7 @@ import { type GlyphComponent, Icon } from './icons/icon.tsx';
 /** One formatter of the platform per language, for the life of the page. */
 export const COUNTRY_BADGE_REGION_NAMES = new Map<string, Intl.DisplayNames>();
 
-/** The name of a country; `deduced` tells that it was concluded from the provider's headquarters. */
+/** The name of a country; `deduced` marks one inferred from the provider's headquarters. */
 export function country_display_name(code: string, deduced = false, locale: string = get_locale()): string {
   const french_name = country_name_fr(code);
   const country = normalise_locale(locale) === 'fr' ? french_name : (platform_name(code, locale) ?? french_name);
@@ -22,7 +22,7 @@ function platform_name(code: string, locale: string): string | undefined {
     }
     return names.of(code);
   } catch (error) {
-    // The platform's word for a malformed code or an unknown language.
+    // `Intl` throws this for a malformed code or an unknown language.
     if (error instanceof RangeError) return undefined;
     throw error;
   }

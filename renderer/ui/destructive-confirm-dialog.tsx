@@ -19,7 +19,7 @@ export type DestructiveConfirmDialogProps = {
   confirmLabel: ReactNode;
   /** "Annuler" unless given. */
   cancelLabel?: ReactNode;
-  /** What the user must type, to the letter; an empty text stands for "SUPPRIMER". */
+  /** The exact phrase that the user must type; an empty string means "SUPPRIMER". */
   confirmPhrase?: string | null;
   /** The action is running. */
   pending?: boolean;
@@ -27,7 +27,7 @@ export type DestructiveConfirmDialogProps = {
   blocked?: boolean;
   /** A further control at the start of the footer. */
   extraAction?: ReactNode;
-  /** A bin unless given; null for none. */
+  /** Defaults to a bin; null for no icon. */
   confirmIcon?: ReactNode;
   confirmVariant?: ComponentProps<typeof Button>['variant'];
   /** The dialog stays open: the caller closes it when the action is done. */
@@ -144,7 +144,7 @@ export function DestructiveConfirmDialog({
   );
 }
 
-/** Callers empty their texts as they close: the question stays as it was until the dialog has faded out. */
+/** Callers clear their texts on close, so keep the last content until the dialog has faded out. */
 const StillWhileClosing = memo(
   function StillWhileClosing({ children }: { open: boolean; children: ReactNode }) {
     return children;

@@ -81,7 +81,7 @@ function Deletion(props: Partial<DestructiveConfirmDialogProps>) {
   );
 }
 
-test('the phrase must be typed to the letter, and again at the next opening', async () => {
+test('the phrase must be typed exactly, and again at the next opening', async () => {
   const screen = await render(<Deletion confirmPhrase="" details="Trois dossiers." />);
   const confirm = screen.getByRole('button', { name: 'Supprimer tout' });
   async function open_by_keyboard() {
@@ -145,7 +145,7 @@ test('a dialog that was opened by a right click gives the focus back to where it
   await expect.element(screen.getByText('Bail')).toHaveFocus();
 });
 
-test('without a phrase the action waits for nothing but a state that forbids it', async () => {
+test('without a phrase the action is enabled, unless a state forbids it', async () => {
   const on_confirm = vi.fn();
   const question = {
     open: true,

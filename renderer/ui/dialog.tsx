@@ -27,7 +27,7 @@ function DialogContent(props: DialogContentProps) {
   );
 }
 
-/** Mounted only while the dialog is there. */
+/** Mounted only while the dialog is open. */
 function DialogPanel({
   flush = false,
   frame = false,

@@ -30,7 +30,7 @@ test('a section opens by pointer and keyboard; a kept body survives hidden', asy
   await expect.element(name).toHaveValue('b');
 });
 
-test('in a row, the title works the trigger once and names it, and nothing to show leaves no end', async () => {
+test('in a row, the title clicks the trigger once and names it, and an empty end section is not drawn', async () => {
   const on_change = vi.fn();
   const screen = await render(
     <div style={{ width: 260 }}>

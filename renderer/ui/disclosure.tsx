@@ -14,12 +14,12 @@ export type DisclosureProps = {
   onOpenChange?: (open: boolean) => void;
   /** Keeps the closed body in the page, hidden, so that its state and its portals survive. */
   keepMounted?: boolean;
-  /** "bandeau" is the band of a record sheet; it takes no heed of the four properties below. */
+  /** "bandeau" is the band of a record sheet; it ignores the four props below. */
   variante?: 'section' | 'bandeau';
   /** "row" lets title, meta and actions wrap onto several lines, for dense lists in narrow panels. */
   metaPlacement?: 'trigger' | 'row';
   titleVariant?: 'section' | 'row';
-  /** Stands inside another section. */
+  /** Nested inside another section. */
   nested?: boolean;
   chevron?: 'start' | 'end';
   /** A short note after the title, not read by screen readers. */
@@ -28,7 +28,7 @@ export type DisclosureProps = {
   meta?: ReactNode;
   /** Buttons at the end of the head, outside the trigger. */
   actions?: ReactNode;
-  /** Stands before the trigger: a check box, a handle. */
+  /** Placed before the trigger: a check box, a handle. */
   leading?: ReactNode;
   /** Band only. */
   icon?: GlyphComponent;
@@ -235,7 +235,7 @@ function Suffix({ className, children }: PartProps) {
   );
 }
 
-/** The first to give way when the head is too narrow. */
+/** Shrinks first when the header is too narrow. */
 function TriggerMeta({ children }: PartProps) {
   if (!has_renderable_content(children)) return null;
   return (

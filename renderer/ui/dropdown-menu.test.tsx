@@ -60,7 +60,7 @@ test('typing always filters, the arrow leads to the items, a choice gives the fo
   await userEvent.keyboard('{ArrowDown}');
   await expect.element(screen.getByRole('menuitem', { name: 'Banane' })).toHaveFocus();
 
-  // Neither the keyboard nor the pointer on an item takes the letters away from the field.
+  // Typing goes to the search field even while an item is highlighted by keyboard or pointer.
   await userEvent.keyboard('n');
   await expect.element(field).toHaveValue('an');
   await screen.getByRole('menuitem', { name: 'Ananas' }).hover();

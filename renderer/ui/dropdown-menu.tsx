@@ -16,7 +16,7 @@ import { name_after_trigger, useOpenPanel } from './overlay-panel.ts';
 import { sticky_header_classes } from './sticky-classes.ts';
 import { SWITCH_THUMB_CLASSES, SWITCH_TRACK_CLASSES } from './switch-classes.ts';
 
-/** Inside an overlay it does not lock the rest of that overlay, unless `modal` says so. */
+/** Non-modal inside an overlay, unless `modal` is set. */
 function MenuRoot({ modal, ...props }: ComponentProps<typeof MenuPrimitive.Root>) {
   const inside_overlay = useInsideOverlayFrame();
   return <MenuPrimitive.Root modal={modal ?? !inside_overlay} {...props} />;
@@ -35,7 +35,7 @@ function MenuContent(props: MenuContentProps) {
   );
 }
 
-/** Mounted only while the menu is there. */
+/** Mounted only while the menu is open. */
 function MenuPanel({ ref, sideOffset = 4, className, children, ...props }: MenuContentProps) {
   const panel = useOpenPanel(ref, name_after_trigger);
   const { panel_role, content } = useSearchableMenu(children);
@@ -94,7 +94,7 @@ function MenuSwitchItem({ className, children, ...props }: ComponentProps<typeof
   );
 }
 
-/** Drawn only: the item itself is the control. */
+/** Decorative: the item itself is the control. */
 function MenuSwitchVisual() {
   return (
     <span
@@ -151,7 +151,7 @@ function MenuRadioItem({ description, className, children, ...props }: MenuRadio
 }
 
 type MenuItemIndicatorProps = ComponentProps<typeof MenuPrimitive.ItemIndicator> & {
-  /** Stays in the flow instead of standing at the item's end. */
+  /** Stays in the flow instead of being positioned at the item's end. */
   inline?: boolean;
 };
 

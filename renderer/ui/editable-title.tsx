@@ -12,11 +12,11 @@ export type EditableTitleProps = {
   readOnlyReason?: string;
   /** A line under the field. */
   hint?: string;
-  /** Names the title's button. */
+  /** Accessible name of the title's button. */
   label?: string;
-  /** Names the field. */
+  /** Accessible name of the field. */
   inputLabel?: string;
-  /** When given, the host decides whether the field is open. */
+  /** Makes the editing state controlled. */
   editing?: boolean;
   onEditingChange?: (editing: boolean) => void;
   /** One line, with the whole name in a tooltip when it is cut. */
@@ -27,7 +27,7 @@ export type EditableTitleProps = {
 
 const HOVER_CLASSES = { accent: 'hover:bg-accent-subtle', neutral: 'hover:bg-text-primary/8' };
 
-/** A name that is changed where it stands; its lettering is that of the place. */
+/** A title that is edited in place. It inherits its font. */
 export function EditableTitle(props: EditableTitleProps) {
   const { value, onCommit, readOnlyReason, truncate = false, hoverTone = 'accent', slot = 'editable-title' } = props;
   const translate = useTranslate();
@@ -87,7 +87,7 @@ export function EditableTitle(props: EditableTitleProps) {
       id={title_id}
       data-slot={slot}
       aria-label={label}
-      // "Renommer Conclusions": what is seen belongs to the name, for those who hear or speak it.
+      // "Renommer Conclusions": the accessible name includes the visible text, for screen readers and voice control.
       aria-labelledby={`${title_id} ${text_id}`}
       title={truncate ? undefined : label}
       onClick={() => ask_for(true)}
@@ -125,7 +125,7 @@ type TitleFieldProps = {
   onClose: (by_keyboard: boolean) => void;
 };
 
-/** Mounted for one editing: it starts from the current name and takes no later one. */
+/** Mounted for one edit: it starts from the current name and ignores later changes to it. */
 function TitleField({ value, name, hint, slot, onCommit, onClose }: TitleFieldProps) {
   const [text, set_text] = useState(value);
   const field = useRef<HTMLInputElement>(null);
@@ -170,11 +170,11 @@ function TitleField({ value, name, hint, slot, onCommit, onClose }: TitleFieldPr
 
 type CutTitleTooltipProps = {
   text: string;
-  /** Offered even when the name is shown whole. */
+  /** Shows the tooltip even when the name isn't truncated. */
   always: boolean;
   slot: string;
   cut_text: RefObject<HTMLElement | null>;
-  /** Focus that merely comes back from the field opens nothing. */
+  /** Set while focus returns from the field, so that the tooltip doesn't open. */
   quiet: RefObject<boolean>;
   children: ReactElement;
 };
@@ -182,13 +182,13 @@ type CutTitleTooltipProps = {
 function CutTitleTooltip({ text, always, slot, cut_text, quiet, children }: CutTitleTooltipProps) {
   const [open, set_open] = useState(false);
 
-  const has_more_to_tell = () => {
+  const needs_tooltip = () => {
     const element = cut_text.current;
     return always || (element !== null && element.scrollWidth > element.clientWidth);
   };
 
   return (
-    <Tooltip.Root open={open} onOpenChange={(next) => set_open(next && !quiet.current && has_more_to_tell())}>
+    <Tooltip.Root open={open} onOpenChange={(next) => set_open(next && !quiet.current && needs_tooltip())}>
       <Tooltip.Trigger>{children}</Tooltip.Trigger>
       <Tooltip.Content data-slot={slot}>{text}</Tooltip.Content>
     </Tooltip.Root>

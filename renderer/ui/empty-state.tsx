@@ -34,7 +34,7 @@ const DENSITY_CLASSES: Record<EmptyStateDensity, { root: string; title: string; 
   inline: { root: 'text-meta text-text-secondary', title: 'font-normal', description: NOTE },
 };
 
-/** There is nothing to show, and maybe something to do about it. */
+/** Shown in place of empty content, with an optional call to action. */
 export function EmptyState({
   title,
   description,

@@ -1,4 +1,5 @@
 import { Component, type ReactNode } from 'react';
+import { thrown_message } from '#renderer/app/errors/thrown-message.ts';
 import { translate } from '#renderer/i18n/translate.ts';
 import { useLocale } from '#renderer/i18n/use-translate.ts';
 import { ErrorState } from './error-state.tsx';
@@ -9,7 +10,7 @@ export type ErrorBoundaryScope = 'root' | 'panel';
 
 type ErrorBoundaryProps = {
   portee: ErrorBoundaryScope;
-  /** Not shown: its change renders the fallback again, in the new language. */
+  /** Not displayed: changing it re-renders the fallback in the new language. */
   langue: string;
   resetKey?: unknown;
   children?: ReactNode;
@@ -56,13 +57,13 @@ export class ErrorBoundary extends Component<ErrorBoundaryProps, ErrorBoundarySt
     return (
       <div data-slot={fallback.slot} className={fallback.className}>
         <ErrorState
-          // The margin centres the block and, unlike an alignment, lets a high one scroll from its top.
+          // Centred by margins, so that a tall block can still be scrolled to its top.
           className="m-auto w-full max-w-lg"
           message={translate('app.error_boundary.title')}
           detail={translate(fallback.hint)}
           retry={this.render_again}
           retryLabel={translate('app.error_boundary.retry')}
-          technicalDetail={redact_error_text(error instanceof Error ? error.message : String(error))}
+          technicalDetail={redact_error_text(thrown_message(error))}
         />
       </div>
     );

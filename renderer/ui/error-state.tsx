@@ -14,8 +14,8 @@ export type ErrorStateProps = Omit<ComponentProps<'div'>, 'children'> & {
   retry?: () => void;
   retryLabel?: string | MessageDescriptor;
   /**
-   * Folded away, and shown as it is: a text that may hold an address, a credential or a token goes through
-   * `redact_error_text` first.
+   * Collapsed, and shown unmodified: pass anything that may hold a URL, credential or token through `redact_error_text`
+   * first.
    */
   technicalDetail?: string;
 };

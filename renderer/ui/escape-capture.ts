@@ -1,4 +1,4 @@
-/** Carried by an element that handles Escape itself, such as an editor that cancels its edit. */
+/** Marks an element that handles Escape itself, such as an editor that cancels its edit. */
 const CAPTURING_SELECTOR = '[data-captures-escape]';
 
 export function captures_escape(event: KeyboardEvent): boolean {

@@ -18,7 +18,7 @@ export function ExpandableContent({ children, repliable = true }: ExpandableCont
   const [overflowing, set_overflowing] = useState(false);
   const clamped = repliable && !expanded;
 
-  // While everything is shown, nothing can be measured: the last answer keeps the button that folds it again.
+  // Overflow can't be measured while expanded, so the last measurement keeps the collapse button visible.
   useLayoutEffect(() => {
     if (!clamped || !content.current) return;
     const measure = () => {

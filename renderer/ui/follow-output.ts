@@ -3,15 +3,15 @@ import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
 /** How near the end, in pixels, a list still counts as "at the bottom". */
 export const FOLLOW_OUTPUT_THRESHOLD = 80;
 
-/** What the reader does in the list; from then on only new output may move it. */
+/** User interactions; after one, only new output may scroll the list. */
 const READER_ACTIONS = ['wheel', 'pointerdown', 'keydown', 'touchmove'] as const;
 
 type FollowOutput = {
   follow: boolean;
-  /** Any of these changing says that there is new output. */
+  /** A change to any of these means new output. */
   items: unknown;
   output_key: unknown;
-  /** Its change says that this is another list, which starts at its bottom. */
+  /** A change means a different list, which starts at the bottom. */
   reset_key: unknown;
   /** Height of all rows: grows once more when new rows are measured. */
   rows_height: number;
@@ -22,7 +22,7 @@ export function useFollowOutput(
   scroller: RefObject<HTMLElement | null>,
   { follow, items, output_key, reset_key, rows_height }: FollowOutput,
 ): void {
-  // Noted before the output comes: afterwards its own height would count as distance to the bottom.
+  // Recorded before new output arrives, whose height would otherwise count as distance from the bottom.
   const at_bottom = useRef(true);
   const settling = useRef(false);
 
@@ -66,7 +66,7 @@ export function useFollowOutput(
   }, [scroller, follow, rows_height]);
 }
 
-/** Undefined while the list is hidden, as in a closed tab: it then has no height to tell from. */
+/** Undefined while the list is hidden (in an inactive tab, say), since it then has no height. */
 function is_at_bottom({ scrollHeight, scrollTop, clientHeight }: HTMLElement): boolean | undefined {
   return clientHeight === 0 ? undefined : scrollHeight - scrollTop - clientHeight <= FOLLOW_OUTPUT_THRESHOLD;
 }

@@ -24,7 +24,7 @@ export const INLINE_ALERT_ICONS: Record<InlineAlertTone, GlyphComponent> = {
 
 export type InlineAlertProps = {
   tone: InlineAlertTone;
-  /** Names the place that shows the alert; every part's `data-slot` begins with it. */
+  /** Prefix of the `data-slot` of every part of the alert. */
   slot: string;
   children?: ReactNode;
   title?: ReactNode;

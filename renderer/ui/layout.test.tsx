@@ -159,7 +159,7 @@ test('without hover a row button always shows, unless only a mouse needs it', as
     </>,
   );
   const styles = ['Ouvrir', 'Retirer'].map((name) => getComputedStyle(screen.getByText(name).element()));
-  // Emulating touch would leave this browser tab without hover for good, and with it every later test file.
+  // Emulating touch would disable hover in this browser tab permanently, and so for every later test file.
   const rules = [...document.styleSheets]
     .flatMap((sheet) => [...sheet.cssRules])
     .filter((rule) => rule instanceof CSSMediaRule)

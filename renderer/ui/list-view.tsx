@@ -19,7 +19,7 @@ export type ListItemProps = HTMLAttributes<HTMLElement> & DataAttributes;
 
 type CommonProps<Item> = {
   items: readonly Item[];
-  /** Names an item for as long as it exists: rows are matched by it. */
+  /** A stable key for an item. */
   getItemKey: (item: Item, index: number) => string | number;
   renderItem: (item: Item, index: number) => ReactNode;
   role?: string;
@@ -46,9 +46,9 @@ export type VirtualListViewProps<Item> = CommonProps<Item> & {
   gap?: number;
   /** Stays at the bottom when something is added there, like a conversation. */
   followOutput?: boolean;
-  /** Its change says that there is new output. */
+  /** A change means new output. */
   followOutputKey?: unknown;
-  /** Its change says that this is another list, which starts at its bottom. */
+  /** A change means a different list, which starts at the bottom. */
   followOutputResetKey?: unknown;
 };
 
@@ -179,7 +179,7 @@ function VirtualListView<Item>({
 
   return (
     <div ref={scroller} data-slot={slot} className={merge_classes('overflow-y-auto', className)}>
-      {/* biome-ignore lint/a11y/useAriaPropsSupportedByRole: who gives a name gives a role that takes it */}
+      {/* biome-ignore lint/a11y/useAriaPropsSupportedByRole: callers that pass a label also pass a role that supports it */}
       <div role={role} aria-label={ariaLabel} className="relative w-full" style={{ height: total_height }}>
         {virtualizer.getVirtualItems().map(({ key, index, start }) => {
           const item = items[index];
@@ -209,7 +209,7 @@ function VirtualListView<Item>({
 /** A method on purpose: the memoised component below then takes items of any type. */
 type RowContentProps<Item> = { item: Item; index: number; render(item: Item, index: number): ReactNode };
 
-/** Scrolling moves rows; what they show is drawn again only when the item or its renderer is another one. */
+/** Memoised: scrolling moves rows, but their content re-renders only if the item or the renderer changes. */
 const RowContent = memo(function RowContent({ item, index, render }: RowContentProps<unknown>) {
   return render(item, index);
 });

@@ -10,7 +10,7 @@ export type LiveRegionProps = {
   className?: string;
 };
 
-/** A place whose changes screen readers read out when they are idle. */
+/** A region whose changes screen readers announce when idle. */
 export function LiveRegion({ children, as: Element = 'div', atomic = false, slot, className }: LiveRegionProps) {
   return (
     <Element aria-live="polite" aria-atomic={atomic || undefined} data-slot={slot} className={className}>

@@ -3,8 +3,8 @@ export const MENU_SURFACE_CLASSES =
   'z-popover rounded-md border border-border-strong bg-surface-elevated p-1 shadow-md outline-none';
 
 /**
- * A menu ends at the window's edge and scrolls there; at its end the page behind stays where it is. The padding keeps
- * an item reached by keyboard from hiding under a sticky header or search field.
+ * A menu scrolls when it reaches the window's edge, without scrolling the page behind it. The padding keeps an item
+ * reached by keyboard from hiding under a sticky header or search field.
  */
 export const MENU_CONTENT_SCROLL_CLASSES =
   'max-h-(--radix-dropdown-menu-content-available-height) scroll-pt-[calc(var(--row-h)+16px)] overflow-y-auto overscroll-contain has-data-[slot=menu-header]:has-data-[slot=menu-search]:scroll-pt-[calc(2*var(--row-h)+16px)]';

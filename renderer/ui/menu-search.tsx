@@ -41,8 +41,8 @@ type SearchPlace = { place: HTMLElement | null; searchable: boolean; set_searcha
 const SearchPlaceContext = createContext<SearchPlace | null>(null);
 
 /**
- * To assistive technologies a menu holds items and nothing else. With a search field, the panel is therefore a group of
- * the field and the menu, and there is no menu while nothing is found.
+ * An ARIA menu may contain only items. With a search field, the panel is therefore a group of the field and the menu,
+ * and there is no menu while nothing matches.
  */
 export function useSearchableMenu(children: ReactNode) {
   const [place, set_place] = useState<HTMLElement | null>(null);
@@ -144,7 +144,7 @@ function SearchField({ ref, value, onValueChange, label, placeholder, className 
   );
 }
 
-/** The pointer takes the focus to each item it crosses; what is typed then still belongs to the field. */
+/** Hovering moves the focus to an item; typing must still go to the search field. */
 function keep_typing_in(field: HTMLInputElement): (() => void) | undefined {
   const panel = field.closest<HTMLElement>(PANEL_SELECTOR);
   if (!panel) return undefined;

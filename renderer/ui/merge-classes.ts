@@ -1,7 +1,7 @@
 import { type ClassValue, clsx } from 'clsx';
 import { extendTailwindMerge } from 'tailwind-merge';
 
-/** Knows our own sizes: without them a text size and a text colour would knock each other out. */
+/** Configured with our own sizes; otherwise a text size and a text colour would be treated as conflicting. */
 const merge = extendTailwindMerge({
   extend: {
     theme: {

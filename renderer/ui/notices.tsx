@@ -1,6 +1,6 @@
 import { useCallback, useMemo, useRef, useState } from 'react';
 
-/** What a screen reports in its toast; two notices with the same value still differ by their number. */
+/** A toast's content. The id distinguishes two notices with the same value. */
 export type Notice<T> = { id: number; value: T };
 
 /** Spread onto `Toast.Root`, so that each notice opens a toast of its own. */

@@ -1,8 +1,8 @@
 import { useEffect, useRef } from 'react';
 
 /**
- * Gives the focus back to the element that had it when an overlay opened. The primitives know only their own trigger,
- * and most dialogs are opened by a state instead. For a component that is mounted only while the overlay is there.
+ * Restores focus to the element that had it when the overlay opened. Radix only restores it to its own trigger, and
+ * most dialogs are opened by state instead. Use it in a component that is mounted only while the overlay is open.
  */
 export function useFocusReturn(on_close?: (event: Event) => void): {
   return_focus: (event: Event) => void;
@@ -26,12 +26,12 @@ export function useFocusReturn(on_close?: (event: Event) => void): {
 
 const focus_before_menu = new WeakMap<Element, Element | null>();
 
-/** For the menu of an area, which no button has opened. */
+/** For context menus, which have no trigger button. */
 export function remember_focus(menu: Element): void {
   focus_before_menu.set(menu, document.activeElement);
 }
 
-/** A menu item is gone when the overlay that it opened closes: what opened its menu stands for it. */
+/** A menu item no longer exists when the overlay that it opened closes, so its menu's trigger is used instead. */
 function lasting_element(element: Element | null): HTMLElement | null {
   const menu = element?.closest('[data-radix-menu-content]');
   const menu_opener =
@@ -40,7 +40,7 @@ function lasting_element(element: Element | null): HTMLElement | null {
   return element instanceof HTMLElement && element !== document.body ? element : null;
 }
 
-/** A focused button that is disabled while its action runs drops the focus out of the dialog: Tab takes it back in. */
+/** Disabling the focused button during its action drops focus out of the dialog; this makes Tab bring it back. */
 export function useFocusRecovery(): void {
   useEffect(() => {
     function recover(event: KeyboardEvent) {

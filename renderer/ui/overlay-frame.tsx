@@ -12,8 +12,8 @@ export function useInsideOverlayFrame(): boolean {
 }
 
 /**
- * How far a record sheet runs out of its padded wrapper. Only the first sheet of the wrapper reaches its top edge;
- * widgets, popovers and menus cut the inheritance, so that a sheet in them stays inside.
+ * How far a record sheet extends beyond its padded wrapper. Only the wrapper's first sheet reaches its top edge.
+ * Widgets, popovers and menus reset these values, so that a sheet in them stays inside.
  */
 export const ROW_PANEL_BLEED_CLASSES = {
   enveloppe:

@@ -1,8 +1,8 @@
 import { type Ref, type RefObject, useImperativeHandle, useLayoutEffect, useRef } from 'react';
 
 /**
- * The reference of a panel that is mounted only while it is open, and what happens to it then, before it takes the
- * focus. The caller's own reference is filled as well.
+ * A ref for a panel that is mounted only while open. The callback runs on mount, before the panel takes focus. The
+ * caller's own ref is set too.
  */
 export function useOpenPanel(
   caller_ref: Ref<HTMLDivElement> | undefined,
@@ -17,8 +17,8 @@ export function useOpenPanel(
 }
 
 /**
- * Calls a menu or popover by the button that opened it, unless it has a name already. The primitive does so for menus
- * only, and loses a button that has an id of its own.
+ * Labels a menu or popover by its trigger, unless it already has a name. Radix does this only for menus, and fails when
+ * the trigger has its own id.
  */
 export function name_after_trigger(panel: HTMLElement): void {
   const named_by = panel.getAttribute('aria-labelledby');

@@ -6,7 +6,7 @@ export type PendingStateDensity = 'default' | 'inline';
 export type PendingStateProps = {
   /** Says what is pending. */
   label?: ReactNode;
-  /** What stands in for the coming content, usually skeletons. */
+  /** Placeholders for the coming content, usually skeletons. */
   children?: ReactNode;
   /** A decorative mark before the label. */
   indicator?: ReactNode;

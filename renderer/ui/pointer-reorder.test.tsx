@@ -54,7 +54,7 @@ function mouse_over(element: Element) {
   };
 }
 
-test('a row follows the pointer down and up the list, past the excluded row never', async () => {
+test('a row follows the pointer down and up the list, never past the excluded row', async () => {
   const screen = await render(<SortableList exclude="fixed" />);
   const order = () => screen.getByRole('list').element().textContent?.trim().split(/\s+/).join(' ');
   const mouse = mouse_over(screen.getByLabelText('Déplacer a').element());

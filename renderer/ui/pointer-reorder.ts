@@ -11,7 +11,7 @@ export type PointerReorderOptions = {
   place: (key: string, target: string, before: boolean) => void;
 };
 
-/** Reorders a list while the pointer moves; letting go ends it, without a step of its own. */
+/** Reorders a list live while dragging; there is no separate drop step. */
 export function start_pointer_reorder(event: ReactPointerEvent<HTMLElement>, options: PointerReorderOptions): void {
   const { key, datasetKey, exclude, place } = options;
   const grip = event.currentTarget;
@@ -26,7 +26,7 @@ export function start_pointer_reorder(event: ReactPointerEvent<HTMLElement>, opt
     grip.removeEventListener('lostpointercapture', hold_or_end);
   };
 
-  // A list that puts the dragged row at its new place takes its element out for a moment, and the capture is lost.
+  // Moving the dragged row in the DOM detaches it briefly, which loses the pointer capture.
   const hold_or_end = ({ buttons, pointerId }: PointerEvent) => {
     if (buttons === 0) end();
     else grip.setPointerCapture?.(pointerId);

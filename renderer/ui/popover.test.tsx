@@ -89,7 +89,7 @@ test.each([
   await expect.element(screen.getByRole('dialog')).toHaveAccessibleName(name);
 });
 
-test('opening and removing a tag are two gestures', async () => {
+test('opening and removing a tag are separate actions', async () => {
   const on_activate = vi.fn();
   const on_remove = vi.fn();
   const on_row_click = vi.fn();

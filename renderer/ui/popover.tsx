@@ -13,7 +13,7 @@ export type PopoverRootProps = ComponentProps<typeof PopoverPrimitive.Root> & {
   anchorRef?: ComponentProps<typeof PopoverPrimitive.Anchor>['virtualRef'];
 };
 
-/** Inside an overlay it does not lock the rest of that overlay, unless `modal` says so. */
+/** Non-modal inside an overlay, unless `modal` is set. */
 export function PopoverRoot({ modal, anchorRef, children, ...props }: PopoverRootProps) {
   const inside_overlay = useInsideOverlayFrame();
   return (
@@ -37,7 +37,7 @@ export function PopoverContent(props: PopoverContentProps) {
   );
 }
 
-/** Mounted only while the popover is there. */
+/** Mounted only while the popover is open. */
 function PopoverPanel({
   ref,
   align = 'center',
@@ -64,7 +64,7 @@ function PopoverPanel({
       onEscapeKeyDown={with_escape_capture(onEscapeKeyDown)}
       onInteractOutside={(event) => {
         onInteractOutside?.(event);
-        // Who presses elsewhere goes there.
+        // After a click outside, focus goes there instead of back to the trigger.
         if (!event.defaultPrevented) forget_opener();
       }}
       className={merge_classes(

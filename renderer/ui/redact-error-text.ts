@@ -6,7 +6,7 @@ const BEARER_CREDENTIAL = /bearer\s+[A-Za-z0-9._~+/=-]+/gi;
 /** "eyJ" is how every encoded JSON object begins. */
 const JSON_WEB_TOKEN = /eyJ[\w-]+\.[\w-]+\.[\w-]*/g;
 
-/** Makes the text of a failure fit to be shown: no signed address, credential or token, and no endless text. */
+/** Removes signed URLs, credentials and tokens from an error text, and truncates it. */
 export function redact_error_text(text: string): string {
   const redacted = text
     .replace(ADDRESS, (address) => (address.includes('?') ? REDACTION_MASK : address))

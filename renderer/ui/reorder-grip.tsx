@@ -5,7 +5,7 @@ import { merge_classes } from './merge-classes.ts';
 /** The size of the glyph in a grip. */
 export const GRIP_GLYPH_CLASS = 'size-(--grip-size)';
 
-/** Stands for the grip of a row that can't move, so that the rows stay aligned. */
+/** Takes the grip's space in a row that can't move, so that the rows stay aligned. */
 export const GRIP_PLACEHOLDER_CLASS = 'inline-block size-(--grip-size) shrink-0';
 
 /** The look of the button by which an item is moved; `aria-pressed` says that the keyboard holds it. */

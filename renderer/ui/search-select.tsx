@@ -17,7 +17,7 @@ export type SearchSelectProps = {
   placeholder?: string;
   /** Adds a first choice that clears the value. */
   clearLabel?: string;
-  /** Given, the caller searches; it hears of every change of the query. */
+  /** If set, the caller does the filtering and is called on every change of the query. */
   onSearchChange?: (query: string) => void;
   searching?: boolean;
   /** Shown for a value that is not among the options. */
@@ -91,7 +91,7 @@ export function SearchSelect({
         id={trigger_id}
         data-slot={slot}
         aria-label={label}
-        // Called by its label and its value. A label from outside hides the value, which then is the description.
+        // Named by its label and its value. With an external label, the value becomes the description.
         aria-labelledby={label ? `${trigger_id} ${shown_value_id}` : undefined}
         aria-describedby={id && !label ? shown_value_id : undefined}
         title={title}

@@ -102,7 +102,7 @@ test('a search select finds by letters, clears by its first choice and forgets t
   await expect.element(trigger).toHaveTextContent('Choisir…');
 });
 
-test('the caller of a server search hears every query, and the list says where it stands', async () => {
+test('the caller of a server search receives every query, and the list shows the state of the search', async () => {
   const on_search = vi.fn();
   const server = (options: SearchSelectOption[], searching = false) => (
     <CountrySelect value="es" valueLabel="Espagne" options={options} searching={searching} onSearchChange={on_search} />

@@ -19,8 +19,8 @@ export function useFullscreenStage(): HTMLElement | null {
 type SettingsDatasetProps = { resourceKind: string; children?: ReactNode };
 
 /**
- * Wraps a table of a settings page. A workspace tab that shows one table renders the whole page out of sight:
- * the table keeps its place in it, and with it its queries and handlers, while its output appears on the stage.
+ * Wraps a table of a settings page. A workspace tab that shows one table renders the whole page hidden: the table stays
+ * in that tree, with its queries and handlers, and its output is portalled into the tab.
  */
 export function SettingsDataset({ resourceKind, children }: SettingsDatasetProps): ReactNode {
   const fullscreen_kind = useFullscreenResourceKind();

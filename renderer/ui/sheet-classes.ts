@@ -1,4 +1,4 @@
-/** Sheet bodies lie on it, under bands on the structure surface. */
+/** The background of sheet bodies. */
 export const ELEVATED_SURFACE_CLASS = 'bg-surface-elevated';
 
 /** The frame of a record sheet with labels at the left and values at the right. */
@@ -7,7 +7,7 @@ export const TRANSPOSED_SHEET_CLASSES = {
   conteneur: `${ELEVATED_SURFACE_CLASS} px-(--transposed-gutter) [--transposed-bleed:var(--transposed-gutter)]`,
   /** A line under a band whose text starts where the band's title starts. */
   sous_titre: `${ELEVATED_SURFACE_CLASS} ps-[calc(var(--transposed-gutter)+var(--section-band-text-inset))] pe-(--transposed-gutter)`,
-  /** Runs to the edges of a padded row panel, and to its top when the sheet opens it; nothing inside does so again. */
+  /** Extends to the edges of a padded row panel, and to its top when the sheet comes first. Nested sheets don't. */
   racine:
     '-mx-(--row-panel-bleed) mt-[calc(var(--row-panel-bleed)*var(--row-panel-opening)*-1)] [--sheet-top-rule:calc(1px*(1-var(--row-panel-opening)))] *:[--row-panel-bleed:0px] *:[--row-panel-opening:0]',
 };

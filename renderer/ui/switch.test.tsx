@@ -40,7 +40,7 @@ test.each([
   expect([y - 11.5, y + 11.5].map((edge) => document.elementFromPoint(x, edge))).toEqual([root, root]);
 });
 
-test('a setting row names its switch, says why it is locked, and then keeps still', async () => {
+test('a setting row names its switch, says why it is locked, and then ignores presses', async () => {
   const on_change = vi.fn();
   const row = { icon: Icon.Puzzle, checked: false, onCheckedChange: on_change };
   const screen = await render(

@@ -25,7 +25,7 @@ const HIT_REACH_CLASSES: Record<SwitchSize, string> = {
 
 export type SwitchProps = ComponentProps<typeof SwitchPrimitive.Root> & {
   size?: SwitchSize;
-  /** Off, but some of what it controls is on. A look only: assistive technologies hear "off". */
+  /** Off, but some of what it controls is on. Visual only: it is announced as "off". */
   mixed?: boolean;
 };
 

@@ -79,7 +79,7 @@ function ActivateButton({ onActivate, children }: Required<Pick<TagProps, 'onAct
     <button
       type="button"
       data-slot="tag-activate"
-      // The layer takes the presses on the inner space of the tag as well.
+      // The overlay extends the click target to the tag's padding.
       className="inline-flex h-full min-w-0 cursor-pointer items-center gap-1 rounded-sm text-start after:absolute after:inset-0"
       onClick={onActivate}
       // Otherwise the middle button starts scrolling the page.

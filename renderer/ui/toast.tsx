@@ -52,7 +52,7 @@ export type ToastRootProps = ComponentProps<typeof Primitive.Root> & {
   noticeId?: number;
 };
 
-/** Title and description share the content column; what else the caller gives (an action, a cross) stands beside. */
+/** Title and description share the content column; other children (an action, a close button) go beside it. */
 function Root({ tone = 'neutral', noticeId, className, children, ...props }: ToastRootProps) {
   const { box, glyph } = TONES[tone];
   return (
@@ -109,8 +109,8 @@ function Description({ className, ...props }: ComponentProps<typeof Primitive.De
 }
 
 /**
- * A short notification. Failures and answers to a gesture have the type "foreground", what happened by itself has
- * "background".
+ * A short notification. Use the type "foreground" for failures and responses to a user action, "background" for other
+ * events.
  */
 export const Toast = {
   Provider: Primitive.Provider,

@@ -9,7 +9,7 @@ function Provider({ delayDuration = 300, ...settings }: ComponentProps<typeof Pr
   return <Primitive.Provider delayDuration={delayDuration} {...settings} />;
 }
 
-/** The child itself, but a disabled one gets a wrapper that sees the pointer come and go in its place. */
+/** Renders the child as is. A disabled child gets a wrapper, since it receives no pointer events itself. */
 function Trigger({ children, ...attributes }: Omit<ComponentProps<typeof Primitive.Trigger>, 'asChild'>) {
   return (
     <Primitive.Trigger asChild {...attributes}>

@@ -58,7 +58,7 @@ test('a widget folds: toolbar, body and actions go, and the button names what it
   expect(onCollapsedChange).toHaveBeenLastCalledWith(false);
   expect(shown()).toHaveLength(3);
 
-  // Held by the caller, who doesn't follow.
+  // Controlled, and the caller ignores the change.
   await view.rerender(<Widget title=" " collapsed {...parts} />);
   const unfold = page.getByRole('button', { name: 'Déplier le bloc' });
   await unfold.click();

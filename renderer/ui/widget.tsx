@@ -33,7 +33,7 @@ type WidgetProps = {
   /** For content that draws its own edges, such as a table. */
   flush?: boolean;
   collapsible?: boolean;
-  /** Given, the caller holds the state and changes it in `onCollapsedChange`. */
+  /** Makes the state controlled; update it in `onCollapsedChange`. */
   collapsed?: boolean;
   onCollapsedChange?: (collapsed: boolean) => void;
   className?: string;

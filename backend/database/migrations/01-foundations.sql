@@ -1,4 +1,4 @@
--- What every later file builds on: extensions, roles, who is asking, and how words are compared.
+-- Foundations for later migrations: extensions, roles, the caller's identity, and text normalisation.
 
 create extension if not exists pg_trgm;
 create extension if not exists unaccent;

@@ -1,5 +1,5 @@
--- The only tables and columns that can be read over REST; the reader finds them here, in the rights of "authenticated".
--- Nothing can be written that way.
+-- The only tables and columns readable over REST: the REST layer derives its list from these grants to "authenticated".
+-- Nothing is writable over REST.
 
 revoke all on all tables in schema public from authenticated;
 

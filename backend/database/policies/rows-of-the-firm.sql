@@ -1,5 +1,5 @@
--- Every table with a `company_id` shows and takes the rows of the caller's firm only. A table where it may be null also
--- shows the platform's rows, for reading. New tables get their policy here without being named.
+-- Every table with a `company_id` is restricted to the rows of the caller's firm. Where it is nullable, the platform's
+-- rows are readable too. New tables get this policy automatically.
 
 grant usage on schema public to authenticated, zelu_writer, zelu_looker;
 grant select on all tables in schema public to zelu_writer, zelu_looker;

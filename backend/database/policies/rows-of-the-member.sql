@@ -1,5 +1,4 @@
--- Rows that concern one member of the firm: nobody else sees or changes them, but for the work that the application
--- does by itself.
+-- Rows private to one member. Only that member and background work can read or change them.
 
 do $$
 declare

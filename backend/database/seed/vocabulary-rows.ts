@@ -27,7 +27,7 @@ type RelationType = {
 type ValueList = Labels & {
   code: string;
   description?: string;
-  /** Shown in the order of the alphabet, after the value of `first`; otherwise in the order of the file. */
+  /** Sort alphabetically, with the value of `first` on top; otherwise the file's order is kept. */
   by_label?: boolean;
   first?: string;
   values: (Labels & { code: string; metadata?: Row })[];
@@ -47,7 +47,7 @@ type ProfileLine = {
   attribute: string;
   pack?: string;
   required?: boolean;
-  /** Made by the back end from other attributes; nobody types it. */
+  /** Computed by the back end from other attributes; not editable. */
   derived?: boolean;
   /** Only while this attribute has this value. */
   when?: string[];
@@ -75,7 +75,7 @@ export function platform_id(table: string, ...codes: string[]): string {
   return hash.toString('hex', 0, 16).replace(/^(.{8})(.{4})(.{4})(.{4})(.{12})$/, '$1-$2-$3-$4-$5');
 }
 
-/** All that the platform's vocabulary holds; rows refer to rows of earlier tables only. */
+/** All rows of the platform's vocabulary, in dependency order. */
 export function vocabulary_rows(): SeededTable[] {
   return [
     {

@@ -9,7 +9,7 @@ import { platform_id, vocabulary_rows } from './vocabulary-rows.ts';
 
 const rows_of = (name: string) => vocabulary_rows().find((table) => table.name === name)?.rows ?? [];
 
-/** Labels that would need their code beside them to be told apart. */
+/** Labels that are used for more than one code. */
 function repeated_labels(): string[] {
   const labels = new Map(rows_of('types_attributs').map(({ id, label }) => [id, label]));
   const shown = rows_of('profils_attributs').map(({ nature_id, attribut_id }) => `${nature_id} ${attribut_id}`);
@@ -41,11 +41,11 @@ test('the vocabulary fits what screens can show', () => {
   expect(most_links_of_a_pair()).toBeLessThanOrEqual(RELATION_TYPES_PER_TARGET_MAX);
 });
 
-test('ids stay the same for ever: records refer to them', () => {
+test('vocabulary ids never change, because records refer to them', () => {
   expect(platform_id('types_entites', 'personne_physique')).toBe('e6993477-49ac-56af-9111-39796bea58b8');
 });
 
-test('a start brings the platform’s words up to date, and leaves those of firms alone', async () => {
+test('a start updates the platform’s vocabulary and leaves the firms’ own entries alone', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'zelu-test-'));
   cpSync(await make_data_template(), folder, { recursive: true });
   onTestFinished(() => rmSync(folder, { recursive: true, force: true }));

@@ -19,7 +19,7 @@ export async function write_vocabulary(connection: Connection): Promise<void> {
   if ((await read_mark(connection, MARK)) === hash) return;
 
   for (const table of tables) await write_table(connection, table);
-  // Records may still hold them: they stay readable, but are no longer offered.
+  // Records may still use them: they stay readable, but are no longer offered.
   await connection.query(
     `update lists_valeurs set actif = false where company_id is null and actif and id <> all ($1)`,
     [ids_of(tables, 'lists_valeurs')],

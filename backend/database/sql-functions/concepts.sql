@@ -1,5 +1,5 @@
--- Everything that has a label, with its labels by language. What a firm says of `general_id` holds here too, unless it
--- says something else. It shows what the reader may see in the tables below it.
+-- Everything that has a label, with its labels by language. A firm's override for `general_id` also applies here,
+-- unless there is a more specific one. The view respects the caller's row-level security.
 drop view if exists concepts cascade;
 create view concepts with (security_invoker = true) as
   select 'entity_nature' as kind, id::text as source_id, labels ->> 'fr' as label, labels, null as general_id

@@ -1,4 +1,4 @@
--- A document's node in the graph has the document's id, and follows its title and its stays in the trash.
+-- A document's graph node has the document's id, and mirrors its title and trash state.
 drop function if exists suivre_document cascade;
 create function suivre_document() returns trigger language plpgsql as $$
 begin

@@ -1,8 +1,12 @@
--- The first statement of a person's transaction: finds their firm and role, notes them for the rest of it, and gives up
--- the owner's rights for those of `as_role`. No row: the session has ended. No firm: nobody has let them in.
+-- First statement of a member's transaction: looks up their firm and role, stores them for the transaction, and
+-- switches from the owner role to `as_role`. No row means that the session has ended; no firm, that the user is not a
+-- member of any.
+-- `is_invited`: they came by the link of an invitation and have no password yet. Their sessions end with that link.
 drop function if exists auth.enter;
 create function auth.enter(person uuid, session uuid, canal text, as_role text)
-returns table (company_id uuid, role text) language plpgsql as $$
+returns table (company_id uuid, role text, is_invited boolean) language plpgsql as $$
+declare
+  link_end timestamptz;
 begin
   -- A writer waits for its turn first, so that session and role are read as they are after the wait.
   if as_role = 'zelu_writer' then
@@ -14,6 +18,10 @@ begin
   select membre.company_id, membre.role into enter.company_id, enter.role
   from auth.users left join companies_roles as membre on membre.user_id = users.id where users.id = person;
   if not found then return; end if;
+  select expires_at into link_end from companies_invitations as invitation
+  where invitation.company_id = enter.company_id and status = 'pending' and accepted_user_id = person;
+  if link_end <= now() then return; end if;
+  is_invited := link_end is not null;
   perform set_config('app.company', coalesce(enter.company_id::text, ''), true),
     set_config('app.user', person::text, true), set_config('app.canal', canal, true), set_config('role', as_role, true);
   return next;

@@ -1,4 +1,4 @@
--- The firm's members with their addresses, which stand in a table that operations can't read.
+-- The firm's members with their e-mail addresses, which are in a table that operations can't read.
 drop function if exists membres;
 create function membres()
 returns table (user_id uuid, email text, role text, created_at timestamptz)

@@ -1,6 +1,6 @@
--- What waits for a person's decision, and what a person has approved: one line each, whatever table holds the object.
--- `approvable_code` names that table. It shows what the reader may see in the tables below it. Labels are looked up line
--- by line, so that counting and sorting thousands of proposals needs none of them.
+-- Pending and approved proposals of all kinds, one row each. `approvable_code` names the source table. The view
+-- respects the caller's row-level security. Labels come from subqueries, so that counting and sorting don't compute
+-- them.
 drop view if exists v_approbations;
 create view v_approbations with (security_invoker = true) as
   select company_id,

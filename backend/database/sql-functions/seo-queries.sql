@@ -1,4 +1,5 @@
--- The same for two queries that differ only by word order, case, accents, plurals and stop words. Null without a word.
+-- A key that is equal for queries differing only in word order, case, accents, plurals and stop words. Null if no word
+-- remains.
 drop function if exists cle_de_requete;
 create function cle_de_requete(requete text) returns text language sql immutable as
   $$ select md5(nullif(array_to_string(tsvector_to_array(public.termes(requete)), ' '), '')) $$;

@@ -4,10 +4,10 @@ import { UNIVERSAL_SYSTEM } from './legal-systems.ts';
 
 /** Attributes with this `ordre` or a higher one are derived from others, not typed in. */
 export const DERIVED_ORDER = 900;
-/** What profiles call the universal legal system. */
+/** The name of the universal legal system in attribute profiles. */
 const UNIVERSAL_PACK = 'universel';
 
-/** An attribute as one nature has it in one legal system. */
+/** An attribute's definition for one nature in one legal system. */
 export type ProfileAttribute = {
   attribut_id: string;
   code: string;

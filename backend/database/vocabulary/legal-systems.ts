@@ -1,9 +1,9 @@
 import type { FirmTransaction } from '../transaction.ts';
 
-/** Belongs to every chain, last. Attribute profiles call it "universel". */
+/** Last in every chain of legal systems. Attribute profiles call it "universel". */
 export const UNIVERSAL_SYSTEM = 'universal';
 
-/** The legal systems that apply where this one does, the closest first. An unknown code leaves the universal one. */
+/** This legal system and its ancestors, closest first. An unknown code gives only the universal one. */
 export async function legal_system_chain(tx: FirmTransaction, code: string): Promise<string[]> {
   const rows = await tx.rows<{ code: string }>(
     `with recursive chain as (

@@ -14,7 +14,7 @@ import { distinct_labels } from '../../processing/classification/find-values.ts'
 import { require_resource } from '../../processing/classification/resources.ts';
 import type { VocabularyValue } from '../../processing/classification/vocabularies.ts';
 
-/** A vocabulary that isn't given, or given as null, stays as it is. */
+/** An omitted or null vocabulary is left unchanged. */
 const replace = define_operation({
   ...CLASSIFICATION_REPLACE_CALL,
   rights: 'member',

@@ -31,7 +31,7 @@ async function require_cap(tx: FirmTransaction, table: string, kind: Classificat
   throw refuse('22023', 'PLAFOND_NON_DECLARE : aucun plafond n’est déclaré pour cette table.');
 }
 
-/** Documents that keep more values than their cap, because it was lowered after they got them. */
+/** Counts documents above their cap, which happens when the cap is lowered later. */
 async function count_documents_over(tx: FirmTransaction, kind: ClassificationKind): Promise<number> {
   const cap = await require_cap(tx, DOCUMENTS, kind);
   const counted = await tx.row<{ total: number }>(

@@ -78,7 +78,7 @@ async function read_collisions(tx: FirmTransaction, limit: number): Promise<Coll
   return { groupes: groups.slice(0, limit), suite_disponible: groups.length > limit };
 }
 
-/** Without regard to accents and case; the very label that was typed comes first. */
+/** Ignores accents and case; an exact match comes first. */
 function search_tags(tx: FirmTransaction, text: string) {
   return tx.rows<{ id: string; label: string }>(
     `select id, label from etiquettes

@@ -63,7 +63,7 @@ export async function* written_answer(
     answer += text;
     if (text) yield { type: 'delta', text };
   }
-  // All that the model wrote may have been invented markers.
+  // The model's whole answer may have consisted of invented markers.
   if (!answer.trim()) throw new ProviderError('nonsense');
   yield { type: 'sources', sources: await with_model_quotes(context, model, answer, sources) };
 }

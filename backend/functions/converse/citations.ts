@@ -1,4 +1,5 @@
 import { CONVERSE_QUOTE_LENGTH_MAX } from '#contract/documents/model-outputs.ts';
+import { without_accents } from '#contract/kit/letter-forms.ts';
 
 /** "[2]", "[2, 5]" or "[2-5]", with the blank before it. */
 const MARKERS = /( ?)\[(\d{1,3}(?: ?[,;–-] ?\d{1,3})*)\]/g;
@@ -37,7 +38,7 @@ export function open_marker_filter(passage_count: number) {
 
   return {
     cited,
-    /** What can be shown now. A marker that is cut between two pieces is held back until it is whole. */
+    /** Returns the text that can be shown now. A marker split between two chunks is held back until it is complete. */
     push(piece: string): string {
       const text = with_real_markers(held + piece);
       const end = text.search(MARKER_START);
@@ -68,7 +69,7 @@ function plain_lines(markdown: string): string[] {
 }
 
 function stems_of(text: string): Set<string> {
-  const bare = text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase();
+  const bare = without_accents(text).toLowerCase();
   return new Set(bare.match(/\p{L}{4,}|\d+/gu)?.map((word) => word.slice(0, STEM_LENGTH)));
 }
 

@@ -36,7 +36,7 @@ const tables_holding = (text: string) =>
     return (await tx.rows(`${searches.join(' union ')} order by 1`, [`%${text}%`])).map((row) => row['name']);
   });
 
-test('the trash takes the passages, and a restoration brings them back unless a twin has come', async () => {
+test('trashing removes the passages, and restoring brings them back unless a duplicate was added', async () => {
   const content_markdown = unique_text();
   const document_id = await anne.add_text({ content_markdown });
   await backend.worker.until_idle();

@@ -1,7 +1,7 @@
 import { DOCUMENT_CHUNKS_CALL, type DocumentChunksResponse } from '#contract/documents/document-reads.ts';
 import { define_operation } from '../../http/operation.ts';
 
-/** The outline of a very long document stops here. */
+/** Maximum number of passages read for an outline. */
 const ROWS_MAX = 1000;
 
 type Rows = NonNullable<DocumentChunksResponse['rows']>;

@@ -4,7 +4,7 @@ import { DOCUMENT_COLUMNS } from './document-columns.ts';
 
 const KEPT = { active: 'deleted_at is null', trash: 'deleted_at is not null' };
 
-/** The page is chosen by the index alone; only then are its rows read. */
+/** Selects the page's ids from the index alone, then reads only those rows. */
 export const documents_page = define_operation({
   ...DOCUMENTS_PAGE_CALL,
   rights: 'member',

@@ -17,7 +17,7 @@ const after = async (statement: string, id: string) => {
   return facets();
 };
 
-test('the facet counts follow every change to documents and to what they bear', async () => {
+test('the facet counts follow every change to documents and to their classification', async () => {
   const add = (text: string) => in_firm((tx) => add_document(tx, { text, themes: ['Loyer'] }));
   const [first, second] = [await add('a'), await add('b')];
   await in_firm((tx) => tx.run(`insert into taxonomie_categories (company_id, label) values (auth.company(), 'Cat')`));

@@ -1,7 +1,7 @@
 import { type ImportLot, LOTS_LIST_CALL } from '#contract/documents/versions-and-lots.ts';
 import { define_operation } from '../../http/operation.ts';
 
-/** Newest first. Batches opened at the same instant stay on one page, because the next one begins before an instant. */
+/** Newest first. Batches with the same timestamp stay on one page, because the cursor is a timestamp. */
 export const lots = define_operation({
   ...LOTS_LIST_CALL,
   rights: 'member',

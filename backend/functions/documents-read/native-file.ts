@@ -6,7 +6,7 @@ import { DATA_FOLDER } from '../../storage/originals.ts';
 import { sign_address } from '../../storage/signed-addresses.ts';
 
 const read_file = (tx: FirmTransaction, document_id: string) =>
-  tx.row<StoredFile>('select * from fichiers where document_id = $1', [document_id]);
+  tx.row<StoredFile & { sha256: string }>('select * from fichiers where document_id = $1', [document_id]);
 
 export const native_file = define_operation({
   ...NATIVE_FILE_CALL,
@@ -28,7 +28,7 @@ export const native_file_url = define_operation({
     throw refuse('forbidden', 'Ce fichier est en consultation seule : il ne peut pas être téléchargé.');
   }
   const { object_key, mime_type } = fichier;
-  const is_in_store = fichier.backend_id !== DATA_FOLDER;
-  const file = { object_key, mime_type, ttl_seconds: ttl, download, is_in_store };
+  const store_sha256 = fichier.backend_id === DATA_FOLDER ? undefined : fichier.sha256;
+  const file = { object_key, mime_type, ttl_seconds: ttl, download, store_sha256 };
   return { fichier, signed_path: sign_address(backend.secrets, file) };
 });

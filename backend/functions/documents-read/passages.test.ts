@@ -97,7 +97,7 @@ test('the library’s state, documents and pages agree, without the trash', asyn
   expect(new Set([...column(first.passages, 'extrait'), ...column(last.passages, 'texte')]).size).toBe(14);
 });
 
-test('a comparison shows each value with who gave it', async () => {
+test('a comparison shows each value with its origin', async () => {
   const change = async (path: string, body: object) =>
     expect((await client.functions.invoke(path, { body: { document_id: ids.note, ...body } })).error).toBeNull();
   await change('documentation/modifier-metadata', { document_date: '2024-02-02' });

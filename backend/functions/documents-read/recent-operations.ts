@@ -5,7 +5,7 @@ type Operation = { run_id: string; own_issue: Issue | null };
 
 const ISSUES_MAX = 10;
 
-/** What went wrong in a run. Details after the code stay in the run. */
+/** A run's error, reduced to its code. */
 const ISSUE = `jsonb_build_object(
   'process_id', process_code,
   'status', case status when 'degraded' then status else 'failed' end,

@@ -80,7 +80,7 @@ function trade_names_of(seat: Json): string[] {
   return [...new Set(names)].slice(0, 10);
 }
 
-/** A French company's number for value-added tax is made of its SIREN. */
+/** A French VAT number is derived from the SIREN. */
 const vat_number = (siren: string) => `FR${String((12 + 3 * (Number(siren) % 97)) % 97).padStart(2, '0')}${siren}`;
 
 const origin = { provenance: 'enrichie', source: SOURCE } as const;

@@ -1,4 +1,4 @@
-/** The codes of the national register of companies, and what our list of legal forms calls them. */
+/** Maps the national company register's codes to our legal forms. */
 const LEGAL_FORMS: Readonly<Record<string, string>> = {
   1000: 'entreprise_individuelle',
   5202: 'snc',

@@ -24,7 +24,7 @@ test('a notice keeps its words and says whether it is about the company', () => 
   expect(others).toEqual(['divergent', 'non_verifiable']);
 });
 
-test('a company, an address and a parcel arrive in the words of our attributes', () => {
+test('a company, an address and a parcel are mapped to our attributes', () => {
   const siege = {
     siret: '55210055400013',
     adresse: '1 RUE A 69001 LYON',
@@ -79,7 +79,7 @@ test('values that no register should send are dropped', () => {
   for (const siren of ['inconnu', '9'.repeat(500)]) expect(company_proposal({ siren }).tva_intra).toBeNull();
 });
 
-test('a source that is away, fails or talks nonsense is an answer; a good answer holds for an hour', async () => {
+test('a source that is down, fails or sends invalid data still gives a result; a good one is cached for an hour', async () => {
   vi.stubEnv('ZELU_SORTANT_LOCAL', '1');
   let asked = 0;
   const server = createServer((request, response) => {

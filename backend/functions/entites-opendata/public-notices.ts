@@ -49,7 +49,7 @@ export function public_notice(record: Json, siren: string): PublicNotice {
   };
 }
 
-/** Whether the notice is about the company that was asked for: it names its number, with or without spaces. */
+/** Whether the notice mentions the requested SIREN, with or without spaces. */
 function agreement(register: unknown, siren: string): PublicNotice['concordance_siren'] {
   const numbers = (Array.isArray(register) ? register : [register]).map((value) =>
     (text_or_null(value) ?? '').replace(/\D/g, ''),
@@ -58,7 +58,7 @@ function agreement(register: unknown, siren: string): PublicNotice['concordance_
   return numbers.includes(siren) ? 'concordant' : 'divergent';
 }
 
-/** Where a notice says what has happened: objects, written as JSON inside a text. */
+/** The fields of a notice that describe the event. Each is a JSON object encoded as a string. */
 const CONTENT_FIELDS = ['jugement', 'modificationsgenerales', 'acte', 'radiationaurcs', 'depot', 'divers'];
 
 const notice_text = (record: Json) => CONTENT_FIELDS.flatMap((field) => texts_in(parsed(record[field]))).join('\n');

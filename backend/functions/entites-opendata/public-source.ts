@@ -44,7 +44,7 @@ export async function read_source(
 
 type Transact = <T>(work: Work<FirmTransaction, T>) => Promise<T>;
 
-/** The same, unless the firm has switched such calls off. */
+/** Like `read_source`, unless the firm has disabled open-data lookups. */
 export async function read_allowed_source(transact: Transact, address: string, parameters: Record<string, unknown>) {
   const settings = await transact((tx) =>
     tx.row<{ is_on: boolean }>('select opendata_enrichissement_actif as is_on from company_settings'),

@@ -7,7 +7,7 @@ import { refuse } from '../../http/refusals.ts';
 /** By attribute code; null where there is no value. */
 export type Values = Record<string, unknown>;
 
-/** The creation form reads these words, and finds the attribute between the quotation marks. */
+/** The creation form matches these codes, and reads the attribute between the quotation marks. */
 type FaultCode = 'ATTRIBUT_OBLIGATOIRE_MANQUANT' | 'ATTRIBUT_FORMAT_INVALIDE' | 'ATTRIBUT_VALEUR_HORS_SYSTEME';
 
 export const attribute_fault = (fault: FaultCode | 'PARCELLE_FORMAT_FR_INVALIDE', code: string, sentence: string) =>
@@ -55,7 +55,7 @@ function cleaned(given: unknown): unknown {
 
 const text = (value: unknown) => (typeof value === 'string' ? value : undefined);
 
-/** By field type; undefined for a value that isn't one. Types without a reader take any JSON. */
+/** Parsers by field type; each returns undefined for an invalid value. Types without a parser accept any JSON. */
 const VALUE_READERS: Readonly<Record<string, (value: unknown) => unknown>> = {
   text,
   text_multiline: text,
@@ -101,7 +101,7 @@ const too_long = ({ code, label }: ProfileAttribute) =>
 export const outside_system = ({ code, label }: ProfileAttribute) =>
   attribute_fault('ATTRIBUT_VALEUR_HORS_SYSTEME', code, `a une valeur que sa liste ne propose pas (${label}).`);
 
-/** Whether the attribute makes sense beside the other values. */
+/** Whether the attribute's condition is met by the other values. */
 export function applies(attribute: ProfileAttribute, values: Values): boolean {
   if (attribute.condition_code === null) return true;
   const deciding = values[attribute.condition_code];

@@ -13,7 +13,7 @@ import { define_operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
 import { decide_label_variant } from '../../processing/decide-label-variant.ts';
 
-/** Of one firm for one concept; with those of the platform a list holds at most 256. */
+/** Per firm and concept; with the platform's variants a list holds at most 256. */
 const VARIANTS_MAX = 200;
 
 const COLUMNS = `id as variant_id, concept_kind, source_id, company_id, language, legal_system, label, gloss,
@@ -63,7 +63,7 @@ export const set_label = define_operation({
   if (stored && !is_final && stored.review_status === 'approved') {
     throw refuse('concept_label_refused', 'Seul un administrateur peut modifier une variante approuvée.');
   }
-  if (!stored) await check_room(tx, slot);
+  if (!stored) await check_variant_limit(tx, slot);
 
   const { kind, source_id, language, legal_system } = slot;
   const variant = await tx.one<ConceptLabelVariant>(
@@ -142,7 +142,7 @@ async function check_concept(tx: FirmTransaction, { kind, source_id, language }:
   }
 }
 
-async function check_room(tx: FirmTransaction, { kind, source_id }: Slot) {
+async function check_variant_limit(tx: FirmTransaction, { kind, source_id }: Slot) {
   const known = await tx.row<{ count: number }>(
     `select count(*) from concept_labels where company_id = auth.company() and concept_kind = $1 and source_id = $2`,
     [kind, source_id],

@@ -34,7 +34,7 @@ export const create_entity = define_operation({
   const keys = keys_of(profile, values, { ...request, coordonnees, identifiants });
   const doublons = await check_duplicates(tx, nature.id, keys, request.acquittement, id);
 
-  const { statut, provenance } = standing(identity, request);
+  const { statut, provenance } = initial_status(identity, request);
   const answer = {
     noeud_id: id,
     nature: nature.code,
@@ -65,7 +65,7 @@ export const create_entity = define_operation({
 });
 
 /** A record created by an external assistant is only a proposal. */
-function standing({ channel }: Identity, { chemin }: EntityCreateRequest) {
+function initial_status({ channel }: Identity, { chemin }: EntityCreateRequest) {
   const provenance = PROVENANCES[chemin];
   if (channel !== 'mcp') return { statut: 'validee', provenance } as const;
   return { statut: 'candidate', provenance: provenance === 'manuelle' ? 'inferee' : provenance } as const;

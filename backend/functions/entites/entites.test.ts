@@ -18,7 +18,7 @@ async function call(path: string, body: object) {
 const create = async (nature: string, payload: object): Promise<string> =>
   (await call('creer', { nature, chemin: 'creation', payload })).noeud_id;
 
-test('the history is searched as names are, whatever stands between their words', async () => {
+test('the history is searched like names, whatever separates the words', async () => {
   const noeud_id = await create('personne_physique', { nom: 'Durand-Lévy' });
   await call('modifier-attribut', { noeud_id, attribut_code: 'nom', valeur: 'Martin' });
   const { lignes } = await call('historique', { recherche: 'durand levy' });
@@ -39,7 +39,7 @@ test.each([
   expect(salute(sender, recipient, title, civility)).toEqual({ formule, precision });
 });
 
-test('a record stands in the legal system that it is given, and another is proposed by its country', async () => {
+test('a record keeps the legal system that it is given, and its country suggests another', async () => {
   const noeud_id = await create('personne_morale', { denomination: 'Roux', siren: '552100554', pays: 'fr' });
   expect(await call('legal-system-proposal', { noeud_id })).toEqual({ proposal: null });
   expect(await call('legal-system-change', { noeud_id, system_code: 'ca-qc' })).toEqual({

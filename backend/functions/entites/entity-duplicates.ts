@@ -8,12 +8,12 @@ import { type ContactChannel, comparable_contact, comparable_identifier } from '
 export type DuplicateCandidate = EntityDuplicatesResponse['candidats'][number];
 type Degree = DuplicateCandidate['degre'];
 
-/** What a record is compared by. `cle` is the attribute, or the kind of identifier. */
+/** The values used to find duplicates. `cle` is the attribute, or the kind of identifier. */
 export type ComparedKeys = {
   identifiers: { cle: string; valeur: string }[];
   contacts: { cle: string; channel: ContactChannel; valeur: string }[];
   designation: string | null;
-  /** Of a person: two with different dates of birth are two persons. */
+  /** For persons: different dates of birth rule out a duplicate. */
   date_naissance?: string | null;
   /** Whether the person to compare has given names: without them a shared surname is weaker evidence. */
   has_given_names?: boolean;

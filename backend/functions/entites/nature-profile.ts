@@ -4,7 +4,7 @@ import { type ProfileAttribute, read_profile } from '../../database/vocabulary/a
 import { legal_system_chain } from '../../database/vocabulary/legal-systems.ts';
 import { refuse } from '../../http/refusals.ts';
 
-/** Records of other natures are made and changed where they belong: matters, documents, maps. */
+/** Other natures (matters, documents, maps) are created and edited by their own operations. */
 const RECORD_NATURES = new Set(
   MANIFEST_TABLES.filter(({ colonnes }) => colonnes === 'attributs').flatMap(({ natures }) => natures),
 );

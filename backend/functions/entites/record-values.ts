@@ -7,7 +7,7 @@ import { derived_values, is_derived } from './derived-values.ts';
 export const not_applicable = (code: string, reason: string) =>
   refuse('attribut_non_applicable', `L’attribut « ${code} » ${reason}`, { attribut_code: code });
 
-/** The attribute of this code, if it can be given a value here. */
+/** Returns the attribute with this code if it is writable. */
 export function writable_attribute(profile: readonly ProfileAttribute[], code: string): ProfileAttribute {
   const attribute = profile.find((candidate) => candidate.code === code);
   if (!attribute) throw not_applicable(code, 'n’existe pas pour cette nature dans ce système juridique.');
@@ -15,7 +15,7 @@ export function writable_attribute(profile: readonly ProfileAttribute[], code: s
   return attribute;
 }
 
-/** The values of a whole record, checked one by one and together. */
+/** Validates the values of a whole record, individually and against each other. */
 export async function checked_record(
   tx: FirmTransaction,
   profile: readonly ProfileAttribute[],

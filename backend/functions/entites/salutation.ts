@@ -11,7 +11,7 @@ const COLLEAGUE: Forms = { madame: 'Chère Consœur', other: 'Cher Confrère' };
 const OTHER_PROFESSION: Forms = { madame: 'Cher Maître', other: 'Cher Maître' };
 const HEAD_OF_THE_BAR: Forms = { madame: 'Madame la Bâtonnière', other: 'Monsieur le Bâtonnier' };
 
-/** By the profession of the firm, then by that of the person written to. */
+/** Salutations, by the firm's profession and then the recipient's. */
 const FORMS: Readonly<Record<string, Readonly<Record<string, Forms>>>> = {
   avocat: {
     ...{ avocat: COLLEAGUE, batonnier: HEAD_OF_THE_BAR },

@@ -16,7 +16,7 @@ type Hit = EntitySearchResponse['resultats'][number];
 type IgnoredKey = EntitySearchResponse['cles_ignorees'][number];
 
 const RESULTS_DEFAULT = 20;
-/** The most entities that one criterion finds. */
+/** Maximum number of entities per criterion. */
 const SCANNED_MAX = 200;
 
 const HIT = `noeuds.id as noeud_id, type.code as nature, statut, noeuds.label as designation`;

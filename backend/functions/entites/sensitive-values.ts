@@ -33,7 +33,7 @@ export async function read_encrypted(tx: FirmTransaction, secrets: Secrets, noeu
   return sealed ? JSON.parse(secrets.decrypt(sealed.valeur_chiffree, sensitive_row_id(noeud_id, code))) : null;
 }
 
-/** Of a row in one of the firm's own tables: the values of its sensitive columns. */
+/** The values of the sensitive columns of a row in one of the firm's own tables. */
 async function sensitive_cells(tx: FirmTransaction, row_id: string): Promise<Record<string, never>> {
   const row = await tx.row<{ cells: Record<string, never> | null }>(
     `select (

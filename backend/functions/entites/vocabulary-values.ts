@@ -76,7 +76,7 @@ async function find_list(tx: FirmTransaction, table_id: string): Promise<string>
   return list.id;
 }
 
-/** "Huissier (Québec)" → "huissier_quebec", and another ending when the code is taken. */
+/** "Huissier (Québec)" → "huissier_quebec", with a suffix if that code is taken. */
 function free_code(label: string, taken: ReadonlySet<string>): string {
   const plain = normalised_text(label).replace(/[^a-z0-9]+/g, '_');
   const code = plain.replace(/^_|_$/g, '').slice(0, CODE_MAX - 4) || 'valeur';

@@ -22,7 +22,7 @@ beforeAll(async () => {
     });
 });
 
-test('the vocabulary is told in both languages, with what declares and uses each entry', async () => {
+test('the vocabulary is described in both languages, with what declares and uses each entry', async () => {
   const [french, english] = [await describe_vocabulary('fr'), await describe_vocabulary('en')];
   const court = ({ entity_types }: VocabularyCatalogue) =>
     entity_types.items.find(({ code }) => code === 'juridiction');

@@ -83,7 +83,7 @@ test.each([
 });
 
 describe('duplicates', () => {
-  test('an exact one is never created; a near or trashed one once its neighbours are set aside', async () => {
+  test('an exact duplicate is never created; a near or trashed one is, once its matches are dismissed', async () => {
     const content_markdown = unique_text();
     const first = await anne.add_text({ content_markdown });
     const doublon_acquitte = { documents_ecartes: [first] };
@@ -103,7 +103,7 @@ describe('duplicates', () => {
     ).toBeUndefined();
   });
 
-  test('of twins sent at the same moment one is kept, with one file', async () => {
+  test('of identical documents sent at the same moment one is kept, with one file', async () => {
     const text = unique_text();
     const pdf = as_file(unique_pdf());
     await anne.ingest({ title: 'Autre', ...as_file(unique_pdf()) });

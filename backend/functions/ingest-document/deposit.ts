@@ -35,7 +35,7 @@ export const deposit_one = define_operation({
   body_max_bytes: DEPOSIT_MAX_BYTES,
 }).in_steps((call) => deposit(call, call.request));
 
-/** Each document is deposited by itself, so that a bad one doesn't stop the others. All get one new batch. */
+/** Each document is deposited separately, so that a bad one doesn't stop the others. All share one new batch. */
 export const deposit_many = define_operation({
   ...BATCH_INGEST_CALL,
   when: (body) => 'documents' in body,
@@ -67,7 +67,7 @@ function checked_item(item: unknown): IngestDocumentRequest {
   throw refuse('invalid_input', faults.join(' ; '));
 }
 
-/** Answers once the text is read, the original stored and the run queued. */
+/** Returns once the text is extracted, the original stored and the run queued. */
 export async function deposit(
   depositor: Depositor,
   request: ReservedIngestRequest,

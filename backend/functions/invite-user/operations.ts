@@ -20,6 +20,8 @@ async function read_invitation(tx: FirmTransaction, id: string): Promise<TeamInv
 /** The invitation stays when its e-mail can't be sent: `email_sent` says so, and it can be sent again. */
 async function send_invitation(backend: Backend, tx: FirmTransaction, id: string) {
   const message = await renew_link(backend, tx, id);
+  // Whoever opened the former link could otherwise still choose the password.
+  await tx.row('select end_invited_sessions($1)', [id]);
   const answer = { invitation: await read_invitation(tx, id), email_sent: false, revoked: false };
   const after_commit = async () => ({ ...answer, email_sent: (await send_email(backend, message)) === 'sent' });
   return { answer, after_commit };
@@ -58,10 +60,7 @@ const resend = define_operation({
 }).run_then(async ({ request, backend, tx }) => {
   const { id, status } = await read_invitation(tx, request.resend_invitation_id);
   if (status !== 'pending') throw refuse('refus_metier', 'Cette invitation n’est plus ouverte.');
-  const sending = await send_invitation(backend, tx, id);
-  // Whoever opened the former link could otherwise still choose the password.
-  await tx.row('select end_invited_sessions($1)', [id]);
-  return sending;
+  return send_invitation(backend, tx, id);
 });
 
 const revoke = define_operation({

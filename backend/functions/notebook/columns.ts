@@ -21,7 +21,7 @@ import {
   read_column,
 } from './own-schema.ts';
 
-/** What a column holds. Columns of several tables can share it. */
+/** The definition of a column's values. Columns of several tables can share it. */
 type Attribute = Pick<NotebookColumn, 'code' | 'label' | 'field_type' | 'cardinality' | 'value_list_id'> & {
   description: string | null;
 };
@@ -129,7 +129,7 @@ async function store_attribute(tx: FirmTransaction, attribute: Attribute, proven
   return stored.id;
 }
 
-/** The code stays, and with it the values of the rows. */
+/** The column's code is unchanged, so rows keep their values. */
 export const rename_column = define_operation({
   ...NOTEBOOK_RENAME_COLUMN_CALL,
   rights: 'member',

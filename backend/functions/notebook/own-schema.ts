@@ -37,7 +37,7 @@ export async function begin_change(tx: FirmTransaction, action: string): Promise
 export const audit_change = (tx: FirmTransaction, action: string, ids: Record<string, string>) =>
   journaliser(tx, action, ids, { id: tx.audit_id });
 
-/** Who creates a table, a column, a list or a row, and from what: the values of `PROVENANCE_COLUMNS`. */
+/** The values of `PROVENANCE_COLUMNS`: who creates a table, column, list or row, and from which source. */
 export function provenance_values({ identity }: FirmTransaction, source?: NotebookSource) {
   return {
     created_via: identity.channel === 'mcp' ? 'agent' : 'person',

@@ -9,7 +9,7 @@ const WINDOW_ROWS = 1000;
 
 type FirmRow = Pick<NotebookRow, 'id' | 'created_at' | 'updated_at' | 'payload'>;
 
-/** A window of the table for its screen, in the order in which the rows came. */
+/** One page of rows, in creation order. */
 export const firm_table_rows = define_operation({
   ...FIRM_TABLE_ROWS_CALL,
   rights: 'member',
@@ -27,7 +27,7 @@ export const firm_table_rows = define_operation({
   }));
 });
 
-/** JSON values know their own order, so numbers are sorted as numbers. */
+/** Sorts on the JSON values, so numbers are sorted numerically. */
 export const list_rows = define_operation({
   ...NOTEBOOK_LIST_ROWS_CALL,
   rights: 'member',

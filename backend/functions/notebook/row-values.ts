@@ -33,10 +33,10 @@ type ValueRule = { holds: (value: unknown) => boolean; expected: string };
 const is_text = (value: unknown): value is string => typeof value === 'string';
 const DAY = /^\d{4}-\d{2}-\d{2}$/;
 const MOMENT = /^\d{4}-\d{2}-\d{2}(T\d{2}:\d{2}(:\d{2}(\.\d+)?)?(Z|[+-]\d{2}:?\d{2})?)?$/;
-/** What a date ends with when only its month or its year is known. */
+/** The suffix of a date of which only the month or the year is known. */
 const PERIOD_STARTS: Readonly<Record<string, string>> = { jour: '', mois: '-01', annee: '-01-01' };
 
-/** A day of the calendar: JavaScript itself takes the 30th of February for the 1st of March. */
+/** Rejects impossible dates, such as 30 February, which JavaScript would roll over into March. */
 const is_day = (value: unknown): value is string =>
   is_text(value) &&
   DAY.test(value) &&
@@ -87,7 +87,7 @@ function check_value(value: unknown, { label, field_type, choices }: RowColumn):
   }
 }
 
-/** The sentence begins with the code of the column, by which the form finds its field. */
+/** The error message starts with the column's code, which the form uses to find its field. */
 export function check_required(values: Values, columns: readonly RowColumn[]): void {
   const missing = columns.find(({ code, is_required }) => is_required && is_empty(values[code]));
   if (missing) throw refuse('REQUIRED_VALUE', `${missing.code} (« ${missing.label} ») est obligatoire.`);

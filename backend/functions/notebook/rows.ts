@@ -15,7 +15,7 @@ import { check_quota, count_active_rows } from './limits.ts';
 import { active_table, audit_change, begin_change, PROVENANCE_COLUMNS, provenance_values } from './own-schema.ts';
 import { check_required, check_values, row_columns, without_empty } from './row-values.ts';
 
-/** A row is in the trash by itself or with its table. */
+/** A row counts as trashed if it or its table is. */
 export const ROW_COLUMNS = `id, table_id, payload, created_at, updated_at, coalesce(
     deleted_at, (select declared_tables.deleted_at from declared_tables where declared_tables.id = table_id)
   ) as deleted_at, ${PROVENANCE_COLUMNS}, updated_via, updated_credential`;

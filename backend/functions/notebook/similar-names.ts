@@ -65,7 +65,7 @@ export async function find_similar_names(
   );
 }
 
-/** The same for a table about to be named. Callers accept a match by its key. */
+/** Existing names that resemble a new table's label. Callers acknowledge a match by its key. */
 export async function matches_of_label(
   tx: FirmTransaction,
   label: string,

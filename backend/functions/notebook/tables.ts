@@ -80,7 +80,7 @@ export const create_table = define_operation({
   return { status: 'created', table: { ...table, ...classification }, matches };
 });
 
-/** The code stays: rows, views and assistants know the table by it. */
+/** The table's code is unchanged: rows, views and assistants refer to it. */
 export const rename_table = define_operation({
   ...NOTEBOOK_RENAME_TABLE_CALL,
   rights: 'member',

@@ -14,7 +14,7 @@ import {
 } from './view-action.ts';
 
 const { scope, resource_kind, name, config } = ViewActionRequest.shape;
-/** The most that a list of views can hold. */
+/** Maximum number of saved views of one kind. */
 const VIEWS_OF_KIND_MAX = 1000;
 
 const is_saving = has_action_id('view-save');

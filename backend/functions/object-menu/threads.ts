@@ -12,7 +12,7 @@ import type { FirmTransaction } from '../../database/transaction.ts';
 import { define_operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
 
-/** Of a longer conversation only the beginning is opened. */
+/** Only the first messages of a longer conversation are returned. */
 const MESSAGES_MAX = 100;
 
 const ThreadActionRequest = ObjectMenuActionRequest.extend({

@@ -5,7 +5,6 @@ import {
   MCP_CREDENTIAL_ROTATE_PROCEDURE,
 } from '#contract/firm/team-and-mcp.ts';
 import { sha256 } from '../../database/sha256.ts';
-import type { FirmTransaction } from '../../database/transaction.ts';
 import { journaliser } from '../../database/write.ts';
 import { define_operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
@@ -25,7 +24,6 @@ export const issue_mcp_user_credential = define_operation({
   action: ISSUE_ACTION,
 }).in_steps(({ request, change }) =>
   change(async (tx) => {
-    await require_finished_invitation(tx);
     const identifiant = `zmcp_${randomBytes(8).toString('hex')}`;
     const secret = new_secret();
     const { id } = await tx.insert('mcp_user_credentials', {
@@ -38,17 +36,6 @@ export const issue_mcp_user_credential = define_operation({
     return [{ identifiant, secret }];
   }),
 );
-
-/**
- * Anybody who has seen the link of an invitation can open a session with it. That session ends when the invitation is
- * sent again or its owner chooses a password, but a credential would go on working under the owner's name.
- */
-async function require_finished_invitation(tx: FirmTransaction): Promise<void> {
-  const sql = `select from companies_invitations where accepted_user_id = $1 and status = 'pending'`;
-  if (await tx.row(sql, [tx.identity.user_id])) {
-    throw refuse('refus_metier', 'Choisissez d’abord votre mot de passe, en ouvrant le lien de votre invitation.');
-  }
-}
 
 /** The holder only: an administrator who could change a colleague's secret could act under their name. */
 export const rotate_mcp_user_credential = define_operation({

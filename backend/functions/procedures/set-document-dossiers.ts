@@ -4,7 +4,7 @@ import { refuse } from '../../http/refusals.ts';
 
 const PIECE_OF_MATTER = `(select id from types_relations where code = 'piece_du_dossier' and company_id is null)`;
 
-/** Replaces the matters that a document belongs to. The relations that it leaves end today. */
+/** Replaces the matters that a document belongs to. Relations to removed matters end today. */
 export const set_document_dossiers = define_operation({
   ...SET_DOCUMENT_MATTERS_PROCEDURE,
   rights: 'member',

@@ -2,7 +2,7 @@ import { type FirmProfile, SET_FIRM_PROFILE_PROCEDURE } from '#contract/firm/fir
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { define_operation } from '../../http/operation.ts';
 
-/** Columns that hold a list in any case: emptying them leaves an empty one. */
+/** Columns that are cleared to an empty list instead of null. */
 const NEVER_NULL = { identifiants: [] };
 
 export const set_profil_cabinet = define_operation({

@@ -4,7 +4,7 @@ import { define_operation } from '../../http/operation.ts';
 import { replace_values } from '../../processing/classification/assignments.ts';
 import { require_resource } from '../../processing/classification/resources.ts';
 
-/** Writes only what is given, so that nobody's other changes are undone. */
+/** Writes only the given fields, so that concurrent changes to the others are kept. */
 export const update_document_taxonomy = define_operation({
   ...UPDATE_DOCUMENT_TAXONOMY_PROCEDURE,
   rights: 'member',

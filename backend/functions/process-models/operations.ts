@@ -82,7 +82,7 @@ const read_notice = define_operation({
   action: 'settings.member_notice.read',
 }).run(({ tx }) => member_notice(tx));
 
-/** The first declaration counts: it can't be made again for a later day. */
+/** Only the first declaration is recorded; its date never changes. */
 const confirm_notice = define_operation({
   ...MEMBER_NOTICE_CONFIRM_CALL,
   rights: 'admin',

@@ -16,7 +16,7 @@ export function natures_of_table(id: string): readonly string[] {
   throw refuse('mode_invalide', `La table « ${id} » n’existe pas, ou ses lignes n’ont pas de relations.`);
 }
 
-/** What is read: a table, or a module and so all of its tables. */
+/** The subject of a read: one table, or all tables of a module. */
 export type Resource = { natures: readonly string[]; warnings?: ResourceAliasWarning[] };
 
 export function find_resource(id: string): Resource {

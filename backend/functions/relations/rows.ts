@@ -10,8 +10,8 @@ import { find_resource, natures_of_table, TABLE_OF_NATURE } from './entity-table
 type ReadRow = RelationRow & { is_cut: boolean; is_left_out: boolean };
 
 /**
- * The relations of some rows, cell by cell. A row whose relations no longer fit into the answer is left out whole and
- * named, so that the caller asks for it again; the first row always fits.
+ * The relations of some rows, cell by cell. A row that doesn't fit in the response is omitted and listed, so that the
+ * caller can request it again; the first row always fits.
  */
 export const read_rows = define_operation({
   ...RELATIONS_READ_CALL,

@@ -96,7 +96,7 @@ async function find_row(tx: FirmTransaction, { ligne_id, nature_ligne }: Relatio
   return row ?? { nature: null, noeud_id: null };
 }
 
-/** The relation types between two groups of natures, read from the row; one that reads alike both ways counts once. */
+/** The relation types between two groups of natures, from the row's side. A symmetric type is listed once. */
 function read_options(tx: FirmTransaction, row_natures: readonly string[], natures: readonly string[]) {
   return tx.rows<Option>(
     `select distinct on (libelle, type_code, nature) type.code as type_code, sens, left(libelle, 256) as libelle,

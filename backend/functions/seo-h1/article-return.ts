@@ -9,7 +9,7 @@ import { RETURN } from '../../processing/seo/thresholds.ts';
 type Totals = { clicks: number; impressions: number; position: number | null };
 type Cost = ArticleInferenceBySource & { document_id: string; missing_price: boolean };
 
-/** What each article brings against the frozen baseline. Like the firm's other costs, its cost is for administrators. */
+/** Each article's performance against the frozen baseline. As with other costs, only administrators see its cost. */
 export const article_return = define_operation({
   ...SEO_ARTICLE_ROI_CALL,
   rights: 'member',

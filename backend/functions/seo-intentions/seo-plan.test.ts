@@ -157,7 +157,7 @@ describe('a site with twenty articles', () => {
   });
 });
 
-test('the return compares periods of one length, and invents no zero', async () => {
+test('the return on an article compares periods of equal length, and never shows unknown as zero', async () => {
   const site = await open_site();
   await site.within(async (tx) => {
     for (const rank of [0, 1]) await add_post(tx, site.site_id, page(rank), `Article ${rank}`, 'Texte.');
@@ -313,7 +313,7 @@ describe('with a model', () => {
     expect(await keywords()).toEqual(['mur mitoyen']);
   });
 
-  test('the model reads a text once, and only extracts that stand in it are kept', async () => {
+  test('the model reads a text once, and only extracts found in the text are kept', async () => {
     const extracts = ["l'affaire est pliée", 'nous gagnons toujours'];
     answer('pliée', { findings: extracts.map((extrait) => ({ interdit_type: 'promesse_resultat', extrait })) });
     const sent_before = peer.sent.length;

@@ -1,5 +1,6 @@
 import MarkdownIt from 'markdown-it';
 import { z } from 'zod';
+import { without_accents } from '#contract/kit/letter-forms.ts';
 import type { SeoPublishRequest, WpPayload } from '#contract/seo/briefs-and-publication.ts';
 import { refuse } from '../../http/refusals.ts';
 
@@ -79,11 +80,6 @@ function shortened(text: string, max: number): string {
 }
 
 function slug_of(title: string): string {
-  const letters = title
-    .toLowerCase()
-    .replaceAll('œ', 'oe')
-    .replaceAll('æ', 'ae')
-    .normalize('NFD')
-    .replace(/\p{M}/gu, '');
+  const letters = without_accents(title.toLowerCase().replaceAll('œ', 'oe').replaceAll('æ', 'ae'));
   return shortened(letters.replace(/[^a-z0-9]+/g, ' ').trim(), SLUG_MAX).replaceAll(' ', '-');
 }

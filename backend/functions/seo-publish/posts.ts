@@ -23,7 +23,7 @@ export type Post = z.infer<typeof Post>;
 
 const AS_AUTHOR = { context: 'edit', _fields: Object.keys(Post.shape).join() };
 
-/** What tells the post of an article from any other. `id` is the one that an earlier sending stored. */
+/** What identifies an article's post. `id` is the one stored by an earlier publication. */
 type PostSigns = { id: string | null; marker: string; slug: string };
 
 /**

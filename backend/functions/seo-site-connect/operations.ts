@@ -13,7 +13,7 @@ import {
 
 /** Charts have this many colours. */
 const SERIES = 8;
-const TOLD_BY_VERDICT: WordPressFault[] = ['wrong_password', 'no_answer', 'blocked'];
+const EXPLAINED_BY_VERDICT: WordPressFault[] = ['wrong_password', 'no_answer', 'blocked'];
 
 /**
  * Adds a site, or updates the one that has this address. What isn't sent stays, and a stored password is not tested
@@ -73,7 +73,10 @@ async function test_access(access: WordPressAccess | undefined): Promise<Omit<Se
     return { wp_check: 'ok' };
   } catch (error) {
     if (!(error instanceof WordPressError)) throw error;
-    return { wp_check: error.verdict, ...(!TOLD_BY_VERDICT.includes(error.fault) && { wp_reason: error.message }) };
+    return {
+      wp_check: error.verdict,
+      ...(!EXPLAINED_BY_VERDICT.includes(error.fault) && { wp_reason: error.message }),
+    };
   }
 }
 

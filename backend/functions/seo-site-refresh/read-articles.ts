@@ -38,8 +38,8 @@ export const site_refresh = site_task(
 const LISTED = 'jsonb_to_recordset($2) as post (id text, modified_gmt timestamptz, link text)';
 
 /**
- * Notes what the list tells by itself, and returns the ids of the posts to read. Those include the articles that are no
- * longer listed: one is removed only once the site, asked for it by id, doesn't have it.
+ * Records what can be concluded from the list alone, and returns the ids of the posts to read. Those include articles
+ * that are no longer listed: one is removed only after the site confirms, by id, that it is gone.
  */
 async function compare_with_library(tx: FirmTransaction, site_id: string, listed: ListedPost[]): Promise<string[]> {
   await tx.run(

@@ -31,7 +31,7 @@ describe.skipIf(!obtain_peer(WORDPRESS))('a site on a real WordPress', () => {
   });
   afterEach(() => vi.unstubAllEnvs());
 
-  test('what is wrong with an account or a site is told at the connection, and at a refresh', async () => {
+  test('a problem with an account or a site is reported on connection and on refresh', async () => {
     const { editor, subscriber } = wp.accounts;
     expect((await call('seo-site-refresh', { site_id })).message).toMatch(/n’a pas d’accès WordPress/);
     expect((await connect(subscriber)).wp_check).toBe('invalid_credentials');

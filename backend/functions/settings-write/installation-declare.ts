@@ -6,6 +6,7 @@ export const declare_installation = define_operation({
   ...INSTALLATION_DECLARE_CALL,
   rights: 'member',
   action: 'installation_declare',
+  before_password: true,
 }).run(async ({ request, identity, tx }) => {
   await tx.run(
     `insert into app_installations

@@ -105,7 +105,7 @@ export async function remove_values(
 
 type Change = { before: number; after: number; added: readonly VocabularyValue[] };
 
-/** A record may keep more values than its cap, but not get further ones. */
+/** A record already above its cap may keep its values, but not gain more. */
 async function check_count(
   tx: FirmTransaction,
   resource: ClassifiedResource,

@@ -13,7 +13,7 @@ export function distinct_labels(labels: readonly string[]): string[] {
   return tidy.filter((label, index) => tidy.findIndex((other) => same_label(other, label)) === index);
 }
 
-/** The firm's categories of these labels; one that isn't there is refused. */
+/** The firm's categories with these labels. Throws a refusal if one is missing. */
 export async function find_categories(tx: FirmTransaction, labels: readonly string[]): Promise<VocabularyValue[]> {
   if (labels.length === 0) return [];
   const found = await tx.rows<VocabularyValue>(

@@ -26,7 +26,7 @@ const counts_of = ({ source, cible, collisions, equivalences_source }: MergePrev
   source_equivalences: equivalences_source.approuvees + equivalences_source.autres,
 });
 
-/** Keeps a merge for an administrator to decide on; proposing it again gives the same proposal. */
+/** Stores a merge proposal for an administrator. Proposing it again returns the same proposal. */
 export async function propose_merge(
   tx: FirmTransaction,
   source_id: string,
@@ -76,7 +76,7 @@ async function require_proposal(tx: FirmTransaction, id: string): Promise<Propos
   return proposal;
 }
 
-/** Brings an open proposal up to date before it is shown: an approval refers to what was seen. */
+/** Recomputes an open proposal before it is shown, because an approval applies to what was displayed. */
 export async function refresh_proposal(tx: FirmTransaction, id: string): Promise<void> {
   const { status, est_expiree, source_tag_id, target_tag_id } = await require_proposal(tx, id);
   if (status !== 'proposed' || est_expiree) return;
@@ -95,7 +95,7 @@ type Approval = {
   has_seen_preview: boolean;
 };
 
-/** Carries the merge out. A proposal that no longer holds is closed, and its status says so. */
+/** Performs the merge. An outdated proposal is closed instead, as its status shows. */
 export async function approve_merge(
   tx: FirmTransaction,
   id: string,

@@ -2,12 +2,12 @@ import { MANIFEST_TABLES } from '#renderer/manifest/module-lookups.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { refuse } from '../../http/refusals.ts';
 
-/** A record that categories and tags are put on. */
+/** A record that can have categories and tags. */
 export type ClassifiedResource = {
   /** The column of the assignments that holds its id. */
   column: 'noeud_id' | 'ligne_id';
   id: string;
-  /** The table whose caps hold for it; null for a nature that no table shows. */
+  /** The table whose caps apply; null for a nature that no table shows. */
   table: string | null;
 };
 

@@ -13,7 +13,7 @@ import { IS_PROTECTED } from './vocabularies.ts';
 
 type MergedTag = MergePreview['source'] & { label_norm: string; forme: string };
 
-/** What merging the source into the target does, with a fingerprint of all that this depends on. */
+/** The effects of merging the source into the target, with a fingerprint of the data that they depend on. */
 export type MergePlan = MergePreview & { aliases: Alias[] };
 
 /** Computes what merging source into target would change. Returns undefined if either tag is missing. */
@@ -180,7 +180,7 @@ export async function merge_tags(tx: FirmTransaction, plan: MergePlan, order: Me
   };
 }
 
-/** The label of the source as an approved alias of the target, where it was asked for and makes sense. */
+/** Keeps the source's label as an approved alias of the target, if requested and possible. */
 async function keep_label(
   tx: FirmTransaction,
   { source, cible, equivalence }: MergePlan,

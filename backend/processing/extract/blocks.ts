@@ -70,8 +70,8 @@ function write_block(block: Block, previous: Written | undefined, levels: number
 }
 
 /**
- * Markdown numbers the items of a list by itself: "10." after "1." would be shown as "2.". So a number stays a list
- * marker only where it starts a list or continues it, and is escaped elsewhere.
+ * Markdown renumbers list items: "10." after "1." would be shown as "2.". So a number stays a list marker only where it
+ * starts or continues a list, and is escaped elsewhere.
  */
 function write_paragraph(text: string, previous: Written | undefined): Written {
   const [first = '', ...others] = text.split('\n').map(one_line).filter(Boolean);

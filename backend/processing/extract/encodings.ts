@@ -34,7 +34,7 @@ function utf16_order(bytes: Uint8Array): string | undefined {
 function decode_narrow(bytes: Uint8Array, declared = ''): string {
   const text = decode(bytes, 'utf-8');
   if (!text.includes('\ufffd')) return text;
-  // One damaged byte must not turn every accent of a UTF-8 text into two signs.
+  // One damaged byte must not turn every accent of a UTF-8 text into two characters.
   const sample = text.slice(0, 64 * SAMPLE_LENGTH);
   const broken = sample.match(/\ufffd/g)?.length ?? 0;
   const sound = sample.match(/[\u0080-\ufffc]/g)?.length ?? 0;

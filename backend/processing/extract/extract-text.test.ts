@@ -24,7 +24,7 @@ test.each([
   expect(await extract_text({ bytes, media_type })).toMatchObject({ markdown: SENTENCE, raw: SENTENCE, extension });
 });
 
-test('the name decides only when the type says nothing', async () => {
+test('the file name decides only when the media type is uninformative', async () => {
   expect((await extract_text({ bytes: pdf, media_type: PDF, name: 'Note sur plan.png' })).route).toBe('pdf_digital');
   expect((await extract_text({ bytes: docx, media_type: '', name: 'BAIL.DOCX' })).route).toBe('docx');
 });
@@ -52,7 +52,7 @@ test.each<[string, string, () => Uint8Array, string, string]>([
   ['a scan with a stamp', PDF, () => make_pdf([stamped, stamped, stamped]), 'pdf_no_text_layer', 'que des images'],
   ['a page of scripts', HTML, () => Buffer.from('<script>run()</script>'), 'html_invalid', 'aucun texte'],
   ['a .docx that inflates', DOCX_TYPE, () => make_docx(' '.repeat(70_000_000)), 'docx_too_large', 'une fois ouvert'],
-])('%s is refused for good', async (_, media_type, make, code, words) => {
+])('%s is refused permanently', async (_, media_type, make, code, words) => {
   await expect(extract_text({ bytes: make(), media_type })).rejects.toMatchObject({
     code,
     message: expect.stringContaining(words),
@@ -75,7 +75,7 @@ describe('the child processes', () => {
     await expect(open_reader_pool({ time_ms: 300 }).read(huge)).rejects.toMatchObject({ fault: 'too_slow' });
   });
 
-  test('two files are read and eight wait; the next is told to come back, unless it is patient', async () => {
+  test('two files are read and eight wait; the next is refused as busy, unless it asks to wait', async () => {
     const file = { bytes: docx, media_type: DOCX_TYPE };
     const reads = [...Array.from({ length: 11 }, () => extract_text(file)), extract_text(file, { patient: true })];
     const outcomes = await Promise.allSettled(reads);
@@ -83,7 +83,7 @@ describe('the child processes', () => {
     expect(outcomes[10]).toMatchObject({ reason: { code: 'extraction_busy', details: { retry_after_ms: 3000 } } });
   });
 
-  test('a process that dies is a passing failure, and is replaced', async () => {
+  test('a process that dies causes a transient failure, and is replaced', async () => {
     const pool = open_reader_pool();
     const log = vi.spyOn(console, 'error').mockImplementation(() => {});
     vi.stubEnv('NODE_OPTIONS', '--import=data:text/javascript,process.exit(3)');

@@ -9,7 +9,7 @@ export type ReaderAnswer = Outcome & { memory_mb: number };
 
 const MB = 1024 * 1024;
 
-/** A thread of its own, because a parser can hold the main one for good. It also ends an orphaned process. */
+/** Runs in its own thread, because a parser can block the main one forever. It also ends an orphaned process. */
 const WATCHDOG = `
   const { max_bytes, parent } = require('node:worker_threads').workerData;
   const die = () => process.kill(process.pid, 'SIGKILL');

@@ -45,7 +45,7 @@ export async function pose_relation(tx: FirmTransaction, request: RelationPoseRe
   return { ...posed, deja_posee: known !== undefined && !known.est_refusee };
 }
 
-/** The vocabulary of the firm says which natures a type of relation links. */
+/** Checks that the firm's vocabulary allows this relation type between these natures. */
 async function check_relation(tx: FirmTransaction, request: RelationPoseRequest) {
   const ends = await tx.rows<End>(
     `select noeuds.id, type_id, labels ->> 'fr' as nature, deleted_at is not null as is_trashed

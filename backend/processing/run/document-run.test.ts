@@ -312,7 +312,7 @@ describe('with a model', () => {
   });
 });
 
-test('a PDF with scanned pages stays degraded, and is no twin of another with the same cover sheet', async () => {
+test('a PDF with scanned pages stays degraded, and is no duplicate of another with the same cover sheet', async () => {
   const deposit = (width: number) => {
     const file = make_pdf([
       { texts: [{ text: 'Bordereau de pièces', top: 90 }] },

@@ -4,7 +4,7 @@ import { tidy } from './words.ts';
 export type DetectedDate = { date: string; precision: 'jour' | 'mois' | 'annee'; excerpt: string };
 type NoticeDate = DetectedDate & { kind: keyof typeof DATE_WORDINGS };
 
-/** What a document says of itself: `documents.metadata.notice`. */
+/** The metadata found in a document's own text: `documents.metadata.notice`. */
 export type Notice = {
   datation: NoticeDate[];
   relations: { role: keyof typeof AUTHOR_WORDINGS; name: string; excerpt: string }[];
@@ -16,7 +16,7 @@ const HEAD_WORDS = 10_000;
 const TAIL_WORDS = 5000;
 /** Bounds the windows of a text that has few blanks. */
 const WORD_CHARACTERS_MAX = 20;
-/** A decision's or a letter's own date stands at its top. Further down, the same wording names other documents. */
+/** The date of a decision or a letter is at its top. Further down, the same wording refers to other documents. */
 const TOP_CHARACTERS = 1500;
 const EXCERPT_MAX = 200;
 const FINDINGS_MAX = 10;

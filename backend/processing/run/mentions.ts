@@ -1,3 +1,4 @@
+import { capitalized } from '#contract/kit/letter-forms.ts';
 import { normalised_text } from '../../database/normalised-text.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { phrase_counter } from './words.ts';
@@ -8,7 +9,7 @@ const PROPOSALS_MAX = 50;
 const QUOTED_MAX = 200;
 const IDENTIFIER_MIN = 9;
 
-/** What a text offers to recognise records by. It is worked out before the transaction. */
+/** Clues in a text by which records are recognised. Computed before the transaction. */
 export type Clues = {
   words: string[];
   count(phrase: readonly string[]): number;
@@ -30,7 +31,7 @@ export function read_clues(markdown: string): Clues {
     identifiers: all(/\b[A-Z]{0,2}\d{2,14}(?:[ \u00a0\u202f.]\d{2,14}){0,5}\b/g)
       .map((identifier) => identifier.replace(/\W/g, ''))
       .filter(({ length }) => length >= IDENTIFIER_MIN),
-    quoted: quoted.flatMap((title) => [title, title.charAt(0).toUpperCase() + title.slice(1)]),
+    quoted: quoted.flatMap((title) => [title, capitalized(title)]),
   };
 }
 

@@ -40,7 +40,7 @@ export type Run = {
   transact: TaskContext['transact'];
   /** Shows the process as running. To be called before anything slow. */
   announce(): Promise<void>;
-  /** Calls the process's model. A failure that another try may mend is thrown, a final one is returned. */
+  /** Calls the process's model. A retryable failure is thrown, a permanent one is returned. */
   ask<T>(source: ModelUse['source'], call: (model: Model, use: ModelUse) => Promise<T>): Promise<Asked<T>>;
 };
 

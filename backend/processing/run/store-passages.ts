@@ -1,10 +1,11 @@
 import { CHARS_PER_TOKEN } from '#contract/ai/benchmarks-and-costs.ts';
+import { runs_of } from '#contract/kit/lists.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { lexical_vectors } from './embeddings.ts';
 import type { Passage } from './passages.ts';
 import type { Run, Vectors } from './process.ts';
 
-/** What one transaction writes, so that it holds nobody up. */
+/** Passages per transaction, so that other writers don't wait long. */
 const PASSAGES_A_WRITE = 16;
 /** Replacing more than this in one transaction would hold everybody up for seconds. */
 const REPLACED_AT_ONCE = 400;
@@ -24,10 +25,10 @@ export async function store_passages(run: Run, passages: Passage[]): Promise<Wri
   const is_same = former.length === passages.length && passages.every((passage, at) => same(passage, former[at]));
   if (is_same && !run.memory.vectors) return async () => {};
 
-  // Without the provider's vectors a new text must be found by its words all the same.
+  // Without the provider's vectors, a new text must still be found by its words.
   run.memory.vectors ??= await lexical_vectors(passages);
   const { vectors } = run.memory;
-  const writes = slices_of(passages).map((slice): Write => {
+  const writes = runs_of(passages, PASSAGES_A_WRITE).map((slice): Write => {
     return (tx) => (is_same ? update_vectors : insert_passages)(tx, id, slice, vectors);
   });
   const remove_former: Write = (tx) => tx.run('delete from documents_chunks where document_id = $1', [id]);
@@ -52,11 +53,6 @@ const same = (one: Passage, other: Passage | undefined) =>
   one.content === other?.content &&
   one.page === other.page &&
   one.heading_path.join('\n') === other.heading_path.join('\n');
-
-const slices_of = (passages: Passage[]) =>
-  Array.from({ length: Math.ceil(passages.length / PASSAGES_A_WRITE) }, (_, slice) =>
-    passages.slice(slice * PASSAGES_A_WRITE, (slice + 1) * PASSAGES_A_WRITE),
-  );
 
 /** As an array literal, which is read much faster than a JSON list. Values too small for a `real` become zero. */
 const vector_of = ({ values }: Vectors, { index_chunk }: Passage) =>

@@ -38,8 +38,8 @@ export async function list_posts(access: WordPressAccess, signal: AbortSignal): 
 }
 
 /**
- * Those of these posts that are still published, as their readers see them. Where the response is too large they are
- * read in halves, and a post that is too large by itself is left out.
+ * Reads those of these posts that are still published, as visitors see them. If the response is too large they are read
+ * in halves; a single post that is too large is skipped.
  */
 export async function read_posts(
   access: WordPressAccess,

@@ -34,8 +34,8 @@ export const read_audited_text = (tx: FirmTransaction, site_id: string, document
   );
 
 /**
- * What the rules find in a document's text, and what a model has reported, now or in an earlier version. A model's
- * finding holds as long as its words stand in the text: a change elsewhere doesn't answer it.
+ * Combines the findings of the rules with those of a model, from this or an earlier version. A model's finding is kept
+ * as long as its extract is still in the text.
  */
 export async function find_all(
   tx: FirmTransaction,
@@ -48,12 +48,12 @@ export async function find_all(
      where document_id = $1 and detecteur = 'llm'`,
     [document_id],
   );
-  const standing = earlier.flatMap((finding) => {
+  const still_valid = earlier.flatMap((finding) => {
     const start = markdown.indexOf(finding.extrait);
     return start === -1 ? [] : { ...finding, localisation: { start, end: start + finding.extrait.length } };
   });
   const findings = find_by_rules(markdown);
-  for (const finding of [...standing, ...by_model]) {
+  for (const finding of [...still_valid, ...by_model]) {
     if (!findings.some((known) => is_same_claim(known, finding))) findings.push(finding);
   }
   return findings;
@@ -89,7 +89,7 @@ const is_same_claim = (one: RinFindingInput, other: RinFindingInput) =>
   one.localisation.start < other.localisation.end &&
   other.localisation.start < one.localisation.end;
 
-/** What the model reports, as far as its extracts really stand in the text. */
+/** The model's findings, limited to those whose extract really is in the text. */
 export async function find_by_model(
   model: Model,
   { site_id, document_id, markdown }: AuditedText,
@@ -128,7 +128,7 @@ export async function next_articles(tx: FirmTransaction, audit: SiteAudit, has_m
   return articles.map(({ document_id }) => document_id);
 }
 
-/** In slices, so that deposits get their turn. Where the model fails for good, the rules go on alone. */
+/** Works in slices, so that deposits get their turn. If the model fails permanently, only the rules are applied. */
 export const rin_audit: TaskHandler = {
   async run({ task, backend, signal, transact, is_last_try }) {
     const audit = task.payload as SiteAudit & { rules_only?: boolean };

@@ -10,7 +10,7 @@ export type Site = Omit<SeoSite, 'site_id'> & {
   gsc_baseline_frozen_at: string | null;
   /** Why the last reading of its articles failed, as a sentence for the user. */
   refresh_error: string | null;
-  /** The same for its Search Console data. */
+  /** Why the last fetch of its Search Console data failed. */
   gsc_error: string | null;
   created_at: string;
 };

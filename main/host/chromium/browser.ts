@@ -3,16 +3,17 @@ import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { type BrowserContext, chromium, type Page } from 'playwright-core';
 import { find_chromium } from '../../../scripts/chromium.mjs';
+import { guard_other_windows } from './navigation-guards.ts';
 import { explain_launch_failure, StartFailure } from './start-failure.ts';
 
 /** What a window shows until the page is loaded into it. */
 const EMPTY_PAGE = 'data:text/html,<title>zelu</title>';
-/** Root can't have the sandbox. */
+/** Chromium's sandbox doesn't work as root. */
 const HAS_SANDBOX = process.getuid?.() !== 0;
 /** Without it, a bar warns of "unsupported" options. */
 const QUIET = '--test-type';
 
-/** Offers of an ordinary browser that have no place in an application. */
+/** Turns off browser features that don't belong in an application. */
 const PREFERENCES = {
   translate: { enabled: false },
   credentials_enable_service: false,
@@ -47,7 +48,7 @@ export async function launch_browser(options: {
         `--host-resolver-rules=MAP * ^NOTFOUND${hosts.map((host) => `, EXCLUDE ${host}`).join('')}`,
       ],
       locale: 'fr-FR',
-      // The user's own screen and choices, not those of a test.
+      // Use the real screen and preferences instead of the driver's test defaults.
       viewport: null,
       colorScheme: null,
       reducedMotion: null,
@@ -62,12 +63,13 @@ export async function launch_browser(options: {
     });
   const first_page = context.pages()[0] ?? (await context.newPage());
   await keep_downloads(context, first_page);
+  await guard_other_windows(context);
 
   const open_page = () => (is_headless ? context.newPage() : open_application_window(context, program, profile));
   return { context, first_page, open_page: open_one_by_one(context, open_page) };
 }
 
-/** Opens windows one after the other, or two callers would take the same one. All others are closed: nobody asked. */
+/** Opens windows one at a time, or two callers could get the same one. Unrequested windows are closed. */
 function open_one_by_one(context: BrowserContext, open_page: () => Promise<Page>): () => Promise<Page> {
   let last_opening: Promise<unknown> = Promise.resolve();
   let expected = 0;
@@ -99,7 +101,7 @@ async function keep_downloads(context: BrowserContext, page: Page): Promise<void
   await session.detach();
 }
 
-/** Only a second start of the program gives a window without tabs: it hands over to the first and ends. */
+/** A window without tabs needs a second launch of the program, which hands over to the first and exits. */
 async function open_application_window(context: BrowserContext, program: string, profile: string): Promise<Page> {
   const page = context.waitForEvent('page', (candidate) => candidate.url() === EMPTY_PAGE);
   const sandbox = HAS_SANDBOX ? [] : ['--no-sandbox'];

@@ -11,16 +11,16 @@ import { choose_folders, open_external } from './system-programs.ts';
 import { create_windows } from './windows.ts';
 
 const ROOT = fileURLToPath(new URL('../../../', import.meta.url));
-/** Fixed: what a page stores in the browser belongs to its address. */
+/** Fixed, because browser storage is tied to the origin. */
 const PAGE_PORT = 54329;
 const CLOSING_LIMIT_MS = 3000;
 
 export type ChromiumHost = DesktopHost & {
-  /** For those who look at the windows from outside, as the journeys do. */
+  /** For tests that drive the windows. */
   browser_context: BrowserContext;
 };
 
-/** The application's windows in an installed Chromium, where the packaged desktop platform can't be had. */
+/** Hosts the application's windows in an installed Chromium, when Electron is unavailable. */
 export async function open_chromium_host(
   environment: Record<string, string | undefined>,
   end_process: (exit_code: number) => void = process.exit,
@@ -42,12 +42,12 @@ export async function open_chromium_host(
   await context.grantPermissions(['notifications', 'clipboard-write'], { origin: new URL(built_page).origin });
 
   async function quit(exit_code = 0): Promise<void> {
-    const patience = new Promise((resolve) => setTimeout(resolve, CLOSING_LIMIT_MS));
-    await Promise.race([context.close(), patience]).catch(() => {});
+    const timeout = new Promise((resolve) => setTimeout(resolve, CLOSING_LIMIT_MS));
+    await Promise.race([context.close(), timeout]).catch(() => {});
     end_process(exit_code);
   }
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => quit());
-  // Whoever started the window and its back end is gone, and the back end with it.
+  // The parent process has exited, and the back end with it.
   process.on('disconnect', () => quit());
 
   return {
@@ -68,7 +68,7 @@ export async function open_chromium_host(
     messages,
     notifications,
     open_external,
-    // The browser's own storage of secrets is out of a page's reach, and nothing here is ever updated.
+    // Secure storage and updates are not available in Chromium.
     secrets: {
       is_available: async () => false,
       encrypt: async () => Promise.reject(new Error('Aucun stockage sûr dans cette fenêtre.')),

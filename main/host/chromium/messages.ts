@@ -1,6 +1,7 @@
 import type { BrowserContext } from 'playwright-core';
 import { HOST_BINDING, type HostCall } from '#bridge/protocol/chromium-host.ts';
 import type { RequestOutcome } from '#bridge/protocol/outcome.ts';
+import { thrown_message } from '../../thrown-message.ts';
 import type { HostMessages, HostNotifications, MessageSender } from '../types.ts';
 import { deliver_notification, deliver_reply } from './page-link.ts';
 import type { ChromiumWindows } from './windows.ts';
@@ -8,7 +9,7 @@ import type { ChromiumWindows } from './windows.ts';
 type MessageListener = (sender: MessageSender, ...values: unknown[]) => void;
 type RequestAnswer = (sender: MessageSender, ...values: unknown[]) => Promise<unknown>;
 
-/** Receives what pages call, and shows the notifications whose clicks come the same way. */
+/** Receives the pages' calls and shows notifications, whose clicks arrive through the same binding. */
 export async function connect_pages(
   context: BrowserContext,
   windows: ChromiumWindows,
@@ -20,7 +21,7 @@ export async function connect_pages(
   await context.exposeBinding(HOST_BINDING, async ({ page, frame }, call: HostCall) => {
     const window = windows.window_of(page);
     const is_main_frame = frame === page.mainFrame();
-    // The browser offers the function to every frame, the bridge only stands in the outermost one.
+    // The binding exists in every frame, but only the top frame may use it.
     if (!window || !is_main_frame) throw new Error('Appel refusé : il ne vient pas d’une fenêtre de zelu.');
     const sender = { window, is_main_frame, address: frame.url() };
     switch (call.kind) {
@@ -68,6 +69,6 @@ async function outcome_of(
   try {
     return { ok: true, reply: await answer(sender, ...values) };
   } catch (error) {
-    return { ok: false, message: error instanceof Error ? error.message : String(error) };
+    return { ok: false, message: thrown_message(error) };
   }
 }

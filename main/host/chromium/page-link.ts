@@ -3,10 +3,10 @@ import type { CDPSession } from 'playwright-core';
 import { HOST_EVENT, type HostDelivery } from '#bridge/protocol/chromium-host.ts';
 import type { RequestOutcome } from '#bridge/protocol/outcome.ts';
 
-/** Characters that the browser takes at once without slowing down: a file of 25 MB passes in one second, not five. */
+/** Chunk size in characters. With it a 25 MB file is transferred in one second instead of five. */
 const PIECE_LENGTH = 100_000;
 
-/** Hands something to the bridge of a page; a page that is closing or loading misses it. */
+/** Sends a value to a page's bridge. A page that is closing or loading misses it. */
 export function deliver(session: CDPSession, delivery: HostDelivery): void {
   const expression = `dispatchEvent(new CustomEvent('${HOST_EVENT}', { detail: ${JSON.stringify(delivery)} }))`;
   session.send('Runtime.evaluate', { expression }).catch(() => {});

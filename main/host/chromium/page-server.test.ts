@@ -16,6 +16,7 @@ test('the built page is served, what lies beside it is not, and a taken port is 
 
   const home = await fetch(`${address}?showcase=1`);
   expect([home.headers.get('content-type'), await home.text()]).toEqual(['text/html; charset=utf-8', 'accueil']);
+  expect(home.headers.get('content-security-policy')).toBe("frame-ancestors 'none'");
   for (const path of ['..%2fsecret.txt', '%2e%2e/secret.txt', 'absent.js', '%zz']) {
     expect((await fetch(`${address}${path}`)).status).toBe(404);
   }

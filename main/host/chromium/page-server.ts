@@ -3,7 +3,7 @@ import type { AddressInfo } from 'node:net';
 import { read_page_file } from '../page-files.ts';
 import { StartFailure } from './start-failure.ts';
 
-/** Serves the built page to this machine and gives its address. */
+/** Serves the built page on the loopback interface and returns its URL. */
 export function serve_page(folder: string, port: number): Promise<string> {
   const server = createServer(async (request, response) => {
     const file = await read_page_file(folder, `http://127.0.0.1${request.url}`);
@@ -11,6 +11,8 @@ export function serve_page(folder: string, port: number): Promise<string> {
       response.writeHead(404).end();
       return;
     }
+    // A policy in the page's own markup can't forbid framing.
+    response.setHeader('Content-Security-Policy', "frame-ancestors 'none'");
     response.writeHead(200, { 'Content-Type': file.type, 'Cache-Control': 'no-cache' }).end(file.content);
   });
   return new Promise((resolve, reject) => {

@@ -1,3 +1,5 @@
+import { thrown_message } from '../../thrown-message.ts';
+
 /** A start that fails for a reason that the user can do something about. */
 export class StartFailure extends Error {}
 
@@ -15,7 +17,7 @@ const KNOWN_FAILURES: [sign: RegExp, sentence: string][] = [
 
 /** One sentence that says why the browser didn't start. */
 export function explain_launch_failure(error: unknown): StartFailure {
-  const text = error instanceof Error ? error.message : String(error);
+  const text = thrown_message(error);
   const known = KNOWN_FAILURES.find(([sign]) => sign.test(text));
   return new StartFailure(known?.[1] ?? `zelu n’a pas pu ouvrir de fenêtre : ${text.split('\n')[0]}`, { cause: error });
 }

@@ -5,8 +5,8 @@ type Command = [program: string, ...options: string[]];
 type Platform = 'linux' | 'darwin' | 'win32';
 
 const PLATFORM: Platform = process.platform === 'darwin' || process.platform === 'win32' ? process.platform : 'linux';
-/** A browser opener that still runs after this time has handed the address over. */
-const OPENER_PATIENCE_MS = 3000;
+/** An opener that is still running after this delay is assumed to have succeeded. */
+const OPENER_TIMEOUT_MS = 3000;
 
 const BROWSER_OPENERS: Record<Platform, (address: string) => Command> = {
   linux: (address) => ['xdg-open', address],
@@ -41,16 +41,16 @@ const FOLDER_CHOOSERS: Record<Platform, (title: string) => Command[]> = {
   ],
 };
 
-/** Opens an address in the system's browser, which goes on without us. */
+/** Opens a URL in the system's browser, as a detached process. */
 export function open_external(address: string): Promise<void> {
   const [program, ...options] = BROWSER_OPENERS[PLATFORM](address);
   return new Promise((resolve, reject) => {
     const child = spawn(program, options, { stdio: 'ignore', detached: true });
-    const patience = setTimeout(resolve, OPENER_PATIENCE_MS);
+    const timeout = setTimeout(resolve, OPENER_TIMEOUT_MS);
     child.unref();
     child.once('error', reject);
     child.once('exit', (code) => {
-      clearTimeout(patience);
+      clearTimeout(timeout);
       if (code === 0) resolve();
       else reject(new Error(`Le navigateur du système n’a pas pu être ouvert (${program} : ${code}).`));
     });

@@ -1,9 +1,10 @@
 import type { CDPSession, Page } from 'playwright-core';
 import type { HostWindow, HostWindows, WindowOptions } from '../types.ts';
 import type { Browser } from './browser.ts';
+import { guard_window } from './navigation-guards.ts';
 import { deliver } from './page-link.ts';
 
-/** Chromium announces no change of a window's state: it has to be asked. */
+/** Chromium has no event for window state changes, so it is polled. */
 const STATE_INTERVAL_MS = 200;
 
 export type ChromiumWindow = HostWindow & { page: Page; session: CDPSession; leave: (address: string) => void };
@@ -62,7 +63,7 @@ async function control_window(page: Page, page_id: number, options: WindowOption
   async function look_at_state(): Promise<boolean> {
     const { bounds } = await session.send('Browser.getWindowBounds', { windowId });
     const { windowState = 'normal', width = last_width } = bounds;
-    // Once a change, so that it is no fight with a desktop that gives each window its place.
+    // Only once per change, so as not to fight a tiling window manager.
     if (windowState === 'normal' && width !== last_width && width < options.min_width) {
       set_bounds({ width: options.min_width });
     }
@@ -76,7 +77,7 @@ async function control_window(page: Page, page_id: number, options: WindowOption
 
   // Without a listener, Playwright would answer in the user's place when the page asks before closing.
   page.on('dialog', () => {});
-  const hold_origin = await guard_origin(session, leave);
+  const allow_loading = await guard_window(page, session, leave);
   const timer = setInterval(() => look_at_state().catch(() => {}), STATE_INTERVAL_MS);
   page.on('close', () => clearInterval(timer));
 
@@ -87,9 +88,8 @@ async function control_window(page: Page, page_id: number, options: WindowOption
     leave,
     is_open: () => !page.isClosed(),
     load: async (address) => {
-      hold_origin(address);
-      await load_page(page, address);
-      // Or the browser's "back" would return to the empty page.
+      await allow_loading(address, () => load_page(page, address));
+      // Otherwise "back" would return to the blank page.
       await session.send('Page.resetNavigationHistory').catch(() => {});
     },
     focus: () => {
@@ -117,29 +117,7 @@ async function control_window(page: Page, page_id: number, options: WindowOption
   };
 }
 
-/**
- * The bridge hears where the page itself wants to go. A frame, or a link in the viewer of PDF files, could still send the
- * whole window elsewhere: such a request is stopped before it leaves.
- */
-async function guard_origin(session: CDPSession, leave: (address: string) => void): Promise<(address: string) => void> {
-  let own_origin: string | undefined;
-  const { targetInfo } = await session.send('Target.getTargetInfo');
-  session.on('Fetch.requestPaused', ({ requestId, frameId, request }) => {
-    const is_window = frameId === targetInfo.targetId;
-    if (!is_window || !own_origin || new URL(request.url).origin === own_origin) {
-      session.send('Fetch.continueRequest', { requestId }).catch(() => {});
-      return;
-    }
-    session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' }).catch(() => {});
-    leave(request.url);
-  });
-  await session.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }] });
-  return (address) => {
-    own_origin = new URL(address).origin;
-  };
-}
-
-/** A page that loads itself anew while it loads has not failed. */
+/** A reload during loading is not a failure. */
 async function load_page(page: Page, address: string): Promise<void> {
   try {
     await page.goto(address, { timeout: 0 });

@@ -12,7 +12,7 @@ await Promise.all([
     // Fixed names, so that no file of an earlier build remains.
     output: { dir: from_root('dist/main'), format: 'esm', chunkFileNames: '[name].js' },
   }),
-  // A sandboxed window takes one script without modules.
+  // A sandboxed preload must be a single script without ES modules.
   build({
     input: from_root('bridge/electron.ts'),
     external: ['electron'],

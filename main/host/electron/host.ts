@@ -8,7 +8,7 @@ import { SECRETS } from './secrets.ts';
 import { create_updates } from './updates.ts';
 import { create_windows } from './windows.ts';
 
-/** Copying a value, and reaching a back end on this machine or in the firm's own network. */
+/** Writing to the clipboard, and reaching a back end on this machine or the local network. */
 const GRANTED_PERMISSIONS = ['clipboard-sanitized-write', 'local-network', 'local-network-access', 'loopback-network'];
 
 const DIALOGS: HostDialogs = {
@@ -25,7 +25,7 @@ const DIALOGS: HostDialogs = {
   show_error: (title, text) => dialog.showErrorBox(title, text),
 };
 
-/** The packaged application's platform, to be created before it is ready. Paths are those of the bundle in `dist/main`. */
+/** The Electron host. Create it before the application is ready. Paths refer to the bundle in `dist/main`. */
 export function create_electron_host(): DesktopHost {
   claim_page_scheme();
   const windows = create_windows();

@@ -1,5 +1,6 @@
 import { type IpcMainEvent, type IpcMainInvokeEvent, ipcMain } from 'electron';
 import type { RequestOutcome } from '#bridge/protocol/outcome.ts';
+import { thrown_message } from '../../thrown-message.ts';
 import type { HostMessages, MessageSender } from '../types.ts';
 import type { ElectronWindows } from './windows.ts';
 
@@ -19,7 +20,7 @@ export function create_messages(windows: ElectronWindows): HostMessages {
         try {
           return { ok: true, reply: await answer(sender_of(event), ...values) };
         } catch (error) {
-          return { ok: false, message: error instanceof Error ? error.message : String(error) };
+          return { ok: false, message: thrown_message(error) };
         }
       });
     },

@@ -1,7 +1,7 @@
 import { Notification } from 'electron';
 import type { HostNotifications } from '../types.ts';
 
-/** Kept while they can be clicked: a forgotten notification no longer reports it. */
+/** Holds references: a garbage-collected notification no longer reports clicks. */
 const shown = new Set<Notification>();
 
 export const NOTIFICATIONS: HostNotifications = {

@@ -4,7 +4,7 @@ import { read_page_file } from '../page-files.ts';
 const SCHEME = 'zelu';
 export const BUILT_PAGE = `${SCHEME}://page/index.html`;
 
-/** To be called before the platform is ready. As a local file, the page could read all other files of its user. */
+/** Call before Electron is ready. A custom scheme is used because a `file:` page could read the user's other files. */
 export function claim_page_scheme(): void {
   protocol.registerSchemesAsPrivileged([
     { scheme: SCHEME, privileges: { standard: true, secure: true, supportFetchAPI: true } },

@@ -1,13 +1,13 @@
 import { safeStorage } from 'electron';
 import type { HostSecrets } from '../types.ts';
 
-/** How texts begin that Linux encrypted without a key ring, with a password that stands in the platform's own source. */
+/** Prefix of values that Linux encrypted without a key ring, using a publicly known password. */
 const KNOWN_PASSWORD_MARK = 'v10';
 
 export const SECRETS: HostSecrets = {
   is_available: async () => {
     if (!(await safeStorage.isAsyncEncryptionAvailable())) return false;
-    // Linux calls itself available in both cases, and names a key ring that may not answer: only a sample tells.
+    // On Linux, encryption is reported as available even without a working key ring: test it on a sample.
     return process.platform !== 'linux' || !(await encrypt('zelu')).toString('latin1').startsWith(KNOWN_PASSWORD_MARK);
   },
   encrypt,

@@ -5,7 +5,7 @@ export function create_updates(): HostUpdates {
   let updater: AppUpdater | undefined;
   return {
     start: async ({ installs_on_quit, log, on_error, on_downloaded }) => {
-      // Loaded here: it looks for its settings at once, which only an installed application has.
+      // Imported late: it reads its configuration on load, which only an installed application has.
       const { default: updates } = await import('electron-updater');
       updater = updates.autoUpdater;
       updater.logger = {

@@ -40,7 +40,7 @@ function open_native_window({ width, height, min_width, icon }: WindowOptions): 
       contextIsolation: true,
       sandbox: true,
       nodeIntegration: false,
-      // The viewer of PDF files is one.
+      // Needed for the PDF viewer.
       plugins: true,
     },
   });
@@ -118,12 +118,12 @@ function agrees_to_lose_work(native: BrowserWindow): boolean {
   return answer === 1;
 }
 
-/** A page that loads itself anew while it loads has not failed. */
+/** A reload during loading is not a failure. */
 function is_superseded(error: unknown): boolean {
   return error instanceof Error && 'code' in error && error.code === 'ERR_ABORTED';
 }
 
-/** Keys that reload or inspect the page: for its developers, while its users would lose what they were typing. */
+/** Reload and developer-tools shortcuts, which would make users lose what they were typing. */
 function is_browser_shortcut({ key, control, meta, shift, alt }: Input): boolean {
   const letter = control || meta ? key.toLowerCase() : '';
   return key === 'F5' || key === 'F12' || letter === 'r' || (letter === 'i' && (shift || alt));

@@ -22,7 +22,7 @@ export function may_take_session(arrival: AddressArrival | null, is_signed_in: b
   return arrival?.kind === 'session' && (arrival.is_invitation || !is_signed_in);
 }
 
-/** The router would take what a link left for a route, and the browser's history would keep its tokens. */
+/** Otherwise the router would treat the fragment as a route, and the browser's history would keep its tokens. */
 export function clear_address_fragment(): void {
   window.history.replaceState(window.history.state, '', window.location.pathname + window.location.search);
 }

@@ -1,14 +1,14 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { read_address_arrival } from './address-arrival.ts';
-import { make_forgiving_storage, SESSION_KEY, session_storage } from './session-storage.ts';
+import { make_safe_storage, SESSION_KEY, session_storage } from './session-storage.ts';
 
 const USER = { id: 'anne', email: 'anne@cabinet.fr', app_metadata: { company_id: 'firm', role: 'admin' } };
 
-/** The answers of the back end by path; a path without an answer finds nobody. */
+/** The back end's responses by path; any other path fails as unreachable. */
 let answers: Record<string, () => Response>;
 let requests: string[];
 
-/** The client is created when its module loads, with what the page gives at that moment. */
+/** The client is created when its module loads, from the page's state at that moment. */
 async function load() {
   const [auth, { backend_client }] = await Promise.all([import('./auth.ts'), import('./client.ts')]);
   return { ...auth, backend_client };
@@ -84,7 +84,7 @@ test.each([
   expect(requests).toEqual(['POST /auth/v1/logout?scope=local']);
 });
 
-test('a read of an absent back end is sent once', async () => {
+test('a read is not retried when the back end is unreachable', async () => {
   const { backend_client } = await load();
   const { error } = await backend_client.from('companies').select('name');
   expect(error?.message).toContain('Serveur injoignable');
@@ -102,7 +102,7 @@ test.each([
 test('a storage that is full or forbidden keeps the session for the page', () => {
   const texts = new Map([['key', 'old']]);
   let is_full = true;
-  const storage = make_forgiving_storage(() => ({
+  const storage = make_safe_storage(() => ({
     getItem: (key) => texts.get(key) ?? null,
     setItem(key, value) {
       if (is_full) throw new DOMException('full', 'QuotaExceededError');

@@ -43,7 +43,7 @@ export async function read_mailbox_address(): Promise<string | null> {
   return typeof mailbox === 'string' && /^https?:\/\//.test(mailbox) ? mailbox : null;
 }
 
-/** Opens a firm. Without a session in the answer, the address has to be confirmed by a code first. */
+/** Creates a firm. If the response has no session, the e-mail address must first be confirmed with a code. */
 export async function sign_up_firm(
   email: string,
   password: string,
@@ -64,8 +64,8 @@ export async function set_invited_password(password: string): Promise<void> {
 }
 
 /**
- * Signs out on this machine only, and at once: the session is forgotten before the back end is told, so that nobody
- * stays signed in because it is away. Fails when the back end could not be told.
+ * Signs out on this machine only. The session is cleared before the back end is called, so that sign-out works offline.
+ * Fails if the back end could not be notified.
  */
 export async function auth_sign_out(): Promise<void> {
   const access_token = stored_access_token();
@@ -93,7 +93,7 @@ export async function read_current_session(): Promise<Session | null> {
   return data.session;
 }
 
-/** The screens tell failures apart by their text, which the client leaves empty when the service gave no answer. */
+/** Screens identify failures by their message, which the client library leaves empty when there was no response. */
 function screen_error(error: AuthError): Error {
   return isAuthRetryableFetchError(error) ? new Error('network failure', { cause: error }) : error;
 }

@@ -1,7 +1,7 @@
 import type { DehydratedState, Query, QueryClient } from '@tanstack/react-query';
 import { QUERY_CACHE_MAX_AGE } from './freshness.ts';
 
-/** Plain text holds nothing confidential; the encrypted copy needs the desktop's secure storage. */
+/** "web" stores only non-confidential data, unencrypted; "encrypted" needs the desktop's secure storage. */
 export type PersistMode = 'web' | 'encrypted';
 
 /** Queries are persisted by family, which is the second element of their key. */
@@ -23,7 +23,7 @@ export const PERSIST_ALLOWLIST_ENCRYPTED = [
   'ai-usage-log',
 ];
 
-/** Never stored, even if one of them came into a list above. */
+/** Never persisted, even if added to a list above by mistake. */
 export const PERSIST_DENYLIST = [
   'provider-credentials',
   'document-status',
@@ -38,6 +38,14 @@ export const PERSIST_DENYLIST = [
   'pipeline-plan',
 ];
 
+/**
+ * Reads of a persisted family that are keyed by the rows on screen, so that each page, sort and search adds one. They
+ * are neither stored nor kept for long, or they would pile up from one day to the next.
+ */
+const PASSING_READS = [['documents', 'classement-provenance']];
+/** The query library's own default. */
+const PASSING_READ_GC_TIME = 5 * 60_000;
+
 const ALLOWLISTS: Record<PersistMode, readonly string[]> = {
   web: PERSIST_ALLOWLIST_WEB,
   encrypted: PERSIST_ALLOWLIST_ENCRYPTED,
@@ -49,7 +57,8 @@ export function may_persist({ queryKey, state }: Pick<Query, 'queryKey' | 'state
     state.status === 'success' &&
     typeof family === 'string' &&
     !PERSIST_DENYLIST.includes(family) &&
-    ALLOWLISTS[mode].includes(family)
+    ALLOWLISTS[mode].includes(family) &&
+    !PASSING_READS.some((prefix) => prefix.every((part, index) => part === queryKey[index + 1]))
   );
 }
 
@@ -62,5 +71,9 @@ export function persisted_part(state: DehydratedState, mode: PersistMode): Dehyd
 export function keep_persisted_families(query_client: QueryClient, company_id: string | null, mode: PersistMode): void {
   for (const family of ALLOWLISTS[mode]) {
     query_client.setQueryDefaults([company_id, family], { gcTime: QUERY_CACHE_MAX_AGE });
+  }
+  // Last, because later defaults override earlier ones.
+  for (const prefix of PASSING_READS) {
+    query_client.setQueryDefaults([company_id, ...prefix], { gcTime: PASSING_READ_GC_TIME });
   }
 }

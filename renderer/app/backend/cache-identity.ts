@@ -6,7 +6,7 @@ export type CacheIdentity = { user_id: string | null; company_id: string | null 
 
 export const CACHE_IDENTITY_KEY = 'zelu-rq-identity';
 
-/** The identity last written by this page, which holds even when the storage refused it. */
+/** The identity last set by this page; kept in memory in case the storage write failed. */
 let current: CacheIdentity | undefined;
 
 /** Returns null before the first sign-in on this machine. */
@@ -34,7 +34,7 @@ export function write_cache_identity({ user_id, company_id }: CacheIdentity, sto
   }
 }
 
-/** The identity that a copy written now belongs to. */
+/** The identity under which the cache is persisted. */
 export function current_cache_identity(): CacheIdentity | null {
   return current ?? read_cache_identity();
 }

@@ -10,7 +10,7 @@ import { QUERY_CACHE_MAX_AGE } from './freshness.ts';
 export const QUERY_CACHE_DB = 'zelu-rq-cache-db';
 export const QUERY_CACHE_KEY = 'zelu-rq-cache';
 export const ENCRYPTED_CACHE_PREFIX = 'enc:v1:';
-/** The copy is written at most once in this time. */
+/** The cache is persisted at most once per interval. */
 export const CACHE_WRITE_THROTTLE_MS = 1000;
 
 /** A key-value store of strings. */
@@ -51,8 +51,8 @@ export const CACHE_DEHYDRATE_OPTIONS = {
 export const CACHE_HYDRATE_OPTIONS = { defaultOptions: { queries: { gcTime: QUERY_CACHE_MAX_AGE } } };
 
 /**
- * Turns the cache into the stored text. It chooses the queries again by the mode it writes in: the state may have been
- * gathered before the encryption was lost.
+ * Serialises the cache. It filters the queries again for the current mode, because encryption may have failed since
+ * they were collected.
  */
 export function make_cache_serializer(secure_cache = get_secure_cache()) {
   return async (client: PersistedClient): Promise<string> => {
@@ -69,7 +69,7 @@ export function make_cache_serializer(secure_cache = get_secure_cache()) {
   };
 }
 
-/** A text of the other mode is refused; the persistence layer then removes it. */
+/** Refuses data stored in the other mode; the persistence layer then removes it. */
 export function make_cache_deserializer(secure_cache = get_secure_cache()) {
   return async (text: string): Promise<PersistedClient> => {
     const vault = (await persist_mode_ready) === 'encrypted' ? secure_cache : undefined;
@@ -80,7 +80,7 @@ export function make_cache_deserializer(secure_cache = get_secure_cache()) {
   };
 }
 
-/** The page's browser database, or its memory where there is none. */
+/** IndexedDB, or memory where it is unavailable. */
 export function indexeddb_cache_storage(): CacheStorage {
   const store = cache_database();
   if (!store) return memory_cache_storage();
@@ -135,7 +135,7 @@ export function make_query_cache_persister({
     persistClient: (client) => persister.persistClient({ ...client, buster: current_buster() }),
     async restoreClient() {
       const client = await persister.restoreClient();
-      // Asked after the read: another user may have signed in meanwhile.
+      // Checked after the read: another user may have signed in meanwhile.
       if (client?.buster === current_buster()) return client;
       await persister.removeClient();
       return undefined;
@@ -148,7 +148,7 @@ export function block_cache_writes(): void {
   writes_blocked = true;
 }
 
-/** Removes the stored copy. Writes resume after the delay, so that one still waiting from before is dropped. */
+/** Removes the persisted cache. Writes are blocked for a while, so that a pending throttled write is dropped. */
 export async function purge_persisted_cache(persister: Persister, delay = CACHE_WRITE_THROTTLE_MS): Promise<void> {
   writes_blocked = true;
   purges += 1;

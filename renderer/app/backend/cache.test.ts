@@ -136,13 +136,13 @@ test('after a change of user the copy is gone, and writes that were waiting are 
   vi.useRealTimers();
 });
 
-test('the mark of a copy changes with the user and the firm', () => {
+test('the identity of the stored cache changes with the user and the firm', () => {
   expect(cache_buster(null)).toMatch(/^[0-9a-f]{8}$/);
   expect(new Set([null, ANNE, BRUNO, { ...ANNE, company_id: 'other' }].map(cache_buster)).size).toBe(4);
   expect(cache_buster({ ...ANNE })).toBe(cache_buster(ANNE));
 });
 
-test('the stored identity is read with care, and a storage that refuses it stops nobody', () => {
+test('the stored identity is validated, and a storage that refuses it causes no error', () => {
   const texts = new Map<string, string>();
   const page_storage = {
     getItem: (key: string) => texts.get(key) ?? null,

@@ -14,7 +14,7 @@ const address_arrival = read_address_arrival(globalThis.location?.hash ?? '');
 if (address_arrival?.kind === 'refused_link') clear_address_fragment();
 const takes_session = may_take_session(address_arrival, session_storage.getItem(SESSION_KEY) !== null);
 
-/** The page's one client of the back end. Only clients and reads call it, never a screen. */
+/** The page's only back-end client. Screens never call it directly. */
 export const backend_client = createClient(base_url, PUBLIC_KEY, {
   auth: {
     storageKey: SESSION_KEY,
@@ -30,7 +30,7 @@ export const backend_client = createClient(base_url, PUBLIC_KEY, {
 // The client reads a session in the address while it is created.
 if (address_arrival?.kind === 'session') clear_address_fragment();
 
-// The query cache decides about a second try; the client's own three would hide an absent back end for 7 s.
+// The query cache handles retries; the library's own three would hide an unreachable back end for 7 s.
 backend_client['rest'].retry = false;
 
 /** Whether the page was opened by an authentication link that no longer works. */
@@ -47,7 +47,7 @@ if (address_arrival?.kind === 'session' && address_arrival.is_invitation) {
 /** Whether the page was opened by the link of an invitation, and has taken its session. */
 export const came_by_invitation = () => was_invited;
 
-/** Whether the back end answers at all, for those who wait until it is back. */
+/** Whether the back end responds at all. Polled while it is down. */
 export async function is_backend_reachable(): Promise<boolean> {
   try {
     const answer = await fetch(`${base_url}/auth/v1/health`, {

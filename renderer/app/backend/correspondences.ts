@@ -7,14 +7,14 @@ import {
 
 /** The longest that a call waits for the correspondences to be read. */
 export const VOCABULARY_READ_TIMEOUT = 2_500;
-/** How long the correspondences serve before they are read again in the background. */
+/** How long the correspondences are reused before a background refresh. */
 export const VOCABULARY_REUSE_MS = 300_000;
 /** The pause after a read that failed. */
 export const VOCABULARY_RETRY_MS = 30_000;
 /** The back end's row limit: a result of this length may be incomplete. */
 export const VOCABULARY_TRUNCATION_ROWS = 1_000;
 
-/** The headers of a signed-in call, used again to read the correspondences in its name. */
+/** The headers of a signed-in call, reused to read the correspondences. */
 export type CallerHeaders = { Authorization: string; apikey?: string };
 
 type RunningRead = { bearer: string; settled: Promise<void>; controller: AbortController; waiting: number };
@@ -62,8 +62,8 @@ export function make_correspondences(base_url: string) {
   }
 
   return {
-    /** The maps for a call, after a first read in its name where needed. Fails only when the call itself is aborted. */
-    async maps_for(headers: CallerHeaders, signal?: AbortSignal | null): Promise<VocabularyMaps> {
+    /** Returns the maps for a call, reading them first if needed. Rejects only if the call itself is aborted. */
+    async ensure_vocabulary(headers: CallerHeaders, signal?: AbortSignal | null): Promise<VocabularyMaps> {
       const bearer = headers.Authorization;
       for (;;) {
         if (signal?.aborted) throw abort_error();

@@ -7,7 +7,7 @@ import { useCompanyId } from './company-id.tsx';
 /** An id, a code or a text; null or undefined while it is not known. */
 type KeyText = string | null | undefined;
 
-/** Every key of one firm's data in the query cache, so that two firms never share one. */
+/** The query keys of one firm; two firms never share a key. */
 export type QueryKeys = ReturnType<typeof make_query_keys>;
 
 /** The second element names a family of reads; the first elements of a key invalidate all keys that extend them. */

@@ -33,14 +33,14 @@ export function parse_filter_value(text: string): FilterValue | undefined {
   return { is_negated: negation !== undefined, operator, has_modifier: modifier !== undefined, operand };
 }
 
-/** What stands inside the brackets that the operator asks for. */
+/** The content of the operator's brackets. */
 export function bracketed_operand({ operator, operand }: FilterValue): string | undefined {
   const [open, close] = OPERAND_BRACKETS[operator] ?? ['', ''];
   const is_whole = operand.length >= open.length + close.length && operand.startsWith(open) && operand.endsWith(close);
   return is_whole ? operand.slice(open.length, operand.length - close.length) : undefined;
 }
 
-/** A filter that finds the identifier in both vocabularies, so that rows are found while they change over. */
+/** A filter that matches both the old and the new identifier, so that rows are found during a migration. */
 export function rewrite_filter_value(
   text: string,
   { space, prefix }: Pick<VocabularyRule, 'space' | 'prefix'>,
@@ -69,7 +69,7 @@ export function rewrite_filter_value(
   return `${negation}${operator}.${open}${rewritten.join(',')}${close}`;
 }
 
-/** Cuts a text at a separator that stands outside quotes and brackets. */
+/** Splits at separators that are outside quotes and brackets. */
 export function split_top_level(text: string, separator: string): string[] {
   const pieces: string[] = [];
   let start = 0;

@@ -123,7 +123,7 @@ export function rewrite_logic_group(
   return `(${elements.join(',')})`;
 }
 
-/** One condition of a group: column, operator and operand joined by points. */
+/** One condition of a group: column, operator and operand joined by dots. */
 function rewrite_condition(
   element: string,
   rules: readonly VocabularyRule[],
@@ -156,7 +156,7 @@ function rewrite_condition(
   return applicable.length === 0 ? element : `${name}.${value}`;
 }
 
-/** The column may hold points itself; the value begins at the first operator after it. */
+/** The column may itself contain dots; the value starts at the first operator after it. */
 function split_condition(element: string): Parameter | undefined {
   const parts = element.split('.');
   const start = parts.findIndex((part, index) => {

@@ -4,7 +4,7 @@ import { rules_for_surface, type VocabularyMaps } from './vocabulary-rules.ts';
 
 export type RewritableRequest = { url: string; body: string | undefined };
 
-/** A request in the identifiers of the back end; `url` and `body` stay the same texts when nothing changes. */
+/** Translates a request to the back end's identifiers. `url` and `body` are returned as is if nothing changes. */
 export function rewrite_request(
   surface: string,
   method: string,

@@ -18,7 +18,7 @@ type JsonObject = Record<string, unknown>;
 /** Deepest nesting of children and of logic groups that is rewritten. */
 export const LOGIC_GROUP_MAX_DEPTH = 16;
 
-/** An answer of the back end in the identifiers of this build; the same value when nothing changes. */
+/** Translates a response to this build's identifiers. Returns the same value if nothing changes. */
 export function rewrite_response(surface: string, answer: unknown, maps: VocabularyMaps): unknown {
   return rewrite_body(surface, answer, rules_for_surface(surface, 'response', maps), maps, 'to_build');
 }

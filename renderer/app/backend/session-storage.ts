@@ -3,8 +3,8 @@ export type TextStorage = Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>;
 
 export const SESSION_KEY = 'zelu-session';
 
-/** Local storage that never fails: what it refuses (full, forbidden, absent) lasts as long as the page. */
-export function make_forgiving_storage(open: () => TextStorage): TextStorage {
+/** Local storage that never throws: if it is full, blocked or missing, values are kept in memory. */
+export function make_safe_storage(open: () => TextStorage): TextStorage {
   const memory = new Map<string, string>();
   const attempt = <T>(use: (storage: TextStorage) => T): T | undefined => {
     try {
@@ -29,4 +29,4 @@ export function make_forgiving_storage(open: () => TextStorage): TextStorage {
   };
 }
 
-export const session_storage = make_forgiving_storage(() => localStorage);
+export const session_storage = make_safe_storage(() => localStorage);

@@ -1,5 +1,5 @@
-// The page uses neither sockets nor the client's file store: the build puts these empty classes in the place of the
-// client library's packages for them, which halves its size (see the aliases in `vite.config.ts`).
+// The page uses neither the client library's realtime nor its storage package. The build replaces them with these empty
+// classes, which halves the library's size (see the aliases in `vite.config.ts`).
 
 export class RealtimeClient {
   setAuth(): void {}

@@ -7,7 +7,7 @@ const TABLE = `${API}rest/v1/noeuds`;
 const ROWS = [{ espace: 'node_status', ancien: 'validee', nouveau: 'approuvee', story: '31-6' }];
 
 type Sent = { url: string; init: RequestInit };
-/** What the network saw, and how it answers; by default with the body that it was sent. */
+/** The requests received, and how to respond; by default the body is echoed. */
 let reads: Sent[];
 let calls: Sent[];
 let answer_read: (init: RequestInit) => Promise<Response>;

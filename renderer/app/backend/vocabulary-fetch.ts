@@ -10,8 +10,8 @@ const STATUSES_WITHOUT_BODY = [101, 103, 204, 205, 304];
 const JSON_TYPES = ['application/json', 'application/vnd.pgrst.object+json'];
 
 /**
- * The page's fetch. Where the back end has changed identifiers, calls go out in its vocabulary and returns come back in
- * that of this build. Whatever goes wrong before a call is sent, it is sent as it was.
+ * The page's fetch. If the back end has renamed identifiers, requests are translated to its names and responses back to
+ * this build's. If translation fails, the request is sent unchanged.
  */
 export const vocabularyFetch = ({ base_url }: { base_url: string }): typeof fetch => {
   const correspondences = make_correspondences(base_url);
@@ -24,7 +24,7 @@ export const vocabularyFetch = ({ base_url }: { base_url: string }): typeof fetc
     const caller = signed_in_headers(init);
     if (!caller) return undefined;
 
-    const maps = await correspondences.maps_for(caller, init?.signal);
+    const maps = await correspondences.ensure_vocabulary(caller, init?.signal);
     const method = init?.method ?? 'GET';
     if (!has_rules(surface, 'request', maps) && !has_rules(surface, 'response', maps)) return undefined;
     const body = typeof init?.body === 'string' ? init.body : undefined;
@@ -47,12 +47,12 @@ export const vocabularyFetch = ({ base_url }: { base_url: string }): typeof fetc
   };
 };
 
-/** Table, procedure or function that an address of the back end names, as the rules write it. */
+/** The table, procedure or function that a back-end URL targets, as named in the rules. */
 export function surface_of_url(url: string, base_url: string): string | undefined {
   if (!URL.canParse(base_url) || !URL.canParse(url)) return undefined;
   const [base, target] = [new URL(base_url), new URL(url)];
   if (base.origin === 'null' || target.origin !== base.origin) return undefined;
-  // A parsed address has its dots resolved: look for them in the text, or a call could pass for another.
+  // URL parsing resolves ".." segments: check the raw text, or one call could pass for another.
   const written_path = url.split(/[?#]/, 1)[0] ?? '';
   if (/(?:^|[\\/])(?:\.|%2e){1,2}(?:[\\/]|$)/i.test(written_path)) return undefined;
 

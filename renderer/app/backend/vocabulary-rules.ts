@@ -1,4 +1,4 @@
-/** The version of the identifiers that this build speaks. */
+/** The version of the identifiers that this build uses. */
 export const VOCABULARY_VERSION = '31-1.2';
 
 /** The sets of changed identifiers that this build can translate. */
@@ -21,13 +21,13 @@ export type VocabularySpace = (typeof VOCABULARY_SPACES)[number];
 /** One changed identifier, as the back end publishes it: `ancien` is this build's, `nouveau` the back end's. */
 export type CorrespondenceRow = { espace: string; ancien: string; nouveau: string; story: string };
 
-/** Both ways of one space. One to one, and no identifier stands on both sides. */
+/** The one-to-one maps of an identifier space, in both directions. No identifier appears on both sides. */
 export type SpaceMaps = { to_server: Map<string, string>; to_build: Map<string, string> };
 export type VocabularyMaps = Partial<Record<VocabularySpace, SpaceMaps>>;
 
 export type RuleDirection = 'request' | 'response';
 
-/** Only texts that begin with `prefix` are translated, after it; `when` asks for a value beside the identifier. */
+/** Only texts that begin with `prefix` are translated, after it; `when` requires a value in a sibling field. */
 type RuleLimits = { prefix?: string; when?: { field: string; equals_any: readonly string[] } };
 
 /** `path` is a dotted path into a JSON body; the other two targets are in the query string of a table. */

@@ -113,7 +113,7 @@ describe('the query of a table', () => {
     );
   });
 
-  test('what cannot be translated stays, and is said once', () => {
+  test('what cannot be translated is left unchanged, and reported once', () => {
     expect(rewritten('select=payload->>siren')).toBe('select=payload->>siren');
     expect(rewritten('or=(statut.like.v*,statut.like.w*,statut.in.validee)')).toBe(
       'or=(statut.like.v*,statut.like.w*,statut.in.validee)',

@@ -16,7 +16,7 @@ import {
 } from '#renderer/manifest/registries/ai-providers.ts';
 import { type CallResult, capability_failure } from '../errors/capability-error.ts';
 import { call_function, invoke_function, post_procedure } from './function-calls.ts';
-import { database_call_error, MISSING_SCHEMA_CODES, NO_RIGHT_CODE, setting_refusal } from './setting-errors.ts';
+import { database_call_error, is_missing_setting_error, NO_RIGHT_CODE, setting_refusal } from './setting-errors.ts';
 
 /** A key that the firm has stored. The key itself is never read. */
 export type ProviderCredential = {
@@ -36,7 +36,7 @@ const CREDENTIAL_COLUMNS = 'id, provider, category, model, endpoint_url, has_sec
 
 type CredentialRow = Record<keyof Omit<ProviderCredential, 'usages'>, unknown>;
 
-/** The firm's keys, the oldest first: without an order a key would change its place whenever it is edited. */
+/** The firm's keys, oldest first. Without an explicit order, editing a key would move it. */
 export async function list_provider_credentials(): Promise<CallResult<ProviderCredential[]>> {
   const query = backend_client.from('tenant_provider_credentials').select(CREDENTIAL_COLUMNS);
   const { data, error } = await query.order('created_at').order('id');
@@ -84,11 +84,11 @@ export async function delete_provider_credential(provider: string): Promise<Call
 
 export const read_platform_providers = async () => (await invoke_function(PLATFORM_PROVIDERS_CALL, {})).providers;
 
-/** Whether the firm's processes may run on the platform's own key. They may unless the firm has said no. */
+/** Whether the firm's processes may use the platform's key. True by default. */
 export async function get_cle_plateforme_ia(): Promise<CallResult<boolean>> {
   const { data, error } = await backend_client.from('company_settings').select('cle_plateforme_ia_active').limit(1);
   if (!error) return { ok: true, value: data[0]?.cle_plateforme_ia_active !== false };
-  if (MISSING_SCHEMA_CODES.includes(error.code)) return { ok: true, value: true };
+  if (is_missing_setting_error(error.code)) return { ok: true, value: true };
   console.error('GET_CLE_PLATEFORME_IA_ERROR', error);
   return capability_failure(
     error.code === NO_RIGHT_CODE ? 'no_tenant' : 'internal_error',
@@ -100,7 +100,7 @@ export async function get_cle_plateforme_ia(): Promise<CallResult<boolean>> {
 export async function set_cle_plateforme_ia(active: boolean): Promise<CallResult<boolean>> {
   const { data, error } = await post_procedure(SET_PLATFORM_KEY_PROCEDURE, { p_active: active });
   if (!error) return { ok: true, value: typeof data === 'boolean' ? data : active };
-  if ([...MISSING_SCHEMA_CODES, 'PGRST202'].includes(error.code)) {
+  if (is_missing_setting_error(error.code) || error.code === 'PGRST202') {
     return capability_failure('internal_error', 'app.platform_key.migration_missing');
   }
   if (error.code === NO_RIGHT_CODE) return capability_failure('no_tenant', 'app.errors.admin_only_firm');

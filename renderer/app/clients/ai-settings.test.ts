@@ -10,7 +10,7 @@ import * as models from './process-models.ts';
 set_up_page_firm();
 afterEach(() => vi.unstubAllEnvs());
 
-/** A provider of vectors on this machine, which notes what it was asked. */
+/** A local embeddings provider that records its requests. */
 const asked: { authorization?: string; body: { model: string; dimensions?: number } }[] = [];
 const vectors = createServer(async (request, answer) => {
   const body = JSON.parse(Buffer.concat(await request.toArray()).toString());
@@ -35,7 +35,7 @@ async function line(process_id: string, usage: string) {
 
 const as_owner = (sql: string, values: unknown[] = []) => backend.database.as_owner((tx) => tx.rows(sql, values));
 
-test('a key is stored sealed, serves by itself, and stays when only its texts change', async () => {
+test('a key is stored encrypted, is used automatically, and is kept when only its other fields change', async () => {
   expect(await line('structure', 'llm')).toEqual([null, 'sans_cle', null]);
   const api_key = 'cle-secrete-du-cabinet';
   expect(await providers.configure_provider({ provider: 'mistral', api_key, libelle: 'Production' })).toMatchObject({
@@ -52,7 +52,7 @@ test('a key is stored sealed, serves by itself, and stays when only its texts ch
   expect(await line('recherche', 'reranker')).toEqual([null, 'aucun', null]);
 });
 
-test('a choice holds before all else, fails without its key, and goes back to the platform', async () => {
+test('a chosen model takes precedence, fails without its key, and can be reset to the platform’s', async () => {
   const structure = { process_id: 'structure', usage: 'llm' };
   await providers.configure_provider({ provider: 'anthropic', api_key: 'autre-cle', model: 'claude' });
   await providers.configure_provider({ provider: 'mistral', model: 'mistral-small-latest' });
@@ -105,7 +105,7 @@ test.each([
   expect(refused).toMatchObject({ ok: false, error: { message: expect.stringMatching(reason) } });
 });
 
-test('a model of vectors that nobody knows is tried first, at an address looked at when it is called', async () => {
+test('an unknown embedding model is tested first, and its address is checked when it is called', async () => {
   await providers.configure_provider({ provider: 'openai', api_key: 'cle-openai', model: 'gpt' });
   const { port } = vectors.address() as AddressInfo;
   const address = `http://127.0.0.1:${port}/v1/`;

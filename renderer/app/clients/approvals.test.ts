@@ -92,7 +92,7 @@ test('the queue shows every kind of proposal in words, and who may decide', asyn
   expect((await approvals.approvals_list()).total).toBe(0);
 });
 
-test('a decision needs the labels as they stand, the right to decide, and holds once', async () => {
+test('a decision needs the current labels and the right to decide, and applies only once', async () => {
   const { items } = await approvals.approvals_list({ limit: 100 });
   const alias = items.find(({ kind }) => kind === 'tag_equivalence');
   if (!alias) throw new Error('no alias');

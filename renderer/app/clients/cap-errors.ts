@@ -20,7 +20,7 @@ class VocabularyCapError extends Error {
 
 export type CapFailure = { code?: unknown; message?: unknown };
 
-/** A failed call of a function has its code in the answer's body; a failed procedure has its own. */
+/** A function's error code is in the response body; a procedure's is on the error itself. */
 export async function cap_failure(error: unknown): Promise<CapFailure> {
   return (await read_invoke_error_body(error)) ?? Object(error);
 }

@@ -125,7 +125,7 @@ export function has_primary_categories({ categories_primary }: ClassifiedRecord)
   return Array.isArray(categories_primary) && categories_primary.length > 0;
 }
 
-/** The fewest categories that the record may keep: once classified, it stays so. */
+/** The minimum number of categories: a classified record must keep at least one. */
 export function primary_categories_min(record: ClassifiedRecord): number | undefined {
   return has_primary_categories(record) ? 1 : undefined;
 }

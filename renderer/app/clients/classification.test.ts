@@ -27,7 +27,7 @@ const outcome_of = async (call: Promise<CallResult<unknown>>) => {
   return result.ok ? 'ok' : result.error.message;
 };
 
-/** What a document bears, with the origin of each value. */
+/** A document's assignments, with the origin of each. */
 async function assigned_values(document_id: string) {
   const { valeurs } = await classification.classement_lister({ ressources: [{ document_id }], limite: 200 });
   return valeurs.map(({ libelle, provenance }) => `${libelle} ${provenance}`);
@@ -47,7 +47,7 @@ const classify = async (
   current?: string[],
 ) => outcome_of(classification.classify_document(id, input, await labels_of(), 2, current));
 
-test('a change of one axis leaves what others wrote of the rest', async () => {
+test('changing categories or tags leaves what others wrote in the other one', async () => {
   const id = await new_document();
   expect(await classify(id, { categoriesPrimary: [CHILDREN, ' '], tags: ['Bail  commercial'] })).toBe('ok');
   await in_firm((tx) =>
@@ -115,7 +115,7 @@ test('proposed tags are approved, or refused for good unless a person takes that
   await expect(refuse([charges])).rejects.toThrow(/^CLASSEMENT_ASSIGNATION_INTROUVABLE — /);
   await expect(refuse([rent])).rejects.toThrow(/^CLASSEMENT_CONFLIT_REESSAYER — /);
   expect(await propose_tags(id, ['charges'])).toMatchObject({ nombre: 0 });
-  // Taking a proposal off in the editor is a refusal too.
+  // Removing a proposed value in the editor also counts as a refusal.
   expect(await classify(id, { tags: ['Loyer'] })).toBe('ok');
   expect(await propose_tags(id, ['Indexation'])).toMatchObject({ nombre: 0 });
   expect(await classify(id, { tags: ['Loyer', 'Charges'] })).toBe('ok');

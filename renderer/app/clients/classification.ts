@@ -77,14 +77,14 @@ export const classement_lister = (
 export const classement_approuver = (request: AssignmentApproveRequest): Promise<AssignmentApproveResponse> =>
   call_classement(ASSIGNMENT_APPROVE_CALL, request);
 
-/** The answer holds a receipt, with which the refusal can be undone for some seconds. */
+/** The response holds a receipt, with which the refusal can be undone for a few seconds. */
 export const classification_reject = (request: AssignmentRefuseRequest): Promise<AssignmentRefuseResponse> =>
   call_classement(ASSIGNMENT_REFUSE_CALL, request);
 
 export const classement_remplacer = (request: ClassificationReplaceRequest): Promise<ClassificationReplaceResponse> =>
   call_classement(CLASSIFICATION_REPLACE_CALL, request);
 
-/** What to change of a document's classification. What isn't given stays as it is, whoever changed it meanwhile. */
+/** Changes to a document's classification. Omitted fields are left unchanged. */
 export type DocumentClassificationInput = {
   categoriesPrimary?: readonly string[];
   tags?: readonly string[];
@@ -148,11 +148,11 @@ function replacement_error(error: unknown): CapabilityErrorInfo {
   return make_capability_error('internal_error', describe_message('app.taxonomy.classification_failed'));
 }
 
-/** Every category of the firm, or a failure: never a part of them. */
+/** Every category of the firm, or a failure; never a partial list. */
 export const list_categories = (): Promise<CallResult<CategoryRow[]>> =>
   read_catalogue('categories', CategoryRow, 'Catalogue des Catégories trop volumineux.');
 
-/** Every link from a category to one below it. */
+/** Every parent-child link between categories. */
 export const list_category_relations = (): Promise<CallResult<CategoryLinkRow[]>> =>
   read_catalogue('relations', CategoryLinkRow, 'Relations des Catégories trop volumineuses.');
 
@@ -236,7 +236,7 @@ async function category_error(path: string, error: unknown): Promise<CapabilityE
   return capability_error_from_invoke(error, describe_message('app.taxonomy.classification_failed'));
 }
 
-/** What the codes of the database mean for somebody who edits categories. */
+/** User-facing errors for database codes, when editing categories. */
 const DATABASE_ERRORS = {
   '42501': ['no_tenant', 'app.errors.admin_only'],
   '23505': ['invalid_input', 'app.taxonomy.duplicate_label'],

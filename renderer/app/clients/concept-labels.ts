@@ -17,14 +17,14 @@ import { invoke_function, post_function } from './function-calls.ts';
 
 export type ConceptLabelRequest = ConceptLabelsRequest['requests'][number];
 
-/** Under which key the label of a concept is found. */
+/** The map key of a concept's label. */
 export const concept_label_request_key = ({ kind, source_id, system }: ConceptLabelRequest) =>
   `${kind}:${source_id}:${system ?? ''}`;
 
 export type ConceptLabels = {
   /** Only of the concepts that have a label. */
   labels: Map<string, string>;
-  /** Changes when any of the labels does: it belongs into the key of what is cached with them. */
+  /** Changes with any label; include it in the key of anything cached with them. */
   revision_fingerprint: string;
 };
 
@@ -33,7 +33,7 @@ export const invoke_concept_labels = (
   signal?: AbortSignal,
 ): Promise<ConceptLabelsResponse> => invoke_function(CONCEPT_LABELS_CALL, request, signal);
 
-/** What concepts are called in a language; a label under the wrong concept fails the whole read. */
+/** Reads the labels of concepts in a language. Fails if a label is returned for the wrong concept. */
 export async function concept_labels_read(
   requests: readonly ConceptLabelRequest[],
   language: string,

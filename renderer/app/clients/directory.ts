@@ -43,7 +43,7 @@ export async function entites_error_from_invoke(
   return new EntitesCapabilityError(typeof own_code === 'string' ? own_code : code, message);
 }
 
-/** A request that its contract refuses isn't sent: the contract's own error is thrown. */
+/** Throws the validation error, without sending, if the request is invalid. */
 async function call_entites<Q extends z.ZodType<object, object>, A extends z.ZodType>(
   call: FunctionCall<Q, A>,
   input: z.input<Q>,

@@ -4,6 +4,7 @@ import {
   type ClassificationDataResponse,
 } from '#contract/classification/assignments.ts';
 import type { DocumentMetadataResponse, DocumentViewResponse } from '#contract/documents/document-reads.ts';
+import { runs_of } from '#contract/kit/lists.ts';
 import { backend_client } from '#renderer/app/backend/client.ts';
 import { read_invoke_error_body } from '#renderer/app/errors/invoke-errors.ts';
 import { universal_classification_code } from '#renderer/manifest/classification-lookups.ts';
@@ -12,7 +13,7 @@ import { read_document_metadata, read_document_view } from './documents-read.ts'
 import { invoke_function } from './function-calls.ts';
 
 export const CLASSIFICATIONS_PAGE_SIZE = 1000;
-/** The documents whose nodes one request asks for. */
+/** Number of documents per request for their nodes. */
 export const DOCUMENT_NODES_CHUNK = 50;
 
 /** The codes under which categories and tags are stored. */
@@ -44,7 +45,7 @@ export const classifications_of = (
   document_id: string,
 ): DocumentClassification => classifications.get(document_id) ?? empty_classification_of();
 
-/** A refusal carries its code twice, because callers know it under both names. */
+/** A refusal carries its code under two names, because callers use both. */
 export async function read_classification_data(
   request: ClassificationDataRequest,
 ): Promise<ClassificationDataResponse> {
@@ -74,7 +75,7 @@ async function read_document_type(): Promise<string> {
   return String(data.id);
 }
 
-/** A plain order that is the same in every language. */
+/** A locale-independent order. */
 export function compare_code_points(one: string, other: string): number {
   const [left, right] = [[...one], [...other]];
   const place = left.findIndex((character, index) => character !== right[index]);
@@ -89,8 +90,7 @@ export async function read_document_classifications(
   const classifications = new Map<string, DocumentClassification>();
   if (document_ids.length === 0) return classifications;
   const type_id = await document_entity_type_id();
-  for (let start = 0; start < document_ids.length; start += DOCUMENT_NODES_CHUNK) {
-    const chunk = document_ids.slice(start, start + DOCUMENT_NODES_CHUNK);
+  for (const chunk of runs_of(document_ids, DOCUMENT_NODES_CHUNK)) {
     const documents = await read_nodes(chunk, type_id);
     if (documents.size === 0) continue;
     for (const value of await read_values([...documents.keys()])) {

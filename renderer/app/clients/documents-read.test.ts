@@ -99,7 +99,7 @@ test('pages follow each other, and the trash is a list of its own', async () => 
   expect((await reads.read_documents_page('trash', 0, 10)).map(({ id }) => id)).toEqual([ids[5]]);
 });
 
-test('processings are told with what went wrong; their cost is for administrators', async () => {
+test('runs are listed with their errors; only administrators see their cost', async () => {
   const document_id = await in_firm(async (tx) => {
     const id = await add_document(tx, { title: 'Statuts', text: 'Statuts' });
     const first = await add_run(tx, id, { status: 'degraded', created_at: '2029-01-01T00:00:00Z' });

@@ -29,13 +29,13 @@ export const DOCUMENTS_PAGE_SIZE = 1000;
 /** The largest offset that the list accepts. */
 export const DOCUMENTS_READ_CEILING = 50_000;
 
-/** What was processed, opened or asked lately. */
+/** Recent processings, consultations and questions. */
 export const read_activity = (
   projection: DocumentationActivityRequest['projection'],
   limit: number,
 ): Promise<DocumentationActivityResponse> => invoke_function(DOCUMENTATION_ACTIVITY_CALL, { projection, limit });
 
-/** Matters, facets of the search, or the journal of processings. */
+/** Matters, search facets, or the processing log. */
 export const read_documentation_lists = (
   request: DocumentationListsRequest,
   signal?: AbortSignal,

@@ -77,7 +77,7 @@ export function normalize_firm_profile(stored: unknown): FirmProfile {
   };
 }
 
-/** The one field whose change also changes how every table of entities is read. */
+/** Changing the country also changes how every entity table is read. */
 export const is_country_field = ({ key }: { key: string }) => key === 'country';
 
 function address_or_null(value: unknown): Record<string, string> | null {

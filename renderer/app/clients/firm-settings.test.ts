@@ -34,7 +34,7 @@ test.each([
   calls.mockRestore();
 });
 
-test('whatever stands in the settings row reads as a profile', () => {
+test('any content of the settings row is read as a profile', () => {
   const identifiants = [{ type: 'siren', valeur: '5', pays: 12 }, { type: 'siren' }, 'x'];
   expect(
     profile.normalize_firm_profile({ country: '', langues_travail: ['fr', 3, null], adresse_siege: [], identifiants }),
@@ -48,7 +48,7 @@ test('whatever stands in the settings row reads as a profile', () => {
   expect(adresse_siege).toEqual({ pays: 'fr' });
 });
 
-test('people are invited, invited again and refused the door', async () => {
+test('people are invited, invited again, and their invitation is revoked', async () => {
   const invited = await team.invite_user('bruno@centre.fr', 'membre');
   const invitation = invited.ok ? invited.value.invitation : null;
   if (!invitation) throw new Error('no invitation');

@@ -6,7 +6,7 @@ import { invoke_function, post_procedure } from './function-calls.ts';
 
 set_up_page_firm();
 
-test('a failed call speaks to the user, never in the words of the browser or the client library', async () => {
+test('a failed call gives a message for the user, never that of the browser or the client library', async () => {
   const network = vi.spyOn(globalThis, 'fetch').mockRejectedValue(new TypeError('Failed to fetch'));
   onTestFinished(() => network.mockRestore());
   await expect(invoke_function(APPROVAL_LIST_CALL, {})).rejects.toThrow(/^Serveur injoignable/);

@@ -35,7 +35,6 @@ export function filter_graph(
   });
 }
 
-/** A pair for a map of nodes by id. */
 export const node_entry = (node: GraphNode): [string, GraphNode] => [node.id, node];
 
 function keep_nodes({ nodes, edges }: GraphData, is_kept: (node: GraphNode) => boolean): GraphData {

@@ -57,7 +57,7 @@ export type GraphQueryParams = z.infer<typeof GraphQuery>;
 export const read_entites_graph = (request: GraphRequest, signal?: AbortSignal): Promise<GraphResponse> =>
   invoke_function(GRAPH_CALL, request, signal);
 
-/** The graph around a root, as a read of the query cache. */
+/** Query options for the graph around a root. */
 export function graph_query(keys: QueryKeys, params: Partial<GraphQueryParams>) {
   const { rootNoeudId, depth, maxNodes } = GraphQuery.parse(params);
   return {
@@ -77,7 +77,7 @@ export function graph_query(keys: QueryKeys, params: Partial<GraphQueryParams>) 
   };
 }
 
-/** The node that stands for a document; null while it isn't in the graph. */
+/** The graph node of a document; null if it has none yet. */
 export function document_node_query(keys: QueryKeys, document_id: string | null | undefined) {
   return {
     queryKey: keys.documentNoeudId(document_id),

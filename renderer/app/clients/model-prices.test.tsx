@@ -7,11 +7,11 @@ test('screens that show costs ask for the prices once, and only while they need 
   const calls = vi.spyOn(window, 'fetch').mockImplementation(async () => Response.json([price]));
   const idle = await renderHook(() => usePricingGridStatus(false));
   const screens = [await renderHook(() => usePricingGridStatus()), await renderHook(() => usePricingGridStatus())];
-  await vi.waitFor(() => expect(screens.map(({ result }) => result.current)).toEqual(['ready', 'ready']));
+  await expect.poll(() => screens.map(({ result }) => result.current)).toEqual(['ready', 'ready']);
   expect([calls.mock.calls.length, idle.result.current]).toEqual([1, 'pending']);
 
   reset_price_list();
   calls.mockRejectedValue(new TypeError('Failed to fetch'));
   const { result } = await renderHook(() => usePricingGridStatus());
-  await vi.waitFor(() => expect(result.current).toBe('unavailable'));
+  await expect.poll(() => result.current).toBe('unavailable');
 });

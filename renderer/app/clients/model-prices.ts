@@ -21,7 +21,7 @@ let prices: readonly ModelPrice[] = [];
 let loading: Promise<void> | null = null;
 let generation = 0;
 
-/** Fills the page's one price list. Callers share a load that is running, and one that has succeeded. */
+/** Loads the shared price list. Concurrent and later callers reuse the same load, unless it failed. */
 export function load_price_list(loader: () => Promise<readonly ModelPrice[]>): Promise<void> {
   loading ??= load(loader, generation);
   return loading;
@@ -37,7 +37,7 @@ async function load(loader: () => Promise<readonly ModelPrice[]>, own_generation
   }
 }
 
-/** Forgets the list; what a running load brings is dropped. */
+/** Clears the list and discards the result of a load in progress. */
 export function reset_price_list(): void {
   prices = [];
   loading = null;
@@ -51,7 +51,7 @@ export const price_list_loaded = () => prices.length > 0;
 export const model_price = (provider: string | null, model: string | null): ModelPrice | null =>
   find_model_price(prices, provider, model);
 
-/** Null without a price: such a call never counts as free. */
+/** Null if the model has no price: such a call is never counted as free. */
 export function call_cost(
   model: string | null,
   prompt_tokens: number,
@@ -87,7 +87,7 @@ export type PricingStatus = 'pending' | 'ready' | 'unavailable';
 
 export const initial_pricing_status = (): PricingStatus => (price_list_loaded() ? 'ready' : 'pending');
 
-/** Starts the load of the price list where nobody has, and tells the screen when costs can be shown. */
+/** Loads the price list if needed, and reports when costs can be shown. */
 export function usePricingGridStatus(enabled = true): PricingStatus {
   const [status, set_status] = useState(initial_pricing_status);
   useEffect(() => {

@@ -25,7 +25,7 @@ async function new_column(table_id: string, label: string, field_type: string, o
   return added.column ?? added;
 }
 
-test('a table is made step by step, filled, read and thrown away', async () => {
+test('a table is created step by step, filled, read and moved to the trash', async () => {
   expect(await notebook.notebook_check_duplicates({ label: 'Échéances' })).toEqual([]);
   const table = await new_table('Échéances');
   expect(table).toMatchObject({ code: 'firm.echeances', created_via: 'person', deleted_at: null });
@@ -70,7 +70,7 @@ test('a table is made step by step, filled, read and thrown away', async () => {
   expect((await call('list-rows', { table_id })).rows).toMatchObject([{ id, deleted_at: null }]);
 });
 
-test('a name that is in use already is told before anything is created, and accepted once it was seen', async () => {
+test('a name already in use is reported before anything is created, and accepted once acknowledged', async () => {
   await new_table('Provisions sur frais');
   const request = { table_kind: 'simple', label: 'Provision sur frais', description: 'Encore' } as const;
   const warned = await notebook.notebook_create_table(request);
@@ -173,7 +173,7 @@ test('a column can take up an attribute of the directory, but not a confidential
   }
 });
 
-test('an assistant from outside makes ten tables a day, and each says so', async () => {
+test('an external assistant may create ten tables a day, and each records its origin', async () => {
   const { data } = await anne.auth.getUser();
   const credential = 'zmcp_0123456789abcdef';
   const assistant = { user_id: data.user?.id ?? '', session_id: null, channel: 'mcp', credential } as const;
@@ -197,7 +197,7 @@ test('with the module off nothing can be changed', async () => {
   await switch_module(true);
 });
 
-test('a failure is told by its code; what the contract refuses is not sent', async () => {
+test('a failure is explained from its code; what the contract refuses is not sent', async () => {
   const calls = vi.spyOn(globalThis, 'fetch');
   await expect(notebook.notebook_trash_table({ table_id: UNKNOWN, confirmed: true })).rejects.toThrow(/^not_found: /);
   calls.mockClear();

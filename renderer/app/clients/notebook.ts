@@ -36,7 +36,7 @@ export const fetch_firm_table_rows = (
   signal?: AbortSignal,
 ): Promise<FirmTableRowsResponse> => invoke_function(FIRM_TABLE_ROWS_CALL, request, signal);
 
-/** A refusal is thrown as its code, a colon and its sentence: callers search the text for the codes that they know. */
+/** Throws a refusal as "code: message"; callers search that text for the codes that they handle. */
 function notebook_call<Q extends z.ZodType<object, object>, A extends z.ZodType>(call: FunctionCall<Q, A>) {
   return async (input: z.input<Q>, creation_key?: string): Promise<z.output<A>> => {
     try {

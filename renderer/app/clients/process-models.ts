@@ -12,13 +12,13 @@ import { backend_client } from '#renderer/app/backend/client.ts';
 import { describe_message } from '#renderer/i18n/translate.ts';
 import { type CallResult, capability_failure } from '../errors/capability-error.ts';
 import { call_function } from './function-calls.ts';
-import { MISSING_SCHEMA_CODES, NO_RIGHT_CODE, setting_refusal } from './setting-errors.ts';
+import { is_missing_setting_error, NO_RIGHT_CODE, setting_refusal } from './setting-errors.ts';
 
 export const PROCESS_MODELS_TIMEOUT = 15_000;
 
 /** One kind of model that a process calls. */
 export type ProcessUsage = { process_id: string; usage: string };
-/** `revectoriser` also has the library's vectors computed anew. */
+/** `revectoriser` also recomputes the library's vectors. */
 export type ProcessModelInput = ProcessUsage & { provider: string; model: string; revectoriser?: boolean };
 
 export const set_process_model = ({ process_id, usage, provider, model, revectoriser }: ProcessModelInput) =>
@@ -41,7 +41,7 @@ export async function read_chat_model_editable(): Promise<CallResult<boolean>> {
   const query = backend_client.from('company_settings').select('chat_modele_modifiable_par_membre');
   const { data, error } = await query.limit(1);
   if (!error) return { ok: true, value: data[0]?.chat_modele_modifiable_par_membre === true };
-  if (MISSING_SCHEMA_CODES.includes(error.code)) return { ok: true, value: false };
+  if (is_missing_setting_error(error.code)) return { ok: true, value: false };
   console.error('GET_CHAT_MODELE_MODIFIABLE_ERROR', error);
   const code = error.code === NO_RIGHT_CODE ? 'no_tenant' : 'internal_error';
   return capability_failure(code, 'app.chat_model.read_failed');

@@ -35,7 +35,7 @@ function says(key: TextKey): RefusalReader {
   return () => relation_input_error(key);
 }
 
-/** The back end names the two records; its sentence says more than ours. */
+/** The back end's message names the two records, so it is more useful than ours. */
 function out_of_contract(message: string): CapabilityErrorInfo {
   const sentence = strip_code_prefixes(message, '');
   return sentence

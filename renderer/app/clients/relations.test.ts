@@ -61,7 +61,7 @@ test('the vocabulary says what a nature can be related to, seen from either side
   expect(await outcome_of(relations.relations_applicabilite('licorne'))).toMatch(/licorne/);
 });
 
-test('a relation is posed once, between records that the vocabulary relates', async () => {
+test('a relation is created once, and only between records that the vocabulary allows', async () => {
   const [marie, acme] = [await new_person('Durand'), await new_company('Acme')];
   const officer = { type_code: 'dirigeant_de', source_noeud_id: marie, target_noeud_id: acme };
   const posed = await value(relations.relations_poser(officer));

@@ -116,7 +116,7 @@ export const relations_poser = (relation: RelationPoseRequest): Result<typeof Re
 export const approuver_relations = (decision: RelationApproveRequest): Result<typeof RelationApproveResponse> =>
   write(RELATION_APPROVE_CALL, decision);
 
-/** The answer holds a receipt, with which the refusal can be undone for some seconds. */
+/** The response holds a receipt, with which the refusal can be undone for a few seconds. */
 export const refuser_relations = (decision: RelationRefuseRequest): Result<typeof RelationRefuseResponse> =>
   write(RELATION_REFUSE_CALL, decision);
 

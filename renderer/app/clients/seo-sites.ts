@@ -105,7 +105,7 @@ export const read_gsc_oauth_config = () =>
     },
   );
 
-/** Ends the sign-in to the search console with the code that it gave. */
+/** Completes the Search Console sign-in with its authorisation code. */
 export async function exchange_gsc_oauth_code(
   input: z.input<typeof GscOauthExchangeRequest>,
 ): Promise<CallResult<GscOauthExchangeSite>> {

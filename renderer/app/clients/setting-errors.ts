@@ -7,17 +7,20 @@ import {
 } from '../errors/capability-error.ts';
 import { canonical_error_code } from '../errors/error-codes.ts';
 
-/** The database lacks a table or a column that this version reads. */
-export const MISSING_SCHEMA_CODES: readonly string[] = ['42P01', 'PGRST205', 'PGRST204'];
 export const NO_RIGHT_CODE = '42501';
 
 type DatabaseError = { code?: string; message?: string };
+
+/** The database lacks a table or a column that this version reads. */
+export function is_missing_setting_error(code: string): boolean {
+  return ['42P01', 'PGRST205', 'PGRST204'].includes(code);
+}
 
 /** Why a table could not be read, or a procedure was refused. */
 export function database_call_error({ code, message }: DatabaseError): CapabilityErrorInfo {
   const is_denied = code === NO_RIGHT_CODE;
   const canonical = is_denied ? 'no_tenant' : 'internal_error';
-  // Without a code the text is the browser's, or a page of some other server.
+  // Without a code, the message comes from the browser or from another server.
   if (code && message) return capability_error_from_message(canonical, message);
   return make_capability_error(
     canonical,
@@ -25,7 +28,7 @@ export function database_call_error({ code, message }: DatabaseError): Capabilit
   );
 }
 
-/** Refusals of the settings functions keep their message: the pages decide what to make of a technical one. */
+/** Keeps the original message; the settings pages decide how to show a technical one. */
 export function setting_refusal({ code, message, details }: UntrustedEdgeError): CapabilityErrorInfo {
   const text = fault_of_request(details) ?? (typeof message === 'string' ? message : '');
   return { code: canonical_error_code(code), message: text, details };

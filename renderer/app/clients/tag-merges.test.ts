@@ -8,7 +8,7 @@ import * as merges from './tag-merges.ts';
 
 set_up_page_firm();
 
-/** Documents that bear these tags, chosen by hand. */
+/** Creates documents with these tags, assigned by hand. */
 async function tagged(...tags: string[][]): Promise<string[]> {
   const ids: string[] = [];
   for (const etiquettes of tags) {
@@ -150,7 +150,7 @@ test('a proposed merge is carried out as it was seen, or says why it no longer h
   calls.mockRestore();
 });
 
-test('old tags that nothing bears are purged', async () => {
+test('old unused tags are purged', async () => {
   await in_firm((tx) => find_or_create_tags(tx, ['Oubliée', 'Récente'], 'personne'));
   const age = `update etiquettes set created_at = now() - interval '2 days' where label in ('Oubliée', 'Donation')`;
   await in_firm((tx) => tx.run(age));

@@ -23,7 +23,7 @@ import {
 } from '#contract/classification/tag-merges.ts';
 import { call_classement } from './classification.ts';
 
-/** How many tags nothing uses any more. */
+/** Counts unused tags. */
 export const compter_etiquettes_purgeables = (): Promise<TagPurgeCount> => call_classement(TAG_PURGE_COUNT_CALL, {});
 
 export const purger_etiquettes = (): Promise<TagPurgeCount> => call_classement(TAG_PURGE_CALL, {});

@@ -75,7 +75,7 @@ export async function invite_user_call<Q extends z.ZodType<object, object>>(
   };
 }
 
-/** How a journal names a member: by address where it is known, else by the beginning of the id. */
+/** A member's label in a log: the e-mail address if known, else the start of the id. */
 export function member_label(
   user_id: string | null,
   is_current_user: boolean,

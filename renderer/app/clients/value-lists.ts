@@ -1,9 +1,10 @@
 import { is_uuid } from '#contract/kit/uuid-form.ts';
 import { backend_client } from '#renderer/app/backend/client.ts';
+import { is_record } from '#renderer/core/views/model/unknown-values.ts';
 import { get_locale } from '#renderer/i18n/locale.ts';
 import { type ConceptLabelRequest, concept_label_request_key, concept_labels_read } from './concept-labels.ts';
 
-/** The most values of one list. Reads ask for one more, to notice when there are too many. */
+/** Maximum number of values in a list. Reads ask for one more, to detect overflow. */
 export const VALUE_LIST_MAX = 500;
 export const VALUE_CODE_MAX_LENGTH = 128;
 export const VALUE_LABEL_MAX_LENGTH = 200;
@@ -163,5 +164,4 @@ const origin_of = (company_id: string | null) => (company_id ? 'cabinet' : 'syst
 const is_text_within = (value: unknown, max: number): value is string =>
   typeof value === 'string' && value !== '' && value.length <= max;
 
-const object_or_null = (value: unknown): Record<string, unknown> | null =>
-  typeof value === 'object' && value !== null && !Array.isArray(value) ? { ...value } : null;
+const object_or_null = (value: unknown): Record<string, unknown> | null => (is_record(value) ? { ...value } : null);

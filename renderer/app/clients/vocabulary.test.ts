@@ -81,7 +81,7 @@ test('a profile is read for a legal system, in a language', async () => {
   expect(codes).toEqual(['iban', 'numero_piece_identite', 'numero_securite_sociale']);
 });
 
-test('the firm calls things by its own names: an administrator at once, a member after approval', async () => {
+test('the firm sets its own labels: an administrator at once, a member after approval', async () => {
   const { data } = await anne.from('types_attributs').select('id').eq('code', 'denomination').single();
   const concept = { kind: 'attribute', source_id: data?.id } as const;
   const set = (label: string, others: Partial<ConceptLabelSetRequest> = {}) =>

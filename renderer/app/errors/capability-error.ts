@@ -18,8 +18,8 @@ import {
 } from './error-codes.ts';
 
 /**
- * A failed call of the back end. `message` may be a getter that follows the current language: keep the record itself,
- * a copy freezes the text and drops the last three members, which are not enumerable.
+ * A failed back-end call. `message` may be a getter that follows the current language, so don't copy the object: a copy
+ * freezes the text and drops the last three members, which are not enumerable.
  */
 export type CapabilityErrorInfo = {
   code: string;
@@ -35,7 +35,7 @@ export type CapabilityErrorInfo = {
   readonly is_business_refusal?: boolean;
 };
 
-/** A refusal as it arrived, before anything is known about its members. */
+/** A refusal as received, before validation. */
 export type UntrustedEdgeError = Partial<Record<keyof EdgeError, unknown>>;
 
 export type CallFailure = { ok: false; error: CapabilityErrorInfo };
@@ -94,13 +94,13 @@ export function capability_refusal(code: string, key: TextKey, parameters?: Mess
   return new CapabilityError(make_capability_error(code, describe_message(key, parameters)));
 }
 
-/** A text of unknown origin: shown when it was written for people, else replaced by the message of its code. */
+/** Shows a message of unknown origin if it is user-facing; otherwise uses the default message of its code. */
 export function capability_error_from_message(code: string, text: string): CapabilityErrorInfo {
   if (!is_technical_message(text)) return { code, message: text };
   return with_hidden(new_capability_error(code, text, invoke_error_message_key(code)), { technical_message: text });
 }
 
-/** The refusal that the back end wrote into its answer. */
+/** Builds the error from the response body. */
 export function capability_error_from_body(body: UntrustedEdgeError): CapabilityErrorInfo {
   const raw_code = typeof body.code === 'string' ? body.code : '';
   const text = typeof body.message === 'string' ? body.message : '';

@@ -35,7 +35,7 @@ const KEPT_CODES = [
   'internal_error',
 ] as const;
 
-/** `network_error` is made on the page, when no answer came. */
+/** `network_error` is created by the page when there is no response. */
 export type CanonicalErrorCode = (typeof KEPT_CODES)[number] | 'network_error';
 
 const CANONICAL_CODES = new Map<unknown, CanonicalErrorCode>([
@@ -165,10 +165,10 @@ const OTHER_STATUS: StatusMeaning = {
   document: 'app.invoke_errors.server_failed',
 };
 
-/** The text that the client library gives to every answer outside 2xx. */
+/** The client library's message for every non-2xx response. */
 export const NON_2XX_GENERIC_MESSAGE = 'Edge Function returned a non-2xx status code';
 
-/** Texts made for developers: code prefixes, status lines, words of the database. */
+/** Patterns of technical messages: code prefixes, status lines, database errors. */
 export const TECHNICAL_MESSAGE_PATTERNS: readonly RegExp[] = [
   /^[A-Z][A-Z0-9_]{2,}:/,
   /^[a-z][a-z0-9]*(?:_[a-z0-9]+)+:/,
@@ -197,7 +197,7 @@ export function is_technical_message(text: string): boolean {
   return TECHNICAL_MESSAGE_PATTERNS.some((pattern) => pattern.test(text));
 }
 
-/** The code that the screens know for a code of the back end. */
+/** Maps a back-end code to one that screens handle. */
 export function canonical_error_code(code: unknown): CanonicalErrorCode {
   return CANONICAL_CODES.get(code) ?? 'internal_error';
 }
@@ -207,7 +207,7 @@ export function invoke_error_message_key(code: string): TextKey {
   return MESSAGE_KEYS.get(code) ?? 'app.invoke_errors.server_refused';
 }
 
-/** The key of a status whose answer said nothing by itself. */
+/** The message key for an HTTP status whose response had no message. */
 export function status_message_key(status: number, text: string, context: ErrorContext): TextKey | undefined {
   return text === NON_2XX_GENERIC_MESSAGE ? status_meaning(status)[context] : undefined;
 }

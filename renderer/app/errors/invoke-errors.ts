@@ -17,12 +17,12 @@ import {
 } from './capability-error.ts';
 import { type ErrorContext, is_technical_message, status_error_code, status_message_key } from './error-codes.ts';
 
-/** The text that the client library gives to every call that got no answer; it tells a user nothing. */
+/** The client library's message when there is no response; not meant for users. */
 const NO_ANSWER_GENERIC_MESSAGE = 'Failed to send a request to the Edge Function';
 
 const ROUTE_IN_MESSAGE = /^INGEST_SOURCE_NOT_ROUTED:\s*([a-z][a-z0-9]*(?:_[a-z0-9]+)*)(?:;|$)/;
 
-/** The one entry point for a failed call of a back-end function. It never fails itself. */
+/** Converts any failed function call into an error record. Never throws. */
 export async function capability_error_from_invoke(
   error: unknown,
   fallback?: string | MessageDescriptor,
@@ -51,7 +51,7 @@ export async function read_invoke_error_body(error: unknown): Promise<UntrustedE
   const response = member(error, 'context');
   if (!(response instanceof Response)) return undefined;
   try {
-    // A copy is read, so that later readers find the body again.
+    // Reads a clone, so that the body can be read again.
     const body: unknown = await response.clone().json();
     const nested = nested_error_object(body);
     if (nested) return nested;
@@ -69,7 +69,7 @@ export function nested_error_object(body: unknown): UntrustedEdgeError | undefin
   return typeof error === 'object' && error !== null ? error : undefined;
 }
 
-/** A failure that the answer did not explain, or that had no answer. */
+/** For a failure without an error body, or without a response. */
 export function capability_error_from_status(
   error: unknown,
   fallback?: string | MessageDescriptor,

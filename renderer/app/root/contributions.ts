@@ -38,6 +38,11 @@ const PassageCountWidget = lazy_component(
 
 const NO_BLOCKS: WidgetContribution = { entries: [], render: () => null };
 
+/** Makes a reference to a document open that document when it is clicked. */
+function register_document_opener(): void {
+  register_record_opener('document', DocumentRecordOpener);
+}
+
 /**
  * Registers the code behind what the modules declare: dashboard blocks, slot widgets, record panels and contextual
  * actions. Runs once, before the signed-in screens render. Import components with `lazy_component` here, so that a
@@ -45,7 +50,7 @@ const NO_BLOCKS: WidgetContribution = { entries: [], render: () => null };
  */
 export function register_module_contributions(): void {
   register_document_tab(({ id, title, tabKey }) => createElement(DocumentView, { documentId: id, title, tabKey }));
-  register_record_opener('document', DocumentRecordOpener);
+  register_document_opener();
   register_widget_contribution('documentation', {
     entries: [],
     render: (id) => (is_saved_view_block_id(id) ? createElement(DocumentationBlock, { id }) : null),

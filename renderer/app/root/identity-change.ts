@@ -10,7 +10,7 @@ import { reset_price_list } from '#renderer/app/clients/model-prices.ts';
 import { clear_fullscreen_handoff } from '#renderer/core/views/host/fullscreen-handoff.ts';
 import { QUERY_CLIENT, QUERY_PERSISTER } from './query-client.ts';
 
-/** Where an invited person chooses a password; it concerns nobody else. */
+/** The route where an invited user chooses a password. */
 export const INVITATION_ADDRESS = '#/invite';
 
 /** Records whose data the cache holds from now on. */

@@ -6,7 +6,7 @@ const DONE = { status: 200, body: { ok: true } };
 const MISSING = { status: 404, body: { error: { code: 'PGRST202', message: 'Could not find the function' } } };
 let answer: { status: number; body: object } = DONE;
 let tokens = 0;
-/** What the back end was told, with the access token that it was told under. */
+/** The declarations received by the back end, each with its access token. */
 const declared: { bearer: string; body: unknown }[] = [];
 
 /** The client library with a network of its own: each sign-in and refresh gives another token. */

@@ -1,15 +1,15 @@
 import type { AuthChangeEvent, Session, SupabaseClient } from '@supabase/supabase-js';
 import type { InstallationDeclaration } from '#contract/firm/installation-and-switches.ts';
+import { STANDARD_UUID_FORM } from '#contract/kit/uuid-form.ts';
 import { APP_VERSION } from '#renderer/app/backend/build-settings.ts';
 import { VOCABULARY_VERSION } from '#renderer/app/backend/vocabulary-rules.ts';
 import { read_invoke_error_body } from '#renderer/app/errors/invoke-errors.ts';
 
 export const INSTALLATION_ID_KEY = 'zelu.installation_id';
 
-const UUID = /^[0-9a-f]{8}-[0-9a-f]{4}-[1-8][0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/i;
 const VERSION = /^\d{1,9}\.\d{1,9}\.\d{1,9}(-[A-Za-z0-9.-]{1,40})?(\+[A-Za-z0-9.-]{1,40})?$/;
 const DECLARING_EVENTS: readonly AuthChangeEvent[] = ['INITIAL_SESSION', 'SIGNED_IN', 'TOKEN_REFRESHED'];
-/** The back end has no such procedure: there is no use in asking again before the next sign-in. */
+/** The procedure doesn't exist on the back end: don't retry before the next sign-in. */
 const MISSING_PROCEDURE = 'PGRST202';
 
 let id_of_this_page: string | undefined;
@@ -18,7 +18,7 @@ let id_of_this_page: string | undefined;
 export function installation_id(): string {
   try {
     const stored = window.localStorage.getItem(INSTALLATION_ID_KEY);
-    if (stored && UUID.test(stored)) return stored;
+    if (stored && STANDARD_UUID_FORM.test(stored)) return stored;
     const drawn = id_of_this_page ?? crypto.randomUUID();
     window.localStorage.setItem(INSTALLATION_ID_KEY, drawn);
     return drawn;
@@ -37,7 +37,7 @@ export async function declare_installation(
   client: SupabaseClient,
   body: InstallationDeclaration,
 ): Promise<{ error: unknown }> {
-  // The sign-in screens need no contract yet.
+  // Imported lazily, to keep the contracts out of the sign-in bundle.
   const { INSTALLATION_DECLARE_CALL: call } = await import('#contract/firm/installation-and-switches.ts');
   const { data, error } = await client.functions.invoke(call.path, { body: call.request.parse(body) });
   if (!error) call.response.parse(data);
@@ -98,7 +98,7 @@ class DeclarationWatcher {
     if (token === this.declared_token || this.in_flight.get(token) === this.generation) return;
     const { generation } = this;
     this.in_flight.set(token, generation);
-    // The client can't be called while it announces an event.
+    // The client library must not be called from inside its own event handler.
     setTimeout(() => void this.declare(token, generation), 0);
   }
 

@@ -21,7 +21,7 @@ if (/^https?:\/\/(localhost|127\.0\.0\.1|\[::1\])(:|\/|$)/.test(API_ORIGIN))
 
 export const QUERY_PERSISTER = make_query_cache_persister();
 
-/** A copy is restored only for the user and the firm that this machine knew last. */
+/** The persisted cache is restored only for the last known user and firm. */
 export const PERSIST_OPTIONS: Omit<PersistQueryClientOptions, 'queryClient'> = {
   persister: QUERY_PERSISTER,
   maxAge: QUERY_CACHE_MAX_AGE,

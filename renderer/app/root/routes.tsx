@@ -25,7 +25,7 @@ const VocabulaireGenere = lazy_component(
   async () => (await import('#renderer/modules/classification/firm-vocabulary.tsx')).VocabulaireGenere,
 );
 
-/** Every module has its path; the paths that it had before lead to it. */
+/** One route per module, plus redirects from its former paths. */
 export const APP_ROUTES: RouteObject[] = [
   {
     path: '/',

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { is_backend_reachable } from '#renderer/app/backend/client.ts';
 import type { SessionState } from './use-session.ts';
 
-const PATIENCE_MS = 3000;
+const GRACE_PERIOD_MS = 3000;
 const ASK_AGAIN_MS = 2000;
 
 /**
@@ -17,7 +17,7 @@ export function useAbsentBackEnd({ session, ready }: SessionState): boolean {
     if (!is_watching) return;
     let is_over = false;
     let was_absent = false;
-    let timer = setTimeout(look, PATIENCE_MS);
+    let timer = setTimeout(look, GRACE_PERIOD_MS);
 
     async function look() {
       const is_reachable = await is_backend_reachable();

@@ -1,5 +1,5 @@
 import type { Session } from '@supabase/supabase-js';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { renderHook } from 'vitest-browser-react';
 import { write_cache_identity } from '#renderer/app/backend/cache-identity.ts';
 import { indexeddb_cache_storage, QUERY_CACHE_KEY } from '#renderer/app/backend/cache-persister.ts';
@@ -21,14 +21,14 @@ test('a start keeps what the cache holds of its user, and another user finds not
   const { QUERY_CLIENT } = await import('./query-client.ts');
   QUERY_CLIENT.setQueryData(['firm', 'role'], 'admin');
   const { result } = await renderHook(() => useSession(() => {}));
-  await vi.waitFor(() => expect(result.current.session?.user.id).toBe('anne'));
+  await expect.poll(() => result.current.session?.user.id).toBe('anne');
   expect(QUERY_CLIENT.getQueryData(['firm', 'role'])).toBe('admin');
   expect(await indexeddb_cache_storage().getItem(QUERY_CACHE_KEY)).toBe('copy');
 
   const other_window = new BroadcastChannel(SESSION_KEY);
   other_window.postMessage({ event: 'SIGNED_IN', session: session_of('bruno') });
-  await vi.waitFor(() => expect(result.current.session?.user.id).toBe('bruno'));
+  await expect.poll(() => result.current.session?.user.id).toBe('bruno');
   expect(QUERY_CLIENT.getQueryData(['firm', 'role'])).toBeUndefined();
-  await vi.waitFor(async () => expect(await indexeddb_cache_storage().getItem(QUERY_CACHE_KEY)).toBeUndefined());
+  await expect.poll(() => indexeddb_cache_storage().getItem(QUERY_CACHE_KEY)).toBeUndefined();
   other_window.close();
 });

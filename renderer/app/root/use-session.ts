@@ -20,7 +20,7 @@ export function useSession(on_signed_out: () => void): SessionState {
 
     function follow(event: AuthChangeEvent, session: Session | null) {
       const user_id = session?.user.id ?? null;
-      // A start without a session empties nothing yet: the next sign-in will.
+      // Starting without a session doesn't clear the cache; the next sign-in does.
       const is_change = user_id !== last_user_id && (session !== null || event === 'SIGNED_OUT');
       last_user_id = user_id;
       if (is_change) change_identity(session);

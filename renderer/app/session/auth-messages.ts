@@ -1,3 +1,4 @@
+import { thrown_message } from '#renderer/app/errors/thrown-message.ts';
 import { describe_message, type MessageDescriptor, type TextKey } from '#renderer/i18n/translate.ts';
 import { PASSWORD_MIN_LENGTH } from './password-checks.ts';
 
@@ -32,12 +33,8 @@ const SIGNUP_RULES: readonly MessageRule[] = [
   [UNREACHABLE, 'app.auth.signup.server_unreachable'],
 ];
 
-function error_text(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
-}
-
 export function is_email_not_confirmed(error: unknown): boolean {
-  return EMAIL_NOT_CONFIRMED.test(error_text(error));
+  return EMAIL_NOT_CONFIRMED.test(thrown_message(error));
 }
 
 export function login_error_message(error: unknown): MessageDescriptor {
@@ -54,7 +51,7 @@ export function signup_error_message(error: unknown): MessageDescriptor {
 
 /** The server's wording never reaches the user: the first matching rule chooses our message. */
 function first_match(rules: readonly MessageRule[], error: unknown, otherwise: TextKey): MessageDescriptor {
-  const text = error_text(error);
+  const text = thrown_message(error);
   const key = rules.find(([pattern]) => pattern.test(text))?.[1] ?? otherwise;
   return describe_message(key, { count: String(PASSWORD_MIN_LENGTH) });
 }

@@ -1,6 +1,6 @@
 export const REMEMBERED_EMAIL_KEY = 'zelu.login.remembered_email';
 
-/** Storage may be full or forbidden; remembering an address is then simply not offered. */
+/** If storage is full or blocked, the address is simply not remembered. */
 export function read_remembered_email(): string | undefined {
   try {
     return window.localStorage.getItem(REMEMBERED_EMAIL_KEY) || undefined;

@@ -18,7 +18,7 @@ const EMAIL_MAX = 254;
 
 export type SignUpFormProps = { onSwitchToLogin?: () => void };
 
-/** Opens a firm's space. */
+/** The form that creates a firm. */
 export function SignUpForm({ onSwitchToLogin }: SignUpFormProps) {
   const t = useTranslate();
   const [firm_name, set_firm_name] = useState('');

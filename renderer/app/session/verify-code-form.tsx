@@ -15,7 +15,7 @@ const SENT_TO = describe_message('app.auth.verify_code.sent_to', { count: String
 
 export type VerifyCodeFormProps = { email: string; account?: TypedAccount; onSwitchToLogin?: () => void };
 
-/** The digits of what was typed or pasted, as many as a code has. */
+/** Keeps the digits of the input, up to the length of a code. */
 function code_digits(typed: string): string {
   return typed.replace(/[^0-9]/g, '').slice(0, OTP_CODE_LENGTH);
 }

@@ -1,4 +1,5 @@
 import { isValidElement, type ReactNode } from 'react';
+import { normalise_search_text } from '#renderer/ui/option-search.ts';
 
 const SLUG_MAX_LENGTH = 60;
 
@@ -9,10 +10,7 @@ export function node_text(node: ReactNode): string {
 }
 
 export function slugify_heading(text: string, line?: number): string {
-  const slug = text
-    .normalize('NFD')
-    .replace(/[\u0300-\u036f]/g, '')
-    .toLowerCase()
+  const slug = normalise_search_text(text)
     .replace(/[^a-z0-9]+/g, '-')
     .replace(/^-|-$/g, '')
     .slice(0, SLUG_MAX_LENGTH);

@@ -60,7 +60,7 @@ export function RemoteFileViewer({ fichier, fileName, page, className }: ViewerP
     staleTime: SIGNED_URL_STALE_MS,
     gcTime: SIGNED_URL_GC_MS,
     retry: 1,
-    // The address is recognised by identity.
+    // The URL object is recognised by reference, so the cache must not copy it.
     structuralSharing: false,
     // A new address reloads the PDF, which would lose the reader's place.
     refetchOnReconnect: false,
@@ -165,7 +165,7 @@ async function fetch_pdf(url: AuditedUrl, signal: AbortSignal): Promise<BlobPart
 
 const read_local_pdf = (file: Blob) => file.arrayBuffer();
 
-/** An object address for the bytes of a source. It is always typed as PDF, so that nothing in it can run as a page. */
+/** An object URL for the bytes of a source. It is always typed as PDF, so that nothing in it can run as a page. */
 function usePdfAddress<Source>(
   source: Source | undefined,
   read: (source: Source, signal: AbortSignal) => Promise<BlobPart>,

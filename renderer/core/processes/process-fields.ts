@@ -76,7 +76,7 @@ export function module_labels_for_process(
   );
 }
 
-/** What stands in place of the required model when a process names none. */
+/** The text shown instead of the required model when a process has none. */
 export const NO_MODEL_TEXT_BY_KIND: Readonly<Record<ProcessKind, TextKey>> = {
   orchestrateur: 'settings.process_settings.via_child_processes',
   etape: 'settings.process_settings.no_model',

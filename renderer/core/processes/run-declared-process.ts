@@ -32,7 +32,7 @@ export async function run_declared_process(
   return run_process(confirmed_process_by_id(process_id), context, values, adapters, options);
 }
 
-/** The same for a caller that holds the declaration already. */
+/** Like `run_declared_process`, for a caller that already has the declaration. */
 export async function run_process(
   process: ConfirmedProcess,
   context: ProcessContext,

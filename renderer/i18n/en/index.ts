@@ -19,6 +19,7 @@ import { CATALOG_EN_SETTINGS_FIRM } from './settings/firm.ts';
 import { CATALOG_EN_SETTINGS_MODELS_LIBRARY_MCP } from './settings/models-library-mcp.ts';
 import { CATALOG_EN_SETTINGS_PROCESSES_AND_PROVIDERS } from './settings/processes-and-providers.ts';
 import { CATALOG_EN_SETTINGS_STORAGE_AND_IMPORTS } from './settings/storage-and-imports.ts';
+import { CATALOG_EN_SETTINGS_TAGS } from './settings/tags.ts';
 import { CATALOG_EN_UI } from './ui.ts';
 
 export const CATALOG_EN_AUTH = {};
@@ -34,6 +35,7 @@ export const CATALOG_EN_DOCUMENTATION = { ...CATALOG_EN_DOCUMENTATION_IMPORT, ..
 export const CATALOG_EN_SEO = { ...CATALOG_EN_SEO_GATE_TO_PUBLICATION, ...CATALOG_EN_SEO_SITES_AND_MAPS };
 export const CATALOG_EN_SETTINGS = {
   ...CATALOG_EN_SETTINGS_CLASSIFICATION,
+  ...CATALOG_EN_SETTINGS_TAGS,
   ...CATALOG_EN_SETTINGS_FIRM,
   ...CATALOG_EN_SETTINGS_MODELS_LIBRARY_MCP,
   ...CATALOG_EN_SETTINGS_PROCESSES_AND_PROVIDERS,

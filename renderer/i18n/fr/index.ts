@@ -19,6 +19,7 @@ import { CATALOG_FR_SETTINGS_FIRM } from './settings/firm.ts';
 import { CATALOG_FR_SETTINGS_MODELS_LIBRARY_MCP } from './settings/models-library-mcp.ts';
 import { CATALOG_FR_SETTINGS_PROCESSES_AND_PROVIDERS } from './settings/processes-and-providers.ts';
 import { CATALOG_FR_SETTINGS_STORAGE_AND_IMPORTS } from './settings/storage-and-imports.ts';
+import { CATALOG_FR_SETTINGS_TAGS } from './settings/tags.ts';
 import { CATALOG_FR_UI } from './ui.ts';
 
 export const CATALOG_FR_AUTH = {};
@@ -34,6 +35,7 @@ export const CATALOG_FR_DOCUMENTATION = { ...CATALOG_FR_DOCUMENTATION_IMPORT, ..
 export const CATALOG_FR_SEO = { ...CATALOG_FR_SEO_GATE_TO_PUBLICATION, ...CATALOG_FR_SEO_SITES_AND_MAPS };
 export const CATALOG_FR_SETTINGS = {
   ...CATALOG_FR_SETTINGS_CLASSIFICATION,
+  ...CATALOG_FR_SETTINGS_TAGS,
   ...CATALOG_FR_SETTINGS_FIRM,
   ...CATALOG_FR_SETTINGS_MODELS_LIBRARY_MCP,
   ...CATALOG_FR_SETTINGS_PROCESSES_AND_PROVIDERS,

@@ -2,11 +2,12 @@ import { capability_action, labelled_actions, request_only } from './declare-act
 import { columns, READ_ONLY } from './declare-columns.ts';
 import { declare_module } from './declare-module.ts';
 
-/** The queue of what waits for a person's approval. It has a page of its own, shown only while it declares no table. */
+/** The approvals queue. Its custom page is shown only as long as the module declares no table. */
 export const APPROVALS_MODULE = declare_module({
   id: 'approvals',
   icone: 'CheckSquare',
   resume: "Tout ce que le logiciel ou un assistant propose et qu'une personne doit approuver ou refuser.",
+  resume_en: 'Everything that the software or an assistant proposes and that a person must approve or refuse.',
   path: '/approbations',
   group: 'primary',
   core: false,
@@ -35,7 +36,8 @@ export const APPROVALS_MODULE = declare_module({
     },
   ],
   actions: [
-    // A read, yet an action: the activity bar gives its count of proposals to the module that declares it here.
+    // Declared as an action although it is a read: the activity bar shows the proposal count on the module that
+    // declares it.
     capability_action('approvals.list', 'Lister les propositions', {
       labels: { en: 'List proposals', fr: 'Lister les propositions' },
       read_audit: {

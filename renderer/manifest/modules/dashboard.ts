@@ -6,6 +6,8 @@ export const DASHBOARD_MODULE = declare_module({
   icone: 'Gallery',
   resume:
     "La vue d'ensemble du cabinet : les widgets des modules actifs réunis sur un écran, disposés à votre main et retrouvés sur tous vos postes.",
+  resume_en:
+    'The overview of the firm: the widgets of the active modules on one screen, arranged your way on all your devices.',
   path: '/tableau-de-bord',
   group: 'primary',
   core: true,

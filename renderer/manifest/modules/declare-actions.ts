@@ -2,7 +2,7 @@ import type { ManifestAction, ReadAction, ReadAuditDeclaration, ReadAuditResourc
 
 type ActionOptions = Partial<Pick<ManifestAction, 'capacite' | 'label_key' | 'labels' | 'read_audit'>>;
 
-/** An action that a capability performs: the one of the same code, unless another is named. */
+/** An action performed by a capability, by default the one with the same code. */
 export function capability_action(code: string, description: string, options: ActionOptions = {}): ManifestAction {
   const { capacite = code, ...others } = options;
   return { code, nature: 'action', capacite, description, ...others };
@@ -10,12 +10,12 @@ export function capability_action(code: string, description: string, options: Ac
 
 export type LabelledActionRow = [code: string, en: string, fr: string];
 
-/** Actions that the module's settings page lists; the label says all that they do. */
+/** Actions listed on the module's settings page, with a label and no description. */
 export function labelled_actions(rows: readonly LabelledActionRow[]): ManifestAction[] {
   return rows.map(([code, en, fr]) => capability_action(code, fr, { labels: { en, fr } }));
 }
 
-/** A change of a table that the back end writes down in the firm's journal. */
+/** A change to a table that the back end writes to the audit log. */
 export function journal_action(code: string, table: string, description: string): ManifestAction {
   return { code, nature: 'action', table, description };
 }
@@ -24,7 +24,7 @@ const JOURNALED_CHANGES = { insert: 'Ajout', update: 'Modification', delete: 'Su
 type JournaledChange = keyof typeof JOURNALED_CHANGES;
 const EVERY_CHANGE: JournaledChange[] = ['insert', 'update', 'delete'];
 
-/** The journal actions of plain rows: their codes are the table's name, a point and the change. */
+/** Audit actions for a table's rows; their codes are "<table>.<change>". */
 export function journal_actions(table: string, changes: readonly JournaledChange[] = EVERY_CHANGE): ManifestAction[] {
   return changes.map((change) =>
     journal_action(`${table}.${change}`, table, `${JOURNALED_CHANGES[change]} d’une ligne de la table « ${table} ».`),
@@ -33,7 +33,7 @@ export function journal_actions(table: string, changes: readonly JournaledChange
 
 type ReadOptions = { capability?: string; journaled_in_transaction?: true };
 
-/** A read, and what the read journal keeps of it. */
+/** A read action, and what the read log records about it. */
 export function read_action(
   code: string,
   target_kind: ReadAuditDeclaration['target_kind'],
@@ -43,12 +43,12 @@ export function read_action(
   return { code, capability, read_audit: { target_kind, resource, ...audit } };
 }
 
-/** Journals no identifier, for this reason. */
+/** Logs the request without any id; `reason` says why. */
 export function request_only(reason: string): ReadAuditResource {
   return { mode: 'request_only', reason };
 }
 
-/** Journals the identifiers at this path of the answer; "[]" marks a list. */
+/** Logs the ids at this path of the response; "[]" marks a list. */
 export function ids_at(path: string): ReadAuditResource {
   return { mode: 'ids', path };
 }

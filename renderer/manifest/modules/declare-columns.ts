@@ -17,7 +17,7 @@ export const ALWAYS_SHOWN: ColumnOptions = { non_masquable: true };
 
 const whole_key = (label_prefix: string, label: string) => (label.includes('.') ? label : `${label_prefix}.${label}`);
 
-/** The columns of a projection, one a row. `common` holds for all of them. */
+/** Builds the columns of a projection from rows. `common` applies to all of them. */
 export function columns(label_prefix: string, rows: ColumnRow[], common: ColumnOptions = {}): ProjectionColumn[] {
   return rows.map(([key, field_type, label, row_options]) => {
     const { values, ...options } = { ...common, ...row_options };

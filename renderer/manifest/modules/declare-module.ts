@@ -22,7 +22,7 @@ const NOTHING_DECLARED = {
 
 type Declared = Omit<ModuleManifestEntry, 'label' | keyof typeof NOTHING_DECLARED> & Partial<ModuleManifestEntry>;
 
-/** A module that says only what it has: every other list is empty, and its label is the French one. */
+/** Fills in defaults: omitted lists are empty, and the label is the French one. */
 export function declare_module(declared: Declared): ModuleManifestEntry {
   return { label: declared.labels.fr, ...NOTHING_DECLARED, ...declared };
 }

@@ -8,6 +8,7 @@ export const NOTEBOOK_MODULE = declare_module({
   id: 'notebook',
   icone: 'Table',
   resume: 'Les tables que le cabinet crée lui-même, avec leurs colonnes, leurs listes et leurs lignes.',
+  resume_en: 'The tables that the firm creates itself, with their columns, lists and rows.',
   path: '/bloc-notes',
   group: 'primary',
   core: false,

@@ -34,7 +34,7 @@ test('a credential serves what its provider or its category says', () => {
   expect(credential_usage_allowed('openai', 'embeddings', 'mistral')).toBe(false);
 });
 
-test('the Union is no place: nothing is known of where it computes', () => {
+test('"EU" is not a country, so its inference location is unknown', () => {
   expect(provider_inference_locations('EU', '2026-09-06')).toMatchObject([{ status: 'unknown', verified_at: null }]);
   expect(provider_inference_locations('GR', '2026-09-06')).toMatchObject([{ country: 'gr', zone: 'eu_eea' }]);
 });

@@ -48,7 +48,7 @@ export function provider_models(provider_id: string, usage: string): AiModelEntr
   return AI_MODEL_REGISTRY.filter((model) => model.fournisseur === provider_id && model.usage === usage);
 }
 
-/** The provider whose vectors the library has as long as the firm chooses no other; null unless exactly one can be meant. */
+/** The default embeddings provider; null unless exactly one qualifies. */
 export function platform_embeddings_provider(): AiProviderId | null {
   const models = AI_MODEL_REGISTRY.filter(({ usage }) => usage === 'embeddings');
   const providers = new Set(models.map(({ fournisseur }) => fournisseur));
@@ -56,7 +56,7 @@ export function platform_embeddings_provider(): AiProviderId | null {
   return others.length === 0 ? (provider ?? null) : null;
 }
 
-/** Without a provider, the answer must not depend on which one is meant. */
+/** Without a provider, all providers of the model must agree on the dimension. */
 export function embedding_dimension(model_id: string | null, provider_id?: string | null): number | null {
   const models = AI_MODEL_REGISTRY.filter(
     ({ id, usage, fournisseur }) =>
@@ -65,7 +65,7 @@ export function embedding_dimension(model_id: string | null, provider_id?: strin
   return (models.length === 1 && models[0]?.dimension) || null;
 }
 
-/** `deduit` tells that the country is that of the provider, the model being unknown. */
+/** `deduit` is true when the model is unknown and the provider's country is used instead. */
 export function model_publisher_country(
   model_id: string | null,
   provider_id: string | null,
@@ -76,7 +76,7 @@ export function model_publisher_country(
   return provider && { code: provider.siege, deduit: true };
 }
 
-/** What a firm must give to use a provider; everything for a provider that isn't known. */
+/** The fields required to use a provider; all of them for an unknown provider. */
 export function provider_required_fields(provider_id: string) {
   const provider = find_provider(provider_id);
   if (!provider) return { api_key: true, endpoint_url: true, model: true };

@@ -25,7 +25,7 @@ export const EU_EEA_COUNTRIES: readonly string[] =
 export type AiProviderEntry = {
   id: AiProviderId;
   label: string;
-  /** The country of the seat; "EU" where only the Union is stated. */
+  /** The country of the head office; "EU" if only the Union is stated. */
   siege: string;
   /** Where models run; null for a service that the firm hosts itself. */
   hebergement: string | null;
@@ -38,7 +38,7 @@ export type AiProviderEntry = {
   /** Null when the firm gives the address itself. */
   api_base: string | null;
   usages: readonly AiUsage[];
-  /** The platform offers a key of its own beside the firm's. */
+  /** The platform offers its own key in addition to the firm's. */
   cle_plateforme: boolean;
   adaptateur: AiAdapter;
 };
@@ -74,7 +74,7 @@ export const PLATFORM_RERANKING_LOCATIONS: readonly LocationRecord[] = [
   },
 ];
 
-/** What a provider is unless its row says otherwise. */
+/** Defaults for the provider rows. */
 const PROVIDER_DEFAULTS = {
   storage_locations: UNKNOWN_INFERENCE_LOCATIONS,
   retention_zero: 'non_documente',
@@ -186,7 +186,7 @@ export function find_provider(provider_id: string | null | undefined): AiProvide
   return AI_PROVIDER_REGISTRY.find(({ id }) => id === provider_id) ?? null;
 }
 
-/** What the provider mainly serves beside vectors. */
+/** The provider's main usage other than embeddings. */
 export function provider_primary_usage(provider_id: string): AiUsage | null {
   return find_provider(provider_id)?.usages.find((usage) => usage !== 'embeddings') ?? null;
 }

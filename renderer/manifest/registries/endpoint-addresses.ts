@@ -18,7 +18,7 @@ export function url_authority(text: string): string | null {
   return SCHEME_AND_AUTHORITY.exec(text.replace(/^ +| +$/g, ''))?.[1] ?? null;
 }
 
-/** Not every server reads the same host in such an address. */
+/** Whether URL parsers could disagree on this address's host. */
 export function has_ambiguous_authority(text: string): boolean {
   return BACKSLASH_OR_CONTROL.test(text) || /@|%40/.test(url_authority(text) ?? '');
 }
@@ -31,7 +31,7 @@ export function has_malformed_percent_escape(text: string): boolean {
   return /%(?![0-9a-f]{2})/i.test(url_authority(text) ?? '');
 }
 
-/** The parsed address, unless a user stands before its host. */
+/** Parses the address; refuses one that contains a user name. */
 export function parse_without_user(address: string): URL | null {
   return USER_BEFORE_HOST.test(address) ? null : parse_address(address);
 }
@@ -40,7 +40,7 @@ export function url_origin(address: string | null | undefined): string | null {
   return parse_without_user(address ?? '')?.origin.toLowerCase() ?? null;
 }
 
-/** One spelling for all addresses of a server: two of them lead to the same one exactly when these are equal. */
+/** A normalised origin: two addresses lead to the same server exactly when these are equal. */
 export function canonical_origin(address: string | null | undefined): string | null {
   const url = parse_address(address ?? '');
   if (!url || !/^https?:$/.test(url.protocol) || url.username || url.password) return null;

@@ -13,7 +13,7 @@ export const McpToolEntry = closed(() => ({
   famille: z.enum(MCP_TOOL_FAMILIES),
   /** Changes stored data, or starts work. */
   ecriture: z.boolean(),
-  /** Removes something, computes over existing results, or interrupts work. */
+  /** Deletes something, overwrites existing results, or interrupts work. */
   destructif: z.boolean(),
   /** A second identical call changes nothing more. */
   idempotent: z.boolean(),
@@ -21,7 +21,7 @@ export const McpToolEntry = closed(() => ({
   monde_ouvert: z.boolean(),
   edge: PATH_SEGMENT,
   operation: PATH_SEGMENT.nullable(),
-  /** What the tool may do besides. */
+  /** Additional capabilities that the tool may use. */
   sous_capacites: z
     .array(text({ trim: true, min: 1 }))
     .default([])
@@ -130,7 +130,7 @@ const TOOL_ROWS: ToolRow[] = [
   ['jur_zelu_cell_provenance', 'documentation', 'read', 'settings-read/cell-provenance'],
 ];
 
-/** A malformed row stops the program here, before a settings page or an agent meets it. */
+/** Validated at load time, so that a malformed row fails early. */
 export const MCP_TOOL_REGISTRY: readonly McpToolEntry[] = TOOL_ROWS.map(([id, famille, effect, path]) => {
   const [edge, operation] = path.split('/');
   return McpToolEntry.parse({

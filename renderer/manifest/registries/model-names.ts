@@ -32,7 +32,7 @@ export const ModelName = text({
 });
 export type ModelName = z.infer<typeof ModelName>;
 
-/** `bare_token` also counts a long text without any sign of a name. */
+/** With `bare_token`, a long text that doesn't look like a name also counts as a key. */
 export function looks_like_key(value: string, { bare_token = true } = {}): boolean {
   const trimmed = value.trim();
   if (trimmed.toLowerCase().startsWith(SECRET_KEY_PREFIX) || /^bearer\s/i.test(trimmed)) return true;

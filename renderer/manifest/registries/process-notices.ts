@@ -3,6 +3,7 @@ export type ProcessNotice = { description: string; inputs: readonly string[]; ou
 export type ProcessNotices = {
   /** One sentence: the role of the process. */
   description_courte: string;
+  description_courte_en: string;
   /** One paragraph: how the process works. */
   description_longue: string;
   /** For whoever invokes the process: when to, what it guarantees, what it doesn't do. */
@@ -12,6 +13,7 @@ export type ProcessNotices = {
 export const PROCESS_NOTICES = {
   process_knowledge: {
     description_courte: 'Conduit chaque document déposé, étape par étape, jusqu’à ce qu’il soit classé et cherchable.',
+    description_courte_en: 'Takes each deposited document, step by step, until it is filed and can be searched.',
     description_longue:
       'Le dépôt d’un document écrit un message dans la file d’import, que le serveur relève au moins toutes les quinze secondes. Les six étapes s’enchaînent ensuite dans l’ordre de leurs dépendances. L’identifiant de l’exécution, sa durée, son coût et son état lui sont rattachés, avec une ligne de journal par processus. Quand l’empreinte du document est déjà connue, le journal est recopié sans qu’aucun composant ne tourne. Une relance ciblée ne rejoue que les étapes qui dépendent du processus choisi et conserve les autres, les vecteurs en premier lieu.',
     texts: {
@@ -31,6 +33,7 @@ export const PROCESS_NOTICES = {
   },
   hash: {
     description_courte: 'Calcule l’empreinte du document pour reconnaître un contenu qui est déjà dans le fonds.',
+    description_courte_en: 'Computes the document’s fingerprint to recognise content that is already in the library.',
     description_longue:
       'L’étape lit les octets bruts du fichier, en calcule l’empreinte et l’enregistre dans la colonne content_hash du document. Elle lit la valeur en place avant d’écrire : recommencer sur le même contenu ne change donc rien. Le texte du document est tiré du fichier par l’extracteur qui convient à sa source. Une relance depuis cette étape rejoue toute la chaîne, vectorisation comprise.',
     texts: {
@@ -50,6 +53,7 @@ export const PROCESS_NOTICES = {
   },
   source_extraction: {
     description_courte: 'Choisit l’extracteur qui convient au fichier : texte, PDF, Word ou HTML.',
+    description_courte_en: 'Chooses the extractor that suits the file: text, PDF, Word or HTML.',
     description_longue:
       'Chaque source déclarée a son extracteur. Pour un PDF, une sonde distingue le document numérique, le document numérisé doublé d’un texte et le document numérisé sans texte. Les images et les courriels sont déclarés, mais aucun extracteur ne les prend encore en charge : ils sont refusés avec un motif qui nomme la source. Le routeur ne choisit aucun modèle d’IA.',
     texts: {
@@ -69,6 +73,7 @@ export const PROCESS_NOTICES = {
   },
   structure: {
     description_courte: 'Relève les titres du document et en tire le plan qui sert à le lire et à le découper.',
+    description_courte_en: 'Finds the document’s headings and builds the outline used to read and split it.',
     description_longue:
       'L’étape parcourt le texte Markdown du document et enregistre la hiérarchie de ses titres dans la colonne structure_hn. Le corps des sections n’est pas écrit : il reste en mémoire, à la disposition du découpage. C’est pourquoi toute relance qui passe par le découpage rejoue aussi l’extraction du plan.',
     texts: {
@@ -88,6 +93,7 @@ export const PROCESS_NOTICES = {
   },
   semantic: {
     description_courte: 'Enchaîne les quatre traitements qui datent, classent et résument le document.',
+    description_courte_en: 'Runs the four processes that date, classify and summarise the document.',
     description_longue:
       'L’étape fait travailler ses quatre sous-processus : la datation et les auteurs, la datation par le modèle lorsque aucune date sûre n’est trouvée ou que la date actuelle vient déjà du modèle, le classement par catégories et étiquettes, puis les thèmes et le résumé. Elle n’appelle elle-même aucun modèle. Une relance depuis cette étape conserve le découpage et les vecteurs.',
     texts: {
@@ -107,6 +113,7 @@ export const PROCESS_NOTICES = {
   },
   datation_auteurs: {
     description_courte: 'Relève la date et les auteurs que le document énonce lui-même, avec les extraits à l’appui.',
+    description_courte_en: 'Finds the date and the authors that the document itself states, with supporting excerpts.',
     description_longue:
       'Le traitement lit les 10 000 premiers mots et les 5 000 derniers. Il retient les dates de publication ou de mise à jour écrites en toutes lettres, ainsi que les auteurs et les éditeurs nommés, chacun avec l’extrait qui le prouve. Quand la formulation ne permet pas de trancher, il s’abstient. Il suit des règles fixes et n’appelle aucun modèle de langage.',
     texts: {
@@ -126,6 +133,7 @@ export const PROCESS_NOTICES = {
   },
   date_par_modele: {
     description_courte: 'Propose une date pour le document quand aucune règle ni personne ne l’a donnée.',
+    description_courte_en: 'Proposes a date for the document when no rule and no person has given one.',
     description_longue:
       'Le traitement lit les 50 000 premiers caractères et demande au modèle la date du document. Il n’intervient que si aucune date n’est en place et que les règles n’en ont trouvé aucune, ou pour renouveler une date qui vient déjà du modèle. Une date saisie par une personne n’est jamais remplacée, pas plus qu’une date dont l’origine n’est pas connue.',
     texts: {
@@ -145,6 +153,7 @@ export const PROCESS_NOTICES = {
   },
   classement_categories_etiquettes: {
     description_courte: 'Propose les catégories du plan de classement du cabinet et les étiquettes utiles.',
+    description_courte_en: 'Proposes categories from the firm’s filing plan, and useful tags.',
     description_longue:
       'Le traitement lit une partie bornée du texte et les types de classement déclarés pour la table du document. Il propose, dans l’ordre, des catégories du plan du cabinet et des étiquettes, puis les rapproche des valeurs en place dans la limite des plafonds en vigueur. Ce qu’une personne a saisi ou approuvé est conservé. Les étiquettes qui semblent équivalentes sont soumises à un administrateur et n’ont aucun effet avant son accord.',
     texts: {
@@ -164,6 +173,7 @@ export const PROCESS_NOTICES = {
   },
   themes_resume: {
     description_courte: 'Rédige les thèmes, le résumé et la description du document, extraits à l’appui.',
+    description_courte_en: 'Writes the themes, summary and description of the document, with supporting excerpts.',
     description_longue:
       'Le traitement lit séparément le début du texte, dans une limite fixée, et le plan des titres. Il en tire des thèmes, un résumé et une description. Chaque extrait cité à l’appui est recherché dans la partie lue : ce qui ne s’y trouve pas est écarté. Quand la matière manque, il s’abstient plutôt que d’inventer.',
     texts: {
@@ -183,6 +193,7 @@ export const PROCESS_NOTICES = {
   },
   chunking: {
     description_courte: 'Coupe le texte en passages de taille comparable, que la recherche pourra citer.',
+    description_courte_en: 'Cuts the text into passages of similar size, which a search can quote.',
     description_longue:
       'L’étape reçoit en mémoire les sections relevées par l’extraction du plan et les coupe en passages calibrés. Deux passages voisins se recouvrent en partie, pour qu’une idée à cheval sur la coupure reste trouvable. Quand le document n’a pas de plan exploitable, le texte est découpé par une fenêtre glissante. L’étape n’écrit rien elle-même : les passages sont enregistrés à la mise en graphe.',
     texts: {
@@ -202,6 +213,7 @@ export const PROCESS_NOTICES = {
   },
   embeddings: {
     description_courte: 'Calcule pour chaque passage le vecteur qui permet de le trouver par le sens.',
+    description_courte_en: 'Computes for each passage the vector by which it is found by meaning.',
     description_longue:
       'L’étape envoie les passages au fournisseur de vecteurs et garde un vecteur par passage. La version de l’espace vectoriel est notée à part du fournisseur : deux vecteurs ne se comparent que dans le même espace. Aucune autre étape n’attend son résultat. C’est la plus grosse dépense de la chaîne, d’où le soin mis à conserver les vecteurs lors des relances ciblées.',
     texts: {
@@ -221,6 +233,7 @@ export const PROCESS_NOTICES = {
   },
   graph: {
     description_courte: 'Enregistre les passages, relie le document à son classement et clôt l’exécution.',
+    description_courte_en: 'Stores the passages, links the document to its classification and closes the run.',
     description_longue:
       'Dernière étape de la chaîne, elle enregistre les passages et leurs vecteurs dans la table documents_chunks. Elle construit ensuite les nœuds et les relations du graphe à partir du classement du document, sans créer d’entité dans l’annuaire. Elle complète enfin la fiche du document et clôt l’exécution, qui reçoit alors son état final.',
     texts: {
@@ -240,6 +253,7 @@ export const PROCESS_NOTICES = {
   },
   recherche: {
     description_courte: 'Trouve dans le fonds les passages qui répondent à une question, par le sens et par les mots.',
+    description_courte_en: 'Finds the passages of the library that answer a question, by meaning and by words.',
     description_longue:
       'La question est vectorisée dans le même espace que les passages, et cherchée aussi par ses mots. Les deux listes sont fondues en une seule. Quand un modèle de reclassement est configuré, il remet en ordre les meilleurs candidats. La réponse donne des passages avec le document dont ils viennent. La recherche n’écrit aucun journal d’exécution.',
     texts: {
@@ -259,6 +273,7 @@ export const PROCESS_NOTICES = {
   },
   converse: {
     description_courte: 'Répond en français à une question sur le fonds, en citant un passage à chaque affirmation.',
+    description_courte_en: 'Answers a question about the library in French, quoting a passage for each statement.',
     description_longue:
       'L’assistant demande d’abord des passages à la recherche, puis rédige une réponse en français qui en cite un pour chaque affirmation. Une question qui fait suite à une autre est d’abord reformulée, par un second appel plus court. Quand la recherche ne rapporte rien, il le dit et n’appelle pas le modèle de rédaction. Les citations qui ne renvoient à aucun passage sont retirées. Le fil de la conversation est conservé.',
     texts: {
@@ -278,6 +293,7 @@ export const PROCESS_NOTICES = {
   },
   seo_documents: {
     description_courte: 'Tire d’un document du fonds des idées d’articles et vérifie leur couverture.',
+    description_courte_en: 'Draws article ideas from a document of the library and checks their coverage.',
     description_longue:
       'Un seul appel au modèle tire d’un document déjà traité une liste limitée de thèmes d’articles. Chaque thème devient une intention éditoriale, que la porte de couverture confronte au site du cabinet. Les verdicts sont ensuite réunis en un plan de couverture, qui montre ce qui est à créer et ce qui est à enrichir.',
     texts: {
@@ -297,6 +313,7 @@ export const PROCESS_NOTICES = {
   },
   seo_gate: {
     description_courte: 'Dit si un sujet est à créer sur le site, à enrichir, ou s’il entre en conflit avec une page.',
+    description_courte_en: 'Says whether a subject is to be created on the site, enriched, or conflicts with a page.',
     description_longue:
       'Pour une intention éditoriale et un site, la porte parcourt des contrôles classés par rang et s’arrête au premier qui conclut. Elle enregistre un verdict : enrichir une page, en créer une, ou conflit avec une page en place. Le verdict conseille et ne bloque jamais la suite. Une panne technique est signalée à part, sans être prise pour un verdict.',
     texts: {
@@ -316,6 +333,7 @@ export const PROCESS_NOTICES = {
   },
   seo_intentions: {
     description_courte: 'Crée une intention éditoriale à partir d’un mot-clé ou d’une idée en une phrase.',
+    description_courte_en: 'Creates an editorial intention from a keyword or a one-sentence idea.',
     description_longue:
       'Une intention part d’un mot-clé, dont le volume de recherche est demandé plus tard à un fournisseur de données, ou d’une idée écrite en une phrase. Dans ce second cas, un appel au modèle en tire des mots-clés candidats, parmi lesquels vous choisissez. L’intention passe ensuite d’un état à l’autre selon des règles : un changement qui n’est pas prévu est refusé.',
     texts: {
@@ -335,6 +353,7 @@ export const PROCESS_NOTICES = {
   },
   seo_rin: {
     description_courte: 'Confronte les contenus publiés du cabinet aux règles de déontologie de la profession.',
+    description_courte_en: 'Checks the firm’s published content against the profession’s rules of conduct.',
     description_longue:
       'Des règles fixes traitent les cas nets. Un appel au modèle n’examine que les deux catégories que ces règles ne suffisent pas à trancher. Les signalements s’ajoutent à ceux qui existent et ne sont jamais effacés, ce qui garde la trace de ce qui a été relevé. Un document qui n’a pas changé depuis son dernier audit n’est pas analysé de nouveau.',
     texts: {

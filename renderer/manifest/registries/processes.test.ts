@@ -8,7 +8,7 @@ import { VERB_REGISTRY } from './verbs/verb-registry.ts';
 
 const by_id = new Map(PROCESS_REGISTRY.map((entry) => [entry.id, entry]));
 
-test('the processes that run on documents stand in running order', () => {
+test('the processes that run on documents are listed in running order', () => {
   expect(leaf_processes_for_table('documents')).toEqual([
     'source_extraction',
     'structure',

@@ -27,9 +27,9 @@ export type ProcessRegistryEntry = {
   input_tables: readonly string[];
   module: string;
   kind: ProcessKind;
-  /** Absent: like a process that can't be launched on a record. */
+  /** If absent, the process can't be launched on a record. */
   record_execution?: RecordExecution;
-  /** The step that runs a sub-process; steps name none although the orchestrator runs them. */
+  /** The step that runs a sub-process. Steps have none, although the orchestrator runs them. */
   parent: string | null;
   requirement: ProcessRequirement | null;
   libelle: string;
@@ -40,6 +40,7 @@ export type ProcessRegistryEntry = {
   short_labels: { en: string; fr: string };
   texts: { en: ProcessNotice; fr: ProcessNotice };
   description_courte: string;
+  description_courte_en: string;
   description_longue: string;
   description_llm: string;
   entree: { natures: readonly string[]; hors_entite: string | null };
@@ -63,7 +64,7 @@ export type PipelineStage = (typeof PIPELINE_STAGES)[number];
 
 type ProcessId = keyof typeof PROCESS_NOTICES;
 
-/** What a row of the registry says itself; the rest comes from its kind or follows from these fields. */
+/** The fields written in a registry row; the rest is derived from them or from its kind. */
 type ProcessRow = Pick<ProcessRegistryEntry, 'kind' | 'labels' | 'short_labels' | 'record_execution'> &
   Partial<
     Pick<
@@ -84,9 +85,9 @@ type ProcessRow = Pick<ProcessRegistryEntry, 'kind' | 'labels' | 'short_labels' 
     parent?: ProcessId;
     depends_on?: readonly ProcessId[];
     enfants?: readonly ProcessId[];
-    /** What a process takes that works on no record. */
+    /** The input of a process that doesn't work on a record. */
     hors_entite?: string;
-    /** The language in which AI agents read about it; French unless given. */
+    /** The language of its description for AI agents; French by default. */
     agent_language?: 'en';
   };
 
@@ -95,7 +96,7 @@ const NOT_ON_A_RECORD: RecordExecution = { triggerable: false };
 const REDATING = run_on_document('redetect_document_date', { redetect_date: { value: true } });
 const DEFAULT_WRITER: ProcessDefaultModel[] = [{ usage: 'llm', provider: 'eurouter', model: 'gemma-4' }];
 
-/** What the processes of one kind share, unless a row says otherwise. */
+/** Defaults by kind of process. */
 const KIND_DEFAULTS = {
   orchestrateur: { modules: ['documentation', 'seo'], consumers: [], input_tables: ['documents'], capacites: [] },
   etape: { modules: ['documentation', 'seo'], consumers: ['seo'], input_tables: ['documents'], capacites: CHAIN },
@@ -339,7 +340,7 @@ function complete_entry(row: ProcessRow): ProcessRegistryEntry {
   const { id, kind, labels, short_labels, record_execution, source_routes } = row;
   const defaults = KIND_DEFAULTS[kind];
   const { modules = defaults.modules, input_tables = defaults.input_tables, capacites = defaults.capacites } = row;
-  const { texts, description_courte, description_longue } = PROCESS_NOTICES[id];
+  const { texts, description_courte, description_courte_en, description_longue } = PROCESS_NOTICES[id];
   const module = modules[0] ?? '';
   return {
     id,
@@ -361,6 +362,7 @@ function complete_entry(row: ProcessRow): ProcessRegistryEntry {
     short_labels,
     texts,
     description_courte,
+    description_courte_en,
     description_longue,
     description_llm: texts[row.agent_language ?? 'fr'].description,
     entree: { natures: input_tables.length > 0 ? ['document'] : [], hors_entite: row.hors_entite ?? null },

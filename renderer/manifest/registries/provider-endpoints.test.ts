@@ -23,7 +23,7 @@ const BAD_LABEL =
 const QUERY = 'endpoint_url ne doit porter ni paramètres (?…) ni fragment (#…) — une clé y vivrait en clair';
 const PLAIN_HTTP = "https obligatoire vers un hôte public — http n'est admis que vers un service privé/self-hosté";
 
-// Several of these addresses break more than one rule: the first one in order speaks.
+// Several of these addresses break more than one rule: the first rule gives the message.
 test.each([
   ['ftp://us\\er@é.fr', SCHEME],
   [' https://ia.exemple.fr', SCHEME],

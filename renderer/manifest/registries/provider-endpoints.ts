@@ -19,7 +19,7 @@ import { has_invalid_punycode_label } from './punycode.ts';
 
 export const ENDPOINT_HOTE_NON_ASCII = 'ENDPOINT_HOTE_NON_ASCII';
 export const ORIGINE_D_UN_AUTRE_FOURNISSEUR = 'ORIGINE_D_UN_AUTRE_FOURNISSEUR';
-/** The message that says nothing of the cause; a form may put its own in its place. */
+/** The generic message; a form may replace it with its own. */
 export const ENDPOINT_UNREADABLE = 'endpoint_url illisible';
 
 /** Usages that receive the firm's content. */
@@ -56,7 +56,7 @@ const TEXT_RULES: { breaks: (address: string) => boolean; message: string }[] = 
   { breaks: (address) => parse_address(address) === null, message: ENDPOINT_UNREADABLE },
 ];
 
-/** What an address that can be read must still satisfy, in order. */
+/** Rules for an address that parses, in order. */
 const URL_RULES: { breaks: (url: URL) => boolean; message: string }[] = [
   {
     breaks: ({ hostname }) => has_invalid_punycode_label(hostname),
@@ -73,7 +73,7 @@ const URL_RULES: { breaks: (url: URL) => boolean; message: string }[] = [
   },
 ];
 
-/** A host of the firm's own network, towards which plain http is admitted. */
+/** A private-network host, for which plain http is allowed. */
 export function is_private_host(host: string): boolean {
   const name = normalize_host(host);
   if (name === '') return false;
@@ -138,7 +138,7 @@ function by_code_units(a: string, b: string): number {
   return a < b ? -1 : 1;
 }
 
-/** What is wrong with an address whoever it belongs to. */
+/** Validates an address, independently of the provider. */
 export function endpoint_url_error(address: string): string | null {
   const broken = TEXT_RULES.find(({ breaks }) => breaks(address));
   if (broken) return broken.message;
@@ -175,7 +175,7 @@ export function foreign_provider_endpoint_error(
   return `L'adresse « ${canonical_origin(address)} » est celle de ${label_of(owner)} (« ${owner} ») : elle ne peut pas servir une clé déclarée sous ${label_of(provider_id)} (« ${provider_id} »). Choisissez ${label_of(owner)} comme fournisseur, ou corrigez l'adresse.`;
 }
 
-/** Keeps a router that holds requests inside a region at its own origin, and everybody else away from its host. */
+/** A region-restricted router must use its own origin, and no other provider may use its host. */
 export function cantoned_router_endpoint_error(provider_id: string, address: string | null | undefined): string | null {
   if (!address) return null;
   const routers = cantoned_provider_hosts();

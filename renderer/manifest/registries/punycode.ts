@@ -1,8 +1,8 @@
 const LARGEST = 0x7fffffff;
 const BASE = 36;
-/** The capitals come after a full round, so that they count as their small letters. */
+/** Upper-case letters follow a full set of digits, so that modulo 36 they equal their lower-case letters. */
 const DIGITS = 'abcdefghijklmnopqrstuvwxyz0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZ';
-/** No label is written this way for characters below it: they are plain ASCII or control characters. */
+/** Lower code points are ASCII or control characters, which are never encoded. */
 const LOWEST_CODE_POINT = 0xa0;
 
 /** Whether the part of a host label after "xn--" decodes to at least one character (RFC 3492). */
@@ -45,7 +45,7 @@ export function has_invalid_punycode_label(host: string): boolean {
     .some((label) => label.startsWith('xn--') && !is_valid_punycode_label(label.slice(4)));
 }
 
-/** -1 for what is no digit, the end of the text included. */
+/** Returns -1 for a non-digit or the end of the text. */
 function digit_value(character: string | undefined): number {
   return character === undefined ? -1 : DIGITS.indexOf(character) % BASE;
 }

@@ -4,7 +4,7 @@ export type SourceRoute = {
   /** Lower case, with their dot. */
   extensions: readonly string[];
   media_types: readonly string[];
-  /** A source that is not routed is refused with its name as the reason. */
+  /** A source that is not routed is refused, with its name as the reason. */
   status: 'routed' | 'not_routed';
   extractor: 'direct_text' | 'pdf_helper' | 'docx_helper' | 'html_helper' | 'none';
   /** The verdicts of the format probe that select this route. */
@@ -99,7 +99,7 @@ const ROUTE_ROWS: RouteRow[] = [
   },
 ];
 
-/** How each kind of deposited file becomes text; without an extractor, the kind is known and refused. */
+/** How each kind of file is converted to text. A kind without an extractor is recognised but refused. */
 export const SOURCE_ROUTES: readonly SourceRoute[] = ROUTE_ROWS.map(
   ({ extractor = 'none', probe_outcomes = [], signature, ...row }) => ({
     ...row,

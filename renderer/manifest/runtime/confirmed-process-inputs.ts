@@ -1,7 +1,7 @@
 import { translate } from '#renderer/i18n/translate.ts';
 import type { ConfirmedProcessDeclaration } from '../types/projection.ts';
 
-/** A secret reaches a declared capability only: nothing that the screen brings along may stand in between. */
+/** Asserts that secrets go only to a declared capability, never through an adapter supplied by the screen. */
 export function assert_secret_process_inputs(
   { fields, steps }: Pick<ConfirmedProcessDeclaration, 'fields' | 'steps'>,
   brought_along: object = {},

@@ -3,7 +3,7 @@ type Keyed = { readonly key: string };
 /** What a screen adds to a column of its projection. */
 export type ColumnPresentations<Column extends Keyed> = Readonly<Record<string, (column: Column) => Partial<Column>>>;
 
-/** Lays a presentation over each column; one without the other stops the page that declares them. */
+/** Merges a presentation into each column. Throws if a column or a presentation has no counterpart. */
 export function merge_column_presentations<Column extends Keyed>(
   columns: readonly Column[],
   presentations: ColumnPresentations<Column>,

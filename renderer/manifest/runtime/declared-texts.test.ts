@@ -25,6 +25,12 @@ test('labels follow the language on each read', () => {
   expect(labels()).toEqual(['Proposed', 'Approved', 'Archived', 'Directory', 'Tags', 'Unknown entity type']);
 });
 
+test('every module has its summary in both languages', () => {
+  const french = MODULE_ENTRIES.map(({ resume }) => resume);
+  set_locale('en');
+  expect(MODULE_ENTRIES.filter(({ resume }) => french.includes(resume))).toEqual([]);
+});
+
 test.each([
   ['a classification type without text', classification_type_label('dossiers'), 'dossiers'],
   ['a type whose text is missing', classification_type_label('etiquettes', 'no.such.key'), 'etiquettes'],

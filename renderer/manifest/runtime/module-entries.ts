@@ -18,7 +18,7 @@ export type ModuleEntry = {
 
 export const MODULE_ENTRIES: readonly ModuleEntry[] = MODULE_MANIFEST.map(module_entry);
 
-/** Where a page without a place of its own leads. */
+/** The path to which unknown pages fall back. */
 export const FALLBACK_MODULE_PATH = single_flagged_module('is_fallback').path;
 export const GRAPH_VIEW_MODULE_ID = single_flagged_module('has_graph_view').id;
 
@@ -37,7 +37,16 @@ export function module_by_path(path: string): ModuleEntry | undefined {
   return MODULE_ENTRIES.find((entry) => path === entry.path || path.startsWith(`${entry.path}/`));
 }
 
-function module_entry({ id, labels, resume, search_terms, icone, path, group }: ModuleManifestEntry): ModuleEntry {
+function module_entry({
+  id,
+  labels,
+  resume,
+  resume_en = resume,
+  search_terms,
+  icone,
+  path,
+  group,
+}: ModuleManifestEntry): ModuleEntry {
   const icon = declared_icon(icone);
   if (!icon) throw new Error(`Icône inconnue : ${icone}`);
   return {
@@ -45,7 +54,9 @@ function module_entry({ id, labels, resume, search_terms, icone, path, group }: 
     get label() {
       return localized(labels);
     },
-    resume,
+    get resume() {
+      return localized({ fr: resume, en: resume_en });
+    },
     get search_terms() {
       return search_terms ? localized(search_terms) : [];
     },

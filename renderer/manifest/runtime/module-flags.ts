@@ -28,7 +28,7 @@ export function is_missing_table_code(code: string | undefined): boolean {
   return code === '42P01' || code === 'PGRST205';
 }
 
-/** The boolean members of an answer; none when it is not a plain object. */
+/** The boolean members of a response; none if it is not a plain object. */
 export function boolean_flags(value: unknown): ModuleFlags {
   if (!is_record(value)) return {};
   return Object.fromEntries(
@@ -52,7 +52,7 @@ export async function read_module_graph(): Promise<CallResult<ModuleFlags>> {
   return flags ? { ok: true, value: flags } : refused('internal_error', 'app.module_settings.graph_invalid');
 }
 
-/** Nothing when the list is not sound: each module of the manifest stands in it once, and is valid. */
+/** Gives no flags unless the list contains one valid entry for each module of the manifest. */
 function flags_of_graph(modules: unknown): ModuleFlags | undefined {
   if (!Array.isArray(modules)) return undefined;
   const known = new Set(MODULE_MANIFEST.map(({ id }) => id));
@@ -68,7 +68,7 @@ function flags_of_graph(modules: unknown): ModuleFlags | undefined {
   return [...known].every((id) => flags.has(id)) ? Object.fromEntries(flags) : undefined;
 }
 
-/** Switches an optional module on or off for the firm; gives the flags after the change. */
+/** Enables or disables an optional module for the firm. Returns the updated flags. */
 export async function write_module_active(module_id: string, active: boolean): Promise<CallResult<ModuleFlags>> {
   if (!OPTIONAL_MODULE_IDS.includes(module_id)) {
     return refused('invalid_input', 'app.module_settings.core_module', { module: module_id });
@@ -109,7 +109,7 @@ export type ModulesState = {
   modules: readonly ModuleEntry[];
   isActive: (id: string) => boolean;
   isLoading: boolean;
-  /** Only while nothing could be read: flags that are known stay in force when a later read fails. */
+  /** Set only if no read has succeeded: known flags are kept when a later read fails. */
   error: string | null;
   retry: () => void;
 };

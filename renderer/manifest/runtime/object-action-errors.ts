@@ -6,7 +6,7 @@ import {
 } from '#renderer/app/errors/capability-error.ts';
 import { describe_message, type TextKey, translate } from '#renderer/i18n/translate.ts';
 
-/** The record of whatever an action threw. */
+/** Converts whatever an action threw into an error record. */
 export function object_action_error(thrown: unknown): CapabilityErrorInfo {
   if (thrown instanceof CapabilityError) return thrown.capability_error;
   const { code, message }: CarriedError = typeof thrown === 'object' && thrown !== null ? thrown : {};

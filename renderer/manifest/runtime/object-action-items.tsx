@@ -10,7 +10,7 @@ type ObjectActionProps = {
 };
 
 export type ObjectActionMenuItemProps = ObjectActionProps & {
-  /** Handed to the action when the item is chosen. */
+  /** Passed to the action when the item is chosen. */
   value?: unknown;
   disabled?: boolean;
   data_slot?: string;

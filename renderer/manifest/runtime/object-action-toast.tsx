@@ -8,7 +8,7 @@ import { object_action_error_text } from './object-action-errors.ts';
 
 export type ObjectActionFailure = {
   error: CapabilityErrorInfo;
-  /** The setting that the user had changed is back to what it was. */
+  /** The user's change was rolled back. */
   restored: boolean;
 };
 

@@ -33,11 +33,11 @@ export type DocumentRef = {
   kind: 'document';
   id: string;
   title: string;
-  /** It lies in the trash. */
+  /** It is in the trash. */
   deleted?: boolean;
   /** The documents whose runs are in progress. */
   running_ids?: readonly string[];
-  /** The passage that is meant, rather than the whole document. */
+  /** Targets one passage instead of the whole document. */
   chunkAnchor?: { index_chunk: number; heading_path: readonly string[]; page: number | null };
 };
 
@@ -49,7 +49,7 @@ export type EntityRef = {
   nature: string;
 };
 
-/** Nothing where no object is under the pointer. */
+/** Null or undefined when no object is under the pointer. */
 export type MaybeObject = ObjectRef | null | undefined;
 
 export const OBJECT_ACTION_IDS = {
@@ -86,7 +86,7 @@ export type ObjectAction = {
   id: ObjectActionId;
   label: string;
   icon: GlyphComponent;
-  /** "global" acts on the place, not on the object. */
+  /** A "global" action applies to the screen, not to the object. */
   scope: 'entity' | 'global';
   destructive?: true;
   /** Shown as dangerous although nothing is lost. */
@@ -95,7 +95,7 @@ export type ObjectAction = {
   write?: boolean;
   /** An outside AI agent may run it. */
   agentInvocable: boolean;
-  /** What the back end checks and journals; only known once a menu declares the action. */
+  /** The capability that the back end checks and logs; known only once a menu declares the action. */
   capability?: string;
   appliesTo: (object: MaybeObject) => boolean;
   available: (object: MaybeObject) => boolean | 'coming-soon';
@@ -106,8 +106,8 @@ export type ObjectAction = {
 };
 
 /**
- * Receives the back end's answer once the action was accepted, or the value that the user chose. After a value it may
- * return a function that puts the old one back, or false when there is nothing left to put back.
+ * Receives the back end's response once the action is accepted, or the value that the user chose. For a value, it may
+ * return a function that restores the previous one, or false if there is nothing to restore.
  */
 export type ObjectMenuHandler = (
   object: ObjectRef,
@@ -121,7 +121,7 @@ type Handler<Ref extends ObjectRef> = (object: Ref) => unknown;
 /** What a write needs besides its object: a new name, a configuration. */
 export type PreparedFields = Omit<ObjectMenuActionRequest, 'kind' | 'object_id' | 'action_id'>;
 
-/** What a screen can do; it offers no action without its handler. */
+/** The handlers of a screen. An action without a handler is not offered. */
 export type ObjectActionHandlers = {
   object_actions?: Partial<Record<ObjectActionId, ObjectMenuHandler>>;
   openEntite?: Handler<EntityRef>;
@@ -134,9 +134,9 @@ export type ObjectActionHandlers = {
   requestPurge?: Handler<DocumentRef>;
   requestInterrupt?: Handler<DocumentRef>;
   addToFonds?: () => unknown;
-  /** Asks the user for what a write needs; null gives the action up. */
+  /** Asks the user for the inputs of a write; null cancels the action. */
   prepare_object_action?: (object: ObjectRef, action_id: ObjectActionId) => Promise<PreparedFields | null>;
-  /** The error is null when the action succeeded; true when the screen has shown the failure itself. */
+  /** `error` is null on success. Return true if the screen has displayed the failure itself. */
   on_object_outcome?: (
     object: ObjectRef,
     action_id: ObjectActionId,
@@ -166,7 +166,7 @@ export function object_action_catalogue(
 
 type ActionLook = { label_key: TextKey; icon: GlyphComponent; danger?: true };
 
-/** The manifest declares what these actions do and need; here is how they look. */
+/** The appearance of the menu actions that the manifest declares. */
 const MENU_ACTION_LOOKS = {
   'view-export': { label_key: 'core.template_library.export', icon: Icon.ExternalLink },
   'view-rename': { label_key: 'core.template_library.rename_view', icon: Icon.Pencil },
@@ -243,7 +243,7 @@ type FixedAction<Ref extends ObjectRef> = Pick<
   /** Whether the action makes sense for the object as it is now. */
   fits?: (object: Ref) => boolean;
   handler?: (handlers: ObjectActionHandlers, object: Ref) => Handler<Ref> | undefined;
-  /** Without a handler it is announced instead of left out. */
+  /** Without a handler, show it as "coming soon" instead of hiding it. */
   announced?: true;
 };
 

@@ -20,14 +20,14 @@ const THREAD_CALLS = new Map([
   ['thread-archive', THREAD_ARCHIVE_CALL],
 ]);
 
-/** Asks the back end for an action on a view or a thread, and has it journaled. */
+/** Sends an action on a view or a thread to the back end, which logs it. */
 export async function object_menu_action(request: ObjectMenuActionRequest): Promise<ObjectMenuActionResponse> {
   const call = request.kind === 'view' ? VIEW_MENU_CALL : THREAD_CALLS.get(request.action_id);
   if (!call) throw new Error(`Unknown action on a thread: ${request.action_id}`);
   return invoke(call, request);
 }
 
-/** The same for the records of a table; it only allows the action, the screen then carries it out. */
+/** For the records of a table. The back end only authorises and logs the action; the screen performs it. */
 export async function documentation_menu_action(request: MenuActionRequest): Promise<void> {
   await invoke(MENU_ACTION_CALL, request);
 }

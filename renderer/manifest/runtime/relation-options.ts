@@ -2,14 +2,14 @@ import { translate } from '#renderer/i18n/translate.ts';
 import { type GlyphComponent, Icon } from '#renderer/ui/icons/icon.tsx';
 import { has_builtin_nature_icon, NATURE_ICONS } from '../nature-icons.ts';
 
-/** How many types of relation a form searches at once; it names those that it leaves out. */
+/** Maximum number of relation types that a form searches at once; it lists those that it skips. */
 export const RELATION_SEARCH_PARALLEL_TYPES = 8;
 
 export function join_relation_key(type_code: string, node_id: string): string {
   return `${type_code}:${node_id}`;
 }
 
-/** What tells relations apart: their type, their target and, when it is set, their direction. */
+/** The identity of a relation: its type, its target and, if set, its direction. */
 export type KeyedRelation = { type_code: string; cible: { noeud_id: string }; sens?: string | null };
 
 export function relation_value_key({ type_code, cible, sens }: KeyedRelation): string {

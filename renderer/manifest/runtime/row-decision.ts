@@ -1,6 +1,6 @@
 import type { MessageDescriptor } from '#renderer/i18n/translate.ts';
 
-/** What becomes of one row of an import; the user settles duplicates. */
+/** The decision for one import row; the user resolves duplicates. */
 export type RowDecision = {
   state: 'ready' | 'refused' | 'duplicate';
   /** A key of the reasons that the process declares. */
@@ -22,7 +22,7 @@ export function is_row_decision_skipped({ state, choice }: Pick<RowDecision, 'st
   return state === 'refused' || choice === 'skip';
 }
 
-/** Thrown by what writes a row, when the user has to decide about it first. */
+/** Thrown by a row writer when the user must decide first. */
 export class DecisionRequiseProcessus extends Error {
   override readonly name = 'DecisionRequiseProcessus';
   readonly decision: Omit<RowDecision, 'choice'>;

@@ -148,7 +148,7 @@ test('a conversation is opened, renamed and archived by its owner', async () => 
   expect(await call(marc, 'object-menu/thread-open', request)).toBe('not_found');
 });
 
-test('gestures on documents are allowed when the table declares them and the document exists', async () => {
+test('actions on documents are allowed when the table declares them and the document exists', async () => {
   const document_id = await backend.database.as_system(await identity_of(anne), (tx) => add_document(tx));
   const gesture = { table_id: 'documents', action_id: 'delete', document_id };
   await calls.documentation_menu_action(gesture);
@@ -169,7 +169,7 @@ test('administrators switch optional modules, for their firm only', async () => 
   expect(await flags.read_module_graph()).toMatchObject({ ok: true, value: { seo: true } });
 });
 
-test('what a member opened comes back once each, the last first', async () => {
+test('what a member opened is listed once each, most recent first', async () => {
   const opening = { session_id: 's', module: 'documentation', icone: null, automatique: false };
   const events = ['a', 'b', 'a'].map((cible, index) => ({
     ...{ ...opening, action: 'consultation.ouverture', cible, titre: `${cible}${index}` },

@@ -23,7 +23,7 @@ const a_moment = () => new Promise((resolve) => setTimeout(resolve, 20));
 
 /** Everything that happened on both sides, in order. */
 let events: string[];
-/** How the server takes the next requests; the others are accepted. A held answer comes once it is let go. */
+/** How the server handles the next requests; the rest are accepted. A held response is sent once it is released. */
 let plan: { held?: boolean; refuses?: Error }[];
 let held: PromiseWithResolvers<void>;
 let requests: unknown[];

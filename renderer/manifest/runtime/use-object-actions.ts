@@ -43,7 +43,7 @@ type ObjectMenu = { table_id?: string; actions: readonly DeclaredAction[] };
 export function useObjectActions(toast_slot = 'object-action-error', calls = BACK_END): ObjectActions {
   const t = useTranslate();
   const { notice, show, toastProps } = useNotice<ObjectActionFailure>();
-  /** How often a value was sent, by object and action. */
+  /** The number of values sent, by object and action. */
   const sent_values = useRef(new Map<string, number>());
   const current_object = useRef('');
 
@@ -58,7 +58,7 @@ export function useObjectActions(toast_slot = 'object-action-error', calls = BAC
         if (handlers.on_object_outcome?.(failed, id, error) !== true) show({ error, restored });
       };
 
-      /** The back end decides first; the screen follows. */
+      /** Waits for the back end, then updates the screen. */
       const run = async (action: ObjectAction, target: MaybeObject) => {
         if (!target) return;
         show(null);
@@ -73,7 +73,7 @@ export function useObjectActions(toast_slot = 'object-action-error', calls = BAC
         }
       };
 
-      /** The screen changes at once; the back end is told, and its refusal takes the change back. */
+      /** Optimistic: updates the screen at once, and rolls back if the back end refuses. */
       const run_value = (id: ObjectActionId, target: MaybeObject, value: unknown) => {
         const handler = handlers.object_actions?.[id];
         if (!target || !handler) return;
@@ -122,7 +122,7 @@ function declared_menu({ kind }: ObjectRef): ObjectMenu | undefined {
   return kind === 'view' || kind === 'thread' ? object_menu_for_kind(kind) : table_object_menu(kind);
 }
 
-/** A write without its preparation, and an object that no operation takes, are mistakes of the screen. */
+/** An unprepared write, or an object that no operation accepts, is a programming error. */
 async function request_action(
   calls: ObjectMenuCalls,
   { table_id }: ObjectMenu,
@@ -140,7 +140,7 @@ async function request_action(
   throw new Error('CAPABILITY_INVALID_INPUT');
 }
 
-/** A choice for the whole application, or for a view that isn't saved, concerns this window only. */
+/** Application-wide choices and unsaved views are local to this window, and not sent to the back end. */
 function is_recorded(object: ObjectRef, value: unknown): object is Extract<ObjectRef, { kind: 'view' | 'thread' }> {
   if (object.kind === 'thread') return true;
   if (object.kind !== 'view' || object.source === 'system' || object.resource_kind === '') return false;

@@ -6,10 +6,10 @@ import { DOTTED_CODE } from './module-constants.ts';
 export const DATABASE_NAME = text({ pattern: /^[a-z][a-z0-9_]{0,62}$/ });
 const TABLE_NAME = text({ pattern: /^[a-z][a-z0-9_]{0,41}$/ });
 const NAMES = z.array(DATABASE_NAME).min(1);
-/** A checked version of a function: the MD5 digest of its text. */
+/** The MD5 digest of a reviewed function's source. */
 export const FINGERPRINT = text({ pattern: /^[a-f0-9]{32}$/ });
 
-/** For permissions that are either given or not mentioned. */
+/** For permissions that are either true or absent. */
 const GIVEN = z.literal(true).optional();
 
 const SQL_DEFAULTS: readonly string[] = [
@@ -71,7 +71,7 @@ const CHECKED_VALUE = text({ max: 64 });
 const CHECKED_PATTERN = text({ max: 128 });
 
 export const DatabaseCheckExpression = z.discriminatedUnion('kind', [
-  // The library's own object: only it can name itself inside.
+  // Zod's own object, because our wrappers don't support recursion.
   z.strictObject({
     kind: z.literal('all'),
     get terms() {
@@ -131,7 +131,7 @@ export const DatabaseForeignKey = closed(() => ({
   reference_table: TABLE_NAME,
   reference_columns: NAMES,
   on_delete: z.enum(['cascade', 'restrict', 'set null', 'no action']),
-  /** How a key without the firm's id stays within the firm; `guard_trigger` sees to it. */
+  /** How a foreign key without the firm's id is kept within the firm; `guard_trigger` enforces it. */
   tenant_link: z.enum(['common_or_same_company', 'guarded_nullable_company']).optional(),
   guard_trigger: DATABASE_NAME.optional(),
 }));
@@ -186,7 +186,7 @@ export const DatabaseGrants = closed(() => ({
 }));
 export type DatabaseGrants = z.infer<typeof DatabaseGrants>;
 
-/** The journal's action for each kind of write. */
+/** The audit action for each kind of write. */
 export const DatabaseAudit = closed(() => ({
   actions: closed({
     insert: DOTTED_CODE.optional(),
@@ -197,7 +197,7 @@ export const DatabaseAudit = closed(() => ({
 }));
 export type DatabaseAudit = z.infer<typeof DatabaseAudit>;
 
-/** A table of the back end, before the rules that hold its parts together. */
+/** The shape of a table declaration, before the cross-field rules. */
 export const DatabaseTableParts = closed(() => ({
   name: TABLE_NAME,
   /** Rows of a firm, or rows that all firms share. */

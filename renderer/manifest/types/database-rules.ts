@@ -1,4 +1,5 @@
 import { all_different } from '#contract/kit/distinct.ts';
+import { same_list } from '#contract/kit/lists.ts';
 import {
   type DatabaseCheckDeclaration,
   type DatabaseCheckExpression,
@@ -12,7 +13,7 @@ import {
   REQUEST_ID_EXPRESSION,
 } from './database-parts.ts';
 
-/** A declaration, with what most rules ask of it. */
+/** A declaration, with derived values that most rules need. */
 type Table = DatabaseTableParts & {
   of_firm: boolean;
   column: (name: string) => DatabaseColumnDeclaration | undefined;
@@ -104,7 +105,7 @@ const HISTORY_READERS =
   "lecture lectrice refusée : profil historique réservé à l'adoption, droit lecteur réservé à la création";
 const SHARED_READERS = 'lecture lectrice refusée : table de référence sans borne tenant';
 
-/** Why readers of single columns can't be had under a policy; null where they can. */
+/** Why column-level readers are not allowed under a policy; null where they are. */
 const READER_REFUSALS: Record<DatabaseTablePolicy, string | null> = {
   tenant_admin: null,
   tenant_read: null,
@@ -171,7 +172,7 @@ function* special_indexes(table: Table): Messages {
   }
 }
 
-/** The one index over an expression: an assistant's request alerts a member once. */
+/** The only expression index allowed: it keeps an assistant's request from alerting a member twice. */
 function is_index_of_request_alerts({ name, column }: Table, index: DatabaseIndex): boolean {
   return (
     name === 'alerts' &&
@@ -185,7 +186,7 @@ function is_index_of_request_alerts({ name, column }: Table, index: DatabaseInde
   );
 }
 
-/** The condition begins with the column that it looks at. */
+/** Whether the column tested by a partial index (the condition's first word) is a nullable timestamp or UUID. */
 function can_be_left_empty({ column }: Table, condition: string): boolean {
   const tested = column(condition.split(' ', 1)[0] ?? '');
   return tested?.nullable === true && ['timestamptz', 'uuid'].includes(tested.type);
@@ -216,7 +217,7 @@ function is_private_system_trigger(trigger: DatabaseTrigger): boolean {
   );
 }
 
-/** A trigger that sees every row written by clients, and that is known to be the checked one. */
+/** A trigger that fires for every row written by clients, and whose function is the reviewed one. */
 function is_guard(trigger: DatabaseTrigger, timing: DatabaseTrigger['timing']): boolean {
   return (
     trigger.timing === timing &&
@@ -393,8 +394,4 @@ function is_guarded_link({ triggers, policy }: Table, { tenant_link, guard_trigg
   if (!tenant_link || !guard || !is_guard(guard, 'before')) return false;
   if (tenant_link === 'common_or_same_company') return guard.definition_md5 !== undefined;
   return policy === 'tenant_common_token' && guard.body_md5 !== undefined;
-}
-
-function same_list(list: readonly string[], other: readonly string[]): boolean {
-  return list.length === other.length && list.every((item, place) => item === other[place]);
 }

@@ -4,7 +4,7 @@ import { text } from '#contract/kit/text-limits.ts';
 import { DATABASE_NAME, DatabaseTableParts, FINGERPRINT } from './database-parts.ts';
 import { database_table_faults } from './database-rules.ts';
 
-/** How a table of the back end is made, who may read and write it, and what is journaled. */
+/** A back-end table: its structure, who may read and write it, and what is audited. */
 export const DatabaseTableDeclaration = with_rules(DatabaseTableParts, [
   { faults_of: (table) => database_table_faults(table).map((message) => ({ message })) },
 ]);

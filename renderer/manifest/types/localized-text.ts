@@ -1,2 +1,2 @@
-/** A text that a declaration carries itself, in both languages of the interface. */
+/** A text written inline in a declaration, in both languages. */
 export type LocalizedText = { readonly en: string; readonly fr: string };

@@ -12,8 +12,9 @@ export type ModuleManifestEntry = {
   icone: string;
   /** One sentence, also searched by the command palette. */
   resume: string;
+  resume_en?: string;
   path: string;
-  /** Only "primary" modules stand in the activity bar and have a settings page. */
+  /** Only "primary" modules appear in the activity bar and have a settings page. */
   group: 'primary' | 'utility';
   /** Always active. */
   core: boolean;
@@ -21,7 +22,7 @@ export type ModuleManifestEntry = {
   labels: LocalizedText;
   search_terms_keys?: readonly string[];
   search_terms?: { readonly en: readonly string[]; readonly fr: readonly string[] };
-  /** One module only: where a page without a place of its own leads. */
+  /** Set on one module only: unknown pages fall back to it. */
   is_fallback?: boolean;
   /** One module only: the host of the graph. */
   has_graph_view?: boolean;
@@ -65,13 +66,13 @@ export type ServerRouteDeclaration = { edge: string; module: string; methods: re
 );
 
 export type OpenedSlotDeclaration = {
-  /** Begins with the module's id and a point. */
+  /** Starts with the module's id and a dot. */
   id: string;
   version: number;
   accepts: readonly WidgetKind[];
   /** The firm may rearrange the slot and add to it. */
   accepts_firm_layout: boolean;
-  /** The fields handed to what the slot shows. */
+  /** The fields passed to the slot's widgets. */
   context: readonly string[];
   description_key: string;
   /** The version of the same slot that this one takes over from. */
@@ -108,7 +109,7 @@ export type ManifestAction = { code: string; nature: 'action'; description: stri
       labels?: LocalizedText;
       read_audit?: ReadAuditDeclaration;
     }
-  /** A change of the table that the back end writes down in the firm's journal. */
+  /** A change to the table that the back end writes to the audit log. */
   | { table: string; capacite?: undefined; label_key?: undefined; labels?: undefined; read_audit?: undefined }
 );
 
@@ -128,13 +129,13 @@ export type ReadAuditDeclaration = {
     | 'saved_view'
     | 'label';
   resource: ReadAuditResource;
-  /** The journal entry belongs to the transaction that reads. */
+  /** The log entry is written in the read's own transaction. */
   journaled_in_transaction?: boolean;
 };
 
 /**
- * Which identifiers of a read are journaled: none, those at `path` of the answer, or the one at `path` of the request,
- * when the field `served_path` of the answer tells that it was served.
+ * Which ids of a read are logged: none, those at `path` of the response, or the one at `path` of the request if the
+ * response's `served_path` shows that it was served.
  */
 export type ReadAuditResource =
   | { mode: 'request_only'; reason: string }
@@ -163,18 +164,18 @@ export type ObjectMenuActionRef = { code: string; capability: string };
 export type WidgetDeclaration = {
   id: string;
   type: WidgetKind;
-  /** A module's id, a point and one of its tables. */
+  /** "<module id>.<table id>" */
   source: string;
   emplacements?: readonly 'dashboard'[];
   /** The slug of a system view of that table. */
   view?: string;
   label_key: string;
-  /** Without it, the block bears the name of its view. */
+  /** Defaults to the name of its view. */
   title_key?: string;
   /** Columns and rows of the grid. */
   span: number;
   rows: number;
-  /** Whole ids that stored layouts may still hold. */
+  /** Former full ids that stored layouts may still hold. */
   former_ids?: readonly string[];
   /** The only columns shown in the block, with their width in pixels. */
   embedded?: { readonly columns: readonly { readonly field: string; readonly width: number }[] };
@@ -219,7 +220,7 @@ export type ClassificationTypeDeclaration = {
 
 export type ClassifiedTable = { id: string; cap_default: number; cap_max: number; is_required: boolean };
 
-/** A table whose cells know where their values come from. Its ids are shared with the back end. */
+/** A table that records the provenance of its cells. Its ids are shared with the back end. */
 export type CellProvenanceDeclaration = {
   module: string;
   table: string;
@@ -235,9 +236,9 @@ export type CellProvenanceDeclaration = {
 
 export type CellProvenanceField = {
   code: string;
-  /** Where the value lies in the stored record. */
+  /** The path of the value in the stored record. */
   path: readonly string[];
-  /** The processes that work it out; none when people set it. */
+  /** The processes that compute it; empty if people set it. */
   processes: readonly string[];
   /** The field of which this value is a copy. */
   source_field?: string;

@@ -57,7 +57,7 @@ export type DeclaredEnumValue = {
   tone?: 'neutral' | 'warning';
 };
 
-/** The record that a row stands for; a sheet opened on it must show that very table. */
+/** The record that a row represents; a sheet opened on it must show the same table. */
 export type RecordContext = {
   kind: 'table';
   table: string;
@@ -78,17 +78,17 @@ export type ProjectionWriter = {
   locked_reason_key: string;
   /** The arguments of the source, in order. */
   inputs: readonly WriterInput[];
-  /** Given: this writer can't clear the field. */
+  /** If set, this writer can't clear the field. */
   on_null?: string;
 };
 
-/** An edge function, or an adapter of that name that the writing screen brings along. */
+/** An edge function, or a named adapter supplied by the screen. */
 export type WriterSource = { kind: 'rpc' | 'capacity'; name: string } | { kind: 'edge'; name: string; action: string };
 
 export type WriterInput = {
   name: string;
   type: 'string' | 'number' | 'boolean' | 'json' | 'string[]';
-  /** The edited value, or a value that the screen hands over. */
+  /** The edited value, or a value passed by the screen. */
   from: 'field' | 'context';
   key: string;
   nullable?: boolean;
@@ -119,7 +119,7 @@ export type ConfirmedProcessDeclaration = {
   severity: 'primary' | 'destructive';
   presentation?: ProcessPresentation;
   fields: readonly ProcessFormField[];
-  /** A field whose value must not exist yet, and what is said when it does. */
+  /** A field whose value must be unique, and the message shown when it isn't. */
   unique_field?: string;
   duplicate_key?: string;
   file_input?: FileInputDeclaration;
@@ -176,7 +176,7 @@ export type ProcessFormField = {
   number_format?: NumberFormat;
   number_unit_key?: string;
   enum_values?: readonly DeclaredEnumValue[];
-  /** The page works the value out from the file. */
+  /** The page computes the value from the file. */
   client_value?: 'file_size' | 'file_date' | 'file_type' | 'duplicate_verdict';
   relation?: RelationFieldDeclaration;
   /** Never prefilled, cleared after a failure, and handed to capabilities only. */
@@ -256,7 +256,7 @@ export type ProcessStep = {
   skip_value?: string;
 };
 
-/** "process" names an adapter that the screen brings along. */
+/** "process" names an adapter supplied by the screen. */
 export type ProcessStepSource = { kind: 'process' | 'capacity' | 'rpc' | 'edge'; name: string; action?: string };
 
 export type StepInput = {
@@ -272,7 +272,7 @@ export type StepInput = {
     | 'row_decision'
     | 'row_target'
     | 'row_relations'
-    /** What the step before gave back. */
+    /** The result of the previous step. */
     | 'result';
   key: string;
   type: 'string' | 'number' | 'boolean' | 'object' | 'array' | 'file';

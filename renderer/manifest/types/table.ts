@@ -32,7 +32,7 @@ type TableIdentity = {
   record_screen?: { readonly component: string };
   /** Full ids, such as "system:documents:table". */
   default_pinned_views?: readonly string[];
-  /** A row whose `column` is set lies in the trash. */
+  /** A row whose `column` is set is in the trash. */
   soft_delete?: { readonly column: string };
   empty_states?: Readonly<Record<'active' | 'trash', EmptyStateTexts>>;
   view_stats?: ViewStats;

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { beforeAll, expect, test } from 'vitest';
 import { type Locator, page, userEvent } from 'vitest/browser';
 import { fail_requests } from '#e2e/component/fail-requests.ts';
+import { see } from '#e2e/component/find-elements.ts';
 import { render_screen } from '#e2e/component/render-screen.tsx';
 import { open_firm, type TestFirm } from '#e2e/component/test-firm.ts';
 import { category_create, classement_remplacer, list_categories } from '#renderer/app/clients/classification.ts';
@@ -21,7 +22,6 @@ beforeAll(() => page.viewport(1400, 1000));
 const button = (name: string, place: Pick<Locator, 'getByRole'> = page) =>
   place.getByRole('button', { name, exact: true });
 const row = (text: string) => page.getByRole('row').filter({ has: page.getByText(text, { exact: true }) });
-const see = (text: string | RegExp) => expect.element(page.getByText(text).first()).toBeVisible();
 const create = async (label: string) => value_or_throw(await category_create(label, ''));
 
 async function press(target: Locator): Promise<void> {
@@ -232,6 +232,7 @@ test('a value list takes values of the firm, and keeps those of the platform loc
   await expect.element(row('Avocat')).toBeVisible();
   expect(button('Modifier Libellé', row('Avocat')).query()).toBeNull();
   await button('Ajouter une valeur à Professions').click();
+  await expect.element(page.getByRole('textbox', { name: /Libellé/ })).toHaveFocus();
   await page.getByRole('textbox', { name: /Libellé/ }).fill('Avocat');
   await button('Ajouter').click();
   await see(/^VOCABULAIRE_VALEUR_EXISTE — /);
@@ -262,6 +263,12 @@ test('a row of the graph contract shows its linked rows beside the table', async
   await press(button('Aperçu de Profession').first());
   // The linked row's sheet opens inside the panel, which stays.
   await expect.poll(() => linked()?.querySelector('[data-slot="meta-ligne-generee"]')).toBeTruthy();
+});
+
+test('rows that have no sheet offer no preview', async () => {
+  await render_screen(<ProjectionSettingsTable module_id="settings" projection_id="relationship_applicability" />);
+  await expect.element(row('a pour auteur').first()).toBeVisible();
+  expect(page.getByRole('button', { name: /^Aperçu de/ }).elements()).toEqual([]);
 });
 
 test('a linked table without a record shows no row', async () => {

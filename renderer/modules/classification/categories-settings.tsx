@@ -97,7 +97,7 @@ export function CategoriesSettings() {
   const ask_deletion = useCallback(
     ({ id, label }: CategorySettingsRow) => {
       set_delete_target({ id, label });
-      // A count of zero deletes without asking about the documents: neither it nor its label may be hours old.
+      // With a count of zero the dialog doesn't ask about documents, so the count and the label must be fresh.
       void recount();
       void refetch();
     },

@@ -18,6 +18,7 @@ import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { classification_kind_of, rows_of_universal_classification } from '#renderer/manifest/classification-lookups.ts';
 import { get_projection, projection_owner } from '#renderer/manifest/projection-lookups.ts';
 import { classification_type_label } from '#renderer/manifest/runtime/classification-labels.ts';
+import { localized } from '#renderer/manifest/runtime/localized-text.ts';
 import { useModules } from '#renderer/manifest/runtime/module-flags.ts';
 import type { UniversalClassificationKind } from '#renderer/manifest/types/classification-kinds.ts';
 import type { ProjectionWriter } from '#renderer/manifest/types/projection.ts';
@@ -25,6 +26,8 @@ import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { useVocabularyCap, validate_cap_input } from './assignments/vocabulary-caps.ts';
 import { type ClassificationDeclaration, useClassificationDeclarations } from './classification-declarations.ts';
 
+/** Tables describe their caps in French only. */
+const CAP_HELP_EN = 'The greatest number that one record of this table can receive.';
 const PROJECTION_ID = 'classification_cap_record';
 
 const CATEGORY_TEXTS = {
@@ -159,7 +162,7 @@ export function DeclaredCapRow({ declaration, titre_id }: DeclaredCapRowProps) {
         </div>
       </div>
       {lock && <p className="text-small text-text-secondary">{lock}</p>}
-      <p className="text-small text-text-secondary">{declaration.description}</p>
+      <p className="text-small text-text-secondary">{localized({ fr: declaration.description, en: CAP_HELP_EN })}</p>
       <CapError slot="declared-cap-refusal" text={refusal} />
       <CapError slot="declared-cap-read-error" text={cap.error?.message} />
       <CapError slot="declared-cap-write-error" text={write_error?.message} />

@@ -13,7 +13,7 @@ import { type TextKey, translate } from '#renderer/i18n/translate.ts';
 import { type Translate, useLocale, useTranslate } from '#renderer/i18n/use-translate.ts';
 import { localized } from '#renderer/manifest/runtime/localized-text.ts';
 import type { VocabularyTableDeclaration } from '#renderer/manifest/types/table.ts';
-import { DeclaredRowPopoverForm } from '#renderer/modules/tables/creation/declared-row-popover.tsx';
+import { CreationForm } from '#renderer/modules/tables/creation/creation-form.tsx';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { PrimaryAction } from '#renderer/ui/primary-action.tsx';
@@ -79,7 +79,8 @@ export function VocabulaireGenere({ table, is_admin }: VocabulaireGenereProps) {
 
   const add_to = t('app.vocabulary.add_to', { table: label });
   const add_action = is_admin && (
-    <DeclaredRowPopoverForm
+    <CreationForm
+      ligne_declaree
       slot="vocabulaire-creation"
       type_de_table="vocabulaire"
       open={adding}

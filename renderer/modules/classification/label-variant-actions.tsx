@@ -46,7 +46,7 @@ export function VariantActions({ variant, onDecide, onEdit }: VariantActionsProp
   const show_provenance = t('settings.concept_labels.provenance');
   const edit = t('settings.concept_labels.edit');
   const Glyph = provenance.protegee ? Icon.Lock : Icon.Info;
-  // Icons, because the table stands in a narrow panel. The decisions are offered in the provenance's popover.
+  // Icons, because the table is in a narrow panel. The decisions are offered in the provenance popover.
   return (
     <>
       <ProvenanceChip provenance={provenance} libelle={label}>

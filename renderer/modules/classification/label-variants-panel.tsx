@@ -102,7 +102,7 @@ export function ConceptLabelVariantsPanel({ kind, source_id, admin_required = fa
     onError: (error) => set_write_error(error),
   });
 
-  /** The way out of a revision conflict: the edited variant is taken again as it is now. */
+  /** Resolves a revision conflict by loading the edited variant's current state into the form. */
   async function reload(): Promise<void> {
     const result = await refetch();
     if (!result.isSuccess) return;

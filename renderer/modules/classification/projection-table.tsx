@@ -108,7 +108,7 @@ export function ProjectionSettingsTable(props: ProjectionSettingsTableProps) {
       onRetry={supported ? retry : undefined}
       emptyTitle={t('settings.projection.empty')}
       activeRowId={active?.id ?? null}
-      onActiveRowChange={activate}
+      onActiveRowChange={record_context && activate}
       rowPanel={is_linked ? undefined : sheet}
       rowPanelTitle={active?.label}
       sourceNotice={notice || undefined}

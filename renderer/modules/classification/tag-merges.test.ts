@@ -21,7 +21,7 @@ test('a collision lists its most used tags first, and says when it may be incomp
   expect(text_of(10)).toContain('10 Étiquettes affichées au plus par groupe');
 });
 
-test('a preview counts shared documents and equivalences by their fate', () => {
+test('a preview counts shared documents and equivalences by their outcome', () => {
   const side = { origine: 'manuelle', choisie_par_personne: true, approuvee: false, usages_proteges: 2 } as const;
   const preview: MergePreview = {
     source: { ...side, ...tag('baux', 3) },

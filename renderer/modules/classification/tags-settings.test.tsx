@@ -1,6 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { fail_requests } from '#e2e/component/fail-requests.ts';
+import { button, see } from '#e2e/component/find-elements.ts';
 import { render_screen } from '#e2e/component/render-screen.tsx';
 import { open_firm, type TestFirm } from '#e2e/component/test-firm.ts';
 import { QUERY_CLIENT } from '#renderer/app/root/query-client.ts';
@@ -12,9 +13,7 @@ import { TagsSettings } from './tags-settings.tsx';
 // A table is drawn only once it has been in view.
 beforeEach(() => page.viewport(1400, 3000));
 
-const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });
 const dialog = page.getByRole('dialog');
-const see = (text: string | RegExp) => expect.element(page.getByText(text).first()).toBeVisible();
 const press = async (name: string | RegExp) => {
   const target = button(name);
   await expect.element(target).toBeEnabled();

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { afterEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { button } from '#e2e/component/find-elements.ts';
 import { render_screen } from '#e2e/component/render-screen.tsx';
 import { open_firm, type TestFirm } from '#e2e/component/test-firm.ts';
 import { entites_creer } from '#renderer/app/clients/directory.ts';
@@ -33,7 +34,6 @@ function fail_calls(matches: (address_and_body: string) => boolean) {
     );
 }
 
-const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });
 const block = (id: string) => document.querySelector(`[data-dash-block="${id}"]`);
 const figure = (id: string) => block(id)?.querySelector('[data-slot=stat-value]')?.textContent;
 const block_ids = () =>

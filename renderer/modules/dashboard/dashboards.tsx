@@ -19,6 +19,7 @@ import {
   DOCUMENTATION_DEFAULT_LAYOUT,
   DOCUMENTATION_OFFERED_BLOCKS,
   documentation_widget_label,
+  SAVED_VIEW_BLOCK_ROWS,
   UNRESOLVED_BLOCK_DELETED,
 } from '#renderer/modules/documentation/library/dashboard-contributions.ts';
 import { failure_text } from '#renderer/modules/tables/sql/failure-text.ts';
@@ -131,7 +132,7 @@ export function DocumentationDashboard() {
   const t = useTranslate();
   const edition = useDashboardLayoutEdition(DOCUMENTATION_MODULE_ID, DOCUMENTATION_DEFAULT_LAYOUT);
   const documents = useQuery(documents_list_query(useQueryKeys()));
-  const supplements = useSavedViewSupplements();
+  const supplements = useDocumentationDashboardCatalog();
   const is_loading = edition.persistance.isPending || documents.isPending;
 
   function body() {
@@ -176,7 +177,7 @@ export function DocumentationDashboard() {
 }
 
 /** The saved views of the documents. While they cannot be read their blocks are pending, not deleted. */
-function useSavedViewSupplements(): BlockSupplements {
+function useDocumentationDashboardCatalog(): BlockSupplements {
   const t = useTranslate();
   const { blocks, vuesResolues } = useDocumentViewBlocks();
   const saved_block = (id: string) => blocks.find((block) => block.id === id);
@@ -184,7 +185,8 @@ function useSavedViewSupplements(): BlockSupplements {
     entries: blocks.map(({ id, name }) => ({
       id,
       label: t('documentation.dashboard_catalog.saved_view_label', { name }),
-      ...LIST_SIZE,
+      span: LIST_SIZE.span,
+      rows: SAVED_VIEW_BLOCK_ROWS,
     })),
     render: (id) => saved_block(id) && <DocumentationBlock id={id} />,
     label: (id) =>

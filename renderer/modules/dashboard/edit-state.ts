@@ -1,12 +1,15 @@
 import { useMemo, useRef, useState } from 'react';
 import type { DashboardLayout } from '#renderer/core/views/saved/dashboard-layout.ts';
 import {
-  type LegacyLayoutSource,
+  type DashboardLayoutStore,
   purge_legacy_dashboard_layout,
   read_legacy_dashboard_layout,
 } from '#renderer/core/views/saved/legacy-dashboard-layout.ts';
 import { dashboard_resource_kind } from '#renderer/core/views/saved/saved-views.ts';
-import { type DashboardLayoutAccess, useDashboardLayout } from '#renderer/core/views/saved/use-dashboard-layout.ts';
+import {
+  type DashboardLayoutPersistence,
+  useDashboardLayout,
+} from '#renderer/core/views/saved/use-dashboard-layout.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 
 type Gesture = 'save' | 'reset';
@@ -16,7 +19,7 @@ type ConflictNotice = { actif: boolean; acquitter: (open: boolean) => void };
 export type DashboardEditState = ReturnType<typeof useDashboardEditState>;
 
 /** The editing cycle of a dashboard: changes go to a working layout, which is saved when the user is done. */
-export function useDashboardEditState(persistance: DashboardLayoutAccess, conflict?: ConflictNotice) {
+export function useDashboardEditState(persistance: DashboardLayoutPersistence, conflict?: ConflictNotice) {
   const t = useTranslate();
   const [editing, set_editing] = useState(false);
   const [working, set_working] = useState<DashboardLayout | null>(null);
@@ -94,7 +97,7 @@ export function useDashboardEditState(persistance: DashboardLayoutAccess, confli
 /** The edit state of a module's dashboard, which takes over a layout that an earlier version kept on this machine. */
 export function useDashboardLayoutEdition(owner: string, default_layout: DashboardLayout): DashboardEditState {
   const [actif, acquitter] = useState(false);
-  const store = useMemo<LegacyLayoutSource>(
+  const store = useMemo<DashboardLayoutStore>(
     () => ({
       lire: () => read_legacy_dashboard_layout(owner),
       purger: () => purge_legacy_dashboard_layout(owner),

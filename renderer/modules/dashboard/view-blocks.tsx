@@ -11,7 +11,6 @@ import { ViewWidget } from '#renderer/core/views/host/view-widget.tsx';
 import type { ViewWidgetProps } from '#renderer/core/views/host/widget-props.ts';
 import type { Row } from '#renderer/core/views/model/types.ts';
 import type { SavedViewDescriptor } from '#renderer/core/views/saved/saved-views.ts';
-import { useSavedViews } from '#renderer/core/views/saved/use-saved-views.ts';
 import { declared_key } from '#renderer/i18n/translate.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import type { TableDeclaration } from '#renderer/manifest/types/table.ts';
@@ -27,10 +26,11 @@ import {
 } from '#renderer/modules/documentation/library/dashboard-contributions.ts';
 import { DOCUMENTS_TAB } from '#renderer/modules/documentation/library/documents-tab.ts';
 import { LazyDocumentsHome } from '#renderer/modules/documentation/library/matter-tabs.tsx';
+import { useDocumentsSavedViews } from '#renderer/modules/documentation/library/use-documents-saved-views.ts';
 import { documents_view_config } from '#renderer/modules/documentation/views/documents-view-config.ts';
 import {
-  declared_table_system_views,
   resolve_widget_view,
+  table_system_views,
   type ViewWidgetDeclaration,
 } from '#renderer/modules/tables/columns/declared-system-views.ts';
 import { failure_text } from '#renderer/modules/tables/sql/failure-text.ts';
@@ -41,7 +41,7 @@ import { useOpenDocumentTab } from '#renderer/shell/state/document-tabs.ts';
 import { useShellActions } from '#renderer/shell/state/shell-accessors.ts';
 import { useWidgetContext } from '#renderer/ui/widget.tsx';
 
-const DOCUMENTS_DECLARED_VIEWS = declared_table_system_views(DOCUMENTS_SQL_TABLE);
+const DOCUMENTS_DECLARED_VIEWS = table_system_views(DOCUMENTS_SQL_TABLE);
 
 type WidgetSettings = Pick<
   ViewWidgetProps,
@@ -110,7 +110,7 @@ function useWholeRows(table_id: string, lent: LoadedTable): LoadedTable {
 
 /** The saved views of the documents table, as blocks. */
 export function useDocumentViewBlocks() {
-  const { savedDescriptors, isLoading, isError } = useSavedViews(DOCUMENTS_TABLE_ID);
+  const { savedDescriptors, isLoading, isError } = useDocumentsSavedViews();
   const blocks = useMemo(() => savedDescriptors.map(saved_view_block_entry), [savedDescriptors]);
   return { blocks, vuesResolues: !isLoading && !isError };
 }

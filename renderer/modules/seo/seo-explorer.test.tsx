@@ -55,7 +55,7 @@ test('the entries follow the language, and the maps lead a firm without a site t
   await expect.element(page.getByRole('navigation')).toHaveTextContent('SitesProductionSEO dataMaps');
 });
 
-test('a site opens in place or in one tab of its own, and closes behind the gate with the module', async () => {
+test('a site opens in place or in one tab of its own, and is no longer shown once the module is off', async () => {
   const firm = await open_firm();
   await add_test_site(firm);
   await render_screen(WORKSPACE, { firm });

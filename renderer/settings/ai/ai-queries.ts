@@ -8,11 +8,10 @@ import {
 import { read_metrics } from '#renderer/app/clients/model-prices.ts';
 import { read_chat_model_editable } from '#renderer/app/clients/process-models.ts';
 import { value_or_throw } from '#renderer/core/processes/writer-adapters.ts';
+import { MS_PER_DAY } from '#renderer/core/views/model/calendar-days.ts';
 import { read_rag_collection_state } from '#renderer/modules/dashboard/library-reads.ts';
 import { read_pipeline_plan } from '#renderer/modules/documentation/data/pipeline-plan.ts';
 import { FIRM_COST_WINDOW_DAYS } from './benchmark-fields.ts';
-
-const DAY_MS = 24 * 3600 * 1000;
 
 export const provider_credentials_query = (keys: QueryKeys) => ({
   queryKey: keys.providerCredentials,
@@ -61,7 +60,7 @@ export const window_usage_query = (keys: QueryKeys) => ({
   queryKey: keys.aiUsageByStage,
   staleTime: QUERY_FRESHNESS.liste,
   queryFn: () => {
-    const since = new Date(Date.now() - FIRM_COST_WINDOW_DAYS * DAY_MS).toISOString();
+    const since = new Date(Date.now() - FIRM_COST_WINDOW_DAYS * MS_PER_DAY).toISOString();
     return read_metric_rows({ projection: 'benchmark_usage', since });
   },
 });

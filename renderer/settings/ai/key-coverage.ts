@@ -29,7 +29,7 @@ const key_usages = (credentials: readonly ProviderCredential[]) =>
 
 export type UncoveredUsages = { usagesSansCle: string[]; usagesParChoixSeulement: string[] };
 
-/** What would have no key without the platform's, and which of those a firm key could serve after a choice. */
+/** The usages that would have no key without the platform's, and which of them a firm key could serve once chosen. */
 export function uncovered_usages(credentials: readonly ProviderCredential[]): UncoveredUsages {
   const keys = key_usages(credentials);
   const usagesSansCle = PLATFORM_KEY_USAGES.filter(

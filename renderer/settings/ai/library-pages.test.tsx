@@ -1,13 +1,12 @@
 import { expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { fail_requests } from '#e2e/component/fail-requests.ts';
+import { button, see } from '#e2e/component/find-elements.ts';
 import { render_screen } from '#e2e/component/render-screen.tsx';
 import { open_firm } from '#e2e/component/test-firm.ts';
 import { RagSettings } from './library-page.tsx';
 import { RagBaseSettings } from './passages-page.tsx';
 
-const button = (name: string) => page.getByRole('button', { name, exact: true });
-const see = (text: string | RegExp) => expect.element(page.getByText(text).first()).toBeVisible();
 const status = () => expect.poll(() => [...document.querySelectorAll('dd')].map((value) => value.textContent));
 
 async function firm_with_passages(count: number) {

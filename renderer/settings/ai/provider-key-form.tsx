@@ -212,7 +212,7 @@ function ModelField({ form: { provider, model }, onChange, freeEntry, onFreeEntr
             : 'settings.providers_settings.default_model_free_optional',
         )}
         markRequired={is_required}
-        // The select that had the focus has just given way to this field.
+        // This field has just replaced the select that had the focus.
         autoFocus={freeEntry}
         placeholder={t('settings.providers_settings.model_example')}
         value={model}
@@ -251,7 +251,7 @@ type TextFieldProps = ComponentProps<'input'> & {
   onText: (text: string) => void;
 };
 
-/** `children` stand under the input. */
+/** `children` are shown under the input. */
 function TextField({ label, markRequired, onText, children, ...input }: TextFieldProps) {
   return (
     <div className="flex flex-col gap-1">

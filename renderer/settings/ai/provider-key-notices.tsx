@@ -15,7 +15,7 @@ type ProviderKeyNoticesProps = {
   onOpenModels: () => void;
 };
 
-/** What a key of this provider will serve, where, and how it stands with the firm's other keys. */
+/** Explains what a key of this provider will be used for, where, and how it relates to the firm's other keys. */
 export function ProviderKeyNotices({ provider, exists, served, onOpenModels }: ProviderKeyNoticesProps) {
   const t = useTranslate();
   const entry = find_provider(provider);

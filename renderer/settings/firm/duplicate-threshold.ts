@@ -1,7 +1,7 @@
 import { SET_DUPLICATE_THRESHOLD_PROCEDURE, SEUIL_MAX, SEUIL_MIN } from '#contract/documents/duplicate-verdict.ts';
 import { backend_client } from '#renderer/app/backend/client.ts';
 import { post_procedure } from '#renderer/app/clients/function-calls.ts';
-import { MISSING_SCHEMA_CODES, NO_RIGHT_CODE } from '#renderer/app/clients/setting-errors.ts';
+import { is_missing_setting_error, NO_RIGHT_CODE } from '#renderer/app/clients/setting-errors.ts';
 import { type CallResult, capability_failure, make_capability_error } from '#renderer/app/errors/capability-error.ts';
 import { describe_message, translate } from '#renderer/i18n/translate.ts';
 
@@ -39,7 +39,7 @@ export async function lire_seuil_quasi_doublon(): Promise<CallResult<number>> {
   console.error('GET_SEUIL_QUASI_DOUBLON_ERROR', error);
   return capability_failure(
     error.code === NO_RIGHT_CODE ? 'no_tenant' : 'internal_error',
-    MISSING_SCHEMA_CODES.includes(error.code)
+    is_missing_setting_error(error.code)
       ? 'app.duplicate_settings.migration_missing'
       : 'app.duplicate_settings.read_failed',
   );
@@ -57,7 +57,7 @@ export async function set_seuil_quasi_doublon(p_seuil: number): Promise<CallResu
 
 function write_failure(error: { code: string }): CallResult<never> {
   const { code } = error;
-  if (MISSING_SCHEMA_CODES.includes(code) || code === MISSING_PROCEDURE_CODE) {
+  if (is_missing_setting_error(code) || code === MISSING_PROCEDURE_CODE) {
     return capability_failure('internal_error', 'app.duplicate_settings.migration_missing');
   }
   if (code === NO_RIGHT_CODE) return capability_failure('no_tenant', 'app.errors.admin_only_firm');

@@ -1,6 +1,7 @@
 import { FIRM_PROFILE_LIMITS, type FirmProfileField, type FirmProfileFieldKind } from '#contract/firm/firm-profile.ts';
 import { json_patch_inputs } from '#renderer/core/processes/field-writers.ts';
 import { ProjectionPatchField } from '#renderer/core/records/sheet/projection-controls.tsx';
+import { compare_french } from '#renderer/core/views/model/french-order.ts';
 import type { FieldDescriptor, Row } from '#renderer/core/views/model/types.ts';
 import { trim_or_null } from '#renderer/core/views/model/unknown-values.ts';
 import { useLocale, useTranslate } from '#renderer/i18n/use-translate.ts';
@@ -130,7 +131,9 @@ function Control(props: ControlProps) {
         <ProfilCabinetChoixMultiple
           {...lock}
           idPrefixe={id}
-          options={(form.reads.categories.data ?? []).map(({ id: code, label }) => ({ code, label }))}
+          options={(form.reads.categories.data ?? [])
+            .map(({ id: code, label }) => ({ code, label }))
+            .sort((a, b) => compare_french(a.label, b.label))}
           valeurs={form.latest.domaines_specialite}
           plafond={FIRM_PROFILE_LIMITS.domaines}
           vide={t('settings.firm_profile_settings.no_categories')}

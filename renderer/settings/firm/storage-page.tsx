@@ -45,6 +45,18 @@ const CHECK_TEXTS: Record<StorageCheckCode, TextKey> = {
   blocked: 'settings.storage_backend_settings.check_blocked',
 };
 
+function storage_check_verdict(check: StorageCheckCode): Outcome {
+  return {
+    title: describe_message(
+      check === 'ok'
+        ? 'settings.storage_backend_settings.test_passed'
+        : 'settings.storage_backend_settings.test_failed',
+    ),
+    description: describe_message(CHECK_TEXTS[check]),
+    tone: check === 'ok' ? 'success' : 'error',
+  };
+}
+
 function configure_via_storage_writer(values: S3FormValues) {
   const { writer } = get_projection('settings', 'storage_backend_record');
   if (!writer || !('source' in writer) || !writer.source) throw new Error('Écrivain de stockage absent.');
@@ -128,16 +140,7 @@ export function StorageBackendSettings() {
   const test = useMutation({
     mutationFn: async () => value_or_throw(await test_storage_backend()),
     onMutate: () => set_verdict(null),
-    onSuccess: (check) =>
-      report_test({
-        title: describe_message(
-          check === 'ok'
-            ? 'settings.storage_backend_settings.test_passed'
-            : 'settings.storage_backend_settings.test_failed',
-        ),
-        description: describe_message(CHECK_TEXTS[check]),
-        tone: check === 'ok' ? 'success' : 'error',
-      }),
+    onSuccess: (check) => report_test(storage_check_verdict(check)),
     onError: (error) => report_test(failure('settings.storage_backend_settings.test_unavailable', error)),
   });
   const toggle = useMutation({

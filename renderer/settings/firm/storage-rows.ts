@@ -47,10 +47,9 @@ export function storage_backend_rows(state: StorageBackendState | null, t: Trans
 
 export function storage_backend_fields(t: Translate): FieldDescriptor[] {
   const locked = (reason: TextKey) => ({ editable: false, lockedReason: t(reason) });
-  const address = (): Partial<FieldDescriptor> => ({
-    metaCategory: 'technique',
-    lockedFor: (row) => (row['origine'] === 'plateforme' ? t('settings.storage_fields.platform_locked') : null),
-  });
+  const platform_lock_reason = (row: Row) =>
+    row['origine'] === 'plateforme' ? t('settings.storage_fields.platform_locked') : null;
+  const address = (): Partial<FieldDescriptor> => ({ metaCategory: 'technique', lockedFor: platform_lock_reason });
   return merge_column_presentations<FieldDescriptor>(projection_column_descriptors('settings', 'storage_backend'), {
     fournisseur: () => ({ ...locked('settings.storage_fields.backend_name_locked'), metaCategory: 'general' }),
     endpoint_url: address,

@@ -10,29 +10,33 @@ import { SettingsDataset } from '#renderer/ui/settings-dataset.tsx';
 import { lire_captures_structure, structure_fields, structure_rows } from './structure-runs.ts';
 
 const BY_DOCUMENT = { key: 'document', desc: false };
+const RUNS_VIEWS = settings_table('settings:structure-runs', 'settings.structure_regex_settings.runs_name', {
+  dateDisplay: 'datetime',
+  sorts: [{ key: 'started_at', desc: true }],
+});
+const PATTERNS_VIEWS = settings_table('settings:structure-motifs', 'settings.structure_regex_settings.patterns_name', {
+  sorts: [{ key: 'level', desc: false }, BY_DOCUMENT],
+});
+const VETOED_VIEWS = settings_table('settings:structure-veto', 'settings.structure_regex_settings.vetoed_name', {
+  sorts: [BY_DOCUMENT],
+});
+
 const TABLES = [
   {
     id: 'runs',
-    view: settings_table('settings:structure-runs', 'settings.structure_regex_settings.runs_name', {
-      dateDisplay: 'datetime',
-      sorts: [{ key: 'started_at', desc: true }],
-    }),
+    view: RUNS_VIEWS,
     empty_title: 'settings.structure_regex_settings.empty_runs',
     empty_description: 'settings.structure_regex_settings.empty_runs_description',
   },
   {
     id: 'patterns',
-    view: settings_table('settings:structure-motifs', 'settings.structure_regex_settings.patterns_name', {
-      sorts: [{ key: 'level', desc: false }, BY_DOCUMENT],
-    }),
+    view: PATTERNS_VIEWS,
     empty_title: 'settings.structure_regex_settings.empty_patterns',
     empty_description: 'settings.structure_regex_settings.empty_patterns_description',
   },
   {
     id: 'vetoed',
-    view: settings_table('settings:structure-veto', 'settings.structure_regex_settings.vetoed_name', {
-      sorts: [BY_DOCUMENT],
-    }),
+    view: VETOED_VIEWS,
     empty_title: 'settings.structure_regex_settings.empty_vetoed',
     empty_description: 'settings.structure_regex_settings.empty_vetoed_description',
   },

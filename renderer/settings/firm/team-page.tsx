@@ -1,7 +1,7 @@
 import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query';
 import { type FormEvent, useId, useMemo, useState } from 'react';
 import { INVITE_EMAIL_PATTERN, type TeamInvitation, type TeamResponse } from '#contract/firm/team-and-mcp.ts';
-import type { FirmRole } from '#renderer/app/backend/auth.ts';
+import { type FirmRole, read_mailbox_address } from '#renderer/app/backend/auth.ts';
 import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { invite_user, list_team, resend_invitation, revoke_invitation } from '#renderer/app/clients/team.ts';
@@ -11,11 +11,13 @@ import { settings_table } from '#renderer/core/views/host/single-table.ts';
 import { useReadState } from '#renderer/core/views/host/use-read-state.ts';
 import { ViewWidget } from '#renderer/core/views/host/view-widget.tsx';
 import { local_time } from '#renderer/core/views/model/date-patterns.ts';
+import { describe_message, type TextKey } from '#renderer/i18n/translate.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { Button } from '#renderer/ui/button.tsx';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { Input } from '#renderer/ui/input.tsx';
 import { Label } from '#renderer/ui/label.tsx';
+import { MailboxLink } from '#renderer/ui/mailbox-link.tsx';
 import { useNotice } from '#renderer/ui/notices.tsx';
 import { failure, type Outcome, OutcomeToast, success } from '#renderer/ui/outcome-toast.tsx';
 import { Popover } from '#renderer/ui/popover.tsx';
@@ -66,6 +68,14 @@ export function TeamSettings() {
     [data, dataUpdatedAt],
   );
 
+  const { data: mailbox } = useQuery({ queryKey: [...keys.team, 'mailbox'], queryFn: read_mailbox_address });
+
+  /** An unsent e-mail is an error unless its link can be copied from the local mail box (null if there is none). */
+  function unsent(title: TextKey, pass_link_on: TextKey): Outcome {
+    if (mailbox !== null) return success(title, pass_link_on);
+    const description = describe_message('settings.team_settings.email_failed');
+    return { tone: 'error', title: describe_message(title), description };
+  }
   const refresh = () => void client.invalidateQueries({ queryKey: keys.team });
   const invite = useMutation({
     mutationFn: async ({ email, role }: { email: string; role: FirmRole }) =>
@@ -73,12 +83,9 @@ export function TeamSettings() {
     onSuccess({ email_sent }) {
       refresh();
       outcome.show(
-        success(
-          'settings.team_settings.invitation_created',
-          email_sent
-            ? 'settings.team_settings.invitation_email_sent'
-            : 'settings.team_settings.invitation_email_not_sent',
-        ),
+        email_sent
+          ? success('settings.team_settings.invitation_created', 'settings.team_settings.invitation_email_sent')
+          : unsent('settings.team_settings.invitation_created', 'settings.team_settings.invitation_email_not_sent'),
       );
     },
     onError: (error) => outcome.show(failure('settings.team_settings.invitation_failed', error)),
@@ -88,10 +95,9 @@ export function TeamSettings() {
     onSuccess({ email_sent }) {
       refresh();
       outcome.show(
-        success(
-          'settings.team_settings.invitation_resent',
-          email_sent ? 'settings.team_settings.resend_email_sent' : 'settings.team_settings.resend_email_not_sent',
-        ),
+        email_sent
+          ? success('settings.team_settings.invitation_resent', 'settings.team_settings.resend_email_sent')
+          : unsent('settings.team_settings.invitation_resent', 'settings.team_settings.resend_email_not_sent'),
       );
     },
     onError: (error) => outcome.show(failure('settings.team_settings.resend_failed', error)),
@@ -163,6 +169,11 @@ export function TeamSettings() {
           }
         />
       </SettingsDataset>
+      {mailbox && invitations.length > 0 && (
+        <p className="text-small text-text-secondary">
+          <MailboxLink address={mailbox} />
+        </p>
+      )}
       <OutcomeToast {...outcome} />
     </section>
   );

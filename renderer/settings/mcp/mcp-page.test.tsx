@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { fail_requests } from '#e2e/component/fail-requests.ts';
+import { button, see } from '#e2e/component/find-elements.ts';
 import { render_screen } from '#e2e/component/render-screen.tsx';
 import { open_firm } from '#e2e/component/test-firm.ts';
 import { QUERY_CLIENT } from '#renderer/app/root/query-client.ts';
@@ -9,8 +10,6 @@ import { SettingsFocusStage } from '../overlay/focus-stage.tsx';
 import { emettre_identifiant_mcp } from './mcp-client.ts';
 import { McpSettings } from './mcp-page.tsx';
 
-const button = (name: string) => page.getByRole('button', { name, exact: true });
-const see = (text: string | RegExp) => expect.element(page.getByText(text).first()).toBeVisible();
 const row = (text: string) => page.getByRole('row').filter({ hasText: text });
 const field_value = (name: string) => Reflect.get(page.getByRole('textbox', { name, exact: true }).element(), 'value');
 const tool_switch = (tool: string) => page.getByRole('switch', { name: `Activer l’outil ${tool}`, exact: true });
@@ -67,7 +66,7 @@ test('a secret is also shown in a tab that holds the table alone', async () => {
   await see(/Identifiant créé/);
 });
 
-test('without the clipboard a value is copied by selection, and a failure is said', async () => {
+test('without the clipboard a value is copied by selection, and a failure is reported', async () => {
   const write = vi.spyOn(navigator.clipboard, 'writeText').mockRejectedValue(new Error('refused'));
   const command = vi.spyOn(document, 'execCommand').mockReturnValue(false);
   onTestFinished(() => [write, command].forEach((spy) => void spy.mockRestore()));
@@ -131,7 +130,7 @@ test('a member sees no amount, switches no tool and cannot revoke a colleague’
   await see(/vous n'avez pas le droit de le révoquer/);
 });
 
-test('failed reads are said, and close the switches', async () => {
+test('failed reads are reported, and disable the switches', async () => {
   const network = fail_requests(/mcp-consumption|mcp_tools_desactives|settings-read\/team|mcp-tool-set/);
   await render_screen(<McpSettings />);
   await see(/La consommation par identifiant n’a pas pu être lue/);

@@ -26,6 +26,9 @@ const CAP_COLUMNS: ListColumns = {
   maximum_limit: 'settings.module_page.maximum_limit',
 };
 
+/** Such actions are only counted on the page, never listed. */
+export const is_table_action = ({ table }: ModuleManifestEntry['actions'][number]) => table !== undefined;
+
 /** What a module declares, as the tables of its settings page. `nature_labels` is by nature code. */
 export function module_page_lists(
   module: ModuleManifestEntry,
@@ -52,9 +55,9 @@ export function module_page_lists(
     id,
     label: MODULE_ENTRIES.find((entry) => entry.id === id)?.label ?? t('settings.module_page.dependency_unavailable'),
   }));
-  const action_items = module.actions.flatMap(({ code, labels }) =>
-    labels ? { id: code, title: code, label: localized(labels) } : [],
-  );
+  const action_items = module.actions
+    .filter((action) => !is_table_action(action))
+    .flatMap(({ code, labels }) => (labels ? { id: code, title: code, label: localized(labels) } : []));
 
   return {
     tables: list('tables', 'settings.module_page.item_tables', table_items),
@@ -78,8 +81,10 @@ export function module_page_lists(
   };
 }
 
+const string_option = (text: string) => ({ id: text, label: text });
+
 function distinct_items(texts: readonly string[]) {
-  return [...new Set(texts)].map((text) => ({ id: text, label: text }));
+  return [...new Set(texts)].map(string_option);
 }
 
 function cap_rows(module_id: string, t: Translate) {

@@ -12,7 +12,7 @@ import { useFullscreenResourceKind } from '#renderer/ui/settings-dataset.tsx';
 import { Skeleton } from '#renderer/ui/skeleton.tsx';
 import { SectionContent } from './focus-stage.tsx';
 import { ModuleListView } from './module-list.tsx';
-import { type ModuleList, module_page_lists } from './module-page-data.ts';
+import { is_table_action, type ModuleList, module_page_lists } from './module-page-data.ts';
 import type { SettingsPageTable } from './section-table.tsx';
 import {
   declared_section,
@@ -48,7 +48,7 @@ export function ModuleSettingsPage(props: ModuleSettingsPageProps) {
   if (natures?.error) return <ErrorState message={t('core.entity_natures.load_failed')} retry={natures.retry} />;
 
   const slot_count = module.slots_opened.length + module.slots_used.length;
-  const audited_count = module.actions.filter(({ table }) => table !== undefined).length;
+  const audited_count = module.actions.filter(is_table_action).length;
   return (
     <div data-slot="module-settings-page" data-module={module.id} className="-mx-2 flex flex-col">
       <OwnSettings {...props} />

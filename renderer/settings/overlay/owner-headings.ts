@@ -17,7 +17,7 @@ const OWNER_LABELS: Readonly<Record<string, TextKey>> = {
 
 /**
  * The heading before each section of a group, if any. When the sections have several owners, each run of one owner is
- * headed by the owner's label, unless the run is a single section that already bears this label.
+ * headed by the owner's label, unless the run is a single section that already has this label.
  */
 export function owner_headings(sections: readonly { owner_page?: string; label: string }[]): (string | undefined)[] {
   const has_several_owners = new Set(sections.map(({ owner_page }) => owner_page)).size > 1;

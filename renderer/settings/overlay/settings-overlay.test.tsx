@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { fail_requests } from '#e2e/component/fail-requests.ts';
+import { all, button } from '#e2e/component/find-elements.ts';
 import { type RenderScreenOptions, render_screen } from '#e2e/component/render-screen.tsx';
 import { open_firm } from '#e2e/component/test-firm.ts';
 import { CACHE_IDENTITY_KEY } from '#renderer/app/backend/cache-identity.ts';
@@ -27,8 +28,6 @@ function Workspace({ section }: { section?: string }) {
   );
 }
 
-const button = (name: string) => page.getByRole('button', { name, exact: true });
-const all = (selector: string) => [...document.querySelectorAll<HTMLElement>(selector)];
 const section_ids = () => all('[data-slot="settings-section"]').map(({ dataset }) => dataset.section);
 const blocks = () => all('[data-slot^="module-settings-block-"]').map(({ dataset }) => dataset.slot?.slice(22));
 

@@ -68,6 +68,10 @@ function useApprovalsCount(is_module_active: boolean): number | undefined {
   return isError ? undefined : data?.total;
 }
 
+function is_plain_left_click({ button, metaKey, ctrlKey, shiftKey, altKey }: MouseEvent): boolean {
+  return button === 0 && !(metaKey || ctrlKey || shiftKey || altKey);
+}
+
 type ActivityItemProps = { module: ModuleEntry; active: boolean; badge_count?: number; allerAuModule: GoToModule };
 
 export function ActivityItem({ module, active, badge_count = 0, allerAuModule }: ActivityItemProps) {
@@ -75,8 +79,7 @@ export function ActivityItem({ module, active, badge_count = 0, allerAuModule }:
   const href = useHref(module.path);
 
   function open(event: MouseEvent) {
-    const is_modified = event.metaKey || event.ctrlKey || event.shiftKey || event.altKey;
-    if (event.button !== 0 || is_modified || event.defaultPrevented) return;
+    if (!is_plain_left_click(event) || event.defaultPrevented) return;
     event.preventDefault();
     allerAuModule(module);
   }

@@ -2,19 +2,18 @@ import { Profiler, type ReactNode, StrictMode, useEffect } from 'react';
 import { afterEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { MisesAJour } from '#bridge/protocol/objects.ts';
+import { button, slot } from '#e2e/component/find-elements.ts';
 import { render_screen } from '#e2e/component/render-screen.tsx';
 import { SAMPLE_EXPLORERS, SampleModules, sample_entry } from '#e2e/component/sample-modules.tsx';
 import { useSetInspectorPanels } from '#renderer/shell/state/inspector-panels.ts';
-import { useSearchQuery } from '#renderer/shell/state/shell-accessors.ts';
+import { useSearchQuery, useShellActions, useWorkspaceSplit } from '#renderer/shell/state/shell-accessors.ts';
 import { useRecordPanelActive } from '#renderer/shell/state/tab-context.ts';
 import { Popover } from '#renderer/ui/popover.tsx';
 import { AppShell } from './app-shell.tsx';
 
-const button = (name: string) => page.getByRole('button', { name, exact: true });
 const tab = (name: string) => page.getByRole('tab', { name, exact: true });
 const entry = (name: string) => page.getByRole('treeitem', { name, exact: true });
 const note = (name: string) => page.getByRole('textbox', { name: `Note de ${name}` });
-const slot = (name: string) => document.querySelector<HTMLElement>(`[data-slot="${name}"]`);
 const width_of = (name: string) => Math.round(slot(name)?.getBoundingClientRect().width ?? 0);
 const strips = () =>
   [...document.querySelectorAll('[data-slot="chrome-tab-strip"]')].map((strip) =>
@@ -68,6 +67,24 @@ test('the first tab waits for the explorer of the module, and opens only once', 
   await button('Fermer Dossiers').click();
   await rerender(frame({ ...SAMPLE_EXPLORERS }));
   expect(strips()).toEqual(['']);
+});
+
+function Rename() {
+  const { renameTab } = useShellActions();
+  const id = useWorkspaceSplit().primary.activeTabId ?? '';
+  return (
+    <button type="button" onClick={() => renameTab(id, 'Assignation en divorce')}>
+      Renommer
+    </button>
+  );
+}
+
+test('the active tab stays in view when its title grows', async () => {
+  const names = Array.from({ length: 7 }, (_, index) => `Conclusions en défense ${index}`);
+  await open_frame(with_screens({ ...Object.fromEntries(names.map((name) => [name, name])), Z: <Rename /> }));
+  for (const name of [...names.slice(1), 'Z']) await open_in_new_tab(name);
+  await button('Renommer').click();
+  await expect.element(button('Fermer Assignation en divorce')).toBeInViewport({ ratio: 0.9 });
 });
 
 test('a tab keeps what was typed through tab switches, splits and every window layout', async () => {

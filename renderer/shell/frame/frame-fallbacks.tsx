@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { useLocation, useNavigate, useRouteError } from 'react-router';
+import { thrown_message } from '#renderer/app/errors/thrown-message.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { useModules } from '#renderer/manifest/runtime/module-flags.ts';
 import { useLastingFailure } from '#renderer/shell/workspace/lasting-failure.ts';
@@ -42,7 +43,7 @@ export function FrameFailure() {
         // The router renders the route again at the next navigation.
         retry={() => navigate(location, { replace: true })}
         retryLabel={t('app.error_boundary.retry')}
-        technicalDetail={redact_error_text(error instanceof Error ? error.message : String(error))}
+        technicalDetail={redact_error_text(thrown_message(error))}
       />
     </WindowWithoutFrame>
   );

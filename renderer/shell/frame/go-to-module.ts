@@ -3,7 +3,7 @@ import { useLocation, useNavigate } from 'react-router';
 import { type ModuleEntry, module_by_path } from '#renderer/manifest/runtime/module-entries.ts';
 import { module_landing_entry, module_menu_tab, useModuleExplorers } from '#renderer/shell/state/module-explorers.ts';
 import { useReadWorkspaceSplit, useShellActions } from '#renderer/shell/state/shell-accessors.ts';
-import { find_tab_to_activate, tab_element_id } from '#renderer/shell/state/tab-ids.ts';
+import { find_tab_to_activate, tab_element } from '#renderer/shell/state/tab-ids.ts';
 
 /** Returns the id of the tab that it activated or opened, which gets the keyboard focus on the next frame. */
 export type GoToModule = (module: ModuleEntry) => string | undefined;
@@ -39,7 +39,7 @@ export function useGoToModule(): GoToModule {
       else openTab(module_menu_tab(entry, module.id));
 
       const tab_id = found?.id ?? entry.tabId;
-      focus_frame.current = requestAnimationFrame(() => document.getElementById(tab_element_id(tab_id))?.focus());
+      focus_frame.current = requestAnimationFrame(() => tab_element(tab_id)?.focus());
       return tab_id;
     },
     [navigate, activateTab, openTab, read_panes],
@@ -54,8 +54,7 @@ export function useFocusStaysOnTab() {
       tab_id.current = id;
     },
     onCloseAutoFocus: (event: Event) => {
-      if (tab_id.current !== undefined && document.getElementById(tab_element_id(tab_id.current)))
-        event.preventDefault();
+      if (tab_id.current !== undefined && tab_element(tab_id.current)) event.preventDefault();
       tab_id.current = undefined;
     },
   };

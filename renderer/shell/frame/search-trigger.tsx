@@ -1,7 +1,7 @@
 import { type SubmitEvent, useEffect, useRef, useState } from 'react';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { useSearchPalette, useShellActions } from '#renderer/shell/state/shell-accessors.ts';
-import { SEARCH_RESULTS_TAB_ID, tab_element_id } from '#renderer/shell/state/tab-ids.ts';
+import { SEARCH_RESULTS_TAB_ID, tab_element } from '#renderer/shell/state/tab-ids.ts';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { Kbd } from '#renderer/ui/key-label.tsx';
 import { Popover } from '#renderer/ui/popover.tsx';
@@ -37,7 +37,7 @@ export function SearchTrigger() {
 
   // The results hide the tab that had the focus, so it cannot go back there.
   function focus_results(event: Event) {
-    const tab = has_submitted.current && document.getElementById(tab_element_id(SEARCH_RESULTS_TAB_ID));
+    const tab = has_submitted.current && tab_element(SEARCH_RESULTS_TAB_ID);
     has_submitted.current = false;
     if (!tab) return;
     event.preventDefault();

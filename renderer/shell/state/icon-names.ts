@@ -1,3 +1,4 @@
+import { capitalized } from '#contract/kit/letter-forms.ts';
 import { declared_icon } from '#renderer/manifest/runtime/declared-icon.ts';
 import { MODULE_ENTRIES } from '#renderer/manifest/runtime/module-entries.ts';
 import { type GlyphComponent, Icon } from '#renderer/ui/icons/icon.tsx';
@@ -10,7 +11,7 @@ export function icon_name(glyph: GlyphComponent | undefined): string | undefined
 
 /** A missing or unknown name gives the document icon. */
 export function icon_from_name(name: string | null | undefined): GlyphComponent {
-  const parts = (name ?? '').split('-').map((part) => part.charAt(0).toUpperCase() + part.slice(1));
+  const parts = (name ?? '').split('-').map(capitalized);
   return declared_icon(parts.join('')) ?? Icon.FileText;
 }
 

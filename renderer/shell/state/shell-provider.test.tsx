@@ -33,6 +33,6 @@ test('a document opens in the active tab, whose history leads back, or in a tab 
   ]);
 });
 
-test('an accessor outside the provider names itself', async () => {
+test('an accessor used outside the provider throws an error with its name', async () => {
   await expect(renderHook(useSettingsOverlay)).rejects.toThrow(/^useSettingsOverlay doit être utilisé à l'intérieur/);
 });

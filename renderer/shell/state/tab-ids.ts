@@ -24,6 +24,11 @@ export function tab_element_id(tab_id: string): string {
   return `tab-${tab_id}`;
 }
 
+/** A tab's button in its strip; null when the tab is not drawn. */
+export function tab_element(tab_id: string): HTMLElement | null {
+  return document.getElementById(tab_element_id(tab_id));
+}
+
 export function tab_panel_element_id(tab_id: string): string {
   return `panel-${tab_id}`;
 }

@@ -32,7 +32,7 @@ async function refresh_document_view(client: QueryClient, queryKey: QueryKey, id
     await client.invalidateQueries({ queryKey, exact: true, refetchType: 'none' });
     await client.fetchQuery({ queryKey, queryFn: () => read_document_view_classified(id) });
   } catch {
-    // The document is opened all the same: its view reads it again and shows the error.
+    // The document is still opened: its view reads it again and shows the error.
     client.removeQueries({ queryKey, exact: true });
   }
 }

@@ -48,7 +48,7 @@ test('after a blank tab nothing is automatic, and any title fits the contract', 
   expect(server.events.map(({ titre }) => titre)).toEqual(['Sans titre', 'x'.repeat(200), `x${'📁'.repeat(99)}`]);
 });
 
-test('an opening is tried three times and has no exit if it failed; a failed exit is tried again', async () => {
+test('an opening is tried three times, and no exit is logged if it failed; a failed exit is tried again', async () => {
   const { server, show, written } = sample_journal();
   server.is_down = true;
   for (let change = 0; change < 5; change += 1) await show('a');

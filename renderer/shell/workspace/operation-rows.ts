@@ -32,19 +32,19 @@ const field = (key: keyof OperationRow, label_key: TextKey, type: FieldType, mor
   ...more,
 });
 
+const NOTIFICATION_STATUS_VALUES = [
+  status('processed', 'core.notification_fields.processed', 'success'),
+  status('degraded', 'core.notification_fields.degraded', 'warning'),
+  status('failed', 'core.notification_fields.failed', 'error'),
+  status('processing', 'core.notification_fields.processing', 'info'),
+  status('pending', 'core.notification_fields.pending', 'info'),
+  status('purge', 'core.notification_fields.purge', 'neutral'),
+];
+
 /** Their labels are getters that follow the language. */
 export const NOTIFICATION_FIELDS: readonly FieldDescriptor[] = [
   field('objet', 'core.notification_fields.object', 'text'),
-  field('statut', 'core.notification_fields.status', 'enum', {
-    enumValues: [
-      status('processed', 'core.notification_fields.processed', 'success'),
-      status('degraded', 'core.notification_fields.degraded', 'warning'),
-      status('failed', 'core.notification_fields.failed', 'error'),
-      status('processing', 'core.notification_fields.processing', 'info'),
-      status('pending', 'core.notification_fields.pending', 'info'),
-      status('purge', 'core.notification_fields.purge', 'neutral'),
-    ],
-  }),
+  field('statut', 'core.notification_fields.status', 'enum', { enumValues: NOTIFICATION_STATUS_VALUES }),
   field('contexte', 'core.notification_fields.context', 'text'),
   field('termine_le', 'core.notification_fields.completed_on', 'timestamp'),
 ];

@@ -2,7 +2,7 @@ import { type KeyboardEvent, memo, useCallback, useEffect, useRef } from 'react'
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { icon_from_name } from '#renderer/shell/state/icon-names.ts';
 import { useReadWorkspaceSplit, useShellActions, useWorkspaceSplit } from '#renderer/shell/state/shell-accessors.ts';
-import { tab_element_id, tab_panel_element_id } from '#renderer/shell/state/tab-ids.ts';
+import { tab_element, tab_element_id, tab_panel_element_id } from '#renderer/shell/state/tab-ids.ts';
 import type { PaneId } from '#renderer/shell/state/types.ts';
 import { Button, icon_button_classes } from '#renderer/ui/button.tsx';
 import { hover_reveal_classes } from '#renderer/ui/hover-reveal.ts';
@@ -37,9 +37,12 @@ export function ChromeTabStrip({ pane = 'primary' }: { pane?: PaneId }) {
   useEffect(() => {
     if (activeTabId === null || !strip.current) return;
     const observer = new ResizeObserver(() => {
-      tab_button(activeTabId)?.parentElement?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+      tab_element(activeTabId)?.parentElement?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
     });
     observer.observe(strip.current);
+    // A tab grows when its title arrives.
+    const tab = tab_element(activeTabId)?.parentElement;
+    if (tab) observer.observe(tab);
     return () => observer.disconnect();
   }, [activeTabId]);
 
@@ -59,7 +62,7 @@ export function ChromeTabStrip({ pane = 'primary' }: { pane?: PaneId }) {
       if (!target) return;
       event.preventDefault();
       activateTab(target.id);
-      tab_button(target.id)?.focus();
+      tab_element(target.id)?.focus();
     },
     [pane, read_panes, activateTab],
   );
@@ -125,10 +128,6 @@ export function ChromeTabStrip({ pane = 'primary' }: { pane?: PaneId }) {
       </Button>
     </div>
   );
-}
-
-function tab_button(id: string): HTMLElement | null {
-  return document.getElementById(tab_element_id(id));
 }
 
 type StripTabProps = {

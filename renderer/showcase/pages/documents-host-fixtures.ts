@@ -45,9 +45,11 @@ export function make_fixture_identity(): ViewStateIdentity {
   };
 }
 
+const fixture_document_id = (number: number) => `77777777-7777-4777-a777-${String(number).padStart(12, '0')}`;
+
 function fixture_document(number: number, title: string, overrides: Partial<DocumentRow> = {}): DocumentRow {
   return {
-    id: `77777777-7777-4777-a777-${String(number).padStart(12, '0')}`,
+    id: fixture_document_id(number),
     title,
     tags: ['civil'],
     status: 'processed',

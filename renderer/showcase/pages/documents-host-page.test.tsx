@@ -31,7 +31,7 @@ test('only requests to the back end are refused, however their address is given'
   expect(real_fetch).toHaveBeenCalledOnce();
 });
 
-test('each state performs its own gestures, sends nothing and stores nothing', async () => {
+test('each state performs its own actions, sends nothing and stores nothing', async () => {
   localStorage.setItem(CACHE_IDENTITY_KEY, REAL_IDENTITY);
   const real_fetch = vi.spyOn(window, 'fetch');
   const screen = await show_page();

@@ -24,7 +24,7 @@ const FIRST_RUN_NUMBER = 900;
 const PROCESSES = leaf_processes_for_table(DOCUMENTS_TABLE_ID).slice(0, 3);
 
 /** How each of the first three processes ended on each document; null when it never ran. */
-const OUTCOMES: readonly { title: string; outcomes: readonly (Outcome | null)[] }[] = [
+const PROCESS_SHOWCASE_RUNS: readonly { title: string; outcomes: readonly (Outcome | null)[] }[] = [
   { title: 'Avenant au bail commercial', outcomes: ['failed', 'success', 'failed'] },
   { title: 'Courrier au greffe', outcomes: ['success', 'degraded', 'running'] },
   { title: 'Procès-verbal d’assemblée générale', outcomes: ['running', 'success', 'success'] },
@@ -34,7 +34,10 @@ const OUTCOMES: readonly { title: string; outcomes: readonly (Outcome | null)[] 
 
 const showcase_process_id = (number: number) => `55555555-5555-4555-a555-${String(number).padStart(12, '0')}`;
 
-const PROCESS_SHOWCASE_DOCUMENTS = OUTCOMES.map(({ title }, index) => ({ id: showcase_process_id(index + 1), title }));
+const PROCESS_SHOWCASE_DOCUMENTS = PROCESS_SHOWCASE_RUNS.map(({ title }, index) => ({
+  id: showcase_process_id(index + 1),
+  title,
+}));
 const PROCESS_SHOWCASE_CLIENT = seeded_client();
 
 function process_run_fixture(process_code: string, outcome: Outcome, number: number): LatestRun {
@@ -52,7 +55,7 @@ function process_run_fixture(process_code: string, outcome: Outcome, number: num
 
 function seeded_client() {
   let run_number = FIRST_RUN_NUMBER;
-  const records = OUTCOMES.map(({ outcomes }, index) => ({
+  const records = PROCESS_SHOWCASE_RUNS.map(({ outcomes }, index) => ({
     row_id: showcase_process_id(index + 1),
     processes: PROCESSES.flatMap((process, place) => {
       const outcome = outcomes[place];

@@ -2,6 +2,7 @@ import { type ReactNode, StrictMode, Suspense } from 'react';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { button } from '#e2e/component/find-elements.ts';
 import { FicheDocumentShowcase } from './document-sheet-page.tsx';
 import { IngestShowcase } from './ingest-page.tsx';
 import { InspecteurShowcase } from './inspector-page.tsx';
@@ -19,7 +20,6 @@ function show(ui: ReactNode, query = '') {
 
 const by_slot = (slot: string) => document.querySelector<HTMLElement>(`[data-slot="${slot}"]`);
 const marks_of = (slot: string) => expect.poll(() => ({ ...by_slot(slot)?.dataset }));
-const button = (name: string) => page.getByRole('button', { name, exact: true });
 
 beforeEach(() => void vi.spyOn(window, 'fetch'));
 afterEach(() => {

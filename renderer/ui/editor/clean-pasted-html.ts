@@ -1,6 +1,6 @@
 /**
- * Text copied from a word processor or a page, made fit for this editor: paragraphs that only look like a list become
- * one, and what points to the place that the text was copied from goes.
+ * Cleans HTML pasted from a word processor or a web page: paragraphs that imitate a list become a real one, and
+ * references to the source document are removed.
  */
 export function clean_pasted_html(html: string): string {
   const is_from_an_editor = html.includes('data-pm-slice');
@@ -8,7 +8,7 @@ export function clean_pasted_html(html: string): string {
 
   const { body } = new DOMParser().parseFromString(html, 'text/html');
   for (const link of body.querySelectorAll('a[href^="#"]')) link.replaceWith(...link.childNodes);
-  // Pictures in the program's own folder, or written out in letters as long as a book.
+  // Local-file images and inline data URLs.
   for (const image of body.querySelectorAll('img:not([src^="http"])')) image.remove();
   // An empty line comes as a no-break space.
   for (const line of body.querySelectorAll('p:not(:has(img))')) {
@@ -18,7 +18,7 @@ export function clean_pasted_html(html: string): string {
   return body.innerHTML;
 }
 
-/** Word writes the sign of an item as text into a paragraph, with blanks up to the tabulator. */
+/** Word writes list items as paragraphs, with the marker as text followed by padding spaces. */
 function make_lists(body: HTMLElement): void {
   // The lists around the last item, the outermost first.
   let open: HTMLElement[] = [];
@@ -51,7 +51,7 @@ function make_lists(body: HTMLElement): void {
   }
 }
 
-/** Numbers such as "1.1" or "a)" are no list of Markdown's: they stay in the text. */
+/** Markers such as "1.1" or "a)" don't exist in Markdown, so they stay in the text. */
 function list_kind(sign: string): 'OL' | 'UL' | undefined {
   if (/^\d+[.)]$/.test(sign)) return 'OL';
   return sign === 'o' || !/[\p{L}\p{N}]/u.test(sign) ? 'UL' : undefined;

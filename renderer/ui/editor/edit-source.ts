@@ -1,11 +1,11 @@
 import { type Difference, list_differences } from './list-differences.ts';
 
-/** What ends a change: its own signs alone, the blanks around the words that it touches, or the line ends. */
+/** How far a change extends: not at all, to the surrounding white space, or to the line ends. */
 export const EDIT_REACHES = [null, /\s/, /\n/];
 
 /**
- * `source` and `before` say the same in different writings, such as other list signs, padded columns or wrapped lines.
- * Returns the source with the change from `before` to `after`; everything else stays as it is written there.
+ * `source` and `before` are the same content in different Markdown styles (list markers, padded columns, wrapped
+ * lines). Applies the change from `before` to `after` to the source, and leaves the rest of it untouched.
  */
 export function edit_source(source: string, before: string, after: string, reach: RegExp | null): string {
   const stretches = matching_stretches(source, before);
@@ -24,12 +24,12 @@ export function edit_source(source: string, before: string, after: string, reach
   return text + source.slice(done);
 }
 
-/** A part that both writings have, or what only one of them has or each writes in its own way. */
+/** A range that is either identical in both texts, or differs between them. */
 type Stretch = { from: number; to: number; source_from: number; source_to: number; is_same: boolean };
 
 const NO_STRETCH: Stretch = { from: 0, to: 0, source_from: 0, source_to: 0, is_same: true };
 
-/** Words are matched first, as they can hardly be mistaken, then the signs and blanks between them. */
+/** Matches words first, since they are rarely ambiguous, then the punctuation and white space between them. */
 function matching_stretches(source: string, before: string): Stretch[] {
   const stretches: Stretch[] = [];
   const add = (to: number, source_to: number, is_same: boolean) => {
@@ -89,7 +89,7 @@ function widen_to(border: RegExp, change: Difference, before: string): Differenc
   return { from_a: start, to_a: end, from_b: from_b - (from_a - start), to_b: to_b + (end - to_a) };
 }
 
-/** Where the writings differ there is no telling which character is which: the whole stretch is replaced. */
+/** Characters can't be mapped inside a range that differs, so the whole range is replaced. */
 function widen_to_stretches(change: Difference, stretches: Stretch[]): Difference {
   const cut_at = (position: number) =>
     stretches.find((stretch) => !stretch.is_same && stretch.from < position && position < stretch.to);
@@ -105,19 +105,22 @@ function widen_to_stretches(change: Difference, stretches: Stretch[]): Differenc
   };
 }
 
-/** Where what follows a position starts in the source; what only the source has there comes before it. */
+/** Maps a start position to the source, after any source-only text at that point. */
 function source_start(stretches: Stretch[], position: number): number {
   const stretch = stretches.find(({ from, to }) => from <= position && position < to);
   return stretch ? stretch.source_from + position - stretch.from : (stretches.at(-1)?.source_to ?? 0);
 }
 
-/** Where what leads to a position ends in the source; what only the source has there comes after it. */
+/** Maps an end position to the source, before any source-only text at that point. */
 function source_end(stretches: Stretch[], position: number): number {
   const stretch = stretches.find(({ from, to }) => from < position && position <= to);
   return stretch ? stretch.source_to + position - stretch.to : 0;
 }
 
-/** New text stands at the word, sign or line start that it touches, apart from blanks that only the source has there. */
+/**
+ * Inserted text is placed next to the word, punctuation or line start that it touches, skipping source-only white
+ * space.
+ */
 function start_in_source(
   source: string,
   before: string,
@@ -145,7 +148,7 @@ function merge_overlaps(changes: Difference[]): Difference[] {
   return merged;
 }
 
-/** The changes between two texts in whole words, runs of blanks and single signs, as positions in them. */
+/** The differences between two texts, as positions, at the granularity of words, white-space runs and punctuation. */
 function text_differences(a: string, b: string): Difference[] {
   const shorter = Math.min(a.length, b.length);
   let start = 0;

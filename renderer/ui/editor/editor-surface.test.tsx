@@ -77,7 +77,7 @@ test('an address typed or pasted stays plain text', async () => {
   expect(onSave).toHaveBeenCalledWith('voir https://exemple.fr/a_b et https://exemple.fr/c\n');
 });
 
-/** As a word processor gives it: signs of lists as text, wrapped lines, fillers, its own pictures and places. */
+/** Word-processor HTML: list markers as text, wrapped lines, padding, local images and anchors. */
 const item = (level: number, sign: string, text: string) =>
   `<p class=MsoListParagraph style='text-indent:-18pt;mso-list:l0 level${level} lfo1'><![if !supportLists]><span
   style='mso-list:Ignore'>${sign}<span>&nbsp;&nbsp;&nbsp; </span></span><![endif]>${text}<o:p></o:p></p>`;

@@ -16,12 +16,12 @@ import { editor_markdown } from './markdown.ts';
 export type EditorSurfaceProps = {
   /** The Markdown to edit, read once when the editor is created. */
   value: string;
-  /** Writes the text; the surface waits for it and shows its failure. */
+  /** Saves the text; the editor waits for it and shows any failure. */
   onSave: (markdown: string) => Promise<void>;
   onCancel: () => void;
-  /** The text is written: the host leaves the edit mode. */
+  /** Called after a successful save; the host leaves edit mode. */
   onSaved: () => void;
-  /** Whether the text differs from `value`. It is told false when the surface goes. */
+  /** Reports whether the text differs from `value`. Called with false on unmount. */
   onDirtyChange?: (dirty: boolean) => void;
 };
 
@@ -49,7 +49,7 @@ export function EditorSurface({ value, onSave, onCancel, onSaved, onDirtyChange 
     immediatelyRender: false,
     editorProps: EDITOR_PROPS,
     onCreate: ({ editor: created }) => {
-      // Any first transaction adds an empty line below a closing table; that is no change of the user's.
+      // The first transaction appends an empty paragraph after a final table; it must not count as a user edit.
       created.view.dispatch(created.state.tr.setMeta('addToHistory', false));
       set_baseline(created.state.doc);
     },
@@ -65,7 +65,7 @@ export function EditorSurface({ value, onSave, onCancel, onSaved, onDirtyChange 
     return () => onDirtyChange?.(false);
   }, [dirty, onDirtyChange]);
 
-  // What is typed during a save would be lost when the host leaves.
+  // Read-only during a save: anything typed then would be lost.
   useEffect(() => {
     editor?.setEditable(!saving, false);
   }, [editor, saving]);

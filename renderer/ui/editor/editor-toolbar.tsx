@@ -10,7 +10,7 @@ import { merge_classes } from '../merge-classes.ts';
 type Tool = {
   label: TextKey;
   aria_label: TextKey;
-  /** What shows the button as pressed; without it the button only acts. */
+  /** The node or mark that makes the button look pressed; omitted for a plain action. */
   active?: [name: string, attributes?: { level: number }];
   run: (commands: ChainedCommands) => ChainedCommands;
 };
@@ -66,7 +66,7 @@ const TOOLS: Tool[] = [
   },
 ];
 
-/** A new table replaces no selected text and tears no other table apart: it comes after them. */
+/** Inserts a new table after the selection or the current table, so that it replaces no text and splits no table. */
 function leave_selection(commands: ChainedCommands): ChainedCommands {
   return commands.command(({ tr }) => {
     const { $to } = tr.selection;

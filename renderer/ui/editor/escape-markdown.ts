@@ -1,10 +1,10 @@
 import { BARE_ADDRESS, is_defined, type LinkReferences } from './read-markdown.ts';
 
 export type TextPlace = {
-  /** Addresses that a text in brackets could stand for. */
+  /** The link reference definitions that a bracketed text could match. */
   references: LinkReferences;
   escape_all?: boolean;
-  /** Whether other text or formatting stands right before or after it. */
+  /** Whether other text or formatting is directly before or after it. */
   has_before: boolean;
   has_after: boolean;
   /** Whether it could be taken for the start of a list, a heading or the like. */
@@ -13,15 +13,15 @@ export type TextPlace = {
   before_link: boolean;
 };
 
-/** They format the text around them, or are taken for a tag or a character's code. */
+/** Characters that would be read as formatting, an HTML tag or an entity. */
 const FORMATTING_SIGNS = /\\(?=[!-/:-@[-`{-~]|$)|`|<(?=[a-z/!?])|&(?=#?[a-z\d]+;)|\*+|_+|~+/gi;
 const SIGNS_AND_ADDRESSES = new RegExp(`${BARE_ADDRESS.source}|${FORMATTING_SIGNS.source}`, 'gi');
 
-/** What starts a list, a heading, a quotation, a rule or a table when it stands first in a line. */
+/** Characters that start a list, heading, quotation, rule or table at the beginning of a line. */
 const LINE_OPENING = /^(?:[-+](?=[ \t-]|$)|\*(?=[ \t])|#{1,6}(?=[ \t]|$)|>|=+\s*$|\||:(?=-))/;
 const LINE_NUMBER = /^(\d{1,9})([.)])(?=[ \t]|$)/;
 
-/** Text that Markdown reads back as it stands; signs that can't be mistaken stay as they are. */
+/** Escapes text for Markdown, leaving unambiguous characters alone. */
 export function escape_text(text: string, place: TextPlace): string {
   if (place.escape_all) return text.replace(/[!-/:-@[-`{-~]/g, '\\$&');
 
@@ -48,7 +48,7 @@ function is_letter(character: string): boolean {
   return /[\p{L}\p{N}]/u.test(character);
 }
 
-/** Fields such as [NOM] and the signs of footnotes stay readable. */
+/** Keeps fields such as [NOM] and footnote markers readable. */
 function escape_brackets(text: string, { references, in_link }: TextPlace): string {
   if (in_link) return text.replace(/[[\]]/g, '\\$&');
   if (Object.keys(references).length === 0 && !/\][([:]/.test(text)) return text;

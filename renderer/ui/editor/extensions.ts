@@ -6,9 +6,9 @@ import { translate } from '#renderer/i18n/translate.ts';
 import { MarkdownText } from './markdown.ts';
 import { ONE_LINE_CELLS, OneLineTexts } from './one-line-texts.ts';
 
-/** Shows that a text is a link; the address stays in the document and never reaches the page. */
+/** Looks like a link, but its URL stays in the document and is never put in the DOM. */
 export const InertLink = Link.extend({
-  // Theirs makes links of pasted addresses.
+  // The default rule would turn pasted URLs into links.
   addPasteRules: () => [],
   renderHTML() {
     return [
@@ -19,7 +19,7 @@ export const InertLink = Link.extend({
   },
 }).configure({ openOnClick: false, autolink: false, linkOnPaste: false, HTMLAttributes: {} });
 
-/** Names an image; its file is never fetched. */
+/** Shows an image's name; its file is never fetched. */
 export const EditorImage = Image.extend({
   renderHTML({ node }) {
     const alt: unknown = node.attrs.alt;

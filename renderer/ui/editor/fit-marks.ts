@@ -1,14 +1,14 @@
 import type { Mark, MarkType, Node } from '@tiptap/pm/model';
 import { Transform } from '@tiptap/pm/transform';
 
-/** The marks that Markdown writes as signs on both sides of the text, the rarest first. */
+/** The marks that Markdown writes with delimiters on both sides, rarest first. */
 export const SIGNED_MARKS = ['strike', 'italic', 'bold'];
 
 export function link_of(node: Node): Mark | undefined {
   return node.marks.find((mark) => mark.type.name === 'link');
 }
 
-/** Takes away the rarest of the marks that hang together around a position, or else all marks of the text. */
+/** Removes the rarest of the adjoining marks around a position, or else all marks of the text. */
 export function narrow_marks(textblock: Node, position: number): Node {
   const change = new Transform(textblock);
   const types = SIGNED_MARKS.flatMap((name) => textblock.type.schema.marks[name] ?? []);
@@ -32,14 +32,14 @@ export function trim_blanks(textblock: Node): Node {
 }
 
 /**
- * A signed mark can't start or end at a space, nor at a sign that touches a word outside it, as in "(a)bc".
- * There it gives up that space or sign, which looks the same or nearly so.
+ * A delimited mark can't start or end at a space, nor at punctuation that touches a word outside it, as in "(a)bc". The
+ * mark is shrunk to exclude that character, which looks almost the same.
  */
 export function fit_marks(textblock: Node): Node {
   const change = new Transform(textblock);
   const text = text_by_position(textblock);
   const link_edges = find_link_edges(textblock);
-  // The brackets of a link count as signs.
+  // The brackets of a link count as punctuation.
   const outside = (edge: number, position: number) => (link_edges.has(edge) ? ']' : text[position]);
 
   for (const name of SIGNED_MARKS) {
@@ -66,7 +66,7 @@ function is_sign(character: string): boolean {
   return /[\p{P}\p{S}]/u.test(character);
 }
 
-/** One character for each position: a line break counts as a blank, an image as a sign. */
+/** One character per position: a line break counts as a space, an image as punctuation. */
 function text_by_position(textblock: Node): string {
   return textblock.textBetween(0, textblock.content.size, '', (leaf) => (leaf.type.name === 'hardBreak' ? '\n' : '!'));
 }

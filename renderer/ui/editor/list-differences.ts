@@ -1,10 +1,10 @@
-/** A stretch of the first list and what stands for it in the second one; either may be empty. */
+/** A range of the first list and the range that replaces it in the second; either may be empty. */
 export type Difference = { from_a: number; to_a: number; from_b: number; to_b: number };
 
 /** With more changes than this, everything between the first and the last one counts as changed. */
 const MAX_CHANGES = 2000;
 
-/** What lies between the equal stretches of two lists, given their lengths and a comparison by position. */
+/** Diffs two lists, given their lengths and a comparison by index. */
 export function list_differences(
   length_a: number,
   length_b: number,

@@ -13,7 +13,7 @@ const schema = getSchema(EDITOR_EXTENSIONS);
 describe('an edited contract', () => {
   const original = read_markdown(schema, contract);
 
-  test('comes back to the letter when nothing was edited', () => {
+  test('comes back unchanged when nothing was edited', () => {
     const retyped = schema.nodeFromJSON(original.doc.toJSON());
     expect(write_over_source(original, retyped)).toBe(contract);
   });
@@ -141,7 +141,7 @@ test.each<[[string, ...string[]][], string]>([
   ],
   [[['l’', 'bold'], ['avocat ; '], ['puis', 'italic']], '**l**’avocat ; *puis*'],
   [[['mot', 'bold', 'strike'], ['suite '], ['gras', 'bold']], '**mot**suite **gras**'],
-])('%j is written as %j: a mark gives way where Markdown has no signs for it, the others stay', (texts, expected) => {
+])('%j is written as %j: a mark that Markdown cannot express there is dropped, the others stay', (texts, expected) => {
   const content = texts.map(([text, ...marks]) =>
     schema.text(
       text,

@@ -13,8 +13,8 @@ declare module '@tiptap/core' {
 }
 
 /**
- * Starts the editor from a Markdown text and remembers it, so that what nobody edits is written back as it was.
- * HTML in the text stays text, bare addresses don't become links, single line breaks are spaces.
+ * Loads Markdown and remembers the source, so that unedited parts are written back unchanged. HTML stays plain text,
+ * bare URLs don't become links, and single line breaks are spaces.
  */
 export const MarkdownText = Extension.create<object, MarkdownStorage>({
   name: 'markdownText',
@@ -24,7 +24,7 @@ export const MarkdownText = Extension.create<object, MarkdownStorage>({
   },
 
   addGlobalAttributes() {
-    // Lists keep their own signs and numbers, or a new item would start another list.
+    // Lists keep their markers and numbers; otherwise a new item would start another list.
     const signs = { default: null, rendered: false };
     return [{ types: ['bulletList', 'orderedList'], attributes: { signs } }];
   },
@@ -38,7 +38,7 @@ export const MarkdownText = Extension.create<object, MarkdownStorage>({
 
   addProseMirrorPlugins() {
     const { schema } = this.editor;
-    // The page shows links and images without their address: a copied clause must take it along all the same.
+    // Links and images are rendered without their URL, but copied text must include it.
     const nodes = DOMSerializer.nodesFromSchema(schema);
     const marks = DOMSerializer.marksFromSchema(schema);
     const clipboardSerializer = new DOMSerializer(

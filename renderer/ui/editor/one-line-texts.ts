@@ -5,8 +5,8 @@ import { Plugin, TextSelection } from '@tiptap/pm/state';
 import { cellAround, nextCell } from '@tiptap/pm/tables';
 
 /**
- * A table cell is one line of text in Markdown, and so is a heading of the third level on. What comes there becomes
- * one at once, where the user sees it, instead of when the text is saved.
+ * In Markdown, table cells and headings from level 3 are a single line. Their content is flattened while editing rather
+ * than on save, so that the user sees it.
  */
 export const ONE_LINE_CELLS = [
   TableCell.extend({ content: 'paragraph', parseHTML: () => [{ tag: 'td', getContent: read_cell }] }),
@@ -15,7 +15,7 @@ export const ONE_LINE_CELLS = [
 
 export const OneLineTexts = Extension.create({
   name: 'oneLineTexts',
-  // Its keys come before those of the paragraph.
+  // Its key bindings take precedence over the paragraph's.
   priority: 200,
 
   addKeyboardShortcuts() {

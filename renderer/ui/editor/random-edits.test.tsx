@@ -31,7 +31,7 @@ const CLAUSES = [
 ];
 const TYPED = ['mot', ' de plus ', '1. ', '- ', '# ', '*x*', '|', '[a](b)', '\\', '« oui »', '&amp;', '---'];
 
-/** The same numbers in each run. */
+/** A seeded generator, so that runs are repeatable. */
 function random_numbers(seed: number) {
   let state = seed;
   return (below: number) => {
@@ -71,7 +71,7 @@ function edit_somewhere(editor: Editor, random: (below: number) => number): stri
   return `${name} ${from}-${to} ${JSON.stringify(text)}`;
 }
 
-/** Every sign and letter; Markdown keeps no blanks at the edges of a text. */
+/** All non-space characters, since Markdown drops white space at the edges of a text. */
 function letters_of(doc: Node): string {
   return doc.textBetween(0, doc.content.size, '', (leaf) => leaf.attrs['src'] ?? '').replace(/\s/g, '');
 }

@@ -1,10 +1,10 @@
 import { type Attrs, Mark, type Node, type Schema } from '@tiptap/pm/model';
 import markdown_it from 'markdown-it';
 
-/** A top-level block and where the source text writes it. */
+/** A top-level block and its range in the source. */
 export type SourceBlock = { node: Node; from: number; to: number };
 
-/** Addresses that the text defines apart from its links, by label. */
+/** Link reference definitions, by label. */
 export type LinkReferences = Record<string, { title: string; href: string }>;
 
 export type MarkdownDocument = {
@@ -16,7 +16,7 @@ export type MarkdownDocument = {
 
 const markdown = markdown_it({ html: false, linkify: false, breaks: false });
 
-// A footnote is a text to edit. Without this a short one would be taken for the address of a link.
+// Keeps footnotes as editable text. Otherwise a short one would be parsed as a link definition.
 const read_paragraph = markdown.block.ruler.getRules('').at(-1);
 markdown.block.ruler.before(
   'reference',
@@ -29,7 +29,7 @@ markdown.block.ruler.before(
   { alt: ['paragraph', 'reference', 'blockquote'] },
 );
 
-/** An address in the text is no link here, but no sign in it is one of Markdown's either. */
+/** A bare URL doesn't become a link, but its characters must not be parsed as Markdown either. */
 export const BARE_ADDRESS = /https?:\/\/[^\s<>[\]\\`|*]*[^\s<>[\]\\`|*_~?!.,:;'")]/iy;
 
 markdown.inline.ruler.after('text', 'address', (state, silent) => {
@@ -46,14 +46,14 @@ markdown.inline.ruler.after('text', 'address', (state, silent) => {
   return true;
 });
 
-/** Whether a text in brackets stands for a link. */
+/** Whether a bracketed text matches a link definition. */
 export function is_defined(label: string, references: LinkReferences): boolean {
   return markdown.utils.normalizeReference(label) in references;
 }
 
 type Token = ReturnType<typeof markdown.parse>[number];
 
-/** `signs` are those of a list's items. */
+/** `signs` are the markers of a list's items. */
 type Reading = { name: string; attrs?: (token: Token, signs: string[]) => Attrs };
 
 /** What a token, or the pair that opens and closes a block, becomes in the document. */
@@ -83,10 +83,10 @@ const MARKS: Record<string, Reading> = {
   link: { name: 'link', attrs: link_attributes },
 };
 
-/** Groups of table rows, which the document does not know. */
+/** Table row groups, which have no node in the document. */
 const TRANSPARENT = new Set(['thead', 'tbody']);
 
-/** `known_references` serve a part of a text whose links are defined elsewhere in it. */
+/** `known_references` is for parsing a fragment whose links are defined elsewhere in the text. */
 export function read_markdown(schema: Schema, source: string, known_references: LinkReferences = {}): MarkdownDocument {
   const environment = { references: { ...known_references } };
   const tokens = markdown.parse(source.slice(text_start(source)), environment);
@@ -149,7 +149,7 @@ function read_inline(schema: Schema, tokens: Token[]): Node[] {
   const nodes: Node[] = [];
   const open: Mark[] = [];
   const add_text = (text: string, marks: Mark[]) => {
-    // One by one: code refuses some marks, which then return after it.
+    // Added one by one: the code mark excludes some others, which apply again after it.
     if (text)
       nodes.push(
         schema.text(
@@ -187,7 +187,7 @@ function cell_attributes(token: Token): Attrs {
   return { align: /text-align:(\w+)/.exec(token.attrGet('style') ?? '')?.[1] ?? null };
 }
 
-/** After the mark that some programs put before a text. */
+/** Skips a byte order mark. */
 function text_start(source: string): number {
   return source.startsWith('\uFEFF') ? 1 : 0;
 }
@@ -205,7 +205,7 @@ function line_ranges(source: string): Range[] {
   return ranges;
 }
 
-/** The lines of a block, without the blank ones that some kinds count in at their end. */
+/** The source range of a block, without the trailing blank lines that some block types include. */
 function source_range(source: string, lines: Range[], token: Token): Range {
   const [first, end] = token.map ?? [0, 0];
   let last = end - 1;

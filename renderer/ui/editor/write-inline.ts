@@ -4,12 +4,12 @@ import { fit_marks, link_of, narrow_marks, SIGNED_MARKS, trim_blanks } from './f
 import { type LinkReferences, read_text } from './read-markdown.ts';
 
 export type InlineRules = {
-  /** Addresses defined elsewhere in the text, which a text in brackets could stand for. */
+  /** The link reference definitions that a bracketed text could match. */
   references: LinkReferences;
   /** For headings and table cells: a line break becomes a space. */
   one_line?: boolean;
   italic_sign?: '_';
-  /** Where the usual care was not enough. */
+  /** Fallback for when minimal escaping isn't enough. */
   escape_all?: boolean;
 };
 
@@ -22,17 +22,17 @@ export function write_inline(textblock: Node, rules: InlineRules): string {
     if (lost === undefined) return text;
     if (!has_signed_marks(block)) return write_links(block, { ...rules, escape_all: true });
 
-    // Stars of bold and italic text that touch can be taken for each other.
+    // Adjacent bold and italic asterisks are ambiguous.
     const underscored = write_links(block, { ...rules, italic_sign: '_' });
     if (find_difference(underscored, block, rules) === undefined) return underscored;
 
-    // Marks that overlap or touch in the middle of a word can have no signs that Markdown understands.
-    // Those are given up, the rarest first, as stray signs in the text would be worse.
+    // Marks that overlap or touch inside a word may have no valid Markdown. They are dropped, rarest first, since stray
+    // delimiters would be worse.
     block = narrow_marks(block, lost);
   }
 }
 
-/** Where the written text reads differently for the first time; blanks have no marks of their own. */
+/** The first position where the written text parses differently. Marks on white space are ignored. */
 function find_difference(text: string, block: Node, rules: InlineRules): number | undefined {
   const wanted = marked_characters(block.children);
   const read = marked_characters(read_text(block.type.schema, text, rules.references));
@@ -87,7 +87,7 @@ function write_link(link: Mark, block: Node, first: number, end: number, rules: 
 
 const SIGNS: Record<string, string> = { bold: '**', italic: '*', strike: '~~' };
 
-/** Signs stand at the words: blanks between two formattings belong to neither. */
+/** Delimiters are attached to words: white space between two marks belongs to neither. */
 function write_marks(block: Node, first: number, end: number, rules: InlineRules): string {
   const open: { mark: Mark; sign: string }[] = [];
   let text = '';
@@ -110,7 +110,7 @@ function write_marks(block: Node, first: number, end: number, rules: InlineRules
     const first_ended = open.findIndex(({ mark }) => !mark.isInSet(marks));
     if (first_ended !== -1) close_down_to(first_ended);
     text += blanks;
-    // What lasts longest opens first, so that it can close last.
+    // The longest mark opens first, so that it can close last.
     const opened = marks
       .filter((mark) => !open.some((other) => other.mark.eq(mark)))
       .sort((a, b) => last_index_of(b, block, index) - last_index_of(a, block, index));

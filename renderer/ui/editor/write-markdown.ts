@@ -26,10 +26,10 @@ function write_blocks(blocks: readonly Node[], rules: InlineRules): WrittenBlock
   return written;
 }
 
-/** Two lists in a row with the same sign would read as one. */
+/** Two consecutive lists with the same marker would be parsed as one. */
 const OTHER_SIGN: Record<string, string> = { '-': '*', '*': '-', '+': '-', '.': ')', ')': '.' };
 
-/** What stands before each item: as in the source, unless there are more or fewer items now. */
+/** The marker of each item: as in the source, unless the number of items has changed. */
 function list_signs(list: Node, last_sign: string): string[] {
   const is_ordered = list.type.name === 'orderedList';
   const start: number = list.attrs['start'] ?? 1;
@@ -70,7 +70,7 @@ function write_heading(heading: Node, rules: InlineRules): string {
   if (lines.includes('\n')) return `${lines}\n${level === 1 ? '===' : '---'}`;
 
   const text = write_inline(heading, { ...rules, one_line: true });
-  // Number signs at the end would count as part of the heading's own sign.
+  // Trailing "#" characters would be parsed as the heading's closing sequence.
   return `${'#'.repeat(level)} ${text.replace(/(^|[ \t])(#+)$/, '$1\\$2')}`.replace(/ +$/, '');
 }
 
@@ -86,7 +86,7 @@ function write_list(list: Node, rules: InlineRules, signs: string[]): string {
 
 function join_item(blocks: WrittenBlock[], is_tight: boolean): string {
   return blocks.reduce((text, block, index) => {
-    // After the sign of an item, dashes would make one rule out of both.
+    // After a list marker, dashes would be parsed together with it as a horizontal rule.
     if (index === 0) return block.text.replace(/^---$/, '___');
     return text + (is_tight && can_follow_text(block.node) ? '\n' : '\n\n') + block.text;
   }, '');
@@ -108,7 +108,7 @@ function write_code_block(block: Node): string {
   return `${fence}${block.attrs.language ?? ''}\n${text}${text && '\n'}${fence}`;
 }
 
-/** The first row becomes the header, as Markdown wants one; joined cells keep their text in the first of them. */
+/** The first row becomes the header, which Markdown requires. A merged cell's text goes into its first cell. */
 function write_table(table: Node, rules: InlineRules): string {
   const { width, height, map } = TableMap.get(table);
   const written = new Set<number>();

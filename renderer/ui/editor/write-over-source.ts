@@ -5,8 +5,8 @@ import { type MarkdownDocument, read_markdown } from './read-markdown.ts';
 import { write_markdown } from './write-markdown.ts';
 
 /**
- * The edited document as Markdown. Blocks that nobody edited keep their source text to the letter, and so does
- * everything around the edited words in the others.
+ * The edited document as Markdown. Unedited blocks keep their exact source text, and so does the text around the edits
+ * in the other blocks.
  */
 export function write_over_source(original: MarkdownDocument, edited: Node): string {
   if (edited.eq(original.doc)) return original.source;
@@ -20,8 +20,8 @@ export function write_over_source(original: MarkdownDocument, edited: Node): str
   const text = join_pieces(original, pieces);
   if (reads_as(original, text, pieces)) return text;
 
-  // A block can change how the next one reads. A blank line between them may help; where it doesn't, as when two
-  // lists come to stand together, the blocks beside the edited ones are written with them, as few as will do.
+  // A block can change how the next one is parsed. A blank line between them may fix that. If not, as when two lists
+  // become adjacent, neighbouring blocks are rewritten too, as few as possible.
   for (let beside = 0; beside < blocks.length; beside = beside * 2 + 1) {
     const wider = write_pieces(original, nodes, widen(changes, beside, blocks.length));
     const spaced = join_pieces(original, wider, true);
@@ -30,10 +30,10 @@ export function write_over_source(original: MarkdownDocument, edited: Node): str
   return join_pieces(original, [write_anew(original, nodes)]);
 }
 
-/** Shows whether a part of the text ends where it should, such as code with its closing signs. */
+/** Appended to check that a fragment ends properly, for example that a code fence is closed. */
 const FOLLOWING = '\n\n…';
 
-/** `meaning` is what the text must read as; `first` and `last` are the places of the blocks that it stands for. */
+/** `meaning` is what the text must parse to; `first` and `last` are the indexes of the blocks that it replaces. */
 type Piece = { text: string; meaning: readonly Node[]; first?: number; last?: number; is_edited?: boolean };
 
 function write_pieces(original: MarkdownDocument, nodes: readonly Node[], changes: Difference[]): Piece[] {
@@ -57,7 +57,7 @@ function write_pieces(original: MarkdownDocument, nodes: readonly Node[], change
   return pieces;
 }
 
-/** As many blocks as before are most likely the same ones, each edited for itself. */
+/** If the number of blocks is unchanged, they are probably the same blocks, each edited separately. */
 function split_change(change: Difference): Difference[] {
   const { from_a, to_a, from_b, to_b } = change;
   if (to_a - from_a !== to_b - from_b) return [change];
@@ -139,7 +139,7 @@ function is_same_content(a: readonly Node[], b: readonly Node[]): boolean {
   return a.length === b.length && a.every((node, index) => !!b[index] && node.eq(b[index]));
 }
 
-/** The source text of blocks in a row, without the addresses that are defined in between. */
+/** The source text of consecutive blocks, without the link definitions between them. */
 function source_of(original: MarkdownDocument, first: number, last: number): string {
   const { source, blocks } = original;
   return blocks
@@ -151,12 +151,12 @@ function source_of(original: MarkdownDocument, first: number, last: number): str
     .join('');
 }
 
-/** What stands between a block and the one before it, or at the edges of the text. */
+/** The source text between a block and the previous one, or at the edges of the text. */
 function gap_before({ source, blocks }: MarkdownDocument, index: number): string {
   return source.slice(blocks[index - 1]?.to ?? 0, blocks[index]?.from);
 }
 
-/** Between blocks that still follow each other stands what stood there. Addresses defined in between always stay. */
+/** Blocks that are still adjacent keep their original separator. Link definitions between blocks are always kept. */
 function join_pieces(original: MarkdownDocument, pieces: Piece[], is_spaced = false): string {
   const line_end = line_end_of(original.source);
   const gap = (index: number) => gap_before(original, index);

@@ -2,7 +2,7 @@ import type { ComponentProps, ReactNode } from 'react';
 import { merge_classes } from '../merge-classes.ts';
 import { ICON_OPTICAL_METRICS, type OpticalMetrics } from './metrics.ts';
 
-/** Width of every stroke before its optical correction, in units of the 24-unit box. */
+/** Stroke width before optical correction, in units of the 24-unit box. */
 export const ICON_STROKE_WIDTH = 1.6;
 
 const UNCORRECTED: OpticalMetrics = { scale: 1, weight: 1 };
@@ -41,7 +41,7 @@ export function IconBase({ glyph, children, className, 'aria-label': label, ...a
   );
 }
 
-/** The group scales the stroke as well, so it is written thinner or thicker to be seen at its own weight. */
+/** Compensates for the group's scale, which also scales the stroke. */
 function written_stroke_width(scale: number, weight: number): number {
   return Math.round(((ICON_STROKE_WIDTH * weight) / scale) * 10_000) / 10_000;
 }

@@ -29,7 +29,7 @@ export async function existing_rows(tx: FirmTransaction, table_id: string, ids: 
   return new Set(rows.map(({ id }) => id));
 }
 
-/** One row more than the page shows whether another page follows. */
+/** The query reads one extra row, to know whether another page follows. */
 export function take_page<T extends { id: string }>(
   rows: T[],
   limit: number,

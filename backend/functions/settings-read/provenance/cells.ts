@@ -27,7 +27,7 @@ type CellEvent = CellProvenanceTarget & {
   created_at: string;
 };
 
-/** The present values of the cells on screen. A cell of an existing record without a trace has never had a value. */
+/** The current values of the given cells. A cell of an existing record without history has never had a value. */
 export async function read_current(tx: FirmTransaction, request: Asked<'current'>): Promise<CellProvenanceRead> {
   const { targets, include_human } = request;
   const events = await tx.rows<CellEvent>(

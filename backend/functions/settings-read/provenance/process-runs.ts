@@ -102,7 +102,7 @@ const calls_models = ({ kind, modeles_requis }: ProcessRegistryEntry) =>
 /** The average cost is taken over this many of the latest runs: summing all of them would be slow. */
 const AVERAGED_RUNS = 1000;
 
-/** Runs that called no model, or one without a price, would falsify the average. */
+/** Excludes runs that called no model, or an unpriced one, since they would skew the average. */
 async function read_average_cost(tx: FirmTransaction, process_id: string) {
   const cost = await tx.row<{ numerator: number | null; denominator: number; excluded: number; tariff: string | null }>(
     `with run as materialized (

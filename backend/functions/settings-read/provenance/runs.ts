@@ -22,7 +22,7 @@ const STATUSES: Record<RunStatus, ProvenanceRun['status']> = {
 };
 export const shown_status = (status: RunStatus) => STATUSES[status];
 
-/** The end of a `where` that reads runs page by page: those after the cursor, the latest first. */
+/** The end of a `where` clause that pages through runs: those after the cursor, newest first. */
 export const newest_first = (run: string, cursor: string) =>
   `(${cursor}::uuid is null or (${run}.created_at, ${run}.id) < (
      select created_at, id from process_runs where id = ${cursor}

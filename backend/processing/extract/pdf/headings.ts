@@ -1,4 +1,5 @@
-import { commonest, group_by, type Line } from './lines.ts';
+import { group_by } from '#contract/kit/lists.ts';
+import { commonest, type Line } from './lines.ts';
 
 export type Bookmark = { title: string; depth: number; page: number };
 

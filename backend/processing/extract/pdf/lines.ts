@@ -1,3 +1,5 @@
+import { group_by } from '#contract/kit/lists.ts';
+
 /** A run of text as the PDF draws it. `x` runs along the text and `y` upwards from it, however the page is turned. */
 export type Piece = { text: string; x: number; y: number; width: number; size: number; font: Font };
 export type Font = { name: string; is_monospace: boolean };
@@ -25,7 +27,7 @@ export const RAISED_NUMBER = /[⁰¹²³⁴-⁹]+/g;
 const raise = (digits: string) => digits.replace(/\d/g, (digit) => SUPERSCRIPTS[Number(digit)] ?? digit);
 export const lower = (raised: string) => [...raised].map((sign) => SUPERSCRIPTS.indexOf(sign)).join('');
 
-/** A bullet or a number stands before a tab stop, but belongs to the text that follows it. */
+/** A bullet or number is separated by a tab stop, but belongs to the text that follows it. */
 const LONE_MARKER = /^(?:[^\p{L}\p{N}]|\(?(?:\d{1,3}|[a-z]|[ivx]+)[.)°]|\d{1,2}(?:\.\d{1,2})+\.?|[⁰¹²³⁴-⁹]+)$/iu;
 
 /** Keeps the order in which the file draws its text: sorting by height would shuffle columns together. */
@@ -119,15 +121,4 @@ export function commonest<T>(lines: Line[], value_of: (line: Line) => T | undefi
     if (value !== undefined) weights.set(value, (weights.get(value) ?? 0) + line.text.length);
   }
   return [...weights].sort((one, other) => other[1] - one[1])[0]?.[0];
-}
-
-export function group_by<T, Key>(values: T[], key_of: (value: T) => Key): Map<Key, T[]> {
-  const groups = new Map<Key, T[]>();
-  for (const value of values) {
-    const key = key_of(value);
-    const group = groups.get(key);
-    if (group) group.push(value);
-    else groups.set(key, [value]);
-  }
-  return groups;
 }

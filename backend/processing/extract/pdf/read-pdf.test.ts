@@ -41,7 +41,7 @@ test('two columns are read one after the other', async () => {
   expect(await blocks([...left, ...right])).toEqual([[...left, ...right].map(({ text }) => text).join(' ')]);
 });
 
-test('running heads go, but not the letterhead, nor text that only looks repeated', async () => {
+test('running headers are removed, but not the letterhead, nor text that only looks repeated', async () => {
   const page = (number: number) => [
     { text: 'Cour d’appel de Lyon – RG 24/01234', top: 30, size: 9 },
     { text: `Article ${number}`, top: 80 },
@@ -57,7 +57,7 @@ test('running heads go, but not the letterhead, nor text that only looks repeate
   ]);
 });
 
-test('a note leaves the number before its call alone, and waits for the sentence to end on the next page', async () => {
+test('a footnote leaves the number before its marker alone, and follows a sentence that ends on the next page', async () => {
   const first = [
     { text: 'Selon l’article 12', top: 700 },
     { text: '3', top: 696, left: 152, size: 7 },

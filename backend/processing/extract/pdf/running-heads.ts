@@ -1,5 +1,6 @@
+import { group_by } from '#contract/kit/lists.ts';
 import { division_rank } from '../typed-structure.ts';
-import { group_by, type Line } from './lines.ts';
+import type { Line } from './lines.ts';
 
 const EDGE_LINES = 2;
 const PAGES_MIN = 3;
@@ -26,7 +27,7 @@ export function find_running_heads(pages: Line[][], heading_size: number): Set<L
       if (types.has(type_of(line)) && is_numbered) heads.add(line);
     }
   }
-  // The same clause may open several pages: what touches the text is text.
+  // The same clause may start several pages: a line close to the body text is not a header.
   const texts = pages.map((lines) => lines.filter((line) => !heads.has(line)));
   const apart = [...heads].filter((line) => stands_apart(line, texts[line.page - 1] ?? []));
   const page_numbers = edges.filter(({ text, page }) => Number(PAGE_NUMBER.exec(text)?.[1]) === page);

@@ -31,7 +31,7 @@ export async function judge_target({ look, change, backend }: GateContext, quest
   return judgement(question, last_stage(earlier, result), start);
 }
 
-/** The same without any provider, for a caller that must be free of charge and always give the same answer. */
+/** Judges without any provider, for callers that must be free of charge and deterministic. */
 export async function judge_by_rules(tx: FirmTransaction, question: GateQuestion): Promise<Judgement> {
   const start = performance.now();
   const earlier = await earlier_stages(tx, question);

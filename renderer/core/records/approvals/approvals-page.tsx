@@ -52,7 +52,7 @@ export function ApprovalsPage() {
   const fields = useMemo(() => projection_column_descriptors(APPROVALS_MODULE_ID, PROJECTION_ID), [locale]);
   const active_row = queue.rows.find(({ id }) => id === queue.active_id);
 
-  // The buttons of a decided proposal are gone: the keyboard goes on from the next one.
+  // A decided proposal loses its buttons, so the focus moves to the next one.
   const root = useRef<HTMLDivElement>(null);
   const { is_saved, next_id = '' } = queue;
   useEffect(() => {
@@ -141,7 +141,7 @@ function ProposalPanel({ row, fields, queue }: QueueProps & { row: ApprovalRow }
   const t = useTranslate();
   const decisions = row.proposal ? row.available_decisions : [];
 
-  // Every cell of the table is a tab stop, so the decisions would be hundreds of keys away from the row's button.
+  // Takes the focus: every table cell is a tab stop, so these buttons would be hundreds of Tab presses away.
   const actions = useRef<HTMLDivElement>(null);
   useEffect(() => {
     if (document.activeElement?.closest(ROW_ACTIONS)) actions.current?.querySelector('button')?.focus();

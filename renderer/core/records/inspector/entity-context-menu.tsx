@@ -2,6 +2,7 @@ import { Fragment, type ReactElement } from 'react';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import type { ObjectAction, ObjectRef } from '#renderer/manifest/runtime/object-actions.ts';
 import { ContextMenu } from '#renderer/ui/context-menu.tsx';
+import type { DropdownMenu } from '#renderer/ui/dropdown-menu.tsx';
 import { group_record_actions } from '../slots/record-panel-entry.ts';
 
 export type EntityContextMenuProps = {
@@ -34,12 +35,19 @@ export function EntityContextMenu({ entityRef, actions, children }: EntityContex
   );
 }
 
-export function EntityActionMenuItem({ action, object }: { action: ObjectAction; object: ObjectRef }) {
+type EntityActionMenuItemProps = {
+  action: ObjectAction;
+  object: ObjectRef;
+  /** The item component of the enclosing menu. */
+  as?: typeof ContextMenu.Item | typeof DropdownMenu.Item;
+};
+
+export function EntityActionMenuItem({ action, object, as: Item = ContextMenu.Item }: EntityActionMenuItemProps) {
   const t = useTranslate();
   const { id, label, icon: Glyph, destructive, danger } = action;
   const coming_soon = action.available(object) === 'coming-soon';
   return (
-    <ContextMenu.Item
+    <Item
       data-slot={`entity-action-${id}`}
       disabled={coming_soon}
       className={destructive || danger ? 'text-error' : undefined}
@@ -47,6 +55,6 @@ export function EntityActionMenuItem({ action, object }: { action: ObjectAction;
     >
       <Glyph className="size-4" />
       {coming_soon ? t('core.entity_actions.coming_soon', { label }) : label}
-    </ContextMenu.Item>
+    </Item>
   );
 }

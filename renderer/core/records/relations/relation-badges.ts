@@ -1,7 +1,7 @@
 import type { RelationStatus } from '#contract/directory/relation-reads.ts';
+import { group_by } from '#contract/kit/lists.ts';
 import { field_value } from '#renderer/core/views/model/field-descriptor.ts';
 import { compare_french } from '#renderer/core/views/model/french-order.ts';
-import { group_by } from '#renderer/core/views/model/group-by.ts';
 import type { FieldDescriptor, Row } from '#renderer/core/views/model/types.ts';
 import { is_list } from '#renderer/core/views/model/unknown-values.ts';
 import { relation_cells, table_of_relation_key } from './relation-cells.ts';

@@ -1,6 +1,6 @@
 import { RELATIONS_PER_CELL_MAX, type RelationRow, type RelationStatus } from '#contract/directory/relation-reads.ts';
+import { group_by } from '#contract/kit/lists.ts';
 import { compare_french } from '#renderer/core/views/model/french-order.ts';
-import { group_by } from '#renderer/core/views/model/group-by.ts';
 import { row_extender } from '#renderer/core/views/model/row-identity.ts';
 import type { Row, ValueProvenance } from '#renderer/core/views/model/types.ts';
 import { is_list, is_record, own_entry } from '#renderer/core/views/model/unknown-values.ts';

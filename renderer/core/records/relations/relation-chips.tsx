@@ -26,7 +26,7 @@ export type RelationEntry = {
   table_id?: string;
   /** False: drawn as a plain value. */
   typee: boolean;
-  /** Those of the whole chip, whatever their type: to remove one relation, go by its type and target. */
+  /** All relation ids of the chip, whatever their type. To remove one relation, use its type and target. */
   relation_ids: readonly string[];
   ids_proposees: readonly string[];
   status: RelationStatus;
@@ -123,7 +123,7 @@ function CollapsedList({
 
   function expand() {
     set_expanded(true);
-    // The button is about to go; the keyboard continues from the list.
+    // The button is about to disappear, so the focus moves to the list.
     if (list.current) force_focus(list.current);
   }
 

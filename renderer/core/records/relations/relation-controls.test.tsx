@@ -88,7 +88,7 @@ test('a relation that fails after its entity was created is tried again with tha
   expect(panel.announced).toEqual(['Relation ajoutée : Bail cite Acme']);
 });
 
-test('a failed removal and a candidate without type each lead back to the search; a band ends it', async () => {
+test('a failed removal and a candidate without type each lead back to the search; an error banner ends it', async () => {
   const panel = await open_panel({
     selection: [ACME],
     retirer: () => Promise.reject(new Error('Verrouillée.')),

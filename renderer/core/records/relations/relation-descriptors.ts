@@ -1,6 +1,6 @@
 import type { RelationApplicableType } from '#contract/directory/relation-reads.ts';
+import { group_by } from '#contract/kit/lists.ts';
 import { FIELD_FAMILIES } from '#renderer/core/views/model/field-families.ts';
-import { group_by } from '#renderer/core/views/model/group-by.ts';
 import type { EnumOption, FieldDescriptor, RelationAdder, Row } from '#renderer/core/views/model/types.ts';
 import { is_list, is_record, own_entry } from '#renderer/core/views/model/unknown-values.ts';
 import { translate } from '#renderer/i18n/translate.ts';

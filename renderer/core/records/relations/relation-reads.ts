@@ -3,6 +3,7 @@ import {
   type RelationApplicableType,
   type RelationRow,
 } from '#contract/directory/relation-reads.ts';
+import { runs_of } from '#contract/kit/lists.ts';
 import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
 import type { QueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { relations_applicabilite, relations_lire } from '#renderer/app/clients/relations.ts';
@@ -49,9 +50,8 @@ export async function read_relation_rows(
   signal: AbortSignal,
 ): Promise<RelationsRead> {
   const answers: RelationsRead[] = [];
-  for (let start = 0; start < row_ids.length; start += RELATIONS_READ_ROWS_MAX) {
+  for (const ligne_ids of runs_of(row_ids, RELATIONS_READ_ROWS_MAX)) {
     signal.throwIfAborted();
-    const ligne_ids = row_ids.slice(start, start + RELATIONS_READ_ROWS_MAX);
     const request = { ressource, ligne_ids, tables: [...tables], sens: 'les_deux' as const };
     answers.push(value_or_throw(await relations_lire(request, signal)));
   }

@@ -5,9 +5,9 @@ import {
   type RelationApplicableType,
   type RelationRow,
 } from '#contract/directory/relation-reads.ts';
+import { same_list } from '#contract/kit/lists.ts';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { error_user_message } from '#renderer/app/errors/capability-error.ts';
-import { same_texts } from '#renderer/core/views/cells/edit-values.ts';
 import { is_column_visible } from '#renderer/core/views/model/field-descriptor.ts';
 import type { ColumnVisibility, FieldDescriptor } from '#renderer/core/views/model/types.ts';
 import { describe_message, type TextKey } from '#renderer/i18n/translate.ts';
@@ -113,7 +113,7 @@ export function useRelationsLignes(
   const [row_ids, set_row_ids] = useState<readonly string[]>(NONE);
   if (!is_table && row_ids.length > 0) set_row_ids(NONE);
   const onPageRowsChange = useCallback(
-    (reported: readonly string[]) => set_row_ids((held) => (same_texts(held, reported) ? held : [...reported])),
+    (reported: readonly string[]) => set_row_ids((held) => (same_list(held, reported) ? held : [...reported])),
     [],
   );
 

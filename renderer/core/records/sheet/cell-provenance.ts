@@ -3,17 +3,16 @@ import {
   type QueryKey,
   type UseQueryResult,
   useQueries,
-  useQuery,
   useQueryClient,
 } from '@tanstack/react-query';
 import { useCallback, useMemo } from 'react';
+import { runs_of } from '#contract/kit/lists.ts';
 import type { CellProvenanceTarget, ProvenanceCell } from '#contract/workspace/cell-provenance.ts';
 import { PROVENANCE_LIMITS } from '#contract/workspace/provenance-fields.ts';
-import { current_user_id } from '#renderer/app/backend/auth.ts';
 import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
+import { useCurrentUserId } from '#renderer/app/clients/auth-identity.ts';
 import { cell_provenance_read } from '#renderer/app/clients/cell-provenance.ts';
-import { runs_of } from '#renderer/core/views/model/runs-of.ts';
 import type { FieldDescriptor } from '#renderer/core/views/model/types.ts';
 import { is_record } from '#renderer/core/views/model/unknown-values.ts';
 import { MODULE_MANIFEST } from '#renderer/manifest/modules/index.ts';
@@ -78,15 +77,6 @@ export function reconcile_cell_origin(origin: CellOrigin, shown: unknown): CellO
   const { value_state, value } = origin.cell;
   const compared = is_record(shown) && 'date' in shown ? shown.date : shown;
   return value_state === 'included' && JSON.stringify(value) === JSON.stringify(compared) ? origin : UNAVAILABLE;
-}
-
-export function useCurrentUserId(enabled = true) {
-  return useQuery({
-    queryKey: useQueryKeys().utilisateurCourantId,
-    queryFn: () => current_user_id(),
-    staleTime: QUERY_FRESHNESS.referentiel,
-    enabled,
-  });
 }
 
 /** The origin of each target, by `cell_provenance_key`. The list may be a new one at every render. */

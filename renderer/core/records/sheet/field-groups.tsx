@@ -1,4 +1,5 @@
 import { Children, Fragment, isValidElement, type ReactNode } from 'react';
+import { thrown_message } from '#renderer/app/errors/thrown-message.ts';
 import { SHEET_GRID_CLASSES } from '#renderer/core/views/cells/sheet-row.tsx';
 import { is_entity_table } from '#renderer/core/views/model/family-columns.ts';
 import { type ClosedGroup, field_group_icon } from '#renderer/core/views/model/field-groups.ts';
@@ -61,7 +62,7 @@ export function MetaFieldGroups(props: MetaFieldGroupsProps) {
   } catch (error) {
     return (
       <InlineAlert tone="error" icon={false} slot="meta-groupes-erreur">
-        {t('core.meta_field_groups.unavailable', { error: error instanceof Error ? error.message : String(error) })}
+        {t('core.meta_field_groups.unavailable', { error: thrown_message(error) })}
       </InlineAlert>
     );
   }

@@ -23,10 +23,10 @@ import {
 import { CellProvenanceGroup, CellProvenanceLine } from './cell-provenance-line.tsx';
 import { is_blank_title, type MetaSubSectionSpec } from './sheet-sections.ts';
 
-/** Their value stands under the label instead of beside it. */
+/** Types whose value is shown under the label instead of beside it. */
 export const STACKED_FIELD_TYPES: readonly FieldType[] = ['uuid', 'identifiant', 'text_multiline'];
 
-/** What it returns goes back to the cell: false, `{ ok: false }` or a rejection makes the cell keep what was typed. */
+/** Its result goes back to the cell: false, `{ ok: false }` or a rejection makes the cell keep what was typed. */
 export type FieldCommit = (key: string, value: unknown) => unknown;
 
 export type MetaFieldListProps = {

@@ -1,10 +1,9 @@
 import { useQuery } from '@tanstack/react-query';
 import { useCallback, useMemo } from 'react';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
-import { role_query } from '#renderer/app/clients/auth-identity.ts';
+import { role_query, useCurrentUserId } from '#renderer/app/clients/auth-identity.ts';
 import { firm_directory_query, member_label } from '#renderer/app/clients/team.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
-import { useCurrentUserId } from './cell-provenance.ts';
 
 /** Who is signed in, and how to name any member of the firm. */
 export function useMembers() {

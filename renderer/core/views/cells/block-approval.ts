@@ -1,5 +1,6 @@
+import { runs_of } from '#contract/kit/lists.ts';
 import type { ApprovalAction, ValueChip } from '../model/types.ts';
-import { first_block_operations, values_with_gesture } from './cell-rules.ts';
+import { first_block_operations, values_with_gesture } from './proposal-rules.ts';
 
 export const APPROVAL_BLOCK_SIZE_DEFAULT = 100;
 
@@ -59,9 +60,7 @@ export async function run_gesture_in_blocks(
   for (const block of split_into_blocks(concerned, size)) {
     const ids = [...new Set(block.flatMap(ids_of))];
     try {
-      for (let start = 0; start < ids.length; start += size) {
-        await operations.en_bloc(gesture, ids.slice(start, start + size));
-      }
+      for (const run of runs_of(ids, size)) await operations.en_bloc(gesture, run);
     } catch (error) {
       return { faits, total, echec: { libelle: block[0]?.label ?? '', message: failure_message(error, fallback) } };
     }

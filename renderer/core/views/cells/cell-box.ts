@@ -17,7 +17,7 @@ const LAYOUT_CLASSES = {
 
 export type CellLayout = keyof typeof LAYOUT_CLASSES;
 
-/** A text box, select or other control that stands in a cell. */
+/** Classes of a text box, select or other control inside a cell. */
 export const CELL_CONTROL_CLASSES = {
   form: 'mx-[var(--field-pull,0px)] h-auto min-h-[var(--field-min-h,calc(var(--row-h)+8px))] w-[calc(100%-2*var(--field-pull,0px))] min-w-0 rounded-sm border-[color:var(--field-border,var(--color-border-strong))] bg-[color:var(--field-surface,var(--color-surface-elevated))] px-[var(--field-inset,8px)] py-px text-small leading-chrome -outline-offset-2 aria-invalid:border-error aria-invalid:outline-error',
   editing:

@@ -1,5 +1,6 @@
 import type { ValueChip } from '../model/types.ts';
-import { attention_first, chip_icon, is_pending_or_processing } from './cell-rules.ts';
+import { chip_icon } from './cell-rules.ts';
+import { attention_first, is_pending_or_processing } from './proposal-rules.ts';
 
 export const OVERFLOW_TRIGGER_DEFAULT_WIDTH = 28;
 

@@ -2,9 +2,10 @@ import { useRef } from 'react';
 import { translate } from '#renderer/i18n/translate.ts';
 import type { ValueChip } from '../model/types.ts';
 import { bind_block_approvals, useApprobationRelations } from './approval-context.ts';
-import { chip_icon, keyed_chips, proposals_first } from './cell-rules.ts';
+import { chip_icon, keyed_chips } from './cell-rules.ts';
 import { type ChipEntry, starts_origin } from './chip-fitting.ts';
 import { ChipOverflow } from './chip-overflow.tsx';
+import { proposals_first } from './proposal-rules.ts';
 import { useChipFit } from './use-chip-fit.ts';
 import { ListChip, SHRINKING_CHIP_CLASSES } from './value-chip.tsx';
 

@@ -5,9 +5,10 @@ import type { GlyphComponent } from '#renderer/ui/icons/icon.tsx';
 import { merge_classes } from '#renderer/ui/merge-classes.ts';
 import { CELL_SELECTOR, focus_cell, focus_is_lost } from './cell-focus.ts';
 import { CellPopover } from './cell-popover.tsx';
-import { chip_icon, is_pending_or_processing, is_pending_proposal } from './cell-rules.ts';
+import { chip_icon } from './cell-rules.ts';
 import { type ChipEntry, group_hidden_by_origin, order_hidden, shows_origin_icon } from './chip-fitting.ts';
 import { ApprobationGroupee } from './grouped-approval.tsx';
+import { is_pending_or_processing, is_pending_proposal } from './proposal-rules.ts';
 import { ListChip, SHRINKING_CHIP_CLASSES } from './value-chip.tsx';
 
 const TRIGGER_CLASSES = `${BADGE_BASE_CLASSES} ${badge_size_classes('compact')} cursor-pointer border-border-strong bg-transparent text-text-secondary -outline-offset-2 hover:text-text-primary`;

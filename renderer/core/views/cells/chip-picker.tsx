@@ -18,7 +18,7 @@ import { Tag } from '#renderer/ui/tag.tsx';
 import type { FieldDescriptor, OptionSearch, ValueProvenance } from '../model/types.ts';
 import { own_entry } from '../model/unknown-values.ts';
 import { EditorPopover } from './cell-popover.tsx';
-import { clip_line, is_pending_provenance } from './cell-rules.ts';
+import { clip_line } from './cell-rules.ts';
 import { LimitNotes, PICKER_NOTE_CLASSES, PickerError, SearchNotes } from './chip-picker-notes.tsx';
 import {
   type ChipOption,
@@ -29,6 +29,7 @@ import {
 } from './chip-picker-rules.ts';
 import { useRemoteOptions } from './chip-picker-search.ts';
 import { list_texts } from './edit-values.ts';
+import { is_pending_provenance } from './proposal-rules.ts';
 import { ProvenanceMarker } from './provenance-marker.tsx';
 import { CHIP_TEXT_CLASSES, SHRINKING_CHIP_CLASSES } from './value-chip.tsx';
 
@@ -152,7 +153,7 @@ export function ChipPicker(props: ChipPickerProps) {
     else if (can_create) void create();
   }
 
-  /** The arrows walk from the search field through the options, which stay out of the tab order. */
+  /** The arrow keys move the focus from the search field through the options, which stay out of the tab order. */
   function move_focus(event: KeyboardEvent) {
     if (event.key !== 'ArrowDown' && event.key !== 'ArrowUp') return;
     event.preventDefault();

@@ -17,7 +17,7 @@ export type DecisionFocus = {
 
 /** Notes the surroundings of a decision's button. A focus that lands elsewhere in the meantime cancels the return. */
 export function remember_decision_focus(button: HTMLElement, gesture: ApprovalAction): DecisionFocus {
-  // A popover stands at the end of the page: its chip is found through the button that opened it.
+  // A popover is portalled to the end of the page, so its chip is found through the button that opened it.
   const popover = button.closest(POPOVER_SELECTOR);
   const origin = (popover && document.querySelector(`[aria-controls="${CSS.escape(popover.id)}"]`)) ?? button;
   const frames = [button, origin].map((element) => element.closest<HTMLElement>(FRAME_SELECTOR));

@@ -1,4 +1,5 @@
 import { translate } from '#renderer/i18n/translate.ts';
+import { on_local_clock } from '../model/calendar-days.ts';
 import { parse_date_precision } from '../model/date-precision.ts';
 import { field_editability, field_type_spec } from '../model/field-types.ts';
 import type { FieldDescriptor } from '../model/types.ts';
@@ -47,7 +48,7 @@ export function list_texts(value: unknown): string[] {
 
 export function value_to_edit_text(type: FieldType, value: unknown): string {
   if (type === 'text_array') return list_texts(value).join(', ');
-  const text = value_text(value);
+  const text = type === 'timestamp' ? on_local_clock(value) : value_text(value);
   return type === 'date' || type === 'timestamp' ? text.slice(0, 10) : text;
 }
 
@@ -68,11 +69,6 @@ export function is_empty_value(type: FieldType, value: unknown): boolean {
   if (type === 'boolean') return false;
   if (type === 'text_array') return !Array.isArray(value) || value.length === 0;
   return value_text(value).trim() === '';
-}
-
-/** Another order is another list. */
-export function same_texts(first: readonly string[], second: readonly string[]): boolean {
-  return first.length === second.length && first.every((text, index) => text === second[index]);
 }
 
 /** Confirming an empty editor also counts as a change when it clears an unreadable stored value. */

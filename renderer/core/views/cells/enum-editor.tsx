@@ -99,7 +99,7 @@ export function EnumEditor({ cell, edit }: CellInputProps) {
   );
 }
 
-/** A select that stands in a table cell. Until it is opened it is only a button that looks like one. */
+/** A select inside a table cell. Until it is opened it is only a button that looks like one. */
 export function InCellSelect({ cell, edit }: CellInputProps) {
   const t = useTranslate();
   const { descriptor } = cell;

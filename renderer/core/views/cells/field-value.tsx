@@ -10,18 +10,12 @@ import { family_icon, field_family } from '../model/field-families.ts';
 import type { ColumnFormat, EnumOption, FieldDescriptor, ValueChip } from '../model/types.ts';
 import { value_chips } from '../model/value-chips.ts';
 import { useViewSettings } from '../model/view-settings.ts';
-import {
-  type CellPlace,
-  clip_line,
-  is_sheet_place,
-  keyed_chips,
-  ONE_LINE_CLASSES,
-  proposals_first,
-} from './cell-rules.ts';
+import { type CellPlace, clip_line, is_sheet_place, keyed_chips, ONE_LINE_CLASSES } from './cell-rules.ts';
 import { ChipList } from './chip-list.tsx';
 import { useLazyTooltip } from './lazy-tooltip.tsx';
 import { LinkCell } from './link-cell.tsx';
 import { LongTextCell } from './long-text-cell.tsx';
+import { proposals_first } from './proposal-rules.ts';
 import { RecordRefCell } from './record-ref-cell.tsx';
 import { AddressValue, IdentifiersValue, MoreCount, RoleValue } from './structured-values.tsx';
 import { CHIP_TEXT_CLASSES, SHRINKING_CHIP_CLASSES, SheetValueChip } from './value-chip.tsx';
@@ -289,7 +283,7 @@ function choice(display: Display, label: string, option?: EnumOption, chip?: Val
   );
 }
 
-/** Shows its title in a tooltip of ours, which suits a whole sentence. */
+/** Shows its title in our own tooltip rather than the browser's, because it is a whole sentence. */
 function DescribedBadge({ title, children, ...badge }: BadgeProps) {
   const { triggers, tooltip } = useLazyTooltip(title);
   return (

@@ -6,7 +6,7 @@ import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { Popover } from '#renderer/ui/popover.tsx';
 import type { ApprovalAction, ValueChip } from '../model/types.ts';
 import { can_run_in_blocks, run_gesture_in_blocks, run_gesture_one_by_one } from './block-approval.ts';
-import { approvable_by_origin, first_block_operations, values_busy, values_with_gesture } from './cell-rules.ts';
+import { approvable_by_origin, first_block_operations, values_busy, values_with_gesture } from './proposal-rules.ts';
 import { SplitButton } from './split-button.tsx';
 
 const GESTURE_TEXTS = {

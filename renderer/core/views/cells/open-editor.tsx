@@ -1,4 +1,5 @@
 import type { ReactElement } from 'react';
+import { same_list } from '#contract/kit/lists.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { field_type_spec } from '../model/field-types.ts';
 import { box_attributes, control_box_attributes, value_props } from './cell-box.ts';
@@ -6,7 +7,7 @@ import { type CellInputProps, FormTextInput, NumberOrDateInput } from './cell-in
 import { EditorPopover } from './cell-popover.tsx';
 import { ChipPicker } from './chip-picker.tsx';
 import { DatePrecisionEditor } from './date-precision-editor.tsx';
-import { date_precision_changed, list_texts, same_texts } from './edit-values.ts';
+import { date_precision_changed, list_texts } from './edit-values.ts';
 import { EnumEditor } from './enum-editor.tsx';
 import { FieldValue } from './field-value.tsx';
 import { CellTextareaEditor } from './textarea-editor.tsx';
@@ -67,7 +68,7 @@ function ListEditor({ cell: { descriptor, value }, edit, anchor }: AnchoredEdito
       freeInput={!is_closed_list}
       onCreateOption={is_closed_list ? descriptor.onCreateOption : undefined}
       anchor={anchor}
-      onCommit={(values) => edit.finish(same_texts(values, stored) ? null : { value: values, typed: true })}
+      onCommit={(values) => edit.finish(same_list(values, stored) ? null : { value: values, typed: true })}
       onCancel={edit.cancel}
     />
   );
@@ -109,7 +110,7 @@ function DateEditor({ cell, edit, anchor }: AnchoredEditorProps) {
       aria-label={t('core.field_cell.edit_aria', { label: descriptor.label })}
       anchor={anchor}
       onCancel={edit.cancel}
-      // The editor confirms by itself when it loses the focus, and stays while its date is invalid.
+      // The editor commits when it loses focus, and stays open while its date is invalid.
       onLeave={() => document.activeElement instanceof HTMLElement && document.activeElement.blur()}
     >
       {editor}

@@ -14,7 +14,7 @@ import { merge_classes } from '#renderer/ui/merge-classes.ts';
 import { Tag } from '#renderer/ui/tag.tsx';
 import type { ValueProvenance } from '../model/types.ts';
 import { CellPopover } from './cell-popover.tsx';
-import { is_pending_provenance } from './cell-rules.ts';
+import { is_pending_provenance } from './proposal-rules.ts';
 import { focus_gesture, InsideChipContext, ProvenanceMarker } from './provenance-marker.tsx';
 
 export type ProvenanceChipProps = {

@@ -6,7 +6,6 @@ import { type GlyphComponent, Icon } from '#renderer/ui/icons/icon.tsx';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import type { ApprovalAction, ValueProvenance } from '../model/types.ts';
 import { failure_message } from './block-approval.ts';
-import { is_pending_provenance } from './cell-rules.ts';
 import {
   CHIP_SELECTOR,
   type DecisionFocus,
@@ -14,8 +13,9 @@ import {
   remember_decision_focus,
 } from './decision-focus.ts';
 import { useLazyTooltip } from './lazy-tooltip.tsx';
+import { is_pending_provenance } from './proposal-rules.ts';
 
-/** True for the gestures that `ProvenanceChip` draws inside its chip. */
+/** True for the action buttons that `ProvenanceChip` draws inside its chip. */
 export const InsideChipContext = createContext(false);
 
 export type ProvenanceMarkerProps = {
@@ -23,9 +23,9 @@ export type ProvenanceMarkerProps = {
   libelle?: string;
   /** Shows what produced a proposal, and puts the buttons in the tab order. */
   detail?: boolean;
-  /** No popover offers the gestures, so those of a decided value stay visible on touch screens. */
+  /** No popover offers the actions, so those of a decided value stay visible on touch screens. */
   sans_bulle?: boolean;
-  /** With `detail`: only the text of a pending proposal, without its gestures. */
+  /** With `detail`: only the text of a pending proposal, without its actions. */
   texte_seul?: boolean;
   /** Lies over the end of the chip, whose element must be a positioned `group/chip`. */
   surplomb?: boolean;

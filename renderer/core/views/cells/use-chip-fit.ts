@@ -1,6 +1,6 @@
 import { type RefObject, useEffectEvent, useLayoutEffect, useState } from 'react';
 import { flushSync } from 'react-dom';
-import { CHIP_PREFIX_SEPARATOR, chip_icon, clip_line, is_pending_proposal } from './cell-rules.ts';
+import { CHIP_PREFIX_SEPARATOR, chip_icon, clip_line } from './cell-rules.ts';
 import {
   type ChipEntry,
   fit_chip_count,
@@ -8,6 +8,7 @@ import {
   refit_collapsed,
   starts_origin,
 } from './chip-fitting.ts';
+import { is_pending_proposal } from './proposal-rules.ts';
 import { on_text_widths_reset, text_width } from './text-width.ts';
 
 // The sizes of a compact chip in px. A test compares them with the chips that the browser draws.

@@ -2,15 +2,8 @@ import { Badge } from '#renderer/ui/badge.tsx';
 import type { GlyphComponent } from '#renderer/ui/icons/icon.tsx';
 import { Tag } from '#renderer/ui/tag.tsx';
 import type { ValueChip } from '../model/types.ts';
-import {
-  CHIP_PREFIX_SEPARATOR,
-  chip_icon,
-  chip_text,
-  chip_title,
-  clip_line,
-  is_pending_proposal,
-  ONE_LINE_CLASSES,
-} from './cell-rules.ts';
+import { CHIP_PREFIX_SEPARATOR, chip_icon, chip_text, chip_title, clip_line, ONE_LINE_CLASSES } from './cell-rules.ts';
+import { is_pending_proposal } from './proposal-rules.ts';
 import { ProvenanceChip } from './provenance-chip.tsx';
 import { ProvenanceMarker } from './provenance-marker.tsx';
 

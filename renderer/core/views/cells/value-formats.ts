@@ -1,5 +1,6 @@
 import { format_eur } from '#renderer/app/clients/euro-amounts.ts';
 import { translate } from '#renderer/i18n/translate.ts';
+import { on_local_clock } from '../model/calendar-days.ts';
 import { format_date_pattern, format_display_date } from '../model/date-patterns.ts';
 import { format_date_precision, parse_date_precision } from '../model/date-precision.ts';
 import { format_number } from '../model/locale-formats.ts';
@@ -53,7 +54,7 @@ export function field_value_text(type: FieldDescriptor['type'], value: unknown, 
   const { dateDisplay, datePattern, numberFormat, localeDate } = options;
   switch (type) {
     case 'timestamp':
-      return format_date_pattern(value_text(value), datePattern, dateDisplay === 'datetime');
+      return format_date_pattern(on_local_clock(value), datePattern, dateDisplay === 'datetime');
     case 'date': {
       const day = value_text(value).slice(0, 10);
       return localeDate ? format_display_date(day, datePattern) : format_date_pattern(day, datePattern, false);

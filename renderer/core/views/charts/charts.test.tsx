@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { all, texts } from '#e2e/component/find-elements.ts';
 import { lazy_component } from '#renderer/ui/lazy-component.tsx';
 import { ChartCanvas } from './chart-kit.tsx';
 import { css_px_value, fade_hex_color, resolve_css_color } from './chart-theme.ts';
@@ -12,8 +13,6 @@ import { StatWidget } from './stat-widget.tsx';
 import { TreemapChart } from './treemap-chart.tsx';
 
 const SIZE = { animate: false, width: 400, height: 240 };
-const all = (selector: string) => [...document.querySelectorAll<HTMLElement>(selector)];
-const texts = (selector: string) => all(selector).map((element) => element.textContent);
 
 async function expect_tooltip(shape: Element | undefined, text: string) {
   if (!shape) throw new Error('The shape was not drawn.');

@@ -113,7 +113,7 @@ export function ColumnRow(props: ColumnRowProps) {
 
 type ColumnBlockProps = DragLook & {
   panel: Panel;
-  /** With the members that the search leaves. */
+  /** Holds only the members that match the search. */
   entry: BlockEntry;
   icon: GlyphComponent;
   /** Makes the name editable. */
@@ -228,7 +228,7 @@ type ColumnGripProps = Pick<ComponentProps<'button'>, 'disabled'> & {
   id: string;
   label?: string;
   onPointerDown: (event: PointerEvent<HTMLElement>) => void;
-  /** Called only while the keyboard holds this item. */
+  /** Called only while this item is picked up with the keyboard. */
   onArrow: (key: ArrowKey) => void;
 };
 

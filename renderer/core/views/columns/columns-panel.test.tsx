@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { choose, drag, render_controlled } from '#e2e/component/controlled.tsx';
+import { button } from '#e2e/component/find-elements.ts';
 import { Popover } from '#renderer/ui/popover.tsx';
 import type { FieldDescriptor, ViewConfig } from '../model/types.ts';
 import { DEFAULT_VIEW_CONFIG, parse_view_config } from '../model/view-config.ts';
@@ -12,7 +13,6 @@ const COLUMNS = [text('nom'), text('ville'), tags('domaines'), tags('tags'), tex
 const PARTIES = { group: 'g', label: 'Parties', columns: ['domaines', 'tags'] };
 const LAYOUT = [{ column: 'nom' }, { column: 'ville' }, PARTIES, { column: 'pays' }];
 
-const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });
 const toggle = (name: string | RegExp) => page.getByRole('switch', { name, exact: true });
 const rows = () => [...document.querySelectorAll<HTMLElement>('[data-column-key]')];
 const shown = () =>

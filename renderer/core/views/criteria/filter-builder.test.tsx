@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { choose, drag, render_controlled } from '#e2e/component/controlled.tsx';
+import { button } from '#e2e/component/find-elements.ts';
 import { filter_value_options } from '../model/filter-operators.ts';
 import type { FieldDescriptor, FilterCondition, FilterGroup, FilterNode } from '../model/types.ts';
 import { FilterBuilder, type FilterBuilderProps } from './filter-builder.tsx';
@@ -29,7 +30,6 @@ const FIELDS: FieldDescriptor[] = [
 
 const condition = (id: string): FilterCondition => ({ id, field: 'title', operator: 'contains', value: id });
 const group = (id: string, ...children: FilterNode[]): FilterGroup => ({ id, conjunction: 'and', children });
-const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });
 
 function render_builder(tree: FilterGroup, props?: Partial<FilterBuilderProps>) {
   return render_controlled(tree, (value, change) => (

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { choose, drag, render_controlled } from '#e2e/component/controlled.tsx';
+import { button } from '#e2e/component/find-elements.ts';
 import type { ColorRule, FieldDescriptor, GroupSpec, SortSpec } from '../model/types.ts';
 import { ColorRulesBuilder } from './color-rules-builder.tsx';
 import { GroupingEditor } from './grouping-editor.tsx';
@@ -11,8 +12,6 @@ const FIELDS: FieldDescriptor[] = [
   { key: 'due', label: 'Échéance', type: 'date' },
   { key: 'title', label: 'Titre', type: 'text' },
 ];
-
-const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });
 
 test('sorts take unused fields, start dates with the most recent, and move by keyboard and pointer', async () => {
   const state = await render_controlled<SortSpec[]>([{ key: 'gone', desc: true }], (sorts, change) => (
@@ -55,7 +54,7 @@ test('a grouping keeps an interval only where one applies', async () => {
   await expect.element(button(/^Ajouter/)).not.toBeInTheDocument();
 });
 
-test('a colour rule keeps its paint when its field changes, and a tone takes its colour away', async () => {
+test('a colour rule keeps its colour when its field changes, and choosing a tone clears the custom colour', async () => {
   const state = await render_controlled<ColorRule[]>([], (rules, change) => (
     <ColorRulesBuilder candidates={FIELDS} colorRules={rules} onColorRulesChange={change} />
   ));

@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { fail_requests } from '#e2e/component/fail-requests.ts';
+import { button } from '#e2e/component/find-elements.ts';
 import { render_screen } from '#e2e/component/render-screen.tsx';
 import { open_firm } from '#e2e/component/test-firm.ts';
 import { create_saved_view, delete_saved_view, saved_views_read } from '../saved/saved-view-calls.ts';
@@ -10,7 +11,6 @@ import { SampleView, shown_titles } from './sample-view.tsx';
 import { undone_settings } from './use-display-actions.ts';
 import { ViewLibrary } from './view-library.tsx';
 
-const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });
 const menu = page.getByRole('dialog', { name: 'Vues' });
 const stored_views = () => saved_views_read({ projection: 'list', resource_kind: 'pieces' });
 const body_density = () => document.querySelector('[data-slot="view-widget-body"]')?.getAttribute('data-density');

@@ -66,7 +66,7 @@ export type ViewToolbarProps = Omit<ColumnsPanelInputs, 'announce' | 'read_only'
   colorRuleCandidates?: Candidates;
   onColorRulesChange?: (rules: ColorRule[]) => void;
 
-  /** Placed among the tools; the trash and the primary action stand at the far end. */
+  /** Placed among the tools; the trash and the primary action are at the far end. */
   directActions?: ReactNode;
   trashAction?: ReactNode;
   primaryAction?: ReactNode;

@@ -5,6 +5,7 @@ import { DestructiveConfirmDialog } from '#renderer/ui/destructive-confirm-dialo
 import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { Widget } from '#renderer/ui/widget.tsx';
+import { on_local_clock } from '../model/calendar-days.ts';
 import type { ViewConfig } from '../model/types.ts';
 import type { SavedViewDescriptor } from '../saved/saved-views.ts';
 import type { ConsultationColumn } from '../table/types.ts';
@@ -55,7 +56,7 @@ export function ViewLibrary(props: ViewLibraryProps) {
       key: 'date',
       label: t('core.view_library.date'),
       cellClassName: 'whitespace-nowrap text-text-secondary tabular-nums',
-      render: ({ savedAt }) => savedAt?.slice(0, 10) ?? '—',
+      render: ({ savedAt }) => (savedAt ? on_local_clock(savedAt).slice(0, 10) : '—'),
     },
     {
       key: 'actions',

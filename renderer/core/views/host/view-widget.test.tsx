@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { button, slot } from '#e2e/component/find-elements.ts';
 import { render_screen } from '#e2e/component/render-screen.tsx';
 import {
   type InspectorPanels,
@@ -14,9 +15,7 @@ import { FullscreenOpenerContext, peek_fullscreen_handoff, set_fullscreen_handof
 import { ALL_ID, FIELDS, ROWS, SampleView, shown_titles } from './sample-view.tsx';
 import { ViewToolbar } from './view-toolbar.tsx';
 
-const button = (name: string) => page.getByRole('button', { name, exact: true });
 const search_field = page.getByRole('textbox', { name: 'Filtrer les éléments' });
-const slot = (name: string) => document.querySelector<HTMLElement>(`[data-slot="${name}"]`);
 const OPEN_ONLY: FilterTree = {
   id: 'root',
   conjunction: 'and',

@@ -8,6 +8,7 @@ export const MS_PER_DAY = 86_400_000;
 const LEADING_DAY = /^\d{4}-\d{2}-\d{2}/;
 // The platform's own parser guesses: it reads "05/03/2024" as May 3 and "lot 12" as a day of 2001.
 const ISO_8601 = /^(\d{4}|[+-]\d{6})(-\d{2}(-\d{2}([T ]\d.*)?)?)?$/;
+const TIME_WITH_ZONE = /[T ]\d{2}:\d{2}[\d:.]*(Z|[+-]\d{2}(:?\d{2})?)$/;
 
 /** Midnight UTC of a day. Months and days out of range roll over, as in `Date.UTC`. */
 export function day_start_ms({ year, month, day }: CalendarDay): number {
@@ -43,6 +44,20 @@ export function parse_instant(value: unknown): number | null {
   const readable = typeof value === 'number' || value instanceof Date || is_iso_text(value);
   const ms = readable ? new Date(value).getTime() : Number.NaN;
   return Number.isNaN(ms) ? null : ms;
+}
+
+/** An instant as the local "YYYY-MM-DDTHH:MM". */
+export function local_minute_text(ms: number): string {
+  const date = new Date(ms);
+  const day = day_text({ year: date.getFullYear(), month: date.getMonth() + 1, day: date.getDate() });
+  return `${day}T${two_digits(date.getHours())}:${two_digits(date.getMinutes())}`;
+}
+
+/** A timestamp on the user's clock, for showing it or taking its day. A text without a zone is kept. */
+export function on_local_clock(timestamp: unknown): string {
+  const text = value_text(timestamp);
+  const ms = TIME_WITH_ZONE.test(text) ? parse_instant(text) : null;
+  return ms === null ? text : local_minute_text(ms);
 }
 
 /** The day as it is written, whatever time and zone follow it; for other forms, the UTC day of the instant. */

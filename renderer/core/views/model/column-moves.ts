@@ -71,7 +71,7 @@ function move_column(layout: Layout, key: string, target_id: string, position: L
 }
 
 function new_block(layout: Layout, { column, format }: LayoutColumn) {
-  // An earlier block may still bear this column's name, and a block with a repeated id would be dropped.
+  // An earlier block may still have this column's name, and a block with a repeated id would be dropped.
   let group = `group_${column}`;
   while (layout.some((item) => is_layout_block(item) && item.group === group)) group += '_';
   return { group, label: column, columns: [column], ...format_member(format) };

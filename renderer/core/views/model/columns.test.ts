@@ -92,7 +92,7 @@ function folds(state: FamilyFoldState, colorRules: ColorRule[] = []) {
   });
 }
 
-test('a family stands at its first visible member, without those that a colour rule paints', () => {
+test('a family column takes the place of its first visible member, without those that have a colour rule', () => {
   const rule: ColorRule = { fieldKey: 'C', op: 'is_empty', value: null, tone: 'error' };
   const rules: ColorRule[] = [
     rule,

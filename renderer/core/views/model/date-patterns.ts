@@ -1,6 +1,6 @@
 import { get_locale } from '#renderer/i18n/locale.ts';
 import { translate } from '#renderer/i18n/translate.ts';
-import { day_text, MS_PER_DAY, parse_calendar_date, parse_instant, two_digits } from './calendar-days.ts';
+import { local_minute_text, MS_PER_DAY, parse_calendar_date, parse_instant } from './calendar-days.ts';
 import { format_date } from './locale-formats.ts';
 import type { DatePattern } from './types.ts';
 import { is_one_of, is_record } from './unknown-values.ts';
@@ -125,7 +125,7 @@ export function relative_time_label(instant: Date | number, now: Date | number):
   return translate(days < 0 ? 'core.date.relative_days_ago' : 'core.date.relative_in_days', { count: Math.abs(days) });
 }
 
-/** Writes the day and time as they stand in the text, whatever zone follows. Any other text is returned unchanged. */
+/** Formats the day and time as written in the text, ignoring any zone. Any other text is returned unchanged. */
 export function format_date_pattern(
   text: string,
   pattern: DatePattern,
@@ -158,13 +158,10 @@ export function preview_date_pattern(pattern: DatePattern): string {
 /** An instant as the local "YYYY-MM-DDTHH:MM". */
 export function to_local_datetime_input(value: unknown): string | null {
   const ms = parse_instant(value);
-  if (ms === null) return null;
-  const date = new Date(ms);
-  const day = day_text({ year: date.getFullYear(), month: date.getMonth() + 1, day: date.getDate() });
-  return `${day}T${two_digits(date.getHours())}:${two_digits(date.getMinutes())}`;
+  return ms === null ? null : local_minute_text(ms);
 }
 
-/** Cells show a timestamp as it is written, so it is first moved to the user's time zone. An unreadable one is kept. */
+/** A timestamp in the user's time zone, to the minute. An unreadable one is kept. */
 export function local_time(timestamp: string): string {
   return to_local_datetime_input(timestamp) ?? timestamp;
 }

@@ -129,7 +129,7 @@ export function place_after_family_anchor(
   return anchor === null ? [...order] : move_key_after(order, key, anchor);
 }
 
-/** Moves the key only when it stands before the anchor, where it would pull the family column to itself. */
+/** Moves the key only when it is before the anchor, where it would determine the family column's position. */
 export function place_member_after_anchor(
   order: readonly string[],
   key: string,

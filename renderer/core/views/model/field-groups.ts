@@ -66,7 +66,7 @@ export function has_improvised_group(descriptor: FieldDescriptor): boolean {
   return path !== '' && !is_closed_group(top) && !Object.hasOwn(GROUPES_COLONNES_HORS_FICHE, top);
 }
 
-/** Where a field stands on a record sheet. Throws on an improvised group: that is a mistake in a declaration. */
+/** A field's group on a record sheet. Throws on an undeclared group, which is a mistake in a declaration. */
 export function field_group_path(descriptor: FieldDescriptor): string | null {
   const path = normalize_group_path(descriptor.group ?? '');
   const top = group_top_segment(path);

@@ -1,5 +1,6 @@
 import { translate } from '#renderer/i18n/translate.ts';
 import type { FieldType } from '#renderer/manifest/types/field-type.ts';
+import { on_local_clock } from './calendar-days.ts';
 import { format_date_precision, parse_date_precision } from './date-precision.ts';
 import { field_value, has_enum_values } from './field-descriptor.ts';
 import type { FieldDescriptor, Row } from './types.ts';
@@ -68,7 +69,7 @@ function typed_text_reader(descriptor: FieldDescriptor): TextReader {
   const { type } = descriptor;
   if (type === 'enum' || has_enum_values(descriptor)) return enum_label_reader(descriptor);
   if (type === 'text_array') return (value) => (is_list(value) ? value.map((item) => value_text(item)).join(' ') : '');
-  if (type === 'timestamp') return (value) => value_text(value).slice(0, 16).replace('T', ' ');
+  if (type === 'timestamp') return (value) => on_local_clock(value).slice(0, 16).replace('T', ' ');
   if (type === 'date') return (value) => value_text(value).slice(0, 10);
   if (type === 'date_precision') return date_precision_text;
   if (type !== 'boolean') return (value) => stored_text(descriptor, value);

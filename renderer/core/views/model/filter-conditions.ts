@@ -1,5 +1,5 @@
 import type { FieldType } from '#renderer/manifest/types/field-type.ts';
-import { day_start_ms, MS_PER_DAY, parse_calendar_date } from './calendar-days.ts';
+import { day_start_ms, MS_PER_DAY, on_local_clock, parse_calendar_date } from './calendar-days.ts';
 import { current_date_context, type DateContext, local_day_of_timestamp } from './date-context.ts';
 import { has_enum_values, is_masked_field } from './field-descriptor.ts';
 import { compared_value, display_text_reader, stored_text } from './field-text.ts';
@@ -146,7 +146,7 @@ function number_test(_descriptor: FieldDescriptor, condition: FilterCondition): 
   };
 }
 
-/** An absolute condition compares the day as it is written; a relative one, the day in the user's time zone. */
+/** A timestamp counts for its day in the user's time zone, a date for the day as it is written. */
 function day_test(descriptor: FieldDescriptor, condition: FilterCondition, date_context: () => DateContext): ValueTest {
   const compare = DAY_COMPARISONS[condition.operator];
   if (!compare) return NEVER;
@@ -161,7 +161,8 @@ function day_test(descriptor: FieldDescriptor, condition: FilterCondition, date_
     if (written === null) return false;
     // Converting to a time zone is slow, and changes the outcome only near the wanted day.
     const is_near = Math.abs(written - wanted) <= MAX_ZONE_SHIFT_MS;
-    const local = context && is_near ? local_day_of_timestamp(value, descriptor.type === 'timestamp', context) : null;
+    if (!is_near || descriptor.type !== 'timestamp') return compare(written, wanted);
+    const local = context ? local_day_of_timestamp(value, true, context) : on_local_clock(value);
     return compare(day_ms(local) ?? written, wanted);
   };
 }

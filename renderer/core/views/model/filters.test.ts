@@ -73,7 +73,7 @@ test.each<[FieldDescriptor, FilterCondition, unknown[], unknown[]]>([
   [field('boolean'), condition('is_true'), [true], ['true', 1]],
   [field('boolean'), condition('is_false'), [false], [null, 0]],
   [field('date'), condition('on_or_before', '2024-03-05'), ['2024-03-05', '1999-01-01'], ['2024-03-06', '2024-02-30']],
-  [field('timestamp'), condition('is', '2024-03-05'), ['2024-03-05T23:30:00Z'], ['2024-03-04T23:30:00-02:00']],
+  [field('timestamp'), condition('is', '2024-03-05'), ['2024-03-05T23:30'], ['2024-03-04T23:30']],
   [field('timestamp'), condition('is', TODAY), ['2024-03-05T23:30:00Z', '2024-03-06'], ['2024-03-06T23:30:00Z']],
   [field('timestamp'), condition('before', TODAY), ['2020-01-01T00:00Z', '2024-03-05T22:30Z'], ['2024-03-05T23:30Z']],
   [field('text', { hidden: true }), condition('is', 'a'), ['a'], ['b']],

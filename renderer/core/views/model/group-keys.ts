@@ -1,3 +1,4 @@
+import { capitalized } from '#contract/kit/letter-forms.ts';
 import { translate } from '#renderer/i18n/translate.ts';
 import { day_start_ms, MS_PER_DAY, parse_calendar_date, two_digits, week_start_ms } from './calendar-days.ts';
 import { format_date } from './locale-formats.ts';
@@ -84,7 +85,7 @@ export function day_group_label(ms: number): string {
 /** "Mars 2024". */
 export function month_group_label(ms: number): string {
   const label = format_date(ms, { month: 'long', year: 'numeric', timeZone: 'UTC' });
-  return label.charAt(0).toUpperCase() + label.slice(1);
+  return capitalized(label);
 }
 
 function positive_or(interval: number | null, fallback: number): number {

@@ -1,3 +1,4 @@
+import { without_accents } from '#contract/kit/letter-forms.ts';
 import { translate } from '#renderer/i18n/translate.ts';
 import { own_entry } from './unknown-values.ts';
 
@@ -106,9 +107,7 @@ export function group_subpath(path: string): string | null {
 /** For the ids of a record sheet's sections. */
 export function group_slug(path: string): string {
   if (path === 'technical') return 'technique';
-  return path
-    .normalize('NFD')
-    .replace(/\p{M}/gu, '')
+  return without_accents(path)
     .toLowerCase()
     .replace(/[^a-z0-9]+/g, '-')
     .replace(/^-|-$/g, '');

@@ -1,4 +1,5 @@
 import { translate } from '#renderer/i18n/translate.ts';
+import { on_local_clock } from './calendar-days.ts';
 import { compared_value, enum_label_reader, same_row, stored_text } from './field-text.ts';
 import {
   boolean_group_key,
@@ -106,7 +107,9 @@ function field_grouping({ descriptor, grain, interval }: GroupingSpec, { dayLabe
   if (type === 'relation') return group_by_key(relation_group_key);
   if (type === 'number') return group_by_key((value) => number_group_key(value, interval));
   if (type !== 'date' && type !== 'timestamp') return null;
-  return group_by_key((value) => date_group_key(value, grain, interval, dayLabel));
+  return group_by_key((value) =>
+    date_group_key(type === 'timestamp' ? on_local_clock(value) : value, grain, interval, dayLabel),
+  );
 }
 
 /** Declared values first, then the others as they occur. */

@@ -1,4 +1,5 @@
 import { replaceEqualDeep } from '@tanstack/react-query';
+import { same_list } from '#contract/kit/lists.ts';
 import { is_list, is_record } from './unknown-values.ts';
 
 /**
@@ -14,7 +15,7 @@ export function share_rows_by_id(previous: unknown, next: unknown): unknown {
     by_id ??= new Map(previous.map((known) => [id_of(known), known]));
     return replaceEqualDeep(by_id.get(id_of(row)), row);
   });
-  const is_unchanged = shared.length === previous.length && shared.every((row, index) => row === previous[index]);
+  const is_unchanged = same_list(shared, previous);
   return is_unchanged ? previous : shared;
 }
 

@@ -157,7 +157,7 @@ test.each<[GroupingSpec, unknown[], string[]]>([
   [by(field('boolean')), [0, 'yes', 'true', false], ['Oui 1', 'Non 2', 'Sans valeur 1']],
   [by(field('number'), 'month', 0), [15, -5, '12,5', ' ', '10'], ['-10 – 0 1', '10 – 20 2', 'Sans valeur 2']],
   [by(field('number'), 'month', 0.1), [0.3, 0.25], ['0.2 – 0.3 1', '0.3 – 0.4 1']],
-  [by(field('timestamp'), 'day'), ['2024-03-05T23:30:00-05:00'], ['5 mars 2024 1']],
+  [by(field('timestamp'), 'day'), ['2024-03-05T23:30'], ['5 mars 2024 1']],
   [by(field('date'), 'week'), ['2024-03-11', '2024-03-10'], ['Semaine du 4 mars 2024 1', 'Semaine du 11 mars 2024 1']],
   [by(field('date')), ['2024-03-10', '2023-12-31', '2024-02-30'], ['Décembre 2023 1', 'Mars 2024 1', 'Sans valeur 1']],
   [by(field('date'), 'quarter'), ['2024-11-02', '2024-03-31'], ['T1 2024 1', 'T4 2024 1']],

@@ -182,7 +182,7 @@ export type FieldDescriptor = {
   /** Always shown. */
   non_masquable?: boolean;
 
-  /** This capability and the three below hold unless false. */
+  /** This flag and the three below default to true. */
   sortable?: boolean;
   filterable?: boolean;
   groupable?: boolean;

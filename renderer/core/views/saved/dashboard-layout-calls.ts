@@ -2,7 +2,7 @@ import { CapabilityError } from '#renderer/app/errors/capability-error.ts';
 import { translate } from '#renderer/i18n/translate.ts';
 import { is_record } from '../model/unknown-values.ts';
 import { type DashboardLayout, parse_dashboard_layout, stored_block_count } from './dashboard-layout.ts';
-import type { LegacyLayoutSource } from './legacy-dashboard-layout.ts';
+import type { DashboardLayoutStore } from './legacy-dashboard-layout.ts';
 import { create_saved_view, delete_saved_view, saved_views_read, update_saved_view } from './saved-view-calls.ts';
 
 /** A layout is stored as the user's one personal view of the dashboard's resource kind, under this name. */
@@ -22,7 +22,7 @@ export type StoredDashboard = {
 /** Null when there is nothing on the server and nothing to take over. */
 export async function read_dashboard_layout(
   resource_kind: string,
-  legacy?: LegacyLayoutSource,
+  legacy?: DashboardLayoutStore,
 ): Promise<StoredDashboard | null> {
   const [row] = await saved_views_read({ projection: 'personal', resource_kind });
   if (!row) return legacy ? recover_local_layout(resource_kind, legacy) : null;
@@ -42,7 +42,7 @@ export async function read_dashboard_layout(
 /** Moves the machine's legacy layout to the server, unless that would lose blocks. */
 async function recover_local_layout(
   resource_kind: string,
-  legacy: LegacyLayoutSource,
+  legacy: DashboardLayoutStore,
 ): Promise<StoredDashboard | null> {
   const local = legacy.lire();
   if (!local) return null;

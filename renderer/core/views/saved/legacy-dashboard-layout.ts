@@ -6,7 +6,7 @@ import { type DashboardLayout, parse_dashboard_layout, stored_block_count } from
 /** `blocsSource` counts the stored blocks, including those that could not be read. */
 export type LegacyDashboardLayout = { layout: DashboardLayout; blocsSource: number };
 
-export type LegacyLayoutSource = {
+export type DashboardLayoutStore = {
   lire(): LegacyDashboardLayout | null;
   /** True when nothing is left. */
   purger(): boolean;

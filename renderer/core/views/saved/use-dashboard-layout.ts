@@ -9,10 +9,10 @@ import {
   type StoredDashboard,
   save_dashboard_layout,
 } from './dashboard-layout-calls.ts';
-import type { LegacyLayoutSource } from './legacy-dashboard-layout.ts';
+import type { DashboardLayoutStore } from './legacy-dashboard-layout.ts';
 import { read_error_text } from './saved-view-calls.ts';
 
-export type DashboardLayoutAccess = {
+export type DashboardLayoutPersistence = {
   /** The user's layout, else the default one. */
   layout: DashboardLayout;
   isStored: boolean;
@@ -34,8 +34,8 @@ export type DashboardLayoutAccess = {
 export function useDashboardLayout(
   resource_kind: string,
   default_layout: DashboardLayout,
-  legacy?: LegacyLayoutSource,
-): DashboardLayoutAccess {
+  legacy?: DashboardLayoutStore,
+): DashboardLayoutPersistence {
   const client = useQueryClient();
   const queryKey = useQueryKeys().uiDashboard(resource_kind);
   const { data, isPending, isError, error } = useQuery({

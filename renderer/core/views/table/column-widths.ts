@@ -40,6 +40,9 @@ const GROWTH_WEIGHTS: Partial<Record<FieldType, number>> = {
   identifiant: 1,
 };
 
+/** A column's share of the spare width; only text-like columns grow. */
+const text_column_weight = (type: FieldType) => GROWTH_WEIGHTS[type] ?? 0;
+
 /** The widths that the user chose. A family's width is kept under the family, never under its column key. */
 export type StoredSizing = { columns: ColumnSizing; families: FamilyColumnSizing };
 
@@ -162,7 +165,7 @@ function adaptive_item(
       ? widest_text(number_texts(descriptor, context.rows), 'mono') + NUMBER_PADDING
       : default_column_size(type).size;
   const largeur = Math.max(own_width ?? natural, floor, protection ?? 0);
-  const weight = GROWTH_WEIGHTS[type] ?? 0;
+  const weight = text_column_weight(type);
   const overflows = weight > 0 && widest_text(content.texts, 'mono') + TEXT_OVERFLOW_PADDING > largeur;
   // A width that the user chose never shrinks, or dragging an edge would do nothing in a table that lacks room.
   const least = Math.max(floor, own_width ?? 0);

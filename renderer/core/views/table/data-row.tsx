@@ -37,7 +37,7 @@ type DataRowProps = {
   /** The position reported to assistive technology. */
   position: number;
   selected: boolean;
-  /** The only selected row keeps its buttons in view. */
+  /** True when no other row is selected: its buttons then stay visible. */
   selectedAlone: boolean;
   active: boolean;
   /** How many leading columns are drawn. */

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { all, button } from '#e2e/component/find-elements.ts';
 import { Tooltip } from '#renderer/ui/tooltip.tsx';
 import type { FieldDescriptor, FilterTree, Row } from '../model/types.ts';
 import { InteractiveTable } from './interactive-table.tsx';
@@ -58,13 +59,11 @@ function Host(props: Partial<InteractiveTableProps>) {
   );
 }
 
-const all = (selector: string) => [...document.querySelectorAll<HTMLElement>(selector)];
 const ids = (state = '') =>
   all(`[data-slot="data-row"]${state}`)
     .map((row) => row.dataset.rowId)
     .join(' ');
 const see_rows = (expected: string, state = '') => expect.poll(() => ids(state)).toBe(expected);
-const button = (name: string) => page.getByRole('button', { name, exact: true });
 const box = (name: string) => page.getByRole('checkbox', { name, exact: true });
 const item = (name: string) => page.getByRole('menuitem', { name, exact: true });
 const header = (key: string) => all(`[data-column="${key}"]`)[0] ?? document.body;

@@ -73,7 +73,7 @@ const CONTROLS =
 export function is_plain_click({ target, currentTarget }: { target: EventTarget; currentTarget: Element }): boolean {
   if (!(target instanceof Element) || !currentTarget.contains(target)) return false;
   const control = target.closest(CONTROLS);
-  // The table itself may stand in a dialog.
+  // The table itself may be inside a dialog.
   return !currentTarget.contains(control) && !window.getSelection()?.toString();
 }
 

@@ -190,7 +190,7 @@ function HeaderLabel({ model, column: { descriptor } }: ColumnProps) {
   );
 }
 
-/** The group whose toggle stands in this column's header. */
+/** The group whose toggle is in this column's header. */
 function toggled_by(column: TableColumnEntry): ColumnGroup | undefined {
   if (column.kind === 'group') return column.descriptor;
   return column.kind === 'field' && column.expanded_from?.is_first ? column.expanded_from : undefined;

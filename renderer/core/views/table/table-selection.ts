@@ -5,7 +5,7 @@ import type { Row } from '../model/types.ts';
 import { toggled } from './table-rows.ts';
 import type { InteractiveTableProps } from './types.ts';
 
-/** A row as displayed. The index tells apart the copies of a row that stands in several groups. */
+/** A row as displayed. The index distinguishes the copies of a row that appears in several groups. */
 export type RowPlace = { id: string; display_index: number };
 
 type RowId = (row: Row) => string;

@@ -1,4 +1,4 @@
-import { group_by } from '#renderer/core/views/model/group-by.ts';
+import { group_by } from '#contract/kit/lists.ts';
 import { EMPTY_VALUE_KEY } from '../charts/chart-data.ts';
 import { field_value } from '../model/field-descriptor.ts';
 import type { FieldDescriptor, Row } from '../model/types.ts';

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
-import { runs_of } from '#renderer/core/views/model/runs-of.ts';
+import { capitalized } from '#contract/kit/letter-forms.ts';
+import { runs_of } from '#contract/kit/lists.ts';
 import { band_row_classes, band_text_classes } from '#renderer/ui/band-classes.ts';
 import { type CalendarDay, day_text } from '../model/calendar-days.ts';
 import { format_date_pattern, pattern_month_name, weekday_labels } from '../model/date-patterns.ts';
@@ -31,7 +32,7 @@ export function CalendarGrid({ grain, ...props }: GridProps & { grain: CalendarG
 
 export function capitalized_month(month: number, pattern: DatePattern): string {
   const name = pattern_month_name(month, pattern);
-  return name.charAt(0).toUpperCase() + name.slice(1);
+  return capitalized(name);
 }
 
 function YearGrid({ date: { year }, index, pattern, source }: GridProps) {

@@ -1,10 +1,11 @@
 // All arithmetic is in UTC, so that the machine's time zone never moves a row to another day.
-import { group_by } from '#renderer/core/views/model/group-by.ts';
+import { group_by } from '#contract/kit/lists.ts';
 import {
   type CalendarDay,
   day_start_ms,
   days_in_month,
   MS_PER_DAY,
+  on_local_clock,
   parse_calendar_date,
   utc_day,
   week_start_ms,
@@ -68,7 +69,8 @@ export function dated_rows(
   if (key === null) return [];
   const pivot = find_field(descriptors, key);
   return rows.flatMap((row) => {
-    const date = parse_calendar_date(pivot ? field_value(pivot, row) : row[key]);
+    const value = pivot ? field_value(pivot, row) : row[key];
+    const date = parse_calendar_date(pivot?.type === 'timestamp' ? on_local_clock(value) : value);
     return date ? { row, date } : [];
   });
 }

@@ -21,6 +21,7 @@ import { bars_table_model, line_chart_table_model } from '../charts/chart-tables
 import { usePrefersReducedMotion } from '../charts/reduced-motion.ts';
 import { with_distinct_colors } from '../charts/series-colors.ts';
 import type { ChartTableModel } from '../charts/types.ts';
+import { on_local_clock } from '../model/calendar-days.ts';
 import { format_date_pattern } from '../model/date-patterns.ts';
 import { TEMPLATE_CLASSES, TemplateNote } from './template-parts.tsx';
 import type { ChartViewProps } from './types.ts';
@@ -86,7 +87,7 @@ function Lines(props: TemplateChartProps) {
         symbolIndexById={symbols}
         animate={animate}
         height="100%"
-        xTickFormat={(x) => format_date_pattern(String(x), pattern)}
+        xTickFormat={(x) => format_date_pattern(on_local_clock(x), pattern)}
       />
     </ChartLayout>
   );

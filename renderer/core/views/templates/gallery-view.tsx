@@ -1,5 +1,5 @@
 import { type ReactNode, useMemo, useRef, useState } from 'react';
-import { runs_of } from '#renderer/core/views/model/runs-of.ts';
+import { runs_of } from '#contract/kit/lists.ts';
 import { useLocale, useTranslate } from '#renderer/i18n/use-translate.ts';
 import { band_text_classes } from '#renderer/ui/band-classes.ts';
 import { QUIET_HOVER_CLASSES } from '#renderer/ui/button.tsx';
@@ -24,8 +24,8 @@ export const GALLERY_NULL_GROUP_KEY = '__zelu_groupe_sans_valeur__';
 
 const ROW_OVERSCAN = 2;
 const GROUPS_PER_BLOCK = 20;
-/** Rounded up to whole lines of the grid. */
-const CARDS_PER_BLOCK = 12;
+/** Rounded up to whole lines of the grid. A block is laid out and painted within one frame. */
+const CARDS_PER_BLOCK = 8;
 const GROUP_HEADER_ESTIMATE = 40;
 
 /** How cards are drawn: `columns` side by side. */
@@ -186,6 +186,8 @@ function GroupCards({ rows, grid, eager }: { rows: readonly Row[]; grid: Grid; e
       key={index}
       eager={eager}
       estimate={Math.ceil(run.length / grid.columns) * GALLERY_ROW_SIZE_ESTIMATE}
+      // Otherwise the browser paints the cards of all blocks again whenever one block comes or goes.
+      className="contain-paint"
       style={grid_style(grid)}
     >
       {() => run.map(grid.drawCard)}

@@ -1,5 +1,5 @@
 import { type ReactNode, useMemo } from 'react';
-import { runs_of } from '#renderer/core/views/model/runs-of.ts';
+import { runs_of } from '#contract/kit/lists.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { band_text_classes } from '#renderer/ui/band-classes.ts';
 import { ListView } from '#renderer/ui/list-view.tsx';

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { all, button, texts } from '#e2e/component/find-elements.ts';
 import { series_color_var } from '../charts/series-colors.ts';
 import { field, options } from '../model/sample-fields.ts';
 import type { FieldDescriptor, Row } from '../model/types.ts';
@@ -41,9 +42,6 @@ const view = (props: Partial<DataViewProps>) => (
     />
   </div>
 );
-const all = (selector: string) => [...document.querySelectorAll<HTMLElement>(selector)];
-const texts = (selector: string) => all(selector).map((element) => element.textContent);
-const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });
 const eventually = <Value,>(read: () => Value) => expect.poll(read, { timeout: 20_000 });
 const many = (length: number): Row[] => Array.from({ length }, (_, id) => ({ ...ROWS[0], id }));
 

@@ -1,5 +1,5 @@
 import { useMemo, useRef, useState } from 'react';
-import { group_by } from '#renderer/core/views/model/group-by.ts';
+import { group_by } from '#contract/kit/lists.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { useAnnounceOnChange } from '#renderer/ui/announcer.ts';
 import { band_row_classes, band_text_classes } from '#renderer/ui/band-classes.ts';

@@ -376,6 +376,7 @@ export const CATALOG_EN_SETTINGS_FIRM = {
     invitation_created: 'Invitation created',
     invitation_email_sent: 'An invitation email was sent.',
     invitation_email_not_sent: 'Email not sent automatically — send the invitation link to the person.',
+    email_failed: 'The email could not be sent. Check the address, then resend the invitation from its row.',
     invitation_failed: 'Invitation failed',
     revoke_failed: 'Cancellation failed',
     invitation_resent: 'Invitation resent',

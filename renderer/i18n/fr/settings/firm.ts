@@ -382,6 +382,7 @@ export const CATALOG_FR_SETTINGS_FIRM = {
     invitation_created: 'Invitation créée',
     invitation_email_sent: "Un email d'invitation a été envoyé.",
     invitation_email_not_sent: "Email non envoyé automatiquement — transmettez le lien d'invitation à la personne.",
+    email_failed: "L'email n'a pas pu partir. Vérifiez l'adresse, puis renvoyez l'invitation depuis sa ligne.",
     invitation_failed: "Échec de l'invitation",
     revoke_failed: "Échec de l'annulation",
     invitation_resent: 'Invitation renvoyée',

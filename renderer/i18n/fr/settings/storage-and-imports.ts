@@ -55,7 +55,7 @@ export const CATALOG_FR_SETTINGS_STORAGE_AND_IMPORTS = {
     load_error: 'Impossible de charger le seuil de quasi-doublon du cabinet.',
     help: 'À partir de ce pourcentage de ressemblance avec un document de votre fonds, l’ajout demande votre validation. La ressemblance se mesure sur les 4 000 premiers caractères du texte, sans tenir compte des majuscules, des accents ni des espacements ; un texte de moins de 500 caractères n’est pas comparé. À 100 %, seuls les documents dont ce début est identique sont signalés.',
     reference_points:
-      'Repères mesurés : un document dont 10 % des mots changent reste semblable à 95 % ; 20 % de mots changés, à 91 % ; deux documents sans rapport ne dépassent pas 45 %.',
+      'Repères mesurés : un document dont 10\u00A0% des mots changent reste semblable à 95\u00A0% ; 20\u00A0% de mots changés, à 91\u00A0% ; deux documents sans rapport ne dépassent pas 45\u00A0%.',
     role_error: "Vos droits n'ont pas pu être vérifiés — le seuil reste en lecture seule.",
     role_checking: 'Vérification de vos droits en cours…',
     role_unavailable: "Vos droits n'ont pas pu être vérifiés.",

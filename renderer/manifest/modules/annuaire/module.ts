@@ -11,6 +11,8 @@ export const ANNUAIRE_MODULE = declare_module({
   icone: 'Users',
   resume:
     'Les personnes, sociétés, lieux et institutions du cabinet : une fiche par entité, ses relations, son historique et les registres publics.',
+  resume_en:
+    'The firm’s people, companies, places and institutions: a record for each, with its relations, its history and the public registers.',
   path: '/annuaire',
   group: 'primary',
   core: true,

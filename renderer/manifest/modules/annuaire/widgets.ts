@@ -1,6 +1,6 @@
 import type { WidgetDeclaration } from '../../types/module-entry.ts';
 
-/** How many records a table holds. `former_id` is what stored dashboards may still call it. */
+/** A tile with a table's record count. Stored dashboards may still use its `former_id`. */
 function count_tile(id: string, table: string, former_id: string): WidgetDeclaration {
   return {
     id,

@@ -8,7 +8,7 @@ import {
   request_only,
 } from '../declare-actions.ts';
 
-/** The capability has the code of the action unless given. */
+/** The capability defaults to the action's code. */
 type LabelledRow = [code: string, label: string, en: string, fr: string, description: string, capability?: string];
 
 /** The actions that the module's settings page lists. */

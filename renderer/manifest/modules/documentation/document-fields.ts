@@ -7,7 +7,7 @@ type FieldRow = [key: string, type: FieldType, label: string, options?: FieldOpt
 const DEFAULT_HIDDEN: FieldOptions = { default_hidden: true };
 const NEVER_SHOWN: FieldOptions = { sortable: false, filterable: false, hidden: true };
 
-/** Fields that can be sorted and filtered unless said; `group` is the end of the group's message key. */
+/** Fields are sortable and filterable by default; `group` is the end of the group's message key. */
 export function fields(group: string | null, rows: FieldRow[]): SqlFieldDeclaration[] {
   return rows.map(([key, type, label, options]) => ({
     key,

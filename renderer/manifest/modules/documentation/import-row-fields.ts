@@ -4,7 +4,7 @@ import { enum_values } from '../declare-columns.ts';
 const DOCUMENT = 'documentation.document_fields';
 const BATCH = 'documentation.lot_import_fields';
 
-/** What can be said of a file before it is sent, or is worked out from it. One deposit, one row. */
+/** The fields of one import row: entered before the file is sent, or computed from it. */
 export const IMPORT_ROW_FIELDS: readonly ProcessFormField[] = [
   { key: 'title', label_key: `${DOCUMENT}.title`, field_type: 'text', max_length: 500 },
   { key: 'document_date', label_key: `${DOCUMENT}.document_date`, field_type: 'date' },

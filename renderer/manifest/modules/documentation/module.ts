@@ -19,6 +19,7 @@ export const DOCUMENTATION_MODULE = declare_module({
   id: 'documentation',
   icone: 'Book',
   resume: "Fonds documentaire, recherche, ingestion et pipeline d'analyse. Socle du produit.",
+  resume_en: 'Document library, search, ingestion and analysis pipeline. The base of the product.',
   path: '/documentation',
   group: 'primary',
   core: true,

@@ -46,7 +46,7 @@ const TAXONOMY = {
   description: 'string',
 } as const;
 
-/** Categories, tags and description go out together: the edited one, and the others as they were loaded. */
+/** Categories, tags and description are saved together: the edited one, and the others as they were loaded. */
 function taxonomy_projection(id: string, column: keyof typeof TAXONOMY): ProjectionDeclaration {
   const input = (key: keyof typeof TAXONOMY): WriterInput => ({
     name: `p_${key}`,

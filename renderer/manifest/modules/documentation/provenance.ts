@@ -1,6 +1,6 @@
 import type { CellProvenanceDeclaration, CellProvenanceField } from '../../types/module-entry.ts';
 
-/** The dotted path leads to the value in the stored record; what a read can't show has the kind "none". */
+/** The dotted path locates the value in the stored record; values that a read can't show have the kind "none". */
 type FieldRow = [
   code: string,
   path: string,

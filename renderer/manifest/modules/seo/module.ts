@@ -8,6 +8,7 @@ export const SEO_MODULE = declare_module({
   icone: 'Globe',
   resume:
     'Les sites du cabinet, leurs articles et leurs mots-clés : audits, cartes de contenu, intentions et publication.',
+  resume_en: 'The firm’s sites, their articles and their keywords: audits, content maps, intentions and publication.',
   path: '/seo',
   group: 'primary',
   core: false,

@@ -18,7 +18,7 @@ const creation_process = (declared: CreationProcess): ConfirmedProcessDeclaratio
   ...declared,
 });
 
-/** Texts that bear the same name where they come from and in the request. */
+/** Text inputs that have the same name in their source and in the request. */
 const inputs = (from: 'context' | 'field', ...names: string[]): StepInput[] =>
   names.map((name) => ({ name, from, key: name, type: 'string' }));
 
@@ -31,7 +31,7 @@ const label_field = (label: string, placeholder: string): ProcessFormField => ({
   placeholder_key: `${MAPS}.${placeholder}`,
 });
 
-/** One of the choices that the screen hands over under the name `options_context`. */
+/** A choice among the options that the screen passes as `options_context`. */
 const choice_field = (key: string, label_key: string, options_context: string): ProcessFormField => ({
   key,
   label_key,

@@ -9,7 +9,7 @@ import {
   CREATE_SUBJECT,
 } from './processes.ts';
 
-/** What a capability answers. */
+/** A source that reads a capability's response. */
 function answer_of(name: string, selector?: string): ProjectionDeclaration['source'] {
   return { kind: 'capacity', name, ...(selector && { selector }) };
 }

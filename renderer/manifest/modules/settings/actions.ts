@@ -2,7 +2,7 @@ import type { ManifestAction, ReadAction } from '../../types/module-entry.ts';
 import { capability_action, ids_at, journal_actions, read_action, request_only } from '../declare-actions.ts';
 import { VIEW_READ_ACTIONS } from './view-menu.ts';
 
-/** The capability has the code of the action unless given. */
+/** The capability defaults to the action's code. */
 type ActionRow = [code: string, description: string, capability?: string];
 
 // biome-ignore format: one action a line

@@ -28,6 +28,7 @@ export const SETTINGS_MODULE = declare_module({
   id: 'settings',
   icone: 'Sliders',
   resume: 'Les réglages du cabinet, de ses modules, de ses classements et de ses services.',
+  resume_en: 'The settings of the firm, its modules, its classifications and its services.',
   path: '/parametres',
   group: 'utility',
   core: true,

@@ -1,6 +1,6 @@
 import type { CellProvenanceDeclaration, CellProvenanceField } from '../../types/module-entry.ts';
 
-/** What people set, on every classification of a record. */
+/** Provenance fields that people set on a record's classifications. */
 function approval_fields(approval: string, approved_by: string, approved_at: string): CellProvenanceField[] {
   return [
     { code: 'approval', path: ['approbation'], processes: [], id: approval },

@@ -1,7 +1,7 @@
 import type { SettingsTier } from '../../types/module-constants.ts';
 import type { SettingsSectionDeclaration } from '../../types/module-entry.ts';
 
-/** The texts are ends of message keys, and so are the values of `params`. */
+/** The texts and the values of `params` are suffixes of message keys. */
 type SectionRow = Pick<SettingsSectionDeclaration, 'section' | 'owner_page' | 'icon' | 'classification_kind'> & {
   label: string;
   title?: string;

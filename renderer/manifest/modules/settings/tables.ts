@@ -1,7 +1,7 @@
 import type { LocalizedText } from '../../types/localized-text.ts';
 import type { TableDeclaration } from '../../types/table.ts';
 
-/** A table that holds secrets: it has a name that a firm can see and replace, and no screen reads its rows. */
+/** A table of secrets. The firm can see and change its name, but no screen reads its rows. */
 function secret_table(id: string, icone: string, labels: LocalizedText): TableDeclaration {
   return {
     id,

@@ -19,7 +19,7 @@ const VIEW_ACTIONS: readonly ViewAction[] = [
   { id: 'view-columns', code: 'settings.view.choose_column', effect: 'none' },
 ];
 
-/** Performs every action that leaves the stored view as it is; the others have a capability each. */
+/** The capability of every action that doesn't change the stored view; the others each have their own. */
 const PASSING_CAPABILITY = 'settings.view.menu_action';
 
 export const VIEW_MENU: ObjectMenuDeclaration = {

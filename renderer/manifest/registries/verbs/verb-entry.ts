@@ -2,7 +2,7 @@ import { z } from 'zod';
 import { closed } from '#contract/kit/object-modes.ts';
 import { text } from '#contract/kit/text-limits.ts';
 
-/** Where a verb can be asked for: the application's screens, the back end's API, the agents' tool server. */
+/** Where a verb is available: the screens, the HTTP API, or MCP. */
 export const VERB_FACADES = ['ui', 'api', 'mcp'] as const;
 
 export const VERB_NAME = text({ pattern: /^[a-z0-9_]+$/ });
@@ -22,7 +22,7 @@ export const VerbEntry = closed(() => ({
   verbe: VERB_NAME,
   /** The code under which the back end knows the operation. */
   capacite: text({ min: 1 }),
-  /** Changes something, fills a screen, answers a gesture, or is read by agents. */
+  /** A write, a read that fills a screen, a read after a user action, or a read for agents. */
   classe: z.enum(['ecriture', 'affichage', 'geste', 'observee']),
   /** The client function that performs it; null when no screen offers it. */
   ui: text({ min: 1 }).nullable(),

@@ -4,14 +4,14 @@ import { text } from '#contract/kit/text-limits.ts';
 import { DATE } from '#contract/kit/text-patterns.ts';
 import { VERB_FACADES, VERB_NAME } from './verb-entry.ts';
 
-/** A rule of the verb registry set aside for one facade of one verb. */
+/** An exception to a rule of the verb registry, for one facade of one verb. */
 export const VerbException = with_rules(
   closed(() => ({
     verbe: VERB_NAME,
     facade: z.enum(VERB_FACADES),
     motif: text({ min: 20 }),
     regle: text({ min: 2 }),
-    /** Who answers for the exception. */
+    /** Who is responsible for the exception. */
     porteur: text({ min: 2 }).nullable(),
     permanent: z.boolean(),
     date: DATE,

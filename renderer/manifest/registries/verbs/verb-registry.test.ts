@@ -49,7 +49,7 @@ test('a malformed tool is refused', () => {
   }
 });
 
-test('an exception to the rules names who answers for it, and when it ends', () => {
+test('an exception to the rules names its owner and its end date', () => {
   const exception = {
     verbe: 'open_thread',
     facade: 'ui',

@@ -2,8 +2,8 @@ import { MCP_TOOL_REGISTRY } from '../mcp-tools.ts';
 import type { VerbEntry, VerbRecordExecution } from './verb-entry.ts';
 
 /**
- * The capability is the verb's name unless given. The client function is the capability, its points written as
- * underscores, unless given; null where no screen offers the verb.
+ * The capability defaults to the verb's name. The client function defaults to the capability with dots replaced by
+ * underscores; it is null where no screen offers the verb.
  */
 type VerbRow = [
   class_name: VerbEntry['classe'],
@@ -229,7 +229,7 @@ const RECORD_EXECUTIONS: Readonly<Record<string, VerbRecordExecution>> = {
     confirmation: 'cost',
     row_argument: 'document_id',
     record_table: 'documents',
-    // A date that a person entered stays.
+    // Never overwrites a date that a person entered.
     fixed_inputs: { ecraser_date_saisie: false },
   },
 };

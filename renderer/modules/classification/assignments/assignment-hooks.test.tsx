@@ -28,7 +28,7 @@ async function open_proposals(as: 'admin' | 'membre') {
 test.each([
   ['admin', /^Extraite du document · Protégée · Approuvée par \S+@\S+ · Approuvée le \d/],
   ['membre', /Approuvée par Membre du cabinet · [0-9a-f]{8} ·/],
-] as const)('an approved value names its approver for the role %s, and offers no more gestures', async (as, detail) => {
+] as const)('an approved value names its approver for the role %s, and offers no more actions', async (as, detail) => {
   const { tag } = await open_proposals(as);
   await tag('bail')?.approuver?.();
   await expect.poll(() => tag('bail')?.detail).toMatch(detail);

@@ -71,7 +71,7 @@ export function classification_decisions(host: DecisionHost) {
     return values.find((value) => value.assignation_id === assignation_id);
   }
 
-  /** Runs one gesture. Within a series, a failure does not count when the value is now as wanted. */
+  /** Runs one decision. Within a series, a failure is ignored if the value is already in the wanted state. */
   async function decide(
     { assignation_id }: Assignment,
     gesture: () => Promise<void>,
@@ -82,7 +82,7 @@ export function classification_decisions(host: DecisionHost) {
     try {
       await gesture();
     } catch (failure) {
-      // When this read fails too, the gesture's own failure is the one to show.
+      // If this read fails too, show the original failure.
       if (await read_again(assignation_id).then(is_achieved, () => false)) return;
       set_error(failure instanceof Error ? failure : new Error(fallback));
       throw failure;

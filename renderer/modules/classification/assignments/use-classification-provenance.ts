@@ -22,7 +22,9 @@ const COLUMN_VOCABULARIES = { categories_primary: TYPE_HIERARCHIQUE, tags: TYPE_
 /** Always the same map, because another one rebuilds the table's columns and redraws all its rows. */
 const NO_PROVENANCES: ClassificationProvenances = new Map();
 
-/** Where the categories and tags of the visible documents come from, with the gestures that decide proposed ones. */
+/**
+ * The provenance of the visible documents' categories and tags, with the actions that approve or refuse proposed ones.
+ */
 export function useClassificationProvenance() {
   const t = useTranslate();
   const keys = useQueryKeys();

@@ -18,7 +18,7 @@ const vocabulary_cap_query = (keys: QueryKeys, table: string, vocabulary: Classi
   queryFn: () => read_vocabulary_cap(table, vocabulary),
 });
 
-/** The most values that a record of the table may bear. Until the cap is read, `raisonVerrou` locks the editor. */
+/** The maximum number of values for a record of the table. Until the cap is read, `raisonVerrou` locks the editor. */
 export function useVocabularyCap(table: string, vocabulary: ClassificationKind = hierarchical_type_code()) {
   const t = useTranslate();
   const { data: lu, error, isPending } = useQuery(vocabulary_cap_query(useQueryKeys(), table, vocabulary));

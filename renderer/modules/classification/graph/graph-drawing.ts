@@ -1,6 +1,7 @@
 import cytoscape, { type Core } from 'cytoscape';
 import fcose from 'cytoscape-fcose';
 import type { GraphData, GraphEdge } from '#renderer/app/clients/graph.ts';
+import { thrown_message } from '#renderer/app/errors/thrown-message.ts';
 import {
   cap_graph_zoom,
   GRAPH_FIT_PADDING,
@@ -45,7 +46,7 @@ function set_state(container: HTMLElement, state: GraphState, details?: object):
 function report_failure(container: HTMLElement, events: DrawingEvents, step: string, error: unknown): void {
   container.dataset.graphState = 'error';
   graph_diag_log(step, { error });
-  events.onError(error instanceof Error ? error.message : String(error));
+  events.onError(thrown_message(error));
 }
 
 /** Draws in the container and follows its size. Returns undefined, after `onError`, when it cannot draw at all. */

@@ -31,7 +31,7 @@ type GraphExplorerProps = {
   onDocumentClick: (node: GraphNodeClick) => void;
 };
 
-/** What the local and the global graph share: filters, the drawing or what stands in for it, and the footer. */
+/** Shared by the local and the global graph: filters, the drawing or its placeholder, and the footer. */
 export function GraphExplorer(props: GraphExplorerProps) {
   const { slot, texts, graph = EMPTY_GRAPH, focusId, failure } = props;
   const t = useTranslate();

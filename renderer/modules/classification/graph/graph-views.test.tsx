@@ -2,6 +2,7 @@ import type { Core } from 'cytoscape';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { slot } from '#e2e/component/find-elements.ts';
 import { render_screen } from '#e2e/component/render-screen.tsx';
 import { open_firm } from '#e2e/component/test-firm.ts';
 import type { GraphData } from '#renderer/app/clients/graph.ts';
@@ -12,7 +13,6 @@ import { GRAPH_SIZE_WATCHDOG_MS } from './graph-drawing.ts';
 import { LocalGraphView } from './local-graph-view.tsx';
 import { useLazyModule } from './use-lazy-module.ts';
 
-const slot = (name: string) => document.querySelector<HTMLElement>(`[data-slot="${name}"]`);
 const state = () => slot('graph-canvas')?.dataset.graphState;
 /** The library keeps its instance on the container. */
 const drawing = (): Core => Object(slot('graph-canvas'))._cyreg.cy;

@@ -4,10 +4,15 @@ type Entry = { value?: unknown; promise?: Promise<void> };
 
 const ENTRIES = new WeakMap<() => Promise<unknown>, Entry>();
 
-/** Loads a module's export once per page. Unlike a lazy component, it lets the view choose where a failure shows. */
-export function useLazyModule<Value>(loader: () => Promise<Value>) {
+function lazy_loader_entry(loader: () => Promise<unknown>): Entry {
   const entry = ENTRIES.get(loader) ?? {};
   ENTRIES.set(loader, entry);
+  return entry;
+}
+
+/** Loads a module's export once per page. Unlike a lazy component, it lets the view choose where a failure shows. */
+export function useLazyModule<Value>(loader: () => Promise<Value>) {
+  const entry = lazy_loader_entry(loader);
   const [outcome, set_outcome] = useState<Error | 'loaded' | null>(null);
 
   useEffect(() => {

@@ -9,7 +9,7 @@ import {
 import { capability_error_from_invoke, nested_error_object } from '#renderer/app/errors/invoke-errors.ts';
 import type { MessageDescriptor, TextKey } from '#renderer/i18n/translate.ts';
 
-/** What to say when there was no response, an empty one, or one that breaks its contract. */
+/** The messages for a missing, empty or invalid response. */
 export type CallMessages = { network: MessageDescriptor; empty: TextKey; invalid: TextKey };
 
 /** Calls a function about documents and validates its response. Failures are returned; only an abort throws. */
@@ -18,6 +18,7 @@ export async function call_document_function<Q extends z.ZodType<object, object>
   body: CallBody<Q>,
   messages: CallMessages,
   signal?: AbortSignal,
+  read_refusal = capability_error_from_body,
 ): Promise<CallResult<z.output<A>>> {
   const { data, error } = await post_function(call, body, { signal });
   signal?.throwIfAborted();
@@ -25,7 +26,7 @@ export async function call_document_function<Q extends z.ZodType<object, object>
   if (data === null || data === undefined || data === '') return capability_failure('internal_error', messages.empty);
 
   const refusal = nested_error_object(data);
-  if (refusal) return { ok: false, error: capability_error_from_body(refusal) };
+  if (refusal) return { ok: false, error: read_refusal(refusal) };
   const response = call.response.safeParse(data);
   if (!response.success) return capability_failure('internal_error', messages.invalid, response.error.issues);
   return { ok: true, value: response.data };

@@ -40,7 +40,7 @@ const VERSION_MESSAGES: CallMessages = {
 };
 const UPLOAD_MESSAGES: CallMessages = { ...INGEST_MESSAGES, invalid: 'app.ingest.empty_response' };
 
-/** A connection can stay open without ever answering. These limits make sure that a batch ends all the same. */
+/** A connection can stay open without ever answering. These limits make sure that a batch still ends. */
 const RESERVATION_TIME_LIMIT_MS = 60_000;
 const DEPOSIT_TIME_LIMIT_MS = 180_000;
 /** A deposit gets more time for its size, counted for a slow line of 50 kB a second. */

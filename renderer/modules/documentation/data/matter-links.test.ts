@@ -18,7 +18,7 @@ function open_service() {
 }
 const choice = (label: string) => ({ candidat: matter_candidate(label, label) });
 
-test('quick gestures on one document build on each other, also after a failure', async () => {
+test('quick edits of one document build on each other, also after a failure', async () => {
   const { service, written } = open_service();
   const row = { id: 'd1', dossiers: ['Été'] };
   const outcomes = await Promise.all([
@@ -36,7 +36,7 @@ test('quick gestures on one document build on each other, also after a failure',
   ]);
 });
 
-test('a link made elsewhere between two gestures is kept', async () => {
+test('a link made elsewhere between two edits is kept', async () => {
   const { service, written } = open_service();
   await service.ecrire({ id: 'd1', dossiers: [] }, choice('A'));
   await service.ecrire({ id: 'd1', dossiers: ['A', 'Ailleurs'] }, choice('B'));

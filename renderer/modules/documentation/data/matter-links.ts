@@ -9,6 +9,7 @@ import type {
 } from '#renderer/core/records/relations/relation-add-state.ts';
 import type { Row } from '#renderer/core/views/model/types.ts';
 import { is_list } from '#renderer/core/views/model/unknown-values.ts';
+import { normalise_search_text } from '#renderer/ui/option-search.ts';
 import { DOSSIER_NATURE } from './document-tables.ts';
 import type { Matter } from './matters.ts';
 
@@ -47,7 +48,7 @@ export function dossier_link_service(config: MatterLinkConfig) {
 
     const queue = queues.get(document_id) ?? { dossiers: [], file: Promise.resolve(), pending: 0, seen: undefined };
     queues.set(document_id, queue);
-    // A row that changed since the last gesture is newer than the queue: another screen or a colleague may have written.
+    // A row that changed since the last edit is newer than the queue: another screen or a colleague may have written.
     if (queue.pending === 0 && row.dossiers !== queue.seen) queue.dossiers = dossiers_of(row);
     queue.seen = row.dossiers;
 
@@ -148,11 +149,7 @@ export function dossiers_of({ dossiers }: Row): string[] {
 
 /** Without accents, case or surrounding blanks. */
 export function normalize_label(text: string): string {
-  return text
-    .normalize('NFD')
-    .replace(/[\u0300-\u036f]/g, '')
-    .trim()
-    .toLowerCase();
+  return normalise_search_text(text).trim();
 }
 
 function is_same_label(a: string, b: string): boolean {

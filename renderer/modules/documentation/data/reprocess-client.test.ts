@@ -45,6 +45,15 @@ test('documents that a call had no time for are sent again at once, and first in
   expect(sent).toEqual([items.slice(0, 200), items.slice(6, 8)]);
 });
 
+test("a refusal in the body keeps the back end's own code and details", async () => {
+  const error = { code: 'PROVIDER_QUOTA_EXHAUSTED', message: 'Limite atteinte.', details: { provider: 'local' } };
+  vi.spyOn(globalThis, 'fetch').mockResolvedValue(Response.json({ error }));
+  expect(await reprocess_documents(items)).toMatchObject({
+    error: { details: { server_code: error.code, server_details: error.details } },
+    remaining: items,
+  });
+});
+
 test('an estimate has a cost only when each of its parts has one', () => {
   const part = (total: Partial<ReprocessEstimateResponse['total']>) => ({
     ...{ documents: [], not_found: [], processes: [], pricing_visible: true },

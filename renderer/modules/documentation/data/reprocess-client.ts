@@ -17,9 +17,14 @@ import {
   type ReprocessItem,
 } from '#contract/documents/reprocessing.ts';
 import type { FunctionCall } from '#contract/kit/call.ts';
+import { runs_of } from '#contract/kit/lists.ts';
 import type { CallBody } from '#renderer/app/clients/function-calls.ts';
-import { type CallFailure, capability_failure } from '#renderer/app/errors/capability-error.ts';
-import { runs_of } from '#renderer/core/views/model/runs-of.ts';
+import {
+  type CallFailure,
+  capability_error_from_body,
+  capability_failure,
+  type UntrustedEdgeError,
+} from '#renderer/app/errors/capability-error.ts';
 import { describe_message } from '#renderer/i18n/translate.ts';
 import { type CallMessages, call_document_function } from './document-calls.ts';
 
@@ -33,12 +38,19 @@ const BULK_MESSAGES: CallMessages = {
   invalid: 'app.ingest.invalid_response_reprocess',
 };
 
+/** Keeps the back end's own code, since the canonical one does not tell an exhausted provider quota from other faults. */
+function read_bulk_refusal(body: UntrustedEdgeError) {
+  const details = { server_code: body.code, server_details: body.details };
+  // Not a spread, which would lose the error's non-enumerable members.
+  return Object.assign(capability_error_from_body(body), { details });
+}
+
 function invoke_ingest_bulk<Q extends z.ZodType<object, object>, A extends z.ZodType>(
   call: FunctionCall<Q, A>,
   body: CallBody<Q>,
   signal?: AbortSignal,
 ) {
-  return call_document_function(call, body, BULK_MESSAGES, signal);
+  return call_document_function(call, body, BULK_MESSAGES, signal, read_bulk_refusal);
 }
 
 /** Splits a selection into calls that respect both caps. The items of one document always stay together. */

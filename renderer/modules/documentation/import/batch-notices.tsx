@@ -6,18 +6,18 @@ import { Button } from '#renderer/ui/button.tsx';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { Toast } from '#renderer/ui/toast.tsx';
 import { write_ingest_entry } from '../data/document-adapters.ts';
-import { import_row_error_text } from '../views/screen-rules.ts';
 import { useLotImportSnapshot } from './batch-context.ts';
 import type { QueueReport } from './batch-snapshot.ts';
 import type { LotImportStore } from './batch-store.ts';
 import { duplicate_acknowledgement, duplicate_description } from './duplicate-verdicts.ts';
 import { type ImportRow, is_retryable_failure, row_reason } from './import-rows.ts';
+import { import_row_error_text } from './row-error-text.ts';
 
 const UNTIL_CLOSED = Number.POSITIVE_INFINITY;
 /** Each processed document brings a toast of its own, and those would push these off the top of the window. */
 const BELOW_OTHER_TOASTS = 'order-last';
 
-/** What a batch has to say once the wizard has closed. */
+/** The notices of a batch, shown after the wizard has closed. */
 export function BatchNotices({ store }: { store: LotImportStore }) {
   const t = useTranslate();
   const { lot, en_cours, fin_de_file, refus_apres_fermeture: refusal } = useLotImportSnapshot(store);

@@ -7,13 +7,11 @@ export const EXTRACTION_RETRY_BUDGET_MS = 600_000;
 export const EXTRACTION_BACKOFF_MS = [2000, 5000, 10_000, 20_000, 30_000];
 const RETRY_HINT_MAX_MS = 60_000;
 const SLEEP_SLICE_MS = 1000;
+/** A busy service is not held to this count: it is retried for as long as the time budget lasts. */
+const RETRIES_MAX = 2;
+const TRANSIENT_CODES = ['extraction_busy', 'extraction_transient', 'network_error'];
 
-/** How often each transient failure is retried, within the time budget. */
-const RETRIES_BY_CODE = new Map([
-  ['extraction_busy', Number.POSITIVE_INFINITY],
-  ['extraction_transient', 2],
-  ['network_error', 2],
-]);
+const is_transient_extraction_error = (result: SendResult) => !result.ok && TRANSIENT_CODES.includes(result.error.code);
 
 function retry_after_ms(details: unknown): number {
   const hint = is_record(details) ? details.retry_after_ms : undefined;
@@ -30,9 +28,10 @@ export async function send_with_extraction_retry(
   const deadline = Date.now() + EXTRACTION_RETRY_BUDGET_MS;
   for (let retries = 0; !is_cancelled(); retries++) {
     const result = await attempt();
-    if (!result || result.ok || nature === 'texte') return result;
+    if (!result || result.ok || nature === 'texte' || !is_transient_extraction_error(result)) return result;
     const time_left = deadline - Date.now();
-    if (retries >= (RETRIES_BY_CODE.get(result.error.code) ?? 0) || time_left <= 0) return result;
+    const may_retry = result.error.code === 'extraction_busy' || retries < RETRIES_MAX;
+    if (!may_retry || time_left <= 0) return result;
 
     const backoff = EXTRACTION_BACKOFF_MS[retries] ?? Math.max(...EXTRACTION_BACKOFF_MS);
     const wake_at = Date.now() + Math.min(time_left, Math.max(backoff, retry_after_ms(result.error.details)));

@@ -1,4 +1,5 @@
 import type { UploadReservationRequest, UploadReservationResponse } from '#contract/documents/uploads.ts';
+import { same_list } from '#contract/kit/lists.ts';
 import type { CallResult } from '#renderer/app/errors/capability-error.ts';
 import type { Matter } from '../data/matters.ts';
 import { type SendReport, UploadReports } from './batch-reports.ts';
@@ -41,7 +42,7 @@ export class Batch {
   /** The reserved document ids, by row key. */
   readonly reservations = new Map<string, string>();
   readonly removed_keys = new Set<string>();
-  /** Keys of rows whose send got no answer, and may have arrived all the same. */
+  /** Keys of rows whose request got no response, but may still have arrived. */
   readonly unanswered_keys = new Set<string>();
   /** Ids of reserved documents whose file was refused as an exact duplicate. */
   readonly already_present = new Set<string>();
@@ -97,7 +98,7 @@ export class BatchState {
 
   /** Publishes nothing when no row changed. */
   set_rows(rows: readonly ImportRow[]): void {
-    const is_same = rows.length === this.rows.length && rows.every((row, index) => row === this.rows[index]);
+    const is_same = same_list(rows, this.rows);
     if (!is_same) this.publish({ lot: rows.length > 0 ? rows : null });
   }
 

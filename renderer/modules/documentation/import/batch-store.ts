@@ -29,7 +29,7 @@ export type LotRunResult = {
 
 export type LotImportStore = ReturnType<typeof create_lot_import_store>;
 
-/** Turns import rows into documents, one batch at a time. Its failures end as row states: no operation rejects. */
+/** Turns import rows into documents, one batch at a time. Failures become row states: no method rejects. */
 export function create_lot_import_store(deps: LotImportDeps = { dossiers: () => [], rafraichir: () => {} }) {
   const state = new BatchState(deps);
   let times_emptied = 0;
@@ -235,7 +235,7 @@ export function create_lot_import_store(deps: LotImportDeps = { dossiers: () => 
     lancer_a_la_suite,
     reprendre_ligne,
     reprendre_lignes,
-    /** Sends again every file whose failure may not happen twice. */
+    /** Sends again every file whose failure is retryable. */
     reprendre_echecs: () => reprendre_lignes(state.rows.filter(is_retryable_failure), write_ingest_entry),
     envoi_reserve_disponible: (document_id: string) => resendable_row(document_id) !== undefined,
     reprendre_envoi_document,

@@ -1,5 +1,6 @@
 import type { DuplicateNeighbour, DuplicateVerdictDetails } from '#contract/documents/duplicate-verdict.ts';
 import { DOUBLON_ACQUITTE_MAX, type DuplicateAcknowledgement } from '#contract/documents/ingest.ts';
+import { on_local_clock } from '#renderer/core/views/model/calendar-days.ts';
 import { type TextKey, translate } from '#renderer/i18n/translate.ts';
 
 const EXACT_TEXTS: Partial<Record<DuplicateVerdictDetails['verdict'], { description: TextKey; detail: TextKey }>> = {
@@ -34,7 +35,7 @@ export function format_percent(ratio: number | null | undefined): string | null 
 }
 
 export function duplicate_title({ titre, document_date, cree_le }: DuplicateNeighbour): string {
-  return `« ${titre} » (${document_date ?? cree_le.slice(0, 10)})`;
+  return `« ${titre} » (${document_date ?? on_local_clock(cree_le).slice(0, 10)})`;
 }
 
 export function duplicate_description({ verdict, voisins: [nearest] }: DuplicateVerdictDetails): string {

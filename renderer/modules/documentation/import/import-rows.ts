@@ -108,10 +108,13 @@ export function build_import_rows(sources: readonly ImportSource[], already = 0,
   return built;
 }
 
+/** Undefined in a browser. */
+const bridge_long_name_reader = () => globalThis.window?.importFichiers?.nomLong;
+
 /** Checks a refused file again under its long name, when the desktop knows one. */
 async function with_long_name(row: ImportRow): Promise<ImportRow> {
   if (row.etat !== 'refuse' || row.source.kind !== 'file') return row;
-  const nom = await resolve_long_name(row.source.file, globalThis.window?.importFichiers?.nomLong);
+  const nom = await resolve_long_name(row.source.file, bridge_long_name_reader());
   return nom === row.source.file.name ? row : { ...build_import_row({ ...row.source, nom }), cle: row.cle };
 }
 
@@ -171,4 +174,9 @@ export function cancelled_row(row: ImportRow): ImportRow {
 /** Cancels the row of `key` and every row that has not been settled. */
 export function cancel_lot_items(rows: readonly ImportRow[], key?: string): ImportRow[] {
   return rows.map((row) => (row.cle === key || CANCELLABLE_STATES.includes(row.etat) ? cancelled_row(row) : row));
+}
+
+/** The batch is not empty, and each of its rows has a document. */
+export function lot_fully_created(rows: readonly { document_id?: string | null }[] | null | undefined): boolean {
+  return Boolean(rows?.length && rows.every(({ document_id }) => document_id));
 }

@@ -3,7 +3,6 @@ import { type ReactNode, useCallback, useMemo } from 'react';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { TEMPLATE_META } from '#renderer/core/views/host/view-meta.ts';
 import { pinned_views } from '#renderer/core/views/saved/saved-views.ts';
-import { useSavedViews } from '#renderer/core/views/saved/use-saved-views.ts';
 import { useLocale, useTranslate } from '#renderer/i18n/use-translate.ts';
 import { document_id_of_tab, document_tab_snapshot } from '#renderer/shell/state/document-tabs.ts';
 import { ModuleExplorersContext, useModuleExplorers } from '#renderer/shell/state/module-explorers.ts';
@@ -18,6 +17,7 @@ import { DECLARED_DOCUMENT_VIEWS, DEFAULT_PINNED_VIEWS } from '../views/system-v
 import { DOCUMENTATION_LANDING_TAB, DOCUMENTS_TAB } from './documents-tab.ts';
 import { documents_on_view, LazyDocumentsHome, matter_entry } from './matter-tabs.tsx';
 import { MattersTable } from './matters-table.tsx';
+import { useDocumentsSavedViews } from './use-documents-saved-views.ts';
 
 export const DOCUMENT_TAB_RESOLVER: TabResolver = {
   matches: (tab_id) => document_id_of_tab(tab_id) !== undefined,
@@ -95,7 +95,7 @@ export function DocumentationExplorerProvider({ dashboard, children }: Documenta
 
 function usePinnedViewEntries(): ExplorerMenuItem[] {
   const locale = useLocale();
-  const { savedDescriptors, pinnedIds, togglePin } = useSavedViews(DOCUMENTS_TABLE_ID, DEFAULT_PINNED_VIEWS);
+  const { savedDescriptors, pinnedIds, togglePin } = useDocumentsSavedViews();
   // biome-ignore lint/correctness/useExhaustiveDependencies: the names of system views follow the language
   return useMemo(() => {
     const system_views = pinned_views(DECLARED_DOCUMENT_VIEWS, DEFAULT_PINNED_VIEWS, pinnedIds);

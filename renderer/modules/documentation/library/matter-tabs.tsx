@@ -1,4 +1,5 @@
 import { filter_tree_from_flat } from '#renderer/core/views/model/filter-tree.ts';
+import type { ViewConfig } from '#renderer/core/views/model/types.ts';
 import { DEFAULT_VIEW_CONFIG } from '#renderer/core/views/model/view-config.ts';
 import type { InitialView } from '#renderer/modules/tables/sql/sql-table-props.ts';
 import type { ExplorerMenuItem } from '#renderer/shell/state/types.ts';
@@ -14,20 +15,25 @@ export function documents_on_view(view: InitialView) {
   return <LazyDocumentsHome key={JSON.stringify(view.config)} initial_view={view} />;
 }
 
-/** The documents of one matter, under a filter that the user cannot remove. */
-export function matter_view({ id, label }: Matter): InitialView {
-  const filter_id = `dossier-${id}`;
+const matter_filter_id = (id: string) => `dossier-${id}`;
+
+function matter_view_config(id: string): ViewConfig {
   const filterTree = filter_tree_from_flat(
-    [{ id: filter_id, field: DOSSIER_IDS_FIELD.key, operator: 'has_any_of', value: [id] }],
+    [{ id: matter_filter_id(id), field: DOSSIER_IDS_FIELD.key, operator: 'has_any_of', value: [id] }],
     'and',
   );
+  return { ...DEFAULT_VIEW_CONFIG, filterTree };
+}
+
+/** The documents of one matter, under a filter that the user cannot remove. */
+export function matter_view({ id, label }: Matter): InitialView {
   return {
     id: `dossier:${id}`,
     name: label,
     source: 'system',
     canDelete: false,
-    fixed_filter_ids: [filter_id],
-    config: { ...DEFAULT_VIEW_CONFIG, filterTree },
+    fixed_filter_ids: [matter_filter_id(id)],
+    config: matter_view_config(id),
   };
 }
 

@@ -41,6 +41,7 @@ import { FileRows, GraphRelationRows, RecordRows } from './metadata-technical.ts
 import { DOCUMENT_PROJECTION, useMetadataWrites } from './metadata-writes.ts';
 
 const NATURES = [DOCUMENT_NATURE];
+const TECHNICAL_FILE_GROUP = 'technical › file';
 
 const relation_columns = (tables: readonly ReachableTable[]) =>
   document_fields_with_relations(tables).filter(({ key }) => table_of_relation_key(key) !== undefined);
@@ -200,7 +201,7 @@ function DocumentSheet({ record }: { record: DocumentMeta }) {
           titre: t('documentation.document_meta_panel.graph_relations'),
           contenu: <GraphRelationRows record={record} />,
         },
-        { titre: group_subpath(group_label('technical › file')) ?? '', contenu: <FileRows record={record} /> },
+        { titre: group_subpath(group_label(TECHNICAL_FILE_GROUP)) ?? '', contenu: <FileRows record={record} /> },
         { titre: t('core.meta_field_groups.technical'), contenu: <RecordRows record={record} /> },
       ],
     },

@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useState, useSyncExternalStore } from 'react';
+import { same_list } from '#contract/kit/lists.ts';
 import { long_text_in } from '#renderer/core/files/long-texts.ts';
 import { type MarkdownSlice, type SourceHeading, source_headings } from '#renderer/core/files/markdown-slices.ts';
 import type { ReadingPositionStore } from '#renderer/core/records/slots/record-panel-entry.ts';
@@ -13,12 +14,8 @@ const BREADCRUMB_LEVELS = 3;
 /** A heading this far below the top of the body already counts as reached. */
 const REACHED_WITHIN_PX = 8;
 
-export function same_path(one: HeadingPath, other: HeadingPath): boolean {
-  return one.length === other.length && one.every((text, index) => text === other[index]);
-}
-
 export function ends_with_path(path: HeadingPath, current: HeadingPath): boolean {
-  return current.length > 0 && same_path(path.slice(-current.length), current);
+  return current.length > 0 && same_list(path.slice(-current.length), current);
 }
 
 export function split_breadcrumb(path: HeadingPath): { ancestors: HeadingPath; current: string | null } {
@@ -35,7 +32,7 @@ export function create_reading_position_store(): ReadingPositionStore {
     },
     getSnapshot: () => snapshot,
     publish(path) {
-      if (same_path(path, snapshot)) return;
+      if (same_list(path, snapshot)) return;
       snapshot = path.length === 0 ? EMPTY_PATH : Object.freeze([...path]);
       for (const listener of listeners) listener();
     },
@@ -75,7 +72,7 @@ export function useReadingBreadcrumb(body: RefObject<HTMLElement | null>, enable
         // In a hidden tab every heading would measure zero.
         if (element.clientHeight === 0) return;
         const next = breadcrumb_at(measure_headings(element), element.scrollTop);
-        set_path((current) => (same_path(current, next) ? current : next));
+        set_path((current) => (same_list(current, next) ? current : next));
       });
     };
     // The text also moves without scrolling: when it arrives, is replaced or is laid out in another width.

@@ -34,18 +34,25 @@ export async function converse_stream(
 ): Promise<void> {
   for await (const event of exchange(request, signal)) {
     if (signal?.aborted) return;
-    switch (event.type) {
-      case 'delta':
-        callbacks.onDelta(event.text);
-        break;
-      case 'sources':
-        callbacks.onSources(event.sources);
-        break;
-      case 'meta':
-        return callbacks.onMeta(event.meta);
-      case 'error':
-        return callbacks.onError(event.code, event.message);
-    }
+    dispatch_converse_event(event, callbacks);
+    if (event.type === 'meta' || event.type === 'error') return;
+  }
+}
+
+function dispatch_converse_event(event: ConverseStreamEvent, callbacks: ConverseCallbacks): void {
+  switch (event.type) {
+    case 'delta':
+      callbacks.onDelta(event.text);
+      break;
+    case 'sources':
+      callbacks.onSources(event.sources);
+      break;
+    case 'meta':
+      callbacks.onMeta(event.meta);
+      break;
+    case 'error':
+      callbacks.onError(event.code, event.message);
+      break;
   }
 }
 

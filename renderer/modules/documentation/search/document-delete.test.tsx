@@ -14,7 +14,7 @@ function Source({ id, title }: { id: string; title: string }) {
   );
 }
 
-test('a cited source is deleted under its current title, and a failed deletion is told', async () => {
+test('a cited source is deleted under its current title, and a failed deletion is reported', async () => {
   const firm = await open_firm();
   const id = await firm.add_document({ title: 'Bail renommé' });
   await render_screen(

@@ -1,6 +1,6 @@
 import { Fragment, type ReactElement, type ReactNode } from 'react';
+import { EntityActionMenuItem } from '#renderer/core/records/inspector/entity-context-menu.tsx';
 import { group_record_actions } from '#renderer/core/records/slots/record-panel-entry.ts';
-import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import type { ObjectAction, ObjectActionId, ObjectRef } from '#renderer/manifest/runtime/object-actions.ts';
 import { DropdownMenu } from '#renderer/ui/dropdown-menu.tsx';
 
@@ -28,20 +28,7 @@ export function EntityActionMenu({ entityRef, actions, trigger }: MenuProps & { 
 }
 
 export function EntityActionItem({ action, entityRef }: { action: ObjectAction; entityRef: ObjectRef }) {
-  const t = useTranslate();
-  const { id, label, icon: Glyph, destructive, danger } = action;
-  const coming_soon = action.available(entityRef) === 'coming-soon';
-  return (
-    <DropdownMenu.Item
-      data-slot={`entity-action-${id}`}
-      disabled={coming_soon}
-      className={destructive || danger ? 'text-error' : undefined}
-      onSelect={() => action.run(entityRef)}
-    >
-      <Glyph className="size-4" />
-      {coming_soon ? t('core.entity_actions.coming_soon', { label }) : label}
-    </DropdownMenu.Item>
-  );
+  return <EntityActionMenuItem action={action} object={entityRef} as={DropdownMenu.Item} />;
 }
 
 type EntityPickMenuProps = MenuProps & {

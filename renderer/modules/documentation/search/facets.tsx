@@ -80,11 +80,13 @@ export function AdvancedFilters({ filters, onChange, taxonomy }: FilterProps & {
   );
 }
 
+const fetch_search_facets = async () => value_or_throw(await read_search_facets());
+
 function FacetGroups({ filters, onChange, taxonomy }: FilterProps & { taxonomy: Taxonomy }) {
   const t = useTranslate();
   const { data: buckets, isError } = useQuery({
     queryKey: useQueryKeys().searchFacets,
-    queryFn: async () => value_or_throw(await read_search_facets()),
+    queryFn: fetch_search_facets,
     staleTime: QUERY_FRESHNESS.referentiel,
     // Documents may have been classified since the panel was last open.
     refetchOnMount: 'always',

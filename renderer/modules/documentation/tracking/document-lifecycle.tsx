@@ -33,6 +33,10 @@ export type DocumentLifecycleSurface = ReturnType<typeof useDocumentLifecycle>['
 
 type LifecycleNotice = { tone: 'success'; key: TextKey; title: string } | { tone: 'error'; key: TextKey; error: Error };
 
+const trash_document_mutation = async ({ id }: LifecycleDocument) => value_or_throw(await delete_document(id));
+const restore_document_mutation = async ({ id }: LifecycleDocument) => value_or_throw(await restore_document(id));
+const purge_document_mutation = async ({ id }: LifecycleDocument) => value_or_throw(await purge_document(id));
+
 /** Moves a document to the trash, restores it or purges it. `rendu` holds the confirmations and the notices. */
 export function useDocumentLifecycle({ before_restore, on_reprocess_queued }: DocumentLifecycleOptions = {}) {
   const t = useTranslate();
@@ -60,7 +64,7 @@ export function useDocumentLifecycle({ before_restore, on_reprocess_queued }: Do
   const fail = (key: TextKey) => (error: Error) => show({ tone: 'error', key, error });
 
   const trash = useMutation({
-    mutationFn: async ({ id }: LifecycleDocument) => value_or_throw(await delete_document(id)),
+    mutationFn: trash_document_mutation,
     onSuccess: (_result, document) => {
       batch_store.retirer_document(document.id);
       succeed('documentation.documentation_home.lifecycle_moved_to_trash', document);
@@ -69,7 +73,7 @@ export function useDocumentLifecycle({ before_restore, on_reprocess_queued }: Do
     onSettled: () => set_to_trash(undefined),
   });
   const restore = useMutation({
-    mutationFn: async ({ id }: LifecycleDocument) => value_or_throw(await restore_document(id)),
+    mutationFn: restore_document_mutation,
     onMutate: () => before_restore?.(),
     onSuccess: ({ queued, document_id, run_id }, document) => {
       succeed('documentation.documentation_home.lifecycle_restored', document);
@@ -78,7 +82,7 @@ export function useDocumentLifecycle({ before_restore, on_reprocess_queued }: Do
     onError: fail('documentation.documentation_home.restoration_failed'),
   });
   const purge = useMutation({
-    mutationFn: async ({ id }: LifecycleDocument) => value_or_throw(await purge_document(id)),
+    mutationFn: purge_document_mutation,
     onSuccess: (_result, document) => succeed('documentation.documentation_home.lifecycle_purged', document),
     onError: fail('documentation.documentation_home.purge_failed'),
     onSettled: () => set_to_purge(undefined),

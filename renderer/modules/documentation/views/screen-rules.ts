@@ -1,15 +1,7 @@
-import {
-  type CallResult,
-  type CapabilityErrorInfo,
-  capability_error_message,
-  is_retryable,
-} from '#renderer/app/errors/capability-error.ts';
-import { is_technical_message } from '#renderer/app/errors/error-codes.ts';
+import type { CallResult } from '#renderer/app/errors/capability-error.ts';
 import { is_awaiting_processing } from '#renderer/core/processes/process-states.ts';
-import type { ProcessFileSource } from '#renderer/core/processes/types.ts';
 import type { SqlReadOptions } from '#renderer/core/records/slots/sql-sources.ts';
 import type { EnumOption, Row } from '#renderer/core/views/model/types.ts';
-import { describe_message, type MessageDescriptor } from '#renderer/i18n/translate.ts';
 import type { DocumentRef, ObjectRef } from '#renderer/manifest/runtime/object-actions.ts';
 import { documentation_menu_action } from '#renderer/manifest/runtime/object-menu-calls.ts';
 import { DOCUMENT_FIELD_KEYS, DOCUMENTS_TABLE_ID } from '../data/document-tables.ts';
@@ -68,33 +60,4 @@ type TrackingQuery = { state: { status: string; data?: { status?: unknown } | nu
 export function tracking_refetch_interval({ state }: TrackingQuery): number | false {
   const is_done = TRACKING_DONE_STATUSES.some((status) => status === state.data?.status);
   return state.status === 'error' || is_done ? false : TRACKING_POLL_INTERVAL_MS;
-}
-
-/** What a failed row of an import shows. A failure of the server is never shown in its technical words. */
-export function import_row_error_text(error: CapabilityErrorInfo): {
-  text: string | MessageDescriptor;
-  retryable: boolean;
-} {
-  const retryable = is_retryable(error);
-  const is_unexplained =
-    error.message_key === 'app.invoke_errors.server_failed' ||
-    (!error.message_key && !error.message_ref && is_technical_message(error.message));
-  if (error.code !== 'internal_error' || !is_unexplained) return { text: capability_error_message(error), retryable };
-  const key = retryable
-    ? 'documentation.lot_import_table.server_create_failed_reason'
-    : 'app.invoke_errors.server_refused';
-  return { text: describe_message(key), retryable };
-}
-
-/** The local day on which a file was last modified, when that is known. */
-export function file_date_value(source: ProcessFileSource | null | undefined): string | null {
-  const file = source instanceof File ? source : source?.kind === 'file' ? source.file : undefined;
-  const date = new Date(file?.lastModified || Number.NaN);
-  if (Number.isNaN(date.getTime())) return null;
-  const padded = (value: number, digits: number) => String(value).padStart(digits, '0');
-  return `${padded(date.getFullYear(), 4)}-${padded(date.getMonth() + 1, 2)}-${padded(date.getDate(), 2)}`;
-}
-
-export function lot_fully_created(rows: readonly { document_id?: string | null }[] | null | undefined): boolean {
-  return Boolean(rows?.length && rows.every(({ document_id }) => document_id));
 }

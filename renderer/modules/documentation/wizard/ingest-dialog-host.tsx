@@ -9,8 +9,8 @@ import { lazy_component } from '#renderer/ui/lazy-component.tsx';
 import { documents_list_query } from '../data/documents-list.ts';
 import { useSharedLotImport } from '../import/batch-context.ts';
 import type { ImportRow } from '../import/import-rows.ts';
+import { lot_fully_created } from '../import/import-rows.ts';
 import type { ProcessingTracker } from '../tracking/status-tracking.tsx';
-import { lot_fully_created } from '../views/screen-rules.ts';
 import { INGESTION_IN_PROGRESS_VIEW } from '../views/system-views.ts';
 import type { ExistingDocument, VersionTarget } from './wizard-props.ts';
 

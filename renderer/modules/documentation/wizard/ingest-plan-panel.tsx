@@ -72,13 +72,19 @@ export function IngestPlanPanel({ admin, version = false, caracteres = null, doc
           ))}
         </ol>
       </section>
-      {is_priced && (
-        <p data-slot="ingest-plan-cout-lot" className="text-text-primary">
-          <Message value={cost_message(plan, caracteres, documents)} />
-        </p>
-      )}
+      {is_priced && <IngestPlanCost plan={plan} caracteres={caracteres} documents={documents} />}
       <p data-slot="ingest-plan-arriere-plan">{t('documentation.ingest_plan_panel.background')}</p>
     </div>
+  );
+}
+
+type IngestPlanCostProps = { plan: PipelinePlan | undefined; caracteres: number | null; documents: number };
+
+function IngestPlanCost({ plan, caracteres, documents }: IngestPlanCostProps) {
+  return (
+    <p data-slot="ingest-plan-cout-lot" className="text-text-primary">
+      <Message value={cost_message(plan, caracteres, documents)} />
+    </p>
   );
 }
 

@@ -1,5 +1,6 @@
 import { estimate_tokens } from '#contract/ai/benchmarks-and-costs.ts';
 import type { PipelinePlan } from '#contract/ai/process-models.ts';
+import { capitalized } from '#contract/kit/letter-forms.ts';
 import { format_eur } from '#renderer/app/clients/euro-amounts.ts';
 import { call_cost } from '#renderer/app/clients/model-prices.ts';
 import { describe_message, type MessageDescriptor, type TextKey } from '#renderer/i18n/translate.ts';
@@ -43,8 +44,7 @@ const BATCH_COST_KEYS: Record<keyof typeof DEPOSIT_COST_KEYS, TextKey> = {
   total: 'documentation.ingest_plan_panel.cost.total_batch_files',
 };
 
-export const step_label = ({ libelle_court }: PlanStep) =>
-  libelle_court.charAt(0).toUpperCase() + libelle_court.slice(1);
+export const step_label = ({ libelle_court }: PlanStep) => capitalized(libelle_court);
 
 export function plan_line_for_step(plan: PipelinePlan | undefined, step_id: string) {
   for (const line of plan?.processus ?? []) if (line.process_id === step_id && line.usage !== null) return line;

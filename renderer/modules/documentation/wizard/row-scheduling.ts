@@ -11,8 +11,8 @@ import { duplicate_acknowledgement } from '../import/duplicate-verdicts.ts';
 import { type ImportRow, row_reason } from '../import/import-rows.ts';
 import { ImportSourceError, read_failure_motif, SOURCE_READERS, source_key } from '../import/import-sources.ts';
 import { build_ingest_payload } from '../import/ingest-payload.ts';
+import { import_row_error_text } from '../import/row-error-text.ts';
 import type { RowOutcome } from '../import/row-run.ts';
-import { import_row_error_text } from '../views/screen-rules.ts';
 import { type DuplicateCheck, duplicate_decision } from './duplicate-check.ts';
 import { build_ingest_row, type CategoryRules } from './row-validation.ts';
 import type { IngestWizardProps } from './wizard-props.ts';
@@ -43,7 +43,7 @@ const failed = (message: string, retryable: boolean): Outcome => ({
 const without_report = (): Outcome => ({ ...failed(translate(RESULT_UNAVAILABLE), false), state: 'partial' });
 
 /**
- * Sends the rows of one confirmation: a first pass as a new batch, a retry within that batch, a new version by itself.
+ * Sends the rows of one confirmation: a first pass as a new batch, a retry within that batch, a new version on its own.
  * The wizard usually closes before the first file is sent, so nothing here may depend on its being open.
  */
 export async function schedule_ingest_rows(

@@ -12,7 +12,7 @@ import {
   source_name,
   source_size,
 } from '../import/import-sources.ts';
-import { file_date_value } from '../views/screen-rules.ts';
+import { file_date_value } from './file-date.ts';
 
 /** HTML has no text of its own that states its limit, and keeps the general one. */
 const TOO_LARGE_KEYS: Partial<Record<ImportNature, TextKey>> = {

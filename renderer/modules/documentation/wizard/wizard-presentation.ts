@@ -55,7 +55,7 @@ export function batch_presentation(t: Translate, facts: WizardFacts): CreationPr
   };
 }
 
-/** The same when the text of the document called `title` is replaced. */
+/** The wizard's texts when the text of the document called `title` is replaced. */
 export function version_presentation(t: Translate, facts: WizardFacts, title: string): CreationPresentation {
   return {
     ...shared_presentation(t, facts),
@@ -95,7 +95,7 @@ function shared_presentation(t: Translate, { process, are_matters_loading }: Wiz
   };
 }
 
-/** A field stands in the same group as on the sheet of a document. */
+/** A field is in the same group as on a document's sheet. */
 function group_of({ key, client_value, relation }: ProcessFormField): string {
   if (client_value) return 'technical';
   if (relation) return 'relations';

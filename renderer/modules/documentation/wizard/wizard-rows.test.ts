@@ -20,7 +20,7 @@ async function findings(check: DuplicateCheck, files: File[]) {
   );
 }
 
-test('the duplicate check tells twins of the batch, of the library and of the trash apart', async () => {
+test('the duplicate check distinguishes duplicates in the batch, in the library and in the trash', async () => {
   const deposit = async (text: string) =>
     value_or_throw(await post_ingest_document({ title: text, content_markdown: text }));
   await deposit('Au fonds');

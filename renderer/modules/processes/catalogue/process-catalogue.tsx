@@ -19,6 +19,7 @@ import { declared_key } from '#renderer/i18n/translate.ts';
 import { type Translate, useTranslate } from '#renderer/i18n/use-translate.ts';
 import { MANIFEST_TABLES } from '#renderer/manifest/module-lookups.ts';
 import { PROCESS_REGISTRY, type ProcessRegistryEntry } from '#renderer/manifest/registries/processes.ts';
+import { localized } from '#renderer/manifest/runtime/localized-text.ts';
 import { processes_settings_declaration, settings_section_slug } from '#renderer/manifest/settings-lookups.ts';
 import { ShellActionsContext } from '#renderer/shell/state/shell-contexts.ts';
 
@@ -41,10 +42,10 @@ function catalog_row(process: ProcessRegistryEntry, t: Translate, is_active: Mod
     id,
     libelle: process_label(id),
     nature: kind,
-    role: process.description_courte,
-    description: process.description_longue,
-    entrees: process.entrees.join('\n'),
-    sorties: process.sorties.join('\n'),
+    role: localized({ fr: process.description_courte, en: process.description_courte_en }),
+    description: localized({ fr: process.description_longue, en: process.texts.en.description }),
+    entrees: localized(process.texts).inputs.join('\n'),
+    sorties: localized(process.texts).outputs.join('\n'),
     modele_requis:
       modeles_requis.length > 0
         ? modeles_requis.map((usage) => MODEL_USAGE_LABELS[usage])

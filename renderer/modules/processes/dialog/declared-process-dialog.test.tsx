@@ -1,6 +1,7 @@
 import { StrictMode } from 'react';
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { slot } from '#e2e/component/find-elements.ts';
 import { render_screen } from '#e2e/component/render-screen.tsx';
 import { open_firm, type TestFirm } from '#e2e/component/test-firm.ts';
 import { get_cle_plateforme_ia } from '#renderer/app/clients/ai-providers.ts';
@@ -33,7 +34,6 @@ async function show(process_id: string, given: Partial<Props> = {}, firm?: TestF
   return { ...callbacks, update, draft_rows: (): Row[] => callbacks.onDraftChange.mock.lastCall?.[0].rows };
 }
 
-const slot = (name: string) => document.querySelector(`[data-slot="${name}"]`);
 const by_css = (selector: string) => page.elementLocator(document.querySelector(selector) ?? document.head);
 const submit = () => by_css('[type="submit"]');
 const button = (name: string | RegExp) => page.getByRole('button', { name });

@@ -2,6 +2,7 @@ import type { CSSProperties, SyntheticEvent } from 'react';
 import { Message } from '#renderer/i18n/message.tsx';
 import { Button } from '#renderer/ui/button.tsx';
 import { Dialog } from '#renderer/ui/dialog.tsx';
+import { focus_first_field } from '#renderer/ui/first-field.ts';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { LazyBoundary } from '#renderer/ui/lazy-boundary.tsx';
@@ -18,7 +19,7 @@ const ImportAssistantLayout = lazy_component(
   async () => (await import('./import-assistant-layout.tsx')).ImportAssistantLayout,
 );
 
-/** The form of a declared process. It keeps no state: values come in as props and gestures go out as callbacks. */
+/** The form of a declared process. It keeps no state: values come in as props and user actions go out as callbacks. */
 export function DeclaredRowDialog(form: DeclaredRowDialogProps) {
   const { rows_input } = form;
   if (!uses_assistant(form) || !rows_input?.table) return <StandardLayout form={form} />;
@@ -44,7 +45,13 @@ function StandardLayout({ form }: { form: DeclaredRowDialogProps }) {
 
   return (
     <Dialog.Root open={form.open} onOpenChange={form.onOpenChange}>
-      <Dialog.Content data-slot={slot} frame className={width_class(form)} style={style}>
+      <Dialog.Content
+        data-slot={slot}
+        frame
+        className={width_class(form)}
+        style={style}
+        onOpenAutoFocus={onHelp && focus_first_field}
+      >
         <Dialog.Header>
           <Dialog.Title band>{form.title}</Dialog.Title>
           {creation?.help_label && onHelp && (

@@ -129,7 +129,7 @@ export function is_unique_value_taken({ process, props, state }: DialogSnapshot,
   return value !== '' && props.existing_values.some((existing) => compare(existing, value) === 0);
 }
 
-/** Whether anything but the unique value stands in the way of a first run. */
+/** Whether anything other than the unique value blocks a first run. */
 export function is_first_run_blocked(dialog: DialogSnapshot): boolean {
   const { process, props, state } = dialog;
   const { rows } = state;

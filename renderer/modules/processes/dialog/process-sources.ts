@@ -26,7 +26,7 @@ export function source_file(source: ProcessFileSource): File | undefined {
   return source.kind === 'file' ? source.file : undefined;
 }
 
-/** Turns sources into rows. On a failure nothing is stored and the caller's `onError` is told. */
+/** Turns sources into rows. On a failure nothing is stored and `onError` is called. */
 export async function add_sources(
   session: DialogSession,
   sources: readonly ProcessFileSource[],

@@ -131,7 +131,7 @@ function reason_not_to_edit(
 function useCreationTracking(scope: string) {
   const [is_creating, set_creating] = useState(false);
   const generation = useRef(0);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each scope is a generation.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a change of scope must advance the counter.
   useEffect(
     () => () => {
       generation.current++;

@@ -1,5 +1,6 @@
 import type { RunFilters } from '#renderer/app/clients/cell-provenance.ts';
 import { process_label } from '#renderer/core/processes/process-labels.ts';
+import { MS_PER_DAY } from '#renderer/core/views/model/calendar-days.ts';
 import { current_date_context, type DateContext } from '#renderer/core/views/model/date-context.ts';
 import { has_valid_condition, is_condition_valid } from '#renderer/core/views/model/filter-apply.ts';
 import { is_filter_group, new_condition_id } from '#renderer/core/views/model/filter-tree.ts';
@@ -31,7 +32,6 @@ const DAY_OFFSETS = new Map<FilterOperator, { lower?: number; upper?: number }>(
   ['on_or_after', { lower: 0 }],
 ]);
 
-const DAY_MS = 86_400_000;
 /** The back end takes instants from 1970 up to this one. */
 const PERIOD_END = Date.UTC(2100, 0, 1);
 
@@ -122,13 +122,13 @@ function refuse(reason: FilterRefusal): RunsFilterResult {
 /** The number of days since 1970-01-01. Undefined unless the text is a real date from 1970 to 2099. */
 export function parse_filter_day(text: string): number | undefined {
   const instant = Date.parse(`${text}T00:00:00Z`);
-  return is_in_period(instant) && day_text(instant) === text ? instant / DAY_MS : undefined;
+  return is_in_period(instant) && day_text(instant) === text ? instant / MS_PER_DAY : undefined;
 }
 
 /** The first or last instant of a local day, with its offset. Undefined outside the back end's period. */
 export function day_bound_timestamp(day: number, end: boolean, zone: string): string | undefined {
   const instant = end ? day_start(day + 1, zone) - 1 : day_start(day, zone);
-  if (!is_in_period(day * DAY_MS) || !is_in_period(instant)) return undefined;
+  if (!is_in_period(day * MS_PER_DAY) || !is_in_period(instant)) return undefined;
   const offset = zone_offset(instant, zone);
   const wall_clock = new Date(instant + offset.ms).toISOString().slice(0, 19);
   return `${wall_clock}${end ? '.999999' : ''}${offset.text}`;
@@ -136,8 +136,8 @@ export function day_bound_timestamp(day: number, end: boolean, zone: string): st
 
 /** Tries the offsets of the day before and of the day after, since the clocks may change around midnight. */
 function day_start(day: number, zone: string): number {
-  const midnight = day * DAY_MS;
-  const candidates = [-DAY_MS, DAY_MS].map((shift) => midnight - zone_offset(midnight + shift, zone).ms);
+  const midnight = day * MS_PER_DAY;
+  const candidates = [-MS_PER_DAY, MS_PER_DAY].map((shift) => midnight - zone_offset(midnight + shift, zone).ms);
   return Math.min(...candidates.filter((instant) => instant + zone_offset(instant, zone).ms >= midnight));
 }
 

@@ -2,9 +2,9 @@ import { useQuery } from '@tanstack/react-query';
 import { PROVENANCE_LIMITS } from '#contract/workspace/provenance-fields.ts';
 import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
+import { useCurrentUserId } from '#renderer/app/clients/auth-identity.ts';
 import { type RunFilters, read_provenance_runs } from '#renderer/app/clients/cell-provenance.ts';
 import { read_pipeline_logs } from '#renderer/app/clients/documents-read.ts';
-import { useCurrentUserId } from '#renderer/core/records/sheet/cell-provenance.ts';
 import { useCursorPages } from './cursor-paging.ts';
 import { legacy_log_rows } from './legacy-log-rows.ts';
 

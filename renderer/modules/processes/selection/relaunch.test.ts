@@ -26,7 +26,7 @@ test('a whole document is sent as its orchestrator, until one of its processes i
   expect(without_unlisted(ALL, ['b'])).toEqual(whole_selection(TABLE, ['b']));
 });
 
-test('after a relaunch, only what a second try may overcome stays ticked', () => {
+test('after a relaunch, only the failures that can be retried stay ticked', () => {
   const documents = [refused('a', 'ENQUEUE_FAILED'), refused('b', 'DOCUMENT_IN_TRASH')];
   const value = { documents, not_found: ['c'], queued: 0, refused: 2 };
   const { result, ...selection } = settle_relaunch(TABLE, ALL, ITEMS, { ok: true, value });

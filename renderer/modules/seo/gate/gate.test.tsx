@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { fail_requests } from '#e2e/component/fail-requests.ts';
+import { button } from '#e2e/component/find-elements.ts';
 import { render_screen } from '#e2e/component/render-screen.tsx';
 import { open_firm } from '#e2e/component/test-firm.ts';
 import { add_test_site } from '#e2e/component/test-site.ts';
@@ -8,7 +9,6 @@ import { useSeoSites } from '../data/sites-data.ts';
 import { CoveragePlanPanel } from './coverage-plan-panel.tsx';
 import { GateVerdictPanel } from './gate-verdict-panel.tsx';
 
-const button = (name: string) => page.getByRole('button', { name, exact: true });
 const text = (wanted: string | RegExp) => page.getByText(wanted).first();
 
 function Panels() {

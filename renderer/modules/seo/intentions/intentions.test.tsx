@@ -1,13 +1,13 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { fail_requests } from '#e2e/component/fail-requests.ts';
+import { button } from '#e2e/component/find-elements.ts';
 import { render_screen } from '#e2e/component/render-screen.tsx';
 import { open_firm } from '#e2e/component/test-firm.ts';
 import { add_test_site } from '#e2e/component/test-site.ts';
 import { OntologyIdeasPanel } from '../maps/ideas-panel.tsx';
 import { IntentionsPanel } from './intentions-panel.tsx';
 
-const button = (name: string) => page.getByRole('button', { name, exact: true });
 const text = (wanted: string | RegExp) => page.getByText(wanted).first();
 const select = (target: string) => page.getByRole('grid').first().getByText(target, { exact: true }).click();
 const dialog = page.getByRole('dialog');

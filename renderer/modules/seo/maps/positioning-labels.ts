@@ -1,3 +1,4 @@
+import { capitalized } from '#contract/kit/letter-forms.ts';
 import type { SeoPositioning } from '#contract/seo/ideas-and-site-reads.ts';
 import { type TextKey, translate } from '#renderer/i18n/translate.ts';
 
@@ -13,5 +14,5 @@ export const POSITIONING_LABELS: ReadonlyMap<string, TextKey> = new Map<SeoPosit
 export function positioning_label(code: string | null | undefined): string {
   if (!code) return '—';
   const key = POSITIONING_LABELS.get(code);
-  return key ? translate(key) : code.charAt(0).toUpperCase() + code.slice(1);
+  return key ? translate(key) : capitalized(code);
 }

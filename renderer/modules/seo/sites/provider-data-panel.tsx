@@ -1,6 +1,7 @@
 import type { SeoKeywordMetric, SeoProviderCredit } from '#contract/seo/sites.ts';
 import { SEO_KEYWORD_METRICS_LIMIT } from '#renderer/app/clients/seo-sites.ts';
 import { projection_column_descriptors } from '#renderer/core/processes/projection-columns.ts';
+import { MS_PER_DAY } from '#renderer/core/views/model/calendar-days.ts';
 import type { TextKey } from '#renderer/i18n/translate.ts';
 import { type Translate, useTranslate } from '#renderer/i18n/use-translate.ts';
 import { useAnnouncer } from '#renderer/ui/announcer.ts';
@@ -18,7 +19,7 @@ import { FreshnessBadge } from './freshness-badge.tsx';
 type CreditReason = NonNullable<SeoProviderCredit['reason']>;
 
 const PROVIDER_KEYWORD_COLUMNS = projection_column_descriptors('seo', 'provider_keyword');
-const PROVIDER_DATA_STALE_AFTER_MS = 9 * 24 * 3_600_000;
+const PROVIDER_DATA_STALE_AFTER_MS = 9 * MS_PER_DAY;
 
 const PROVIDER_CREDIT_REASONS: Record<CreditReason, { tone: BadgeTone; badge: TextKey; message: TextKey }> = {
   no_credential: {

@@ -1,3 +1,4 @@
+import { runs_of } from '#contract/kit/lists.ts';
 import { ClassificationKind } from '#contract/kit/text-patterns.ts';
 import { ClassementError, list_categories } from '#renderer/app/clients/classification.ts';
 import { read_classification_limits } from '#renderer/app/clients/classification-limits.ts';
@@ -59,8 +60,7 @@ export async function read_table_classification(
 
 async function read_values(record_ids: readonly string[], kind: ClassifiedRecordKind, signal: AbortSignal) {
   const values: RecordClassificationValue[] = [];
-  for (let start = 0; start < record_ids.length; start += CLASSIFICATION_ID_BATCH) {
-    const batch = record_ids.slice(start, start + CLASSIFICATION_ID_BATCH);
+  for (const batch of runs_of(record_ids, CLASSIFICATION_ID_BATCH)) {
     for (let offset = 0; ; offset += CLASSIFICATIONS_PAGE_SIZE) {
       signal.throwIfAborted();
       const page = await read_classification_data(

@@ -31,7 +31,7 @@ export type ResolvedWidgetView = {
 };
 
 /** The table's default columns. Without a declared list, every field shows unless it is hidden by default. */
-export function declared_table_base_config({ vue_par_defaut, champs_sql = [] }: TableDeclaration): ViewConfig {
+export function table_default_config({ vue_par_defaut, champs_sql = [] }: TableDeclaration): ViewConfig {
   const columns = vue_par_defaut?.colonnes;
   const visibility = champs_sql.map(({ key, hidden, default_hidden }) => [
     key,
@@ -57,8 +57,8 @@ export function declared_system_views(table: TableDeclaration, base: ViewConfig)
   return system_view_descriptors(table.id, views);
 }
 
-export function declared_table_system_views(table: TableDeclaration): SavedViewDescriptor[] {
-  return declared_system_views(table, declared_table_base_config(table));
+export function table_system_views(table: TableDeclaration): SavedViewDescriptor[] {
+  return declared_system_views(table, table_default_config(table));
 }
 
 export function system_view_config(table: TableDeclaration, view: SystemViewDeclaration, base: ViewConfig): ViewConfig {
@@ -130,7 +130,7 @@ export function resolve_widget_view(
   const widget = declared_view_widgets(module_id, manifest).find(({ id }) => id === widget_id);
   const table = widget && declared_sql_table(manifest, widget.source);
   if (!widget || !table) return null;
-  const vues = declared_table_system_views(table);
+  const vues = table_system_views(table);
   const vue = vues.find(({ id }) => id === system_view_id(table.id, widget.view));
   return vue ? { widget, table, vue, vues } : null;
 }

@@ -20,7 +20,7 @@ import { own_entry } from '#renderer/core/views/model/unknown-values.ts';
 import { describe_message, type MessageDescriptor } from '#renderer/i18n/translate.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 
-/** Replaces steps of the gesture for one related table, such as a link that is not an edge of the graph. */
+/** Replaces steps of the add action for one related table, such as a link that is not an edge of the graph. */
 export type RelationAddOverrides = Partial<
   Pick<RelationAddInputs, 'rechercher' | 'parcourir' | 'creer' | 'creationIndisponibleMotif'>
 > & {
@@ -38,7 +38,7 @@ export type RelationAdderInputs = {
   surcharges?: Readonly<Record<string, RelationAddOverrides>>;
 };
 
-/** Gives each cell of a relation column its gesture to add a relation; a row without an id has none. */
+/** Gives each cell of a relation column its action to add a relation; a row without an id has none. */
 export function useRelationAdder({ ressource, identifiant, libelle, surcharges }: RelationAdderInputs) {
   const client = useQueryClient();
   const keys = useQueryKeys();

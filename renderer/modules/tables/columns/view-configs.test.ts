@@ -6,10 +6,10 @@ import { sql_table_by_regime } from '#renderer/manifest/table-lookups.ts';
 import { sanitize_view_config, type ViewConfigContext, view_config_drift_notice } from './config-sanitizer.ts';
 import {
   column_variant_config,
-  declared_table_base_config,
-  declared_table_system_views,
   declared_view_widgets,
   resolve_widget_view,
+  table_default_config,
+  table_system_views,
 } from './declared-system-views.ts';
 import { repair_module_columns, validate_module_columns } from './default-layouts.ts';
 import { apply_group_visibility, group_source_columns } from './layout-groups.ts';
@@ -117,9 +117,9 @@ test('declared groups fill in what a view leaves open, and stay unmerged until t
 });
 
 test('the system views of the documents table start from their declared columns', () => {
-  const views = declared_table_system_views(DOCUMENTS);
+  const views = table_system_views(DOCUMENTS);
   const config = (slug: string) => views.find(({ id }) => id === `system:documents:${slug}`)?.config;
-  const base = declared_table_base_config(DOCUMENTS);
+  const base = table_default_config(DOCUMENTS);
   expect(config('table')?.columnOrder).toEqual(DOCUMENTS.vue_par_defaut?.colonnes);
   expect(config('gallery')).toMatchObject({ template: 'gallery', columnOrder: [] });
   expect(config('en-attente')?.filterTree).toEqual({
@@ -135,9 +135,9 @@ test('the system views of the documents table start from their declared columns'
   expect(() => column_variant_config(DOCUMENTS, 'x', base)).toThrow('Variante de disposition inconnue : x');
 
   const hidden = DOCUMENTS.champs_sql.map((field) => ({ ...field, hidden: true }));
-  expect(
-    Object.values(declared_table_base_config({ ...DOCUMENTS, champs_sql: hidden }).columnVisibility),
-  ).not.toContain(true);
+  expect(Object.values(table_default_config({ ...DOCUMENTS, champs_sql: hidden }).columnVisibility)).not.toContain(
+    true,
+  );
 });
 
 test('every view widget of the documentation module finds its view', () => {

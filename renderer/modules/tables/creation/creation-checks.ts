@@ -1,4 +1,5 @@
 import { EntitesCapabilityError } from '#renderer/app/clients/directory.ts';
+import { thrown_message } from '#renderer/app/errors/thrown-message.ts';
 import { find_field } from '#renderer/core/views/model/field-descriptor.ts';
 import type { FieldConstraints, FieldDescriptor } from '#renderer/core/views/model/types.ts';
 import { is_list } from '#renderer/core/views/model/unknown-values.ts';
@@ -47,13 +48,9 @@ export function constraint_help(contraintes: FieldConstraints | undefined): stri
   return (['regex', 'allowed_values'] as const).some(is_advice) ? contraintes.aide.trim() || undefined : undefined;
 }
 
-function error_text(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
-}
-
 /** Why an entity could not be created or changed. */
 export function creation_error_message(error: unknown, t: Translate, fields: Fields): string {
-  const text = error_text(error);
+  const text = thrown_message(error);
   if (!(error instanceof EntitesCapabilityError)) return text;
   if (error.code === 'nature_hors_perimetre') return t('generated.creation.nature_out_of_scope');
   if (error.code === 'doublon_signale') return t('generated.creation.duplicate_warning');
@@ -66,7 +63,7 @@ export function creation_error_message(error: unknown, t: Translate, fields: Fie
 
 /** Why a row of one of the firm's own tables could not be created. */
 export function row_creation_error_message(error: unknown, t: Translate, fields: Fields): string {
-  const text = error_text(error);
+  const text = thrown_message(error);
   const required_key = /(?:^|\s)REQUIRED_VALUE:\s*([\w-]+)/.exec(text)?.[1];
   if (required_key) return t('generated.creation.required_field', { field: field_label(fields, required_key) });
   if (text.includes('OBLIGATOIRE')) return t('generated.creation.required_missing');

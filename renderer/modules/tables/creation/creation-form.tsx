@@ -20,7 +20,7 @@ export type CreationFormProps =
   | SimpleTableCreationFormProps
   | GeneratedCreationFormProps;
 
-/** Chooses the form by its props. A screen that needs only one of them imports that one, and loads less code. */
+/** The entry point to every creation form of a table. The props decide which form is shown. */
 export function CreationForm(props: CreationFormProps) {
   if ('dialogue_ligne_declaree' in props) return <DeclaredRowDialog {...props} />;
   if ('fiche_ligne' in props) {

@@ -2,6 +2,7 @@ import type { ReactElement } from 'react';
 import { MetaFieldGroups } from '#renderer/core/records/sheet/field-groups.tsx';
 import type { FieldDescriptor, Row } from '#renderer/core/views/model/types.ts';
 import { Button } from '#renderer/ui/button.tsx';
+import { focus_first_field } from '#renderer/ui/first-field.ts';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { Popover } from '#renderer/ui/popover.tsx';
 
@@ -32,6 +33,7 @@ export function DeclaredRowPopoverForm(props: DeclaredRowPopoverFormProps) {
         align="end"
         aria-label={props.aria_label}
         data-slot={slot}
+        onOpenAutoFocus={focus_first_field}
         className="flex max-h-(--radix-popover-content-available-height) w-[26rem] max-w-[calc(100vw-1rem)] flex-col gap-2 overflow-y-auto"
       >
         <Popover.Header>{props.title}</Popover.Header>

@@ -33,10 +33,13 @@ export function ExistingEntitiesNotice({
   const t = useTranslate();
   const natures = useEntityNatureLabels();
   const term = designation.trim().slice(0, COMPARED_VALUE_MAX);
-  const is_partial = !DEDUPLICATABLE_NATURES.includes(nature);
+  const verification_partielle = !DEDUPLICATABLE_NATURES.includes(nature);
   const source = useMemo(() => ({ nature, rechercher }), [nature, rechercher]);
   const outcome = useDebouncedSearch(source, term, (_source, searched, signal) =>
-    rechercher({ designation: searched, ...(!is_partial && { nature }), limite: EXISTING_ENTITIES_MAX }, signal),
+    rechercher(
+      { designation: searched, ...(!verification_partielle && { nature }), limite: EXISTING_ENTITIES_MAX },
+      signal,
+    ),
   );
 
   if (term.length < ENTITY_SEARCH_MIN_CHARS) return null;
@@ -60,7 +63,7 @@ export function ExistingEntitiesNotice({
           answer={outcome.value}
           nature={nature}
           natureLabel={nature_label(nature, natures?.labels)}
-          partial={is_partial}
+          partial={verification_partielle}
         />
       ) : (
         <InlineAlert tone="error" slot="entite-creation-doublons-erreur">

@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useRef } from 'react';
 import { Dialog } from '#renderer/ui/dialog.tsx';
+import { first_field, focus_first_field } from '#renderer/ui/first-field.ts';
 
 type FormDialogProps = {
   slot: string;
@@ -16,8 +17,6 @@ type FormDialogProps = {
   children: ReactNode;
 };
 
-const FIELD = ':is(input, textarea, [role="combobox"]):enabled:not([aria-hidden])';
-
 /** The wide dialog in which one record is entered. The focus starts in its first field. */
 export function FormDialog(props: FormDialogProps) {
   const { slot, title, busy, loading = false, onClose, onSubmit, alerts, buttons, children } = props;
@@ -29,15 +28,8 @@ export function FormDialog(props: FormDialogProps) {
 
   // Fields that arrive after the opening appear above the control that took the focus meanwhile.
   useEffect(() => {
-    if (!loading && !is_touched.current) form.current?.querySelector<HTMLElement>(FIELD)?.focus();
+    if (!loading && !is_touched.current) first_field(form.current)?.focus();
   }, [loading]);
-
-  function focus_first_field(opening: Event) {
-    const field = form.current?.querySelector<HTMLElement>(FIELD);
-    if (!field) return;
-    opening.preventDefault();
-    field.focus();
-  }
 
   return (
     <Dialog.Root open onOpenChange={(open) => !open && !busy && onClose()}>

@@ -48,7 +48,7 @@ test('the history follows each change of a person, and never shows a masked valu
 test.each([
   [{}, 'Cette entité n’a pas de SIREN actif.'],
   [{ siren: '732829320' }, 'Enrichissement open data désactivé'],
-])('a company %j in a firm that asks no register', async (identifiers, text) => {
+])('a company %j in a firm that queries no public register', async (identifiers, text) => {
   const switch_off = 'update company_settings set opendata_enrichissement_actif = false';
   await show_panels('legal_persons', 'personne_morale', { denomination: 'Belair', ...identifiers }, switch_off);
   await expect.element(page.getByText(text)).toBeVisible();

@@ -14,6 +14,7 @@ import {
   entites_historique_attributs,
 } from '#renderer/app/clients/directory.ts';
 import { invoke_function, post_function } from '#renderer/app/clients/function-calls.ts';
+import { is_missing_setting_error, NO_RIGHT_CODE } from '#renderer/app/clients/setting-errors.ts';
 import { type CallResult, capability_failure } from '#renderer/app/errors/capability-error.ts';
 import { get_locale } from '#renderer/i18n/locale.ts';
 import { read_attribute_profile } from '../fields/attribute-profiles.ts';
@@ -26,8 +27,6 @@ export type EntityHistory = AttributeHistoryResponse & {
 export type EntityIdentifier = EntityIdentifiersResponse[number];
 
 export const SIREN_TYPE_CODE = 'siren';
-/** The settings table, or its column, does not exist. */
-const MISSING_SETTING_CODES = ['42P01', 'PGRST205', 'PGRST204'];
 
 /** The changes of an entity's attributes, with the attributes' labels in the current language. */
 export async function read_entity_history(noeud_id: string, signal?: AbortSignal): Promise<EntityHistory> {
@@ -90,9 +89,9 @@ export async function read_opendata_enrichment_flag(): Promise<CallResult<boolea
     .select('opendata_enrichissement_actif')
     .maybeSingle();
   if (!error) return { ok: true, value: data?.opendata_enrichissement_actif !== false };
-  if (MISSING_SETTING_CODES.includes(error.code)) return { ok: true, value: true };
+  if (is_missing_setting_error(error.code)) return { ok: true, value: true };
   console.error('GET_OPENDATA_ENRICHISSEMENT_ERROR', error);
-  const code = error.code === '42501' ? 'no_tenant' : 'internal_error';
+  const code = error.code === NO_RIGHT_CODE ? 'no_tenant' : 'internal_error';
   return capability_failure(code, 'app.open_data.read_failed');
 }
 

@@ -67,7 +67,7 @@ export type FieldRegime = 'liste' | 'creation';
 export type ExcludedAttribute = {
   code: string;
   label: string;
-  /** In the language of the moment when the set was built. */
+  /** Translated when the set is built; it does not follow later language changes. */
   motif: string;
   motif_code: 'technique_interne' | 'stockage_non_lisible' | 'saisie_indisponible' | 'limite_creation';
 };

@@ -1,3 +1,4 @@
+import { without_accents } from '#contract/kit/letter-forms.ts';
 import {
   NOTEBOOK_CLASSIFICATION_TYPES_MAX,
   NotebookAddColumnRequest,
@@ -63,9 +64,7 @@ export function dedupe_value_labels(values: readonly ValueEntry[]): string[] {
 }
 
 function comparison_form(label: string): string {
-  return label
-    .normalize('NFD')
-    .replace(/\p{M}/gu, '')
+  return without_accents(label)
     .replace(/[-_'’./,;:()&+–—\s]+/g, ' ')
     .trim()
     .toLocaleLowerCase(get_locale());

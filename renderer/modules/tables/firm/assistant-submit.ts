@@ -7,6 +7,7 @@ import {
   notebook_create_value_list,
   notebook_describe_schema,
 } from '#renderer/app/clients/notebook.ts';
+import { thrown_message } from '#renderer/app/errors/thrown-message.ts';
 import type { Translate } from '#renderer/i18n/use-translate.ts';
 import { type ColumnEntry, dedupe_value_labels, type TableDraft } from './assistant-draft.ts';
 
@@ -32,7 +33,7 @@ type Submission = {
   draft: TableDraft;
   /** The matches that the user has seen and accepted. */
   acknowledged?: readonly DuplicateMatch[];
-  /** Of an earlier attempt. */
+  /** The progress of an earlier attempt. */
   progress?: CreationProgress;
   on_progress: (progress: CreationProgress) => void;
 };
@@ -128,17 +129,13 @@ async function add_list_value(value_list_id: string, label: string): Promise<voi
   try {
     await notebook_add_list_value({ value_list_id, label });
   } catch (error) {
-    if (!failure_text(error).includes('LIST_VALUE_EXISTS')) throw error;
+    if (!thrown_message(error).includes('LIST_VALUE_EXISTS')) throw error;
   }
 }
 
 export function assistant_error_message(error: unknown, t: Translate): string {
-  const text = failure_text(error);
+  const text = thrown_message(error);
   if (/QUOTA|LIMIT/.test(text)) return t('notebook.assistant.limit_error');
   const is_invalid = (error instanceof Error && error.name === 'ZodError') || /ZodError|invalid_type/.test(text);
   return t(is_invalid ? 'notebook.assistant.validation_error' : 'notebook.assistant.creation_error');
-}
-
-function failure_text(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
 }

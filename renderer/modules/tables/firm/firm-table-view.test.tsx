@@ -95,6 +95,7 @@ test('the row form takes a time and an unticked required box, refuses a half-typ
   form?.requestSubmit();
   form?.requestSubmit();
   await expect.element(page.getByRole('gridcell').getByText('2027-04-02').first()).toBeVisible();
+  await expect.element(page.getByRole('gridcell').getByText('2027-03-14 09:30').first()).toBeVisible();
   expect(await firm.sql('select payload from table_rows')).toEqual([
     { payload: { audience: new Date(2027, 2, 14, 9, 30).toISOString(), paye: false, delibere: '2027-04-02' } },
   ]);

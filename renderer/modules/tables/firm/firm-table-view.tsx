@@ -9,7 +9,7 @@ import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { PrimaryAction } from '#renderer/ui/primary-action.tsx';
 import { useClassificationColumns } from '../columns/classification-columns.ts';
-import { SimpleTableCreationForm } from '../creation/simple-table-form.tsx';
+import { CreationForm } from '../creation/creation-form.tsx';
 import { classification_error_key } from './classification-errors.ts';
 import { FIRM_TABLE_LAST_OFFSET, FIRM_TABLE_PAGE_ROWS, type FirmTablePage } from './firm-table-content.ts';
 import type { FirmTable } from './firm-tables.ts';
@@ -27,6 +27,9 @@ export const FIRM_TABLE_DEFAULT_VIEW: ViewConfig = {
   sorts: [{ key: 'created_at', desc: false }],
 };
 
+/** For a table in which people enter times of day, which they could not read otherwise. */
+const VIEW_WITH_TIMES: ViewConfig = { ...FIRM_TABLE_DEFAULT_VIEW, dateDisplay: 'datetime' };
+
 /** One of the firm's own tables. Rows can be added and classified; their values are read-only. */
 export function FirmTableView(props: FirmTableViewProps) {
   // The page, the view and the errors belong to one table.
@@ -43,6 +46,7 @@ function FirmTableScreen({ table, initial_creation_open = false }: FirmTableView
   const { fields, page, is_ready, ...read } = useFirmTable(table.id, page_index);
   if (creation === 'requested' && is_ready) set_creation('open');
 
+  const has_times = fields.some(({ type }) => type === 'timestamp');
   const row_ids = useMemo(() => page?.rows.map(firm_table_row_id) ?? [], [page]);
   const classification = useClassificationColumns(table, row_ids, 'row');
   const { descriptors: classification_fields, values_by_node, read_query } = classification;
@@ -86,9 +90,11 @@ function FirmTableScreen({ table, initial_creation_open = false }: FirmTableView
     <section aria-label={table.name} data-slot="firm-table-view" className="flex min-h-0 flex-1 flex-col gap-2 p-4">
       <div className="flex min-h-48 flex-1 flex-col">
         <ViewWidget
+          // The widget reads its configuration once, which may be before the columns are known.
+          key={String(has_times)}
           title={table.name}
           headingLevel="h2"
-          config={FIRM_TABLE_DEFAULT_VIEW}
+          config={has_times ? VIEW_WITH_TIMES : FIRM_TABLE_DEFAULT_VIEW}
           descriptors={descriptors}
           data={rows}
           onCommitCell={commit_cell}
@@ -125,7 +131,7 @@ function FirmTableScreen({ table, initial_creation_open = false }: FirmTableView
       )}
       <Pagination index={page_index} page={page} onIndexChange={set_page_index} />
       {can_create && creation === 'open' && (
-        <SimpleTableCreationForm
+        <CreationForm
           simple_table={table}
           champs={fields}
           onFermer={() => set_creation('closed')}

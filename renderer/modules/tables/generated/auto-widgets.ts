@@ -37,7 +37,7 @@ export function module_auto_widgets(
   return system_view_descriptors(table.id, [...counts, ...field_views(label, readable, approved, t)]);
 }
 
-/** The same for a SQL table. `empty_keys` are the fields that its reader never fills. */
+/** The automatic widgets of a SQL table. `empty_keys` are the fields that its reader never fills. */
 export function table_auto_widgets(
   { id, labels, champs_sql = [] }: Pick<TableDeclaration, 'id' | 'labels' | 'champs_sql'>,
   empty_keys: readonly string[],

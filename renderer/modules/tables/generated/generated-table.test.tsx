@@ -5,11 +5,13 @@ import { render_screen } from '#e2e/component/render-screen.tsx';
 import { open_firm, type TestFirm } from '#e2e/component/test-firm.ts';
 import { entites_creer } from '#renderer/app/clients/directory.ts';
 import { LocalInspectorHost } from '#renderer/core/records/inspector/local-inspector.tsx';
+import { set_fullscreen_handoff } from '#renderer/core/views/host/fullscreen-handoff.ts';
+import { ViewStateIdentityContext, write_view_state } from '#renderer/core/views/saved/view-state.ts';
 import { module_table } from '#renderer/manifest/table-lookups.ts';
 import type { GeneratedTableProps } from '../sql/sql-table-props.ts';
 import { GeneratedTable } from './generated-table.tsx';
 import { name_variant_list, write_variant_list } from './name-variant-calls.ts';
-import { default_generated_view } from './use-generated-table.ts';
+import { default_generated_view, generated_system_views } from './use-generated-table.ts';
 
 const COMPANIES = module_table('annuaire', 'legal_persons');
 
@@ -155,4 +157,28 @@ test('a creation whose answer was lost is sent again without making a second rec
   const twice = await Promise.all([entites_creer(with_siren, 'a'), entites_creer(with_siren, 'a')]);
   const others = [await entites_creer(request, 'b'), await entites_creer(request, 'c')];
   expect(new Set([...twice, ...others].map(({ noeud_id }) => noeud_id)).size).toBe(3);
+});
+
+test('a view opened in full screen keeps the search made in its block; the table opened by itself does not', async () => {
+  const firm = await open_firm();
+  await add_company('Voltarille');
+  await add_company('Galvarin');
+  const identity = { company_id: crypto.randomUUID(), user_id: crypto.randomUUID() };
+  const viewId = String(generated_system_views(COMPANIES)[0]?.id);
+  write_view_state(COMPANIES.id, viewId, { ...default_generated_view(COMPANIES), globalFilter: 'Galv' }, identity);
+  const table = (key: string) => (
+    <ViewStateIdentityContext key={key} value={identity}>
+      <div style={{ height: 800, display: 'flex' }}>
+        <GeneratedTable table={COMPANIES} />
+      </div>
+    </ViewStateIdentityContext>
+  );
+
+  set_fullscreen_handoff({ resourceKind: COMPANIES.id, viewId });
+  const screen = await render_screen(table('full screen'), { firm });
+  await expect.element(page.getByRole('grid')).toHaveTextContent('Galvarin');
+  await expect.element(page.getByRole('grid')).not.toHaveTextContent('Voltarille');
+
+  await screen.rerender(table('explorer'));
+  await expect.element(page.getByRole('grid')).toHaveTextContent('Voltarille');
 });

@@ -1,4 +1,5 @@
 import { useCallback, useMemo, useState } from 'react';
+import { same_list } from '#contract/kit/lists.ts';
 import { merge_relation_rows } from '#renderer/core/records/relations/relation-cells.ts';
 import { relation_table_descriptors } from '#renderer/core/records/relations/relation-descriptors.ts';
 import { type ReachableTable, useRelationsLignes } from '#renderer/core/records/relations/relation-rows.ts';
@@ -6,7 +7,6 @@ import {
   declared_cell_provenance_targets,
   useCurrentCellProvenance,
 } from '#renderer/core/records/sheet/cell-provenance.ts';
-import { same_texts } from '#renderer/core/views/cells/edit-values.ts';
 import { collect_conditions } from '#renderer/core/views/model/filter-apply.ts';
 import { available_templates } from '#renderer/core/views/model/templates-and-pivots.ts';
 import type { FieldDescriptor, Row, ViewConfig } from '#renderer/core/views/model/types.ts';
@@ -97,7 +97,7 @@ export function useNodeColumns({ table, fields, rows, config, selected_id, can_a
 
   const note_page = useCallback(
     (ids: string[]) => {
-      set_page_ids((held) => (same_texts(held, ids) ? held : ids));
+      set_page_ids((held) => (same_list(held, ids) ? held : ids));
       onPageRowsChange(ids);
     },
     [onPageRowsChange],

@@ -24,7 +24,7 @@ import { Toast } from '#renderer/ui/toast.tsx';
 import { WidgetPlacementContext } from '#renderer/ui/widget.tsx';
 import { useGeneratedViewAdapter } from '../columns/view-adapter.ts';
 import { creation_error_message } from '../creation/creation-checks.ts';
-import { GeneratedCreationForm } from '../creation/entity-form.tsx';
+import { CreationForm } from '../creation/creation-form.tsx';
 import { creation_note } from '../creation/use-entity-creation.ts';
 import { failure_text } from '../sql/failure-text.ts';
 import { RowContextMenu } from '../sql/row-context-menu.tsx';
@@ -169,7 +169,7 @@ export function GeneratedNodeTable(props: GeneratedTableProps) {
         />
       )}
       {is_complete && is_creating && loaded.was_ready && (
-        <GeneratedCreationForm
+        <CreationForm
           {...fields.creation}
           table={{ id: table.id, label, natures: table.natures }}
           libelles_nature={data.natures.data}

@@ -5,6 +5,7 @@ import { available_templates } from '#renderer/core/views/model/templates-and-pi
 import type { ViewConfig } from '#renderer/core/views/model/types.ts';
 import { find_view, type SavedViewDescriptor } from '#renderer/core/views/saved/saved-views.ts';
 import { useSavedViews } from '#renderer/core/views/saved/use-saved-views.ts';
+import { useViewStateIdentity } from '#renderer/core/views/saved/view-state.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import type { TableDeclaration } from '#renderer/manifest/types/table.ts';
 import { useRecordPanelActive } from '#renderer/shell/state/tab-context.ts';
@@ -22,7 +23,7 @@ import {
   useViewHandoff,
 } from '../sql/table-view.ts';
 import type { NodeColumns } from './node-columns.ts';
-import { stat_as_table } from './table-view-blocks.ts';
+import { restore_handed_off_view } from './table-view-blocks.ts';
 import type { GeneratedTableData } from './use-generated-table.ts';
 
 /** A copy of the view with another configuration; its name may be a getter that follows the language. */
@@ -48,12 +49,17 @@ function with_declared_mode(view: SavedViewDescriptor, table: TableDeclaration):
 export function useNodeViews({ table, initial_view, mode = 'complet' }: GeneratedTableProps, data: GeneratedTableData) {
   const { system_views, widget_views } = data;
   const saved = useSavedViews(table.id);
+  const identity = useViewStateIdentity();
   const views = useMemo(
     () => [...system_views, ...widget_views, ...saved.savedDescriptors, ...(initial_view ? [initial_view] : [])],
     [system_views, widget_views, saved.savedDescriptors, initial_view],
   );
   const as_shown = (chosen: SavedViewDescriptor) => with_declared_mode(chosen, table);
-  const as_opened = (chosen: SavedViewDescriptor) => as_shown(with_config(chosen, stat_as_table(chosen.config)));
+  // A handed-off view comes from a dashboard block, and keeps the search, filters and sorts that the user set there.
+  const as_handed_off = (chosen: SavedViewDescriptor) => {
+    const restored = restore_handed_off_view(table, { resourceKind: table.id, viewId: chosen.id }, views, identity);
+    return as_shown(with_config(chosen, restored?.config ?? chosen.config));
+  };
 
   const takes_handoff = mode === 'complet' && !initial_view;
   const [consumed] = useState(() => {
@@ -64,7 +70,7 @@ export function useNodeViews({ table, initial_view, mode = 'complet' }: Generate
     const found = initial_view ?? find_view(views, consumed?.viewId) ?? system_views[0];
     if (!found) throw new Error(`Aucune vue pour la table ${table.id}`);
     return {
-      view: initial_view ? as_shown(found) : as_opened(found),
+      view: consumed ? as_handed_off(found) : as_shown(found),
       edited: null,
       own_folding: found.source !== 'system',
     };
@@ -76,7 +82,7 @@ export function useNodeViews({ table, initial_view, mode = 'complet' }: Generate
     // The widget views follow from the profile.
     loading: saved.isLoading || data.profil.loading,
     consumed,
-    apply: (chosen) => view.show(as_opened(chosen), chosen.source !== 'system'),
+    apply: (chosen) => view.show(as_handed_off(chosen), chosen.source !== 'system'),
   });
 
   return {

@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query';
 import { type ComponentProps, useMemo } from 'react';
 import { DESIGNATION_MAX } from '#contract/directory/designations.ts';
 import { RELATIONS_PER_CELL_MAX } from '#contract/directory/relation-reads.ts';
+import { STANDARD_UUID_FORM } from '#contract/kit/uuid-form.ts';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { entity_attribute_writer_adapters } from '#renderer/app/clients/directory-writers.ts';
 import { GraphQuery, graph_query } from '#renderer/app/clients/graph.ts';
@@ -62,7 +63,6 @@ const NO_DECLARATION = { id: '', classification: [] };
 const NO_TABLES: readonly never[] = [];
 const ATTRIBUTE_PROJECTION = 'entity_attribute_edit';
 const DESIGNATION_KEY = 'designation';
-const NODE_ID = /^[0-9a-f]{8}-[0-9a-f]{4}-[1-8][0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/i;
 
 export function RowMetaPanel(props: RowMetaPanelProps) {
   return 'ligne_hors_graphe' in props ? <MetaLigneHorsGraphe {...props} /> : <GeneratedRowMetaPanel {...props} />;
@@ -87,7 +87,10 @@ export function GeneratedRowMetaPanel(props: GeneratedRowMetaPanelProps) {
     declared_cell_provenance_targets(cell_table, node_ids),
     props.permission_scope,
   );
-  const graph = useQuery({ ...graph_query(useQueryKeys(), { rootNoeudId: node_id }), enabled: NODE_ID.test(node_id) });
+  const graph = useQuery({
+    ...graph_query(useQueryKeys(), { rootNoeudId: node_id }),
+    enabled: STANDARD_UUID_FORM.test(node_id),
+  });
 
   const variant_keys = [...(props.name_variant_keys ?? [])];
   const variants = name_variants?.data;

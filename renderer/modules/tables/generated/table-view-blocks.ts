@@ -20,7 +20,7 @@ export function table_id_from_tab(id: string, table_id: string): string | null {
 }
 
 /** A figure opened in a tab of its own shows the rows that it counts. */
-export function stat_as_table(config: ViewConfig): ViewConfig {
+function stat_as_table(config: ViewConfig): ViewConfig {
   return config.template === 'stat' ? { ...config, template: 'table' } : config;
 }
 

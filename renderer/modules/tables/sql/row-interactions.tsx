@@ -39,7 +39,7 @@ type InteractionInputs = {
 
 const NO_IDS: readonly string[] = [];
 
-/** The row gestures of the data view, and the panels that go with the active or the selected rows. */
+/** The row handlers of the data view, and the panels for the active or selected rows. */
 export function useTableRowInteractions(inputs: InteractionInputs) {
   const { table, interactions, rows, counted_rows, descriptors, mode, has_process_columns } = inputs;
   const t = useTranslate();
@@ -47,7 +47,7 @@ export function useTableRowInteractions(inputs: InteractionInputs) {
   const scope = `${inputs.template}:${mode}`;
   const { row, nonce, set_row } = useActiveRow(rows, scope);
   const [selected_ids, set_selected_ids] = useState(NO_IDS);
-  // The ticks disappear with the table that held them, and no process may run on rows that are no longer ticked.
+  // Remounting the table clears its check boxes; clear the ids too, so that no process runs on unticked rows.
   const [ticked_in, set_ticked_in] = useState(scope);
   if (ticked_in !== scope) {
     set_ticked_in(scope);
@@ -139,7 +139,7 @@ function useActiveRow(rows: readonly Row[] | undefined, scope: string) {
         target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea'));
       if (!is_typing) set_row(null);
     };
-    // Captured, so that an overlay which this key closes is still seen.
+    // Capture phase: an overlay that this Escape closes must still be in the DOM when we look for it.
     window.addEventListener('keydown', on_key, true);
     return () => window.removeEventListener('keydown', on_key, true);
   }, [id, is_tab_active, set_row]);

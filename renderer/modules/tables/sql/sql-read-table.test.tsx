@@ -92,7 +92,7 @@ test('a handed-off view is opened once, with its filter', async () => {
   expect([page.getByText('Bail', { exact: true }).query(), peek_fullscreen_handoff()]).toEqual([null, undefined]);
 });
 
-test('a writing action runs only once it is prepared and the server was told', async () => {
+test('a write action runs only once it is prepared and the server was notified', async () => {
   const steps: string[] = [];
   const run = (prepared: object | null, consulter: RowMenu['consulter']) => {
     const menu: RowMenu = {

@@ -1,8 +1,8 @@
 import { useCallback, useContext, useDeferredValue, useEffect, useMemo, useRef, useState } from 'react';
+import { same_list } from '#contract/kit/lists.ts';
 import { merge_relation_rows } from '#renderer/core/records/relations/relation-cells.ts';
 import { cell_provenance_targets, useCurrentCellProvenance } from '#renderer/core/records/sheet/cell-provenance.ts';
 import { with_source_fields } from '#renderer/core/records/slots/panel-view-fields.ts';
-import { same_texts } from '#renderer/core/views/cells/edit-values.ts';
 import { SavedViewsMenu } from '#renderer/core/views/host/saved-views-menu.tsx';
 import { ToolButton } from '#renderer/core/views/host/toolbar-controls.tsx';
 import { useViewExport } from '#renderer/core/views/host/use-view-export.ts';
@@ -97,7 +97,7 @@ function useSqlTable(props: SqlReadTableProps) {
   };
 }
 
-/** Opens the creation once, the first time that the tab is shown. */
+/** Opens the creation form once, the first time that the tab is shown. */
 function useInitialCreation({ initial_creation_open, ouvrir_creation }: SqlReadTableProps): void {
   const is_tab_active = useRecordPanelActive();
   const opened = useRef(false);
@@ -131,7 +131,7 @@ function SqlTableScreen(props: SqlReadTableProps & { loaded: SqlTable }) {
   const visible = descriptors.filter((descriptor) => is_column_visible(descriptor, config.columnVisibility));
   useCurrentCellProvenance(cell_provenance_targets(visible, page_ids));
   function note_page(ids: string[], page_rows: Row[]) {
-    set_page_ids((held) => (same_texts(held, ids) ? held : ids));
+    set_page_ids((held) => (same_list(held, ids) ? held : ids));
     related.onPageRowsChange(ids);
     states.onPageRowsChange(ids, page_rows);
     props.lignes_visibles?.(ids);
@@ -210,7 +210,7 @@ function SqlTableScreen(props: SqlReadTableProps & { loaded: SqlTable }) {
       <RowContextMenu menuOf={menu_of} slot={is_complete ? 'table-generee-corps' : undefined}>
         <WidgetPlacementContext value={is_complete ? 'fullscreen' : 'embedded'}>
           <RowsView
-            // The ticked rows of one set mean nothing in the other.
+            // Remounts to clear the selection when switching between active rows and the trash.
             key={trash_mode}
             {...adapter.donnees}
             {...loaded.status}

@@ -18,7 +18,7 @@ import type { TableDeclaration } from '#renderer/manifest/types/table.ts';
 import { ShellActionsContext } from '#renderer/shell/state/shell-contexts.ts';
 import { TabTitleContext, useRecordPanelActive, useRecordPanelTabId } from '#renderer/shell/state/tab-context.ts';
 import { sanitize_view_config } from '../columns/config-sanitizer.ts';
-import { declared_table_base_config, declared_table_system_views } from '../columns/declared-system-views.ts';
+import { table_default_config, table_system_views } from '../columns/declared-system-views.ts';
 import { relation_column_keys } from '../columns/layout-groups.ts';
 import {
   declared_layout_entries,
@@ -40,9 +40,9 @@ export function sql_system_views(table: TableDeclaration): [SavedViewDescriptor,
     get name() {
       return localized(table.labels);
     },
-    config: declared_table_base_config(table),
+    config: table_default_config(table),
   };
-  const declared = declared_table_system_views(table);
+  const declared = table_system_views(table);
   const [first, ...others] = declared.length > 0 ? declared : system_view_descriptors(table.id, [own]);
   if (!first) throw new Error(`Aucune vue pour la table ${table.id}`);
   return [first, ...others];

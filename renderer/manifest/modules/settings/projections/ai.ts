@@ -12,7 +12,7 @@ const PROVIDER_KEYS: ProjectionSource = { kind: 'aggregate', name: 'provider_cre
 
 const metrics = (selector: string): ProjectionSource => ({ kind: 'capacity', name: 'metrics_read', selector });
 
-/** Without the platform's key, what has no key of the firm stops working. */
+/** Without the platform's key, processes for which the firm has no key of its own stop working. */
 const DISABLE_PLATFORM_KEY: ConfirmedProcessDeclaration = {
   id: 'platform_key_disable',
   surface: 'settings.providers.platform_key_disable',

@@ -16,11 +16,11 @@ const ORIGIN: ColumnRow[] = [
 type GraphProjection = Pick<ProjectionDeclaration, 'record_panels'> & {
   id: string;
   rows: ColumnRow[];
-  /** What a row stands for. Without it, a row opens no panel. */
+  /** The record that a row represents. Without it, a row opens no panel. */
   record?: Omit<NonNullable<ProjectionDeclaration['record_context']>, 'kind' | 'key'>;
 };
 
-/** One list of the description that the back end gives of the firm's graph. */
+/** A projection of one collection of the firm's graph description. */
 function graph_projection({ id, rows, record, record_panels }: GraphProjection): ProjectionDeclaration {
   return {
     id,
