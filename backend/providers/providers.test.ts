@@ -270,26 +270,12 @@ test('a reranker of either protocol orders the texts, and must score them all', 
   await expect(rerank(model, 'loyer', texts)).rejects.toMatchObject({ kind: 'nonsense' });
 });
 
-test('a key goes to a new address only if it is typed again, and a lent key never does', async () => {
-  const configure = async (body: object) =>
-    (await admin.functions.invoke('configure-provider', { body })).error?.context.status ?? 200;
-  const elsewhere = 'https://ailleurs.cabinet-essai.fr/v1';
-  const moved = { provider: 'anthropic', endpoint_url: elsewhere };
-  expect(await configure(moved)).toBe(422);
-  expect(await configure({ ...moved, api_key: ' ' })).not.toBe(200);
-  expect(await model_of('anthropic')).toMatchObject({ address: 'https://api.anthropic.com/v1' });
-
-  expect(await configure({ ...moved, api_key: 'nouvelle' })).toBe(200);
-  expect(await configure({ ...moved, libelle: 'Passerelle' })).toBe(200);
-  expect(await model_of('anthropic')).toMatchObject({ address: elsewhere, api_key: 'nouvelle' });
-  // Back to the provider's own address, and a reranker that has no key to give away.
-  expect(await configure({ provider: 'anthropic' })).toBe(200);
-  expect(await configure({ provider: 'bge_selfhost', endpoint_url: elsewhere })).toBe(200);
-
+test('a key that the machine lends never goes to an address that a firm chose', async () => {
   vi.stubEnv('ZELU_CLE_MISTRAL', 'cle-pretee');
   onTestFinished(() => void vi.unstubAllEnvs());
   await admin.rpc('delete_tenant_provider_credential', { p_provider: 'mistral' });
-  expect(await configure({ provider: 'mistral', endpoint_url: elsewhere })).toBe(200);
+  const body = { provider: 'mistral', endpoint_url: 'https://ailleurs.cabinet-essai.fr/v1' };
+  expect((await admin.functions.invoke('configure-provider', { body })).error).toBeNull();
   expect(await model_of('mistral')).toMatchObject({ address: 'https://api.mistral.ai/v1', api_key: 'cle-pretee' });
 });
 

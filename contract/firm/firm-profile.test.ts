@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { FIRM_PROFILE_FIELDS, FirmProfile, FirmProfilePatch } from './firm-profile.ts';
-import { InvitationCreateRequest, TeamResponse } from './team-and-mcp.ts';
+import { InvitationCreateRequest, TeamResponse } from './team.ts';
 
 const identifier = (fields: object) => ({ identifiants: [{ type: 'siren', valeur: '1', ...fields }] });
 

@@ -1,4 +1,4 @@
--- Foundations for later migrations: extensions, roles, the caller's identity, and text normalisation.
+-- What every later file builds on: extensions, roles, who is asking, and how words are compared.
 
 create extension if not exists pg_trgm;
 create extension if not exists unaccent;

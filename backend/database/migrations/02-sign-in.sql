@@ -1,4 +1,4 @@
--- Accounts and sessions. Only the owner role can read these tables; operations see members through `membres()`.
+-- Who may sign in. Only the owner's role reaches these tables; operations see members through `membres()`.
 
 create table auth.users (
   id uuid primary key default gen_random_uuid(),
@@ -28,7 +28,7 @@ create table auth.sessions (
 create index on auth.sessions (session_id);
 create index on auth.sessions (user_id);
 
--- The latest confirmation code sent to each e-mail address.
+-- The code that confirms an address: the latest one sent.
 create table auth.codes (
   user_id uuid primary key references auth.users on delete cascade,
   code_hash text not null,

@@ -36,7 +36,7 @@ create table companies_invitations (
 );
 create unique index on companies_invitations (company_id, email) where status = 'pending';
 
--- `modules` holds only the firm's overrides; other modules follow the manifest.
+-- `modules` holds only what the firm switched; the rest follows the manifest.
 create table company_settings (
   company_id uuid primary key references companies on delete cascade,
   denomination text,
@@ -94,7 +94,7 @@ create table app_installations (
   primary key (installation_id, user_id)
 );
 
--- Identifiers renamed since a page was built. Empty until one is renamed.
+-- Identifiers that were renamed since a page was built. Empty as long as none was.
 create table correspondances_identifiants (
   espace text not null,
   ancien text not null,

@@ -1,4 +1,4 @@
--- Members' saved views, pins and alerts.
+-- What members arrange for themselves, and what they are told.
 
 create table ui_views (
   id uuid primary key default gen_random_uuid(),
@@ -17,7 +17,7 @@ create unique index on ui_views (company_id, author_id, resource_kind)
   where scope = 'perso' and resource_kind like 'dashboard%';
 create unique index on ui_views (company_id, resource_kind) where resource_kind like 'module_columns:%';
 
--- Exactly one of the two ids is set: a saved view or a built-in view.
+-- One of the two ids is set: a saved view, or a view that the application brings along.
 create table ui_view_pins (
   id uuid primary key default gen_random_uuid(),
   company_id uuid not null references companies on delete cascade,

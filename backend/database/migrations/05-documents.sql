@@ -15,8 +15,8 @@ create table documents_lots (
 );
 create index on documents_lots (company_id, ouvert_le desc);
 
--- `content_raw` is null for a document created from text; only such documents are editable. `content_hash` is the hash
--- of the bytes received, `text_hash` that of the text. `date_source` "llm" means detected, by a model or by rules.
+-- `content_raw` is null for a document made from text: that alone makes it editable. `content_hash` is the
+-- fingerprint of the bytes received, `text_hash` that of the text. `date_source` "llm" means detected, whatever by.
 create table documents (
   id uuid primary key default gen_random_uuid(),
   company_id uuid not null references companies on delete cascade,
@@ -167,7 +167,7 @@ alter table documents_chunks alter embedding set storage external;
 -- A search reads the terms of thousands of passages: they are the last thing to be moved out of the row.
 alter table documents_chunks alter recherche set storage main;
 
--- Statistics on long values don't help the planner, and sampling them is slow.
+-- Long values say nothing to the planner, and reading samples of them takes time.
 alter table documents alter content_markdown set statistics 0, alter content_raw set statistics 0;
 alter table documents alter termes_du_titre set statistics 0;
 alter table documents_chunks

@@ -1,4 +1,4 @@
--- Process runs, the task queue, provenance and logs.
+-- What was done, by whom or by which process, and what remains to be done.
 
 -- The run of a document has the code "process_knowledge"; its steps are its children.
 create table process_runs (
@@ -32,7 +32,7 @@ create index on process_runs (parent_run_id);
 create unique index on process_runs (company_id, row_id)
   where process_code = 'process_knowledge' and status in ('pending', 'running');
 
--- The worker's queue. Tasks are leased, so those of a crashed process are picked up again.
+-- What the worker has to do. A task is leased: when its process dies, the next start takes it up again.
 create table taches (
   id uuid primary key default gen_random_uuid(),
   company_id uuid not null references companies on delete cascade,
@@ -106,8 +106,7 @@ create table consultations (
 );
 create index on consultations (company_id, user_id, created_at desc);
 
--- Receipts of refusals. A refused proposal stays in its table, marked with its receipt's id: hidden, and never proposed
--- again.
+-- A refused proposal stays in its table under the id of its receipt: unseen, and never proposed again.
 create table recus_refus (
   id uuid primary key default gen_random_uuid(),
   company_id uuid not null references companies on delete cascade,

@@ -1,5 +1,5 @@
--- The graph's vocabulary. Rows without company_id belong to the platform: every firm reads them, none writes them.
--- `labels` holds the platform's labels by language, `concept_labels` a firm's overrides.
+-- The words of the graph. A row without company_id belongs to the platform: every firm reads it, none writes it.
+-- `labels` holds the platform's labels by language; `concept_labels` what a firm says instead.
 
 create table systemes_juridiques (
   code text primary key,
@@ -53,8 +53,7 @@ create table lists_valeurs (
   unique nulls not distinct (company_id, referentiel_id, code)
 );
 
--- `miroir`: the value is also copied to the entity's identifiers, contacts or names, for search and duplicate
--- detection.
+-- `miroir`: the value also stands among the entity's identifiers, contacts or names, where it is searched and compared.
 create table types_attributs (
   id uuid primary key default gen_random_uuid(),
   company_id uuid references companies on delete cascade,

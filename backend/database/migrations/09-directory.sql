@@ -74,7 +74,7 @@ create table noeuds_noms (
 create index on noeuds_noms (company_id, noeud_id);
 create index on noeuds_noms using gin (variant_norm gin_trgm_ops);
 
--- Sensitive values. They are revealed one at a time, and each reveal is written to the audit log.
+-- Values that are shown one by one, each time with a line in the journal.
 create table noeuds_sensibles (
   company_id uuid not null references companies on delete cascade,
   noeud_id uuid not null,

@@ -1,4 +1,4 @@
--- The firm's categories and tags, and their assignments.
+-- The firm's plan of categories, its tags, and what they classify.
 
 create table taxonomie_categories (
   id uuid primary key default gen_random_uuid(),
@@ -161,8 +161,7 @@ create table tag_merge_proposals (
 create index on tag_merge_proposals (company_id, created_at desc);
 create unique index on tag_merge_proposals (company_id, source_tag_id, target_tag_id) where status = 'proposed';
 
--- How many active documents have each category, tag and theme. Maintained by triggers: see
--- sql-functions/facet-counts.sql.
+-- How many active documents bear each category, tag and theme. Triggers keep it: see sql-functions/facet-counts.sql.
 create table facettes (
   company_id uuid not null references companies on delete cascade,
   dimension text not null check (dimension in ('category', 'tag', 'theme')),

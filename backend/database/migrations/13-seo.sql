@@ -1,4 +1,4 @@
--- The firm's websites: articles, search data, topic maps and drafts.
+-- The firm's websites: articles, search data, the map of subjects, and texts in the making.
 
 create table seo_sites (
   id uuid primary key default gen_random_uuid(),

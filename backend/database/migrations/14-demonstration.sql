@@ -1,5 +1,5 @@
--- Completed steps of the demonstration firm, so that an interrupted start can resume. Each row is written in the same
--- transaction as its step. Emptied once all steps are done.
+-- What the demonstration firm has got so far, so that a start goes on where the one before was stopped. Each line is
+-- written together with what it names. Empty once the firm is whole.
 create table demonstration (
   company_id uuid not null references companies on delete cascade,
   step text not null,

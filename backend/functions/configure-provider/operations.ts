@@ -1,19 +1,12 @@
 import { randomUUID } from 'node:crypto';
 import { PROVIDER_CONFIGURE_CALL } from '#contract/ai/provider-credentials.ts';
-import { find_provider } from '#renderer/manifest/registries/ai-providers.ts';
 import { define_operation, type Operation } from '../../http/operation.ts';
 import { pasted_key } from '../../http/pasted-key.ts';
-import { refuse } from '../../http/refusals.ts';
 
 /** The columns of a key that may be returned; never the secret. */
 const READABLE_COLUMNS = 'id, provider, category, model, endpoint_url, has_secret, libelle, created_at, updated_at';
 
-type StoredKey = { id: string; endpoint_url: string | null; has_secret: boolean };
-
-/**
- * Stores the one key of a provider, replacing the former one. Without a new secret the stored one is kept, but it never
- * follows to a new address other than the provider's own: whoever answers there could read it.
- */
+/** Stores the one key of a provider, replacing the former one. Without a new secret the stored one is kept. */
 const configure_provider = define_operation({
   ...PROVIDER_CONFIGURE_CALL,
   rights: 'admin',
@@ -21,18 +14,9 @@ const configure_provider = define_operation({
 }).run(async ({ request, identity, backend, tx }) => {
   const { provider, model, endpoint_url, libelle } = request;
   const api_key = pasted_key(request.api_key, 'La clé');
-  const stored = await tx.row<StoredKey>(
-    'select id, endpoint_url, has_secret from tenant_provider_credentials where provider = $1',
-    [provider],
-  );
-  const is_new_address =
-    endpoint_url && ![stored?.endpoint_url, find_provider(provider)?.api_base].includes(endpoint_url);
-  if (stored?.has_secret && !api_key && is_new_address) {
-    throw refuse(
-      'refus_metier',
-      'La clé enregistrée n’est pas envoyée à une nouvelle adresse : saisissez-la de nouveau avec l’endpoint (« Remplacer la clé »).',
-    );
-  }
+  const stored = await tx.row<{ id: string }>('select id from tenant_provider_credentials where provider = $1', [
+    provider,
+  ]);
   const id = stored?.id ?? randomUUID();
   const credential = await tx.one<{ id: string }>(
     `insert into tenant_provider_credentials (id, company_id, provider, model, endpoint_url, libelle, secret_chiffre)

@@ -3,7 +3,7 @@ import {
   INVITATION_RESEND_CALL,
   INVITATION_REVOKE_CALL,
   type TeamInvitation,
-} from '#contract/firm/team-and-mcp.ts';
+} from '#contract/firm/team.ts';
 import { renew_link } from '../../auth/invitations.ts';
 import { send_email } from '../../auth/send-email.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';

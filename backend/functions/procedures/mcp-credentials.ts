@@ -3,7 +3,7 @@ import {
   MCP_CREDENTIAL_ISSUE_PROCEDURE,
   MCP_CREDENTIAL_REVOKE_PROCEDURE,
   MCP_CREDENTIAL_ROTATE_PROCEDURE,
-} from '#contract/firm/team-and-mcp.ts';
+} from '#contract/firm/mcp-credentials.ts';
 import { sha256 } from '../../database/sha256.ts';
 import { journaliser } from '../../database/write.ts';
 import { define_operation } from '../../http/operation.ts';

@@ -3,7 +3,7 @@ import {
   MCP_CONSUMPTION_DAYS,
   MCP_CONSUMPTION_LINES_MAX,
   MCP_CREDENTIALS_CALL,
-} from '#contract/firm/team-and-mcp.ts';
+} from '#contract/firm/mcp-credentials.ts';
 import { define_operation } from '../../http/operation.ts';
 
 const DAY_MS = 86_400_000;

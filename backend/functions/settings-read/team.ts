@@ -1,4 +1,4 @@
-import { TEAM_CALL, TEAM_LIST_MAX, type TeamInvitation, type TeamMember } from '#contract/firm/team-and-mcp.ts';
+import { TEAM_CALL, TEAM_LIST_MAX, type TeamInvitation, type TeamMember } from '#contract/firm/team.ts';
 import { define_operation } from '../../http/operation.ts';
 
 /** Members and open invitations, expired ones included. Only administrators see them: others get two empty lists. */

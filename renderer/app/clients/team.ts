@@ -7,7 +7,7 @@ import {
   TEAM_CALL,
   type TeamInvitation,
   type TeamResponse,
-} from '#contract/firm/team-and-mcp.ts';
+} from '#contract/firm/team.ts';
 import type { FunctionCall } from '#contract/kit/call.ts';
 import type { FirmRole } from '#renderer/app/backend/auth.ts';
 import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';

@@ -254,6 +254,18 @@ test('a value list takes values of the firm, and keeps those of the platform loc
   await see('Le libellé doit contenir entre 1 et 200 caractères.');
 });
 
+test('a value list too wide for its page still shows its labels whole', async () => {
+  const table = { id: 'professions', referentiel: 'professions', labels: { fr: 'Professions', en: 'Occupations' } };
+  await render_screen(
+    <div style={{ width: 970 }}>
+      <VocabulaireGenere table={table} is_admin />
+    </div>,
+  );
+  const label = page.getByText(/^Avocat au Conseil d.État/);
+  await expect.element(label).toBeVisible();
+  await expect.poll(() => label.element().scrollWidth - label.element().clientWidth).toBe(0);
+});
+
 test('a row of the graph contract shows its linked rows beside the table', async () => {
   await render_screen(<ProjectionSettingsTable module_id="settings" projection_id="value_lists" />);
   await press(button('Aperçu de Professions'));

@@ -21,6 +21,8 @@ import { SettingsDataset } from '#renderer/ui/settings-dataset.tsx';
 
 const EMPTY_DRAFT = { label: '', description: '' };
 const NO_VALUES: ValueListValue[] = [];
+/** Many labels begin alike ("Société civile…"), so a narrow column would not tell them apart. */
+const COLUMN_WIDTHS = { label: 380 };
 
 export type VocabulaireGenereProps = {
   table: Pick<VocabularyTableDeclaration, 'id' | 'labels' | 'referentiel'>;
@@ -70,7 +72,7 @@ export function VocabulaireGenere({ table, is_admin }: VocabulaireGenereProps) {
     [update, table.id],
   );
   const view = useMemo(
-    () => single_table(`settings:vocabulaire:${table.id}`, 'defaut', () => label),
+    () => single_table(`settings:vocabulaire:${table.id}`, 'defaut', () => label, { columnSizing: COLUMN_WIDTHS }),
     [table.id, label],
   );
   const descriptors = useMemo(() => value_fields(t, is_admin), [t, is_admin]);

@@ -193,3 +193,21 @@ function Sample({ id }: { id: string }) {
   if (id === 'b0') throw new Error('broken');
   return <p>Contenu {id}</p>;
 }
+
+test.each([
+  { width: 900, lines: 1 },
+  { width: 320, lines: 2 },
+])('in a pane of $width px, two small blocks take $lines line(s)', async ({ width, lines }) => {
+  const firm = await open_firm();
+  await firm.add_document({ title: 'Bail' });
+  const ids = ['processed_count', 'failed_count'];
+  await save_dashboard_layout('dashboard:documentation', null, { blocks: ids.map((id) => ({ id, span: 3 })) });
+  await show(
+    <div className="flex flex-1 flex-col" style={{ width }}>
+      <DocumentationDashboard />
+    </div>,
+    firm,
+  );
+  await expect.poll(block_ids).toEqual(ids);
+  expect(new Set(ids.map((id) => block(id)?.getBoundingClientRect().top)).size).toBe(lines);
+});

@@ -33,7 +33,7 @@ export function DashboardGrid(props: DashboardGridProps) {
       aria-label={props.label}
       data-slot="dashboard-grid"
       data-editing={editing ? '' : undefined}
-      className="grid auto-rows-(--dashboard-row-unit) grid-cols-12 content-start gap-x-3 gap-y-(--dashboard-row-gap) outline-none"
+      className="@container grid auto-rows-(--dashboard-row-unit) grid-cols-12 content-start gap-x-3 gap-y-(--dashboard-row-gap) outline-none"
     >
       {layout.blocks.map(({ id, span, rows: own_rows }) => {
         const rows = own_rows ?? catalog.find((entry) => entry.id === id)?.rows ?? DEFAULT_BLOCK_ROWS;
@@ -47,7 +47,8 @@ export function DashboardGrid(props: DashboardGridProps) {
             data-rows={rows}
             style={{ gridColumn: `span ${span}`, gridRow: `span ${rows + (editing ? BLOCK_CONTROLS_ROWS : 0)}` }}
             className={merge_classes(
-              'flex min-h-0 min-w-0 flex-col rounded-md',
+              // In a narrow pane a quarter of the width would break figures and titles, so the blocks are stacked.
+              'flex min-h-0 min-w-0 flex-col rounded-md @max-[28rem]:col-span-full!',
               editing
                 ? 'outline-dashed outline-1 outline-border-strong outline-offset-2'
                 : 'has-[>[data-slot=dashboard-block-content]:empty]:hidden',

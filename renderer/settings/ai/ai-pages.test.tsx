@@ -146,7 +146,7 @@ test('a field that is emptied in a key’s sheet is cleared; the key and a colle
   await expect.element(page.getByRole('row', { name: /OpenAI/ })).toBeVisible();
   await screen.rerender(null);
   const moved = { model: 'm1', endpoint_url: 'https://ia.cabinet.fr' };
-  await firm.call('configure-provider', { provider: 'openai', ...moved, libelle: 'Prod', api_key: 'k' });
+  await firm.call('configure-provider', { provider: 'openai', ...moved, libelle: 'Prod' });
   await screen.rerender(<ProvidersSettings />);
   await page.getByRole('row', { name: /Prod/ }).getByText('OpenAI').click();
   await slot_text('local-inspector').toMatch(/Prod/);
@@ -156,11 +156,6 @@ test('a field that is emptied in a key’s sheet is cleared; the key and a colle
   await expect
     .poll(() => firm.sql('select libelle, model, endpoint_url, has_secret from tenant_provider_credentials'))
     .toEqual([{ libelle: null, ...moved, has_secret: true }]);
-
-  edit('Endpoint');
-  await page.getByRole('textbox').fill('https://ailleurs.cabinet.fr');
-  await userEvent.keyboard('{Enter}');
-  await expect.element(page.getByText(/saisissez-la de nouveau avec l’endpoint/).first()).toBeVisible();
 });
 
 test('an administrator lets members pick the chat’s model; the prices that the page read go with the user', async () => {

@@ -1,6 +1,6 @@
 import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query';
 import { type FormEvent, useId, useMemo, useState } from 'react';
-import { INVITE_EMAIL_PATTERN, type TeamInvitation, type TeamResponse } from '#contract/firm/team-and-mcp.ts';
+import { INVITE_EMAIL_PATTERN, type TeamInvitation, type TeamResponse } from '#contract/firm/team.ts';
 import { type FirmRole, read_mailbox_address } from '#renderer/app/backend/auth.ts';
 import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';

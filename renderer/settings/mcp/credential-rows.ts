@@ -1,4 +1,4 @@
-import { MCP_CONSUMPTION_DAYS } from '#contract/firm/team-and-mcp.ts';
+import { MCP_CONSUMPTION_DAYS } from '#contract/firm/mcp-credentials.ts';
 import { declared_enum_options, projection_column_descriptors } from '#renderer/core/processes/projection-columns.ts';
 import { local_time } from '#renderer/core/views/model/date-patterns.ts';
 import type { FieldDescriptor } from '#renderer/core/views/model/types.ts';

@@ -1,6 +1,6 @@
 import { useMutation } from '@tanstack/react-query';
 import { type FormEvent, useId, useState } from 'react';
-import { MCP_LABEL_MAX } from '#contract/firm/team-and-mcp.ts';
+import { MCP_LABEL_MAX } from '#contract/firm/mcp-credentials.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { Button } from '#renderer/ui/button.tsx';
 import { Icon } from '#renderer/ui/icons/icon.tsx';

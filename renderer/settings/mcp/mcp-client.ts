@@ -10,7 +10,7 @@ import {
   MCP_CREDENTIALS_OFFSET_MAX,
   MCP_CREDENTIALS_WINDOW,
   MCP_LABEL_MAX,
-} from '#contract/firm/team-and-mcp.ts';
+} from '#contract/firm/mcp-credentials.ts';
 import { backend_client } from '#renderer/app/backend/client.ts';
 import { invoke_function, post_procedure } from '#renderer/app/clients/function-calls.ts';
 import {

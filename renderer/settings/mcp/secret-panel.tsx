@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'react';
-import type { IssuedMcpCredential } from '#contract/firm/team-and-mcp.ts';
+import type { IssuedMcpCredential } from '#contract/firm/mcp-credentials.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { Button } from '#renderer/ui/button.tsx';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
