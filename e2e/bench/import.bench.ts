@@ -15,8 +15,8 @@ const PATIENCE = { timeout: 600_000 };
 /** Each send is held back this long, so that the batch outlasts the measurements. */
 const SEND_DELAY_MS = 2000;
 const WATCHED_POLLS = 2;
-/** Only documents that were there before the batch have this in their title. */
-const OLD_TITLES = '777';
+/** A document from before the batch. With three digits, the search would also find a new file's milliseconds. */
+const OLD_TITLE = '1777';
 const TYPING_ROUNDS = 10;
 const SCROLLED_FRAMES = 300;
 
@@ -127,8 +127,8 @@ function overlapping_share(windows: DocumentsPageRequest[]): number {
 
 /** React replaces the props that it keeps on an element whenever it draws it, even when the page does not change. */
 async function redrawn_share(page: Page): Promise<number> {
-  await search_field(page).fill(OLD_TITLES);
-  await library_row(page, `1${OLD_TITLES}`).waitFor(PATIENCE);
+  await search_field(page).fill(OLD_TITLE);
+  await library_row(page, OLD_TITLE).waitFor(PATIENCE);
   await next_poll(page);
   const count_redrawn = await page.evaluateHandle(() => {
     const props_of = (row: Element) => Object.entries(row).find(([key]) => key.startsWith('__reactProps'))?.[1];
