@@ -173,6 +173,7 @@ export function make_query_keys(company_id: string | null) {
       root: key('entites'),
       natures: (language: KeyText, fingerprint = '') => key('entites', 'natures', language, fingerprint),
     },
+    documentViewRoot: key('document-view'),
     documentView: by_id('document-view'),
     documentMetaRoot: key('document-meta'),
     documentMeta: by_id('document-meta'),
@@ -186,6 +187,7 @@ export function make_query_keys(company_id: string | null) {
     documentDate: by_id('document-date'),
     documentStructure: by_id('document-structure'),
     documentStructureHn: by_id('document-structure-hn'),
+    graphRoot: key('graph'),
     graph: (root: KeyText, depth: number, node_limit: number) => key('graph', root, depth, node_limit),
     documentStatus: (document_id: KeyText, run_id?: string | null) =>
       run_id ? key('document-status', document_id, run_id) : key('document-status', document_id),

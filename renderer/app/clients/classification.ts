@@ -28,6 +28,7 @@ import {
 } from '#contract/classification/categories.ts';
 import { UPDATE_DOCUMENT_TAXONOMY_PROCEDURE } from '#contract/classification/procedures.ts';
 import type { FunctionCall } from '#contract/kit/call.ts';
+import { type ValueEdit, write_list_edit } from '#renderer/core/views/model/list-edits.ts';
 import { describe_message, type TextKey } from '#renderer/i18n/translate.ts';
 import {
   type CallResult,
@@ -119,6 +120,52 @@ export async function classify_document(
     if (error) return { ok: false, error: taxonomy_error(error) };
   }
   return { ok: true, value: undefined };
+}
+
+/** The labels of a record's categories or tags, as a person saw and left them. */
+export type LabelsEdit = ValueEdit<readonly string[]>;
+type ClassifiedIds = Pick<ClassificationReplaceRequest, 'document_id' | 'noeud_id' | 'ligne_id'>;
+type LabelKind = 'categories' | 'etiquettes';
+
+/** The most values that one read returns; no record has that many. */
+const LABELS_READ = 200;
+
+/** Calls `write` with the record's present labels, changed as the person changed theirs, and with the present ones. */
+function write_labels<Result>(
+  ids: ClassifiedIds,
+  kind: LabelKind,
+  edit: LabelsEdit,
+  write: (labels: string[], now: readonly string[]) => Promise<Result>,
+): Promise<Result> {
+  const { document_id, noeud_id, ligne_id = '' } = ids;
+  const ressource = document_id ? { document_id } : noeud_id ? { noeud_id } : { ligne_id };
+  const read = async () => {
+    const { valeurs } = await classement_lister({ ressource, limite: LABELS_READ });
+    return valeurs.filter(({ classement }) => classement === kind).map(({ libelle }) => libelle);
+  };
+  return write_list_edit([kind, ...Object.values(ressource)].join(' '), edit, read, write);
+}
+
+/** Adds and removes categories or tags of one record. What others have added or removed meanwhile stays as it is. */
+export const edit_classification = (ids: ClassifiedIds, kind: LabelKind, edit: LabelsEdit) =>
+  write_labels(ids, kind, edit, (labels) => classement_remplacer({ ...ids, [kind]: labels }));
+
+/** The same for a document, whose categories are first checked against the firm's plan. */
+export async function edit_document_labels(
+  document_id: string,
+  kind: LabelKind,
+  edit: LabelsEdit,
+  { categories, cap }: { categories: readonly string[]; cap: number },
+): Promise<CallResult<void>> {
+  try {
+    return await write_labels({ document_id }, kind, edit, (labels, now) =>
+      kind === 'categories'
+        ? classify_document(document_id, { categoriesPrimary: labels }, categories, cap, now)
+        : classify_document(document_id, { tags: labels }, categories, cap),
+    );
+  } catch (error) {
+    return { ok: false, error: replacement_error(error) };
+  }
 }
 
 const trimmed = (texts: readonly string[]) => texts.map((text) => text.trim()).filter(Boolean);

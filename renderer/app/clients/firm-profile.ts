@@ -6,6 +6,7 @@ import {
 } from '#contract/firm/firm-profile.ts';
 import { backend_client } from '#renderer/app/backend/client.ts';
 import type { QueryKeys } from '#renderer/app/backend/query-keys.ts';
+import { apply_list_edit, apply_record_edit } from '#renderer/core/views/model/list-edits.ts';
 import { is_record } from '#renderer/core/views/model/unknown-values.ts';
 import { translate } from '#renderer/i18n/translate.ts';
 import { post_procedure } from './function-calls.ts';
@@ -40,6 +41,34 @@ export async function save_firm_profile(patch: FirmProfilePatch): Promise<FirmPr
   if (error) return failed(error);
   if (is_record(data)) return { ok: true, value: normalize_firm_profile(data) };
   return failed({ code: 'P0002', message: translate('app.profile.unreadable_after_save') });
+}
+
+/**
+ * Writes a patch that a person made on the profile `seen`. The address and the lists are stored whole, so they are read
+ * first, and keep what others have changed in them meanwhile.
+ */
+export async function edit_firm_profile(patch: FirmProfilePatch, seen: FirmProfile): Promise<FirmProfileResult> {
+  const { adresse_siege, langues_travail, domaines_specialite, identifiants } = patch;
+  const is_given = (value: unknown) => value !== undefined;
+  if (![adresse_siege, langues_travail, domaines_specialite, identifiants].some(is_given))
+    return save_firm_profile(patch);
+
+  const read = await read_firm_profile();
+  if (!read.ok) return read;
+  const now = read.value;
+  const list = <Item>(stored: readonly Item[], before: readonly Item[], after: readonly Item[] | null | undefined) =>
+    after === undefined ? undefined : apply_list_edit(stored, { before, after: after ?? [] });
+  const address =
+    adresse_siege === undefined
+      ? undefined
+      : apply_record_edit(now.adresse_siege ?? {}, { before: seen.adresse_siege ?? {}, after: adresse_siege ?? {} });
+  return save_firm_profile({
+    ...patch,
+    adresse_siege: address && Object.keys(address).length === 0 ? null : address,
+    langues_travail: list(now.langues_travail, seen.langues_travail, langues_travail),
+    domaines_specialite: list(now.domaines_specialite, seen.domaines_specialite, domaines_specialite),
+    identifiants: list(now.identifiants, seen.identifiants, identifiants),
+  });
 }
 
 const failed = ({ code, message }: Failure) => ({ ok: false, error: { code, message } }) as const;

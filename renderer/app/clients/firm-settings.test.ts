@@ -1,6 +1,7 @@
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import type { FirmProfilePatch } from '#contract/firm/firm-profile.ts';
 import { backend, set_up_page_firm } from '#e2e/page-firm.ts';
 import { backend_client } from '../backend/client.ts';
 import { is_retryable } from '../errors/capability-error.ts';
@@ -22,6 +23,22 @@ test('the profile is saved field by field and read back', async () => {
     value: { country: 'ca-qc', langues_travail: ['fr', 'en'], telephone: null },
   });
   expect(await profile.read_firm_profile()).toEqual(saved);
+});
+
+test('two administrators who change the same address and lists keep both changes', async () => {
+  const start = { adresse_siege: { ville: 'Lyon', numero: '1' }, langues_travail: ['fr', 'de'] };
+  const siren = { type: 'siren', valeur: '552 100', pays: null };
+  const seen = await profile.save_firm_profile({ ...start, identifiants: [siren] });
+  if (!seen.ok) throw new Error(seen.error.message);
+  const edit = (patch: FirmProfilePatch) => profile.edit_firm_profile(patch, seen.value);
+
+  const vat = { type: 'tva', valeur: 'FR 12', pays: 'fr' };
+  await edit({ adresse_siege: { ville: 'Paris', numero: '1' }, langues_travail: ['fr', 'de', 'en'] });
+  await edit({ adresse_siege: { ville: 'Lyon', numero: '2' }, langues_travail: ['fr'], identifiants: [siren, vat] });
+  await edit({ identifiants: null });
+  expect(await profile.read_firm_profile()).toMatchObject({
+    value: { adresse_siege: { ville: 'Paris', numero: '2' }, langues_travail: ['fr', 'en'], identifiants: [vat] },
+  });
 });
 
 test.each([

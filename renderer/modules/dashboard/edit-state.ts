@@ -76,7 +76,11 @@ export function useDashboardEditState(persistance: DashboardLayoutPersistence, c
     failure_count,
     toastOuvert,
     conflitRepris: conflict?.actif ?? false,
-    commencer: () => set_editing(true),
+    commencer() {
+      set_editing(true);
+      // The layout is saved whole: another window of the user may have changed it since it was read.
+      void persistance.read_again();
+    },
     changer,
     terminer,
     demanderReset,

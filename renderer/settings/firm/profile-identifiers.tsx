@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import type { FirmIdentifier } from '#contract/firm/firm-profile.ts';
+import { apply_list_edit } from '#renderer/core/views/model/list-edits.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { Button } from '#renderer/ui/button.tsx';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
@@ -33,11 +34,11 @@ export function ProfilCabinetIdentifiants({ idPrefixe, valeur, types, pays, disa
   // Rows with changes of their own (being typed, being saved, or refused) are never replaced by a list that arrives.
   const [typing, set_typing] = useState(false);
   const [unsaved, set_unsaved] = useState<string | null>(null);
-  const stored = fingerprint(valeur);
-  const [seen, set_seen] = useState(stored);
-  if (seen !== stored) {
-    set_seen(stored);
-    if (!typing && unsaved === null && stored !== fingerprint(rows)) {
+  /** The stored list from which the rows started. */
+  const [start, set_start] = useState(valeur);
+  if (!typing && unsaved === null && fingerprint(valeur) !== fingerprint(start)) {
+    set_start(valeur);
+    if (fingerprint(valeur) !== fingerprint(rows)) {
       set_rows([...valeur.map(identifier_row), ...rows.filter((row) => !is_complete(row))]);
     }
   }
@@ -46,9 +47,13 @@ export function ProfilCabinetIdentifiants({ idPrefixe, valeur, types, pays, disa
     set_rows(next);
     set_typing(false);
     const sent = fingerprint(next);
-    if (sent === stored) return;
+    if (sent === fingerprint(start)) return;
     set_unsaved(sent);
-    if (await onCommit(savable(next))) set_unsaved((current) => (current === sent ? null : current));
+    const after = savable(next);
+    set_start(after);
+    if (await onCommit(apply_list_edit(valeur, { before: savable(start), after }))) {
+      set_unsaved((current) => (current === sent ? null : current));
+    } else set_start((current) => (current === after ? start : current));
   }
   const changed = (row: IdentifierRow, change: Partial<FirmIdentifier>) =>
     rows.map((other) => (other === row ? { ...row, ...change } : other));

@@ -1,14 +1,14 @@
 import { keepPreviousData, useMutation, useQuery, useQueryClient } from '@tanstack/react-query';
 import { useState } from 'react';
-import { FIRM_PROFILE_FIELDS, type FirmProfilePatch } from '#contract/firm/firm-profile.ts';
+import { FIRM_PROFILE_FIELDS, type FirmProfile, type FirmProfilePatch } from '#contract/firm/firm-profile.ts';
 import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { role_query } from '#renderer/app/clients/auth-identity.ts';
 import {
+  edit_firm_profile,
   empty_firm_profile,
   firm_profile_query,
   normalize_firm_profile,
-  save_firm_profile,
 } from '#renderer/app/clients/firm-profile.ts';
 import { read_active_value_lists } from '#renderer/app/clients/value-lists.ts';
 import { useLocale } from '#renderer/i18n/use-translate.ts';
@@ -76,20 +76,23 @@ export function useFirmProfile() {
 
   const lock = role_lock(role);
   const { unsaved, save, save_error } = useProfileSaves();
+  /** The profile with the changes that are still being saved: the next change builds on it. */
+  const latest = normalize_firm_profile(Object.assign({}, stored, ...unsaved));
   return {
     reads: { role, profile, categories, lists, systems, address: address_system.isError ? address_system : attributes },
     loading: !shown && !profile.isError,
     stored,
-    /** The profile with the changes that are still being saved: the next change builds on it. */
-    latest: normalize_firm_profile(Object.assign({}, stored, ...unsaved)),
+    latest,
     address_fields,
     choices: (code?: string | null) => (code && (lists.data?.valeurs[code] ?? address_lists.data?.valeurs[code])) || [],
     lock,
-    save: async (patch: FirmProfilePatch) => lock === null && save(patch),
+    save: async (patch: FirmProfilePatch) => lock === null && save(patch, latest),
     saving: unsaved.length > 0,
     save_error,
   };
 }
+
+type ProfileEdit = { patch: FirmProfilePatch; seen: FirmProfile };
 
 function useValueLists(codes: readonly string[]) {
   const locale = useLocale();
@@ -101,19 +104,22 @@ function useValueLists(codes: readonly string[]) {
   });
 }
 
-/** Saves run in order, because the address and the lists are sent whole. */
+/** Saves run in order, because each builds on what the one before it left. */
 function useProfileSaves() {
   const { profilCabinet } = useQueryKeys();
   const client = useQueryClient();
   const [unsaved, set_unsaved] = useState<readonly FirmProfilePatch[]>([]);
   const [save_error, set_save_error] = useState<string | null>(null);
-  const { mutateAsync } = useMutation({ scope: { id: 'firm-profile' }, mutationFn: save_firm_profile });
+  const { mutateAsync } = useMutation({
+    scope: { id: 'firm-profile' },
+    mutationFn: (edit: ProfileEdit) => edit_firm_profile(edit.patch, edit.seen),
+  });
 
-  async function save(patch: FirmProfilePatch): Promise<boolean> {
+  async function save(patch: FirmProfilePatch, seen: FirmProfile): Promise<boolean> {
     set_save_error(null);
     set_unsaved((patches) => [...patches, patch]);
     try {
-      const result = await mutateAsync(patch);
+      const result = await mutateAsync({ patch, seen });
       if (!result.ok) set_save_error(result.error.message);
       else {
         client.setQueryData(profilCabinet, result.value);

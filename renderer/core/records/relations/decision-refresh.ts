@@ -5,15 +5,21 @@ import type { QueryKeys } from '#renderer/app/backend/query-keys.ts';
 export type ProposalSubject = 'relation' | 'classification' | 'entity' | 'vocabulary';
 
 const SHOWN_BY: Record<ProposalSubject, (keys: QueryKeys) => QueryKey[]> = {
-  relation: (keys) => [keys.relations.root, keys.relations.colonne_root],
-  classification: (keys) => [keys.documents.root, keys.documentMetaRoot, ...Object.values(keys.recordClassification)],
+  // The sorts and filters of relation columns are cached apart from the chips.
+  relation: (keys) => [keys.relations.root, keys.relations.colonne_root, keys.graphRoot],
+  classification: (keys) => [
+    keys.documents.root,
+    keys.documentMetaRoot,
+    keys.documentViewRoot,
+    keys.searchFacets,
+    ...Object.values(keys.recordClassification),
+  ],
   entity: (keys) => [keys.generatedRowsRoot, ...SHOWN_BY.relation(keys)],
   vocabulary: (keys) => [
     keys.tagMergeQueue.root,
     keys.valeursClassification.root,
     keys.taxonomieUsage('tag'),
     keys.documentsParEtiquetteRoot,
-    keys.searchFacets,
     ...SHOWN_BY.classification(keys),
   ],
 };
@@ -24,6 +30,10 @@ const SHOWN_BY: Record<ProposalSubject, (keys: QueryKeys) => QueryKey[]> = {
  */
 export async function refresh_after_decision(client: QueryClient, keys: QueryKeys, ...subjects: ProposalSubject[]) {
   void client.invalidateQueries({ queryKey: keys.approvals });
-  const stale = subjects.flatMap((subject) => SHOWN_BY[subject](keys));
-  await Promise.all(stale.map((queryKey) => client.invalidateQueries({ queryKey })));
+  await Promise.all(subjects.map((subject) => refresh_shown(client, keys, subject)));
+}
+
+/** Reads again wherever relations, or another subject, show. */
+export async function refresh_shown(client: QueryClient, keys: QueryKeys, subject: ProposalSubject) {
+  await Promise.all(SHOWN_BY[subject](keys).map((queryKey) => client.invalidateQueries({ queryKey })));
 }

@@ -4,7 +4,9 @@ import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { field_writer_projection, write_projection_field } from '#renderer/core/processes/field-writers.ts';
 import { as_error } from '#renderer/core/processes/process-steps.ts';
 import type { WriterAdapters } from '#renderer/core/processes/types.ts';
+import { apply_list_edit } from '#renderer/core/views/model/list-edits.ts';
 import type { Row } from '#renderer/core/views/model/types.ts';
+import { is_list } from '#renderer/core/views/model/unknown-values.ts';
 import { get_projection } from '#renderer/manifest/projection-lookups.ts';
 import type { ProjectionConfirmation, ProjectionInputCheck } from './projection-checks.ts';
 
@@ -79,9 +81,15 @@ export function useProjectionWrites(props: ProjectionWriteProps) {
     }
   }
 
-  async function check_and_write(key: string, entered: unknown): Promise<boolean> {
+  async function check_and_write(key: string, entered: unknown, seen: unknown): Promise<boolean> {
     const { module_id, projection_id, valider_saisie, on_refus, writer_context } = latest.current;
-    const check = valider_saisie?.(key, entered);
+    // The record may have been read again while this commit waited: a list is then changed as it is now.
+    const now = latest.current.row[key];
+    const is_list_edit = is_list(entered) && is_list(seen) && is_list(now);
+    const check = valider_saisie?.(
+      key,
+      is_list_edit ? apply_list_edit(now, { before: seen, after: entered }) : entered,
+    );
     if (!check?.ok) {
       if (check?.motif) on_refus?.(check.motif);
       return !check?.motif;
@@ -111,7 +119,10 @@ export function useProjectionWrites(props: ProjectionWriteProps) {
     running,
     pending,
     /** Resolves to false when the value was refused with a reason, or its write failed. */
-    commit: (key: string, value: unknown) => enqueue(() => check_and_write(key, value)),
+    commit(key: string, value: unknown) {
+      const seen = props.row[key];
+      return enqueue(() => check_and_write(key, value, seen));
+    },
     async confirm() {
       if (!pending || confirming.current) return;
       confirming.current = true;

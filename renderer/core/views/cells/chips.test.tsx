@@ -15,6 +15,24 @@ const row = () => [...(slot('chips')?.children ?? [])];
 const row_texts = () => row().map((chip) => chip.textContent);
 const button = (name: string | RegExp) => page.getByRole('button', { name });
 
+test('a value that a colleague adds while the list is being edited stays, also when the first save fails', async () => {
+  const onCommit = vi.fn().mockResolvedValueOnce(false);
+  const cell = (...value: string[]) => (
+    <FieldCell descriptor={sample_descriptor('text_array', { editable: true })} value={value} onCommit={onCommit} />
+  );
+  const { rerender } = await render(cell('loyer'));
+  await userEvent.click(page.getByText('loyer'));
+  await userEvent.keyboard('bail{Enter}');
+  await rerender(cell('loyer', 'urgent'));
+  await userEvent.keyboard('{Tab}');
+  await expect.poll(() => onCommit.mock.lastCall).toEqual([['loyer', 'bail', 'urgent']]);
+
+  await expect.element(page.getByRole('dialog')).toHaveTextContent('bail');
+  await rerender(cell('loyer', 'urgent', 'expertise'));
+  await userEvent.keyboard('{Tab}');
+  await expect.poll(() => onCommit.mock.lastCall).toEqual([['loyer', 'bail', 'urgent', 'expertise']]);
+});
+
 describe('a chip list', () => {
   test('computes the widths that the browser gives its chips', async () => {
     const chips: ValueChip[] = [

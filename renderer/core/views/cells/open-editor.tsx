@@ -1,7 +1,8 @@
-import type { ReactElement } from 'react';
+import { type ReactElement, useState } from 'react';
 import { same_list } from '#contract/kit/lists.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { field_type_spec } from '../model/field-types.ts';
+import { apply_list_edit } from '../model/list-edits.ts';
 import { box_attributes, control_box_attributes, value_props } from './cell-box.ts';
 import { type CellInputProps, FormTextInput, NumberOrDateInput } from './cell-inputs.tsx';
 import { EditorPopover } from './cell-popover.tsx';
@@ -53,22 +54,30 @@ type AnchoredEditorProps = CellInputProps & { anchor: ReactElement };
 
 function ListEditor({ cell: { descriptor, value }, edit, anchor }: AnchoredEditorProps) {
   const { ajoutRelation, dynamicOptions, rechercheOptions, suggestions = [] } = descriptor;
+  const stored = list_texts(read_text_list(descriptor, value).items);
+  const [opened_on] = useState(stored);
   if (ajoutRelation) return ajoutRelation.monter(anchor, edit.cancel);
 
-  const stored = list_texts(read_text_list(descriptor, value).items);
+  const { refused } = edit;
+  const kept = refused && apply_list_edit(stored, { before: refused.from ?? stored, after: list_texts(refused.value) });
+  /** A colleague's change may have arrived since the picker was opened. */
+  function commit(values: readonly string[]) {
+    const next = apply_list_edit(stored, { before: opened_on, after: values });
+    edit.finish(same_list(next, stored) ? null : { value: next, typed: true, from: stored });
+  }
   const is_closed_list = dynamicOptions !== undefined || rechercheOptions !== undefined;
   return (
     <ChipPicker
       {...picker_rules(descriptor)}
-      value={edit.refused ? edit.refused.value : stored}
-      unsaved={edit.refused !== null}
+      value={kept ?? stored}
+      unsaved={refused !== null}
       icone={descriptor.icon}
       recherche={rechercheOptions}
       options={is_closed_list ? (dynamicOptions ?? []) : suggestions.map((label) => ({ value: label, label }))}
       freeInput={!is_closed_list}
       onCreateOption={is_closed_list ? descriptor.onCreateOption : undefined}
       anchor={anchor}
-      onCommit={(values) => edit.finish(same_list(values, stored) ? null : { value: values, typed: true })}
+      onCommit={commit}
       onCancel={edit.cancel}
     />
   );

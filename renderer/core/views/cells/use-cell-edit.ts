@@ -3,13 +3,13 @@ import { focus_cell, focus_is_lost } from './cell-focus.ts';
 import type { FieldCellProps } from './cell-props.ts';
 import { edit_text_to_value, value_to_edit_text, was_refused } from './edit-values.ts';
 
-/** A value to hand to `onCommit`. A `typed` one is kept for the next edit if it is refused. */
-export type Change = { value: unknown; typed: boolean };
+/** A value to hand to `onCommit`. A `typed` one is kept for the next edit if it is refused; `from` is what it changes. */
+export type Change = { value: unknown; typed: boolean; from?: readonly string[] };
 
 export type CellEdit = {
   editing: boolean;
   /** The last typed value, as long as it stands refused. */
-  refused: { value: unknown } | null;
+  refused: Omit<Change, 'typed'> | null;
   /** The editor is open, its commit is running or its value was refused: unmounting the cell would lose input. */
   unsettled: boolean;
   /** For the read box, whose button gets the focus back. */
@@ -59,7 +59,7 @@ export function useCellEdit(cell: FieldCellProps, in_form: boolean): CellEdit {
     const is_near = focus_is_lost() || boxRef.current?.contains(document.activeElement) === true;
     const editing = !in_form && !was_retry && is_near;
     progress.closed = !editing;
-    set_state({ editing, refused: { value: change.value }, unsettled: true });
+    set_state({ editing, refused: change, unsettled: true });
     return false;
   }
 

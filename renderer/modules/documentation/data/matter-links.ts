@@ -27,7 +27,7 @@ export type MatterLinkConfig = {
   /** Read on every use, so it may be a getter. */
   readonly dossiers: readonly Matter[];
   identifiant(row: Row): string;
-  /** Writes the whole list of a document's matters, by label. */
+  /** Writes an edit of a document's matters, by label: from those of the row to `labels`. */
   ecrire_liaison(document_id: string, labels: readonly string[], row: Row): Promise<RelationRemovalResult>;
   creer_dossier(term: string): Promise<Matter>;
 };
@@ -53,7 +53,7 @@ export function dossier_link_service(config: MatterLinkConfig) {
     queue.seen = row.dossiers;
 
     const write = async (labels: string[]) => {
-      const result = await config.ecrire_liaison(document_id, labels, row);
+      const result = await config.ecrire_liaison(document_id, labels, { ...row, dossiers: queue.dossiers });
       if (result.ok) queue.dossiers = labels;
       return result;
     };

@@ -3,6 +3,8 @@ import { expect, test } from 'vitest';
 import { firm, in_firm, set_up_page_firm } from '#e2e/page-firm.ts';
 import { add_document } from '#e2e/sample-library.ts';
 import { make_query_keys } from '#renderer/app/backend/query-keys.ts';
+import { category_create } from '#renderer/app/clients/classification.ts';
+import { save_vocabulary_cap } from '#renderer/app/clients/classification-limits.ts';
 import { write_document_date } from '../data/document-edits.ts';
 import { MATTERS_RELATION_KEY } from '../data/document-tables.ts';
 import {
@@ -40,6 +42,33 @@ test('each cell of a document is written by its own call, and a refusal changes 
   expect(await read_all_documents('active')).toMatchObject([{ ...kept, document_date: '2026-03-14' }]);
   await commit(row, 'document_date', '');
   expect(await read_all_documents('active')).toMatchObject([{ ...kept, document_date: null }]);
+});
+
+test('what two people add to one list of a document is kept, and a removal takes only its own value', async () => {
+  const [client, keys] = [new QueryClient(), make_query_keys(firm.company_id)];
+  const labels = ['Ancien', 'Premier', 'Second'];
+  for (const label of labels) {
+    await rpc_creer_dossier(label);
+    await category_create(label, '');
+  }
+  await save_vocabulary_cap('documents', 'categories', 3);
+  const { commit } = documents_writer(client, keys, { categories: labels, cap: 3 });
+  const id = await in_firm((tx) => add_document(tx, { title: 'Partagé' }));
+  const read = async () => (await read_all_documents('active')).find((row) => row.id === id) ?? { id };
+
+  const lists = { dossiers: MATTERS_RELATION_KEY, categories_primary: 'categories_primary', tags: 'tags' };
+  for (const key of Object.values(lists)) await commit({ id }, key, ['Ancien']);
+  const seen_by_both = await read();
+  for (const [column, key] of Object.entries(lists)) {
+    await Promise.all(['Premier', 'Second'].map((label) => commit(seen_by_both, key, ['Ancien', label])));
+    expect(await read()).toHaveProperty(column, expect.arrayContaining(labels));
+    await commit(seen_by_both, key, []);
+    expect(await read()).toHaveProperty(column, ['Premier', 'Second']);
+  }
+
+  // The cap counts what the document has now, not what the person saw.
+  const within_two = documents_writer(client, keys, { categories: labels, cap: 2 });
+  await expect(within_two.commit({ id }, 'categories_primary', ['Ancien'])).rejects.toThrow('Au maximum 2 catégories.');
 });
 
 test('a long list shows as it is read; a later read replaces it whole and keeps the unchanged rows', async () => {

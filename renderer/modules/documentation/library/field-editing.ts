@@ -1,10 +1,11 @@
 import { type QueryClient, useQuery, useQueryClient } from '@tanstack/react-query';
 import { useMemo } from 'react';
 import { type QueryKeys, useQueryKeys } from '#renderer/app/backend/query-keys.ts';
-import { classify_document, type DocumentClassificationInput } from '#renderer/app/clients/classification.ts';
+import { classify_document, edit_document_labels } from '#renderer/app/clients/classification.ts';
 import { TYPE_ENTREE_LIBRE } from '#renderer/app/clients/document-classifications.ts';
 import { capability_refusal } from '#renderer/app/errors/capability-error.ts';
 import { value_or_throw } from '#renderer/core/processes/writer-adapters.ts';
+import { refresh_shown } from '#renderer/core/records/relations/decision-refresh.ts';
 import { compare_french } from '#renderer/core/views/model/french-order.ts';
 import type { FieldDescriptor, Row } from '#renderer/core/views/model/types.ts';
 import { text_values, value_text } from '#renderer/core/views/model/unknown-values.ts';
@@ -28,16 +29,9 @@ import {
   invalidate_around_active_list,
   refresh_edited_documents,
 } from '../data/documents-list.ts';
-import { dossier_link_service } from '../data/matter-links.ts';
-import {
-  type Matter,
-  matter_options,
-  resolve_matter_labels,
-  rpc_set_document_dossiers,
-  useCreateDossier,
-  useCreateDossierLabel,
-  useDossiers,
-} from '../data/matters.ts';
+import { edit_document_matter_labels } from '../data/matter-edits.ts';
+import { dossier_link_service, dossiers_of } from '../data/matter-links.ts';
+import { type Matter, matter_options, useCreateDossier, useCreateDossierLabel, useDossiers } from '../data/matters.ts';
 import {
   category_option,
   document_date_optimistic_patch,
@@ -109,22 +103,21 @@ export function documents_writer(
 
   async function write(row: Row, key: string, value: unknown): Promise<void> {
     const document_id = row_identifier(row);
-    const classify = async (change: DocumentClassificationInput) => {
-      const current = text_values(row[KEYS.categories_primary]);
-      value_or_throw(await classify_document(document_id, change, vocabulary.categories, vocabulary.cap, current));
+    const edit_labels = async (kind: 'categories' | 'etiquettes') => {
+      const edit = { before: text_values(row[key]), after: text_values(value) };
+      return value_or_throw(await edit_document_labels(document_id, kind, edit, vocabulary));
     };
 
     if (MATTERS_KEYS.includes(key)) {
-      const { ids, unknown } = await resolve_matter_labels(client, keys, text_values(value));
-      if (unknown.length > 0)
-        throw capability_refusal('invalid_input', 'documentation.document_meta_panel.matter_unknown', {
-          names: unknown.join(', '),
-        });
-      return value_or_throw(await rpc_set_document_dossiers(document_id, ids));
+      const edit = { before: dossiers_of(row), after: text_values(value) };
+      return edit_document_matter_labels(client, keys, document_id, edit);
     }
-    if (key === KEYS.categories_primary) return classify({ categoriesPrimary: text_values(value) });
-    if (key === KEYS.tags) return classify({ tags: text_values(value) });
-    if (key === KEYS.description) return classify({ description: value_text(value) });
+    if (key === KEYS.categories_primary) return edit_labels('categories');
+    if (key === KEYS.tags) return edit_labels('etiquettes');
+    if (key === KEYS.description) {
+      const { categories, cap } = vocabulary;
+      return value_or_throw(await classify_document(document_id, { description: value_text(value) }, categories, cap));
+    }
     if (key === KEYS.title) return write_document_metadata({ document_id, title: value_text(value) });
     if (key === KEYS.document_date) {
       return write_document_metadata({ document_id, document_date: value_text(value) || null });
@@ -139,6 +132,7 @@ export function documents_writer(
       invalidate(keys.documentMeta(row_identifier(row)));
       invalidate(keys.documentView(row_identifier(row)));
       invalidate(keys.cellProvenance.root);
+      if (MATTERS_KEYS.includes(key)) void refresh_shown(client, keys, 'relation');
     },
     optimiste: (row, key, value) =>
       MATTERS_KEYS.includes(key) ? { dossiers: text_values(value) } : document_date_optimistic_patch(row, key, value),

@@ -10,8 +10,11 @@ import { Message } from '#renderer/i18n/message.tsx';
 import { declared_key, describe_message } from '#renderer/i18n/translate.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { DOCUMENT_CARD_FIELDS } from '#renderer/manifest/modules/documentation/document-fields.ts';
+import { useClassificationProvenance } from '#renderer/modules/classification/assignments/use-classification-provenance.ts';
+import { failure_text } from '#renderer/modules/tables/sql/failure-text.ts';
 import { EmptyState } from '#renderer/ui/empty-state.tsx';
 import { ErrorState } from '#renderer/ui/error-state.tsx';
+import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { merge_classes } from '#renderer/ui/merge-classes.ts';
 import { Widget } from '#renderer/ui/widget.tsx';
 import { file_format_label, is_non_text_file, metadata_text } from '../data/document-metadata.ts';
@@ -134,8 +137,10 @@ function PreviewTitle({ title, className }: { title: string; className?: string 
   );
 }
 
-function Summary({ record: { metadata, categories_primary, tags } }: { record: DocumentViewRecord }) {
+function Summary({ record: { id, metadata, categories_primary, tags } }: { record: DocumentViewRecord }) {
   const t = useTranslate();
+  const { enrichir, onPageRowsChange, erreur } = useClassificationProvenance();
+  useEffect(() => onPageRowsChange([id]), [id, onPageRowsChange]);
   const descriptors = useMemo(
     () =>
       DOCUMENT_CARD_FIELDS.map(
@@ -154,7 +159,12 @@ function Summary({ record: { metadata, categories_primary, tags } }: { record: D
   if (!summary && categories_primary.length === 0 && tags.length === 0) return null;
   return (
     <Widget title={t('documentation.document_view.summary')} flush>
-      <MetaFieldList descriptors={descriptors} row={{ summary, categories_primary, tags }} />
+      <MetaFieldList descriptors={descriptors.map(enrichir)} row={{ id, summary, categories_primary, tags }} />
+      {erreur && (
+        <InlineAlert tone="error" slot="summary-provenance-error">
+          {failure_text(erreur, t)}
+        </InlineAlert>
+      )}
     </Widget>
   );
 }

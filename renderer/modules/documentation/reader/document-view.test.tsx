@@ -138,6 +138,21 @@ test('typed text survives another mode and a failed save, and is then published'
   ]);
 });
 
+test('a proposed tag is marked as such above the text, and leaves it once refused', async () => {
+  const firm = await open_firm();
+  const id = await firm.add_document({ title: 'Bail', text: 'Texte' });
+  await firm.call('classement/remplacer', { document_id: id, etiquettes: ['caution', 'loyer'] });
+  await firm.sql(
+    `update classement_etiquettes set provenance = 'extraite', approbation = null, approuvee_par = null
+     where libelle = 'caution'`,
+  );
+  await render_screen(<DocumentView documentId={id} title="Bail" />, { firm });
+  await page.getByRole('group', { name: /^caution.*proposition$/ }).hover();
+  await page.getByRole('button', { name: /^Refuser « caution/ }).click();
+  await expect.poll(() => slot('document-body')?.textContent).not.toContain('caution');
+  expect(slot('document-body')).toHaveTextContent('loyer');
+});
+
 test('neither a trashed text nor the text of a file can be edited', async () => {
   const firm = await open_firm();
   const trashed = await firm.add_document({ title: 'Jeté', deleted_at: new Date().toISOString() });

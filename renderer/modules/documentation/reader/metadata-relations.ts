@@ -1,8 +1,7 @@
 import { useQueryClient } from '@tanstack/react-query';
 import { useLayoutEffect, useRef, useState } from 'react';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
-import { relations_cibles_table, relations_poser } from '#renderer/app/clients/relations.ts';
-import { CapabilityError } from '#renderer/app/errors/capability-error.ts';
+import { relations_cibles_table } from '#renderer/app/clients/relations.ts';
 import { ENTITY_SEARCH_LIMIT } from '#renderer/core/entities/entity-search.ts';
 import { field_writer_projection, write_projection_field } from '#renderer/core/processes/field-writers.ts';
 import { as_error } from '#renderer/core/processes/process-steps.ts';
@@ -14,6 +13,8 @@ import type {
   RelationRemovalResult,
   RelationWriteResult,
 } from '#renderer/core/records/relations/relation-add-state.ts';
+import { add_relation } from '#renderer/core/records/relations/relation-writes.ts';
+import { apply_list_edit } from '#renderer/core/views/model/list-edits.ts';
 import type { Row } from '#renderer/core/views/model/types.ts';
 import { own_entry } from '#renderer/core/views/model/unknown-values.ts';
 import { describe_message, type TextKey } from '#renderer/i18n/translate.ts';
@@ -27,7 +28,7 @@ import {
   MATTERS_RELATION_KEY,
   RELATION_TABLES,
 } from '../data/document-tables.ts';
-import { dossier_link_service } from '../data/matter-links.ts';
+import { dossier_link_service, dossiers_of } from '../data/matter-links.ts';
 import { type Matter, resolve_matter_labels, useCreateDossier } from '../data/matters.ts';
 import { document_title_of, row_identifier } from '../views/screen-rules.ts';
 import { DOCUMENT_PROJECTION, type MetadataWrites } from './metadata-writes.ts';
@@ -57,10 +58,12 @@ export function useDocumentRelationAdd(
         return client.getQueryData<Matter[]>(keys.dossiers) ?? [];
       },
       identifiant: row_identifier,
-      async ecrire_liaison(_document_id, labels) {
+      async ecrire_liaison(_document_id, labels, edited) {
         // Brings the cached matters up to date; if that fails, the write names the labels that it doesn't know.
         await resolve_matter_labels(client, keys, labels).catch(() => undefined);
-        return write_matters(latest_writes.current, labels);
+        const shown = latest_writes.current.record.dossiers.map(({ label }) => label);
+        const after = apply_list_edit(shown, { before: dossiers_of(edited), after: labels });
+        return write_matters(latest_writes.current, after);
       },
       creer_dossier,
     }),
@@ -71,14 +74,7 @@ export function useDocumentRelationAdd(
     if (!own_node || !candidat.noeud_id) {
       return { ok: false, message: t('documentation.document_meta_panel.relation_unavailable_off_graph') };
     }
-    const [source_noeud_id, target_noeud_id] =
-      option.sens === 'sortant' ? [own_node, candidat.noeud_id] : [candidat.noeud_id, own_node];
-    const result = await relations_poser({ type_code: option.type_code, source_noeud_id, target_noeud_id });
-    if (!result.ok) return { ok: false, message: new CapabilityError(result.error) };
-    for (const queryKey of [keys.relations.root, keys.relations.colonne_root]) {
-      void client.invalidateQueries({ queryKey });
-    }
-    return { ok: true, deja_posee: result.value.deja_posee };
+    return add_relation(client, keys, own_node, candidat.noeud_id, option);
   }
 
   const created_elsewhere = t('documentation.document_meta_panel.entity_created_in_module');

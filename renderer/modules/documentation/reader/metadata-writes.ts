@@ -1,9 +1,10 @@
 import { useMutation, useQueryClient } from '@tanstack/react-query';
 import { useRef } from 'react';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
-import { classify_document, type DocumentClassificationInput } from '#renderer/app/clients/classification.ts';
+import { classify_document, edit_document_labels } from '#renderer/app/clients/classification.ts';
 import type { WriterAdapters } from '#renderer/core/processes/types.ts';
 import { value_or_throw } from '#renderer/core/processes/writer-adapters.ts';
+import { refresh_shown } from '#renderer/core/records/relations/decision-refresh.ts';
 import type { ProjectionInputCheck } from '#renderer/core/records/sheet/projection-checks.ts';
 import { type DatePrecision, parse_date_precision } from '#renderer/core/views/model/date-precision.ts';
 import type { Row } from '#renderer/core/views/model/types.ts';
@@ -12,15 +13,19 @@ import { translate } from '#renderer/i18n/translate.ts';
 import { write_document_date } from '../data/document-edits.ts';
 import { DOCUMENTS_TABLE_ID, DOCUMENT_FIELD_KEYS as KEYS, MATTERS_RELATION_KEY } from '../data/document-tables.ts';
 import { invalidate_around_active_list, refresh_edited_documents } from '../data/documents-list.ts';
-import { type Matter, matter_ids_from_labels, rpc_set_document_dossiers } from '../data/matters.ts';
+import { edit_document_matters } from '../data/matter-edits.ts';
+import { type Matter, matter_ids_from_labels } from '../data/matters.ts';
 import type { DocumentMeta } from './metadata-record.ts';
 
 export const DOCUMENT_PROJECTION = 'document_record';
 
+/** The firm's categories, and how many a document may have. */
+type Vocabulary = { categories: readonly string[]; cap: number };
+
 export type MetadataWrites = ReturnType<typeof useMetadataWrites>;
 
 /** The three writes of the panel, each with its own pending and error state. Each ends once the record is read again. */
-export function useMetadataWrites(record: DocumentMeta, vocabulary: { categories: readonly string[]; cap: number }) {
+export function useMetadataWrites(record: DocumentMeta, vocabulary: Vocabulary) {
   const client = useQueryClient();
   const keys = useQueryKeys();
   const document_id = record.id;
@@ -42,11 +47,10 @@ export function useMetadataWrites(record: DocumentMeta, vocabulary: { categories
     onSuccess: () => refresh(keys.documentView(document_id)),
   });
   const taxonomy = useMutation({
-    mutationFn: async (change: DocumentClassificationInput) => {
-      const { categories, cap } = vocabulary;
-      value_or_throw(await classify_document(document_id, change, categories, cap, record.categories_primary));
-    },
-    onSuccess: () =>
+    mutationFn: ({ inputs, field_key }: { inputs: Row; field_key: string | undefined }) =>
+      write_taxonomy(record, inputs, field_key, vocabulary),
+    // After a refusal too: a colleague may have filled the last free place.
+    onSettled: () =>
       refresh(
         keys.documentView(document_id),
         keys.documentChunksCount(document_id),
@@ -55,14 +59,20 @@ export function useMetadataWrites(record: DocumentMeta, vocabulary: { categories
       ),
   });
   const matters = useMutation({
-    mutationFn: async ({ p_dossier_ids }: Row) =>
-      value_or_throw(await rpc_set_document_dossiers(document_id, text_values(p_dossier_ids))),
-    onSuccess: () => refresh(),
+    mutationFn: ({ p_dossier_ids }: Row) =>
+      edit_document_matters(document_id, {
+        before: record.dossiers.map(({ id }) => id),
+        after: text_values(p_dossier_ids),
+      }),
+    onSettled: () => {
+      void refresh_shown(client, keys, 'relation');
+      return refresh();
+    },
   });
 
   const adapters: WriterAdapters = {
     set_document_date: (inputs) => date.mutateAsync(inputs),
-    update_document_taxonomy: (inputs, field_key) => taxonomy.mutateAsync(taxonomy_change(inputs, field_key)),
+    update_document_taxonomy: (inputs, field_key) => taxonomy.mutateAsync({ inputs, field_key }),
     set_document_dossiers: (inputs) => matters.mutateAsync(inputs),
   };
 
@@ -94,12 +104,22 @@ export function useMetadataWrites(record: DocumentMeta, vocabulary: { categories
     tags: record.tags,
     description: value_text(record.description),
   };
-  return { date, taxonomy, matters, adapters, check_input, context };
+  return { record, date, taxonomy, matters, adapters, check_input, context };
 }
 
 /** Only the edited field is sent: the two others may have been changed by a colleague since the panel was loaded. */
-function taxonomy_change(inputs: Row, field_key: string | undefined): DocumentClassificationInput {
-  if (field_key === KEYS.categories_primary) return { categoriesPrimary: text_values(inputs.p_categories_primary) };
-  if (field_key === KEYS.tags) return { tags: text_values(inputs.p_tags) };
-  return { description: value_text(inputs.p_description) };
+async function write_taxonomy(
+  record: DocumentMeta,
+  { p_categories_primary, p_tags, p_description }: Row,
+  field_key: string | undefined,
+  vocabulary: Vocabulary,
+): Promise<void> {
+  const edit_labels = (kind: 'categories' | 'etiquettes', before: readonly string[], labels: unknown) =>
+    edit_document_labels(record.id, kind, { before, after: text_values(labels) }, vocabulary);
+  if (field_key === KEYS.categories_primary) {
+    return value_or_throw(await edit_labels('categories', record.categories_primary, p_categories_primary));
+  }
+  if (field_key === KEYS.tags) return value_or_throw(await edit_labels('etiquettes', record.tags, p_tags));
+  const description = value_text(p_description);
+  value_or_throw(await classify_document(record.id, { description }, vocabulary.categories, vocabulary.cap));
 }

@@ -3,8 +3,8 @@ import { useCallback, useMemo } from 'react';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import {
   classement_approuver,
-  classement_remplacer,
   classification_reject,
+  edit_classification,
 } from '#renderer/app/clients/classification.ts';
 import { useStableByJson } from '#renderer/core/records/slots/stable-json.ts';
 import { useApprobationRelations } from '#renderer/core/views/cells/approval-context.ts';
@@ -117,7 +117,7 @@ export function useClassificationColumns<Rule extends ClassificationRule>(
       return {
         ...classification_column(declaration, mode, read),
         ...(!read && { lockedReason: unread }),
-        // A save replaces the whole list, so a record whose values are not read yet cannot be edited.
+        // A save removes what the editor no longer shows, so a record whose values are not read yet cannot be edited.
         lockedFor: (row) => (read_ids.has(id_of(row)) ? null : unread),
         provenance_valeurs_pour: (row) => provenances.get(id_of(row)),
       };
@@ -131,16 +131,14 @@ export function useClassificationColumns<Rule extends ClassificationRule>(
       if (!declaration) return false;
       const kind = classification_kind_of(declaration.code);
       if (!read || !kind) throw database_access_error();
-      const labels = is_list(value) ? value.map(String) : [];
-      await refresh_after(() =>
-        classement_remplacer({
-          ...(mode === 'node' ? { noeud_id: record_id } : { ligne_id: record_id }),
-          ...(kind === 'hierarchique' ? { categories: labels } : { etiquettes: labels }),
-        }),
-      );
+      const before = values_by_node.get(record_id)?.[key] ?? [];
+      const after = is_list(value) ? value.map(String) : [];
+      const ids = mode === 'node' ? { noeud_id: record_id } : { ligne_id: record_id };
+      const labels = kind === 'hierarchique' ? 'categories' : 'etiquettes';
+      await refresh_after(() => edit_classification(ids, labels, { before, after }));
       return true;
     },
-    [declarations, mode, read, refresh_after],
+    [declarations, mode, read, values_by_node, refresh_after],
   );
 
   return { declarations, descriptors, values_by_node, read_query, save };

@@ -5,7 +5,7 @@ import {
   type RelationTableTargetsResponse,
 } from '#contract/directory/relation-reads.ts';
 import { type QueryKeys, useQueryKeys } from '#renderer/app/backend/query-keys.ts';
-import { relations_cibles_table, relations_poser } from '#renderer/app/clients/relations.ts';
+import { relations_cibles_table } from '#renderer/app/clients/relations.ts';
 import { CapabilityError } from '#renderer/app/errors/capability-error.ts';
 import { ENTITY_SEARCH_LIMIT, ENTITY_SEARCH_MIN_CHARS } from '#renderer/core/entities/entity-search.ts';
 import { RelationAddPanel } from '#renderer/core/records/relations/relation-add-panel.tsx';
@@ -15,6 +15,7 @@ import type {
   RelationAddRequest,
   RelationAddTable,
 } from '#renderer/core/records/relations/relation-add-state.ts';
+import { add_relation } from '#renderer/core/records/relations/relation-writes.ts';
 import type { RelationAdder, Row } from '#renderer/core/views/model/types.ts';
 import { own_entry } from '#renderer/core/views/model/unknown-values.ts';
 import { describe_message, type MessageDescriptor } from '#renderer/i18n/translate.ts';
@@ -128,16 +129,7 @@ export function relation_write(
     const { ligne_noeud_id: row_node, candidat, option } = choice;
     if (!row_node) return { ok: false, message: not_in_graph_message(ressource) };
     if (!candidat.noeud_id) return { ok: false, message: describe_message('core.relation_add.entity_not_in_graph') };
-
-    const [source_noeud_id, target_noeud_id] =
-      option.sens === 'sortant' ? [row_node, candidat.noeud_id] : [candidat.noeud_id, row_node];
-    const answer = await relations_poser({ type_code: option.type_code, source_noeud_id, target_noeud_id });
-    if (!answer.ok) return { ok: false, message: new CapabilityError(answer.error) };
-    // The sorts and filters of relation columns are cached apart from the chips.
-    for (const queryKey of [keys.relations.root, keys.relations.colonne_root]) {
-      void client.invalidateQueries({ queryKey });
-    }
-    return { ok: true, deja_posee: answer.value.deja_posee };
+    return add_relation(client, keys, row_node, candidat.noeud_id, option);
   };
 }
 

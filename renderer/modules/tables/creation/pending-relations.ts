@@ -1,5 +1,4 @@
 import { useMemo, useState } from 'react';
-import { relations_poser } from '#renderer/app/clients/relations.ts';
 import { capability_error_text } from '#renderer/app/errors/capability-error.ts';
 import type {
   RelationAddCandidate,
@@ -8,6 +7,7 @@ import type {
   RelationRemovalResult,
   RelationWriteResult,
 } from '#renderer/core/records/relations/relation-add-state.ts';
+import { pose_relation } from '#renderer/core/records/relations/relation-writes.ts';
 import { describe_message, translate } from '#renderer/i18n/translate.ts';
 
 /** A relation chosen before its record exists. `sens` is seen from the new record. */
@@ -49,15 +49,6 @@ export function usePendingRelations() {
 
 function as_candidate(relation: PendingRelation): RelationAddCandidate {
   return { ...relation.candidat, id: pending_relation_key(relation) };
-}
-
-export function pose_relation(
-  noeud_id: string,
-  other_id: string,
-  { type_code, sens }: Pick<RelationAddOption, 'type_code' | 'sens'>,
-) {
-  const [source_noeud_id, target_noeud_id] = sens === 'sortant' ? [noeud_id, other_id] : [other_id, noeud_id];
-  return relations_poser({ type_code, source_noeud_id, target_noeud_id });
 }
 
 /** Writes the relations one after the other and returns those that failed. */

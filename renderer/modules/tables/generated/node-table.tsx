@@ -4,6 +4,7 @@ import type { EntityCreateResponse } from '#contract/directory/entity-creation.t
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { ClassementError } from '#renderer/app/clients/classification.ts';
 import { entites_modifier_attribut } from '#renderer/app/clients/directory.ts';
+import { refresh_shown } from '#renderer/core/records/relations/decision-refresh.ts';
 import { SavedViewsMenu } from '#renderer/core/views/host/saved-views-menu.tsx';
 import { ViewToolbar } from '#renderer/core/views/host/view-toolbar.tsx';
 import { value_options_over } from '#renderer/core/views/host/widget-derived.ts';
@@ -30,6 +31,7 @@ import { failure_text } from '../sql/failure-text.ts';
 import { RowContextMenu } from '../sql/row-context-menu.tsx';
 import type { GeneratedTableProps } from '../sql/sql-table-props.ts';
 import { TableAlert, TableFrame, TableNotices } from '../sql/table-frame.tsx';
+import { write_attribute_edit } from './attribute-edits.ts';
 import { useNodeColumns } from './node-columns.ts';
 import { useNodeFields } from './node-fields.ts';
 import { SelectedRowPanels, useNodeSelection } from './node-selection.tsx';
@@ -61,9 +63,14 @@ export function GeneratedNodeTable(props: GeneratedTableProps) {
     const noeud_id = generated_row_id(row);
     try {
       const is_classification = await classification.save(noeud_id, key, value);
-      if (!is_classification) await entites_modifier_attribut({ noeud_id, attribut_code: key, valeur: value });
       const field = find_field(fields.descriptors, key);
-      refresh(field && { noeud_id, field, value });
+      if (is_classification) refresh(field && { noeud_id, field, value });
+      else {
+        await write_attribute_edit(row, key, value, async (valeur) => {
+          await entites_modifier_attribut({ noeud_id, attribut_code: key, valeur });
+          refresh(field && { noeud_id, field, value: valeur });
+        });
+      }
       return true;
     } catch (error) {
       fail(error);
@@ -88,8 +95,7 @@ export function GeneratedNodeTable(props: GeneratedTableProps) {
     set_created(entity);
     refresh();
     // The records that it was related to show these relations too.
-    void client.invalidateQueries({ queryKey: keys.relations.root });
-    void client.invalidateQueries({ queryKey: keys.relations.colonne_root });
+    void refresh_shown(client, keys, 'relation');
   }
 
   // A failed refresh leaves the table on screen, and with it what the user has typed in a cell.

@@ -29,6 +29,7 @@ import { useClassificationColumns } from '../columns/classification-columns.ts';
 import type { GeneratedFieldSet } from '../fields/generated-fields.ts';
 import { TableAlert, TableNotices } from '../sql/table-frame.tsx';
 import { module_of_table } from '../sql/table-view.ts';
+import { write_attribute_edit } from './attribute-edits.ts';
 import { GraphRelations } from './graph-relations.tsx';
 import { variant_names, write_variant_list } from './name-variant-calls.ts';
 import { type NameVariantsRead, NameVariantsSection } from './name-variants.tsx';
@@ -113,7 +114,11 @@ export function GeneratedRowMetaPanel(props: GeneratedRowMetaPanelProps) {
       let written: WrittenAttribute | undefined;
       if (is_classification(key)) await classification.save(node_id, key, value);
       else if (variant_keys.includes(key)) await write_variant_list(node_id, variants?.variants ?? [], key, value);
-      else written = await write_attribute(node_id, find_field(fields, key), attribute_of(key), value);
+      else {
+        written = await write_attribute_edit(ligne, key, value, (whole) =>
+          write_attribute(node_id, find_field(fields, key), attribute_of(key), whole),
+        );
+      }
       on_ecriture?.(written);
       return true;
     } catch (error) {

@@ -7,9 +7,9 @@ import { CapabilityError, make_capability_error } from '#renderer/app/errors/cap
 import type { RelationAddInputs } from '#renderer/core/records/relations/relation-add-state.ts';
 import type { IncompleteCell } from '#renderer/core/records/relations/relation-cells.ts';
 import type { RelationTableEntry } from '#renderer/core/records/relations/relation-descriptors.ts';
+import { add_relation } from '#renderer/core/records/relations/relation-writes.ts';
 import { describe_message } from '#renderer/i18n/translate.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
-import { pose_relation } from '../creation/pending-relations.ts';
 import { search_table_targets } from '../creation/target-search.ts';
 
 export type RowRelationSources = {
@@ -70,13 +70,7 @@ export function useRecordRelations(node_id: string, label: string, sources: RowR
     },
     ecrire: async ({ candidat, option }) => {
       if (!candidat.noeud_id) return { ok: false, message: describe_message('generated.panel.node_missing') };
-      const result = await pose_relation(node_id, candidat.noeud_id, option);
-      if (!result.ok) return { ok: false, message: new CapabilityError(result.error) };
-      const graph_of_node = keys.graph(node_id, 0, 0).slice(0, -2);
-      for (const queryKey of [keys.relations.root, keys.relations.colonne_root, graph_of_node]) {
-        void client.invalidateQueries({ queryKey });
-      }
-      return { ok: true, deja_posee: result.value.deja_posee };
+      return add_relation(client, keys, node_id, candidat.noeud_id, option);
     },
   });
 
