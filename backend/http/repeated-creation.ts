@@ -1,5 +1,5 @@
 import { createHash, randomUUID } from 'node:crypto';
-import { CREATION_KEY_HEADER } from '#contract/kit/creation-key.ts';
+import { read_marks } from '#contract/kit/request-marks.ts';
 import type { Call } from './operation.ts';
 
 /**
@@ -7,7 +7,7 @@ import type { Call } from './operation.ts';
  * so a creation whose answer was lost can be sent again: the operation finds the row and writes nothing.
  */
 export function creation_id({ identity, request, headers }: Omit<Call<unknown>, 'backend'>): string {
-  const key = headers.get(CREATION_KEY_HEADER);
+  const key = read_marks(headers).creation_key;
   if (!key) return randomUUID();
   const hash = createHash('sha256')
     .update(JSON.stringify([identity.company_id, identity.user_id, key, request]))

@@ -4,6 +4,14 @@ import type { Plugin } from 'vite';
 
 type Origins = { backend: string; fixtures: string };
 
+/** The headers that a hosted back end usually lets a page of another origin send to its functions. */
+const PERMITTED_HEADERS = ['authorization', 'apikey', 'content-type', 'x-client-info'];
+/** Part of the contract of one call. */
+const READ_GROUP_HEADER = 'x-read-group-id';
+/** What a browser sends by itself, which needs no permission. */
+const BROWSER_HEADER =
+  /^(?:accept|accept-(?:encoding|language)|cache-control|connection|content-length|cookie|host|origin|pragma|priority|referer|sec-.+|user-agent)$/;
+
 const FORWARDED = /^\/(?:(fixtures)|(?:auth|rest|functions|storage)\/v1)\//;
 
 /** Serves the real back end at the test page's own origin. It starts at the first call: tests of controls never wait. */
@@ -17,6 +25,8 @@ export function backend_for_components(): Plugin {
       server.middlewares.use((request, response, next) => {
         const match = FORWARDED.exec(request.url ?? '');
         if (!match) return next();
+        const refused = match.input.startsWith('/functions/') && Object.keys(request.headers).find(needs_permission);
+        if (refused) return response.writeHead(500).end(`A hosted back end would refuse the header ${refused}.`);
         started ??= start_backend();
         started
           .then((origins) => {
@@ -34,6 +44,9 @@ export function backend_for_components(): Plugin {
     },
   };
 }
+
+const needs_permission = (header: string) =>
+  !PERMITTED_HEADERS.includes(header) && header !== READ_GROUP_HEADER && !BROWSER_HEADER.test(header);
 
 /** The child process exits when this one does. */
 function start_backend(): Promise<Origins> {

@@ -5,7 +5,7 @@ import { see } from '#e2e/screens/see.ts';
 import { open_browser, open_window } from '../browser.ts';
 import { library_caller } from '../library-caller.ts';
 import { choose_in_row_menu, LIBRARY_ROW, library_row, open_library } from '../screens/library.ts';
-import { sign_in } from '../screens/sign-in.ts';
+import { sign_in, sign_out } from '../screens/sign-in.ts';
 import { open_firm, open_test_backend, PASSWORD, type TestBackend } from '../test-backend.ts';
 
 const TITLE = 'Bail Dupont';
@@ -129,4 +129,29 @@ test.for(Object.entries(HOSTS))('in a %s, nothing drops unsaved text without ask
   await close_tab();
   await button('Abandonner les modifications').click();
   await see(editor).toHaveCount(0);
+});
+
+test('text typed before a sign-out in another window is there after the next sign-in', async () => {
+  const person = { email: 'deux-fenetres@cabinet-keller.fr', password: PASSWORD };
+  const library = await library_caller(backend, await open_firm(backend, 'Cabinet Keller', person.email));
+  await library.add_text({ title: TITLE, content_markdown: 'Le loyer est payable' });
+  const context = await open_browser();
+  const page = await context.newPage();
+  await page.goto(`${backend.origin}/app/`);
+  await sign_in(page, person);
+  await open_library(page);
+  await choose_in_row_menu(page, TITLE, 'Ouvrir');
+  await page.getByRole('button', { name: 'Éditer le corps du document' }).click();
+  const editor = page.locator('[contenteditable="true"]');
+  await see(editor).toBeFocused();
+  await page.keyboard.type('Avenant. ');
+
+  const other_window = await context.newPage();
+  await other_window.goto(`${backend.origin}/app/`);
+  await sign_out(other_window);
+  await see(page.locator('[data-slot="waiting-text"]')).toContainText(person.email);
+  await sign_in(page, person);
+  await see(editor).toHaveText('Avenant. Le loyer est payable');
+  await page.getByRole('button', { name: 'Enregistrer' }).click();
+  await see(page.locator('[data-slot="save-notice"]')).toContainText('Modifications enregistrées');
 });

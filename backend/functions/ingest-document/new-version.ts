@@ -1,5 +1,6 @@
 import type { DocumentStatus } from '#contract/documents/ingest.ts';
 import { DOCUMENT_REPUBLISH_CALL } from '#contract/documents/versions-and-lots.ts';
+import { read_marks } from '#contract/kit/request-marks.ts';
 import { sha256 } from '../../database/sha256.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { ecrire } from '../../database/write.ts';
@@ -16,6 +17,8 @@ import { relaunch_refusal } from './relaunch-plan.ts';
 
 type Current = {
   text_hash: string | null;
+  /** Of the text alone; `text_hash` can count its file in. */
+  shown_hash: string;
   status: DocumentStatus;
   last_run_id: string | null;
   deleted_at: string | null;
@@ -31,10 +34,12 @@ export const new_version = define_operation({
   rights: 'member',
   action: 'republish_document',
   body_max_bytes: DEPOSIT_MAX_BYTES,
-}).run(async ({ request, tx }) => {
+}).run(async ({ request, headers, tx }) => {
   const { document_id, content_markdown, title, document_date } = request;
   const current = await tx.row<Current>(
-    'select text_hash, status, last_run_id, deleted_at from documents where id = $1',
+    `select text_hash, status, last_run_id, deleted_at,
+       encode(sha256(convert_to(coalesce(content_markdown, ''), 'UTF8')), 'hex') as shown_hash
+     from documents where id = $1`,
     [document_id],
   );
   if (!current) throw refuse('not_found', 'Ce document n’existe plus.');
@@ -43,6 +48,10 @@ export const new_version = define_operation({
   await check_filing(tx, request);
 
   const no_change = sha256(content_markdown) === current.text_hash;
+  const { replaced_text = current.shown_hash } = read_marks(headers);
+  if (!no_change && replaced_text !== current.shown_hash) {
+    throw refuse('content_conflict', 'Le texte de ce document a changé entre-temps. Relisez-le avant de le remplacer.');
+  }
   if (!no_change) await replace_text(tx, document_id, content_markdown);
   await ecrire(tx, 'documents', document_id, { title, ...(document_date && date_columns(document_date)) });
   const filed = await file_document(tx, document_id, request);

@@ -1,8 +1,10 @@
 import { randomUUID } from 'node:crypto';
 import { beforeAll, expect, onTestFinished, test } from 'vitest';
+import { mark_headers } from '#contract/kit/request-marks.ts';
 import { as_file, type LibraryCaller, library_caller, unique_pdf, unique_text } from '#e2e/library-caller.ts';
 import { add_document } from '#e2e/sample-library.ts';
 import { join_firm, open_firm, open_test_backend, type TestBackend } from '#e2e/test-backend.ts';
+import { sha256 } from '../../database/sha256.ts';
 
 let backend: TestBackend;
 let anne: LibraryCaller;
@@ -42,6 +44,29 @@ test('a new version keeps the former text and all else, and outlives a full rela
   expect((await anne.ingest({ document_id: await anne.add_text(), content_markdown })).error.code).toBe(
     'content_conflict',
   );
+});
+
+test('a text is not replaced by who has seen another one', async () => {
+  hold_worker();
+  const client = await open_firm(backend, 'Cabinet', 'paule@cabinet.fr');
+  const library = await library_caller(backend, client);
+  const seen = unique_text();
+  const document_id = await library.add_text({ content_markdown: seen });
+  const replace = async (replaced_text: string, content_markdown: string) => {
+    const headers = mark_headers({ replaced_text: sha256(replaced_text) });
+    const { error } = await client.functions.invoke('ingest-document', {
+      headers,
+      body: { document_id, content_markdown },
+    });
+    return error ? (await error.context.json()).error.code : 'replaced';
+  };
+  const [first, second] = [unique_text(), unique_text()];
+  expect(await replace(seen, first)).toBe('replaced');
+  expect(await replace(seen, second)).toBe('content_conflict');
+  expect(await library.document(document_id)).toMatchObject({ content_markdown: first });
+  // An answer was lost, and the same text is sent again.
+  expect(await replace(seen, first)).toBe('replaced');
+  expect(await replace(first, second)).toBe('replaced');
 });
 
 test('a selection is queued or refused document by document', async () => {

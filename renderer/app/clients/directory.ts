@@ -19,7 +19,7 @@ import {
 } from '#contract/directory/entity-records.ts';
 import { NATURES_CALL, type VocabularyLanguage } from '#contract/directory/natures-and-labels.ts';
 import type { FunctionCall } from '#contract/kit/call.ts';
-import { creation_headers } from '#contract/kit/creation-key.ts';
+import { mark_headers } from '#contract/kit/request-marks.ts';
 import type { MessageDescriptor } from '#renderer/i18n/translate.ts';
 import { capability_error_from_invoke, read_invoke_error_body } from '../errors/invoke-errors.ts';
 import { post_function } from './function-calls.ts';
@@ -69,7 +69,7 @@ export const entites_natures = (language: VocabularyLanguage, signal?: AbortSign
 
 /** Sent again with the same key, the same request creates nothing more. */
 export const entites_creer = (request: z.input<typeof EntityCreateRequest>, creation_key?: string) =>
-  call_entites(ENTITY_CREATE_CALL, request, undefined, creation_headers(creation_key));
+  call_entites(ENTITY_CREATE_CALL, request, undefined, mark_headers({ creation_key }));
 
 export const entites_modifier_attribut = ({ noeud_id, attribut_code, valeur }: EntityAttributeUpdateRequest) =>
   call_entites(ENTITY_ATTRIBUTE_UPDATE_CALL, { noeud_id, attribut_code, valeur });

@@ -5,7 +5,7 @@ import {
   type FirmTableRowsResponse,
 } from '#contract/directory/entity-listing.ts';
 import type { FunctionCall } from '#contract/kit/call.ts';
-import { creation_headers } from '#contract/kit/creation-key.ts';
+import { mark_headers } from '#contract/kit/request-marks.ts';
 import { NOTEBOOK_CREATE_ROW_CALL } from '#contract/notebook/rows.ts';
 import {
   NOTEBOOK_ADD_COLUMN_CALL,
@@ -40,7 +40,7 @@ export const fetch_firm_table_rows = (
 function notebook_call<Q extends z.ZodType<object, object>, A extends z.ZodType>(call: FunctionCall<Q, A>) {
   return async (input: z.input<Q>, creation_key?: string): Promise<z.output<A>> => {
     try {
-      return await invoke_function(call, input, undefined, creation_headers(creation_key));
+      return await invoke_function(call, input, undefined, mark_headers({ creation_key }));
     } catch (error) {
       throw error instanceof ZodError ? error : await notebook_error(error);
     }

@@ -2,8 +2,10 @@ import type { AuthChangeEvent, Session } from '@supabase/supabase-js';
 import { useEffect, useRef, useState } from 'react';
 import { read_cache_identity } from '#renderer/app/backend/cache-identity.ts';
 import { backend_client } from '#renderer/app/backend/client.ts';
+import { has_edited_tabs } from '#renderer/shell/state/edited-tabs.ts';
 import { adopt_identity, change_identity } from './identity-change.ts';
 import { start_installation_declaration } from './installation.ts';
+import { end_waiting, keep_screens_waiting } from './waiting-screens.tsx';
 
 export type SessionState = { session: Session | null; ready: boolean };
 
@@ -17,12 +19,17 @@ export function useSession(on_signed_out: () => void): SessionState {
     // The cache found at start belongs to the last user of this machine, who may not be the one signing in.
     let last_user_id = read_cache_identity()?.user_id ?? null;
     let had_session = false;
+    let last_email = '';
 
     function follow(event: AuthChangeEvent, session: Session | null) {
+      // Signed out in another window, or by the back end: whoever signs out here has been asked.
+      if (event === 'SIGNED_OUT' && had_session && has_edited_tabs()) return keep_screens_waiting(last_email);
       const user_id = session?.user.id ?? null;
       // Starting without a session doesn't clear the cache; the next sign-in does.
       const is_change = user_id !== last_user_id && (session !== null || event === 'SIGNED_OUT');
+      end_waiting(user_id === last_user_id);
       last_user_id = user_id;
+      last_email = session?.user.email ?? '';
       if (is_change) change_identity(session);
       else if (session) adopt_identity(session);
 

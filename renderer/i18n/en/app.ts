@@ -6,6 +6,8 @@ export const CATALOG_EN_APP = {
     hint_panel: 'The rest of the application remains usable. Try again, or open another tab.',
   },
   session: {
+    text_waits:
+      'You have been signed out. The text that you had not saved waits in this window: sign in again as {email} to find it. Signing in as anyone else drops it.',
     loading: 'Loading the session…',
     link_expired: 'This link has expired or was already used. Ask your firm for a new invitation, or sign in.',
     unreachable_title: 'The server is not responding',

@@ -6,6 +6,8 @@ export const CATALOG_FR_APP = {
     hint_panel: "Le reste de l'application reste utilisable. Réessayez, ou ouvrez un autre onglet.",
   },
   session: {
+    text_waits:
+      'Vous avez été déconnecté. Le texte que vous n’aviez pas enregistré attend dans cette fenêtre\u00A0: reconnectez-vous avec {email} pour le retrouver. Toute autre connexion l’abandonne.',
     loading: 'Chargement de la session…',
     link_expired:
       'Ce lien a expiré ou a déjà servi. Demandez une nouvelle invitation à votre cabinet, ou connectez-vous.',

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { auth_sign_out, read_current_session } from '#renderer/app/backend/auth.ts';
 import { useTenantName } from '#renderer/app/clients/tenant-name.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
-import { has_edited_tabs } from '#renderer/shell/state/edited-tabs.ts';
+import { give_up_edits, has_edited_tabs } from '#renderer/shell/state/edited-tabs.ts';
 import { useShellActions } from '#renderer/shell/state/shell-accessors.ts';
 import { UnsavedEditsDialog } from '#renderer/shell/state/unsaved-edits-dialog.tsx';
 import { useMiseAJour } from '#renderer/shell/workspace/update-state.ts';
@@ -64,7 +64,14 @@ export function UserMenu() {
           {t('core.user_menu.sign_out')}
         </DropdownMenu.Item>
       </DropdownMenu.Content>
-      <UnsavedEditsDialog open={asks_to_sign_out} onKeep={() => set_asks_to_sign_out(false)} onDiscard={sign_out} />
+      <UnsavedEditsDialog
+        open={asks_to_sign_out}
+        onKeep={() => set_asks_to_sign_out(false)}
+        onDiscard={() => {
+          give_up_edits();
+          sign_out();
+        }}
+      />
     </DropdownMenu.Root>
   );
 }

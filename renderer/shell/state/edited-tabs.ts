@@ -25,6 +25,9 @@ export const is_tab_edited = (tab_id: string) => EDITED_TABS.has(tab_id);
 
 export const has_edited_tabs = () => EDITED_TABS.size > 0;
 
+/** The person has agreed to lose the unsaved text of every tab. */
+export const give_up_edits = () => EDITED_TABS.clear();
+
 /** Whether a change of state unmounts an edited view: its tab closes, shows something else or moves to the other pane. */
 export function loses_edits(before: ShellState, after: ShellState): boolean {
   const loses = (tabs: readonly WorkspaceTab[], next: readonly WorkspaceTab[]) =>

@@ -1,7 +1,7 @@
 import './editor-text.css';
 import type { Node } from '@tiptap/pm/model';
 import { EditorContent, useEditor, useEditorState } from '@tiptap/react';
-import { useEffect, useState } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import { error_user_message } from '#renderer/app/errors/capability-error.ts';
 import { describe_message, type MessageDescriptor, translate } from '#renderer/i18n/translate.ts';
 import { useResolveMessage, useTranslate } from '#renderer/i18n/use-translate.ts';
@@ -23,6 +23,8 @@ export type EditorSurfaceProps = {
   onSaved: () => void;
   /** Reports whether the text differs from `value`. Called with false on unmount. */
   onDirtyChange?: (dirty: boolean) => void;
+  /** What else the host shows. It may save from there, as long as there is something to save. */
+  aboveText?: (save: (() => void) | undefined) => ReactNode;
 };
 
 const EDITOR_PROPS = {
@@ -35,7 +37,8 @@ const EDITOR_PROPS = {
 };
 
 /** Edits a Markdown text as formatted text. Load it on demand: the editor's libraries come with it. */
-export function EditorSurface({ value, onSave, onCancel, onSaved, onDirtyChange }: EditorSurfaceProps) {
+export function EditorSurface(props: EditorSurfaceProps) {
+  const { value, onSave, onCancel, onSaved, onDirtyChange, aboveText } = props;
   const t = useTranslate();
   const resolve_message = useResolveMessage();
   const [baseline, set_baseline] = useState<Node | null>(null);
@@ -69,6 +72,11 @@ export function EditorSurface({ value, onSave, onCancel, onSaved, onDirtyChange 
   useEffect(() => {
     editor?.setEditable(!saving, false);
   }, [editor, saving]);
+
+  // The button that opened the editor is gone, and typing would go nowhere.
+  useEffect(() => {
+    if (baseline) editor?.commands.focus('start', { scrollIntoView: false });
+  }, [editor, baseline]);
 
   if (!editor) return <EditorPlaceholder />;
 
@@ -108,6 +116,7 @@ export function EditorSurface({ value, onSave, onCancel, onSaved, onDirtyChange 
           </InlineAlert>
         )}
       </div>
+      {aboveText?.(dirty && !saving ? save : undefined)}
       <EditorContent editor={editor} />
     </div>
   );

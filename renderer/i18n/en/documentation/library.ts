@@ -307,6 +307,7 @@ export const CATALOG_EN_DOCUMENTATION_LIBRARY = {
     raw_markdown: 'Raw Markdown',
     plain_text: 'Plain text',
     original: 'Original ({format})',
+    original_older: 'Original ({format}), older than the text',
   },
   documents_tab: {
     title: 'Documents',
@@ -386,6 +387,15 @@ export const CATALOG_EN_DOCUMENTATION_LIBRARY = {
     save_max_size: 'The content is too long (maximum 4,000,000 characters).',
     save_no_change: 'No changes: the content was identical and was not re-processed.',
     save_success: 'Changes saved — re-processing is underway (follow it in notifications).',
+    text_changed: 'This text has changed since you opened it. Yours is still here, but it is not saved.',
+    other_text: 'Text saved in the meantime',
+    other_text_at: 'Text saved in the meantime, on {date}',
+    other_text_by: 'Text saved by {email}, on {date}',
+    other_text_mine: 'Text that you saved in another window, on {date}',
+    other_text_choice:
+      'To join the two, copy into your text what it lacks. “Keep my text” saves it in place of this one.',
+    keep_mine: 'Keep my text',
+    go_on_from_other: 'Go on from this text',
     source_notice: 'Text extracted from the {format} file.',
     source_format_fallback: 'source',
     trash_notice:
@@ -397,8 +407,11 @@ export const CATALOG_EN_DOCUMENTATION_LIBRARY = {
     summary: 'Summary',
     loading: 'Loading the document',
     load_failed: 'Cannot load the document.',
-    file_origin_notice: 'Document from a file — editing is done by uploading a {version}, not by changing this text.',
-    file_version_strong: 'new version of the file',
+    file_origin_notice:
+      'Document from a file — this text is not changed here. In the list of documents, the menu {version} replaces it by another text. A revised file is added as a new document.',
+    file_version_strong: '“Publish a new version”',
+    source_origin_notice: 'Text taken from its source, such as a page of the site — it is not changed here.',
+    original_older: 'This file is older than the text: the text of the document has been replaced since.',
     body_unavailable_title: 'Body unavailable',
     body_unavailable_description:
       'The formatted text is not available yet: processing may have failed. The structure and the extracted metadata remain readable in the inspector.',

@@ -314,6 +314,7 @@ export const CATALOG_FR_DOCUMENTATION_LIBRARY = {
     raw_markdown: 'Markdown brut',
     plain_text: 'Texte brut',
     original: 'Original ({format})',
+    original_older: 'Original ({format}), antérieur au texte',
   },
   documents_tab: {
     title: 'Documents',
@@ -393,6 +394,16 @@ export const CATALOG_FR_DOCUMENTATION_LIBRARY = {
     save_max_size: 'Le contenu est trop long (maximum 4 000 000 caractères).',
     save_no_change: "Aucune modification : le contenu était identique, rien n'a été retraité.",
     save_success: 'Modifications enregistrées — le retraitement est en cours (suivi dans les notifications).',
+    text_changed:
+      'Ce texte a changé depuis que vous l’avez ouvert. Le vôtre est toujours là, mais il n’est pas enregistré.',
+    other_text: 'Texte enregistré entre-temps',
+    other_text_at: 'Texte enregistré entre-temps, le {date}',
+    other_text_by: 'Texte enregistré par {email}, le {date}',
+    other_text_mine: 'Texte que vous avez enregistré dans une autre fenêtre, le {date}',
+    other_text_choice:
+      'Pour réunir les deux, copiez dans votre texte ce qui lui manque. «\u00A0Garder mon texte\u00A0» l’enregistre à la place de celui-ci.',
+    keep_mine: 'Garder mon texte',
+    go_on_from_other: 'Repartir de ce texte',
     source_notice: "Texte d'origine extrait du fichier {format}.",
     source_format_fallback: 'source',
     trash_notice:
@@ -405,8 +416,10 @@ export const CATALOG_FR_DOCUMENTATION_LIBRARY = {
     loading: 'Chargement du document',
     load_failed: 'Impossible de charger le document.',
     file_origin_notice:
-      'Document issu d’un fichier — l’édition se fait en déposant une {version}, pas en modifiant ce texte.',
-    file_version_strong: 'nouvelle version du fichier',
+      'Document issu d’un fichier — ce texte ne se modifie pas ici. Dans la liste des documents, le menu {version} le remplace par un autre texte. Un fichier révisé s’ajoute comme un nouveau document.',
+    file_version_strong: '«\u00A0Publier une nouvelle version\u00A0»',
+    source_origin_notice: 'Texte repris de sa source, par exemple d’une page du site — il ne se modifie pas ici.',
+    original_older: 'Ce fichier est antérieur au texte\u00A0: le texte du document a été remplacé depuis.',
     body_unavailable_title: 'Corps indisponible',
     body_unavailable_description:
       'Le texte mis en forme n’est pas encore disponible : le traitement a peut-être échoué. La structure et les métadonnées extraites restent lisibles dans l’inspecteur.',

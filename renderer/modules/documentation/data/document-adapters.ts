@@ -26,11 +26,14 @@ function decision_agrees({ state, choice }: Partial<RowDecision>, acknowledgemen
   return state === 'duplicate' && choice === 'import_anyway' && is_list(set_aside) && set_aside.length > 0;
 }
 
-async function republish_document({ entry, title, document_id }: Row) {
-  const body = with_title(entry, title);
-  if (body.document_id !== document_id) throw new Error('Cible de republication incohérente');
-  return value_or_throw(await post_republish_document(body));
-}
+/** `publish` sends the whole text; the wizard has its own, which replaces nobody's. */
+export const republish_with =
+  (publish: (payload: object) => Promise<CallResult<unknown>>) =>
+  async ({ entry, title, document_id }: Row) => {
+    const body = with_title(entry, title);
+    if (body.document_id !== document_id) throw new Error('Cible de republication incohérente');
+    return value_or_throw(await publish(body));
+  };
 
 async function create_dossier({ table, term }: Row) {
   if (table !== DOSSIERS_TABLE_ID || typeof term !== 'string') throw new Error('Création de relation non déclarée');
@@ -43,7 +46,7 @@ async function create_dossier({ table, term }: Row) {
 /** The writers that the declared import processes name. */
 export const DOCUMENT_CAPACITY_ADAPTERS = {
   ingest_document,
-  republish_document,
+  republish_document: republish_with((payload) => post_republish_document(payload)),
   create_dossier,
 } satisfies WriterAdapters;
 

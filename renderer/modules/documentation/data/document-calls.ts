@@ -19,8 +19,9 @@ export async function call_document_function<Q extends z.ZodType<object, object>
   messages: CallMessages,
   signal?: AbortSignal,
   read_refusal = capability_error_from_body,
+  headers?: Record<string, string>,
 ): Promise<CallResult<z.output<A>>> {
-  const { data, error } = await post_function(call, body, { signal });
+  const { data, error } = await post_function(call, body, { signal, headers });
   signal?.throwIfAborted();
   if (error) return { ok: false, error: await capability_error_from_invoke(error, messages.network, 'document') };
   if (data === null || data === undefined || data === '') return capability_failure('internal_error', messages.empty);

@@ -19,6 +19,7 @@ import {
   type DocumentRepublishResult,
 } from '#contract/documents/versions-and-lots.ts';
 import type { FunctionCall } from '#contract/kit/call.ts';
+import { mark_headers, type RequestMarks } from '#contract/kit/request-marks.ts';
 import { UUID } from '#contract/kit/text-patterns.ts';
 import type { CallBody } from '#renderer/app/clients/function-calls.ts';
 import { type CallResult, capability_failure } from '#renderer/app/errors/capability-error.ts';
@@ -46,17 +47,19 @@ const DEPOSIT_TIME_LIMIT_MS = 180_000;
 /** A deposit gets more time for its size, counted for a slow line of 50 kB a second. */
 const CHARACTERS_SENT_PER_MS = 50;
 
-const deposit_time_limit = (content = '') => DEPOSIT_TIME_LIMIT_MS + Math.ceil(content.length / CHARACTERS_SENT_PER_MS);
+export const deposit_time_limit = (content = '') =>
+  DEPOSIT_TIME_LIMIT_MS + Math.ceil(content.length / CHARACTERS_SENT_PER_MS);
 
 async function call_within<Q extends z.ZodType<object, object>, A extends z.ZodType>(
   time_limit_ms: number,
   call: FunctionCall<Q, A>,
   body: CallBody<Q>,
   messages: CallMessages,
+  marks: RequestMarks = {},
 ): Promise<CallResult<z.output<A>>> {
   const signal = AbortSignal.timeout(time_limit_ms);
   try {
-    return await call_document_function(call, body, messages, signal);
+    return await call_document_function(call, body, messages, signal, undefined, mark_headers(marks));
   } catch (error) {
     if (!signal.aborted) throw error;
     return capability_failure('timeout', 'documentation.documentation_home.ingest_send_failed');
@@ -95,13 +98,16 @@ export function ingest_with_reservation(payload: object): Promise<CallResult<Ing
   return post_ingest_document(payload, deposit_reservation_of(payload));
 }
 
-/** Publishes a new version of a document's text. */
-export async function post_republish_document(payload: object): Promise<CallResult<DocumentRepublishResult>> {
+/** Publishes a new version of a document's text. Other screens use `replace_seen_text`, which overwrites nobody. */
+export async function post_republish_document(
+  payload: object,
+  marks?: RequestMarks,
+): Promise<CallResult<DocumentRepublishResult>> {
   const request = DocumentRepublishRequest.safeParse(payload);
   if (!request.success)
     return capability_failure('invalid_input', 'app.ingest.invalid_republish', request.error.issues);
   const time_limit = deposit_time_limit(request.data.content_markdown);
-  return call_within(time_limit, DOCUMENT_REPUBLISH_CALL, request.data, VERSION_MESSAGES);
+  return call_within(time_limit, DOCUMENT_REPUBLISH_CALL, request.data, VERSION_MESSAGES, marks);
 }
 
 export async function request_upload_reservations(

@@ -8,6 +8,7 @@ import {
 import { DOCUMENT_TEXT_MAX } from '#contract/documents/document-fields.ts';
 import type { DuplicateVerdictDetails } from '#contract/documents/duplicate-verdict.ts';
 import { invoke_function } from '#renderer/app/clients/function-calls.ts';
+import { sha256_hex } from '../data/sha256-hex.ts';
 
 export type PrecheckAnswer = DuplicatesPrecheckResult & { threshold: number };
 
@@ -17,16 +18,6 @@ const PRECHECK_TIME_LIMIT_MS = 30_000;
 export function precheck_duplicates(body: DuplicatesPrecheckRequest, signal?: AbortSignal) {
   const time_limit = AbortSignal.timeout(PRECHECK_TIME_LIMIT_MS);
   return invoke_function(DUPLICATES_PRECHECK_CALL, body, signal ? AbortSignal.any([signal, time_limit]) : time_limit);
-}
-
-/** Null when the platform cannot hash, as outside a secure context. */
-export async function sha256_hex(bytes: BufferSource): Promise<string | null> {
-  try {
-    const digest = new Uint8Array(await crypto.subtle.digest('SHA-256', bytes));
-    return Array.from(digest, (byte) => byte.toString(16).padStart(2, '0')).join('');
-  } catch {
-    return null;
-  }
 }
 
 export async function text_fingerprint(file: Blob): Promise<DuplicatesPrecheckItem['text']> {

@@ -5,9 +5,18 @@ import type { Translate } from '#renderer/i18n/use-translate.ts';
 export type DocumentDisplayMode = 'formate' | 'markdown' | 'texte' | 'original';
 export type DisplayModeOption = { value: DocumentDisplayMode; label: string };
 
-type Available = { has_markdown: boolean; has_raw: boolean; file: StoredFile | null | undefined };
+type Available = {
+  has_markdown: boolean;
+  has_raw: boolean;
+  file: StoredFile | null | undefined;
+  /** The file no longer holds the document's text. */
+  is_file_older: boolean;
+};
 
-export function document_modes({ has_markdown, has_raw, file }: Available, t: Translate): DisplayModeOption[] {
+export function document_modes(
+  { has_markdown, has_raw, file, is_file_older }: Available,
+  t: Translate,
+): DisplayModeOption[] {
   const modes: DisplayModeOption[] = [];
   if (has_markdown) {
     modes.push({ value: 'formate', label: t('documentation.document_modes.formatted') });
@@ -16,7 +25,8 @@ export function document_modes({ has_markdown, has_raw, file }: Available, t: Tr
   if (has_raw) modes.push({ value: 'texte', label: t('documentation.document_modes.plain_text') });
   if (file) {
     const format = mime_format_label(file.mime_type);
-    modes.push({ value: 'original', label: t('documentation.document_modes.original', { format }) });
+    const key = is_file_older ? 'documentation.document_modes.original_older' : 'documentation.document_modes.original';
+    modes.push({ value: 'original', label: t(key, { format }) });
   }
   return modes;
 }

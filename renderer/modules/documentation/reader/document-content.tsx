@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useMemo, useState } from 'react';
+import { type ReactNode, useEffect, useMemo } from 'react';
 import { error_user_message } from '#renderer/app/errors/capability-error.ts';
 import { markdown_title_matches } from '#renderer/core/files/markdown-titles.ts';
 import { MarkdownView } from '#renderer/core/files/markdown-view.tsx';
@@ -19,7 +19,7 @@ import { merge_classes } from '#renderer/ui/merge-classes.ts';
 import { Widget } from '#renderer/ui/widget.tsx';
 import { file_format_label, is_non_text_file, metadata_text } from '../data/document-metadata.ts';
 import type { DocumentViewRecord } from '../data/document-queries.ts';
-import { MarkdownEditorPanel, useBodySave } from './document-editing.tsx';
+import { is_editable, MarkdownEditorPanel, useTextEditing } from './document-editing.tsx';
 import { useReadingBreadcrumb } from './reading-position.ts';
 import { TextSkeleton } from './text-skeleton.tsx';
 import type { DocumentReader } from './use-document-reader.ts';
@@ -29,8 +29,9 @@ type DocumentContentProps = { reader: DocumentReader; preview?: boolean };
 /** The document in its display mode. A preview repeats the title, and has neither summary nor editing. */
 export function DocumentContent({ reader, preview = false }: DocumentContentProps) {
   const { record, title, markdown, mode, file } = reader;
-  const [editing, set_editing] = useState(false);
-  const { save, notice } = useBodySave(reader.document_id);
+  const t = useTranslate();
+  const text_editing = useTextEditing(reader.document_id, record?.content_markdown ?? '');
+  const editing = text_editing.begun !== null;
   const is_original = mode === 'original';
   const is_readable = mode === 'formate' && !reader.query.isError;
   const repeats_title = mode === 'formate' && markdown_title_matches(markdown, title);
@@ -40,6 +41,11 @@ export function DocumentContent({ reader, preview = false }: DocumentContentProp
       {is_original && file && (
         <div data-slot="document-original" className="flex min-h-0 flex-1 flex-col overflow-y-auto">
           {preview && <PreviewTitle title={title} className="px-4 py-2" />}
+          {reader.is_file_older && (
+            <p role="note" data-slot="older-original" className="px-4 py-2 text-small text-text-secondary">
+              {t('documentation.document_view.original_older')}
+            </p>
+          )}
           <OriginalFileViewer fichier={file} fileName={title} page={reader.page} />
         </div>
       )}
@@ -59,25 +65,24 @@ export function DocumentContent({ reader, preview = false }: DocumentContentProp
           <div className="mx-auto flex max-w-(--reading-width) flex-col gap-4 pt-4 pb-7">
             {preview && <PreviewTitle title={title} className={repeats_title ? 'sr-only' : undefined} />}
             {!preview && record && <Summary record={record} />}
-            {!preview && is_readable && record?.content_raw !== null && <FileOriginNote />}
+            {!preview && is_readable && record?.content_raw !== null && (
+              <FileOriginNote has_file={!!record?.locator || !!file} />
+            )}
             {!(is_readable || (editing && mode === 'formate')) && <UnformattedBody reader={reader} />}
             {preview && is_readable && <MarkdownView>{markdown ?? ''}</MarkdownView>}
             {!preview && (is_readable || editing) && (
               <div hidden={mode !== 'formate' && markdown !== null}>
                 <MarkdownEditorPanel
-                  value={markdown ?? ''}
                   readView={<MarkdownView>{markdown ?? ''}</MarkdownView>}
-                  editable={record?.content_raw === null && record.deleted_at === null}
-                  onSave={save}
-                  editing={editing}
-                  onEditingChange={set_editing}
+                  editable={!!record && is_editable(record)}
+                  editing={text_editing}
                 />
               </div>
             )}
           </div>
         </div>
       )}
-      {notice}
+      {text_editing.notice}
       <PositionPublisher reader={reader} />
     </>
   );
@@ -169,12 +174,16 @@ function Summary({ record: { id, metadata, categories_primary, tags } }: { recor
   );
 }
 
-function FileOriginNote() {
+/** The text of a site's page was taken from no file. */
+function FileOriginNote({ has_file }: { has_file: boolean }) {
   const t = useTranslate();
   const version = <strong className="font-semibold">{t('documentation.document_view.file_version_strong')}</strong>;
+  const key = has_file
+    ? 'documentation.document_view.file_origin_notice'
+    : 'documentation.document_view.source_origin_notice';
   return (
     <p role="note" data-slot="file-origin-notice" className="text-meta text-text-secondary">
-      <Message value={describe_message('documentation.document_view.file_origin_notice')} parametres={{ version }} />
+      <Message value={describe_message(key)} parametres={{ version }} />
     </p>
   );
 }

@@ -4,6 +4,7 @@ import { render } from 'vitest-browser-react';
 import { slot } from '#e2e/component/find-elements.ts';
 import { render_screen } from '#e2e/component/render-screen.tsx';
 import { open_firm } from '#e2e/component/test-firm.ts';
+import { QUERY_CLIENT } from '#renderer/app/root/query-client.ts';
 import { MarkdownView } from '#renderer/core/files/markdown-view.tsx';
 import { CITED_HIGHLIGHT_NAME, clear_cited_highlight, reveal_citation } from './cited-passage.ts';
 import { DocumentView } from './document-view.tsx';
@@ -151,6 +152,70 @@ test('a proposed tag is marked as such above the text, and leaves it once refuse
   await page.getByRole('button', { name: /^Refuser « caution/ }).click();
   await expect.poll(() => slot('document-body')?.textContent).not.toContain('caution');
   expect(slot('document-body')).toHaveTextContent('loyer');
+});
+
+test('nobody’s text is replaced unseen: not that of a colleague who saved before, during or after', async () => {
+  const firm = await open_firm();
+  const document_id = await firm.add_document({ title: 'Bail', text: 'Le loyer est de 900 €.' });
+  const saved_text = async () => (await firm.sql('select content_markdown from documents'))[0]?.['content_markdown'];
+  async function colleague_saves(content_markdown: string) {
+    await firm.sign_in('membre');
+    await firm.call('ingest-document', { document_id, content_markdown });
+    await firm.sign_in('admin');
+  }
+  const type = async (text: string) => {
+    await expect.element(area).toHaveFocus();
+    await userEvent.keyboard(text);
+  };
+  const area = page.getByRole('textbox', { name: 'Éditeur du corps du document' });
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
+
+  await render_screen(<DocumentView documentId={document_id} title="Bail" />, { firm });
+  await expect.element(page.getByText('900 €')).toBeVisible();
+  await colleague_saves('Le loyer est de 950 €.');
+  await press('Éditer le corps du document');
+  await expect.element(area).toHaveTextContent('Le loyer est de 950 €.');
+
+  await type('Bail. ');
+  const theirs = 'Le loyer est de 950 €.\n\nLe délai expire le 12 janvier.';
+  await colleague_saves(theirs);
+  await press('Enregistrer');
+  await expect.poll(() => slot('other-text')?.textContent).toContain('Le délai expire le 12 janvier.');
+  await expect.poll(() => slot('other-text')?.textContent).toContain(`par ${firm.membre.email}`);
+  await expect.poll(() => cited_range()?.toString()).toBe('Le délai expire le 12 janvier.');
+  await expect.element(area).toHaveTextContent('Bail. Le loyer est de 950 €.');
+  await press('Enregistrer');
+  await expect.poll(() => slot('other-text')).not.toBeNull();
+  expect(await saved_text()).toBe(theirs);
+
+  await press('Repartir de ce texte');
+  await press('Abandonner les modifications');
+  await expect.element(area).toHaveTextContent('Le délai expire le 12 janvier.');
+  expect(slot('other-text')).toBeNull();
+  await type('Avenant. ');
+  await colleague_saves('Le bail est résilié.');
+  await press('Enregistrer');
+  await press('Garder mon texte');
+  await expect.poll(saved_text).toBe(`Avenant. ${theirs}`);
+  await expect.element(page.getByText('Avenant. Le loyer')).toBeVisible();
+});
+
+test('an original that no longer holds the text says so', async () => {
+  const firm = await open_firm();
+  const id = await firm.add_document({ title: 'Bail', text: 'Texte du fichier', content_raw: 'Texte du fichier' });
+  await firm.add_file(id, 'fichier', { mime_type: 'image/png' });
+  await render_screen(<DocumentView documentId={id} title="Bail" />, { firm });
+  const modes = page.getByRole('button', { name: 'Mode de visualisation' });
+  await modes.click();
+  await expect.element(page.getByRole('menuitemradio', { name: 'Original (PNG)', exact: true })).toBeVisible();
+  await userEvent.keyboard('{Escape}');
+
+  await firm.call('ingest-document', { document_id: id, content_markdown: 'Texte publié' });
+  await QUERY_CLIENT.invalidateQueries();
+  await expect.element(page.getByText('Texte publié')).toBeVisible();
+  await modes.click();
+  await page.getByRole('menuitemradio', { name: 'Original (PNG), antérieur au texte' }).click();
+  await expect.poll(() => slot('older-original')).not.toBeNull();
 });
 
 test('neither a trashed text nor the text of a file can be edited', async () => {

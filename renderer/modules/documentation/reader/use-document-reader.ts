@@ -30,7 +30,10 @@ export function useDocumentReader(document_id: string, known_title: string) {
   const markdown = record?.content_markdown && /\S/.test(record.content_markdown) ? record.content_markdown : null;
 
   const [choice, set_choice] = useState<{ mode: DocumentDisplayMode | null; page?: number }>({ mode: null });
-  const modes = document_modes({ has_markdown: markdown !== null, has_raw: Boolean(record?.content_raw), file }, t);
+  // A file's own text comes with its raw form; a text that was typed or published in its place has none.
+  const is_file_older = !!file && markdown !== null && record?.content_raw === null;
+  const has_raw = Boolean(record?.content_raw);
+  const modes = document_modes({ has_markdown: markdown !== null, has_raw, file, is_file_older }, t);
   const mode = selected_or_first(modes, choice.mode);
   const body = useRef<HTMLDivElement>(null);
   const [position_store] = useState(create_reading_position_store);
@@ -58,6 +61,7 @@ export function useDocumentReader(document_id: string, known_title: string) {
     title: record?.title.trim() || known_title,
     markdown,
     file,
+    is_file_older,
     modes,
     mode,
     choose_mode: (next: DocumentDisplayMode) =>

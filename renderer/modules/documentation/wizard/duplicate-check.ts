@@ -5,12 +5,12 @@ import { get_locale } from '#renderer/i18n/locale.ts';
 import { type TextKey, translate } from '#renderer/i18n/translate.ts';
 import type { RowDecision } from '#renderer/manifest/runtime/row-decision.ts';
 import type { ClientEnrich } from '#renderer/modules/processes/dialog/dialog-props.ts';
+import { sha256_hex } from '../data/sha256-hex.ts';
 import {
   out_of_trash,
   type PrecheckAnswer,
   precheck_duplicates,
   precheck_in_chunks,
-  sha256_hex,
   text_fingerprint,
   verdict_after_restore,
   verdict_from_precheck,

@@ -23,6 +23,7 @@ import { IngestPlanPanel } from './ingest-plan-panel.tsx';
 import { type FailuresNotice, schedule_ingest_rows } from './row-scheduling.ts';
 import { prepare_import, prepare_version, with_file_facts } from './source-preparation.ts';
 import { useClassificationFields, useWizardAdapters } from './use-row-fields.ts';
+import { version_publisher } from './version-publisher.ts';
 import { batch_presentation, version_presentation } from './wizard-presentation.ts';
 import type { IngestWizardProps } from './wizard-props.ts';
 
@@ -46,7 +47,8 @@ export function IngestWizard(props: IngestWizardProps) {
   const admin = useQuery(role_query(useQueryKeys())).data === 'admin';
   const are_matters_loading = useDossiers({ enabled: !versionOf }).isLoading;
   const { categories, field_states } = useClassificationFields();
-  const adapters = useWizardAdapters();
+  const [publish_version] = useState(() => versionOf && version_publisher(versionOf.document_id));
+  const adapters = useWizardAdapters(publish_version);
 
   const [draft, set_draft] = useState(EMPTY_DRAFT);
   const [error, set_error] = useState<string | MessageDescriptor>();

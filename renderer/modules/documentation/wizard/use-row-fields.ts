@@ -8,10 +8,11 @@ import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { categories_query } from '#renderer/modules/classification/assignments/category-queries.ts';
 import { useTagVocabularyCap, useVocabularyCap } from '#renderer/modules/classification/assignments/vocabulary-caps.ts';
 import type { ProcessFieldState } from '#renderer/modules/processes/dialog/dialog-props.ts';
-import { DOCUMENT_CAPACITY_ADAPTERS } from '../data/document-adapters.ts';
+import { DOCUMENT_CAPACITY_ADAPTERS, republish_with } from '../data/document-adapters.ts';
 import { DOCUMENTS_TABLE_ID } from '../data/document-tables.ts';
 import { category_option } from '../views/screen-rules.ts';
 import type { CategoryRules } from './row-validation.ts';
+import type { PublishVersion } from './version-publisher.ts';
 
 /** The options, caps and locks of the categories and tags of an import row. */
 export function useClassificationFields() {
@@ -41,13 +42,14 @@ export function useClassificationFields() {
   return { categories, field_states };
 }
 
-export function useWizardAdapters(): WriterAdapters {
+/** A new version has its own way of publishing. */
+export function useWizardAdapters(publish_version?: PublishVersion): WriterAdapters {
   const client = useQueryClient();
   const keys = useQueryKeys();
   return useMemo(() => {
     const { ingest_document, republish_document, create_dossier } = DOCUMENT_CAPACITY_ADAPTERS;
     return {
-      republish_document,
+      republish_document: publish_version ? republish_with(publish_version) : republish_document,
       // A twin within the batch has no document to acknowledge: it is sent as it is, and the back end judges it.
       ingest_document(inputs) {
         const is_batch_twin = is_record(inputs.decision) && inputs.decision.reason_code === 'duplicate_in_batch';
@@ -56,5 +58,5 @@ export function useWizardAdapters(): WriterAdapters {
       create_dossier: (inputs) =>
         create_dossier(inputs).finally(() => void client.invalidateQueries({ queryKey: keys.dossiers })),
     };
-  }, [client, keys]);
+  }, [client, keys, publish_version]);
 }

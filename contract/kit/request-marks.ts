@@ -1,0 +1,24 @@
+/** What the page says about a request, beside its body. A back end that doesn't read it serves all the same. */
+export type RequestMarks = {
+  /** A form draws one random key, and sends it with each attempt to create its record. */
+  creation_key?: string;
+  /** SHA-256 of the text that this one replaces, as the person has seen it. */
+  replaced_text?: string;
+};
+
+/**
+ * The client library sends this header with every call. Before a page of another origin may send one that the back end
+ * doesn't know, the browser refuses the whole request: the page must have no header of its own.
+ */
+const MARKS_HEADER = 'X-Client-Info';
+
+export function mark_headers(marks: RequestMarks): Record<string, string> {
+  const written = Object.entries(marks).flatMap(([name, value]) => (value ? [`${name}=${value}`] : []));
+  return written.length > 0 ? { [MARKS_HEADER]: ['zelu', ...written].join('; ') } : {};
+}
+
+export function read_marks(headers: Headers): RequestMarks {
+  const text = headers.get(MARKS_HEADER) ?? '';
+  const value_of = (name: keyof RequestMarks) => new RegExp(`\\b${name}=([\\w-]+)`).exec(text)?.[1];
+  return { creation_key: value_of('creation_key'), replaced_text: value_of('replaced_text') };
+}
