@@ -1,3 +1,5 @@
+import { without_accents } from '#contract/kit/letter-forms.ts';
+
 /** Letters that Unicode does not split into a base letter and an accent. */
 const LETTERS = new Map([
   ['œ', 'oe'],
@@ -13,9 +15,7 @@ const LETTERS = new Map([
  * similar columns, and for the terms searched in them.
  */
 export function normalised_text(text: string): string {
-  return text
-    .normalize('NFKD')
-    .replace(/\p{M}/gu, '')
+  return without_accents(text, 'NFKD')
     .toLowerCase()
     .replace(/[œæßøłđ]/g, (letter) => LETTERS.get(letter) ?? letter)
     .replace(/[^\p{L}\p{N}]+/gu, ' ')

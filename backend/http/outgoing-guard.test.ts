@@ -1,5 +1,5 @@
 import { createServer } from 'node:http';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { is_public_address, outgoing_fetch } from './outgoing-guard.ts';
 
 test.each([
@@ -50,6 +50,23 @@ test('a private address is refused before anything is sent, unless private addre
   await expect(outgoing_fetch('https://2130706433/')).rejects.toMatchObject({ kind: 'blocked' });
   await expect(outgoing_fetch('file:///etc/passwd')).rejects.toMatchObject({ kind: 'blocked' });
   expect(await (await outgoing_fetch(origin, { may_be_private: true })).text()).toBe('secret');
+});
+
+test('a server for several people calls the private services that its settings name, and never itself', async () => {
+  vi.stubEnv('ZELU_PUBLIC_URL', 'https://zelu.cabinet.fr');
+  vi.stubEnv('ZELU_PRIVATE_HOSTS', `10.255.255.1:8080, [fd00::1]:8080 169.254.169.254 ${new URL(origin).host}`);
+  onTestFinished(() => void vi.unstubAllEnvs());
+  // Aborted beforehand, so that an allowed call ends before it connects.
+  const is_blocked = (address: string, may_be_private = true) =>
+    outgoing_fetch(address, { may_be_private, signal: AbortSignal.abort() }).catch(({ kind }) => kind === 'blocked');
+  // Its own name and the address of a cloud machine's keys stay out of reach, whatever the settings say.
+  for (const address of [origin, 'http://169.254.169.254/', 'http://10.255.255.1:22/', 'http://10.255.255.2:8080/']) {
+    expect(await is_blocked(address), address).toBe(true);
+  }
+  for (const address of ['http://10.255.255.1:8080/rerank', 'http://[fd00::1]:8080/']) {
+    expect(await is_blocked(address), address).toBe(false);
+    expect(await is_blocked(address, false), address).toBe(true);
+  }
 });
 
 test('redirects are not followed, and waiting for or reading a response has a limit', async () => {

@@ -16,7 +16,7 @@ export type OutgoingRequest = {
   signal?: AbortSignal;
   timeout_ms?: number;
   max_bytes?: number;
-  /** Allows private addresses: only for services that a firm hosts itself. */
+  /** Allows private addresses, within the server's settings: only for services that a firm hosts itself. */
   may_be_private?: boolean;
 };
 
@@ -46,8 +46,8 @@ const unreachable = (message: string) => new OutgoingError('unreachable', messag
  */
 export async function outgoing_fetch(address: string, options: OutgoingRequest = {}): Promise<Response> {
   const url = parse_address(address);
-  const may_be_private = options.may_be_private === true || process.env['ZELU_SORTANT_LOCAL'] === '1';
-  if (url.protocol !== 'https:' && !(url.protocol === 'http:' && may_be_private)) throw blocked('https only');
+  const reach = reach_of(url, options.may_be_private);
+  if (url.protocol !== 'https:' && !(url.protocol === 'http:' && reach !== 'public')) throw blocked('https only');
   if (url.username || url.password) throw blocked('an address must not hold a password');
   check_headers(options.headers ?? {});
 
@@ -56,11 +56,24 @@ export async function outgoing_fetch(address: string, options: OutgoingRequest =
     ...(options.signal ? [options.signal] : []),
   ]);
   const addresses = await Promise.race([resolve(url.hostname.replace(/^\[|\]$/g, '')), time_out(signal)]);
-  if (!may_be_private && !addresses.every(({ address }) => is_public_address(address))) {
-    throw blocked(`${url.hostname} is no public address`);
+  if (!addresses.every(({ address }) => IS_WITHIN[reach](address))) {
+    throw blocked(`${url.hostname} is no ${reach} address`);
   }
   const answer = await send(url, addresses, options, signal);
   return to_response(answer, options.max_bytes ?? ANSWER_MAX_BYTES);
+}
+
+type Reach = 'public' | 'private' | 'local';
+
+/**
+ * How far inward a call may go. An installation on one's own machine may call services on it. A server is shared, so
+ * only the private services that its settings name are reachable, and never the server itself.
+ */
+function reach_of({ host }: URL, may_be_private = false): Reach {
+  const { ZELU_SORTANT_LOCAL, ZELU_PUBLIC_URL, ZELU_PRIVATE_HOSTS = '' } = process.env;
+  if (ZELU_SORTANT_LOCAL === '1' || (may_be_private && !ZELU_PUBLIC_URL)) return 'local';
+  const named = ZELU_PRIVATE_HOSTS.toLowerCase().split(/[\s,]+/);
+  return may_be_private && named.includes(host) ? 'private' : 'public';
 }
 
 function parse_address(address: string): URL {
@@ -87,16 +100,27 @@ async function resolve(host: string): Promise<ResolvedAddress[]> {
   return found;
 }
 
-/** Neither this machine, nor a private network, nor an IPv6 form that leads to one of them. */
-export function is_public_address(address: string): boolean {
+function plain_address(address: string) {
   const parsed = ipaddr.parse(address);
   const is_wrapped = 'isIPv4MappedAddress' in parsed && parsed.isIPv4MappedAddress();
-  const plain = is_wrapped ? parsed.toIPv4Address() : parsed;
+  return is_wrapped ? parsed.toIPv4Address() : parsed;
+}
+
+/** Neither this machine, nor a private network, nor an IPv6 form that leads to one of them. */
+export function is_public_address(address: string): boolean {
+  const plain = plain_address(address);
   return plain.range() === 'unicast' && (plain.kind() === 'ipv4' || plain.match(GLOBAL_IPV6));
 }
 
 /** The only IPv6 block given out on the Internet. The library also calls forms such as `::127.0.0.1` unicast. */
 const GLOBAL_IPV6 = ipaddr.parseCIDR('2000::/3');
+
+const IS_WITHIN: Record<Reach, (address: string) => boolean> = {
+  public: is_public_address,
+  private: (address) =>
+    is_public_address(address) || ['private', 'uniqueLocal'].includes(plain_address(address).range()),
+  local: () => true,
+};
 
 /** Node throws on a header that holds a line break or a character outside Latin-1, as a pasted key may. */
 function check_headers(headers: Record<string, string>): void {

@@ -45,7 +45,10 @@ test('every tool is listed with a description, and a schema that keeps the limit
     inputSchema: { required: ['mode'] },
     description: expect.stringContaining('- mode = "history", include_human?, target, limit?'),
   });
-  expect(tool('cla_zelu_delete_category')?.annotations).toMatchObject({ readOnlyHint: false, destructiveHint: true });
+  for (const name of ['cla_zelu_delete_category', 'notebook_zelu_update_row']) {
+    expect(tool(name)?.annotations, name).toMatchObject({ readOnlyHint: false, destructiveHint: true });
+  }
+  expect(tool('ent_zelu_reveal_sensitive_attribute')?.annotations).toMatchObject({ readOnlyHint: false });
 });
 
 test('every tool serves a request that fits its schema, and each write is logged with the credential', async () => {

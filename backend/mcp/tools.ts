@@ -28,6 +28,14 @@ export const TOOLS: ReadonlyMap<string, Tool> = new Map(
   MCP_TOOL_REGISTRY.map((entry) => [entry.id, { ...entry, operations: operations_of(entry) }]),
 );
 
+/** Declared as a read, since it changes nothing. But an assistant's program may run read-only tools without asking. */
+const REVEALS_SECRETS = ['ent_zelu_reveal_sensitive_attribute'];
+/** Declared as harmless writes, because nothing is deleted. But the protocol then promises that they only add. */
+const OVERWRITES = [
+  ...['jur_zelu_thread_rename', 'notebook_zelu_rename_column', 'notebook_zelu_rename_table'],
+  ...['notebook_zelu_update_row', 'ent_zelu_legal_system_change', 'cla_zelu_update_category'],
+];
+
 function describe_tool({ id, operations, ecriture, destructif, idempotent, monde_ouvert }: Tool) {
   const { schema, notes } = describe_input([...new Set(operations.map(({ request }) => request))]);
   return {
@@ -35,8 +43,8 @@ function describe_tool({ id, operations, ecriture, destructif, idempotent, monde
     description: [TOOL_DESCRIPTIONS[id], ...notes].join('\n\n'),
     inputSchema: schema,
     annotations: {
-      readOnlyHint: !ecriture,
-      destructiveHint: destructif,
+      readOnlyHint: !ecriture && !REVEALS_SECRETS.includes(id),
+      destructiveHint: destructif || OVERWRITES.includes(id),
       idempotentHint: idempotent,
       openWorldHint: monde_ouvert,
     },

@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto';
+import { without_accents } from '#contract/kit/letter-forms.ts';
 
 /** Only the beginning of a text is compared, without case, accents and spacing. */
 const COMPARED_LENGTH = 4000;
@@ -57,9 +58,8 @@ function likeness_of(share: number): number {
 
 /** Normalises only twice the compared length: spaces and accents are never half of a text. */
 function comparable(text: string): string {
-  const beginning = text.slice(0, 2 * COMPARED_LENGTH).normalize('NFKD');
-  return beginning
-    .replace(/[\p{M}\s]+/gu, '')
+  return without_accents(text.slice(0, 2 * COMPARED_LENGTH), 'NFKD')
+    .replace(/\s+/g, '')
     .toLowerCase()
     .slice(0, COMPARED_LENGTH);
 }

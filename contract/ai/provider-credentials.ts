@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { define_call, define_procedure } from '#contract/kit/call.ts';
 import { closed, type Fault, open, with_rules } from '#contract/kit/object-modes.ts';
-import { text, within_char_limit } from '#contract/kit/text-limits.ts';
+import { text, trim_spaces, within_char_limit } from '#contract/kit/text-limits.ts';
 import { UUID } from '#contract/kit/text-patterns.ts';
 import { AI_PROVIDER_IDS } from '#renderer/manifest/registries/ai-providers.ts';
 import { has_non_ascii_host } from '#renderer/manifest/registries/endpoint-addresses.ts';
@@ -22,6 +22,7 @@ import {
 } from '#renderer/manifest/registries/provider-endpoints.ts';
 
 const ENDPOINT = text({
+  // A tab or a line break around an address is kept, and then refused.
   normalise: trim_spaces,
   rules: [
     {
@@ -120,15 +121,6 @@ function foreign_origin_fault(provider: string, address: string | null | undefin
   const message = foreign_provider_endpoint_error(provider, address);
   if (message === null) return undefined;
   return { message: `${ORIGINE_D_UN_AUTRE_FOURNISSEUR} : ${message}`, code: ORIGINE_D_UN_AUTRE_FOURNISSEUR };
-}
-
-/** Trims spaces only: a tab or a line break around an address is kept, and then refused. */
-function trim_spaces(value: string): string {
-  let start = 0;
-  let end = value.length;
-  while (value[start] === ' ') start += 1;
-  while (end > start && value[end - 1] === ' ') end -= 1;
-  return value.slice(start, end);
 }
 
 export const PROVIDER_CREDENTIAL_DELETE_PROCEDURE = define_procedure({

@@ -1,3 +1,5 @@
+import { trim_spaces } from '#contract/kit/text-limits.ts';
+
 /** Values of a record by attribute code, as they are stored. */
 export type AttributeValues = Readonly<Record<string, unknown>>;
 
@@ -84,9 +86,6 @@ export function value_text(value: unknown): string | null {
   if (value === null || value === undefined) return null;
   return typeof value === 'string' ? value : JSON.stringify(value);
 }
-
-/** Plain spaces only: other white space belongs to the name. */
-export const trim_spaces = (text: string) => text.replace(/^ +| +$/g, '');
 
 /** "ß" stays: in capitals it would become "SS", another name. */
 export function upper_keep_eszett(text: string): string {

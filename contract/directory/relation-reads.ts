@@ -1,6 +1,7 @@
 import { z } from 'zod';
 import { define_call } from '#contract/kit/call.ts';
 import { all_different } from '#contract/kit/distinct.ts';
+import { without_accents } from '#contract/kit/letter-forms.ts';
 import { COUNT } from '#contract/kit/numbers.ts';
 import { closed, stripping, with_rules } from '#contract/kit/object-modes.ts';
 import { count_characters, text, within_char_limit } from '#contract/kit/text-limits.ts';
@@ -294,12 +295,7 @@ function has_fitting_term({ operation, terme }: { operation: RelationColumnOpera
 
 /** Without accents, case and repeated white space. */
 function normalise_term(term: string): string {
-  return term
-    .normalize('NFKD')
-    .replace(/[\u0300-\u036f]/g, '')
-    .toLowerCase()
-    .replace(/\s+/g, ' ')
-    .trim();
+  return without_accents(term, 'NFKD').toLowerCase().replace(/\s+/g, ' ').trim();
 }
 
 const FILTERED_ROWS = { ...WARNINGS, lignes: ROW_IDS, total: COUNT, tronque: z.boolean() };

@@ -47,6 +47,15 @@ export function cut_text(value: string, max: number): string {
   return value.length > max ? value.slice(0, max).replace(/[\uD800-\uDBFF]$/, '') : value;
 }
 
+/** Without the plain spaces around it: other white space stays. A pattern would take hours on a long run of spaces. */
+export function trim_spaces(value: string): string {
+  let start = 0;
+  let end = value.length;
+  while (value[start] === ' ') start += 1;
+  while (end > start && value[end - 1] === ' ') end -= 1;
+  return value.slice(start, end);
+}
+
 function length_in(value: string, unit: LengthUnit): number {
   if (unit === 'units') return value.length;
   return unit === 'bytes' ? utf8_length(value) : count_characters(value);

@@ -120,6 +120,8 @@ export const RinFinding = open(() => ({
   extrait: z.string(),
   localisation: open({}),
   regle_ref: z.string().nullable(),
+  /** False once the passage is no longer in the text. */
+  is_current: z.boolean().optional(),
   created_at: z.string(),
 }));
 export type RinFinding = z.infer<typeof RinFinding>;

@@ -107,6 +107,10 @@ export type SeoVerdictList = z.infer<typeof SeoVerdictList>;
 export const SeoVerdictGetRequest = closed(() => ({ verdict_id: UUID }));
 export type SeoVerdictGetRequest = z.infer<typeof SeoVerdictGetRequest>;
 
+/** What was measured on the last saved text of an article. */
+export const ArticleReview = stripping(() => ({ mots: z.number(), mots_min: z.number(), signalements: z.number() }));
+export type ArticleReview = z.infer<typeof ArticleReview>;
+
 /** A target that the firm may want to cover on one of its sites. */
 export const SeoIntention = open(() => ({
   id: UUID,
@@ -118,7 +122,11 @@ export const SeoIntention = open(() => ({
   brief_id: UUID.nullable(),
   /** Its node on the site's map. */
   noeud_id: UUID.nullable(),
-  metadata: open({}),
+  /** The document in which its article is written. */
+  document_id: UUID.nullish(),
+  /** The article's last text is still being reviewed. */
+  is_being_checked: z.boolean().optional(),
+  metadata: open({ redaction: ArticleReview.optional().catch(undefined) }),
   created_at: z.string(),
   updated_at: z.string(),
 }));

@@ -1,11 +1,10 @@
+import { without_accents } from '#contract/kit/letter-forms.ts';
+
 export type SearchSelectOption = { value: string; label: string };
 
 /** The form in which texts are compared: without accents and in lower case. */
 export function normalise_search_text(text: string): string {
-  return text
-    .normalize('NFD')
-    .replace(/[\u0300-\u036f]/g, '')
-    .toLowerCase();
+  return without_accents(text).toLowerCase();
 }
 
 /** The options whose label or value contains the query; all of them for a blank query. */

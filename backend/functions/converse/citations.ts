@@ -7,14 +7,17 @@ const MARKERS = /( ?)\[(\d{1,3}(?: ?[,;–-] ?\d{1,3})*)\]/g;
 const MARKER_START = / ?(?:\[[\d,; –[-]{0,60})?$/;
 /** The blank between two sentences, which doesn't follow an initial or a common abbreviation. */
 const SENTENCE_END = /(?<=[.!?])(?<!(?:^|[^\p{L}])(?:\p{Lu}|MM|[Aa]rt|[Cc]f|Cass|[Cc]iv|[Ss]oc|[Cc]om)\.) (?=\p{Lu})/u;
+/** Deeper markers in markers are no slip of a model. */
+const NESTED_MAX = 10;
 /** The reader highlights nothing shorter. */
 const QUOTE_LENGTH_MIN = 8;
 /** Words that begin alike count as the same, which is enough to choose between the sentences of one passage. */
 const STEM_LENGTH = 5;
 
-function numbers_of(range: string): number[] {
+/** None is above `max`: "[1-999]" is short, but would make a long list. */
+function numbers_of(range: string, max: number): number[] {
   const [first = 0, last = first] = range.split(/[–-]/).map(Number);
-  return Array.from({ length: last - first + 1 }, (_, step) => first + step);
+  return Array.from({ length: Math.min(last, max) - first + 1 }, (_, step) => first + step);
 }
 
 /** Passes a streamed answer on without the markers that name no passage, and notes those that do. */
@@ -23,8 +26,8 @@ export function open_marker_filter(passage_count: number) {
   let held = '';
 
   function keep_real(_match: string, blank: string, list: string): string {
-    const numbers = list.split(/[,;]/).flatMap(numbers_of);
-    const real = numbers.filter((marker) => marker >= 1 && marker <= passage_count);
+    const numbers = list.split(/[,;]/).flatMap((range) => numbers_of(range, passage_count));
+    const real = numbers.filter((marker) => marker >= 1);
     for (const marker of real) cited.add(marker);
     return real.length === 0 ? '' : blank + real.map((marker) => `[${marker}]`).join('');
   }
@@ -32,7 +35,9 @@ export function open_marker_filter(passage_count: number) {
   /** Removing a marker can join what stood around it into another one, as in "[[99]7]". */
   function with_real_markers(text: string): string {
     let [previous, kept] = ['', text];
-    while (kept !== previous) [previous, kept] = [kept, kept.replace(MARKERS, keep_real)];
+    for (let pass = 0; kept !== previous && pass < NESTED_MAX; pass += 1) {
+      [previous, kept] = [kept, kept.replace(MARKERS, keep_real)];
+    }
     return kept;
   }
 
@@ -56,7 +61,7 @@ export const without_markers = (text: string) => text.replace(MARKERS, '');
 function plain_lines(markdown: string): string[] {
   return markdown
     .split('\n')
-    .filter((line) => !/^\s*(```|[-|: ]*$)/.test(line))
+    .filter((line) => !/^\s*(?:```|[-|:][-|: ]*$|$)/.test(line))
     .map((line) =>
       line
         .replace(/^\s*(?:#{1,6}|>+|[-*+]|\d+\.)\s+/, '')

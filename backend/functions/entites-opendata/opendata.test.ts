@@ -79,7 +79,7 @@ test('values that no register should send are dropped', () => {
   for (const siren of ['inconnu', '9'.repeat(500)]) expect(company_proposal({ siren }).tva_intra).toBeNull();
 });
 
-test('a source that is down, fails or sends invalid data still gives a result; a good one is cached for an hour', async () => {
+test('a source that is down, fails or sends invalid data still gives a result; a good one is cached for its firm', async () => {
   vi.stubEnv('ZELU_SORTANT_LOCAL', '1');
   let asked = 0;
   const server = createServer((request, response) => {
@@ -93,11 +93,11 @@ test('a source that is down, fails or sends invalid data still gives a result; a
   const origin = `http://127.0.0.1:${typeof address === 'object' && address ? address.port : 0}`;
 
   const away = { disponible: false, motif: 'La source publique n’a pas répondu.' };
-  expect(await read_source(`${origin}/panne`)).toEqual(away);
-  expect(await read_source(`${origin}/html`)).toEqual(away);
-  expect(await read_source('http://127.0.0.1:9/')).toEqual(away);
+  expect(await read_source('firm', `${origin}/panne`)).toEqual(away);
+  expect(await read_source('firm', `${origin}/html`)).toEqual(away);
+  expect(await read_source('firm', 'http://127.0.0.1:9/')).toEqual(away);
   asked = 0;
-  for (const _ of [1, 2])
-    expect(await read_source(`${origin}/`, { q: 'a b' })).toMatchObject({ data: { total_count: 0 } });
-  expect(asked).toBe(1);
+  for (const firm of ['firm', 'firm', 'other firm'])
+    expect(await read_source(firm, `${origin}/`, { q: 'a b' })).toMatchObject({ data: { total_count: 0 } });
+  expect(asked).toBe(2);
 });

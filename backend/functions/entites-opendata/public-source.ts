@@ -15,8 +15,12 @@ const NO_ANSWER = 'La source publique n’a pas répondu.';
 
 const kept = new Map<string, { until: number; data: Json }>();
 
-/** Queries a public register and caches its response for an hour. An unreachable register is a result, not an error. */
+/**
+ * Queries a public register and caches its response for an hour. An unreachable register is a result, not an error.
+ * Each firm has its own answers: a quick one would tell it what another firm has looked up.
+ */
 export async function read_source(
+  company_id: string,
   address: string,
   parameters: Record<string, unknown> = {},
 ): Promise<SourceAnswer<Json>> {
@@ -24,7 +28,8 @@ export async function read_source(
   for (const [name, value] of Object.entries(parameters)) {
     if (value !== undefined && value !== '') url.searchParams.set(name, String(value));
   }
-  const known = kept.get(url.href);
+  const key = `${company_id} ${url.href}`;
+  const known = kept.get(key);
   if (known && known.until > Date.now()) return { disponible: true, motif: null, data: known.data };
   try {
     const answer = await outgoing_fetch(url.href, {
@@ -34,7 +39,7 @@ export async function read_source(
     const data: unknown = answer.ok ? await answer.json() : undefined;
     if (!is_object(data)) return { disponible: false, motif: NO_ANSWER };
     if (kept.size >= KEPT_MAX) kept.clear();
-    kept.set(url.href, { until: Date.now() + KEPT_MS, data });
+    kept.set(key, { until: Date.now() + KEPT_MS, data });
     return { disponible: true, motif: null, data };
   } catch (error) {
     if (!(error instanceof OutgoingError || error instanceof SyntaxError)) throw error;
@@ -46,11 +51,14 @@ type Transact = <T>(work: Work<FirmTransaction, T>) => Promise<T>;
 
 /** Like `read_source`, unless the firm has disabled open-data lookups. */
 export async function read_allowed_source(transact: Transact, address: string, parameters: Record<string, unknown>) {
-  const settings = await transact((tx) =>
-    tx.row<{ is_on: boolean }>('select opendata_enrichissement_actif as is_on from company_settings'),
-  );
-  if (settings?.is_on === false) return { disponible: false, motif: SWITCHED_OFF } as const;
-  return read_source(address, parameters);
+  const { company_id, is_on } = await transact(async (tx) => {
+    const settings = await tx.row<{ is_on: boolean }>(
+      'select opendata_enrichissement_actif as is_on from company_settings',
+    );
+    return { company_id: tx.identity.company_id, is_on: settings?.is_on };
+  });
+  if (is_on === false) return { disponible: false, motif: SWITCHED_OFF } as const;
+  return read_source(company_id, address, parameters);
 }
 
 export const is_object = (value: unknown): value is Json =>

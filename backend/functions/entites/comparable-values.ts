@@ -16,7 +16,7 @@ export function comparable_contact(channel: ContactChannel, value: string): stri
         .toLowerCase()
         .replace(/^https?:\/\//, '')
         .replace(/^www\./, '')
-        .replace(/\/+$/, '');
+        .replace(/(?<!\/)\/+$/, '');
   }
 }
 

@@ -29,7 +29,13 @@ import { distinct_phrases, themes_of_headings } from './phrases.ts';
 type Fanout = Call<SeoFanoutRequest> & WithTransactions;
 type CoverageRun = Pick<SeoCoverageRun, 'coverage_run_id' | 'source_document_id' | 'site_id'>;
 type JudgedTheme = { theme: string; judged?: Judgement; raison?: string };
-type Source = { markdown: string | null; themes: string[]; headings: string[]; has_outline: boolean };
+type Source = {
+  markdown: string | null;
+  text_hash: string | null;
+  themes: string[];
+  headings: string[];
+  has_outline: boolean;
+};
 
 const RUN_COLUMNS = 'id as coverage_run_id, source_document_id, site_id';
 
@@ -40,24 +46,30 @@ d’articles pour le site public du cabinet : des questions de droit générales
 Le document est couvert par le secret professionnel : aucun sujet ne contient de nom, de lieu, de date, de montant ni de fait
 propre à l’affaire. S’il ne s’y prête pas, réponds par une liste vide.`;
 
-/** A document that has a plan for the site answers with it, unless `rerun` asks for another. */
+/**
+ * A document that has a plan for the site answers with it, unless `rerun` asks for another, its text has changed since,
+ * or more themes are asked for than then.
+ */
 export const fanout = define_operation({ ...SEO_FANOUT_CALL, rights: 'member', action: 'seo_document_fanout' })
   .prepare(async (call) => {
-    const { document_id, site_id, rerun } = call.request;
-    const earlier = await call.look((tx) => require_site(tx, site_id).then(() => latest_run(tx, document_id, site_id)));
-    const themes: JudgedTheme[] = [];
-    if (earlier && !rerun) return themes;
-    for (const theme of await find_themes(call)) themes.push(await judge_theme(call, theme));
-    return themes;
+    const { request, look } = call;
+    const earlier = await look((tx) => require_site(tx, request.site_id).then(() => fitting_run(tx, request)));
+    if (earlier) return { earlier };
+    const { themes, ...basis } = await find_themes(call);
+    const judged: JudgedTheme[] = [];
+    for (const theme of themes) judged.push(await judge_theme(call, theme));
+    return { basis, judged };
   })
-  .run(async ({ request: { document_id, site_id, rerun }, prepared: themes, tx }) => {
-    const earlier = await latest_run(tx, document_id, site_id);
-    if (earlier && !rerun) return read_plan(tx, earlier);
-    const run = { coverage_run_id: randomUUID(), source_document_id: document_id, site_id };
+  .run(async ({ request, prepared: { earlier, basis, judged = [] }, tx }) => {
+    // A colleague may have asked the same in the meantime.
+    const fitting = earlier ?? (await fitting_run(tx, request));
+    if (fitting) return read_plan(tx, fitting);
+    const { document_id: source_document_id, site_id } = request;
+    const run = { coverage_run_id: randomUUID(), source_document_id, site_id };
     // Nothing is stored for an empty analysis, so that the next attempt analyses again.
-    if (themes.length === 0) return plan_of(run, []);
-    await tx.insert('seo_coverage_runs', { id: run.coverage_run_id, source_document_id: document_id, site_id });
-    await add_lines(tx, run, themes);
+    if (judged.length === 0) return plan_of(run, []);
+    await tx.insert('seo_coverage_runs', { id: run.coverage_run_id, source_document_id, site_id, ...basis });
+    await add_lines(tx, run, judged);
     return read_plan(tx, run);
   });
 
@@ -80,12 +92,25 @@ const latest_run = (tx: FirmTransaction, document_id: string, site_id: string) =
     [document_id, site_id],
   );
 
+/** The latest run, if it still answers the request. */
+async function fitting_run(tx: FirmTransaction, { document_id, site_id, cap = 0, rerun }: SeoFanoutRequest) {
+  const latest = rerun ? undefined : await latest_run(tx, document_id, site_id);
+  return (
+    latest &&
+    tx.row<CoverageRun>(
+      `select ${RUN_COLUMNS} from seo_coverage_runs
+       where id = $1 and themes_max >= $2 and text_hash = (select text_hash from documents where id = source_document_id)`,
+      [latest.coverage_run_id, Math.min(cap, FANOUT_THEMES_MAX)],
+    )
+  );
+}
+
 /** By one call of a model. Without one: the document's own themes, then its headings. */
-async function find_themes({ request, backend, look, change }: Fanout): Promise<string[]> {
+async function find_themes({ request, backend, look, change }: Fanout) {
   const { document_id, site_id, cap = FANOUT_THEMES_DEFAULT } = request;
   const source = await look((tx) =>
     tx.row<Source>(
-      `select content_markdown as markdown, themes, semantic_extract ? 'outline_text_hash' as has_outline,
+      `select content_markdown as markdown, text_hash, themes, semantic_extract ? 'outline_text_hash' as has_outline,
          array(select heading ->> 'title' from jsonb_array_elements(structure_hn) as heading) as headings
        from documents where id = $1 and deleted_at is null`,
       [document_id],
@@ -95,20 +120,21 @@ async function find_themes({ request, backend, look, change }: Fanout): Promise<
   if (!source.markdown || !source.has_outline) {
     throw refuse('refus_metier', 'Ce document n’est pas encore traité : ses thèmes ne peuvent pas être dégagés.');
   }
-  const count = Math.min(cap, FANOUT_THEMES_MAX);
+  const themes_max = Math.min(cap, FANOUT_THEMES_MAX);
   const model = await look((tx) => open_model(tx, backend.secrets, 'seo_documents', 'llm'));
   const { themes } = model
     ? await chat_json(
         model,
         {
-          instructions: instructions(count),
+          instructions: instructions(themes_max),
           data: cut(source.markdown, WINDOW_CHARACTERS),
           contract: FanoutThemesOutput,
         },
         { transact: change, source: 'seo_document_fanout', site_id, document_id },
       )
     : { themes: [...source.themes, ...themes_of_headings(source.headings)] };
-  return distinct_phrases(themes, FANOUT_THEME_LENGTH_MAX).slice(0, count);
+  const distinct = distinct_phrases(themes, FANOUT_THEME_LENGTH_MAX).slice(0, themes_max);
+  return { themes: distinct, themes_max, text_hash: source.text_hash };
 }
 
 /** A provider that fails for one theme leaves a line in error, and the others are still judged. */

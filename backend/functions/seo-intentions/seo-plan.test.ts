@@ -273,7 +273,7 @@ test('a map keeps one page a subject, and gives one briefed idea for each primar
 
 const PLEADING = '# Affaire Vernaison\n\n## Clause résolutoire\n\nElle joue.\n\n## Dépôt de garantie\n\nIl est dû.';
 
-test('a document’s plan is made once, and a new analysis keeps what was decided', async () => {
+test('a document’s plan is made once for the same question, and a new analysis keeps what was decided', async () => {
   const site = await open_site();
   const fanout = (document_id: string, fields = {}) =>
     site.on_site('seo-intentions', 'fanout', { document_id, ...fields });
@@ -285,9 +285,14 @@ test('a document’s plan is made once, and a new analysis keeps what was decide
   expect(first.lignes).toMatchObject([{ theme: 'Clause résolutoire', statut: 'juge', verdict: 'creer' }]);
   expect(await fanout(document_id)).toEqual(first);
   await site.on_intention('transition', first.lignes[0].intention_id, { to_statut: 'abandonne' });
-  const second = await fanout(document_id, { rerun: true });
+  const second = await fanout(document_id, { cap: 2 });
   expect(second.lignes).toMatchObject([{ statut_intention: 'abandonne' }, { theme: 'Dépôt de garantie' }]);
   expect(await site.on_site('seo-intentions', 'coverage_plan', { document_id })).toEqual(second);
+  expect(await fanout(document_id, { cap: 1 })).toEqual(second);
+  expect(await fanout(document_id, { rerun: true })).not.toEqual(second);
+
+  await site.save({ document_id, content_markdown: '# Affaire Vernaison\n\n## Droit de préemption\n\nIl joue.' });
+  expect((await fanout(document_id)).lignes).toMatchObject([{ theme: 'Droit de préemption' }]);
 });
 
 describe('with a model', () => {

@@ -16,6 +16,7 @@ test('the opening heading is the title, and no HTML of the article reaches the s
   });
   expect(payload('- un').title).toBe('bail');
   expect(() => payload('# Un titre seul')).toThrow('pas de texte');
+  expect(() => payload('[a](b) '.repeat(20_000))).toThrow('trop long');
 });
 
 test.each<[Schedule['status'], string | undefined]>([

@@ -7,6 +7,8 @@ import { refuse } from '../../http/refusals.ts';
 /** WordPress publishes at once what is scheduled less than a minute ahead, by a clock that may differ from ours. */
 const SCHEDULE_AHEAD_MINUTES = 10;
 const SLUG_MAX = 80;
+/** Some 15,000 words. The back end answers nobody while it turns an article into HTML. */
+const ARTICLE_CHARACTERS_MAX = 100_000;
 const DESCRIPTION_MAX = 160;
 
 /** HTML written in the article is escaped, and links that would run a script are dropped. */
@@ -21,6 +23,13 @@ export const post_marker = (intention_id: string) => `zelu-${intention_id}`;
 /** The heading that opens the article is the title of the post. Everything sent comes from the article and its keyword. */
 export function build_payload(article: ArticleToSend, schedule: Schedule, now = Date.now()): WpPayload {
   const date = scheduled_date(schedule, now);
+  if (article.markdown.length > ARTICLE_CHARACTERS_MAX) {
+    const limit = ARTICLE_CHARACTERS_MAX.toLocaleString('fr-FR');
+    throw refuse(
+      'refus_metier',
+      `Cet article est trop long pour le site : publiez-le en parties de ${limit} caractères au plus.`,
+    );
+  }
   const tokens = markdown.parse(article.markdown, {});
   const heading = tokens[0]?.tag === 'h1' ? plain_text(tokens.splice(0, 3)[1]) : '';
   const title = heading || article.title.replace(/^Article\s*:\s*/, '');

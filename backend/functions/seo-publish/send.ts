@@ -5,7 +5,7 @@ import type { Call, WithTransactions } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
 import { move_intention, read_intention } from '../../processing/seo/intentions.ts';
 import {
-  check_account,
+  check_site_account,
   no_wordpress_access,
   type WordPressAccess,
   WordPressError,
@@ -38,7 +38,7 @@ export async function send_article(sender: Sender): Promise<SeoPublicationResult
     return { draft, access, ...(await take_turn(tx, intention_id)) };
   });
   try {
-    await check_account(access, request.status === 'draft' ? 'edit_posts' : 'publish_posts');
+    await check_site_account(change, access, request.status === 'draft' ? 'edit_posts' : 'publish_posts');
     const existing = await find_post(access, {
       id: draft.stored?.wp_post_id ?? null,
       marker: post_marker(intention_id),
@@ -93,9 +93,11 @@ async function send_post({ change }: Sender, access: WordPressAccess, draft: Dra
       const unknown = { wp_post_id: null, wp_link: null, published_at: null };
       await save_publication(tx, intention, { ...unknown, wp_status: 'error', dry_run: false });
     });
+    // A new post is created again only once the site can no longer be working on the first request.
+    const moment = existing ? '' : ` dans ${UNANSWERED_MINUTES} minutes`;
     throw refuse(
       'provider_unavailable',
-      'Le site n’a pas confirmé l’envoi. Renvoyez l’article : s’il est bien arrivé, il sera mis à jour et non créé une seconde fois.',
+      `Le site n’a pas confirmé l’envoi. Renvoyez l’article${moment} : s’il est bien arrivé, il sera mis à jour et non créé une seconde fois.`,
     );
   }
 }

@@ -4,8 +4,8 @@ import { define_operation, type Operation } from '../../http/operation.ts';
 import { queue_search_console_fetch } from '../../processing/seo/search-console-fetch.ts';
 import { require_site } from '../../processing/seo/sites.ts';
 import {
-  check_account,
-  type WordPressAccess,
+  check_site_account,
+  type SiteAccess,
   WordPressError,
   type WordPressFault,
   wordpress_access,
@@ -23,7 +23,7 @@ const connect_site = define_operation({
   ...SEO_SITE_CONNECT_CALL,
   rights: 'admin',
   action: 'seo_site_connect',
-}).run_then(async ({ request, backend: { secrets }, tx }) => {
+}).run_then(async ({ request, identity, backend: { secrets, database }, tx }) => {
   const site_id = await find_or_add_site(tx, request);
   const { name, wp_username, wp_application_password: password, gsc_oauth_refresh_token, gsc_property } = request;
   const sealed = (secret?: string | null) => (secret ? secrets.encrypt(secret, site_id) : null);
@@ -35,7 +35,10 @@ const connect_site = define_operation({
     [site_id, name, wp_username ?? null, sealed(password), sealed(gsc_oauth_refresh_token), gsc_property ?? null],
   );
   // With a new password the articles can be read again at once.
-  if (password) await tx.run('update seo_sites set refreshed_at = null, refresh_error = null where id = $1', [site_id]);
+  if (password)
+    await tx.run('update seo_sites set refreshed_at = null, refresh_error = null, wp_refused = false where id = $1', [
+      site_id,
+    ]);
   const saved = await require_site(tx, site_id);
   if (gsc_oauth_refresh_token || (saved.gsc_error && gsc_property)) await queue_search_console_fetch(tx, site_id);
 
@@ -44,7 +47,10 @@ const connect_site = define_operation({
   return {
     // The audit log takes the ids at the top of the answer; the contract then drops this one.
     answer: { site, site_id, wp_check: 'not_configured' },
-    after_commit: async () => ({ site, ...(await test_access(access)) }),
+    after_commit: async () => ({
+      site,
+      ...(await test_access(access, (work) => database.as_system({ company_id: identity.company_id }, work))),
+    }),
   };
 });
 
@@ -66,10 +72,13 @@ async function find_or_add_site(tx: FirmTransaction, { url: given, name }: SeoSi
   return (await tx.insert('seo_sites', { url, name, serie }, { returning: 'id' })).id;
 }
 
-async function test_access(access: WordPressAccess | undefined): Promise<Omit<SeoSiteConnectResponse, 'site'>> {
+async function test_access(
+  access: SiteAccess | undefined,
+  transact: Parameters<typeof check_site_account>[0],
+): Promise<Omit<SeoSiteConnectResponse, 'site'>> {
   if (!access) return { wp_check: 'not_configured' };
   try {
-    await check_account(access, 'edit_posts');
+    await check_site_account(transact, access, 'edit_posts');
     return { wp_check: 'ok' };
   } catch (error) {
     if (!(error instanceof WordPressError)) throw error;

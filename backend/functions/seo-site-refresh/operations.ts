@@ -3,17 +3,17 @@ import type { FirmTransaction } from '../../database/transaction.ts';
 import { define_operation, type Operation } from '../../http/operation.ts';
 import { add_task } from '../../processing/queue.ts';
 import { has_site_task } from '../../processing/seo/site-task.ts';
-import { check_account, no_wordpress_access, wordpress_access } from '../../processing/seo/wordpress.ts';
+import { check_site_account, no_wordpress_access, wordpress_access } from '../../processing/seo/wordpress.ts';
 import { SITE_REFRESH } from './read-articles.ts';
 
 const COOL_DOWN = '5 minutes';
 
 /** The account is tested first, so that a site that can't be read is reported to the person who asks. */
 const refresh_site = define_operation({ ...SEO_SITE_REFRESH_CALL, rights: 'member' })
-  .prepare(async ({ request: { site_id }, backend, look }) => {
+  .prepare(async ({ request: { site_id }, backend, look, change }) => {
     const access = await look((tx) => wordpress_access(tx, backend.secrets, site_id));
     if (!access) throw no_wordpress_access('d’ingérer ses articles');
-    if (!(await look((tx) => is_cooling_down(tx, site_id)))) await check_account(access, 'read');
+    if (!(await look((tx) => is_cooling_down(tx, site_id)))) await check_site_account(change, access, 'read');
   })
   .run(async ({ request: { site_id }, tx }) => {
     if (await is_cooling_down(tx, site_id)) return { site_id, queued: false, reason: 'cooldown' };

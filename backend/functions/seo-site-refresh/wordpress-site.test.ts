@@ -35,8 +35,14 @@ describe.skipIf(!obtain_peer(WORDPRESS))('a site on a real WordPress', () => {
     const { editor, subscriber } = wp.accounts;
     expect((await call('seo-site-refresh', { site_id })).message).toMatch(/n’a pas d’accès WordPress/);
     expect((await connect(subscriber)).wp_check).toBe('invalid_credentials');
+    const is_refused = async () => (await call('seo-read/seo-sites'))[0].wp_refused;
     expect((await connect({ ...editor, wp_application_password: 'faux' })).wp_check).toBe('invalid_credentials');
+    expect(await is_refused()).toBe(true);
+    expect((await connect(editor)).wp_check).toBe('ok');
+    expect(await is_refused()).toBe(false);
+    wp.interfere((response) => response.writeHead(401).end('{"code": "incorrect_password"}'));
     expect((await call('seo-site-refresh', { site_id })).message).toMatch(/refuse l’identifiant ou le mot de passe/);
+    expect(await is_refused()).toBe(true);
 
     const faults: [Interference, RegExp][] = [
       [(response) => response.writeHead(301, { location: `${wp.url}/ailleurs` }).end(), /redirige/],

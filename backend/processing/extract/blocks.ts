@@ -15,7 +15,7 @@ export type Block = (
 
 /** Marks inside a block's text. Unicode reserves these code points for such use. */
 const NOTE_CALL = /\ufdd0([\w-]+)\ufdd1/g;
-const STRUCK = /\ufdd2(\s*)([^\ufdd3]*?)(\s*)\ufdd3/g;
+const STRUCK = /\ufdd2([^\ufdd2\ufdd3]*)\ufdd3/g;
 export const note_call = (label: string) => `\ufdd0${label}\ufdd1`;
 export const struck = (text: string) => `\ufdd2${text}\ufdd3`;
 
@@ -87,7 +87,7 @@ function write_paragraph(text: string, previous: Written | undefined): Written {
 function one_line(text: string): string {
   return escape_inline(text.replace(/[ \t\r\n\f]+/g, ' ').trim())
     .replaceAll('\ufdd3\ufdd2', '')
-    .replace(STRUCK, (_, before, inside, after) => (inside ? `${before}~~${inside}~~${after}` : before))
+    .replace(STRUCK, (_, text: string) => (text.trim() ? text.replace(text.trim(), (inside) => `~~${inside}~~`) : text))
     .replace(/[\ufdd2\ufdd3]/g, '')
     .replace(NOTE_CALL, '[^$1]');
 }

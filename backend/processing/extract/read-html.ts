@@ -19,6 +19,8 @@ const NOT_TEXT = 'SCRIPT STYLE TITLE NOSCRIPT TEMPLATE IFRAME OBJECT SVG NAV SEL
 const CELL_END = '\ufdd4';
 const ROW_END = '\ufdd5';
 const SPAN_MAX = 50;
+/** Each level goes through the text of all those inside it, so the time would grow with the square of the depth. */
+const DEPTH_MAX = 200;
 
 export function read_html(bytes: Uint8Array): ReadText {
   const beginning = Buffer.from(bytes.subarray(0, 2048)).toString('latin1');
@@ -65,7 +67,20 @@ function make_converter(): TurndownService {
   rule(named(/^CAPTION$/), () => '');
   rule(named(/^TABLE$/), write_table);
   rule(is_hidden, () => '');
+  // Asked first, and of each element before its children.
+  rule(flatten_deep_element, () => '');
   return converter;
+}
+
+const depths = new WeakMap<Element, number>();
+
+/** Keeps the plain text alone of what is nested too deeply. No rule of its own: always false. */
+function flatten_deep_element(node: Element): boolean {
+  const depth = ((node.parentElement && depths.get(node.parentElement)) ?? 0) + 1;
+  depths.set(node, depth);
+  // biome-ignore lint/correctness/noSelfAssign: it replaces the elements inside by their text.
+  if (depth === DEPTH_MAX) node.textContent = node.textContent;
+  return false;
 }
 
 const one_line = (text: string) => text.replace(/[ \t\r\n]+/g, ' ').trim();

@@ -6,7 +6,7 @@ export type MarkedHeading = Line & { level: number };
 const LINES_MAX = 100_000;
 
 const LINE = /(\S[^\r\n]*)(?:\r\n?|\n|$)/g;
-const FENCE = /^(?:(?:[-+*]|\d{1,9}[.)]) +)?(`{3,}(?!.*`)|~{3,})/;
+const FENCE = /^(?:(?:[-+*]|\d{1,9}[.)]) +)?(`{3,}(?=[^`]*$)|~{3,})/;
 const HEADING = /^(#{1,6})(?:[ \t]|$)/;
 const UNDERLINE = /^(?:=+|-+)$/;
 const RULE = /^[-*_][-*_ ]{2,}$/;

@@ -7,6 +7,8 @@ import { ORCHESTRATOR } from '../run-plan.ts';
 export type Site = Omit<SeoSite, 'site_id'> & {
   id: string;
   wp_username: string | null;
+  /** WordPress has refused the account. */
+  wp_refused: boolean;
   gsc_baseline_frozen_at: string | null;
   /** Why the last reading of its articles failed, as a sentence for the user. */
   refresh_error: string | null;
@@ -15,7 +17,7 @@ export type Site = Omit<SeoSite, 'site_id'> & {
   created_at: string;
 };
 
-export const SITE_COLUMNS = `id, url, name, serie, wp_username, gsc_property, gsc_baseline_frozen_at,
+export const SITE_COLUMNS = `id, url, name, serie, wp_username, wp_refused, gsc_property, gsc_baseline_frozen_at,
   wp_username is not null and wp_password_chiffre is not null as has_wp_credential,
   gsc_token_chiffre is not null as has_gsc_credential, refresh_error, gsc_error, created_at, updated_at`;
 

@@ -7,6 +7,8 @@ import { Refusal, refuse } from '../../http/refusals.ts';
 import { IS_MODULE_OFF, require_site } from './sites.ts';
 
 export type WordPressAccess = { url: string; username: string; password: string };
+/** With the site, and the password as it is stored there. */
+export type SiteAccess = WordPressAccess & { site_id: string; sealed: string };
 
 type FaultSpec = { verdict: SiteCheckVerdict; is_temporary?: boolean; sentence: string };
 
@@ -80,7 +82,7 @@ export async function wordpress_access(tx: FirmTransaction, secrets: Secrets, si
   );
   if (is_off) throw refuse('refus_metier', 'Aucun site n’est contacté tant que le module SEO est désactivé.');
   if (!username || !sealed) return undefined;
-  return { url, username, password: secrets.decrypt(sealed, site_id) } satisfies WordPressAccess;
+  return { url, username, password: secrets.decrypt(sealed, site_id), site_id, sealed } satisfies SiteAccess;
 }
 
 export const no_wordpress_access = (before: string) =>
@@ -163,6 +165,35 @@ export async function check_account(access: WordPressAccess, capability: 'read' 
   const query = { context: 'edit', _fields: 'capabilities' };
   const { value } = await call_wordpress(access, { route: '/users/me', query, response: Account });
   if (!value.capabilities[capability]) throw new WordPressError('no_right');
+}
+
+type Transact = (work: (tx: FirmTransaction) => Promise<unknown>) => Promise<unknown>;
+
+/** Like `check_account`, and notes on the site whether WordPress accepts the account. */
+export async function check_site_account(
+  transact: Transact,
+  access: SiteAccess,
+  capability: Parameters<typeof check_account>[1],
+): Promise<void> {
+  // Nothing is learnt from a site that doesn't answer, nor from an author who may only write drafts.
+  const tells = ({ verdict, fault }: WordPressError) =>
+    verdict === 'invalid_credentials' && !(fault === 'no_right' && capability === 'publish_posts');
+  const note = (is_refused: boolean) =>
+    // The password may have been replaced in the meantime.
+    transact((tx) =>
+      tx.run('update seo_sites set wp_refused = $3 where id = $1 and wp_password_chiffre = $2 and wp_refused <> $3', [
+        access.site_id,
+        access.sealed,
+        is_refused,
+      ]),
+    );
+  try {
+    await check_account(access, capability);
+  } catch (error) {
+    if (error instanceof WordPressError && tells(error)) await note(true);
+    throw error;
+  }
+  await note(false);
 }
 
 /** A time that WordPress gives in UTC, without saying so. Parsed into an ISO timestamp. */

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { write_title } from '#renderer/ui/editor/escape-markdown.ts';
 import { create_slice_reader, cut_excerpt, is_markdown_file, preview_kind } from './local-file-slices.ts';
 import { slice_markdown, source_headings } from './markdown-slices.ts';
 import { markdown_title_matches, slugify_heading } from './markdown-titles.ts';
@@ -30,6 +31,23 @@ test.each([
   expect(new Set(slices.slice(1).map((slice) => slice.lead))).toEqual(new Set([lead]));
   expect(slices.flatMap(source_headings)).toEqual([]);
 });
+
+const ACCENTS = `a${'\u0300'.repeat(200_000)}${'\u0316'.repeat(200_000)}`;
+
+/** Each froze the window of whoever opened or saved the document for a minute or more. */
+test.each<[string, () => unknown]>([
+  ['many blocks of code', () => slice_markdown('```\n\na\n\nb\n```\n'.repeat(120_000))],
+  ['a heading made of accents', () => markdown_title_matches(`# ${ACCENTS}`, 'Bail')],
+  ['a link’s title made of spaces', () => write_title(`a${' '.repeat(400_000)}b`)],
+])(
+  'the page isn’t held up by %s',
+  (_, read) => {
+    const start = performance.now();
+    read();
+    expect(performance.now() - start).toBeLessThan(15_000);
+  },
+  120_000,
+);
 
 test.each([
   ['NOTE.MD', '', 'text', true],

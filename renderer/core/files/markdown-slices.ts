@@ -59,8 +59,16 @@ function find_fences(text: string): Fence[] {
   return fences;
 }
 
+/** Halves the list at each step: a text may hold as many fences as places to cut it. */
 function fence_at(fences: readonly Fence[], offset: number): Fence | undefined {
-  return fences.find(({ start, end }) => start < offset && offset < end);
+  let [from, to] = [0, fences.length];
+  while (from < to) {
+    const middle = Math.floor((from + to) / 2);
+    if ((fences[middle]?.end ?? 0) > offset) to = middle;
+    else from = middle + 1;
+  }
+  const fence = fences[from];
+  return fence && fence.start < offset ? fence : undefined;
 }
 
 /** A heading, or after a blank line anything that neither is indented nor may continue a list. */

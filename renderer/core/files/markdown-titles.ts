@@ -47,8 +47,12 @@ export function first_markdown_heading(text: string): string | null {
   return /^ {0,3}=+[ \t]*$/.test(next) && !starts_other_block ? line.trim() : null;
 }
 
+/** A title is far shorter. Ordering a long run of loose accents would take Unicode's normalisation minutes. */
+const COMPARED_LENGTH = 2000;
+
 export function normalize_title(text: string): string {
   return text
+    .slice(0, COMPARED_LENGTH)
     .normalize('NFC')
     .replace(/[*_`~]/g, '')
     .replace(/\s+/g, ' ')

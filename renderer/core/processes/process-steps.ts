@@ -22,8 +22,12 @@ export type RowContext = {
 
 export type StepsOutcome = { value: unknown; step_error: Error | null; writes: ProcessWrite[] };
 
+const SCHEME = /^[a-z][a-z\d+.-]*:\/\//i;
+
 /** By source kind and name: the steps that need no adapter. */
-const BUILT_IN_STEPS: Readonly<Record<string, (inputs: Row, process_id: string) => Promise<unknown>>> = {
+const BUILT_IN_STEPS: Readonly<
+  Record<string, (inputs: Row, process_id: string, context: ProcessContext) => Promise<unknown>>
+> = {
   'rpc create_category': async ({ label, description }, id) => {
     if (!is_filled_text(label)) throw invalid_input(id, 'label');
     if (typeof description !== 'string') throw invalid_input(id, 'description');
@@ -38,9 +42,11 @@ const BUILT_IN_STEPS: Readonly<Record<string, (inputs: Row, process_id: string) 
     if (typeof actif !== 'boolean') throw new Error(`Entrée booléenne invalide : ${id}.actif`);
     return value_or_throw(await set_cle_plateforme_ia(actif));
   },
-  'capacity seo_site_connect': async (inputs) => {
-    const { url, name, ...options } = trimmed_inputs(inputs);
-    return value_or_throw(await connect_seo_site({ ...options, url: value_text(url), name: value_text(name) }));
+  'capacity seo_site_connect': async (inputs, _id, { stored }) => {
+    const { url, name, ...options } = trimmed_inputs(inputs, is_record(stored) ? stored : {});
+    const address = value_text(url);
+    const complete = SCHEME.test(address) ? address : `https://${address}`;
+    return value_or_throw(await connect_seo_site({ ...options, url: complete, name: value_text(name) }));
   },
   'capacity set_storage_backend': (inputs) =>
     dispatch_writer_source({ kind: 'edge', name: 'configure-storage-backend', action: 'set_storage_backend' }, inputs),
@@ -100,9 +106,14 @@ function is_step_skipped({ when_field, skip_value }: ProcessStep, values: Row): 
   return value === null || value === undefined || value === skip_value;
 }
 
-function dispatch_step({ process, adapters }: ProcessRun, { source }: ProcessStep, inputs: Row, is_row: boolean) {
+function dispatch_step(
+  { process, adapters, context }: ProcessRun,
+  { source }: ProcessStep,
+  inputs: Row,
+  is_row: boolean,
+) {
   const built_in = own_entry(BUILT_IN_STEPS, `${source.kind} ${source.name}`);
-  if (built_in) return built_in(inputs, process.id);
+  if (built_in) return built_in(inputs, process.id, context);
   const adapter = source.kind === 'process' ? own_entry(adapters, source.name) : undefined;
   if (adapter) return adapter(inputs);
   if (is_row && source.kind !== 'process') return dispatch_writer_source(source, inputs, adapters);
@@ -162,13 +173,14 @@ function has_type(value: unknown, type: StepInput['type']): boolean {
   return type === 'object' ? is_record(value) : typeof value === type;
 }
 
-/** Texts are trimmed, and those that are then empty are left out. */
-function trimmed_inputs(inputs: Row): Row {
-  return Object.fromEntries(
-    Object.entries(inputs)
-      .map(([name, value]) => [name, typeof value === 'string' ? value.trim() : value])
-      .filter(([, value]) => value !== ''),
-  );
+/** Texts are trimmed, and those that are then empty are left out, unless they empty a value that is `stored`. */
+function trimmed_inputs(inputs: Row, stored: Row): Row {
+  const trimmed = Object.entries(inputs).map(([name, value]) => ({
+    name,
+    value: typeof value === 'string' ? value.trim() : value,
+  }));
+  const sent = trimmed.filter(({ name, value }) => value !== '' || is_filled_text(stored[name]));
+  return Object.fromEntries(sent.map(({ name, value }) => [name, value]));
 }
 
 function invalid_input(process_id: string, name: string): Error {

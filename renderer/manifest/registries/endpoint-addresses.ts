@@ -1,3 +1,4 @@
+import { trim_spaces } from '#contract/kit/text-limits.ts';
 import { has_invalid_punycode_label } from './punycode.ts';
 
 const SCHEME_AND_AUTHORITY = /^[a-z][a-z0-9+.-]*:\/*([^/]*)/i;
@@ -15,7 +16,7 @@ export function normalize_host(host: string): string {
 
 /** What is written between the scheme and the path; null without a scheme. */
 export function url_authority(text: string): string | null {
-  return SCHEME_AND_AUTHORITY.exec(text.replace(/^ +| +$/g, ''))?.[1] ?? null;
+  return SCHEME_AND_AUTHORITY.exec(trim_spaces(text))?.[1] ?? null;
 }
 
 /** Whether URL parsers could disagree on this address's host. */

@@ -58,12 +58,15 @@ function escape_brackets(text: string, { references, in_link }: TextPlace): stri
   });
 }
 
+/** With the blanks around it. It starts at the first one: a long run of blanks would otherwise be read again from each. */
+const LINE_BREAK = /(?<!\s)\s*\n\s*/g;
+
 /** The address of a link or an image. */
 export function write_destination(address: string | null): string {
-  const escaped = (address ?? '').replace(/\s*\n\s*/g, '').replace(/[\\<>]|&(?=#?[a-z\d]+;)/gi, '\\$&');
+  const escaped = (address ?? '').replace(LINE_BREAK, '').replace(/[\\<>]|&(?=#?[a-z\d]+;)/gi, '\\$&');
   return escaped === '' || /[\s()]/.test(escaped) ? `<${escaped}>` : escaped;
 }
 
 export function write_title(title: string | null): string {
-  return title ? ` "${title.replace(/\s*\n\s*/g, ' ').replace(/[\\"]|&(?=#?[a-z\d]+;)/gi, '\\$&')}"` : '';
+  return title ? ` "${title.replace(LINE_BREAK, ' ').replace(/[\\"]|&(?=#?[a-z\d]+;)/gi, '\\$&')}"` : '';
 }

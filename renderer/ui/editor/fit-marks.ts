@@ -27,7 +27,7 @@ export function narrow_marks(textblock: Node, position: number): Node {
 export function trim_blanks(textblock: Node): Node {
   const text = text_by_position(textblock);
   const from = /^[ \t\n]*/.exec(text)?.[0].length ?? 0;
-  const to = Math.max(from, text.replace(/[ \t\n]+$/, '').length);
+  const to = Math.max(from, text.replace(/(?<![ \t\n])[ \t\n]+$/, '').length);
   return textblock.cut(from, to);
 }
 

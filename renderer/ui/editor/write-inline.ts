@@ -99,7 +99,10 @@ function write_marks(block: Node, first: number, end: number, rules: InlineRules
   for (let index = first; index < end; index++) {
     const node = block.child(index);
     const written = write_piece(block, index, rules);
-    const [, before = '', core = '', after = ''] = /^(\s*)(.*?)(\s*)$/s.exec(written) ?? [];
+    const core = written.trim();
+    const [before = '', after = ''] = core
+      ? [written.slice(0, written.indexOf(core)), written.slice(written.trimEnd().length)]
+      : [written];
     blanks += before;
     if (core === '' || node.type.name === 'hardBreak') {
       blanks += core + after;
@@ -145,7 +148,7 @@ function write_piece(block: Node, index: number, rules: InlineRules): string {
   if (node.marks.some((mark) => mark.type.name === 'code')) return write_code(text);
   const last = index > 0 ? block.child(index - 1) : null;
   const next = block.maybeChild(index + 1);
-  const lines = text.split(/[ \t]*\n[ \t]*/);
+  const lines = text.split(/(?<![ \t])[ \t]*\n[ \t]*/);
   return lines
     .map((line, place) =>
       escape_text(line, {
@@ -170,6 +173,6 @@ function is_line_end(node: Node | null): boolean {
 function write_code(text: string): string {
   const longest_run = Math.max(0, ...[...text.matchAll(/`+/g)].map((run) => run[0].length));
   const fence = '`'.repeat(longest_run + 1);
-  const needs_padding = /^`|`$/.test(text) || /^ .*[^ ].* $/.test(text);
+  const needs_padding = /^`|`$/.test(text) || (text.startsWith(' ') && text.endsWith(' ') && /[^ ]/.test(text));
   return needs_padding ? `${fence} ${text} ${fence}` : fence + text + fence;
 }

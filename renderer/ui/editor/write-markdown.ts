@@ -71,7 +71,7 @@ function write_heading(heading: Node, rules: InlineRules): string {
 
   const text = write_inline(heading, { ...rules, one_line: true });
   // Trailing "#" characters would be parsed as the heading's closing sequence.
-  return `${'#'.repeat(level)} ${text.replace(/(^|[ \t])(#+)$/, '$1\\$2')}`.replace(/ +$/, '');
+  return `${'#'.repeat(level)} ${text.replace(/(^|[ \t])(#+)$/, '$1\\$2')}`.replace(/(?<! ) +$/, '');
 }
 
 function write_list(list: Node, rules: InlineRules, signs: string[]): string {
@@ -79,7 +79,7 @@ function write_list(list: Node, rules: InlineRules, signs: string[]): string {
   const items = list.children.map((item, index) => {
     const sign = `${signs[index]} `;
     const text = join_item(write_blocks(item.children, rules), is_tight);
-    return (sign + prefix_lines(text, ' '.repeat(sign.length)).slice(sign.length)).replace(/ +$/, '');
+    return (sign + prefix_lines(text, ' '.repeat(sign.length)).slice(sign.length)).replace(/(?<! ) +$/, '');
   });
   return items.join(is_tight ? '\n' : '\n\n');
 }

@@ -49,7 +49,7 @@ function is_encrypted(file: Buffer): boolean {
 /** Each cell of a table comes with a tab after it, and each row on a line. */
 function blocks_of(text: string): Block[] {
   const lines = text.split('\n');
-  const is_row = (line = '') => /\S.*\t$/.test(line) && line.indexOf('\t') < line.length - 1;
+  const is_row = (line = '') => line.endsWith('\t') && line.trim() !== '' && line.indexOf('\t') < line.length - 1;
   const blocks: Block[] = [];
   lines.forEach((line, index) => {
     const last = blocks.at(-1);

@@ -127,6 +127,8 @@ export const CATALOG_EN_SEO_GATE_TO_PUBLICATION = {
     publishing: 'Publishing…',
     confirm_real: 'Confirm the real publication',
     cancel: 'Cancel',
+    draft_sent:
+      'Draft sent to WordPress: nobody can read it on the site yet. Publish it in WordPress when it suits you.',
     success:
       'Actual publication completed. WordPress now has the published state; the zelu draft remains intact (one-way).',
   },

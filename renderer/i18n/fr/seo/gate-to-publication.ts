@@ -127,6 +127,8 @@ export const CATALOG_FR_SEO_GATE_TO_PUBLICATION = {
     publishing: 'Publication…',
     confirm_real: 'Confirmer la publication réelle',
     cancel: 'Annuler',
+    draft_sent:
+      'Brouillon envoyé à WordPress : personne ne peut encore le lire sur le site. Publiez-le dans WordPress quand il vous convient.',
     success:
       "Publication réelle effectuée. WordPress possède désormais l'état publié ; le brouillon zelu reste intact (sens unique).",
   },

@@ -59,18 +59,30 @@ function has_line(element: Element, title: string): boolean {
     .some((line) => single_spaced(line) === wanted);
 }
 
+/** What a line of Markdown holds besides the text on screen: the address of a link, the mark of a footnote. */
+const NOT_SHOWN = /(?<=\])\([^()]*\)|\[\^\w+\]/g;
+/** Titles are far shorter, also with their marks. */
+const HEADING_LINE_MAX = 4000;
+
+const letters_in = (text: string) => text.replace(/[^\p{L}\p{N}]+/gu, '');
+
 /** Where the titles of a path are in a Markdown source; it stops at the first one that is missing. */
 function heading_offsets(source: string, titles: readonly string[]): number[] {
-  // Punctuation, Markdown marks, a link's address or a footnote's mark.
-  const gap = String.raw`(?:[^\p{L}\p{N}\n]|(?<=\]\()(?=[^()\n]*[a-z\d])[^()\n]+(?=\))|(?<=\[\^)[a-zA-Z\d]\w*(?=\]))*`;
   const offsets: number[] = [];
   for (const title of titles) {
-    const line = `${gap}${(title.match(/[\p{L}\p{N}]+/gu) ?? []).map((word) => word + gap).join('')}$`;
+    const [first_word = ''] = title.match(/[\p{L}\p{N}]+/u) ?? [];
+    const wanted = letters_in(title);
     const from = (offsets.at(-1) ?? -1) + 1;
-    const find = (pattern: string) => Object.assign(new RegExp(pattern, 'gmu'), { lastIndex: from }).exec(source);
-    const found = find(`^ {0,3}#${line}`) ?? find(`^${line}`);
-    if (!found) break;
-    offsets.push(found.index);
+    const find = (lines: RegExp) => {
+      for (const { 0: line, index } of source.matchAll(lines)) {
+        const may_match = index >= from && line.length <= HEADING_LINE_MAX && line.includes(first_word);
+        if (may_match && letters_in(line.replace(NOT_SHOWN, '')) === wanted) return index;
+      }
+      return undefined;
+    };
+    const found = find(/^ {0,3}#.*/gm) ?? find(/^.+/gm);
+    if (found === undefined) break;
+    offsets.push(found);
   }
   return offsets;
 }

@@ -11,6 +11,8 @@ export const SeoSite = open(() => ({
   url: z.string(),
   serie: z.int(),
   has_wp_credential: z.boolean(),
+  /** WordPress has refused the account. */
+  wp_refused: z.boolean().optional(),
   has_gsc_credential: z.boolean(),
   gsc_property: OPTIONAL_TEXT,
   gsc_baseline_frozen_at: OPTIONAL_TEXT,

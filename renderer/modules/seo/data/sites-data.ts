@@ -112,9 +112,13 @@ export function useSeoArticleRoi(site_id: string | null) {
 }
 
 export function useRefreshSeoSite() {
+  const client = useQueryClient();
+  const keys = useQueryKeys();
   return useMutation({
     mutationFn: async (site_id: string) => value_or_throw(await refresh_seo_site(site_id)),
     onSuccess: useFollowSiteWork(),
+    // WordPress may have refused the account, which the list then says.
+    onError: () => void client.invalidateQueries({ queryKey: keys.seoSites }),
   });
 }
 

@@ -1,11 +1,6 @@
-import { z } from 'zod';
 import type { SeoBrief } from '#contract/seo/briefs-and-publication.ts';
 import type { SeoIntention } from '#contract/seo/gate-and-intentions.ts';
 import type { Translate } from '#renderer/i18n/use-translate.ts';
-
-/** What the back end measured on the last saved text of an article. */
-const ArticleReview = z.object({ mots: z.number(), mots_min: z.number(), signalements: z.number() });
-export type ArticleReview = z.infer<typeof ArticleReview>;
 
 const text_or_none = (value: unknown) => (typeof value === 'string' ? value : undefined);
 
@@ -18,9 +13,9 @@ export function intention_facts(intention: SeoIntention) {
     candidates: [...new Set(listed.filter((keyword) => typeof keyword === 'string'))],
     retained_keyword: text_or_none(mot_cle_retenu),
     stored_volume: volumetrie,
-    document_id: text_or_none(intention['document_id']),
-    is_being_checked: intention['is_being_checked'] === true,
-    review: ArticleReview.safeParse(redaction).data,
+    document_id: intention.document_id ?? undefined,
+    is_being_checked: intention.is_being_checked ?? false,
+    review: redaction,
   };
 }
 

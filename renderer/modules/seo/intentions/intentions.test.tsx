@@ -161,7 +161,7 @@ test('a failed read or sending is never shown as no site, never published, or se
   await button('Confirmer la publication réelle').click();
   await expect.element(text(/WordPress n’a pas enregistré l’article/)).toBeVisible();
   await expect.element(button('Confirmer la publication réelle')).toBeEnabled();
-  expect(text(/Publication réelle effectuée/).query()).toBeNull();
+  expect(text(/Publication réelle effectuée|Brouillon envoyé/).query()).toBeNull();
   await button('Simuler la publication').click();
   await expect.element(button('Publier réellement sur WordPress…')).toBeVisible();
 }, 60_000);

@@ -119,7 +119,9 @@ function Publication({ intentionId: intention_id }: { intentionId: string }) {
       )}
       {publish.data?.dry_run === false && (
         <Toast.Root defaultOpen type="background" tone="success">
-          <Toast.Title>{t('seo.publish_panel.success')}</Toast.Title>
+          <Toast.Title>
+            {t(publish.data.wp_status === 'draft' ? 'seo.publish_panel.draft_sent' : 'seo.publish_panel.success')}
+          </Toast.Title>
         </Toast.Root>
       )}
     </SeoPanel>

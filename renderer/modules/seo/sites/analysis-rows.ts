@@ -18,7 +18,7 @@ const RIN_DETECTOR_LABELS: Record<RinDetector, TextKey> = {
 };
 
 /** A finding is never erased, even once its passage is no longer in the text. */
-export const is_current = (finding: RinFinding) => finding['is_current'] !== false;
+export const is_current = (finding: RinFinding) => finding.is_current !== false;
 
 export type RinFindingRow = ReturnType<typeof rin_finding_row>;
 export function rin_finding_row(finding: RinFinding, t: Translate) {

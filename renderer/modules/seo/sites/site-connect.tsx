@@ -65,7 +65,7 @@ export function SeoSiteConnect({ site, role }: { site?: SeoSite; role: FirmRole 
           slot="seo-site-connect"
           open
           onOpenChange={set_open}
-          context={{ role }}
+          context={{ role, stored: site }}
           initial_values={{
             url: site?.url ?? '',
             name: site?.name ?? '',

@@ -86,11 +86,14 @@ function SiteAccess({ site }: { site: SeoSite }) {
   const { format_date } = useLocaleFormat();
   const connection = (is_connected: boolean) =>
     t(is_connected ? 'seo.site_detail.connected' : 'seo.site_detail.not_connected');
+  const wordpress = site.wp_refused
+    ? t('seo.seo_site_connect_form.check_invalid_title')
+    : connection(site.has_wp_credential);
   const baseline = site.gsc_baseline_frozen_at;
   return (
     <section aria-label={t('seo.site_detail.access_section')} className="max-w-[36rem]">
       <dl className="divide-y divide-border-subtle">
-        <SiteMetaLine label={t('seo.site_detail.wordpress')} value={connection(site.has_wp_credential)} />
+        <SiteMetaLine label={t('seo.site_detail.wordpress')} value={wordpress} />
         <SiteMetaLine label={t('seo.site_detail.search_console')} value={connection(site.has_gsc_credential)} />
         <SiteMetaLine label={t('seo.site_detail.series_color')} value={String(site.serie)} />
         <SiteMetaLine label={t('seo.site_detail.gsc_property')} value={site.gsc_property || '—'} />

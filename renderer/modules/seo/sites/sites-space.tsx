@@ -1,4 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
+import { useMemo } from 'react';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { role_query } from '#renderer/app/clients/auth-identity.ts';
 import { projection_column_descriptors } from '#renderer/core/processes/projection-columns.ts';
@@ -23,6 +24,10 @@ export function SitesSpace() {
   const read = useSeoSites();
   const { open } = useOpenSiteDetail();
   const sites = read.data ?? [];
+  const rows = useMemo(
+    () => read.data?.map((site) => ({ ...site, has_wp_credential: site.has_wp_credential && !site.wp_refused })),
+    [read.data],
+  );
   return (
     <div data-slot="seo-sites-space" className={SEO_PAGE_CLASSES}>
       <div className="flex flex-col gap-3">
@@ -32,7 +37,7 @@ export function SitesSpace() {
           fixedHeight
           read={read}
           descriptors={SITE_COLUMNS}
-          data={read.data}
+          data={rows}
           getRowId={row_id}
           onOpenRow={open}
           emptyTitle={t('seo.sites_space.empty_title')}

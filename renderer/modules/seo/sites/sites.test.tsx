@@ -59,7 +59,7 @@ test('a refused address keeps the form open; a site that fails its test is saved
   }
   await submit('http://10.0.0.1');
   await expect.element(dialog.getByRole('alert')).toHaveTextContent("La connexion n'a pas pu être enregistrée.");
-  await submit('https://10.0.0.1');
+  await submit('10.0.0.1');
   await expect.element(text('Site enregistré, URL refusée au test')).toBeVisible();
   await expect.element(page.getByRole('row', { name: /Intranet/ })).toBeVisible();
 
@@ -68,19 +68,24 @@ test('a refused address keeps the form open; a site that fails its test is saved
   expect(text(/Ingestion enfilée/).query()).toBeNull();
 });
 
-test('an update keeps the address and the stored password, and says so', async () => {
+test('an update keeps the address and the stored password, says so, and empties what was emptied', async () => {
   const firm = await open_firm();
-  const site_id = await add_test_site(firm, { wp_username: 'anne', wp_password_chiffre: 'sealed' });
+  const site_id = await add_test_site(firm, {
+    ...{ wp_username: 'anne', wp_password_chiffre: 'sealed', wp_refused: true },
+    gsc_property: 'sc-domain:faux.example',
+  });
   await render_screen(<SiteDetail siteId={site_id} />, { firm });
+  await expect.element(text('Identifiants WordPress refusés')).toBeVisible();
   await button('Modifier la connexion du site').click();
   const dialog = page.getByRole('dialog');
   await dialog.getByRole('textbox', { name: /^Nom/ }).fill('Blog');
+  await dialog.getByRole('textbox', { name: /^Propriété/ }).fill('');
   expect(dialog.element().querySelector(`input[value="${SITE_URL}"]:read-write`)).toBeNull();
   await dialog.getByRole('button', { name: 'Modifier la connexion du site' }).click();
   await expect.element(text(/Identifiants WordPress existants conservés/)).toBeVisible();
   await expect.element(page.getByRole('heading', { name: 'Blog' })).toBeVisible();
-  expect(await firm.sql('select url, wp_password_chiffre from seo_sites')).toEqual([
-    { url: SITE_URL, wp_password_chiffre: 'sealed' },
+  expect(await firm.sql('select url, wp_password_chiffre, gsc_property from seo_sites')).toEqual([
+    { url: SITE_URL, wp_password_chiffre: 'sealed', gsc_property: null },
   ]);
 });
 
