@@ -96,7 +96,7 @@ test('an invitation leaves after its transaction, with the public address, and `
   expect(await invite({ resend_invitation_id: failed.invitation.id })).toMatchObject({ email_sent: true });
   const link = new URL(/^https:\S+/m.exec(last_email('paul@cabinet.fr'))?.[0] ?? '');
   expect(link.host).toBe(HOST);
-  expect((await call(link.pathname + link.search)).headers.location).toMatch(/^\/app\/#access_token=/);
+  expect((await call(link.pathname + link.search)).headers.location).toMatch(/^\/app\/#type=invite&token_hash=/);
   expect(backend.output + backend.errors).not.toMatch(/cret|token=/);
 });
 
@@ -114,10 +114,10 @@ test('strangers with many addresses don’t lock out an owner who has not yet si
     (await call('/auth/v1/token?grant_type=password', { email, password }, from(address))).status;
   const [paul, office, home] = ['paul@cabinet.fr', '198.51.100.1', '2001:db8:0:7::1'];
   const link = new URL(/^https:\S+/m.exec(last_email(paul))?.[0] ?? '');
-  const arrival = new URLSearchParams((await call(link.pathname + link.search)).headers.location.split('#')[1]);
-  const as_paul = { authorization: `Bearer ${arrival.get('access_token')}`, ...from(office) };
+  const arrival = await call('/auth/v1/verify', { type: 'invite', token_hash: link.searchParams.get('token') });
+  const as_paul = { authorization: `Bearer ${arrival.access_token}`, ...from(office) };
   await call('/auth/v1/user', { password: PASSWORD }, as_paul, 'PUT');
-  await call('/auth/v1/token?grant_type=refresh_token', { refresh_token: arrival.get('refresh_token') }, from(home));
+  await call('/auth/v1/token?grant_type=refresh_token', { refresh_token: arrival.refresh_token }, from(home));
 
   const strangers = Array.from({ length: TRIES_MAX.account }, (_, index) => `192.0.2.${index}`);
   await Promise.all(strangers.flatMap((address) => [paul, ANNE].map((email) => sign_in(email, 'faux', address))));

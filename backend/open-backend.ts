@@ -10,7 +10,7 @@ import { StartError } from './database/start-error.ts';
 import { FUNCTIONS } from './functions/all-operations.ts';
 import { PROCEDURES } from './functions/procedures/operations.ts';
 import type { Backend, Network } from './http/backend.ts';
-import { allow_other_origins, only_for_hosts } from './http/cross-origin.ts';
+import { allow_desktop_page, only_for_hosts } from './http/cross-origin.ts';
 import { functions_route } from './http/functions-route.ts';
 import { open_read_journal } from './http/read-journal.ts';
 import { make_access_reader } from './http/request-identity.ts';
@@ -77,7 +77,7 @@ function make_app(backend: Backend, port: number, readable_tables: Map<string, R
   const { network } = backend;
   const origins = network ? [network.public_origin] : [`http://127.0.0.1:${port}`, `http://localhost:${port}`];
   app.use(only_for_hosts(origins.map((origin) => new URL(origin).host)));
-  for (const service of ['auth', 'rest', 'functions', 'storage']) app.use(`/${service}/v1/*`, allow_other_origins);
+  for (const service of ['auth', 'rest', 'functions', 'storage']) app.use(`/${service}/v1/*`, allow_desktop_page);
   app.route('/auth/v1', auth_route(backend));
   app.route('/rest/v1', rest_route(backend, PROCEDURES, readable_tables));
   app.route('/functions/v1', functions_route(backend, FUNCTIONS));

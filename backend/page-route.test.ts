@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { brotliDecompressSync } from 'node:zlib';
 import { Hono } from 'hono';
 import { afterAll, expect, test } from 'vitest';
-import { allow_other_origins, only_for_hosts } from './http/cross-origin.ts';
+import { allow_desktop_page, only_for_hosts } from './http/cross-origin.ts';
 import { page_route } from './page-route.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'zelu-page-'));
@@ -40,8 +40,8 @@ test.each([
   'assets',
 ])('/app/%s is no file of the page', async (path) => expect((await app.request(`/app/${path}`)).status).toBe(404));
 
-test('only this machine’s own names are answered, and pages of any origin with a token', async () => {
-  const guarded = new Hono().use(only_for_hosts(['127.0.0.1:54321', 'localhost:54321'])).use(allow_other_origins);
+test('only this machine’s own names are answered, and only the desktop’s pages read the answer', async () => {
+  const guarded = new Hono().use(only_for_hosts(['127.0.0.1:54321', 'localhost:54321'])).use(allow_desktop_page);
   guarded.get('/', (context) => context.text('ici'));
   const status = async (host: string) => (await guarded.request('/', { headers: { host } })).status;
   expect(await Promise.all(['127.0.0.1:54321', 'localhost:54321'].map(status))).toEqual([200, 200]);
@@ -50,4 +50,13 @@ test('only this machine’s own names are answered, and pages of any origin with
   const asked = { host: 'localhost:54321', 'access-control-request-headers': 'authorization,x-client-info' };
   const permission = await guarded.request('/', { method: 'OPTIONS', headers: asked });
   expect(permission.headers.get('access-control-allow-headers')).toBe('authorization,x-client-info');
+
+  const may_read = async (origin: string) => {
+    const answers = ['GET', 'OPTIONS'].map((method) => guarded.request('/', { method, headers: { ...asked, origin } }));
+    return (await Promise.all(answers)).map(({ headers }) => headers.get('access-control-allow-origin') === origin);
+  };
+  for (const page of ['zelu://page', 'http://127.0.0.1:5173']) expect(await may_read(page)).toEqual([true, true]);
+  for (const site of ['https://piege.fr', 'http://localhost.piege.fr', 'null']) {
+    expect(await may_read(site)).toEqual([false, false]);
+  }
 });

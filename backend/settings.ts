@@ -7,7 +7,7 @@ type Environment = Record<string, string | undefined>;
 
 export type Settings = BackendOptions & { wants_demonstration: boolean };
 
-const DEFAULT_PORT = 54321;
+export const DEFAULT_PORT = 54321;
 const SMTP_PORTS: Readonly<Record<string, number>> = { 'smtp:': 587, 'smtps:': 465 };
 /** "zelu@cabinet.fr" or "Cabinet <zelu@cabinet.fr>" */
 const SENDER = /^(?:[^@\s<>]+@[^@\s<>]+|[^<>\r\n]*<[^@\s<>]+@[^@\s<>]+>)$/;

@@ -32,16 +32,20 @@ export async function open_firm(backend: Reachable, firm_name: string, email: st
   return client;
 }
 
+/** Follows the link of the newest e-mail to an address, and agrees to sign in. */
+export async function follow_link(backend: Reachable, email: string): Promise<SupabaseClient> {
+  const token_hash = new URL(last_email(backend, email).link ?? '').searchParams.get('token') ?? '';
+  const client = make_client(backend.origin);
+  const { error } = await client.auth.verifyOtp({ type: 'invite', token_hash });
+  if (error) throw error;
+  return client;
+}
+
 /** Invites an ordinary member and returns their signed-in client. */
 export async function join_firm(backend: Reachable, admin: SupabaseClient, email: string): Promise<SupabaseClient> {
   const invited = await admin.functions.invoke('invite-user', { body: { email, role: 'membre' } });
   if (invited.error) throw invited.error;
-  const arrival = await fetch(last_email(backend, email).link ?? '', { redirect: 'manual' });
-  const { hash } = new URL(arrival.headers.get('location') ?? '', backend.origin);
-  const session = new URLSearchParams(hash.slice(1));
-  const access_token = session.get('access_token') ?? '';
-  const client = make_client(backend.origin);
-  await client.auth.setSession({ access_token, refresh_token: session.get('refresh_token') ?? '' });
+  const client = await follow_link(backend, email);
   const { error } = await client.auth.updateUser({ password: PASSWORD });
   if (error) throw error;
   return client;

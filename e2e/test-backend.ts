@@ -3,7 +3,7 @@ import { API_ORIGIN } from '#renderer/app/backend/build-settings.ts';
 import { at_the_end } from './at-the-end.ts';
 import { make_test_data } from './test-data.ts';
 
-export { join_firm, last_email, make_client, open_firm, PASSWORD } from './firms.ts';
+export { follow_link, join_firm, last_email, make_client, open_firm, PASSWORD } from './firms.ts';
 
 export type TestBackend = RunningBackend & { data_folder: string };
 

@@ -1,5 +1,6 @@
 // `npm start`: installs and builds what is missing, starts the local back end on its data folder and opens the
 // application in its window, or prints the address to open in a browser. Ctrl+C ends all of it.
+// `npm start -- new-password anne@cabinet.fr` prints a link for a member who forgot the password, also while zelu runs.
 import { spawn } from 'node:child_process';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
@@ -36,6 +37,8 @@ async function run_application() {
   const port = read_port(54321);
   const data_folder = process.env.ZELU_DATA || default_data_folder();
   const environment = { ...process.env, ZELU_DATA: data_folder, ZELU_PORT: String(port) };
+  const [command, email = ''] = process.argv.slice(2);
+  if (command === 'new-password') return ended(start_node('backend/new-password.ts', environment, [email]));
   const [{ back_end, origin }] = await Promise.all([start_back_end(environment), build_page()]);
   const page_url = `${origin}/app/`;
 
@@ -87,10 +90,10 @@ async function start_back_end(environment) {
   return { back_end, origin };
 }
 
-function start_node(file, environment) {
+function start_node(file, environment, words = []) {
   const loader = process.features.typescript ? [] : ['--import', 'tsx'];
   return follow(
-    spawn(process.execPath, [...loader, join(ROOT, file)], {
+    spawn(process.execPath, [...loader, join(ROOT, file), ...words], {
       cwd: ROOT,
       env: environment,
       stdio: ['ignore', 'inherit', 'inherit', 'ipc'],

@@ -11,6 +11,8 @@ const AUTH_ERRORS = {
   bad_jwt: { status: 403, message: 'Invalid JWT: the token is expired or unreadable' },
   session_not_found: { status: 403, message: 'The session of this token does not exist any more' },
   otp_expired: { status: 403, message: 'Token has expired or is invalid' },
+  current_password_required: { status: 400, message: 'Indiquez aussi votre mot de passe actuel' },
+  user_not_found: { status: 404, message: 'User not found' },
   user_already_exists: { status: 422, message: 'User already registered' },
   signup_disabled: { status: 422, message: 'Signups not allowed for this instance' },
   email_not_sent: { status: 424, message: 'Error sending the confirmation email' },

@@ -1,11 +1,12 @@
 import { Hono } from 'hono';
 import { z } from 'zod';
+import { EMAIL_ADDRESS } from '#contract/firm/team.ts';
 import type { Backend } from '../http/backend.ts';
 import { caller_address } from '../http/caller-address.ts';
 import { read_json } from '../http/json-body.ts';
 import { refusal_of } from '../http/refusals.ts';
 import { AuthError } from './auth-error.ts';
-import { accept_invitation } from './invitations.ts';
+import { follow_link, read_link } from './links.ts';
 import { mailbox_address } from './mailbox.ts';
 import { end_sessions, read_user, refresh_session, require_session, type SessionOwner } from './sessions.ts';
 import { set_password } from './set-password.ts';
@@ -14,32 +15,27 @@ import { confirm_address, resend_code, sign_in, sign_up } from './sign-up.ts';
 /** These routes need no sign-in, so their bodies are kept small. */
 const AUTH_BODY_MAX_BYTES = 16_000;
 
-const EMAIL = z
-  .string()
-  .trim()
-  .toLowerCase()
-  .max(254)
-  .regex(/^[^@\s]+@[^@\s]+\.[^@\s]+$/);
 /** Bounded, because hashing time grows with the length. */
 const PASSWORD = z.string().max(1000);
 const FIRM_NAME = z.string().trim().min(1).max(200);
 
 const SignUpBody = z.object({
-  email: EMAIL,
+  email: EMAIL_ADDRESS,
   password: PASSWORD,
   data: z.object({ firm_name: FIRM_NAME }),
 });
-const PasswordBody = z.object({ email: EMAIL, password: PASSWORD });
+const PasswordBody = z.object({ email: EMAIL_ADDRESS, password: PASSWORD });
 const RefreshBody = z.object({ refresh_token: z.string() });
 const CodeBody = z.object({
-  email: EMAIL,
+  email: EMAIL_ADDRESS,
   token: z.string(),
   type: z.enum(['signup', 'email']),
   password: PASSWORD.optional(),
   firm_name: FIRM_NAME.optional(),
 });
-const ResendBody = z.object({ email: EMAIL });
-const UserBody = z.object({ password: PASSWORD.optional() });
+const ResendBody = z.object({ email: EMAIL_ADDRESS });
+const UserBody = z.object({ password: PASSWORD.optional(), current_password: PASSWORD.optional() });
+const LinkBody = z.object({ token_hash: z.string() });
 const SCOPE = z.enum(['global', 'local', 'others']).catch('global');
 
 /** `/auth/v1`: sign-up, sign-in and sign-out, in the format that the client library expects. */
@@ -81,9 +77,16 @@ export function auth_route(backend: Backend): Hono {
   });
 
   app.post('/verify', async (context) => {
-    const { email, token, password, firm_name } = await body_of(context.req.raw, CodeBody);
+    const body = await body_of(context.req.raw, z.union([LinkBody, CodeBody]));
+    if ('token_hash' in body) return context.json(await follow_link(backend, body.token_hash));
+    const { email, token, password, firm_name } = body;
     const caller = caller_address(backend, context);
     return context.json(await confirm_address(backend, { email, caller }, { code: token, password, firm_name }));
+  });
+
+  app.post('/link', async (context) => {
+    const { token_hash } = await body_of(context.req.raw, LinkBody);
+    return context.json(await read_link(backend, token_hash));
   });
 
   app.post('/resend', async (context) => {
@@ -93,15 +96,16 @@ export function auth_route(backend: Backend): Hono {
   });
 
   app.get('/user', async (context) => {
-    const { user_id } = await signed_in(context.req.raw);
-    return context.json(await database.as_owner((tx) => read_user(tx, user_id)));
+    const owner = await signed_in(context.req.raw);
+    return context.json(await database.as_owner((tx) => read_user(tx, owner)));
   });
 
   app.put('/user', async (context) => {
     const owner = await signed_in(context.req.raw);
-    const { password } = await body_of(context.req.raw, UserBody);
-    if (password !== undefined) await set_password(backend, owner, password, caller_address(backend, context));
-    return context.json(await database.as_owner((tx) => read_user(tx, owner.user_id)));
+    const { password, current_password } = await body_of(context.req.raw, UserBody);
+    const caller = caller_address(backend, context);
+    if (password !== undefined) await set_password(backend, owner, { password, current_password }, caller);
+    return context.json(await database.as_owner((tx) => read_user(tx, owner)));
   });
 
   app.post('/logout', async (context) => {
@@ -111,11 +115,11 @@ export function auth_route(backend: Backend): Hono {
     return context.body(null, 204);
   });
 
-  /** An invitation link redirects to the page, with a session or an error. */
-  app.get('/verify', async (context) => {
-    const session = await accept_invitation(backend, context.req.query('token') ?? '');
+  /** A link from an e-mail. It changes nothing yet: the page asks first, and mail programs open links too. */
+  app.get('/verify', (context) => {
+    const arrival = new URLSearchParams({ type: 'invite', token_hash: context.req.query('token') ?? '' });
     context.header('Cache-Control', 'no-store');
-    return context.redirect(`/app/#${new URLSearchParams(session ? arrival_of(session) : REFUSED_LINK)}`, 303);
+    return context.redirect(`/app/#${arrival}`, 303);
   });
 
   app.all('/*', () => {
@@ -128,17 +132,3 @@ export function auth_route(backend: Backend): Hono {
   });
   return app;
 }
-
-type Session = Awaited<ReturnType<typeof sign_in>>;
-
-function arrival_of(session: Session): Record<string, string> {
-  const { access_token, refresh_token, expires_in, expires_at, token_type } = session;
-  const times = { expires_in: String(expires_in), expires_at: String(expires_at) };
-  return { access_token, refresh_token, ...times, token_type, type: 'invite' };
-}
-
-const REFUSED_LINK = {
-  error: 'access_denied',
-  error_code: 'otp_expired',
-  error_description: 'Ce lien d’invitation a expiré ou a déjà servi. Demandez-en un nouveau à votre cabinet.',
-};

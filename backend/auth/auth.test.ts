@@ -4,6 +4,7 @@ import type { Session, SupabaseClient } from '@supabase/supabase-js';
 import { beforeAll, describe, expect, test } from 'vitest';
 import { issue_credential } from '#e2e/peers/assistant.ts';
 import {
+  follow_link,
   last_email,
   make_client,
   open_firm,
@@ -32,6 +33,11 @@ const session_of = async (client: SupabaseClient): Promise<Session> => {
 };
 const sign_in_error = async (email: string, password = PASSWORD) =>
   (await make_client(backend.origin).auth.signInWithPassword({ email, password })).error?.code ?? null;
+/** What the page learns about a link before it asks whether to follow it. */
+async function look_at_link(email: string, link = last_email(backend, email).link ?? '') {
+  const body = JSON.stringify({ token_hash: new URL(link).searchParams.get('token') });
+  return (await fetch(`${backend.origin}/auth/v1/link`, { method: 'POST', body })).json();
+}
 const firm_status = async (client: SupabaseClient) => (await client.from('companies').select('name')).status;
 /** Simulates the passing of time for an e-mail address, by backdating its rows. */
 const let_pass = (interval: string) =>
@@ -86,7 +92,6 @@ test.each([
     (client: SupabaseClient) => client.auth.signInWithPassword({ email: 'qui@centre.fr', password: PASSWORD }),
     /invalid login credentials/i,
   ],
-  ['an address in use', (client: SupabaseClient) => sign_up(client, 'paul@centre.fr'), /already registered/i],
   [
     'a short password',
     (client: SupabaseClient) =>
@@ -271,26 +276,13 @@ test('a damaged token is refused, and so is one that names another user’s sess
 
 describe('invitations', () => {
   const invite = (admin: SupabaseClient, body: object) => admin.functions.invoke('invite-user', { body });
-  /** Follows the link's redirects up to the page's URL. */
-  async function open_link(email: string) {
-    const answer = await fetch(last_email(backend, email).link ?? '', { redirect: 'manual' });
-    const arrival = new URL(answer.headers.get('location') ?? '', backend.origin);
-    return { path: arrival.pathname, fragment: new URLSearchParams(arrival.hash.slice(1)) };
-  }
-
-  async function follow_link(email: string) {
-    const { fragment } = await open_link(email);
-    const guest = make_client(backend.origin);
-    const access_token = fragment.get('access_token') ?? '';
-    await guest.auth.setSession({ access_token, refresh_token: fragment.get('refresh_token') ?? '' });
-    return guest;
-  }
+  const follow = (email: string) => follow_link(backend, email);
 
   test('of two browsers that opened one link, only the first to choose a password stays', async () => {
     const admin = await open_firm(backend, 'Cabinet Course', 'course@centre.fr');
     const email = 'deux@centre.fr';
     const { id } = (await invite(admin, { email, role: 'membre' })).data.invitation;
-    const guests = [await follow_link(email), await follow_link(email)];
+    const guests = [await follow(email), await follow(email)];
     const results = await Promise.all(
       guests.map((guest, index) => guest.auth.updateUser({ password: PASSWORD + index })),
     );
@@ -305,11 +297,14 @@ describe('invitations', () => {
     const admin = await open_firm(backend, 'Cabinet Regret', 'regret@centre.fr');
     const email = 'regrette@centre.fr';
     const { id } = (await invite(admin, { email, role: 'admin' })).data.invitation;
-    const holder_of_old_link = await follow_link(email);
+    const holder_of_old_link = await follow(email);
     await invite(admin, { email, role: 'membre' });
     expect(await firm_status(holder_of_old_link)).toBe(401);
-    const guest = await follow_link(email);
-    expect((await guest.auth.getUser()).data.user?.app_metadata['role']).toBe('membre');
+    const guest = await follow(email);
+    expect((await guest.auth.getUser()).data.user?.app_metadata).toMatchObject({
+      role: 'membre',
+      password_to_choose: 'first',
+    });
 
     expect((await invite(admin, { revoke_invitation_id: id })).data.revoked).toBe(true);
     expect(await firm_status(guest)).toBe(401);
@@ -321,7 +316,7 @@ describe('invitations', () => {
     const admin = await open_firm(backend, 'Cabinet Fuite', 'fuite@centre.fr');
     const email = 'intercepte@centre.fr';
     await invite(admin, { email, role: 'admin' });
-    const guest = await follow_link(email);
+    const guest = await follow(email);
     await expect(issue_credential(guest)).rejects.toMatchObject({ message: expect.stringContaining('mot de passe') });
     const accomplice = await invite(guest, { email: 'complice@centre.fr', role: 'admin' });
     expect(accomplice.error?.context.status).toBe(422);
@@ -335,7 +330,7 @@ describe('invitations', () => {
     const admin = await open_firm(backend, 'Cabinet Délai', 'delai@centre.fr');
     const emails = ['tardif@centre.fr', 'ponctuel@centre.fr'] as const;
     for (const email of emails) await invite(admin, { email, role: 'membre' });
-    const [late, punctual] = [await follow_link(emails[0]), await follow_link(emails[1])];
+    const [late, punctual] = [await follow(emails[0]), await follow(emails[1])];
     await punctual.auth.updateUser({ password: PASSWORD });
     const { access_token, refresh_token } = await session_of(late);
     await backend.database.as_owner((tx) =>
@@ -368,14 +363,18 @@ describe('invitations', () => {
     const { data } = await invite(admin, { email: ` ${email}`, role: 'membre' });
     expect(data).toMatchObject({ invitation: { email, status: 'pending' }, email_sent: false, revoked: false });
 
-    const first = await open_link(email);
-    expect([first.path, first.fragment.get('type')]).toEqual(['/app/', 'invite']);
-    const guest = await follow_link(email); // The page was closed too early.
+    // Mail programs open links too: only the person's answer on the page changes anything.
+    const opened = await fetch(last_email(backend, email).link ?? '', { redirect: 'manual' });
+    expect(opened.headers.get('location')).toMatch(/^\/app\/#type=invite&token_hash=\w+$/);
+    expect(await look_at_link(email)).toEqual({ email, firm: 'Cabinet Hôte' });
+    expect((await admin.functions.invoke('settings-read/team', { body: {} })).data.members).toHaveLength(1);
+    await follow(email); // The page was closed too early.
+    const guest = await follow(email);
     expect((await guest.from('companies').select('name')).data).toEqual([{ name: 'Cabinet Hôte' }]);
 
     expect((await guest.auth.updateUser({ password: 'court' })).error?.message).toMatch(/au moins 12 caractères/);
     expect((await guest.auth.updateUser({ password: PASSWORD })).error).toBeNull();
-    expect((await open_link(email)).fragment.get('error_code')).toBe('otp_expired');
+    expect(await look_at_link(email)).toMatchObject({ error_code: 'otp_expired' });
     expect((await guest.auth.signInWithPassword({ email, password: PASSWORD })).data.user?.app_metadata['role']).toBe(
       'membre',
     );
@@ -388,7 +387,6 @@ describe('invitations', () => {
       invitations: [],
     });
     expect((await invite(guest, { email: 'autre@centre.fr', role: 'admin' })).error.context.status).toBe(403);
-    expect((await invite(admin, { email, role: 'membre' })).error.context.status).toBe(422);
   });
 
   test('a password chosen by someone who never confirmed the address doesn’t survive the invitation', async () => {
@@ -396,7 +394,7 @@ describe('invitations', () => {
     await sign_up(make_client(backend.origin), email);
     const admin = await open_firm(backend, 'Cabinet Prudent', 'prudent@centre.fr');
     await invite(admin, { email, role: 'admin' });
-    await open_link(email);
+    await follow(email);
     const intruder = await make_client(backend.origin).auth.signInWithPassword({ email, password: PASSWORD });
     expect(intruder.error?.message).toMatch(/invalid login credentials/i);
   });
@@ -406,14 +404,13 @@ describe('invitations', () => {
     const email = 'renvoye@centre.fr';
     const { id } = (await invite(admin, { email, role: 'membre' })).data.invitation;
     const old_link = last_email(backend, email).link ?? '';
-    const holder_of_old_link = await follow_link(email);
+    const holder_of_old_link = await follow(email);
     await invite(admin, { resend_invitation_id: id });
     expect(await firm_status(holder_of_old_link)).toBe(401);
     expect(last_email(backend, email).link).not.toBe(old_link);
-    const old = await fetch(old_link, { redirect: 'manual' });
-    expect(old.headers.get('location')).toContain('otp_expired');
+    expect(await look_at_link(email, old_link)).toMatchObject({ error_code: 'otp_expired' });
     expect((await invite(admin, { revoke_invitation_id: id })).data.revoked).toBe(true);
-    expect((await open_link(email)).fragment.get('error_code')).toBe('otp_expired');
+    expect(await look_at_link(email)).toMatchObject({ error_code: 'otp_expired' });
   });
 });
 

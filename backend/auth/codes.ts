@@ -2,6 +2,8 @@ import { randomInt } from 'node:crypto';
 import type { Transaction } from '../database/transaction.ts';
 import type { Backend } from '../http/backend.ts';
 import { AuthError } from './auth-error.ts';
+import { LIFETIMES } from './lifetimes.ts';
+import type { NewEmail } from './mailbox.ts';
 import { send_email } from './send-email.ts';
 
 const TRIES = 5;
@@ -20,7 +22,7 @@ const read_code = (tx: Transaction, user_id: string) =>
     [user_id, TRIES],
   );
 
-type User = { id: string; email: string };
+type User = { id: string; email: string; email_confirmed_at?: string | null };
 
 /** A code that is stored, and still has to be sent with `send_code`. */
 export type NewCode = { user: User; code: string };
@@ -30,10 +32,10 @@ export async function make_code(backend: Backend, tx: Transaction, user: User): 
   if (await is_too_soon(tx, user)) throw new AuthError('over_email_send_rate_limit');
   const code = String(randomInt(1_000_000)).padStart(6, '0');
   await tx.run(
-    `insert into auth.codes (user_id, code_hash, expires_at) values ($1, $2, now() + interval '15 minutes')
+    `insert into auth.codes (user_id, code_hash, expires_at) values ($1, $2, now() + make_interval(mins => $3))
      on conflict (user_id) do update
        set code_hash = excluded.code_hash, expires_at = excluded.expires_at, tries = 0, created_at = now()`,
-    [user.id, hash_code(backend, user.id, code)],
+    [user.id, hash_code(backend, user.id, code), LIFETIMES.code_minutes],
   );
   return { user, code };
 }
@@ -45,9 +47,8 @@ export async function make_code_if_needed(backend: Backend, tx: Transaction, use
 
 /** Sends a code once it is committed. If it can't be sent, throws and deletes it, so that the next try makes another. */
 export async function send_code(backend: Backend, { user, code }: NewCode): Promise<void> {
-  const text = 'Saisissez ce code dans zelu pour confirmer votre adresse. Il expire dans 15 minutes.';
-  const message = { to: user.email, subject: 'Votre code de confirmation zelu', text, code };
-  if ((await send_email(backend, message)) !== 'failed') return;
+  const email = user.email_confirmed_at ? known_account_email(user) : code_email(user, code);
+  if ((await send_email(backend, email)) !== 'failed') return;
   await backend.database.as_owner((tx) =>
     tx.run('delete from auth.codes where user_id = $1 and code_hash = $2', [
       user.id,
@@ -56,6 +57,20 @@ export async function send_code(backend: Backend, { user, code }: NewCode): Prom
   );
   throw new AuthError('email_not_sent');
 }
+
+const code_email = ({ email }: User, code: string): NewEmail => ({
+  to: email,
+  subject: 'Votre code de confirmation zelu',
+  text: `Saisissez ce code dans zelu pour confirmer votre adresse. Il expire dans ${LIFETIMES.code_minutes} minutes.`,
+  code,
+});
+
+/** Goes out in place of a code when somebody signs up with the address of an account. */
+const known_account_email = ({ email }: User): NewEmail => ({
+  to: email,
+  subject: 'Vous avez déjà un compte zelu',
+  text: 'Quelqu’un a voulu créer un compte avec votre adresse. Elle en a déjà un : connectez-vous avec son mot de passe. Si vous l’avez oublié, demandez un lien à l’administrateur de votre cabinet.',
+});
 
 /** A correct code works once; a wrong one counts towards the limit of five attempts. */
 export async function use_code(backend: Backend, tx: Transaction, user_id: string, code: string): Promise<boolean> {
@@ -68,6 +83,8 @@ export async function use_code(backend: Backend, tx: Transaction, user_id: strin
   await tx.run('delete from auth.codes where user_id = $1', [user_id]);
   return true;
 }
+
+export const has_code = async (tx: Transaction, user: User) => (await read_code(tx, user.id)) !== undefined;
 
 /** Whether `make_code` would throw. */
 export const is_too_soon = async (tx: Transaction, user: User) => (await read_code(tx, user.id))?.is_recent === true;

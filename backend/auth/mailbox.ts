@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Backend } from '../http/backend.ts';
+import { LIFETIMES } from './lifetimes.ts';
 
 /** An e-mail. Without an SMTP server it is stored in a folder and shown at `/courrier`. */
 export type Email = {
@@ -16,8 +17,6 @@ export type Email = {
 
 export type NewEmail = Omit<Email, 'sent_at'>;
 
-/** How long the link of an invitation works. */
-export const LINK_DAYS = 7;
 const CODES_KEPT = 100;
 
 /** Where people read the e-mails that this back end keeps on the machine; null if it sends them out. */
@@ -41,7 +40,7 @@ const file_time = (time: string) => time.replaceAll(':', '-');
 /** Anybody can have codes sent, so only the latest are kept. An invitation is kept for as long as its link works. */
 function remove_old_emails(folder: string): void {
   const names = email_files(folder);
-  const oldest_link = file_time(new Date(Date.now() - LINK_DAYS * 86_400_000).toISOString());
+  const oldest_link = file_time(new Date(Date.now() - LIFETIMES.invitation_days * 86_400_000).toISOString());
   const old_codes = names.filter((name) => !name.endsWith(LINK_FILE_END)).slice(CODES_KEPT);
   const old_links = names.filter((name) => name.endsWith(LINK_FILE_END) && name < oldest_link);
   for (const name of [...old_codes, ...old_links]) rmSync(join(folder, name), { force: true });

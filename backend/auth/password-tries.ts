@@ -10,15 +10,17 @@ const KNOWN_CALLER_DAYS = 30;
 export const TRIES_MAX = {
   /** From one caller for one account. */
   pair: 10,
-  /** From one caller for all accounts; a whole office may share one address. */
+  /** From one caller for all accounts. */
   caller: 50,
-  /** For one account from all callers. It spares known callers, or strangers could lock the owner out. */
+  /** The same where members sign in: their whole office may share one address. */
+  office: 500,
+  /** For one account from all callers. */
   account: 30,
 };
 
 export type PasswordTry = { email: string; caller: string };
 
-type Counts = typeof TRIES_MAX & { is_known: boolean };
+type Counts = Omit<typeof TRIES_MAX, 'office'> & { is_known: boolean; is_office: boolean };
 
 /**
  * Counts a try as wrong before its password is checked, so that simultaneous tries can't pass the limit together.
@@ -36,7 +38,8 @@ export async function count_try(tx: Transaction, { email, caller }: PasswordTry)
     `select count(*) filter (where not is_right and email = $1 and caller = $2) as pair,
        count(*) filter (where not is_right and caller = $2) as caller,
        count(*) filter (where not is_right and email = $1) as account,
-       count(*) filter (where is_right and email = $1 and caller = $2) > 0 as is_known
+       count(*) filter (where is_right and email = $1 and caller = $2) > 0 as is_known,
+       count(*) filter (where is_right and caller = $2) > 0 as is_office
      from auth.password_tries where email = $1 or caller = $2`,
     [email, caller],
   );
@@ -44,11 +47,17 @@ export async function count_try(tx: Transaction, { email, caller }: PasswordTry)
   await tx.run('insert into auth.password_tries (email, caller) values ($1, $2)', [email, caller]);
 }
 
-const is_over_limit = ({ pair, caller, account, is_known }: Counts) =>
-  pair >= TRIES_MAX.pair || caller >= TRIES_MAX.caller || (account >= TRIES_MAX.account && !is_known);
+/** What others have tried doesn't count against somebody who has signed in from here before. */
+function is_over_limit({ pair, caller, account, is_known, is_office }: Counts): boolean {
+  if (pair >= TRIES_MAX.pair) return true;
+  return !is_known && (account >= TRIES_MAX.account || caller >= (is_office ? TRIES_MAX.office : TRIES_MAX.caller));
+}
 
-/** Wrong confirmation codes are counted like wrong passwords, under a name that no address can have. */
-export const code_try = ({ email, caller }: PasswordTry): PasswordTry => ({ email: `code ${email}`, caller });
+/** Wrong confirmation codes are counted like wrong passwords, but apart: under names that no address and caller have. */
+export const code_try = ({ email, caller }: PasswordTry): PasswordTry => ({
+  email: `code ${email}`,
+  caller: `code ${caller}`,
+});
 
 /** Forgets this caller's wrong tries for the account. */
 export async function forget_tries(tx: Transaction, { email, caller }: PasswordTry): Promise<void> {

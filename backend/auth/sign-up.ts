@@ -1,27 +1,14 @@
-import { hash_password, is_password } from '../database/secrets.ts';
+import { randomUUID } from 'node:crypto';
+import { hash_password } from '../database/secrets.ts';
 import type { Transaction } from '../database/transaction.ts';
 import type { Backend } from '../http/backend.ts';
 import { AuthError } from './auth-error.ts';
-import { is_too_soon, make_code, make_code_if_needed, send_code, use_code } from './codes.ts';
+import { find_account, with_password } from './check-password.ts';
+import { has_code, is_too_soon, make_code, make_code_if_needed, send_code, use_code } from './codes.ts';
 import { open_firm } from './firms.ts';
 import { require_strong_password } from './password-rules.ts';
 import { code_try, count_try, forget_tries, type PasswordTry, remember_caller } from './password-tries.ts';
-import { issue_session, read_user } from './sessions.ts';
-
-type Account = {
-  id: string;
-  email: string;
-  password_hash: string | null;
-  email_confirmed_at: string | null;
-  firm_name: string | null;
-};
-
-const find_account = (tx: Transaction, email: string) =>
-  tx.row<Account>(
-    `select id, email, password_hash, email_confirmed_at, user_metadata ->> 'firm_name' as firm_name
-     from auth.users where lower(email) = $1`,
-    [email],
-  );
+import { issue_session } from './sessions.ts';
 
 /** On a network only the first firm is opened by signing up; everybody else joins by invitation. */
 async function is_sign_up_closed(backend: Backend, tx: Transaction): Promise<boolean> {
@@ -34,16 +21,19 @@ async function require_open_sign_up(backend: Backend, tx: Transaction): Promise<
 
 export type SignUp = { email: string; password: string; firm_name: string };
 
-/** Keeps the account until its address is confirmed; signing up again before that replaces it (see `confirm_address`). */
+/**
+ * Keeps the account until its address is confirmed; signing up again before that replaces it (see `confirm_address`).
+ * For an address that has an account the response is the same, and the e-mail says so to its owner.
+ */
 export async function sign_up(backend: Backend, { email, password, firm_name }: SignUp) {
   require_strong_password(password);
   // Also before hashing, which is slow on purpose: a closed server must not do it for anybody who asks.
   if (backend.network) await backend.database.as_owner((tx) => require_open_sign_up(backend, tx));
   const password_hash = await hash_password(password);
-  const { user, new_code } = await backend.database.as_owner(async (tx) => {
+  const new_code = await backend.database.as_owner(async (tx) => {
     await require_open_sign_up(backend, tx);
     const known = await find_account(tx, email);
-    if (known?.email_confirmed_at) throw new AuthError('user_already_exists');
+    if (known?.email_confirmed_at) return make_code_if_needed(backend, tx, known);
     const stored = await tx.one<{ id: string; email: string }>(
       `insert into auth.users (email, password_hash, user_metadata) values ($1, $2, $3)
        on conflict (lower(email)) do update
@@ -51,10 +41,11 @@ export async function sign_up(backend: Backend, { email, password, firm_name }: 
        returning id, email`,
       [email, password_hash, { firm_name }],
     );
-    return { new_code: await make_code_if_needed(backend, tx, stored), user: await read_user(tx, stored.id) };
+    return make_code_if_needed(backend, tx, stored);
   });
   if (new_code) await send_code(backend, new_code);
-  return user;
+  const created_at = new Date().toISOString();
+  return { id: randomUUID(), aud: 'authenticated', email, created_at, app_metadata: {}, user_metadata: { firm_name } };
 }
 
 /** The code, and what its holder typed on the card before. */
@@ -77,7 +68,8 @@ export async function confirm_address(
   const session = await backend.database.as_owner(async (tx) => {
     await require_open_sign_up(backend, tx);
     const account = await find_account(tx, attempt.email);
-    if (!account || account.email_confirmed_at || !(await use_code(backend, tx, account.id, code))) return undefined;
+    // The code first, so that the tries of an address that has an account end like those of any other.
+    if (!account || !(await use_code(backend, tx, account.id, code)) || account.email_confirmed_at) return undefined;
     const name = firm_name ?? account.firm_name ?? account.email;
     await tx.run(
       `update auth.users set email_confirmed_at = now(), user_metadata = $3,
@@ -94,37 +86,35 @@ export async function confirm_address(
   return session;
 }
 
-/** Succeeds silently for an address with no pending code, so that it reveals no accounts. */
+/** Succeeds silently for an address that nobody signed up with, so that it reveals no accounts. */
 export async function resend_code(backend: Backend, email: string): Promise<void> {
   const new_code = await backend.database.as_owner(async (tx) => {
     await require_open_sign_up(backend, tx);
     const account = await find_account(tx, email);
-    return !account || account.email_confirmed_at ? undefined : make_code(backend, tx, account);
+    if (!account || (account.email_confirmed_at && !(await has_code(tx, account)))) return undefined;
+    return make_code(backend, tx, account);
   });
   if (new_code) await send_code(backend, new_code);
 }
 
-export async function sign_in(backend: Backend, attempt: PasswordTry, password: string) {
-  const checked = await backend.database.as_owner(async (tx) => {
-    await count_try(tx, attempt);
-    return find_account(tx, attempt.email);
+export function sign_in(backend: Backend, attempt: PasswordTry, password: string) {
+  return with_password(backend, attempt, password, async (checked) => {
+    const { session, new_code } = await backend.database.as_owner(async (tx) => {
+      // The password may have been replaced while it was being checked.
+      const account = await find_account(tx, attempt.email);
+      if (!account || account.password_hash !== checked.password_hash) throw new AuthError('invalid_credentials');
+      await forget_tries(tx, attempt);
+      if (account.email_confirmed_at) {
+        await remember_caller(tx, attempt);
+        return { session: await issue_session(backend, tx, account.id) };
+      }
+      // An account that can never be confirmed is treated as missing.
+      if (await is_sign_up_closed(backend, tx)) throw new AuthError('invalid_credentials');
+      const is_waiting = await is_too_soon(tx, account);
+      return { new_code: is_waiting ? undefined : await make_code_if_needed(backend, tx, account) };
+    });
+    if (new_code) await send_code(backend, new_code);
+    if (!session) throw new AuthError('email_not_confirmed');
+    return session;
   });
-  const is_right = await is_password(password, checked?.password_hash ?? null);
-  if (!checked || !is_right) throw new AuthError('invalid_credentials');
-  const { session, new_code } = await backend.database.as_owner(async (tx) => {
-    // The password may have been replaced while it was being checked.
-    const account = await find_account(tx, attempt.email);
-    if (!account || account.password_hash !== checked.password_hash) throw new AuthError('invalid_credentials');
-    await forget_tries(tx, attempt);
-    if (account.email_confirmed_at) {
-      await remember_caller(tx, attempt);
-      return { session: await issue_session(backend, tx, account.id) };
-    }
-    // An account that can never be confirmed is treated as missing.
-    if (await is_sign_up_closed(backend, tx)) throw new AuthError('invalid_credentials');
-    return { new_code: (await is_too_soon(tx, account)) ? undefined : await make_code_if_needed(backend, tx, account) };
-  });
-  if (new_code) await send_code(backend, new_code);
-  if (!session) throw new AuthError('email_not_confirmed');
-  return session;
 }

@@ -3,8 +3,7 @@ import { getConnInfo } from '@hono/node-server/conninfo';
 import type { Context } from 'hono';
 import ipaddr from 'ipaddr.js';
 import type { Backend } from './backend.ts';
-
-const LOCAL_PAGE = /^http:\/\/(127\.0\.0\.1|localhost)(:\d+)?$/;
+import { LOCAL_PAGE } from './cross-origin.ts';
 
 /**
  * Where a request comes from. Rate limits count by it. Behind the proxy it is the last entry of `X-Forwarded-For`,

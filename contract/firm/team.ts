@@ -41,12 +41,17 @@ export type TeamResponse = z.infer<typeof TeamResponse>;
 
 export const TEAM_CALL = define_call({ path: 'settings-read/team', request: TeamRequest, response: TeamResponse });
 
-/** One "@" between two parts without white space, with a dot in the second. */
-export const INVITE_EMAIL_PATTERN = /^[^@\s]+@[^@\s]+\.[^@\s]+$/;
+/** One "@" between two parts without white space, with a dot inside the second. Each character is read once. */
+export const INVITE_EMAIL_PATTERN = /^[^@\s]+@[^@\s][^@\s.]*\.[^@\s]+$/;
 
-/** Inviting an address that already has an open invitation renews that one. */
+export const EMAIL_ADDRESS = text({ max: 254, trim: true, lower: true, pattern: INVITE_EMAIL_PATTERN });
+
+/**
+ * Inviting an address that already has an open invitation renews that one. A member of the firm gets a link to choose a
+ * new password; `invitation` is then null.
+ */
 export const InvitationCreateRequest = closed(() => ({
-  email: text({ max: 254, trim: true, lower: true, pattern: INVITE_EMAIL_PATTERN }),
+  email: EMAIL_ADDRESS,
   role: z.enum(['membre', 'admin']),
 }));
 export type InvitationCreateRequest = z.infer<typeof InvitationCreateRequest>;

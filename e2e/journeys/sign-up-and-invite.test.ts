@@ -1,6 +1,10 @@
+import type { Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
+import { make_password_link } from '#backend/auth/password-links.ts';
 import { see } from '#e2e/screens/see.ts';
 import { open_browser, open_window, stored_in_page } from '../browser.ts';
+import { library_caller } from '../library-caller.ts';
+import { choose_in_row_menu, open_library } from '../screens/library.ts';
 import { see_firm, sign_in, sign_out, sign_up } from '../screens/sign-in.ts';
 import { last_email, make_client, open_firm, open_test_backend, PASSWORD, type TestBackend } from '../test-backend.ts';
 
@@ -52,6 +56,7 @@ test.each([
     // A link in an e-mail always opens in a browser.
     const tab = window ? await (await open_browser()).newPage() : page;
     await tab.goto(last_email(backend, email).link ?? '');
+    await agree(tab);
     await see(tab.getByRole('heading', { name: `Rejoindre « ${FIRM} »` })).toBeVisible();
     await see(tab.locator('[data-slot="accept-invite"]')).toContainText('en tant que membre');
     await tab.getByLabel('Mot de passe').first().fill(PAUL_PASSWORD);
@@ -102,31 +107,77 @@ test('a sign-in says what is wrong, and an expired link why it does not work', a
   await see(page.getByLabel('Nom du cabinet')).toBeFocused();
 });
 
-test('an invitation followed in one window changes the user of the other, and concerns nobody after them', async () => {
+/** A link's question, whose answer is the only thing that signs anybody in. */
+const agree = (page: Page) => page.getByRole('button', { name: 'Continuer avec cette adresse' }).click();
+
+test('a link asks before it replaces the user of every window, and leads to a password until there is one', async () => {
   const [admin, guest] = ['a.keller@cabinet-keller.fr', 'l.brun@cabinet-keller.fr'];
   const client = await open_firm(backend, 'Cabinet Keller', admin);
+  const library = await library_caller(backend, client);
+  await library.add_text({ title: 'Bail Dupont', content_markdown: 'Le loyer est payable' });
   await client.functions.invoke('invite-user', { body: { email: guest, role: 'membre' } });
+  const { link = '' } = last_email(backend, guest);
   const context = await open_browser();
   const [first, second] = [await context.newPage(), await context.newPage()];
   await first.goto(`${backend.origin}/app/`);
   await sign_in(first, { email: admin, password: PASSWORD });
-  const screen_of_admin = await first.waitForSelector('[data-slot="app-shell"]');
+  await open_library(first);
+  await choose_in_row_menu(first, 'Bail Dupont', 'Ouvrir');
+  await first.getByRole('button', { name: 'Éditer le corps du document' }).click();
+  const editor = first.locator('[contenteditable="true"]');
+  await editor.getByText('Le loyer est payable').click();
+  await first.keyboard.type(' par trimestre');
 
-  await second.goto(last_email(backend, guest).link ?? '');
-  await see(second.getByRole('heading', { name: 'Rejoindre « Cabinet Keller »' })).toBeVisible();
-  await screen_of_admin.waitForElementState('hidden');
-  await see_firm(first, 'Cabinet Keller');
+  await second.goto(link);
+  await see(second.getByRole('heading')).toContainText('Cabinet Keller');
+  await see(second.locator('[data-slot="link-question"]')).toContainText(guest);
+  await see(second.locator('[data-slot="link-replaces"]')).toContainText(admin);
+  await agree(second);
+  await see(second.locator('[data-slot="link-unsaved"]')).toBeVisible();
+  await see(editor).toContainText('par trimestre');
+  await second.getByRole('button', { name: 'Ne pas continuer' }).click();
+  await see_firm(second, 'Cabinet Keller');
 
-  await sign_out(second);
+  await first.getByRole('button', { name: 'Enregistrer', exact: true }).click();
+  await see(first.locator('[data-slot="save-notice"]')).toContainText('Modifications enregistrées');
+  // In an open page a pasted link changes the fragment only.
+  const pasted = new URLSearchParams({ type: 'invite', token_hash: new URL(link).searchParams.get('token') ?? '' });
+  await second.evaluate((fragment) => window.location.assign(fragment), `#${pasted}`);
+  await agree(second);
+  const choice = second.getByRole('heading', { name: 'Rejoindre « Cabinet Keller »' });
+  await see(choice).toBeVisible();
+  await second.reload();
+  await see(choice).toBeVisible();
+  await second.goto(`${backend.origin}/app/#/documentation`);
+  await see(choice).toBeVisible();
+  await see(first.getByRole('heading', { name: 'Rejoindre « Cabinet Keller »' })).toBeVisible();
+
+  await second.getByRole('button', { name: 'Se déconnecter' }).click();
   await sign_in(first, { email: admin, password: PASSWORD });
   await see_firm(second, 'Cabinet Keller');
-  await see(second.getByRole('heading', { name: 'Rejoindre' })).toBeHidden();
-
   await second.goto(`${backend.origin}/auth/v1/verify?type=invite&token=inconnu`);
   await see(second.locator('[data-slot="refused-link"]')).toContainText('Ce lien a expiré');
 });
 
-test('a link with a stranger’s session never silently moves the user into another firm', async () => {
+test('a member who forgot the password chooses another, and learns which assistants keep their access', async () => {
+  const email = 'o.tissot@cabinet-tissot.fr';
+  const client = await open_firm(backend, 'Cabinet Tissot', email);
+  await client.rpc('issue_mcp_user_credential', { p_label: 'Assistant du greffe', p_eu_declared: true });
+  const page = await (await open_browser()).newPage();
+  await page.goto(make_password_link(backend.secrets, backend.origin, email));
+  await agree(page);
+  await see(page.getByRole('heading', { name: 'Choisir un nouveau mot de passe' })).toBeVisible();
+  await see(page.locator('[data-slot="accept-invite-assistants"]')).toContainText('Assistant du greffe');
+  await page.getByLabel('Mot de passe').first().fill(PAUL_PASSWORD);
+  await page.getByLabel('Confirmer le mot de passe').fill(PAUL_PASSWORD);
+  await page.getByRole('button', { name: 'Définir le mot de passe et continuer' }).click();
+  await see_firm(page, 'Cabinet Tissot');
+  await sign_out(page);
+  await sign_in(page, { email, password: PAUL_PASSWORD });
+  await see_firm(page, 'Cabinet Tissot');
+});
+
+test('a session in the address signs nobody in who hasn’t agreed', async () => {
   await open_firm(backend, 'Cabinet Fidèle', 'm.fidele@cabinet-fidele.fr');
   const stranger = await open_firm(backend, 'Cabinet Piège', 'x@piege.fr');
   const { access_token = '', refresh_token = '' } = (await stranger.auth.getSession()).data.session ?? {};
@@ -137,14 +188,24 @@ test('a link with a stranger’s session never silently moves the user into anot
     await page.goto(`${backend.origin}/app/${end}`);
     return page;
   };
-  const first = await open('');
+  const decline = async (page: Page) => {
+    await see(page.getByRole('heading')).toContainText('Cabinet Piège');
+    expect(await stored_in_page(page)).not.toContain('piege.fr');
+    await page.getByRole('button', { name: 'Ne pas continuer' }).click();
+  };
+  const first = await open(`#${tokens}`);
+  await decline(first);
   await sign_in(first, { email: 'm.fidele@cabinet-fidele.fr', password: PASSWORD });
   await see_firm(first, 'Cabinet Fidèle');
 
-  for (const end of [`#${tokens}`, `?${tokens}`]) await see_firm(await open(end), 'Cabinet Fidèle');
-  // Posing as an invitation, with a token that is replaced at once.
-  const posing = await open(`#${tokens}&type=invite&expires_at=1`);
-  await see(posing.getByRole('heading', { name: 'Rejoindre « Cabinet Piège »' })).toBeVisible();
+  await see_firm(await open(`?${tokens}`), 'Cabinet Fidèle');
+  const posing = await open(`#${tokens}&type=invite`);
+  await decline(posing);
+  await see_firm(posing, 'Cabinet Fidèle');
+
+  const agreed = await open(`#${tokens}&type=invite`);
+  await agree(agreed);
+  await see(agreed.getByRole('heading', { name: 'Rejoindre « Cabinet Piège »' })).toBeVisible();
 });
 
 test('without its server the page says so, and goes on by itself when it is back', async () => {
@@ -166,6 +227,7 @@ test('without its server the page says so, and goes on by itself when it is back
   await context.route(/\/(auth|rest|functions)\/v1\//, (route) => route.abort());
   await context.clock.install();
   await page.reload();
+  await see(page.locator('[data-slot="auth-splash"]')).toBeVisible();
   // Longer than the client library keeps retrying.
   for (let second = 0; second < 40; second += 1) await context.clock.runFor(1000);
   await see(page.getByText('Le serveur ne répond pas')).toBeVisible();
@@ -174,15 +236,31 @@ test('without its server the page says so, and goes on by itself when it is back
   await see_firm(page, FIRM);
 });
 
-test('the sign-in page is there after less than 500 kB', async () => {
+test('the sign-in page is there after less than 500 kB, and the application once the form is filled in', async () => {
   const page = await (await open_browser()).newPage();
+  await page.addInitScript(() => {
+    const observer = new MutationObserver(() => {
+      if (!document.querySelector('[data-slot="login"]')) return;
+      performance.mark('form');
+      observer.disconnect();
+    });
+    observer.observe(document, { childList: true, subtree: true });
+  });
   await page.goto(`${backend.origin}/app/`);
   await see(page.getByRole('button', { name: 'Se connecter' })).toBeVisible();
   const transferred = await page.evaluate(async () => {
     await document.fonts.ready;
+    const shown_at = performance.getEntriesByName('form')[0]?.startTime ?? 0;
     const loads = [...performance.getEntriesByType('navigation'), ...performance.getEntriesByType('resource')];
-    return loads.reduce((sum, load) => sum + ('transferSize' in load ? Number(load.transferSize) : 0), 0);
+    // Fonts are asked for by the form itself; scripts after it belong to the application.
+    const needed = loads.filter(({ name, startTime }) => startTime <= shown_at || /\.woff2/.test(name));
+    return needed.reduce((sum, load) => sum + ('transferSize' in load ? Number(load.transferSize) : 0), 0);
   });
   expect(transferred).toBeGreaterThan(100_000);
   expect(transferred).toBeLessThan(500_000);
+
+  await page.waitForLoadState('networkidle');
+  await page.context().route(/\/app\/assets\/signed-in-tree/, (route) => route.abort());
+  await sign_in(page, HELENE);
+  await see_firm(page, FIRM);
 });

@@ -1,7 +1,7 @@
 -- First statement of a member's transaction: looks up their firm and role, stores them for the transaction, and
 -- switches from the owner role to `as_role`. No row means that the session has ended; no firm, that the user is not a
 -- member of any.
--- `is_invited`: they came by the link of an invitation and have no password yet. Their sessions end with that link.
+-- `is_invited`: they came by a link and have yet to choose a password. Their sessions end with that link.
 drop function if exists auth.enter;
 create function auth.enter(person uuid, session uuid, canal text, as_role text)
 returns table (company_id uuid, role text, is_invited boolean) language plpgsql as $$
@@ -12,8 +12,10 @@ begin
   if as_role = 'zelu_writer' then
     perform auth.lock_firm(membre.company_id) from companies_roles as membre where membre.user_id = person;
   end if;
-  if session is not null and not exists (select from auth.sessions where session_id = session and user_id = person) then
-    return;
+  if session is not null then
+    select is_for_password into is_invited from auth.sessions
+    where session_id = session and user_id = person and (expires_at > now() or not is_for_password) limit 1;
+    if not found then return; end if;
   end if;
   select membre.company_id, membre.role into enter.company_id, enter.role
   from auth.users left join companies_roles as membre on membre.user_id = users.id where users.id = person;
@@ -21,7 +23,7 @@ begin
   select expires_at into link_end from companies_invitations as invitation
   where invitation.company_id = enter.company_id and status = 'pending' and accepted_user_id = person;
   if link_end <= now() then return; end if;
-  is_invited := link_end is not null;
+  is_invited := coalesce(is_invited, false) or link_end is not null;
   perform set_config('app.company', coalesce(enter.company_id::text, ''), true),
     set_config('app.user', person::text, true), set_config('app.canal', canal, true), set_config('role', as_role, true);
   return next;

@@ -9,21 +9,6 @@ language sql stable security definer set search_path = public, pg_temp as $$
   order by membre.created_at, users.id
 $$;
 
--- Whether an address belongs to somebody who can't be invited: a member of another firm, or one of this firm who has
--- finished joining it.
-drop function if exists adresse_deja_membre;
-create function adresse_deja_membre(adresse text) returns boolean
-language sql stable security definer set search_path = public, pg_temp as $$
-  select exists (
-    select from auth.users join companies_roles as membre on membre.user_id = users.id
-    where lower(users.email) = lower(adresse)
-      and not exists (
-        select from companies_invitations
-        where company_id = auth.company() and accepted_user_id = users.id and status = 'pending'
-      )
-  )
-$$;
-
 -- Revokes a pending invitation of the caller's firm, and the access of whoever has opened its link. An account that
 -- only the link had made is deleted, so that its address can sign up. Returns false if no such invitation is pending.
 drop function if exists revoke_invitation;

@@ -4,7 +4,8 @@ import {
   INVITATION_REVOKE_CALL,
   type TeamInvitation,
 } from '#contract/firm/team.ts';
-import { renew_link } from '../../auth/invitations.ts';
+import { password_link_email, renew_link } from '../../auth/invitations.ts';
+import type { NewEmail } from '../../auth/mailbox.ts';
 import { send_email } from '../../auth/send-email.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import type { Backend } from '../../http/backend.ts';
@@ -17,15 +18,51 @@ async function read_invitation(tx: FirmTransaction, id: string): Promise<TeamInv
   return invitation;
 }
 
-/** The invitation stays when its e-mail can't be sent: `email_sent` says so, and it can be sent again. */
+/** Within 24 hours. Otherwise a firm could use this server to flood strangers. */
+const EMAILS_MAX = { to_one_address: 5, in_all: 100 };
+
+async function count_email(tx: FirmTransaction, address: string): Promise<void> {
+  await tx.run(`delete from invitation_emails where sent_at < now() - interval '1 day'`);
+  const sent = await tx.one<typeof EMAILS_MAX>(
+    `select count(*) filter (where email = $1) as to_one_address, count(*) as in_all from invitation_emails`,
+    [address],
+  );
+  if (sent.to_one_address >= EMAILS_MAX.to_one_address) {
+    throw refuse('refus_metier', 'Cette personne a déjà reçu plusieurs invitations aujourd’hui. Réessayez demain.');
+  }
+  if (sent.in_all >= EMAILS_MAX.in_all) {
+    throw refuse('refus_metier', 'Votre cabinet a envoyé beaucoup d’invitations aujourd’hui. Réessayez demain.');
+  }
+  await tx.insert('invitation_emails', { email: address });
+}
+
+/** An e-mail that can't be sent undoes nothing: `email_sent` says so, and it can be sent again. */
+async function answer_and_send(
+  backend: Backend,
+  tx: FirmTransaction,
+  invitation: TeamInvitation | null,
+  message: NewEmail,
+) {
+  await count_email(tx, message.to);
+  const answer = { invitation, email_sent: false, revoked: false };
+  const after_commit = async () => ({ ...answer, email_sent: (await send_email(backend, message)) === 'sent' });
+  return { answer, after_commit };
+}
+
 async function send_invitation(backend: Backend, tx: FirmTransaction, id: string) {
   const message = await renew_link(backend, tx, id);
   // Whoever opened the former link could otherwise still choose the password.
   await tx.row('select end_invited_sessions($1)', [id]);
-  const answer = { invitation: await read_invitation(tx, id), email_sent: false, revoked: false };
-  const after_commit = async () => ({ ...answer, email_sent: (await send_email(backend, message)) === 'sent' });
-  return { answer, after_commit };
+  return answer_and_send(backend, tx, await read_invitation(tx, id), message);
 }
+
+/** Somebody of this firm who has finished joining it. Members of other firms are invited like anybody else. */
+const find_member = (tx: FirmTransaction, email: string) =>
+  tx.row<{ user_id: string; email: string }>(
+    `select user_id, email from membres() where lower(email) = $1
+       and not exists (select from companies_invitations where accepted_user_id = user_id and status = 'pending')`,
+    [email],
+  );
 
 const create = define_operation({
   ...INVITATION_CREATE_CALL,
@@ -33,8 +70,10 @@ const create = define_operation({
   rights: 'admin',
   action: 'invitation_create',
 }).run_then(async ({ request, identity, backend, tx }) => {
-  const member = await tx.row<{ is_taken: boolean }>('select adresse_deja_membre($1) as is_taken', [request.email]);
-  if (member?.is_taken) throw refuse('refus_metier', 'Cette adresse appartient déjà au membre d’un cabinet.');
+  const member = await find_member(tx, request.email);
+  // On a machine that keeps its e-mails, whoever finds the browser open could otherwise lock its owner out.
+  if (member?.user_id === identity.user_id) throw refuse('refus_metier', 'Cette adresse est déjà la vôtre.');
+  if (member) return answer_and_send(backend, tx, null, password_link_email(backend, member.email));
   const added = await tx.one<{ id: string }>(
     `insert into companies_invitations (company_id, email, role, invited_by, expires_at)
      values ($1, $2, $3, $4, now())

@@ -8,6 +8,8 @@ const USER = { id: 'anne', email: 'anne@cabinet.fr', app_metadata: { company_id:
 let answers: Record<string, () => Response>;
 let requests: string[];
 
+const TOKENS = { access_token: 'a', refresh_token: 'b' };
+
 /** The client is created when its module loads, from the page's state at that moment. */
 async function load() {
   const [auth, { backend_client }] = await Promise.all([import('./auth.ts'), import('./client.ts')]);
@@ -92,8 +94,10 @@ test('a read is not retried when the back end is unreachable', async () => {
 });
 
 test.each([
-  ['#access_token=a&token_type=bearer&type=invite', { kind: 'session', is_invitation: true }],
-  ['#access_token=a&token_type=bearer&type=signup', { kind: 'session', is_invitation: false }],
+  ['#type=invite&token_hash=a', { kind: 'code', token_hash: 'a' }],
+  ['#access_token=a&refresh_token=b&type=invite', { kind: 'session', ...TOKENS, is_invitation: true }],
+  ['#access_token=a&refresh_token=b&type=signup', { kind: 'session', ...TOKENS, is_invitation: false }],
+  ['#access_token=a&type=invite', { kind: 'refused_link' }],
   ['#error=access_denied&error_code=otp_expired', { kind: 'refused_link' }],
   ['#/documentation?type=invite', null],
   ['', null],

@@ -17,6 +17,14 @@ export function session_company_id(session: Session | null): string | null {
   return typeof company_id === 'string' && company_id !== '' ? company_id : null;
 }
 
+/** Set until a person who came by a link has chosen a password: "first" after an invitation, else "new". */
+export type PasswordToChoose = 'first' | 'new' | null;
+
+export function password_to_choose(session: Session | null): PasswordToChoose {
+  const choice: unknown = session?.user.app_metadata['password_to_choose'];
+  return choice === 'first' || choice === 'new' ? choice : null;
+}
+
 export async function sign_in_with_password(email: string, password: string): Promise<void> {
   const { error } = await backend_client.auth.signInWithPassword({ email, password });
   if (error) throw screen_error(error);

@@ -1,4 +1,5 @@
 import type { Session } from '@supabase/supabase-js';
+import { INVITATION_ADDRESS } from '#renderer/app/backend/address-arrival.ts';
 import { session_company_id } from '#renderer/app/backend/auth.ts';
 import { write_cache_identity } from '#renderer/app/backend/cache-identity.ts';
 import {
@@ -9,9 +10,6 @@ import {
 import { reset_price_list } from '#renderer/app/clients/model-prices.ts';
 import { clear_fullscreen_handoff } from '#renderer/core/views/host/fullscreen-handoff.ts';
 import { QUERY_CLIENT, QUERY_PERSISTER } from './query-client.ts';
-
-/** The route where an invited user chooses a password. */
-export const INVITATION_ADDRESS = '#/invite';
 
 /** Records whose data the cache holds from now on. */
 export function adopt_identity(session: Session | null): void {

@@ -1,40 +1,31 @@
-import { useEffect, useState } from 'react';
-import { came_by_refused_link } from '#renderer/app/backend/client.ts';
+import type { TextKey } from '#renderer/i18n/translate.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { Button } from '#renderer/ui/button.tsx';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { Toast } from '#renderer/ui/toast.tsx';
 
-let was_shown = !came_by_refused_link;
-
-/** True for the first component that asks, until it unmounts, so that an expired link is explained only once. */
-function useRefusedLink(): boolean {
-  const [should_show] = useState(() => !was_shown);
-  useEffect(() => {
-    was_shown = true;
-  }, []);
-  return should_show;
-}
-
-/** On the sign-in card. */
-export function RefusedLinkAlert() {
+/** Why the link that opened the page doesn't work, on the sign-in card. */
+export function RefusedLinkAlert({ reason }: { reason: TextKey }) {
   const t = useTranslate();
-  if (!useRefusedLink()) return null;
   return (
     <InlineAlert tone="warning" slot="refused-link">
-      {t('app.session.link_expired')}
+      {t(reason)}
     </InlineAlert>
   );
 }
 
-/** For someone who is signed in already. */
-export function RefusedLinkToast() {
+/** The same for someone who is signed in. */
+export function RefusedLinkToast({ reason, onClose }: { reason: TextKey; onClose: () => void }) {
   const t = useTranslate();
-  if (!useRefusedLink()) return null;
   return (
-    <Toast.Root tone="warning" duration={Number.POSITIVE_INFINITY} data-slot="refused-link">
-      <Toast.Title>{t('app.session.link_expired')}</Toast.Title>
+    <Toast.Root
+      tone="warning"
+      duration={Number.POSITIVE_INFINITY}
+      onOpenChange={(open) => !open && onClose()}
+      data-slot="refused-link"
+    >
+      <Toast.Title>{t(reason)}</Toast.Title>
       <Toast.Close asChild>
         <Button variant="icon" aria-label={t('core.common.close')}>
           <Icon.X />

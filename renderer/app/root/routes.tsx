@@ -1,6 +1,6 @@
 import { createHashRouter, Navigate, type RouteObject } from 'react-router';
-import { came_by_invitation } from '#renderer/app/backend/client.ts';
 import { AcceptInvitePage } from '#renderer/app/session/accept-invite-page.tsx';
+import { PasswordFirst } from '#renderer/app/session/password-first.tsx';
 import { PROCESS_PAGE_DESTINATION } from '#renderer/core/processes/process-tabs.ts';
 import { MODULE_MANIFEST } from '#renderer/manifest/modules/index.ts';
 import { FALLBACK_MODULE_PATH } from '#renderer/manifest/runtime/module-entries.ts';
@@ -12,7 +12,6 @@ import { FrameFailure } from '#renderer/shell/frame/frame-fallbacks.tsx';
 import { LandingRoute } from '#renderer/shell/workspace/landing.tsx';
 import { lazy_component } from '#renderer/ui/lazy-component.tsx';
 import { ExplorerProviders } from './explorers/explorer-providers.tsx';
-import { INVITATION_ADDRESS } from './identity-change.ts';
 import { InactiveModuleTabsCloser } from './inactive-module-tabs.tsx';
 import { ModuleGuard } from './module-guard.tsx';
 import { SettingsRoute } from './settings-route.tsx';
@@ -30,15 +29,17 @@ export const APP_ROUTES: RouteObject[] = [
   {
     path: '/',
     element: (
-      <SignedInProviders>
-        <ExplorerProviders navigate={navigate_to_path}>
-          <InactiveModuleTabsCloser />
-          <AppShell
-            globalGraph={<GlobalGraphView />}
-            settingsOverlay={<SettingsOverlay VocabulaireGenere={VocabulaireGenere} />}
-          />
-        </ExplorerProviders>
-      </SignedInProviders>
+      <PasswordFirst>
+        <SignedInProviders>
+          <ExplorerProviders navigate={navigate_to_path}>
+            <InactiveModuleTabsCloser />
+            <AppShell
+              globalGraph={<GlobalGraphView />}
+              settingsOverlay={<SettingsOverlay VocabulaireGenere={VocabulaireGenere} />}
+            />
+          </ExplorerProviders>
+        </SignedInProviders>
+      </PasswordFirst>
     ),
     errorElement: <FrameFailure />,
     children: [
@@ -71,8 +72,6 @@ function CatchAllRedirect() {
     <Navigate to={FALLBACK_MODULE_PATH} replace />
   );
 }
-
-if (came_by_invitation()) window.history.replaceState(null, '', INVITATION_ADDRESS);
 
 export const ROUTER = createHashRouter(APP_ROUTES);
 

@@ -1,5 +1,6 @@
 import { useEffect } from 'react';
 import { RouterProvider } from 'react-router';
+import { answer_about_unsaved_text } from '#renderer/app/session/unsaved-elsewhere.ts';
 import { QUERY_CLIENT } from './query-client.ts';
 import { resume_failed_reads } from './resume-failed-reads.ts';
 import { ROUTER } from './routes.tsx';
@@ -7,5 +8,6 @@ import { ROUTER } from './routes.tsx';
 /** The providers and the frame around the signed-in screens. */
 export default function SignedInTree() {
   useEffect(() => resume_failed_reads(QUERY_CLIENT), []);
+  useEffect(() => answer_about_unsaved_text(), []);
   return <RouterProvider router={ROUTER} />;
 }

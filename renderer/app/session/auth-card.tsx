@@ -1,4 +1,4 @@
-import { type ComponentProps, type ReactNode, type RefObject, useEffect, useRef, useState } from 'react';
+import { type ComponentProps, type ReactNode, type RefObject, useEffect, useRef } from 'react';
 import { Card } from '#renderer/ui/card.tsx';
 import { Input } from '#renderer/ui/input.tsx';
 import { Label } from '#renderer/ui/label.tsx';
@@ -12,7 +12,7 @@ export type AuthCardProps = { slot: string; onSubmit: () => void; children: Reac
 /** The card of sign-in, sign-up and code, in front of the blurred application. */
 export function AuthCard({ slot, onSubmit, children, footer }: AuthCardProps) {
   const form = useRef<HTMLFormElement>(null);
-  useFocusTakenOver(form);
+  useFirstFieldFocused(form);
   return (
     <main
       data-slot={slot}
@@ -38,14 +38,13 @@ export function AuthCard({ slot, onSubmit, children, footer }: AuthCardProps) {
   );
 }
 
-/** The button that led to this card was unmounted with the previous one: move the focus to the first field to fill. */
-function useFocusTakenOver(form: RefObject<HTMLFormElement | null>): void {
-  const [follows_a_card] = useState(() => document.activeElement !== document.body);
+/** The first field to fill has the focus, also when the button that led here went with the card before. */
+function useFirstFieldFocused(form: RefObject<HTMLFormElement | null>): void {
   useEffect(() => {
-    if (!follows_a_card || document.activeElement !== document.body) return;
+    if (document.activeElement !== document.body) return;
     const fields = [...(form.current?.elements ?? [])].filter((field) => field instanceof HTMLInputElement);
     (fields.find((field) => field.value === '') ?? fields[0])?.focus();
-  }, [form, follows_a_card]);
+  }, [form]);
 }
 
 export function AuthBrand() {

@@ -7,21 +7,25 @@ type MessageRule = readonly [pattern: RegExp, key: TextKey];
 const UNREACHABLE = /network|fetch/i;
 const TOO_MANY_TRIES = /rate limit|too many/i;
 const EMAIL_NOT_CONFIRMED = /email not confirmed/i;
+const EMAIL_NOT_SENT: MessageRule = [/error sending/i, 'app.auth.signup.email_not_sent'];
 
 const LOGIN_RULES: readonly MessageRule[] = [
   [/invalid login credentials/i, 'app.auth.login.invalid_credentials'],
   [EMAIL_NOT_CONFIRMED, 'app.auth.login.email_not_confirmed'],
+  EMAIL_NOT_SENT,
   [TOO_MANY_TRIES, 'app.auth.signup.rate_limited'],
   [UNREACHABLE, 'app.auth.login.server_unreachable'],
 ];
 
 const VERIFY_RULES: readonly MessageRule[] = [
+  EMAIL_NOT_SENT,
   [/expired|invalid/i, 'app.auth.verify_code.invalid'],
   [/rate limit|too many|only request this after/i, 'app.auth.verify_code.rate_limited'],
   [UNREACHABLE, 'app.auth.verify_code.server_unreachable'],
 ];
 
 const SIGNUP_RULES: readonly MessageRule[] = [
+  EMAIL_NOT_SENT,
   [/signup.?disabled|signups not allowed/i, 'app.auth.signup.disabled'],
   [/already registered|already been registered|user already exists/i, 'app.auth.signup.email_taken'],
   [/one character of each|weak.?password/i, 'app.auth.signup.weak_password'],

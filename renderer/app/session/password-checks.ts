@@ -1,19 +1,21 @@
+import { PASSWORD } from '#contract/firm/password.ts';
 import type { TextKey } from '#renderer/i18n/translate.ts';
 
-export const PASSWORD_MIN_LENGTH = 12;
+export const PASSWORD_MIN_LENGTH = PASSWORD.min_length;
 
 export type PasswordRule = { id: string; label: TextKey; test: (password: string) => boolean };
 
-/** Only unaccented letters count, as on the server. */
+const { lower, upper, digit } = PASSWORD.characters;
+
 export const PASSWORD_RULES: readonly PasswordRule[] = [
   {
     id: 'length',
     label: 'app.auth.password_rules.length',
     test: (password) => password.length >= PASSWORD_MIN_LENGTH,
   },
-  { id: 'lower', label: 'app.auth.password_rules.lowercase', test: (password) => /[a-z]/.test(password) },
-  { id: 'upper', label: 'app.auth.password_rules.uppercase', test: (password) => /[A-Z]/.test(password) },
-  { id: 'digit', label: 'app.auth.password_rules.digit', test: (password) => /[0-9]/.test(password) },
+  { id: 'lower', label: 'app.auth.password_rules.lowercase', test: (password) => lower.test(password) },
+  { id: 'upper', label: 'app.auth.password_rules.uppercase', test: (password) => upper.test(password) },
+  { id: 'digit', label: 'app.auth.password_rules.digit', test: (password) => digit.test(password) },
 ];
 
 export function unmet_password_rules(password: string): PasswordRule[] {

@@ -10,6 +10,9 @@ export const CATALOG_EN_APP = {
       'You have been signed out. The text that you had not saved waits in this window: sign in again as {email} to find it. Signing in as anyone else drops it.',
     loading: 'Loading the session…',
     link_expired: 'This link has expired or was already used. Ask your firm for a new invitation, or sign in.',
+    link_other_firm:
+      'This link cannot be used: your address already belongs to a member of another firm. Ask to be invited at another address.',
+    link_unknown_address: 'This link cannot be used: its address belongs to no member of a firm.',
     unreachable_title: 'The server is not responding',
     unreachable: 'zelu will resume as soon as it can be reached again. There is nothing you need to do.',
   },
@@ -31,6 +34,17 @@ export const CATALOG_EN_APP = {
       server_unreachable: 'The server cannot be reached. Check your connection, then try again.',
       failed: 'Sign-in could not be completed. Try again in a moment.',
     },
+    link: {
+      title_firm: 'Enter “{firm}”?',
+      title: 'Follow this link?',
+      signs_in:
+        'This link signs you in with the address {email}. Continue only if it is yours and you were expecting this link.',
+      replaces:
+        'You are signed in with the address {email}. If you continue, that account will be signed out in every window of this browser.',
+      unsaved: 'Another window holds unsaved text. Save it, then continue.',
+      follow: 'Continue with this address',
+      decline: 'Do not continue',
+    },
     signup: {
       title: 'Create an account',
       subtitle: "Open your firm's workspace",
@@ -45,6 +59,8 @@ export const CATALOG_EN_APP = {
       too_short: 'The password must contain at least {count} characters.',
       rate_limited: 'Too many attempts. Wait a few minutes before trying again.',
       server_unreachable: 'The server cannot be reached. Check your connection, then try again.',
+      email_not_sent:
+        'The email with the code could not be sent. Whoever runs the server will find the reason in the log of zelu.',
       failed: 'The account could not be created. Try again in a moment.',
     },
     verify_code: {
@@ -71,6 +87,10 @@ export const CATALOG_EN_APP = {
       welcome_role:
         "Welcome — you are joining the team as {role}. Set your password to finalize your access to your team's shared library.",
       welcome: "Welcome. Set your password to finalize your access to your team's shared library.",
+      new_password: 'Choose a new password',
+      new_password_help: 'It will replace the old one. Your other sessions will end.',
+      kept_assistants:
+        'These external assistants will keep their access: {names}. If you do not recognise them, revoke them afterwards in Settings › MCP.',
       role_admin: 'admin',
       role_member: 'member',
       mismatch: 'The two passwords do not match.',

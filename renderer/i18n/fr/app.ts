@@ -11,6 +11,9 @@ export const CATALOG_FR_APP = {
     loading: 'Chargement de la session…',
     link_expired:
       'Ce lien a expiré ou a déjà servi. Demandez une nouvelle invitation à votre cabinet, ou connectez-vous.',
+    link_other_firm:
+      'Ce lien ne peut pas servir : votre adresse appartient déjà au membre d’un autre cabinet. Demandez à être invité à une autre adresse.',
+    link_unknown_address: 'Ce lien ne peut pas servir : son adresse n’est celle d’aucun membre d’un cabinet.',
     unreachable_title: 'Le serveur ne répond pas',
     unreachable: 'zelu reprendra dès qu’il sera de nouveau joignable. Vous n’avez rien à faire.',
   },
@@ -32,6 +35,17 @@ export const CATALOG_FR_APP = {
       server_unreachable: 'Serveur injoignable. Vérifiez votre connexion, puis réessayez.',
       failed: 'La connexion n’a pas pu aboutir. Réessayez dans un instant.',
     },
+    link: {
+      title_firm: 'Entrer dans « {firm} » ?',
+      title: 'Suivre ce lien ?',
+      signs_in:
+        'Ce lien vous connecte avec l’adresse {email}. Ne continuez que si c’est la vôtre et que vous attendiez ce lien.',
+      replaces:
+        'Vous êtes connecté avec l’adresse {email}. Si vous continuez, ce compte sera déconnecté dans toutes les fenêtres de ce navigateur.',
+      unsaved: 'Une autre fenêtre contient du texte non enregistré. Enregistrez-le, puis continuez.',
+      follow: 'Continuer avec cette adresse',
+      decline: 'Ne pas continuer',
+    },
     signup: {
       title: 'Créer un compte',
       subtitle: 'Ouvrez l’espace de travail de votre cabinet',
@@ -46,6 +60,8 @@ export const CATALOG_FR_APP = {
       too_short: 'Le mot de passe doit contenir au moins {count} caractères.',
       rate_limited: 'Trop de tentatives. Patientez quelques minutes avant de réessayer.',
       server_unreachable: 'Serveur injoignable. Vérifiez votre connexion, puis réessayez.',
+      email_not_sent:
+        'L’e-mail qui contient le code n’a pas pu partir. La personne qui gère le serveur en trouve la raison dans le journal de zelu.',
       failed: 'Le compte n’a pas pu être créé. Réessayez dans un instant.',
     },
     verify_code: {
@@ -72,6 +88,10 @@ export const CATALOG_FR_APP = {
       welcome_role:
         'Bienvenue — vous rejoignez l’équipe en tant que {role}. Définissez votre mot de passe pour finaliser votre accès au fonds partagé de votre équipe.',
       welcome: 'Bienvenue. Définissez votre mot de passe pour finaliser votre accès au fonds partagé de votre équipe.',
+      new_password: 'Choisir un nouveau mot de passe',
+      new_password_help: 'Il remplacera l’ancien. Vos autres sessions prendront fin.',
+      kept_assistants:
+        'Ces assistants externes garderont leur accès : {names}. Révoquez-les ensuite dans Paramètres › MCP si vous ne les reconnaissez pas.',
       role_admin: 'admin',
       role_member: 'membre',
       mismatch: 'Les deux mots de passe ne correspondent pas.',

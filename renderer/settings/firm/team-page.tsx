@@ -71,17 +71,31 @@ export function TeamSettings() {
   const { data: mailbox } = useQuery({ queryKey: [...keys.team, 'mailbox'], queryFn: read_mailbox_address });
 
   /** An unsent e-mail is an error unless its link can be copied from the local mail box (null if there is none). */
-  function unsent(title: TextKey, pass_link_on: TextKey): Outcome {
+  function unsent(
+    title: TextKey,
+    pass_link_on: TextKey,
+    email_failed: TextKey = 'settings.team_settings.email_failed',
+  ): Outcome {
     if (mailbox !== null) return success(title, pass_link_on);
-    const description = describe_message('settings.team_settings.email_failed');
+    const description = describe_message(email_failed);
     return { tone: 'error', title: describe_message(title), description };
   }
+  /** A member who is invited again gets a link to choose a new password. */
+  const password_link_outcome = (email_sent: boolean) =>
+    email_sent
+      ? success('settings.team_settings.already_member', 'settings.team_settings.password_email_sent')
+      : unsent(
+          'settings.team_settings.already_member',
+          'settings.team_settings.password_email_kept',
+          'settings.team_settings.password_email_failed',
+        );
   const refresh = () => void client.invalidateQueries({ queryKey: keys.team });
   const invite = useMutation({
     mutationFn: async ({ email, role }: { email: string; role: FirmRole }) =>
       value_or_throw(await invite_user(email.trim(), role)),
-    onSuccess({ email_sent }) {
+    onSuccess({ invitation, email_sent }) {
       refresh();
+      if (!invitation) return outcome.show(password_link_outcome(email_sent));
       outcome.show(
         email_sent
           ? success('settings.team_settings.invitation_created', 'settings.team_settings.invitation_email_sent')
@@ -169,7 +183,7 @@ export function TeamSettings() {
           }
         />
       </SettingsDataset>
-      {mailbox && invitations.length > 0 && (
+      {mailbox && (invitations.length > 0 || invite.data?.invitation === null) && (
         <p className="text-small text-text-secondary">
           <MailboxLink address={mailbox} />
         </p>
@@ -187,7 +201,8 @@ function InviteMemberPopover({ pending, onInvite }: InviteMemberPopoverProps) {
   const [open, set_open] = useState(false);
   const [email, set_email] = useState('');
   const [role, set_role] = useState<FirmRole>('membre');
-  const can_send = !pending && INVITE_EMAIL_PATTERN.test(email.trim());
+  const is_complete = INVITE_EMAIL_PATTERN.test(email.trim());
+  const can_send = !pending && is_complete;
   const label = t('settings.team_settings.invite_member');
 
   function change_open(next: boolean) {
@@ -219,9 +234,13 @@ function InviteMemberPopover({ pending, onInvite }: InviteMemberPopoverProps) {
             type="email"
             autoComplete="off"
             placeholder={t('settings.team_settings.email_placeholder')}
+            aria-describedby={`${id}-hint`}
             value={email}
             onChange={(event) => set_email(event.target.value)}
           />
+          <p id={`${id}-hint`} className="text-meta text-text-secondary empty:hidden">
+            {email.trim() !== '' && !is_complete && t('settings.team_settings.email_incomplete')}
+          </p>
           <Label.Root htmlFor={`${id}-role`}>{t('settings.team_settings.role')}</Label.Root>
           <Select.Root value={role} onValueChange={(value) => set_role(value === 'admin' ? 'admin' : 'membre')}>
             <Select.Trigger id={`${id}-role`}>
