@@ -3,7 +3,7 @@ import { define_call } from '#contract/kit/call.ts';
 import { COUNT } from '#contract/kit/numbers.ts';
 import { closed, with_rules } from '#contract/kit/object-modes.ts';
 import { text, trimmed_text } from '#contract/kit/text-limits.ts';
-import { DATE, UUID } from '#contract/kit/text-patterns.ts';
+import { ENTERED_DATE, UUID } from '#contract/kit/text-patterns.ts';
 import { VARIANT_CONCEPT_KINDS } from '#renderer/manifest/types/concept-kinds.ts';
 
 export const DEFAULT_LANGUAGE = 'fr';
@@ -258,8 +258,8 @@ export const NAME_VARIANT_LIST_CALL = define_call({
 const VARIANT_DETAILS = {
   language: text({ pattern: /^[a-z]{2,3}(-[a-z0-9]{2,8})*$/ }).nullable(),
   script: text({ pattern: /^[A-Z][a-z]{3}$/ }).nullable(),
-  valid_from: DATE.nullable(),
-  valid_to: DATE.nullable(),
+  valid_from: ENTERED_DATE.nullable(),
+  valid_to: ENTERED_DATE.nullable(),
 };
 
 export const NameVariantManageRequest = closed(() => ({

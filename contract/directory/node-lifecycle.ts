@@ -3,13 +3,13 @@ import { define_call } from '#contract/kit/call.ts';
 import { COUNT } from '#contract/kit/numbers.ts';
 import { closed, stripping } from '#contract/kit/object-modes.ts';
 import { trimmed_text } from '#contract/kit/text-limits.ts';
-import { DATE, UUID } from '#contract/kit/text-patterns.ts';
+import { ENTERED_DATE, UUID } from '#contract/kit/text-patterns.ts';
 
 export const NodeTrashRequest = closed(() => ({
   noeud_id: UUID,
   cascade: z.boolean().default(false),
   /** The end date given to the record's relations. */
-  date_fin: DATE.optional(),
+  date_fin: ENTERED_DATE.optional(),
 }));
 export type NodeTrashRequest = z.infer<typeof NodeTrashRequest>;
 

@@ -2,7 +2,7 @@ import { z } from 'zod';
 import { define_call } from '#contract/kit/call.ts';
 import { COUNT } from '#contract/kit/numbers.ts';
 import { closed, stripping } from '#contract/kit/object-modes.ts';
-import { DATE, TRIMMED_TYPE_CODE, UUID } from '#contract/kit/text-patterns.ts';
+import { ENTERED_DATE, TRIMMED_TYPE_CODE, UUID } from '#contract/kit/text-patterns.ts';
 import { RELATION_STATUSES } from './relation-reads.ts';
 
 /** Maximum number of relations per approval or refusal. */
@@ -15,7 +15,7 @@ export const RelationPoseRequest = closed(() => ({
   type_code: TRIMMED_TYPE_CODE,
   source_noeud_id: UUID,
   target_noeud_id: UUID,
-  date_debut: DATE.optional(),
+  date_debut: ENTERED_DATE.optional(),
 }));
 export type RelationPoseRequest = z.infer<typeof RelationPoseRequest>;
 

@@ -2,7 +2,7 @@ import { z } from 'zod';
 import { define_call } from '#contract/kit/call.ts';
 import { closed, stripping, with_rules } from '#contract/kit/object-modes.ts';
 import { text } from '#contract/kit/text-limits.ts';
-import { DATE, UUID } from '#contract/kit/text-patterns.ts';
+import { ENTERED_DATE, UUID } from '#contract/kit/text-patterns.ts';
 import { DOCUMENT_TITLE } from './document-fields.ts';
 
 export const DOCUMENT_MODULES_MAX = 16;
@@ -15,7 +15,7 @@ export const DocumentMetadataEditRequest = with_rules(
   closed(() => ({
     document_id: UUID,
     title: DOCUMENT_TITLE.optional(),
-    document_date: DATE.nullish(),
+    document_date: ENTERED_DATE.nullish(),
     document_date_precision: PRECISION.nullish(),
   })),
   [
@@ -39,7 +39,7 @@ export const DOCUMENT_METADATA_EDIT_CALL = define_call({
 
 /** Sets the date with its precision; both are null to clear it. */
 export const DocumentDateEditRequest = with_rules(
-  closed(() => ({ document_id: UUID, date: DATE.nullable(), precision: PRECISION.nullable() })),
+  closed(() => ({ document_id: UUID, date: ENTERED_DATE.nullable(), precision: PRECISION.nullable() })),
   [{ holds: ({ date, precision }) => (date === null) === (precision === null) }],
 );
 export type DocumentDateEditRequest = z.infer<typeof DocumentDateEditRequest>;

@@ -5,7 +5,7 @@ import { closed, stripping, with_rules } from '#contract/kit/object-modes.ts';
 import { text, trimmed_text } from '#contract/kit/text-limits.ts';
 import {
   CLASSIFICATION_HARD_CAPS,
-  DATE,
+  ENTERED_DATE,
   RELATION_DIRECTION,
   TRIMMED_TYPE_CODE,
   UUID,
@@ -63,7 +63,7 @@ export const IngestDocumentRequest = with_rules(
       /** The matter in which the document is filed. */
       dossier_id: UUID.optional(),
       tags: DOCUMENT_TAGS.default([]),
-      document_date: DATE.optional(),
+      document_date: ENTERED_DATE.optional(),
       /** Ignored: a date is always detected when none is given. */
       detect_date: z.boolean().default(false),
       /** Labels, not codes. */

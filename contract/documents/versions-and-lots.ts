@@ -3,7 +3,7 @@ import { define_call } from '#contract/kit/call.ts';
 import { COUNT } from '#contract/kit/numbers.ts';
 import { closed, stripping, with_rules } from '#contract/kit/object-modes.ts';
 import { text, trimmed_text } from '#contract/kit/text-limits.ts';
-import { DATE, ISO_TIMESTAMP, UUID } from '#contract/kit/text-patterns.ts';
+import { ENTERED_DATE, ISO_TIMESTAMP, UUID } from '#contract/kit/text-patterns.ts';
 import { DOCUMENT_TAGS, DOCUMENT_TEXT, DOCUMENT_TITLE, PIPELINE_STAGE } from './document-fields.ts';
 import { IngestDocumentResult } from './ingest.ts';
 
@@ -17,7 +17,7 @@ export const DocumentRepublishRequest = closed(() => ({
   title: DOCUMENT_TITLE.optional(),
   tags: DOCUMENT_TAGS.optional(),
   dossier_id: UUID.optional(),
-  document_date: DATE.optional(),
+  document_date: ENTERED_DATE.optional(),
 }));
 export type DocumentRepublishRequest = z.infer<typeof DocumentRepublishRequest>;
 

@@ -1,10 +1,11 @@
 import { describe, expect, test } from 'vitest';
 import { z } from 'zod';
 import { issues_of } from '#e2e/contract-issues.ts';
+import { is_full_date } from './full-dates.ts';
 import { json_bounds_violation } from './json-bounds.ts';
 import { closed, stripping, with_rules } from './object-modes.ts';
 import { text, trimmed_text, within_char_limit } from './text-limits.ts';
-import { DATE, LocationRecord } from './text-patterns.ts';
+import { DATE, ENTERED_DATE, LocationRecord } from './text-patterns.ts';
 
 describe('objects', () => {
   test('a closed object refuses an undeclared key, a stripping one drops it', () => {
@@ -63,6 +64,9 @@ test('a location has no city, and dates exist in the calendar', () => {
   expect(LocationRecord.safeParse(location).success).toBe(true);
   expect(LocationRecord.safeParse({ ...location, city: 'Paris' }).success).toBe(false);
   expect([DATE.safeParse('2025-02-29').success, DATE.safeParse('2024-02-29').success]).toEqual([false, true]);
+  const days = ['2024-02-29', '1804-03-21', '2025-02-29', '0026-03-04', '12024-01-01'];
+  expect(days.filter((day) => ENTERED_DATE.safeParse(day).success)).toEqual(days.slice(0, 2));
+  expect(days.filter(is_full_date)).toEqual(days.slice(0, 2));
 });
 
 test.each([

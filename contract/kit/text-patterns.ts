@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { has_full_year } from './full-dates.ts';
 import { closed } from './object-modes.ts';
 import { text } from './text-limits.ts';
 
@@ -25,6 +26,8 @@ export const PROCESS_ID_TEXT = text({ min: 1, max: 100, pattern: /^[a-z][a-z0-9_
  */
 export const UUID = z.guid().toLowerCase();
 export const DATE = z.iso.date();
+/** A date that somebody sets. Stored ones may be older than this rule, so responses use `DATE`. */
+export const ENTERED_DATE = DATE.refine(has_full_year);
 export const TIMESTAMP_WITH_OFFSET = z.iso.datetime({ offset: true });
 /** A hash of some back-end state, used to detect changes. */
 export const FINGERPRINT = text({ pattern: /^[0-9a-f]{32}$/ });

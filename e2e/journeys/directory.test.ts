@@ -50,6 +50,7 @@ test('a company and a related person are created, corrected, and a sensitive val
   await see(form.getByRole('textbox', { name: 'SIREN' })).toHaveValue('000100008');
   expect(await accessibility_faults(page)).toEqual([]);
   await form.getByRole('button', { name: 'Annuler' }).click();
+  await page.getByRole('button', { name: 'Fermer et effacer' }).click();
 
   // The relation fails once the person exists: the retry writes the relation alone.
   await open_directory_table(page, 'Personnes physiques');

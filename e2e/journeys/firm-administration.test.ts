@@ -132,6 +132,7 @@ test.skipIf(!obtain_peer(S3_SERVER))(
     await button(page, 'Remplacer').click();
     await see(page.locator('[data-slot="storage-backend-error"]')).toContainText('ils deviendraient illisibles');
     await page.keyboard.press('Escape');
+    await button(page, 'Fermer et effacer').click();
     await close_settings(page);
 
     await library_row(page, 'cession').hover();

@@ -15,6 +15,8 @@ import { open_firm, open_test_backend, PASSWORD, type TestBackend } from '../tes
 
 const LEASE = Array.from({ length: 300 }, (_, index) => `clause${index}`).join(' ');
 const NEAR_LEASE = `${LEASE} Avenant.`;
+/** Longer than a deposit or a new version may carry. */
+const LONG_TAG = 'clause de non-concurrence et de non-sollicitation de clientèle';
 const LETTER = 'Cher confrère, voici le congé.';
 const BATCH_END = { timeout: 30_000 };
 
@@ -28,9 +30,11 @@ async function open_firm_with_lease(page: Page, ...others: { title: string; cont
   const email = `${randomUUID()}@cabinet-keller.fr`;
   const client = await open_firm(backend, 'Cabinet Keller', email);
   const firm = await identity_of(client);
-  for (const body of [{ title: 'Bail', content_markdown: LEASE, tags: ['loyer'] }, ...others]) {
-    await client.functions.invoke('ingest-document', { body });
-  }
+  const lease = { title: 'Bail', content_markdown: LEASE };
+  const { data } = await client.functions.invoke('ingest-document', { body: lease });
+  const body = { document_id: data.document_id, etiquettes: ['loyer', LONG_TAG] };
+  expect(await client.functions.invoke('classement/remplacer', { body })).toMatchObject({ error: null });
+  for (const other of others) await client.functions.invoke('ingest-document', { body: other });
   await backend.worker.until_idle();
   await sign_in(page, { email, password: PASSWORD });
   await open_library(page);
@@ -89,6 +93,12 @@ test('a duplicate is skipped, a near duplicate is added as decided, and a broken
   await page.keyboard.press('Tab');
   await see(add_tag).toBeFocused();
 
+  // The existing document opens beside the import, which comes back with its tab.
+  await file_row('jumeau.txt').getByText('jumeau.txt').click();
+  await wizard.getByRole('button', { name: "Ouvrir l'existant" }).click();
+  await see(page.getByRole('tab', { name: 'Bail', selected: true })).toBeVisible();
+  await see(wizard).toHaveCount(0);
+  await page.getByRole('tab', { name: 'Documents' }).click();
   await wizard.getByRole('button', { name: 'Annuler' }).click();
   await page.getByRole('button', { name: 'Continuer l’ajout' }).click();
   await submit.click();
@@ -183,8 +193,6 @@ test('a new version is typed, survives a refusal and a failed send, and a reload
   await page.route('**/ingest-document', (route) => route.abort(), { times: 1 });
   await wizard.getByRole('button', { name: 'Publier la version' }).click();
   await wizard.getByRole('button', { name: 'Réessayer' }).click();
-  await see(wizard.getByText('Ajouté', { exact: true })).toBeVisible();
-  await wizard.getByRole('button', { name: 'Annuler' }).click();
   await see(wizard).toHaveCount(0);
   await see(page.locator('[data-slot="documents-suivi"]')).toHaveCount(0, BATCH_END);
 

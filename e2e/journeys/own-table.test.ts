@@ -43,7 +43,10 @@ async function fail_half_way(page: Page, name: string) {
     await assistant.getByLabel('Type de colonne').nth(index).click();
     await page.getByRole('option', { name: type, exact: true }).click();
   }
-  await assistant.getByLabel('Valeur', { exact: true }).fill('À plaider');
+  const values = assistant.getByLabel('Valeur', { exact: true });
+  await values.fill('À plaider');
+  await values.press('Enter');
+  await see(values.nth(1)).toBeFocused();
   await see(assistant.getByRole('alert')).toHaveCount(0);
 
   await page.route('**/add-list-value', (route) => route.abort(), { times: 1 });

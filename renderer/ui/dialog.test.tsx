@@ -3,9 +3,10 @@ import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { set_locale } from '#renderer/i18n/locale.ts';
+import { useCloseQuestion } from './close-question.tsx';
 import { ContextMenu } from './context-menu.tsx';
 import { DestructiveConfirmDialog, type DestructiveConfirmDialogProps } from './destructive-confirm-dialog.tsx';
-import { Dialog } from './dialog.tsx';
+import { Dialog, DialogsShownContext } from './dialog.tsx';
 import { DropdownMenu } from './dropdown-menu.tsx';
 
 test('Escape closes a dialog, except where the focused field handles the key itself', async () => {
@@ -55,6 +56,52 @@ test('a framed dialog keeps to the window, between header and footer only its bo
   expect(panel.scrollHeight).toBe(panel.clientHeight);
   expect(body.scrollHeight).toBeGreaterThan(body.clientHeight);
   expect(screen.getByTestId('footer').element().getBoundingClientRect().bottom).toBe(box.bottom - 1);
+});
+
+function NameForm({ is_tab_shown }: { is_tab_shown: boolean }) {
+  const [open, set_open] = useState(true);
+  const [name, set_name] = useState('');
+  const { request_close, question } = useCloseQuestion({ has_input: name !== '', onClose: () => set_open(false) });
+  return (
+    <DialogsShownContext value={is_tab_shown}>
+      <Dialog.Root open={open} onOpenChange={request_close}>
+        <Dialog.Content aria-describedby={undefined}>
+          <Dialog.Title>Nouvelle fiche</Dialog.Title>
+          <input aria-label="Nom" value={name} onChange={(event) => set_name(event.target.value)} />
+          {question}
+        </Dialog.Content>
+      </Dialog.Root>
+    </DialogsShownContext>
+  );
+}
+
+test('a form with input asks before it closes, and only leaves the screen with its tab', async () => {
+  const screen = await render(<NameForm is_tab_shown />);
+  const form = screen.getByRole('dialog', { name: 'Nouvelle fiche' });
+  const field = screen.getByLabelText('Nom');
+  const keep = screen.getByRole('button', { name: 'Continuer la saisie' });
+  const press_beside = () => userEvent.click(document.body, { position: { x: 3, y: 3 }, force: true });
+  await field.fill('Morvan');
+  for (const close of [press_beside, () => userEvent.keyboard('{Escape}')]) {
+    await close();
+    await keep.click();
+    await expect.element(field).toHaveFocus();
+  }
+  await screen.rerender(<NameForm is_tab_shown={false} />);
+  await expect.element(form).not.toBeInTheDocument();
+  await screen.rerender(<NameForm is_tab_shown />);
+  await expect.element(field).toHaveValue('Morvan');
+
+  await press_beside();
+  await screen.getByRole('button', { name: 'Fermer et effacer' }).click();
+  await expect.element(form).not.toBeInTheDocument();
+});
+
+test('an untouched form closes at once', async () => {
+  const screen = await render(<NameForm is_tab_shown />);
+  await expect.element(screen.getByLabelText('Nom')).toHaveFocus();
+  await userEvent.keyboard('{Escape}');
+  await expect.element(screen.getByRole('dialog')).not.toBeInTheDocument();
 });
 
 /** Opened from a menu as rows do it; the caller closes it when the action has ended. */

@@ -1,26 +1,44 @@
 import { Dialog as DialogPrimitive } from 'radix-ui';
-import type { ComponentProps } from 'react';
+import { type ComponentProps, type ComponentPropsWithoutRef, createContext, useContext, useRef } from 'react';
 import './dialog.css';
 import { with_escape_capture } from './escape-capture.ts';
 import { merge_classes } from './merge-classes.ts';
-import { useFocusRecovery, useFocusReturn } from './overlay-focus.ts';
+import { top_overlay, useFocusRecovery, useFocusReturn } from './overlay-focus.ts';
+import { useInsideOverlayFrame } from './overlay-frame.tsx';
 
 /** For a block inside `Dialog.Body` that spans its full width; a record sheet in it lines up with the dialog's text. */
 export const DIALOG_BODY_BLEED_CLASSES = '-mx-(--dialog-body-gutter) [--transposed-gutter:var(--dialog-body-gutter)]';
 
-export type DialogContentProps = ComponentProps<typeof DialogPrimitive.Content> & {
+export type DialogContentProps = ComponentPropsWithoutRef<typeof DialogPrimitive.Content> & {
   /** No inner space, clipped: for a child that draws its own edges. */
   flush?: boolean;
   /** For `Header`, `Body` and `Footer`: only the body scrolls. */
   frame?: boolean;
 };
 
+/** False in a hidden tab: its dialogs leave the screen with it, and come back with what their owners hold. */
+export const DialogsShownContext = createContext(true);
+
+function DialogRoot({ open, ...props }: ComponentProps<typeof DialogPrimitive.Root>) {
+  const are_shown = useContext(DialogsShownContext);
+  return <DialogPrimitive.Root {...props} open={open && are_shown} />;
+}
+
+/** A dialog that a popover opens, or a screen in an overlay, stands above the popovers there. */
+const useLayer = () => (useInsideOverlayFrame() ? 'z-popover' : 'z-modal');
+
 function DialogContent(props: DialogContentProps) {
+  const layer = useLayer();
   return (
     <DialogPrimitive.Portal>
       <DialogPrimitive.Overlay
         data-slot="overlay"
-        className="fixed inset-0 z-modal bg-scrim data-[state=closed]:animate-[dialog-fade-out_var(--duration-base)_var(--ease-standard)] data-[state=open]:animate-[dialog-fade-in_var(--duration-base)_var(--ease-standard)]"
+        // A press beside the dialog may leave it open: the field that has the focus then keeps it.
+        onMouseDown={(event) => event.preventDefault()}
+        className={merge_classes(
+          'fixed inset-0 bg-scrim data-[state=closed]:animate-[dialog-fade-out_var(--duration-base)_var(--ease-standard)] data-[state=open]:animate-[dialog-fade-in_var(--duration-base)_var(--ease-standard)]',
+          layer,
+        )}
       />
       <DialogPanel {...props} />
     </DialogPrimitive.Portal>
@@ -34,18 +52,28 @@ function DialogPanel({
   className,
   onEscapeKeyDown,
   onCloseAutoFocus,
+  onInteractOutside,
   ...props
 }: DialogContentProps) {
+  const panel = useRef<HTMLDivElement>(null);
+  const layer = useLayer();
   const { return_focus } = useFocusReturn(onCloseAutoFocus);
   useFocusRecovery();
   return (
     <DialogPrimitive.Content
       data-slot="content"
       {...props}
+      ref={panel}
       onCloseAutoFocus={return_focus}
       onEscapeKeyDown={with_escape_capture(onEscapeKeyDown)}
+      onInteractOutside={(event) => {
+        onInteractOutside?.(event);
+        // A press beside both closes an open popover first, which may still hand over or hold what was typed.
+        if (panel.current !== top_overlay()) event.preventDefault();
+      }}
       className={merge_classes(
-        'fixed top-[round(50%,1px)] left-[round(50%,1px)] z-modal translate-x-[round(-50%,1px)] translate-y-[round(-50%,1px)]',
+        'fixed top-[round(50%,1px)] left-[round(50%,1px)] translate-x-[round(-50%,1px)] translate-y-[round(-50%,1px)]',
+        layer,
         'max-h-[round(85vh,1px)] w-full min-w-[320px] max-w-[512px] overflow-y-auto',
         'rounded-lg border border-border-strong bg-surface-elevated p-5 text-text-primary shadow-lg outline-none',
         'data-[state=closed]:animate-[dialog-zoom-out_var(--duration-base)_var(--ease-standard)] data-[state=open]:animate-[dialog-zoom-in_var(--duration-base)_var(--ease-standard)]',
@@ -130,7 +158,7 @@ function DialogFooter({ className, ...props }: ComponentProps<'div'>) {
 
 /** A modal window over the dimmed page. */
 export const Dialog = {
-  Root: DialogPrimitive.Root,
+  Root: DialogRoot,
   Trigger: DialogPrimitive.Trigger,
   Content: DialogContent,
   Title: DialogTitle,

@@ -40,13 +40,17 @@ function lasting_element(element: Element | null): HTMLElement | null {
   return element instanceof HTMLElement && element !== document.body ? element : null;
 }
 
+/** The dialog or popover that was opened last. */
+export function top_overlay(): HTMLElement | undefined {
+  return [...document.querySelectorAll<HTMLElement>('[role="dialog"][data-state="open"]')].at(-1);
+}
+
 /** Disabling the focused button during its action drops focus out of the dialog; this makes Tab bring it back. */
 export function useFocusRecovery(): void {
   useEffect(() => {
     function recover(event: KeyboardEvent) {
       if (event.key !== 'Tab' || document.activeElement !== document.body) return;
-      const open_dialogs = document.querySelectorAll<HTMLElement>('[role="dialog"][data-state="open"]');
-      open_dialogs[open_dialogs.length - 1]?.focus();
+      top_overlay()?.focus();
     }
     document.addEventListener('keydown', recover);
     return () => document.removeEventListener('keydown', recover);

@@ -1,5 +1,6 @@
 import { COMPARED_VALUE_MAX } from '#contract/directory/entity-creation.ts';
 import { REVEALED_VALUE_MAX } from '#contract/directory/entity-records.ts';
+import { is_full_date } from '#contract/kit/full-dates.ts';
 import { json_bounds_violation } from '#contract/kit/json-bounds.ts';
 import type { ProfileAttribute } from '../../database/vocabulary/attribute-profile.ts';
 import { refuse } from '../../http/refusals.ts';
@@ -64,18 +65,11 @@ const VALUE_READERS: Readonly<Record<string, (value: unknown) => unknown>> = {
     Array.isArray(value) ? (value.every((item) => typeof item === 'string') ? value : undefined) : text_list(value),
   number: (value) => (typeof value === 'number' && Number.isFinite(value) ? value : undefined),
   boolean: (value) => (typeof value === 'boolean' ? value : undefined),
-  date: (value) => (typeof value === 'string' && is_day(value) ? value : undefined),
+  date: (value) => (is_full_date(value) ? value : undefined),
   timestamp: (value) => (typeof value === 'string' && !Number.isNaN(Date.parse(value)) ? value : undefined),
 };
 
 const text_list = (value: unknown) => (typeof value === 'string' ? [value] : undefined);
-
-function is_day(value: string): boolean {
-  const date = new Date(`${value}T00:00:00Z`);
-  return (
-    /^(?!0000)\d{4}-\d{2}-\d{2}$/.test(value) && !Number.isNaN(date.getTime()) && date.toISOString().startsWith(value)
-  );
-}
 
 function constrained(attribute: ProfileAttribute, value: unknown): unknown {
   const { regex, uppercase, allowed_values, enforced = [] } = attribute.contraintes;

@@ -1,3 +1,4 @@
+import { is_full_date } from '#contract/kit/full-dates.ts';
 import type { NotebookFieldType } from '#contract/notebook/schema.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { refuse } from '../../http/refusals.ts';
@@ -31,23 +32,15 @@ export const row_columns = (tx: FirmTransaction, table_id: string): Promise<RowC
 type ValueRule = { holds: (value: unknown) => boolean; expected: string };
 
 const is_text = (value: unknown): value is string => typeof value === 'string';
-const DAY = /^\d{4}-\d{2}-\d{2}$/;
 const MOMENT = /^\d{4}-\d{2}-\d{2}(T\d{2}:\d{2}(:\d{2}(\.\d+)?)?(Z|[+-]\d{2}:?\d{2})?)?$/;
 /** The suffix of a date of which only the month or the year is known. */
 const PERIOD_STARTS: Readonly<Record<string, string>> = { jour: '', mois: '-01', annee: '-01-01' };
-
-/** Rejects impossible dates, such as 30 February, which JavaScript would roll over into March. */
-const is_day = (value: unknown): value is string =>
-  is_text(value) &&
-  DAY.test(value) &&
-  !value.startsWith('0000') &&
-  new Date(`${value}T00:00Z`).toJSON()?.slice(0, 10) === value;
 
 function is_date_with_precision(value: unknown): boolean {
   if (typeof value !== 'object' || value === null || Object.keys(value).length !== 2) return false;
   const { date, precision } = Object(value);
   const end = Object.hasOwn(PERIOD_STARTS, precision) ? PERIOD_STARTS[precision] : undefined;
-  return end !== undefined && is_day(date) && date.endsWith(end);
+  return end !== undefined && is_full_date(date) && date.endsWith(end);
 }
 
 const TEXT: ValueRule = { holds: is_text, expected: 'un texte' };
@@ -58,10 +51,10 @@ const RULES: Record<NotebookFieldType, ValueRule> = {
   text_array: { holds: (value) => Array.isArray(value) && value.every(is_text), expected: 'une liste de textes' },
   number: { holds: (value) => Number.isFinite(value), expected: 'un nombre' },
   boolean: { holds: (value) => typeof value === 'boolean', expected: 'vrai ou faux' },
-  date: { holds: is_day, expected: 'une date (AAAA-MM-JJ)' },
+  date: { holds: is_full_date, expected: 'une date (AAAA-MM-JJ)' },
   timestamp: {
     holds: (value) =>
-      is_text(value) && MOMENT.test(value) && is_day(value.slice(0, 10)) && !Number.isNaN(Date.parse(value)),
+      is_text(value) && MOMENT.test(value) && is_full_date(value.slice(0, 10)) && !Number.isNaN(Date.parse(value)),
     expected: 'une date et une heure (AAAA-MM-JJTHH:MM)',
   },
   date_precision: { holds: is_date_with_precision, expected: 'une date et sa précision (jour, mois ou annee)' },

@@ -206,6 +206,7 @@ describe('one attribute after the other', () => {
     expect(await state()).toMatchObject({ etat: 'inconnu', precision: 'etat_administratif_absent' });
     expect((await refusal(change('date_cessation', '2026-01-31'))).code).toBe('attribut_non_applicable');
     await change('etat_administratif', 'cesse');
+    expect((await refusal(change('date_cessation', '0026-01-31'))).code).toBe('refus_metier');
     await change('date_cessation', '2026-01-31');
     expect(await state()).toMatchObject({
       etat: 'cesse',

@@ -95,6 +95,7 @@ test.each([
   ['number', Number.MAX_VALUE, true],
   ['boolean', 'oui', false],
   ['date', '2026-02-30', false],
+  ['date', '0026-03-04', false],
   ['date', '2028-02-29', true],
   ['timestamp', '2026-01-31T09:05', true],
   ['timestamp', '2026-01-31T09:05:00.123456+02:00', true],

@@ -1,9 +1,8 @@
 import { IngestRelation, RELATIONS_PER_DOCUMENT_MAX } from '#contract/documents/ingest.ts';
+import { is_full_date } from '#contract/kit/full-dates.ts';
 import { is_list, is_record, is_text_list } from '#renderer/core/views/model/unknown-values.ts';
 import type { ProcessFormField } from '#renderer/manifest/types/projection.ts';
 import type { ConfirmedProcess } from './types.ts';
-
-const DATE_FORM = /^\d{4}-\d{2}-\d{2}$/;
 
 /** Throws at the first value of the row that breaks its field's declaration. Read-only fields are not checked. */
 export function check_process_row({ id, rows_input }: Pick<ConfirmedProcess, 'id' | 'rows_input'>, row: unknown): void {
@@ -31,7 +30,7 @@ function field_fault(field: ProcessFormField, value: unknown): string | undefine
   }
   if (typeof value !== 'string') return 'Type de champ de ligne invalide';
   if (value.length > max_length) return 'Champ de ligne trop long';
-  return field_type === 'date' && !DATE_FORM.test(value) ? 'Date de ligne invalide' : undefined;
+  return field_type === 'date' && !is_full_date(value) ? 'Date de ligne invalide' : undefined;
 }
 
 /** Turns the values of a relation field into the relations sent with a document. Throws on too many or a repeat. */

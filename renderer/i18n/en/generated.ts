@@ -44,6 +44,7 @@ export const CATALOG_EN_GENERATED = {
     required_missing: 'A required attribute is missing.',
     required_field: 'The “{field}” field is required.',
     format_invalid: 'The format of “{field}” is invalid.',
+    format_example: 'The format of “{field}” is invalid. Example: {example}',
     duplicate_warning: 'Duplicate reported — check the name or the matches',
     create_from_module: 'This entity is created from its own module.',
     relation_failed: 'The relationship could not be set.',

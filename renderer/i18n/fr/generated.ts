@@ -44,6 +44,7 @@ export const CATALOG_FR_GENERATED = {
     required_missing: 'Un attribut obligatoire manque.',
     required_field: 'Le champ « {field} » est obligatoire.',
     format_invalid: 'Le format du champ « {field} » est invalide.',
+    format_example: 'Le format du champ « {field} » est invalide. Exemple : {example}',
     duplicate_warning: 'Doublon signalé — vérifiez la désignation ou les correspondances',
     create_from_module: 'Cette entité se crée depuis son module.',
     relation_failed: 'Pose impossible.',

@@ -174,6 +174,8 @@ export type SystemViewDeclaration = {
   /** All of them must hold. */
   filters?: readonly SystemViewFilter[];
   sorts?: readonly { readonly field: string; readonly desc: boolean }[];
+  /** Said when the view's own filter keeps no row. */
+  empty_key?: string;
 };
 
 export type SystemViewFilter = { id: string; field: string } & (

@@ -42,7 +42,11 @@ test('a refused key is asked for again; a saved one is kept nowhere in the page 
   const states = caches.flatMap((cache) => cache.getAll().map(({ state }) => state));
   expect(JSON.stringify([states, localStorage, sessionStorage, document.body.innerHTML])).not.toContain(SECRET.trim());
 
-  for (const close of [() => userEvent.keyboard('{Escape}'), () => button('Remplacer').click()]) {
+  async function give_up() {
+    await userEvent.keyboard('{Escape}');
+    await button('Fermer et effacer').click();
+  }
+  for (const close of [give_up, () => button('Remplacer').click()]) {
     await page.getByRole('row', { name: /Prod/ }).hover();
     await button('Remplacer la clé Prod').click();
     await expect.element(page.getByRole('dialog', { name: 'Remplacer une clé' })).toBeVisible();

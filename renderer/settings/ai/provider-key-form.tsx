@@ -1,8 +1,10 @@
 import { type ComponentProps, type ReactNode, useEffect, useState } from 'react';
+import { has_changes } from '#renderer/core/views/model/unknown-values.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { provider_models, provider_required_fields } from '#renderer/manifest/registries/ai-models.ts';
 import { find_provider, provider_primary_usage } from '#renderer/manifest/registries/ai-providers.ts';
 import { Button } from '#renderer/ui/button.tsx';
+import { useCloseQuestion } from '#renderer/ui/close-question.tsx';
 import { CountryBadge } from '#renderer/ui/country-badge.tsx';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
@@ -46,11 +48,13 @@ export function ProviderKeyPopover(props: ProviderKeyPopoverProps) {
   const t = useTranslate();
   const [open, set_open] = useState(false);
   const [form, set_form] = useState(empty_key_form);
+  const [initial, set_initial] = useState(form);
   const [free_entry, set_free_entry] = useState(false);
   const [taken_draft, set_taken_draft] = useState<ProviderKeyFormState | null>(null);
 
   function restart(values: ProviderKeyFormState, is_open: boolean) {
     set_form(values);
+    set_initial(values);
     set_free_entry(false);
     set_open(is_open);
   }
@@ -61,6 +65,11 @@ export function ProviderKeyPopover(props: ProviderKeyPopoverProps) {
   useEffect(() => {
     if (draft && draft === taken_draft) onDraftConsumed();
   }, [draft, taken_draft, onDraftConsumed]);
+
+  const { request_close, question } = useCloseQuestion({
+    has_input: !pending && has_changes(form, initial),
+    onClose: () => restart(empty_key_form(), false),
+  });
 
   const { provider, modification } = form;
   const change = (changes: Partial<ProviderKeyFormState>) => set_form((current) => ({ ...current, ...changes }));
@@ -85,7 +94,7 @@ export function ProviderKeyPopover(props: ProviderKeyPopoverProps) {
   }
 
   return (
-    <Popover.Root open={open} onOpenChange={(is_open) => restart(empty_key_form(), is_open)}>
+    <Popover.Root open={open} onOpenChange={(is_open) => (is_open ? restart(empty_key_form(), true) : request_close())}>
       <Popover.Trigger asChild>
         <PrimaryAction data-slot="provider-key-add" aria-label={add_key} title={add_key}>
           <Icon.Plus />
@@ -138,6 +147,7 @@ export function ProviderKeyPopover(props: ProviderKeyPopoverProps) {
             </Button>
           </form>
         </div>
+        {question}
       </Popover.Content>
     </Popover.Root>
   );

@@ -1,8 +1,10 @@
 import { type FormEvent, useState } from 'react';
 import { S3_STORAGE_FIELDS } from '#contract/ai/storage-backends.ts';
 import type { StorageBackendState } from '#renderer/app/clients/storage-backends.ts';
+import { has_changes } from '#renderer/core/views/model/unknown-values.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { Button } from '#renderer/ui/button.tsx';
+import { useCloseQuestion } from '#renderer/ui/close-question.tsx';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { Input } from '#renderer/ui/input.tsx';
 import { Label } from '#renderer/ui/label.tsx';
@@ -34,10 +36,12 @@ export function S3BackendPopover({ pending, state, editNonce, onSubmit }: Props)
   const t = useTranslate();
   const [open, set_open] = useState(false);
   const [values, set_values] = useState(s3_form_values(null));
+  const [initial, set_initial] = useState(values);
   const [seen_nonce, set_seen_nonce] = useState(editNonce);
   if (editNonce !== seen_nonce) {
     set_seen_nonce(editNonce);
     set_values(s3_form_values(state));
+    set_initial(s3_form_values(state));
     set_open(true);
   }
   const is_valid = S3_STORAGE_FIELDS.every(
@@ -48,8 +52,14 @@ export function S3BackendPopover({ pending, state, editNonce, onSubmit }: Props)
 
   function change_open(next: boolean) {
     set_open(next);
-    if (!next) set_values(s3_form_values(null));
+    if (next) return;
+    set_values(s3_form_values(null));
+    set_initial(s3_form_values(null));
   }
+  const { request_close, question } = useCloseQuestion({
+    has_input: !pending && has_changes(values, initial),
+    onClose: () => change_open(false),
+  });
   async function submit(event: FormEvent) {
     event.preventDefault();
     if (!is_valid || pending) return;
@@ -58,7 +68,7 @@ export function S3BackendPopover({ pending, state, editNonce, onSubmit }: Props)
   }
 
   return (
-    <Popover.Root open={open} onOpenChange={change_open}>
+    <Popover.Root open={open} onOpenChange={(next) => (next ? change_open(true) : request_close())}>
       <Popover.Trigger asChild>
         <PrimaryAction data-slot="storage-backend-add" aria-label={label} title={label}>
           <Icon.Plus />
@@ -87,6 +97,7 @@ export function S3BackendPopover({ pending, state, editNonce, onSubmit }: Props)
             {t(pending ? 'settings.storage_backend_settings.saving' : verb)}
           </Button>
         </form>
+        {question}
       </Popover.Content>
     </Popover.Root>
   );

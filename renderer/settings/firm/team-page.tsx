@@ -14,6 +14,7 @@ import { local_time } from '#renderer/core/views/model/date-patterns.ts';
 import { describe_message, type TextKey } from '#renderer/i18n/translate.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { Button } from '#renderer/ui/button.tsx';
+import { useCloseQuestion } from '#renderer/ui/close-question.tsx';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { Input } from '#renderer/ui/input.tsx';
 import { Label } from '#renderer/ui/label.tsx';
@@ -209,6 +210,10 @@ function InviteMemberPopover({ pending, onInvite }: InviteMemberPopoverProps) {
     set_open(next);
     if (!next) set_email('');
   }
+  const { request_close, question } = useCloseQuestion({
+    has_input: !pending && email.trim() !== '',
+    onClose: () => change_open(false),
+  });
   function submit(event: FormEvent) {
     event.preventDefault();
     if (!can_send) return;
@@ -220,7 +225,7 @@ function InviteMemberPopover({ pending, onInvite }: InviteMemberPopoverProps) {
   }
 
   return (
-    <Popover.Root open={open} onOpenChange={change_open}>
+    <Popover.Root open={open} onOpenChange={(next) => (next ? change_open(true) : request_close())}>
       <Popover.Trigger asChild>
         <PrimaryAction data-slot="team-invite" aria-label={label} title={label}>
           <Icon.Plus />
@@ -256,6 +261,7 @@ function InviteMemberPopover({ pending, onInvite }: InviteMemberPopoverProps) {
             {t(pending ? 'settings.team_settings.sending' : 'settings.team_settings.invite')}
           </Button>
         </form>
+        {question}
       </Popover.Content>
     </Popover.Root>
   );

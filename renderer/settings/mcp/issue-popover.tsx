@@ -3,6 +3,7 @@ import { type FormEvent, useId, useState } from 'react';
 import { MCP_LABEL_MAX } from '#contract/firm/mcp-credentials.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { Button } from '#renderer/ui/button.tsx';
+import { useCloseQuestion } from '#renderer/ui/close-question.tsx';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { Input } from '#renderer/ui/input.tsx';
@@ -37,13 +38,17 @@ export function IssuePopover({ onIssue }: { onIssue: (label: string | undefined)
     set_typed('');
     if (issue.isError) issue.reset();
   }
+  const { request_close, question } = useCloseQuestion({
+    has_input: !issue.isPending && typed.trim() !== '',
+    onClose: () => change_open(false),
+  });
   function submit(event: FormEvent) {
     event.preventDefault();
     if (checked.ok && !issue.isPending) issue.mutate(checked.label);
   }
 
   return (
-    <Popover.Root open={open} onOpenChange={change_open}>
+    <Popover.Root open={open} onOpenChange={(next) => (next ? change_open(true) : request_close())}>
       <Popover.Trigger asChild>
         <PrimaryAction data-slot="mcp-credential-add" aria-label={name} title={title}>
           <Icon.Plus />
@@ -86,6 +91,7 @@ export function IssuePopover({ onIssue }: { onIssue: (label: string | undefined)
             {t(issue.isPending ? 'settings.mcp_settings.creating' : 'settings.mcp_settings.create')}
           </Button>
         </form>
+        {question}
       </Popover.Content>
     </Popover.Root>
   );

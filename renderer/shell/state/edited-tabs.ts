@@ -3,30 +3,32 @@ import { useRecordPanelTabId } from './tab-context.ts';
 import { tab_view_key } from './tab-ids.ts';
 import type { ShellState, WorkspaceTab } from './types.ts';
 
-const EDITED_TABS = new Set<string>();
+/** One entry for each editor and form with unsaved input: a tab may hold several. */
+const EDITS = new Set<{ tab_id: string }>();
 
-/** Marks the enclosing tab while it holds unsaved text. The window then asks before it closes or reloads. */
-export function useMarkTabEdited(has_unsaved_text: boolean): void {
+/** Marks the enclosing tab while it holds unsaved input. The window then asks before it closes or reloads. */
+export function useMarkTabEdited(has_unsaved_input: boolean): void {
   const tab_id = useRecordPanelTabId();
   useEffect(() => {
-    if (!has_unsaved_text || tab_id === null) return;
+    if (!has_unsaved_input || tab_id === null) return;
     const ask = (event: BeforeUnloadEvent) => event.preventDefault();
-    EDITED_TABS.add(tab_id);
+    const edit = { tab_id };
+    EDITS.add(edit);
     window.addEventListener('beforeunload', ask);
     return () => {
-      EDITED_TABS.delete(tab_id);
+      EDITS.delete(edit);
       window.removeEventListener('beforeunload', ask);
     };
-  }, [has_unsaved_text, tab_id]);
+  }, [has_unsaved_input, tab_id]);
 }
 
 /** Opening something in place of such a tab would lose what was typed: it gets a tab of its own. */
-export const is_tab_edited = (tab_id: string) => EDITED_TABS.has(tab_id);
+export const is_tab_edited = (tab_id: string) => [...EDITS].some((edit) => edit.tab_id === tab_id);
 
-export const has_edited_tabs = () => EDITED_TABS.size > 0;
+export const has_edited_tabs = () => EDITS.size > 0;
 
 /** The person has agreed to lose the unsaved text of every tab. */
-export const give_up_edits = () => EDITED_TABS.clear();
+export const give_up_edits = () => EDITS.clear();
 
 /** Whether a change of state unmounts an edited view: its tab closes, shows something else or moves to the other pane. */
 export function loses_edits(before: ShellState, after: ShellState): boolean {

@@ -9,6 +9,7 @@ import {
 import { RecordPanelTabContext, TabTitleContext } from '#renderer/shell/state/tab-context.ts';
 import { tab_element_id, tab_panel_element_id, tab_view_key } from '#renderer/shell/state/tab-ids.ts';
 import type { PaneTabs, WorkspaceTab } from '#renderer/shell/state/types.ts';
+import { DialogsShownContext } from '#renderer/ui/dialog.tsx';
 import { EmptyState } from '#renderer/ui/empty-state.tsx';
 import { ScopedErrorBoundary } from '#renderer/ui/error-boundary.tsx';
 
@@ -73,7 +74,9 @@ export function TabPanel({ tabId, active, children }: TabPanelProps) {
   const tab = useMemo(() => ({ tabId, active }), [tabId, active]);
   return (
     <RecordPanelTabContext value={tab}>
-      <InspectorPanelsContext value={host}>{children}</InspectorPanelsContext>
+      <InspectorPanelsContext value={host}>
+        <DialogsShownContext value={active}>{children}</DialogsShownContext>
+      </InspectorPanelsContext>
       <ForgetPanelsOnUnmount tabId={tabId} />
     </RecordPanelTabContext>
   );

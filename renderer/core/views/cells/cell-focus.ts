@@ -38,3 +38,29 @@ export function comes_from_control(event: { target: EventTarget; currentTarget: 
   const control = target.closest(OWN_PRESS_SELECTOR);
   return control !== null && cell.contains(control);
 }
+
+/** In a table whose rows react to a press, one on a cell that only shows its value is meant for the row. */
+export function row_takes_press(cell: Element): boolean {
+  return cell.closest('[data-takes-press]') !== null;
+}
+
+/** Where rows can be opened, Enter is for the row. */
+export function row_opens(cell: Element): boolean {
+  return cell.closest('[data-takes-press="open"]') !== null;
+}
+
+const is_cut = ({ scrollWidth, clientWidth }: Element) => scrollWidth > clientWidth;
+
+/** The whole text of a cell that has no room for it. It is measured, so ask only about a cell that is in use. */
+export function cut_text(cell: Element): string | undefined {
+  const box = cell.matches('[data-slot="field-cell"]') ? cell : cell.querySelector('[data-slot="field-cell"]');
+  const text = box?.querySelector(':scope > span:first-child:not([data-slot])');
+  return text && is_cut(text) ? (text.textContent ?? undefined) : undefined;
+}
+
+/** Whether a cell hides a part of its text, or some of its chips. */
+export function hides_values(cell: Element): boolean {
+  return [...cell.querySelectorAll('span:not(.sr-only)')].some(
+    (part) => part.matches('[data-slot="chips-overflow"]') || (part.clientWidth > 0 && is_cut(part)),
+  );
+}

@@ -14,6 +14,8 @@ import { Input, Textarea } from '#renderer/ui/input.tsx';
 import { CELL_CONTROL_CLASSES } from './cell-box.ts';
 import type { FieldCellProps } from './cell-props.ts';
 import { edit_text_to_value, value_to_edit_text } from './edit-values.ts';
+import { check_input } from './input-fault.ts';
+import { OpenTooltip } from './lazy-tooltip.tsx';
 import { type CellEdit, text_change } from './use-cell-edit.ts';
 
 type TextControl = HTMLInputElement | HTMLTextAreaElement;
@@ -36,15 +38,16 @@ function useTyping<Control extends TextControl>({ cell, edit }: CellInputProps, 
   const { live, focus, onDone } = options;
   const ref = useRef<Control>(null);
   const [touched, set_touched] = useState(false);
-  const [unreadable, set_unreadable] = useState(false);
+  const [fault, set_fault] = useState<string>();
   const stored = value_to_edit_text(cell.descriptor.type, cell.value);
   const shown = edit.refused ? value_to_edit_text(cell.descriptor.type, edit.refused.value) : stored;
   const [initial] = useState(shown);
 
   function reset(text: string) {
-    if (ref.current && (ref.current.value !== text || unreadable)) ref.current.value = text;
+    if (ref.current && (ref.current.value !== text || fault)) ref.current.value = text;
+    ref.current?.setCustomValidity('');
     set_touched(false);
-    set_unreadable(false);
+    set_fault(undefined);
   }
 
   // A value that changes from outside replaces the text, but never under the user's fingers.
@@ -59,8 +62,10 @@ function useTyping<Control extends TextControl>({ cell, edit }: CellInputProps, 
 
   /** A number or date that cannot be read is refused; the browser reports it as an empty text, which would erase. */
   function confirm(control: TextControl) {
-    set_unreadable(is_unreadable(control));
-    if (is_unreadable(control)) return;
+    // A stored date may have such a year: only what was typed is checked.
+    const found = touched || control.validity.badInput ? check_input(control) : undefined;
+    set_fault(found);
+    if (found) return;
     const text = touched ? control.value : shown;
     set_touched(false);
     edit.finish(text_change(cell, text));
@@ -69,9 +74,9 @@ function useTyping<Control extends TextControl>({ cell, edit }: CellInputProps, 
 
   function handle_input({ currentTarget: control }: SyntheticEvent<TextControl>) {
     set_touched(true);
-    if (is_unreadable(control)) return;
-    set_unreadable(false);
-    if (live) edit.send({ value: edit_text_to_value(cell.descriptor.type, control.value), typed: true });
+    if (!check_input(control)) set_fault(undefined);
+    if (!live || control.validity.badInput) return;
+    edit.send({ value: edit_text_to_value(cell.descriptor.type, control.value), typed: true });
   }
 
   function handle_key(event: KeyboardEvent<TextControl>) {
@@ -82,7 +87,7 @@ function useTyping<Control extends TextControl>({ cell, edit }: CellInputProps, 
       edit.cancel();
       onDone?.();
     } else if (event.key === 'Enter' && control instanceof HTMLInputElement) {
-      if (cell.place === 'form' && cell.commitOnBlur && !is_unreadable(control)) control.blur();
+      if (cell.place === 'form' && cell.commitOnBlur && !check_input(control)) control.blur();
       else confirm(control);
     } else {
       return;
@@ -93,22 +98,20 @@ function useTyping<Control extends TextControl>({ cell, edit }: CellInputProps, 
     event.stopPropagation();
   }
 
-  return {
+  const attributes = {
     ref,
     id: cell.id,
     defaultValue: initial,
-    'aria-invalid': unreadable || edit.refused !== null || undefined,
-    'data-captures-escape': edit.editing || unreadable || onDone || (touched && !live) ? '' : undefined,
+    'aria-description': fault,
+    'aria-invalid': fault !== undefined || edit.refused !== null || undefined,
+    'data-captures-escape': edit.editing || fault || onDone || (touched && !live) ? '' : undefined,
     className: CELL_CONTROL_CLASSES[edit.editing ? 'editing' : 'form'],
     onInput: handle_input,
     onKeyDown: handle_key,
     onBlur: (event: FocusEvent<TextControl>) => confirm(event.currentTarget),
   };
-}
-
-/** A date input takes years of up to six digits, which no stored date has. */
-function is_unreadable(control: TextControl): boolean {
-  return control.validity.badInput || (control.type === 'date' && /^\d{5}/.test(control.value));
+  const note = fault && <OpenTooltip onClose={() => {}}>{fault}</OpenTooltip>;
+  return { attributes, note };
 }
 
 const select_all = (event: FocusEvent<HTMLInputElement>) => event.currentTarget.select();
@@ -141,26 +144,32 @@ export function NumberOrDateInput({ cell, edit }: CellInputProps) {
   const t = useTranslate();
   const { label, type, numberMin, numberMax, dateMin, dateMax } = cell.descriptor;
   const in_form = !edit.editing;
-  const typing = useTyping<HTMLInputElement>(
+  const { attributes, note } = useTyping<HTMLInputElement>(
     { cell, edit },
     { live: in_form, focus: !in_form || !!cell.ouvreAuMontage },
   );
   const name = in_form ? label : t('core.field_cell.edit_aria', { label });
-  if (type === 'date') return <Input {...typing} type="date" aria-label={name} min={dateMin} max={dateMax} />;
   return (
-    <Input
-      {...typing}
-      type="number"
-      step="any"
-      aria-label={name}
-      min={numberMin}
-      max={numberMax}
-      placeholder={in_form ? t('core.field_cell.type_hint') : undefined}
-      onFocus={select_all}
-      onKeyDownCapture={accept_decimal_comma}
-      onPaste={paste_decimal_comma}
-      onWheel={ignore_wheel}
-    />
+    <>
+      {type === 'date' ? (
+        <Input {...attributes} type="date" aria-label={name} min={dateMin} max={dateMax} />
+      ) : (
+        <Input
+          {...attributes}
+          type="number"
+          step="any"
+          aria-label={name}
+          min={numberMin}
+          max={numberMax}
+          placeholder={in_form ? t('core.field_cell.type_hint') : undefined}
+          onFocus={select_all}
+          onKeyDownCapture={accept_decimal_comma}
+          onPaste={paste_decimal_comma}
+          onWheel={ignore_wheel}
+        />
+      )}
+      {note}
+    </>
   );
 }
 
@@ -168,7 +177,7 @@ export function NumberOrDateInput({ cell, edit }: CellInputProps) {
 export function FormTextInput({ cell, edit }: CellInputProps) {
   const t = useTranslate();
   const { descriptor, commitOnBlur, ouvreAuMontage = false, formInputType, formRows = 2 } = cell;
-  const typing = useTyping<HTMLInputElement & HTMLTextAreaElement>(
+  const { attributes: typing, note } = useTyping<HTMLInputElement & HTMLTextAreaElement>(
     { cell, edit },
     { live: !commitOnBlur, focus: ouvreAuMontage },
   );
@@ -181,8 +190,14 @@ export function FormTextInput({ cell, edit }: CellInputProps) {
     title: cell.inputTitle,
     maxLength: cell.maxLength,
   };
-  if (descriptor.type === 'text')
-    return <Input {...attributes} autoComplete="off" type={formInputType ?? descriptor.inputType ?? 'text'} />;
+  if (descriptor.type === 'text') {
+    return (
+      <>
+        <Input {...attributes} autoComplete="off" type={formInputType ?? descriptor.inputType ?? 'text'} />
+        {note}
+      </>
+    );
+  }
   return (
     <Textarea
       {...attributes}
@@ -197,10 +212,10 @@ export function FormTextInput({ cell, edit }: CellInputProps) {
 export function FreeEntryInput({ cell, edit, focus, onDone }: CellInputProps & Omit<TypingOptions, 'live'>) {
   const t = useTranslate();
   const { label, enumCustomEntry } = cell.descriptor;
-  const typing = useTyping<HTMLInputElement>({ cell, edit }, { live: false, focus, onDone });
+  const { attributes } = useTyping<HTMLInputElement>({ cell, edit }, { live: false, focus, onDone });
   return (
     <Input
-      {...typing}
+      {...attributes}
       aria-label={t('core.field_cell.edit_aria', { label })}
       placeholder={enumCustomEntry?.placeholder}
       onFocus={select_all}

@@ -1,4 +1,12 @@
-import type { KeyboardEvent, ReactElement, RefObject, SyntheticEvent } from 'react';
+import {
+  type KeyboardEvent,
+  type ReactElement,
+  type RefObject,
+  type SyntheticEvent,
+  useEffect,
+  useEffectEvent,
+  useRef,
+} from 'react';
 import { merge_classes } from '#renderer/ui/merge-classes.ts';
 import { Popover, type PopoverContentProps } from '#renderer/ui/popover.tsx';
 
@@ -39,6 +47,25 @@ export function CellPopover({ anchorRef, onClose, className, ...content }: CellP
   );
 }
 
+/**
+ * For an editor that stays open when the user presses outside it. The press must do nothing else either: it may be on
+ * the button that sends the form.
+ */
+export function stop_current_press() {
+  const press = new AbortController();
+  const stop = (event: Event) => {
+    event.preventDefault();
+    event.stopPropagation();
+    if (event.type === 'click') press.abort();
+  };
+  for (const type of ['mousedown', 'mouseup', 'click']) {
+    window.addEventListener(type, stop, { capture: true, signal: press.signal });
+  }
+  for (const type of ['pointerdown', 'keydown']) {
+    window.addEventListener(type, () => press.abort(), { capture: true, signal: press.signal });
+  }
+}
+
 type EditorPopoverProps = PopoverContentProps & {
   anchor: ReactElement;
   /** Takes the focus when the editor opens. */
@@ -50,6 +77,18 @@ type EditorPopoverProps = PopoverContentProps & {
 
 /** The bubble of a cell's editor. Escape cancels; Tab past its last control leaves it, like a press outside. */
 export function EditorPopover({ anchor, focusRef, onLeave, onCancel, className, ...content }: EditorPopoverProps) {
+  const is_press_inside = useRef(false);
+  const leave = useEffectEvent(onLeave);
+  // The popover itself reports a press after its click, which is too late: that click may send the form.
+  useEffect(() => {
+    const on_press = () => {
+      if (!is_press_inside.current) leave();
+      is_press_inside.current = false;
+    };
+    document.addEventListener('pointerdown', on_press);
+    return () => document.removeEventListener('pointerdown', on_press);
+  }, []);
+
   return (
     <Popover.Root open onOpenChange={onLeave}>
       <Popover.Anchor asChild>{anchor}</Popover.Anchor>
@@ -57,6 +96,10 @@ export function EditorPopover({ anchor, focusRef, onLeave, onCancel, className, 
         align="start"
         sideOffset={2}
         {...KEEP_EVENTS_INSIDE}
+        onPointerDownCapture={() => {
+          is_press_inside.current = true;
+        }}
+        onPointerDownOutside={(event) => event.preventDefault()}
         onKeyDown={(event) => {
           KEEP_EVENTS_INSIDE.onKeyDown(event);
           if (!tabs_out(event)) return;

@@ -57,7 +57,7 @@ function FittedRow(props: ChipListProps & { entries: readonly ChipEntry[] }) {
     <span ref={row} data-slot="chips" data-badges-liste="" className={ROW_CLASSES[alignement]}>
       {entries.slice(0, count).map((entry, index) => {
         const space = merged && starts_origin(entries, index) ? 'ms-1' : '';
-        return inline_chip(entry, merged, index === count - 1 ? `${SHRINKING_CHIP_CLASSES} ${space}` : space);
+        return inline_chip(entry, merged, index === count - 1 ? `${SHRINKING_CHIP_CLASSES} ${space}` : space, true);
       })}
       {count < entries.length && (
         <ChipOverflow entries={entries} visibleCount={count} limit={limite} merged={merged} rowRef={row} />
@@ -66,8 +66,9 @@ function FittedRow(props: ChipListProps & { entries: readonly ChipEntry[] }) {
   );
 }
 
-function inline_chip({ key, chip, is_limit }: ChipEntry, merged: boolean, className: string) {
-  return <ListChip key={key} chip={chip} tagIcon={chip_icon(chip, merged)} isLimit={is_limit} className={className} />;
+function inline_chip({ key, chip, is_limit }: ChipEntry, merged: boolean, className: string, fitted = false) {
+  const icon = chip_icon(chip, merged);
+  return <ListChip key={key} chip={chip} tagIcon={icon} isLimit={is_limit} fitted={fitted} className={className} />;
 }
 
 function limit_entry(count: number): ChipEntry {

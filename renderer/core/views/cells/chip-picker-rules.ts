@@ -68,9 +68,15 @@ export function chip_suggestions(
   return [...remote.filter(is_first), ...local];
 }
 
+export function is_one_of_labels(labels: readonly string[], term: string): boolean {
+  const lower_term = term.toLowerCase();
+  return labels.some((label) => label.toLowerCase() === lower_term);
+}
+
+export const option_named = (options: readonly ChipOption[], term: string) =>
+  options.find(({ label }) => is_one_of_labels([label], term));
+
 /** The term is neither a chosen value nor the label of a local option. */
 export function is_new_text(options: readonly ChipOption[], selection: readonly string[], term: string): boolean {
-  const lower_term = term.toLowerCase();
-  const is_term = (text: string) => text.toLowerCase() === lower_term;
-  return term !== '' && !selection.some(is_term) && !options.some(({ label }) => is_term(label));
+  return term !== '' && !is_one_of_labels(selection, term) && !option_named(options, term);
 }

@@ -17,13 +17,15 @@ import { Input } from '#renderer/ui/input.tsx';
 import { Tag } from '#renderer/ui/tag.tsx';
 import type { FieldDescriptor, OptionSearch, ValueProvenance } from '../model/types.ts';
 import { own_entry } from '../model/unknown-values.ts';
-import { EditorPopover } from './cell-popover.tsx';
+import { EditorPopover, stop_current_press } from './cell-popover.tsx';
 import { clip_line } from './cell-rules.ts';
 import { LimitNotes, PICKER_NOTE_CLASSES, PickerError, SearchNotes } from './chip-picker-notes.tsx';
 import {
   type ChipOption,
   chip_suggestions,
   is_new_text,
+  is_one_of_labels,
+  option_named,
   type SelectionBounds,
   selection_limits,
 } from './chip-picker-rules.ts';
@@ -68,6 +70,8 @@ export function ChipPicker(props: ChipPickerProps) {
   const [refused_closes, set_refused_closes] = useState(0);
   const [creation, set_creation] = useState<'idle' | 'running' | 'failed'>('idle');
   const [leaving, set_leaving] = useState(false);
+  /** The last text of which leaving has said that it isn't added; empty at first, since nothing typed is nothing lost. */
+  const [told_text, set_told_text] = useState('');
 
   const term = text.trim();
   const search = useRemoteOptions(recherche, term);
@@ -84,11 +88,13 @@ export function ChipPicker(props: ChipPickerProps) {
     clip_line(options.find((option) => option.value === value)?.label ?? remembered_labels.get(value) ?? value);
   const can_remove = (value: string) => !limits.at_minimum && !(props.appendOnly && initial.includes(value));
 
+  const with_value = (value: string) => (limits.replaces ? [value] : [...selection, value]);
+
   function add(raw_value: string, value_label?: string) {
     const value = raw_value.trim();
     if (value === '' || selection.includes(value) || limits.blocked) return;
     if (value_label) set_remembered_labels(new Map(remembered_labels).set(value, value_label));
-    set_selection(limits.replaces ? [value] : [...selection, value]);
+    set_selection(with_value(value));
     set_text('');
     input.current?.focus();
   }
@@ -121,11 +127,24 @@ export function ChipPicker(props: ChipPickerProps) {
     report();
   }
 
+  /** Leaving keeps a typed value. A text that is none keeps the picker open once, to say that it isn't added. */
   function close() {
     if (creating) return set_leaving(true);
-    if (selection === initial && !props.unsaved) return end(props.onCancel);
-    if (selection.length >= limits.minimum) return end(() => props.onCommit(selection));
+    const typed = can_add_text ? term : option_named(suggestions, term)?.value;
+    const is_kept = typed !== undefined && !limits.blocked;
+    if (!is_kept && term !== told_text && !is_one_of_labels(selection.map(label_of), term)) {
+      set_told_text(term);
+      return stay_open();
+    }
+    const values = is_kept ? with_value(typed) : selection;
+    if (values === initial && !props.unsaved) return end(props.onCancel);
+    if (values.length >= limits.minimum) return end(() => props.onCommit(values));
     set_refused_closes(refused_closes + 1);
+    stay_open();
+  }
+
+  function stay_open() {
+    stop_current_press();
     input.current?.focus();
   }
 
@@ -218,6 +237,9 @@ export function ChipPicker(props: ChipPickerProps) {
         minimumText={minimum_text}
         refusedCloses={refused_closes}
       />
+      {term !== '' && term === told_text && (
+        <PickerError slot="chip-picker-text-error">{t('core.chip_picker_editor.text_not_added', { term })}</PickerError>
+      )}
       <SearchNotes search={search} term={term} creating={creating} hasSuggestions={suggestions.length > 0} />
       <div
         ref={list}
@@ -295,7 +317,7 @@ function ChosenValue({ label, icon, provenance, title, onRemove }: ChosenValuePr
       className={`group/chip ${SHRINKING_CHIP_CLASSES}`}
     >
       <span className="relative flex h-full min-w-0 items-center">
-        <span className={CHIP_TEXT_CLASSES}>{label}</span>
+        <span className={`${CHIP_TEXT_CLASSES} ${proposal ? 'pe-(--row-btn-size)' : ''}`}>{label}</span>
         <ProvenanceMarker
           provenance={proposal ? { ...proposal, refuser: undefined } : provenance}
           libelle={label}

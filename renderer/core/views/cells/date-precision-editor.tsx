@@ -1,4 +1,5 @@
 import { type FocusEvent, type KeyboardEvent, useEffect, useId, useRef, useState } from 'react';
+import { has_full_year } from '#contract/kit/full-dates.ts';
 import {
   DATE_PRECISIONS,
   type DatePrecision,
@@ -36,6 +37,8 @@ type Draft = {
   precision: DatePrecision;
   /** The browser reports a half-typed date as an empty value, which must not clear the field. */
   incomplete: boolean;
+  /** The user wanted to confirm a short year. Until then it counts as still being typed. */
+  refused: boolean;
 };
 
 const CONTROL_HEIGHT = 'min-h-[max(2.75rem,var(--control-h))]';
@@ -61,19 +64,28 @@ export function DatePrecisionEditor({
   const closing = useRef(false);
   const [choosing, set_choosing] = useState(false);
   const [draft, set_draft] = useState(() => initial_draft(value));
+  const [stored_day] = useState(draft.day);
 
   useEffect(() => input.current?.focus(), []);
 
   const { label } = descriptor;
   const { precision } = draft;
   const text = { jour: draft.day, mois: draft.day.slice(0, 7), annee: draft.year }[precision];
-  const candidate = precision === 'annee' && text.length !== 4 ? null : date_precision_from_day(draft.day, precision);
-  const invalid = draft.incomplete || (candidate ? !period_overlaps_bounds(candidate, descriptor) : text !== '');
+  const has_short_year = text !== '' && draft.day !== stored_day && !has_full_year(text);
+  const candidate = has_short_year ? null : date_precision_from_day(draft.day, precision);
+  const is_wrong = draft.incomplete || (candidate ? !period_overlaps_bounds(candidate, descriptor) : text !== '');
+  const invalid = is_wrong && (!has_short_year || draft.refused);
+  const fault = t(
+    has_short_year && precision === 'jour' ? 'core.field_cell.date_expected' : 'core.field_cell.date_invalid',
+  );
   const validity = { 'aria-invalid': invalid || undefined, 'aria-describedby': invalid ? alert_id : undefined };
+
+  // A form around the editor isn't sent without the date.
+  useEffect(() => input.current?.setCustomValidity(is_wrong ? fault : ''));
 
   function change(changes: Partial<Draft>) {
     closing.current = false;
-    set_draft((current) => ({ ...current, ...changes }));
+    set_draft((current) => ({ ...current, refused: false, ...changes }));
   }
 
   function read_input({ value: typed, validity: { badInput } }: HTMLInputElement) {
@@ -88,7 +100,7 @@ export function DatePrecisionEditor({
 
   function confirm() {
     if (input.current?.validity.badInput) return change({ incomplete: true });
-    if (invalid) return;
+    if (is_wrong) return change({ refused: true });
     closing.current = true;
     onCommit(candidate);
   }
@@ -173,7 +185,7 @@ export function DatePrecisionEditor({
           messageId={alert_id}
           className="text-small"
         >
-          {t('core.field_cell.date_invalid')}
+          {fault}
         </InlineAlert>
       )}
     </fieldset>
@@ -182,5 +194,5 @@ export function DatePrecisionEditor({
 
 function initial_draft(value: unknown): Draft {
   const { date, precision } = parse_date_precision(value) ?? { date: '', precision: 'jour' };
-  return { day: date, year: date.slice(0, 4), precision, incomplete: false };
+  return { day: date, year: date.slice(0, 4), precision, incomplete: false, refused: false };
 }

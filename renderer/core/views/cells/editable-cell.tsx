@@ -79,7 +79,8 @@ function ReadBox({ cell, edit }: CellInputProps) {
     'data-slot': is_list ? 'field-cell-plus' : 'field-edit-trigger',
     'aria-description': refusal,
     onClick: begin,
-    onKeyDown: (event: KeyboardEvent) => event.key === 'F2' && begin(event),
+    // A list's editor takes the focus at once, and with it the letter that opened it.
+    onKeyDown: (event: KeyboardEvent) => (event.key === 'F2' || (is_list && is_letter(event))) && begin(event),
   };
   function begin(event: MouseEvent | KeyboardEvent) {
     event.stopPropagation();
@@ -106,7 +107,10 @@ function ReadBox({ cell, edit }: CellInputProps) {
   const Glyph = is_list ? Icon.Plus : Icon.Pencil;
   const notice = noticed ? undefined : () => set_noticed(true);
   const edit_on_press = (event: MouseEvent) => {
-    if (!comes_from_control(event) && !has_text_selection()) begin(event);
+    if (comes_from_control(event) || has_text_selection()) return;
+    // The press also selects the row, which must know that it isn't a press on the row alone.
+    event.preventDefault();
+    edit.begin();
   };
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: the button serves the keyboard
@@ -138,6 +142,9 @@ function ReadBox({ cell, edit }: CellInputProps) {
     </div>
   );
 }
+
+const is_letter = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent) =>
+  key.length === 1 && key !== ' ' && !ctrlKey && !metaKey && !altKey;
 
 /** Wrapping chips always leave room for the button: their lines must not jump under the pointer. */
 function button_room(is_list: boolean, layout: CellLayout): string {

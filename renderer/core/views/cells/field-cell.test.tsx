@@ -115,7 +115,7 @@ describe.each(PLACES)('in the place %s', (place) => {
   });
 });
 
-test('a text is committed by a press outside, never by Escape or unchanged, and the row gets no event', async () => {
+test('a text is committed by a press outside, never by Escape or unchanged', async () => {
   const { committed, ends, row_clicks } = await show('text', { value: 'Bail\r\nrural' });
   const open = () => userEvent.click(page.getByText(/^Bail/));
   await open();
@@ -129,7 +129,8 @@ test('a text is committed by a press outside, never by Escape or unchanged, and 
   await userEvent.click(page.getByRole('textbox'));
   await click_outside();
   await expect.poll(committed).toEqual(['Bail\nrural 2']);
-  expect(row_clicks).not.toHaveBeenCalled();
+  // Only the presses that began an edit reach the row, which they select.
+  expect(row_clicks).toHaveBeenCalledTimes(3);
 });
 
 test('a typing error keeps the stored number and the editor; only an emptied input commits null', async () => {
@@ -162,12 +163,27 @@ test.each([
   expect(committed().at(-1)).toBe(amount);
 });
 
-test('a year of five digits is a typing error', async () => {
-  const { committed } = await show('date', { value: null, ouvreAuMontage: true });
-  await expect.element(page.getByLabelText('Modifier Champ')).toHaveFocus();
-  await userEvent.keyboard('010120266{Enter}');
-  await expect.element(page.getByLabelText('Modifier Champ')).toHaveAttribute('aria-invalid', 'true');
-  expect(committed()).toEqual([]);
+test.each(['010120266', '010126', '0101'])(
+  'the date typed as %s is refused with a reason, and stays',
+  async (typed) => {
+    const { committed } = await show('date', { value: null, ouvreAuMontage: true });
+    const input = page.getByLabelText('Modifier Champ');
+    await expect.element(input).toHaveFocus();
+    await userEvent.keyboard(`${typed}{Enter}`);
+    await expect.element(page.getByRole('tooltip')).toHaveTextContent(/année en quatre chiffres/);
+    await click_outside();
+    await expect.element(input).toHaveAttribute('aria-invalid', 'true');
+    expect(committed()).toEqual([]);
+  },
+);
+
+test('a letter typed on the button of a list opens its editor with that letter', async () => {
+  const { committed } = await show('text_array', { value: [], place: 'form' });
+  await userEvent.tab();
+  await userEvent.keyboard('Zoé');
+  await expect.element(page.getByRole('textbox')).toHaveValue('Zoé');
+  await click_outside();
+  await expect.poll(committed).toEqual([['Zoé']]);
 });
 
 test('passing through an input that cannot show the stored value leaves that value alone', async () => {

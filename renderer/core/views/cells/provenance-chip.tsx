@@ -22,12 +22,25 @@ export type ProvenanceChipProps = {
   libelle: string;
   /** Drawn inside the chip: normally a `ProvenanceMarker` of the same provenance. */
   gestes?: ReactNode;
+  /** The chip stands in a row that holds as many as fit on one line. */
+  fitted?: boolean;
   /** The chip, normally a `Tag` or a `Badge`. */
   children: ReactElement<ComponentProps<'span'>>;
 };
 
+/** The buttons have room of their own after a short label; a long one gives way first, and they lie over its end. */
+const ACTIONS_CLASSES =
+  'pointer-events-none relative -me-[calc(var(--spacing-1)*1.5)] w-[calc(var(--row-btn-size)*2)] shrink-[999] self-stretch';
+
+/**
+ * A row without room to spare has buttons on long chips only. On a short one they would cover the label, where a click
+ * asks for the justification: its popover has them too, and the keyboard still reaches them.
+ */
+const FITTED_ACTIONS_CLASSES =
+  '@container pointer-events-none absolute inset-0 @max-[112px]:*:not-has-focus-visible:pointer-events-none! @max-[112px]:*:not-has-focus-visible:opacity-0!';
+
 /** Turns the content of a chip into a button that shows where its value comes from. */
-export function ProvenanceChip({ provenance, libelle, gestes, children: chip }: ProvenanceChipProps) {
+export function ProvenanceChip({ provenance, libelle, gestes, fitted, children: chip }: ProvenanceChipProps) {
   const t = useTranslate();
   const popover_id = useId();
   const trigger = useRef<HTMLButtonElement>(null);
@@ -36,6 +49,7 @@ export function ProvenanceChip({ provenance, libelle, gestes, children: chip }: 
   const pending = is_pending_provenance(provenance);
   const is_chip = chip.type === Tag || chip.type === Badge;
   const reveals_gestures = is_chip && (pending || Boolean(gestes));
+  const actions_classes = fitted ? FITTED_ACTIONS_CLASSES : ACTIONS_CLASSES;
   const trigger_name = t('core.provenance.show_detail_named', { label: libelle });
 
   function handle_key(event: KeyboardEvent<HTMLElement>) {
@@ -71,7 +85,7 @@ export function ProvenanceChip({ provenance, libelle, gestes, children: chip }: 
     </button>,
     gestes && (is_chip || !pending) && (
       <InsideChipContext value={is_chip}>
-        <span className="contents" inert={pending && open}>
+        <span className={pending ? actions_classes : 'contents'} inert={pending && open}>
           {gestes}
         </span>
       </InsideChipContext>

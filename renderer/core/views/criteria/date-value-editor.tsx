@@ -1,5 +1,7 @@
 import { useState } from 'react';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
+import { merge_classes } from '#renderer/ui/merge-classes.ts';
+import { DateInput } from '../cells/date-input.tsx';
 import {
   default_relative_date,
   is_relative_date,
@@ -9,7 +11,7 @@ import {
   relative_date_label,
 } from '../model/relative-dates.ts';
 import type { FilterCondition, FilterValue, RelativeDateValue, RelativeUnit } from '../model/types.ts';
-import { ChoicePicker, CriterionInput } from './picker-trigger.tsx';
+import { ChoicePicker, CRITERION_CONTROL_CLASSES, CriterionInput } from './picker-trigger.tsx';
 
 /** "hosted": the owner shows the `RelativeDateLine` itself. */
 export type RelativeDetails = 'inline' | 'hosted';
@@ -62,14 +64,12 @@ type FixedDateInputProps = { value: FilterValue; onChange: (value: string) => vo
 
 export function FixedDateInput({ value, onChange, ariaLabel }: FixedDateInputProps) {
   return (
-    <CriterionInput
-      type="date"
+    <DateInput
+      autoComplete="off"
       aria-label={ariaLabel}
-      // Without a maximum the field takes years of six digits.
-      max="9999-12-31"
       value={typeof value === 'string' ? value : ''}
-      onChange={(event) => onChange(event.target.value)}
-      className="w-[9.5rem] shrink-0 grow"
+      onChange={onChange}
+      className={merge_classes(CRITERION_CONTROL_CLASSES, 'w-[9.5rem] shrink-0 grow')}
     />
   );
 }

@@ -152,7 +152,7 @@ test('without a resource kind the menu sets the display of the view or of the ap
   await expect.element(menu).not.toBeInTheDocument();
   const [file] = addresses.mock.calls[0] ?? [];
   expect(file instanceof Blob && (await file.text())).toBe(
-    'Titre;Statut;Échéance;Pages;Honoraires\r\nBail rural;open;2026-06-30;7;450\r\n',
+    'Titre;Statut;Échéance;Pages;Honoraires\r\nBail rural;Ouvert;2026-06-30;7;450\r\n',
   );
 });
 

@@ -1,4 +1,5 @@
 import { useCallback, useLayoutEffect, useRef } from 'react';
+import { useAppearanceOrDefaults } from '#renderer/shell/state/shell-accessors.ts';
 import {
   download_text_file,
   type ExportedView,
@@ -13,9 +14,11 @@ import {
 
 /** Returns a stable function that downloads the view as it is at the moment of the call. */
 export function useViewExport(view: ExportedView & { title: string }): (format: ExportFormat) => void {
-  const latest = useRef(view);
+  const appearance = useAppearanceOrDefaults();
+  const exported = { ...view, datePattern: view.state.dateFormat ?? appearance.dateFormat };
+  const latest = useRef(exported);
   useLayoutEffect(() => {
-    latest.current = view;
+    latest.current = exported;
   });
   return useCallback((format) => {
     const { title } = latest.current;

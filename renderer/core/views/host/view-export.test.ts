@@ -61,9 +61,9 @@ test('the file holds what the table shows, and nothing that is masked', () => {
   const view = { data, descriptors, state };
   const [rows, columns] = [exported_rows(view), exported_columns(view)];
 
-  expect(view_to_csv(rows, columns)).toBe('\uFEFFValeur;siren;état\r\nbail b;123;o\r\nbail|a;;o\r\n');
+  expect(view_to_csv(rows, columns)).toBe('\uFEFFValeur;siren;état\r\nbail b;123;Ouvert\r\nbail|a;;Ouvert\r\n');
   expect(view_to_markdown(rows.slice(1), columns, 'Baux')).toBe(
-    '# Baux\n\n| Valeur | siren | état |\n| --- | --- | --- |\n| bail\\|a |  | o |\n',
+    '# Baux\n\n| Valeur | siren | état |\n| --- | --- | --- |\n| bail\\|a |  | Ouvert |\n',
   );
   const unfiltered = descriptors.map((descriptor) => ({ ...descriptor, descriptor }));
   expect(view_to_csv(data, unfiltered)).not.toMatch(/FR76|sk|9/);

@@ -3,12 +3,14 @@ import type { FieldType } from '#renderer/manifest/types/field-type.ts';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { parse_record_ref } from '../cells/cell-rules.ts';
 import { order_columns } from '../model/column-layout.ts';
+import { DEFAULT_DATE_PATTERN } from '../model/date-patterns.ts';
 import { format_date_precision, parse_date_precision } from '../model/date-precision.ts';
-import { field_value, is_column_visible, is_masked_field } from '../model/field-descriptor.ts';
+import { field_value, has_enum_values, is_column_visible, is_masked_field } from '../model/field-descriptor.ts';
+import { enum_label_reader, value_display_text } from '../model/field-text.ts';
 import { apply_filter_tree } from '../model/filter-apply.ts';
-import { quick_search_rows, table_search_text } from '../model/quick-search.ts';
+import { quick_search_rows, table_search_rule } from '../model/quick-search.ts';
 import { sort_rows } from '../model/sorting.ts';
-import type { FieldDescriptor, FilterTree, Row, ViewConfig } from '../model/types.ts';
+import type { DatePattern, FieldDescriptor, FilterTree, Row, ViewConfig } from '../model/types.ts';
 import { is_list } from '../model/unknown-values.ts';
 import { labelled_glyph } from './view-meta.ts';
 
@@ -20,6 +22,8 @@ export type ExportedView = {
   descriptors: readonly FieldDescriptor[];
   state: ViewConfig;
   evaluateFilters?: (tree: FilterTree) => FilterTree | undefined;
+  /** How the cells write dates, since the quick search finds them so. */
+  datePattern?: DatePattern;
 };
 
 export const EXPORT_FORMATS = [
@@ -41,12 +45,14 @@ export const CSV_NEGATIVE_NUMBER = /^-\d+([.,]\d+)?$/;
 const FILE_NAME_SLUG_MAX = 60;
 
 /** Every row that the view shows, on all its pages, in its order. */
-export function exported_rows({ data = [], descriptors, state, evaluateFilters }: ExportedView): readonly Row[] {
+export function exported_rows(view: ExportedView): readonly Row[] {
+  const { data = [], descriptors, state, evaluateFilters, datePattern = DEFAULT_DATE_PATTERN } = view;
+  const search_rule = table_search_rule(datePattern);
   const filtered = apply_filter_tree(data, descriptors, evaluateFilters?.(state.filterTree) ?? state.filterTree);
   // The table searches only its visible columns, by a rule of its own: the file must hold the rows that it shows.
   const found =
     state.template === 'table'
-      ? quick_search_rows(filtered, shown_fields(descriptors, state), state.globalFilter, undefined, table_search_text)
+      ? quick_search_rows(filtered, shown_fields(descriptors, state), state.globalFilter, undefined, search_rule)
       : quick_search_rows(filtered, descriptors, state.globalFilter);
   return sort_rows(found, descriptors, state.sorts);
 }
@@ -62,8 +68,14 @@ export function exportable_columns(columns: readonly ExportColumn[]): ExportColu
   return columns.filter(({ descriptor }) => descriptor.exportable !== false && !is_masked_field(descriptor));
 }
 
+/** The words that the cell shows: the label of a choice, and a time on the user's clock. */
 export function export_cell_value(descriptor: FieldDescriptor, row: Row): string {
-  return export_cell_text(field_value(descriptor, row), descriptor.type);
+  const value = field_value(descriptor, row);
+  if (value === null || value === undefined) return '';
+  if (descriptor.type === 'timestamp') return value_display_text(descriptor, value);
+  if (!has_enum_values(descriptor)) return export_cell_text(value, descriptor.type);
+  const label_of = enum_label_reader(descriptor);
+  return is_list(value) ? value.map(label_of).join(' ; ') : label_of(value);
 }
 
 export function export_cell_text(value: unknown, type?: FieldType): string {

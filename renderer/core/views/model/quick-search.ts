@@ -1,7 +1,8 @@
 import { get_locale } from '#renderer/i18n/locale.ts';
+import { DEFAULT_DATE_PATTERN, format_date_pattern, is_default_date_pattern } from './date-patterns.ts';
 import { has_enum_values, is_masked_field } from './field-descriptor.ts';
 import { compared_value, display_text_reader, enum_label_reader, same_row } from './field-text.ts';
-import type { FieldDescriptor, Row, RowAccessor } from './types.ts';
+import type { DatePattern, FieldDescriptor, Row, RowAccessor } from './types.ts';
 
 /** Decides which text of a field the quick search looks in. */
 export type SearchTextRule = (descriptor: FieldDescriptor) => (row: Row) => string;
@@ -10,6 +11,8 @@ type SearchIndex = { rule: SearchTextRule; locale: string; texts: WeakMap<Row, s
 
 /** Cannot be typed, so a query never matches across two fields. */
 const FIELD_SEPARATOR = '\u0000';
+
+const DATE_TYPES: readonly string[] = ['date', 'timestamp', 'date_precision'];
 
 /** By list of descriptors. A row's text outlives sorts, filters and edits of other rows, and goes away with the row. */
 const indexes = new WeakMap<readonly FieldDescriptor[], SearchIndex>();
@@ -20,17 +23,35 @@ const display_search_text: SearchTextRule = (descriptor) => {
   return (row) => text_of(compared_value(descriptor, row));
 };
 
-/** The rule of the table: texts, numbers, the labels of choices and the sort keys of delegated readers. */
-export const table_search_text: SearchTextRule = (descriptor) => {
-  const reader = descriptor.lectureGlobale;
-  if (reader && !is_masked_field(descriptor)) return (row) => String(reader.cleDeTri(row) ?? '');
+/**
+ * The rule of the table: texts, numbers, the labels of choices, dates as its cells show them (and as "YYYY-MM-DD") and
+ * the sort keys of delegated readers. Keep the rule of a pattern, or all texts are read again.
+ */
+export function table_search_rule(pattern: DatePattern): SearchTextRule {
+  return (descriptor) => {
+    const reader = descriptor.lectureGlobale;
+    if (reader && !is_masked_field(descriptor)) return (row) => String(reader.cleDeTri(row) ?? '');
 
-  const text_of = has_enum_values(descriptor) ? enum_label_reader(descriptor) : plain_text;
-  return (row) => {
-    const value = compared_value(descriptor, row);
-    return value === null ? '' : text_of(value);
+    const text_of = table_text_reader(descriptor, pattern);
+    return (row) => {
+      const value = compared_value(descriptor, row);
+      return value === null ? '' : text_of(value);
+    };
   };
-};
+}
+
+export const table_search_text = table_search_rule(DEFAULT_DATE_PATTERN);
+
+function table_text_reader(descriptor: FieldDescriptor, pattern: DatePattern): (value: unknown) => string {
+  if (has_enum_values(descriptor)) return enum_label_reader(descriptor);
+  if (!DATE_TYPES.includes(descriptor.type)) return plain_text;
+  const text_of = display_text_reader(descriptor);
+  if (descriptor.type === 'date_precision' || is_default_date_pattern(pattern)) return text_of;
+  return (value) => {
+    const text = text_of(value);
+    return `${text} ${format_date_pattern(text.replace(' ', 'T'), { ...pattern, relative: false }, true)}`;
+  };
+}
 
 /**
  * The rows that contain the query, ignoring case but not accents; the list itself for a blank query.

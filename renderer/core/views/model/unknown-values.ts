@@ -55,6 +55,13 @@ export function is_blank_value(value: unknown): boolean {
   return value === null || value === undefined || (is_list(value) && value.length === 0);
 }
 
+/** Whether a form holds something else than at first. Blank values are all the same. */
+export function has_changes(values: object, initial: object = {}): boolean {
+  const compared = (value: unknown) => JSON.stringify(is_blank_value(value) ? null : value);
+  const before = new Map<string, unknown>(Object.entries(initial));
+  return Object.entries(values).some(([key, value]) => compared(value) !== compared(before.get(key)));
+}
+
 /** A finite number, or a text that is wholly one. A decimal comma is not accepted. */
 export function parse_finite_number(value: unknown): number | null {
   const number = typeof value === 'string' && DECIMAL_NUMBER.test(value.trim()) ? Number(value) : value;

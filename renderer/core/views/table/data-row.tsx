@@ -1,11 +1,20 @@
 import { clsx } from 'clsx';
-import { type CSSProperties, memo, type ReactNode, type Ref } from 'react';
+import {
+  type CSSProperties,
+  type KeyboardEvent,
+  type MouseEvent,
+  memo,
+  type ReactNode,
+  type Ref,
+  useState,
+} from 'react';
 import { type Translate, useTranslate } from '#renderer/i18n/use-translate.ts';
 import { icon_button_classes } from '#renderer/ui/button.tsx';
 import { hover_reveal_classes } from '#renderer/ui/hover-reveal.ts';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { merge_classes } from '#renderer/ui/merge-classes.ts';
 import { has_renderable_content } from '#renderer/ui/renderable-content.ts';
+import { cut_text } from '../cells/cell-focus.ts';
 import { clip_line } from '../cells/cell-rules.ts';
 import { useLazyTooltip } from '../cells/lazy-tooltip.tsx';
 import { color_rule_fill, match_row_color_rule } from '../model/color-rules.ts';
@@ -15,7 +24,14 @@ import type { FieldDescriptor, Row } from '../model/types.ts';
 import { value_chips } from '../model/value-chips.ts';
 import { CHIP_WIDTH_CAP, chip_width } from './column-metrics.ts';
 import { row_identity_label } from './family-values.ts';
-import { type CellLayout, is_plain_click, type RowEvents, type RowLayout, uncover_cell_buttons } from './row-layout.ts';
+import {
+  type CellLayout,
+  is_on_element_itself,
+  is_plain_click,
+  type RowEvents,
+  type RowLayout,
+  uncover_cell_buttons,
+} from './row-layout.ts';
 import { SelectionBox } from './selection-box.tsx';
 import { column_cell } from './table-cell.tsx';
 import { column_members } from './table-columns.ts';
@@ -25,7 +41,7 @@ import type { InteractiveTableProps } from './types.ts';
 export type RowControls = Pick<
   InteractiveTableProps,
   'rowIdentityLabel' | 'openRowLabel' | 'deleteRowLabel' | 'rowActions'
-> & { can_open: boolean; can_delete: boolean; can_preview: boolean; has_actions: boolean };
+> & { can_open: boolean; can_open_tab: boolean; can_delete: boolean; can_preview: boolean; has_actions: boolean };
 
 type DataRowProps = {
   ref?: Ref<HTMLDivElement>;
@@ -71,6 +87,18 @@ export const DataRow = memo(function DataRow(props: DataRowProps) {
   const is_marked = selected || active;
   const is_striped = display.horizontalStripes && index % 2 === 1;
 
+  const press = (event: MouseEvent) => {
+    // The second click of a double one would take the first one back, and so would one that begins an edit.
+    const keeps_active = active && event.defaultPrevented;
+    if (event.detail < 2 && !keeps_active && is_plain_click(event)) events.toggle_active(row);
+  };
+  const open = (event: MouseEvent | KeyboardEvent) => {
+    if (event.defaultPrevented || !is_on_element_itself(event)) return;
+    // A double click also selects the word under it.
+    window.getSelection()?.removeAllRanges();
+    events.open(row, event.ctrlKey || event.metaKey);
+  };
+
   const selection_box = selectable && (
     <SelectionBox
       checked={selected}
@@ -81,7 +109,6 @@ export const DataRow = memo(function DataRow(props: DataRowProps) {
   );
 
   return (
-    // biome-ignore lint/a11y/useKeyWithClickEvents: the preview button does the same from the keyboard
     <div
       ref={ref}
       role="row"
@@ -94,13 +121,18 @@ export const DataRow = memo(function DataRow(props: DataRowProps) {
       aria-rowindex={props.position}
       aria-selected={selectable ? selected : undefined}
       aria-current={active || undefined}
-      onClick={controls.can_preview ? (event) => is_plain_click(event) && events.toggle_active(row) : undefined}
+      data-takes-press={controls.can_open ? 'open' : controls.can_preview ? 'select' : undefined}
+      // A press focuses the row, so that Enter then opens it.
+      tabIndex={controls.can_open ? -1 : undefined}
+      onClick={controls.can_preview ? press : undefined}
+      onDoubleClick={controls.can_open ? open : undefined}
+      onKeyDown={controls.can_open ? (event) => event.key === 'Enter' && open(event) : undefined}
       onPointerEnter={() => events.enter(row)}
       onPointerLeave={() => events.leave(row)}
       style={fill_style}
       className={clsx(
         // Isolated, a row is painted once and reused while the grid scrolls.
-        'group isolate grid grid-cols-(--table-columns)',
+        'group isolate grid grid-cols-(--table-columns) -outline-offset-2',
         settings.hauteurAuContenu ? 'min-h-(--row-h)' : 'h-(--row-h) grid-rows-[100%] contain-layout contain-size',
         display.horizontalBorders && 'border-border-subtle border-b',
         is_marked ? 'bg-accent-subtle' : 'hover:bg-surface-raised',
@@ -138,12 +170,14 @@ const GridCell = memo(function GridCell({ cell, index, row, rowLabel, layout, le
   const { column } = cell;
   const long_labels = layout.adaptive ? long_chip_labels(column.descriptor, row) : undefined;
   const { triggers, tooltip } = useLazyTooltip(long_labels);
+  const [whole_text, set_whole_text] = useState<string>();
   return (
     <div
       role="gridcell"
       aria-colindex={index + 1}
-      title={cell_title(cell, row)}
+      title={cell_title(cell, row) ?? whole_text}
       tabIndex={long_labels ? 0 : undefined}
+      onMouseEnter={({ currentTarget }) => set_whole_text(cut_text(currentTarget))}
       {...triggers}
       onPointerOver={uncover_cell_buttons}
       onFocusCapture={uncover_cell_buttons}
@@ -202,14 +236,16 @@ function row_actions_cell({ row, active, layout, controls, events }: DataRowProp
           >
             <Icon.Eye />
           </button>
-          <button
-            type="button"
-            aria-label={t('core.table_view.open_in_new_tab', { name: open_label })}
-            onClick={() => events.open(row, true)}
-            className={BUTTON_CLASSES}
-          >
-            <Icon.ExternalLink />
-          </button>
+          {controls.can_open_tab && (
+            <button
+              type="button"
+              aria-label={t('core.table_view.open_in_new_tab', { name: open_label })}
+              onClick={() => events.open(row, true)}
+              className={BUTTON_CLASSES}
+            >
+              <Icon.ExternalLink />
+            </button>
+          )}
         </>
       )}
       {has_renderable_content(module_actions) && <div className={MODULE_ACTIONS_CLASSES}>{module_actions}</div>}

@@ -139,6 +139,34 @@ test('a click on a row previews it, a click below the rows ends the preview, and
   await see_rows('', '[aria-current]');
 });
 
+test('a press selects the row under any text, a double click or Enter opens it unless a cell is edited', async () => {
+  const onOpenRow = vi.fn();
+  const long = { id: 'long', title: 'Bail '.repeat(80), city: 'Brest' };
+  const descriptors = [{ ...FIELDS[0], editable: false, lockedReason: 'Clos.' }, FIELDS[2]] as FieldDescriptor[];
+  await render(<Host data={[long, ...ROWS]} descriptors={descriptors} onOpenRow={onOpenRow} opensTabs={false} />);
+  for (const [text, id] of [
+    [/^Bail Bail/, 'long'],
+    ['État', 'b'],
+  ] as const) {
+    await page.getByText(text).click();
+    await see_rows(id, '[aria-current]');
+  }
+  expect(all('[role="dialog"]')).toEqual([]);
+  expect(all('[aria-label$="nouvel onglet"]')).toEqual([]);
+
+  await userEvent.keyboard('{Enter}');
+  await page.getByText(/^Bail Bail/).dblClick();
+  const opened = () => onOpenRow.mock.calls.map(([row]) => row.id);
+  expect(opened()).toEqual(['b', 'long']);
+
+  // One click edits a text that can be edited, and selects its row all the same.
+  await page.getByText('Pacte').click();
+  await page.getByText('Rennes').click();
+  await see_rows('c', '[aria-current]');
+  await page.getByRole('textbox', { name: 'Modifier Ville' }).dblClick();
+  expect(opened()).toHaveLength(2);
+});
+
 test('groups fold, and only displayed rows are reported, when their ids or statuses change', async () => {
   const uuid = (index: number) => `00000000-0000-4000-8000-00000000000${index}`;
   const data = ROWS.map((row, index) => (index === 0 ? row : { ...row, id: uuid(index) }));

@@ -69,12 +69,18 @@ export function first_line_style(content_height: boolean): Record<string, string
 const CONTROLS =
   'button, a, input, textarea, select, [role="button"], [role="checkbox"], [contenteditable]:not([contenteditable="false"]), [role="menu"], [role="listbox"], [role="option"], [role="dialog"]';
 
-/** False for a click on a control, in a pop-up opened from the element, or at the end of a text selection. */
-export function is_plain_click({ target, currentTarget }: { target: EventTarget; currentTarget: Element }): boolean {
+type Gesture = { target: EventTarget; currentTarget: Element };
+
+/** False for a gesture on a control, or in a pop-up opened from the element. */
+export function is_on_element_itself({ target, currentTarget }: Gesture): boolean {
   if (!(target instanceof Element) || !currentTarget.contains(target)) return false;
-  const control = target.closest(CONTROLS);
   // The table itself may be inside a dialog.
-  return !currentTarget.contains(control) && !window.getSelection()?.toString();
+  return !currentTarget.contains(target.closest(CONTROLS));
+}
+
+/** The same for a click, which may also only have ended a text selection. */
+export function is_plain_click(event: Gesture): boolean {
+  return is_on_element_itself(event) && !window.getSelection()?.toString();
 }
 
 const CELL_BUTTON_ROOM = 32;

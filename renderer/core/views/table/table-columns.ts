@@ -122,9 +122,14 @@ export function elastic_column_key(columns: readonly TableColumnEntry[], field_k
 
 /** How many buttons the row actions column makes room for; undefined when there is no such column. */
 export function row_action_count(props: InteractiveTableProps): number | undefined {
-  const { onOpenRow, onDeleteRow, onActiveRowChange, rowActions, rowActionsCount = 0 } = props;
+  const { onOpenRow, opensTabs, onDeleteRow, onActiveRowChange, rowActions, rowActionsCount = 0 } = props;
   if (!onOpenRow && !onDeleteRow && !onActiveRowChange && !rowActions) return undefined;
-  return (onActiveRowChange ? 1 : 0) + (onOpenRow ? 2 : 0) + (onDeleteRow ? 1 : 0) + rowActionsCount;
+  return (
+    (onActiveRowChange ? 1 : 0) +
+    (onOpenRow ? (opensTabs === false ? 1 : 2) : 0) +
+    (onDeleteRow ? 1 : 0) +
+    rowActionsCount
+  );
 }
 
 /** The width of the row actions column, as a CSS length. */

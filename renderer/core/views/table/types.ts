@@ -92,6 +92,8 @@ export type TableOnlyProps<Item extends Row = Row> = {
   /** Turns virtual rendering off. */
   renderAllRows?: boolean;
   rowIdentityLabel?(row: Item): string;
+  /** False where `onOpenRow` shows the row in place: no button then offers a new tab. */
+  opensTabs?: boolean;
   onDeleteRow?(row: Item): void;
   deleteRowLabel?(row: Item): string;
   rowActions?(row: Item): ReactNode;

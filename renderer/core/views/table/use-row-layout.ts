@@ -87,6 +87,7 @@ export function useRowLayout(props: InteractiveTableProps, inputs: LayoutInputs)
 
   const { rowIdentityLabel, openRowLabel, deleteRowLabel, rowActions } = props;
   const can_open = props.onOpenRow !== undefined;
+  const can_open_tab = props.opensTabs !== false;
   const can_delete = props.onDeleteRow !== undefined;
   const can_preview = props.onActiveRowChange !== undefined;
   const has_actions = row_action_count(props) !== undefined;
@@ -97,11 +98,22 @@ export function useRowLayout(props: InteractiveTableProps, inputs: LayoutInputs)
       deleteRowLabel,
       rowActions,
       can_open,
+      can_open_tab,
       can_delete,
       can_preview,
       has_actions,
     }),
-    [rowIdentityLabel, openRowLabel, deleteRowLabel, rowActions, can_open, can_delete, can_preview, has_actions],
+    [
+      rowIdentityLabel,
+      openRowLabel,
+      deleteRowLabel,
+      rowActions,
+      can_open,
+      can_open_tab,
+      can_delete,
+      can_preview,
+      has_actions,
+    ],
   );
 
   return { layout, controls, events };

@@ -2,7 +2,7 @@ import { useEffect, useMemo, useRef, useState } from 'react';
 import { is_uuid } from '#contract/kit/uuid-form.ts';
 import { useLocale } from '#renderer/i18n/use-translate.ts';
 import { format_date_pattern, is_default_date_pattern } from '../model/date-patterns.ts';
-import { quick_search_rows, table_search_text } from '../model/quick-search.ts';
+import { quick_search_rows, table_search_rule } from '../model/quick-search.ts';
 import { build_row_groups, type GroupingSpec, MAX_GROUP_LEVELS } from '../model/row-groups.ts';
 import { sort_rows } from '../model/sorting.ts';
 import type { DatePattern, FieldDescriptor, Row, SortSpec } from '../model/types.ts';
@@ -35,9 +35,10 @@ export function useTableRows(props: InteractiveTableProps, { visible, sorts, que
 
   // Sorting comes first, so that typing never sorts again.
   const sorted = useMemo(() => sort_rows(data, descriptors, sorts), [data, descriptors, sorts]);
+  const search_rule = useMemo(() => table_search_rule(date_pattern), [date_pattern]);
   const matching = useMemo(
-    () => quick_search_rows(sorted, visible, query, undefined, table_search_text),
-    [sorted, visible, query],
+    () => quick_search_rows(sorted, visible, query, undefined, search_rule),
+    [sorted, visible, query, search_rule],
   );
 
   const is_paged = !props.serverPagination && Boolean(props.onPageSizeChange && onPageIndexChange);

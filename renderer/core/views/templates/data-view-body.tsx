@@ -1,9 +1,10 @@
-import { Suspense, useMemo } from 'react';
+import { useMemo } from 'react';
 import { describe_message, type MessageDescriptor, type TextKey } from '#renderer/i18n/translate.ts';
 import { useResolveMessage, useTranslate } from '#renderer/i18n/use-translate.ts';
 import { useAppearanceOrDefaults } from '#renderer/shell/state/shell-accessors.ts';
 import { EmptyState } from '#renderer/ui/empty-state.tsx';
 import { ErrorState } from '#renderer/ui/error-state.tsx';
+import { LazyBoundary } from '#renderer/ui/lazy-boundary.tsx';
 import { Skeleton } from '#renderer/ui/skeleton.tsx';
 import { useWidgetContext } from '#renderer/ui/widget.tsx';
 import { merge_key_order } from '../model/column-layout.ts';
@@ -92,9 +93,11 @@ function LoadingRows({ loadingSlot = 'dataview-loading', loadingLabel, consultat
 /** The table searches and sorts by itself, so it receives the rows as the filter left them. */
 function TableTemplate(props: DataViewBodyProps) {
   const { descriptors, columnVisibility, columnOrder, groupRules, sorts, colorRules, consultation } = props;
+  const t = useTranslate();
   const resolve = useResolveMessage();
   const appearance = useAppearanceOrDefaults();
   const rows = useFilteredRows(props);
+  const filter_removed_all = rows.length === 0 && Boolean(props.data?.length);
   const columns = useMemo(
     () => table_descriptors(descriptors, columnVisibility, columnOrder),
     [descriptors, columnVisibility, columnOrder],
@@ -109,7 +112,12 @@ function TableTemplate(props: DataViewBodyProps) {
       {...props}
       descriptors={consultation ? descriptors : fields}
       data={rows}
-      emptyLabel={resolve(props.emptyTitle ?? EMPTY_TITLE)}
+      {...(filter_removed_all && { emptyDescription: undefined, emptyCta: undefined })}
+      emptyLabel={
+        filter_removed_all
+          ? (props.emptyFilterTitle ?? t('core.table_view.empty_filter'))
+          : resolve(props.emptyTitle ?? EMPTY_TITLE)
+      }
       groupSpecs={levels}
       showToolbar={props.globalFilter === undefined}
       tableDisplay={props.tableDisplay ?? appearance.tableDisplay}
@@ -131,9 +139,10 @@ function OtherTemplate(props: DataViewBodyProps & Required<Pick<DataViewBodyProp
   const View = TEMPLATE_VIEWS[template];
   if (!View) return null;
   const [level] = grouping_levels(props.groupRules, descriptors);
-  const search_removed_all = filtered.length > 0 && rows.length === 0;
+  const filter_title = filtered.length === 0 ? props.emptyFilterTitle : undefined;
   return (
-    <Suspense fallback={<LoadingRows {...props} />}>
+    // One for each template: after a failed load, another one may still be shown.
+    <LazyBoundary key={template} fallback={<LoadingRows {...props} />}>
       <View
         template={template}
         descriptors={descriptors}
@@ -143,7 +152,9 @@ function OtherTemplate(props: DataViewBodyProps & Required<Pick<DataViewBodyProp
         openRowLabel={props.openRowLabel}
         onCommitCell={actions.onCommitCell}
         emptyFilterLabel={
-          search_removed_all ? t('core.data_view.empty_filter') : resolve(props.emptyTitle ?? EMPTY_TITLE)
+          props.data?.length
+            ? (filter_title ?? t('core.data_view.empty_filter'))
+            : resolve(props.emptyTitle ?? EMPTY_TITLE)
         }
         pivotKey={props.pivotKey ?? null}
         grain={props.calendarGrain ?? 'month'}
@@ -160,7 +171,7 @@ function OtherTemplate(props: DataViewBodyProps & Required<Pick<DataViewBodyProp
         statCaption={props.statCaption}
         fullscreen={placement === 'fullscreen'}
       />
-    </Suspense>
+    </LazyBoundary>
   );
 }
 

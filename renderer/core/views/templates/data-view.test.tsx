@@ -114,6 +114,20 @@ test('a relative date in the filter follows the day', async ({ onTestFinished })
   await expect.poll(() => texts('[data-slot="data-row"]')).toEqual(['2026-03-15']);
 });
 
+test.each(['table', 'gallery'] as const)(
+  'a filter that keeps no row of a %s does not say that there is none',
+  async (template) => {
+    const filterTree: FilterTree = { ...LONG_ONLY, children: [{ id: 'f', field: 'a', operator: 'is', value: 'zzz' }] };
+    const screen = await render(
+      view({ template, filterTree, emptyTitle: 'Aucun acte', emptyDescription: 'Importez.' }),
+    );
+    await expect.element(page.getByText(/ne correspond au filtre/)).toBeVisible();
+    expect(screen.container.textContent).not.toMatch(/Aucun acte|Importez/);
+    await screen.rerender(view({ template, filterTree, emptyFilterTitle: 'Tout est traité.' }));
+    await expect.element(page.getByText('Tout est traité.')).toBeVisible();
+  },
+);
+
 test('an empty table keeps its header; an empty consultation does only under server paging', async () => {
   const screen = await render(view({ data: undefined, emptyDescription: 'Importez un acte.' }));
   expect(texts('[role="grid"] [data-slot="empty-state"] > *')).toEqual(['Aucun élément', 'Importez un acte.']);

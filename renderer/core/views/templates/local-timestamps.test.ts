@@ -6,6 +6,7 @@ import { DEFAULT_DATE_PATTERN } from '../model/date-patterns.ts';
 import { value_display_text } from '../model/field-text.ts';
 import { apply_filter_tree } from '../model/filter-apply.ts';
 import { filter_tree_from_flat } from '../model/filter-tree.ts';
+import { quick_search_rows, table_search_rule } from '../model/quick-search.ts';
 import { group_rows_by } from '../model/row-groups.ts';
 import { condition, field, rows_of } from '../model/sample-fields.ts';
 import { dated_rows } from './calendar-periods.ts';
@@ -28,6 +29,10 @@ test.each([
   expect(field_value_text(type, value, { dateDisplay: 'datetime', datePattern: DEFAULT_DATE_PATTERN })).toBe(shown);
   expect(value_display_text(descriptor, value)).toBe(shown);
   expect(value_to_edit_text(type, value)).toBe(day);
+  const day_first = { ...DEFAULT_DATE_PATTERN, order: 'dmy', separator: '/' } as const;
+  for (const text of [shown, field_value_text(type, value, { dateDisplay: 'datetime', datePattern: day_first })]) {
+    expect(quick_search_rows(rows, [descriptor], text, undefined, table_search_rule(day_first))).toEqual(rows);
+  }
   expect(apply_filter_tree(rows, [descriptor], filter_tree_from_flat([condition('is', day)]))).toEqual(rows);
   const groups = group_rows_by(rows, { descriptor, grain: 'day', interval: null });
   expect(groups.map(({ key }) => key)).toEqual([`D${Date.parse(day)}`]);

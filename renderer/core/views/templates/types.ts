@@ -59,6 +59,8 @@ export type DataViewBodyProps<Item extends Row = Row> = Omit<RowSource<Item>, 'd
     emptyTitle?: string | MessageDescriptor;
     emptyDescription?: ReactNode;
     emptyCta?: ReactNode;
+    /** Shown when there are rows, but the filter keeps none. */
+    emptyFilterTitle?: string;
     /** The host's quick search. Without it the table shows a search field of its own. */
     globalFilter?: string;
     filterTree?: FilterTree;

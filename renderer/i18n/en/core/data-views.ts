@@ -54,6 +54,8 @@ export const CATALOG_EN_CORE_DATA_VIEWS = {
     month: 'month',
     year: 'Year',
     date_invalid: 'Invalid date',
+    date_expected: 'Enter a day, a month and a year of four digits.',
+    number_expected: 'Enter a number.',
     validate: 'Confirm',
     cancel: 'Cancel',
     reveal_in_progress: 'Revealing…',
@@ -132,6 +134,7 @@ export const CATALOG_EN_CORE_DATA_VIEWS = {
     no_value_create: 'No value — type a label to create it.',
     no_value_available: 'No value available',
     no_suggestion: 'No proposals',
+    text_not_added: '“{term}” is not added: choose a value, or leave again to drop it.',
     minimum_required: {
       one: 'At least {count} value required.',
       other: 'At least {count} values required.',

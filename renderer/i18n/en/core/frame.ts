@@ -159,9 +159,15 @@ export const CATALOG_EN_CORE_FRAME = {
   },
   unsaved_edits: {
     title: 'Discard your changes?',
-    description: 'A document has changes that are not saved. They will be lost.',
+    description: 'A tab holds input that is not saved. It will be lost.',
     keep: 'Keep editing',
     discard: 'Discard changes',
+  },
+  unsaved_input: {
+    title: 'Close without saving?',
+    description: 'What you have entered will be lost.',
+    keep: 'Keep editing',
+    discard: 'Close and discard',
   },
   workspace_tabs: {
     unavailable: 'This page is unavailable.',

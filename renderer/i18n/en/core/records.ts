@@ -170,6 +170,7 @@ export const CATALOG_EN_CORE_RECORDS = {
     duplicate: 'Duplicate',
   },
   creation_panel: {
+    undecided_count: '{count} to decide',
     result: 'Result',
     reason: 'Reason',
     typed: 'typed',

@@ -103,6 +103,9 @@ export const CATALOG_EN_DOCUMENTATION_IMPORT = {
       'This folder contains more files than the scan goes through, or overly deep subfolders: not everything was listed. Import its subfolders separately.',
     folder_choose_failed: 'The folder could not be chosen.',
     folder_choose_failed_reason: 'Cannot choose the folder: {message}',
+    title_too_long: 'The title “{title}” is longer than {max} characters. Shorten it.',
+    tag_too_long:
+      '“{title}”: the tag “{tag}” is longer than the {max} characters accepted here. Remove it; you can add it on the document’s sheet afterwards.',
     date_implausible:
       'Implausible document date ({date}): enter a date between {min} and {max}, or leave the field empty.',
     category_cap: {

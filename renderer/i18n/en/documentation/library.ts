@@ -226,6 +226,7 @@ export const CATALOG_EN_DOCUMENTATION_LIBRARY = {
     group_general: 'General',
     group_processes: 'Processes',
     variant_ingestion_in_progress: 'Additions in progress',
+    no_ingestion_in_progress: 'No addition in progress: all documents are processed.',
     group_classification: 'Classification',
     group_relations: 'Relationships',
     group_technical_file: 'Technical › File',

@@ -53,6 +53,8 @@ export const CATALOG_FR_CORE_DATA_VIEWS = {
     month: 'Mois',
     year: 'Année',
     date_invalid: 'Date invalide',
+    date_expected: 'Date attendue : jour, mois et année en quatre chiffres.',
+    number_expected: 'Nombre attendu.',
     validate: 'Valider',
     cancel: 'Annuler',
     reveal_in_progress: 'Révélation…',
@@ -131,6 +133,7 @@ export const CATALOG_FR_CORE_DATA_VIEWS = {
     no_value_create: 'Aucune valeur — saisissez un libellé pour la créer.',
     no_value_available: 'Aucune valeur disponible',
     no_suggestion: 'Aucune proposition',
+    text_not_added: '« {term} » n’est pas ajouté : choisissez une valeur, ou quittez de nouveau pour y renoncer.',
     minimum_required: {
       one: 'Au moins {count} valeur requise.',
       other: 'Au moins {count} valeurs requises.',

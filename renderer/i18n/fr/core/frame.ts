@@ -160,9 +160,15 @@ export const CATALOG_FR_CORE_FRAME = {
   },
   unsaved_edits: {
     title: 'Abandonner les modifications ?',
-    description: 'Un document a des modifications qui ne sont pas enregistrées. Elles seront perdues.',
+    description: 'Un onglet contient une saisie qui n’est pas enregistrée. Elle sera perdue.',
     keep: 'Continuer à modifier',
     discard: 'Abandonner les modifications',
+  },
+  unsaved_input: {
+    title: 'Fermer sans enregistrer ?',
+    description: 'Ce que vous avez saisi sera perdu.',
+    keep: 'Continuer la saisie',
+    discard: 'Fermer et effacer',
   },
   workspace_tabs: {
     unavailable: 'Cette page est indisponible.',

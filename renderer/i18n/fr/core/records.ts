@@ -173,6 +173,7 @@ export const CATALOG_FR_CORE_RECORDS = {
     duplicate: 'Doublon',
   },
   creation_panel: {
+    undecided_count: '{count} à trancher',
     result: 'Résultat',
     reason: 'Motif',
     typed: 'saisi',

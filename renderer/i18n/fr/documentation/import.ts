@@ -104,6 +104,9 @@ export const CATALOG_FR_DOCUMENTATION_IMPORT = {
       "Ce dossier contient plus de fichiers que l'exploration n'en parcourt, ou des sous-dossiers trop profonds : tout n'a pas été listé. Importez ses sous-dossiers séparément.",
     folder_choose_failed: 'Le dossier n’a pas pu être choisi.',
     folder_choose_failed_reason: 'Impossible de choisir le dossier : {message}',
+    title_too_long: 'Le titre « {title} » dépasse {max} caractères. Raccourcissez-le.',
+    tag_too_long:
+      '« {title} » : l’étiquette « {tag} » dépasse les {max} caractères admis ici. Retirez-la ; vous pourrez la poser ensuite sur la fiche du document.',
     date_implausible:
       'Date du document invraisemblable ({date}) : saisissez une date entre {min} et {max}, ou laissez le champ vide.',
     category_cap: {

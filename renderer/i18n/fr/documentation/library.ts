@@ -232,6 +232,7 @@ export const CATALOG_FR_DOCUMENTATION_LIBRARY = {
     group_general: 'Général',
     group_processes: 'Processus',
     variant_ingestion_in_progress: 'Ajouts en cours',
+    no_ingestion_in_progress: 'Aucun ajout en cours : tous les documents sont traités.',
     group_classification: 'Classification',
     group_relations: 'Relations',
     group_technical_file: 'Technique › Fichier',

@@ -62,6 +62,7 @@ export const DOCUMENT_VIEWS: readonly SystemViewDeclaration[] = [
     slug: 'ingestion-in-progress',
     label_key: 'documentation.document_fields.variant_ingestion_in_progress',
     columns: { variant: 'ingestion_in_progress' },
+    empty_key: 'documentation.document_fields.no_ingestion_in_progress',
     filters: status_among('ingestion-in-progress-status', 'pending', 'processing', 'failed', 'degraded'),
     sorts: NEWEST_FIRST,
   },

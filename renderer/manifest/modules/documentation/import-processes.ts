@@ -167,7 +167,10 @@ export const PUBLISH_NEW_VERSION = import_process({
   },
   rows_input: {
     max_rows: 1,
-    fields: pick_fields('title', 'document_date', 'tags'),
+    // A document may already hold tags that are longer than a deposit takes.
+    fields: pick_fields('title', 'document_date', 'tags').map(({ max_length, ...field }) =>
+      field.key === 'tags' ? field : { ...field, max_length },
+    ),
     decisions: decisions('remove_file'),
   },
   target: { context_key: 'document_id', input_name: 'document_id' },

@@ -2,6 +2,7 @@ import { keepPreviousData, useQuery } from '@tanstack/react-query';
 import { useId, useState } from 'react';
 import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
+import { DateInput } from '#renderer/core/views/cells/date-input.tsx';
 import { Message } from '#renderer/i18n/message.tsx';
 import { describe_message } from '#renderer/i18n/translate.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
@@ -11,7 +12,6 @@ import { band_text_classes } from '#renderer/ui/band-classes.ts';
 import { Button } from '#renderer/ui/button.tsx';
 import { Checkbox } from '#renderer/ui/checkbox.tsx';
 import { EmptyState } from '#renderer/ui/empty-state.tsx';
-import { Input } from '#renderer/ui/input.tsx';
 import { merge_classes } from '#renderer/ui/merge-classes.ts';
 import { AttributeHistoryResults } from './attribute-history.tsx';
 import { useDocumentDelete } from './document-delete.tsx';
@@ -159,14 +159,7 @@ function DateField({ label, value, onChange }: { label: string; value: string; o
       <label htmlFor={id} className="whitespace-nowrap text-text-secondary">
         {label}
       </label>
-      <Input
-        id={id}
-        type="date"
-        max="9999-12-31"
-        value={value}
-        className="min-h-(--row-h) w-auto px-2 py-0.5 text-small"
-        onChange={(event) => onChange(event.target.value)}
-      />
+      <DateInput id={id} value={value} className="min-h-(--row-h) w-auto px-2 py-0.5 text-small" onChange={onChange} />
     </div>
   );
 }

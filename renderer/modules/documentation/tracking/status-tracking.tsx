@@ -4,7 +4,7 @@ import type { DocumentRepublishRequest, DocumentRepublishResult } from '#contrac
 import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { read_document_record } from '#renderer/app/clients/documents-read.ts';
-import type { CallResult, CapabilityErrorInfo } from '#renderer/app/errors/capability-error.ts';
+import { type CallResult, type CapabilityErrorInfo, is_retryable } from '#renderer/app/errors/capability-error.ts';
 import { describe_message, type MessageDescriptor, translate } from '#renderer/i18n/translate.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { useRecordPanelActive } from '#renderer/shell/state/tab-context.ts';
@@ -84,7 +84,8 @@ export function useDocumentProcessingTracker() {
   }
 
   const { phase, message } = progress();
-  const retry = republication.isError && variables ? () => mutate(variables) : undefined;
+  const can_retry = republication.isError && is_retryable(republication.error);
+  const retry = can_retry && variables ? () => mutate(variables) : undefined;
   return {
     republier,
     suivre,

@@ -23,7 +23,10 @@ type IngestDialogHostOptions = {
   restaurer_et_attendre: (document: ExistingDocument) => Promise<unknown>;
 };
 
-/** Opens the import wizard from a screen, and closes it as soon as every file of its batch has a row in the library. */
+/**
+ * Opens the import wizard from a screen, and closes it as soon as every file of its batch has a row in the library. It
+ * leaves the window with the screen's tab, and comes back with it.
+ */
 export function useIngestDialogHost(options: IngestDialogHostOptions) {
   const { ouvert_au_depart = false, appliquer_vue, suivi, restaurer_et_attendre } = options;
   const client = useQueryClient();
@@ -33,15 +36,12 @@ export function useIngestDialogHost(options: IngestDialogHostOptions) {
   const is_tab_active = useRecordPanelActive();
   const [opening, set_opening] = useState<{ version?: VersionTarget } | null>(ouvert_au_depart ? {} : null);
 
-  useEffect(() => {
-    if (!is_tab_active) set_opening(null);
-  }, [is_tab_active]);
   useEffect(() => (opening && !opening.version ? store.fermer_assistant : undefined), [opening, store]);
 
-  const latest_opening = useRef(opening);
+  const latest = useRef({ opening, is_tab_active });
   useEffect(() => {
-    latest_opening.current = opening;
-  }, [opening]);
+    latest.current = { opening, is_tab_active };
+  }, [opening, is_tab_active]);
 
   const ouvrir_version = useCallback(
     ({ id, title }: ExistingDocument) => {
@@ -57,10 +57,10 @@ export function useIngestDialogHost(options: IngestDialogHostOptions) {
       const { lot } = store.getSnapshot();
       if (!lot?.some(({ cle }) => cle === row?.cle) || !lot_fully_created(lot)) return;
       stop();
-      // A user who has left the wizard is at work elsewhere by now.
-      if (latest_opening.current !== opening) return;
+      if (latest.current.opening !== opening) return;
       set_opening(null);
-      if (INGESTION_IN_PROGRESS_VIEW) appliquer_vue(INGESTION_IN_PROGRESS_VIEW.id);
+      // A user who has left the tab is at work elsewhere by now.
+      if (INGESTION_IN_PROGRESS_VIEW && latest.current.is_tab_active) appliquer_vue(INGESTION_IN_PROGRESS_VIEW.id);
     });
     return start().finally(stop);
   }
@@ -79,7 +79,8 @@ export function useIngestDialogHost(options: IngestDialogHostOptions) {
           schedule_batch={(rows, base, send) => watched(rows[0], () => store.lancer_a_la_suite(rows, base, send))}
           schedule_retry={(rows, send) => watched(rows[0], () => store.reprendre_lignes(rows, send))}
           schedule_version={suivi.republier}
-          onOpenExisting={(document) => open_document(document, { newTab: false })}
+          // In place of this tab, it would end the wizard.
+          onOpenExisting={(document) => open_document(document, { newTab: true })}
           onRestoreExisting={restaurer_et_attendre}
           onRemoveBatchSource={store.retirer_source}
         />

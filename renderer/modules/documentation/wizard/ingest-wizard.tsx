@@ -10,7 +10,6 @@ import { confirmed_process_by_id } from '#renderer/manifest/projection-lookups.t
 import { LocalGraphView } from '#renderer/modules/classification/graph/local-graph-view.tsx';
 import { ProcessusConfirmeDeclare } from '#renderer/modules/processes/dialog/declared-process-dialog.tsx';
 import type { ProcessDraftSummary, SourceAdapter } from '#renderer/modules/processes/dialog/dialog-props.ts';
-import { DestructiveConfirmDialog } from '#renderer/ui/destructive-confirm-dialog.tsx';
 import { useNotice } from '#renderer/ui/notices.tsx';
 import { Popover } from '#renderer/ui/popover.tsx';
 import { Toast } from '#renderer/ui/toast.tsx';
@@ -52,24 +51,12 @@ export function IngestWizard(props: IngestWizardProps) {
 
   const [draft, set_draft] = useState(EMPTY_DRAFT);
   const [error, set_error] = useState<string | MessageDescriptor>();
-  const [asks_to_close, set_asks_to_close] = useState(false);
   const [is_help_open, set_help_open] = useState(false);
   const help_button = useRef<HTMLElement>(null);
   const failures = useNotice<FailuresNotice>();
   const announcement = useNotice<string>();
   const [duplicates] = useState(() => new DuplicateCheck(announcement.show));
   const [store_keys] = useState(() => new Map<string, string>());
-
-  function request_close(): boolean {
-    const has_input = draft.files.length > 0 || draft.text.trim() !== '';
-    const would_lose_input = has_input && (!draft.submitted || draft.retryable_failures);
-    if (would_lose_input && !pending && !draft.in_progress) {
-      set_asks_to_close(true);
-      return false;
-    }
-    onClose();
-    return true;
-  }
 
   function source_actions(source: ProcessFileSource) {
     const record = duplicates.record_of(source);
@@ -134,7 +121,7 @@ export function IngestWizard(props: IngestWizardProps) {
         }}
         retry_label={t('ui.error_state.retry')}
         relaunch_label={versionOf ? undefined : (count) => t('documentation.ingest_wizard.add_batch', { count })}
-        onOpenChange={(open) => open || request_close()}
+        onOpenChange={(open) => open || onClose()}
         // A batch may wait long for the previous one, and goes on without the wizard: it must be possible to leave.
         onCancel={versionOf ? undefined : () => {}}
         onDraftChange={set_draft}
@@ -143,19 +130,9 @@ export function IngestWizard(props: IngestWizardProps) {
           set_help_open(!is_help_open);
         }}
         onRemoveSource={(source) => props.onRemoveBatchSource(as_import_source(source))}
-        onSuccess={() => {}}
+        // The host closes the wizard of a batch, as soon as its files are in the library.
+        onSuccess={({ ok }) => versionOf && ok && onClose()}
         onError={(failed) => set_error(error_user_message(failed))}
-      />
-      <DestructiveConfirmDialog
-        open={asks_to_close}
-        onOpenChange={set_asks_to_close}
-        title={t('documentation.ingest_wizard.close_batch_title')}
-        description={t('documentation.ingest_wizard.close_batch_description')}
-        confirmLabel={t('documentation.ingest_wizard.close_batch_confirm')}
-        cancelLabel={t('documentation.ingest_wizard.close_batch_cancel')}
-        confirmVariant="primary"
-        confirmIcon={null}
-        onConfirm={onClose}
       />
       {failure && (
         <Toast.Root {...failures.toastProps} type="foreground" tone="error" data-slot="ingest-failures-toast">

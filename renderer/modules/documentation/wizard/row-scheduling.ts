@@ -1,6 +1,7 @@
 import { DuplicateVerdictDetails } from '#contract/documents/duplicate-verdict.ts';
 import { IngestDocumentResult } from '#contract/documents/ingest.ts';
 import { DocumentRepublishResult } from '#contract/documents/versions-and-lots.ts';
+import { same_list } from '#contract/kit/lists.ts';
 import { type CallResult, CapabilityError, new_capability_error } from '#renderer/app/errors/capability-error.ts';
 import { as_error } from '#renderer/core/processes/process-steps.ts';
 import type { ProcessRowResult, RowSchedulePlan, RunRow } from '#renderer/core/processes/types.ts';
@@ -15,7 +16,7 @@ import { import_row_error_text } from '../import/row-error-text.ts';
 import type { RowOutcome } from '../import/row-run.ts';
 import { type DuplicateCheck, duplicate_decision } from './duplicate-check.ts';
 import { build_ingest_row, type CategoryRules } from './row-validation.ts';
-import type { IngestWizardProps } from './wizard-props.ts';
+import type { IngestWizardProps, VersionTarget } from './wizard-props.ts';
 
 export type FailuresNotice = { count: number; reason?: string };
 
@@ -56,8 +57,7 @@ export async function schedule_ingest_rows(
   const scheduled = rows.filter(({ item }) => item.etat !== 'refuse');
 
   if (context.versionOf) {
-    for (const row of scheduled)
-      row.outcome = await publish_version(context, context.versionOf.document_id, row, run_row);
+    for (const row of scheduled) row.outcome = await publish_version(context, context.versionOf, row, run_row);
   } else if (scheduled.some(({ item }) => context.store_keys.has(source_key(item.source)))) {
     await retry_rows(context, scheduled, run_row);
   } else {
@@ -77,7 +77,7 @@ export async function schedule_ingest_rows(
 
 /** The active rows that the user did not skip. Refused ones are among them: the library records them as failed. */
 function build_ingest_rows(
-  { categories, duplicates, store_keys }: SchedulingContext,
+  { categories, duplicates, store_keys, versionOf }: SchedulingContext,
   plan: RowSchedulePlan,
 ): ScheduledRow[] {
   if (plan.files.length !== plan.rows.length) throw new Error('Sources documentaires désalignées');
@@ -87,7 +87,7 @@ function build_ingest_rows(
     const is_skipped = decision.state !== 'refused' && is_row_decision_skipped(decision);
     if (is_skipped || !plan.active_indices.includes(index)) return [];
 
-    const item = build_ingest_row(file, values, categories);
+    const item = build_ingest_row(file, values, { ...categories, held_tags: versionOf?.tags });
     const doublon = decision.choice === 'import_anyway' ? duplicates.record_of(file) : undefined;
     const acquittement = (doublon && duplicate_acknowledgement(doublon)) ?? undefined;
     const cle = store_keys.get(source_key(item.source)) ?? item.cle;
@@ -151,16 +151,17 @@ function line_outcome(context: SchedulingContext, { item, result }: RowOutcome, 
   return failed(row_reason(item) ?? translate(default_reason), item.etat === 'echec');
 }
 
-async function publish_version(context: SchedulingContext, document_id: string, row: ScheduledRow, run_row: RunRow) {
+async function publish_version(context: SchedulingContext, target: VersionTarget, row: ScheduledRow, run_row: RunRow) {
   const { item } = row;
   try {
     const { title, content_markdown, document_date } = await build_ingest_payload(item, {}, SOURCE_READERS);
     if (!content_markdown) return failed(translate(RESULT_UNAVAILABLE), false);
     const input = {
-      document_id,
+      document_id: target.document_id,
       content_markdown,
       title,
-      tags: [...item.tags],
+      // Those that stay as they are may be longer than a deposit takes.
+      ...(!same_list(item.tags, target.tags) && { tags: [...item.tags] }),
       ...(document_date && { document_date }),
     };
     const result = await context.schedule_version(input, async (entry) => {

@@ -1,3 +1,6 @@
+import { DOCUMENT_TITLE_MAX, TAG_LABEL_MAX } from '#contract/documents/document-fields.ts';
+import { is_full_date } from '#contract/kit/full-dates.ts';
+import { same_list } from '#contract/kit/lists.ts';
 import type { ProcessFileSource, RowSchedulePlan } from '#renderer/core/processes/types.ts';
 import { text_values, value_text } from '#renderer/core/views/model/unknown-values.ts';
 import { translate } from '#renderer/i18n/translate.ts';
@@ -9,6 +12,8 @@ export const DOCUMENT_DATE_MIN = '1800-01-01';
 
 /** The firm's cap on categories, and why they cannot be chosen now. */
 export type CategoryRules = { cap: number; lock_reason?: string };
+/** `held_tags` are those that the document already has. */
+export type FilingRules = CategoryRules & { held_tags?: readonly string[] };
 
 /** A year from today, in UTC. */
 export function document_date_max(): string {
@@ -21,7 +26,7 @@ export function document_date_max(): string {
 export function build_ingest_row(
   file: ProcessFileSource,
   values: RowSchedulePlan['rows'][number],
-  categories: CategoryRules,
+  rules: FilingRules,
 ): ImportRow {
   // The dialog has already refused the short names that may not pass.
   const row = build_import_row(as_import_source(file), true);
@@ -31,14 +36,17 @@ export function build_ingest_row(
   }
   const categories_primary = text_values(values.categories_primary);
   const document_date = value_text(values.document_date);
-  check_categories(categories_primary, categories);
+  const titre = value_text(values.title).trim();
+  const tags = text_values(values.tags);
+  check_categories(categories_primary, rules);
   check_date(document_date);
+  check_lengths(titre, rules.held_tags && same_list(tags, rules.held_tags) ? [] : tags);
   return {
     ...row,
-    titre: value_text(values.title).trim(),
+    titre,
     document_date,
     categories_primary,
-    tags: text_values(values.tags),
+    tags,
     relations: as_relation_values(values.relations),
   };
 }
@@ -49,11 +57,18 @@ function check_categories(labels: readonly string[], { cap, lock_reason }: Categ
   if (chosen > cap) throw new Error(translate('documentation.ingest_wizard.category_cap', { count: cap, chosen }));
 }
 
+function check_lengths(title: string, tags: readonly string[]): void {
+  if (title.length > DOCUMENT_TITLE_MAX) {
+    const start = `${title.slice(0, 60)}…`;
+    throw new Error(translate('documentation.ingest_wizard.title_too_long', { title: start, max: DOCUMENT_TITLE_MAX }));
+  }
+  const tag = tags.find((label) => label.trim().length > TAG_LABEL_MAX);
+  if (tag) throw new Error(translate('documentation.ingest_wizard.tag_too_long', { tag, title, max: TAG_LABEL_MAX }));
+}
+
 function check_date(date: string): void {
   if (date === '') return;
   const [min, max] = [DOCUMENT_DATE_MIN, document_date_max()];
-  // `toJSON` gives null for an invalid date, and another day for one like February 30.
-  const exists = /^\d{4}-\d{2}-\d{2}$/.test(date) && new Date(date).toJSON()?.startsWith(date);
-  if (exists && date >= min && date <= max) return;
+  if (is_full_date(date) && date >= min && date <= max) return;
   throw new Error(translate('documentation.ingest_wizard.date_implausible', { date, min, max }));
 }

@@ -92,6 +92,12 @@ function shared_presentation(t: Translate, { process, are_matters_loading }: Wiz
     pending_label: t('documentation.ingest_wizard.adding'),
     enriching_label: t('documentation.ingest_wizard.checking'),
     footer_slot: 'ingest-plan-volume',
+    close_question: {
+      title: t('documentation.ingest_wizard.close_batch_title'),
+      description: t('documentation.ingest_wizard.close_batch_description'),
+      keep: t('documentation.ingest_wizard.close_batch_cancel'),
+      discard: t('documentation.ingest_wizard.close_batch_confirm'),
+    },
   };
 }
 

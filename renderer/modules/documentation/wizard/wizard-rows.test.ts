@@ -10,6 +10,7 @@ import { prepare_import, prepare_version } from './source-preparation.ts';
 
 set_up_page_firm();
 
+const LONG_TAG = 'clause de non-concurrence et de non-sollicitation de clientèle';
 const file = (name: string, content: BlobPart = `Texte de ${name}`) => new File([content], name);
 
 async function findings(check: DuplicateCheck, files: File[]) {
@@ -83,9 +84,12 @@ test.each([
   [{ document_date: '1799-12-31' }, /invraisemblable/],
   [{ document_date: '2999-01-01' }, /invraisemblable/],
   [{ categories_primary: ['a', 'b', 'c'] }, /Au plus 2 .+ 3 choisies/],
+  [{ title: 'x'.repeat(501) }, /dépasse 500/],
+  [{ tags: [LONG_TAG, 'bail'] }, /dépasse les 50/],
+  [{ tags: [LONG_TAG] }, null],
   [{ document_date: document_date_max(), categories_primary: ['Bail', ' bail', 'Acte'] }, null],
 ])('the values %j are checked before sending', (values, refusal) => {
-  const build = () => build_ingest_row(file('a.txt'), values, { cap: 2 });
+  const build = () => build_ingest_row(file('a.txt'), values, { cap: 2, held_tags: [LONG_TAG] });
   if (refusal) expect(build).toThrow(refusal);
   else expect(build().etat).toBe('en_attente');
 });

@@ -31,17 +31,21 @@ export function AssistantRowPanel({ form, index, typedKeys, onCommit }: Assistan
   const row = rows_input.rows[index] ?? {};
   const is_locked = is_row_locked(form, index);
 
+  // Beside a date there is no room for the badge: its row's glyph says it.
+  const is_typed_date = ({ key, type }: FieldDescriptor) => type === 'date' && typedKeys.includes(key);
   const in_sheet = (descriptor: FieldDescriptor): FieldDescriptor => ({
     ...descriptor,
+    icon: is_typed_date(descriptor) ? Icon.Pencil : descriptor.icon,
     group: creation?.groups?.[descriptor.key]?.key,
     editable: !is_locked && descriptor.editable !== false,
     dateMin: creation?.field_options?.[descriptor.key]?.date_min,
     dateMax: creation?.field_options?.[descriptor.key]?.date_max,
   });
   const fields = champs.filter(({ key }) => !relations[key] && key !== DECISION_KEY).map(in_sheet);
+  const badged_keys = typedKeys.filter((key) => !fields.some((field) => field.key === key && is_typed_date(field)));
   const typed_badge = (
     <Badge size="compact" icon={Icon.Pencil} title={t('core.creation_panel.typed_title')}>
-      {t('core.creation_panel.typed')}
+      <span className="sr-only">{t('core.creation_panel.typed')}</span>
     </Badge>
   );
   const sheet = { regime: 'creation', row, disabled: is_locked, libellesTronques: true } as const;
@@ -52,7 +56,7 @@ export function AssistantRowPanel({ form, index, typedKeys, onCommit }: Assistan
         {...sheet}
         typeDeTable={form_table_type(form)}
         descriptors={fields.filter((field) => !is_technical_descriptor(field))}
-        suffixes={Object.fromEntries(typedKeys.map((key) => [key, typed_badge]))}
+        suffixes={Object.fromEntries(badged_keys.map((key) => [key, typed_badge]))}
         groupesOuverts={FIELD_GROUPS_CLOSED}
         extras={{ general: { rangees: <RowDetails form={form} index={index} /> } }}
         onCommit={onCommit}
@@ -92,6 +96,10 @@ function RowDetails({ form: { rows_input, slot, disabled }, index }: RowProps) {
   const result = rows_input.results?.[index];
   const decision = rows_input.decisions?.[index];
   const actions = [...(rows_input.actions?.[index] ?? [])];
+  if (decision?.state === 'duplicate' && !decision.choice) {
+    for (const { value, label } of decision.choices ?? [])
+      actions.push({ key: `choice:${value}`, label, onClick: () => decision.onChoice?.(value) });
+  }
   if (retry?.indices.includes(index))
     actions.push({ key: 'retry', label: retry.label, onClick: () => retry.onRetry(index) });
   if (!result && !decision?.reason && actions.length === 0) return null;

@@ -92,12 +92,20 @@ export function assistant_columns(form: RowsForm): FieldDescriptor[] {
   return [...row_column_descriptors(form), decision];
 }
 
+/** The duplicates that still wait for a choice: the batch cannot be sent before. */
+export function undecided_rows({ rows_input }: RowsForm, rows: readonly VisibleRow[]): VisibleRow[] {
+  return rows.filter(({ row_index }) => {
+    const decision = rows_input.decisions?.[row_index];
+    return decision?.state === 'duplicate' && !decision.choice;
+  });
+}
+
 /** The row that most needs the user: a refused one, else an undecided duplicate, else a failed one, else the first. */
-export function default_active_row({ rows_input }: RowsForm, rows: readonly VisibleRow[]): VisibleRow | undefined {
-  const decision_of = ({ row_index }: VisibleRow) => rows_input.decisions?.[row_index];
+export function default_active_row(form: RowsForm, rows: readonly VisibleRow[]): VisibleRow | undefined {
+  const { rows_input } = form;
   return (
-    rows.find((row) => decision_of(row)?.state === 'refused') ??
-    rows.find((row) => decision_of(row)?.state === 'duplicate' && !decision_of(row)?.choice) ??
+    rows.find(({ row_index }) => rows_input.decisions?.[row_index]?.state === 'refused') ??
+    undecided_rows(form, rows)[0] ??
     rows.find(({ row_index }) => rows_input.results?.[row_index]?.state === 'failed') ??
     rows[0]
   );

@@ -21,14 +21,15 @@ import { apply_menu_items } from './rows-table.tsx';
 import { type CollapseProps, WidgetStack } from './widget-stack.tsx';
 
 /** Null when the user has left the rows; undefined until they choose, and then the default row is active. */
-type ActiveRow = { widget: 'traitements' | 'fichiers'; id: string } | null | undefined;
+export type ActiveRow = { widget: 'traitements' | 'fichiers'; id: string } | null | undefined;
+
+type AssistantWidgetsProps = { form: RowsForm; active: ActiveRow; onActivate: (active: ActiveRow) => void };
 
 /** The processes that an import will run, above its files. The inspector shows the one active row of the two. */
-export function AssistantWidgets({ form }: { form: RowsForm }) {
+export function AssistantWidgets({ form, active, onActivate: set_active }: AssistantWidgetsProps) {
   const t = useTranslate();
   const { isActive } = useModules();
   const processes = useMemo(() => process_catalog_rows(t, isActive), [t, isActive]);
-  const [active, set_active] = useState<ActiveRow>();
   const { process_labels, processus_table } = form.creation ?? {};
   const first = process_labels?.title ?? t('core.processes.title');
   const second = process_labels?.files ?? t('core.processes.files');

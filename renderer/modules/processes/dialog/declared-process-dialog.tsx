@@ -1,7 +1,9 @@
 import { error_user_message } from '#renderer/app/errors/capability-error.ts';
 import { describe_message } from '#renderer/i18n/translate.ts';
 import { useLocale } from '#renderer/i18n/use-translate.ts';
+import { useMarkTabEdited } from '#renderer/shell/state/edited-tabs.ts';
 import { Button } from '#renderer/ui/button.tsx';
+import { useCloseQuestion } from '#renderer/ui/close-question.tsx';
 import { DestructiveConfirmDialog } from '#renderer/ui/destructive-confirm-dialog.tsx';
 import { confirmation_details, context_message, context_text } from './confirmation-texts.tsx';
 import { DeclaredRowDialog } from './declared-row-dialog.tsx';
@@ -10,6 +12,7 @@ import { run_dialog, SECRET_WRITE_FAILED } from './dialog-run.ts';
 import type { DialogSession } from './dialog-session.ts';
 import {
   type DialogSnapshot,
+  holds_input,
   is_enrichment_due,
   is_first_run_blocked,
   is_unique_value_taken,
@@ -76,46 +79,56 @@ function ProcessForm({ session, locale }: ModeProps) {
   const { creation } = props;
   const is_taken = is_unique_value_taken(session, locale);
   const relaunched = relaunch_indices(session);
+  const has_input = holds_input(session);
+  const { request_close, question } = useCloseQuestion({
+    has_input,
+    onClose: () => session.close(),
+    texts: creation?.close_question,
+  });
+  useMarkTabEdited(has_input);
   const fields = process.fields.map((field) => worded_field(field, state.values));
   const own_error =
     state.error?.message === SECRET_WRITE_FAILED
       ? describe_message('app.invoke_errors.server_failed')
       : error_user_message(state.error);
   return (
-    <DeclaredRowDialog
-      dialogue_ligne_declaree
-      open={props.open}
-      onOpenChange={(open) => (open ? props.onOpenChange(true) : session.close())}
-      title={dialog_title(session)}
-      description={
-        creation?.description ??
-        context_text(props.context, process.presentation?.description_context) ??
-        declared_text(process.description_key)
-      }
-      submit_label={submit_label(session)}
-      cancel_label={declared_text(process.cancel_label_key)}
-      champs={fields.map((field) => process_field_descriptor(field, props))}
-      file_input={process.file_input && form_file_input(session, process.file_input)}
-      rows_input={process.rows_input && form_rows_input(session, process.rows_input)}
-      field_options={Object.fromEntries(
-        fields.map(({ key, max_length, placeholder_key }) => [
-          key,
-          { max_length, placeholder: optional_text(placeholder_key) },
-        ]),
-      )}
-      row={state.values}
-      secret_reset_key={state.secret_reset_key}
-      onCommit={(key, value) => session.commit_field(key, value)}
-      onSubmit={() => void run_dialog(session, relaunched.length > 0 ? relaunched : undefined)}
-      disabled={props.disabled || state.running || state.preparing || is_enrichment_due(session)}
-      cancel_disabled={props.onCancel && false}
-      input_disabled={state.results !== undefined}
-      submit_disabled={is_taken || (relaunched.length === 0 && is_first_run_blocked(session))}
-      error={(is_taken && optional_text(process.duplicate_key)) || props.error || own_error}
-      creation={creation && { ...creation, processus_table: creation.processus_table ?? process.table }}
-      onHelp={props.onHelp}
-      slot={props.slot}
-    />
+    <>
+      <DeclaredRowDialog
+        dialogue_ligne_declaree
+        open={props.open}
+        onOpenChange={(open) => (open ? props.onOpenChange(true) : request_close())}
+        title={dialog_title(session)}
+        description={
+          creation?.description ??
+          context_text(props.context, process.presentation?.description_context) ??
+          declared_text(process.description_key)
+        }
+        submit_label={submit_label(session)}
+        cancel_label={declared_text(process.cancel_label_key)}
+        champs={fields.map((field) => process_field_descriptor(field, props))}
+        file_input={process.file_input && form_file_input(session, process.file_input)}
+        rows_input={process.rows_input && form_rows_input(session, process.rows_input)}
+        field_options={Object.fromEntries(
+          fields.map(({ key, max_length, placeholder_key }) => [
+            key,
+            { max_length, placeholder: optional_text(placeholder_key) },
+          ]),
+        )}
+        row={state.values}
+        secret_reset_key={state.secret_reset_key}
+        onCommit={(key, value) => session.commit_field(key, value)}
+        onSubmit={() => void run_dialog(session, relaunched.length > 0 ? relaunched : undefined)}
+        disabled={props.disabled || state.running || state.preparing || is_enrichment_due(session)}
+        cancel_disabled={props.onCancel && false}
+        input_disabled={state.results !== undefined}
+        submit_disabled={is_taken || (relaunched.length === 0 && is_first_run_blocked(session))}
+        error={(is_taken && optional_text(process.duplicate_key)) || props.error || own_error}
+        creation={creation && { ...creation, processus_table: creation.processus_table ?? process.table }}
+        onHelp={props.onHelp}
+        slot={props.slot}
+      />
+      {question}
+    </>
   );
 }
 

@@ -2,7 +2,7 @@ import type { CSSProperties, SyntheticEvent } from 'react';
 import { Message } from '#renderer/i18n/message.tsx';
 import { Button } from '#renderer/ui/button.tsx';
 import { Dialog } from '#renderer/ui/dialog.tsx';
-import { focus_first_field } from '#renderer/ui/first-field.ts';
+import { focus_first_field, go_on_with_enter } from '#renderer/ui/first-field.ts';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { LazyBoundary } from '#renderer/ui/lazy-boundary.tsx';
@@ -66,7 +66,7 @@ function StandardLayout({ form }: { form: DeclaredRowDialogProps }) {
             </Button>
           )}
         </Dialog.Header>
-        <form className="flex min-h-0 flex-1 flex-col" onSubmit={submit}>
+        <form className="flex min-h-0 flex-1 flex-col" onSubmit={submit} onKeyDown={go_on_with_enter}>
           {/* With every field disabled, the keyboard could not scroll the body otherwise. */}
           <Dialog.Body className="*:shrink-0" tabIndex={disabled ? 0 : undefined}>
             <Dialog.Description data-slot={has_table ? `${slot}-batch-description` : `${slot}-description`}>

@@ -10,6 +10,7 @@ import type {
 import type { EnumOption, FieldDescriptor, Row } from '#renderer/core/views/model/types.ts';
 import type { MessageDescriptor } from '#renderer/i18n/translate.ts';
 import type { RowDecision } from '#renderer/manifest/runtime/row-decision.ts';
+import type { CloseQuestionTexts } from '#renderer/ui/close-question.tsx';
 import type { RelationPresentation, RelationServices } from './relation-targets.ts';
 
 /** The live state of a field: caps, lock and options. */
@@ -66,6 +67,8 @@ export type CreationPresentation = {
   /** The typed text may be sent without adding it as a source first. */
   submit_text?: boolean;
   proposals?: readonly RowProposal[];
+  /** Asked before the form is closed with what was entered. */
+  close_question?: CloseQuestionTexts;
 };
 
 export type ProcessDraftSummary = {

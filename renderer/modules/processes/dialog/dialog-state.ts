@@ -1,5 +1,6 @@
 import type { ConfirmedProcess, ProcessFileSource, ProcessRowResult } from '#renderer/core/processes/types.ts';
 import type { Row } from '#renderer/core/views/model/types.ts';
+import { has_changes } from '#renderer/core/views/model/unknown-values.ts';
 import { is_row_decision_skipped, type RowChoice, type RowDecision } from '#renderer/manifest/runtime/row-decision.ts';
 import type { ProcessFormField } from '#renderer/manifest/types/projection.ts';
 import type { ProcessDraftSummary, ProcessusConfirmeDeclareProps } from './dialog-props.ts';
@@ -167,6 +168,19 @@ function has_invalid_decision({ process, state }: DialogSnapshot): boolean {
     if (kind === 'refused') return false;
     return !choice || !choices?.includes(choice) || (choice === 'republish' && is_blank(existing_id));
   });
+}
+
+/** Whether closing the form now would lose something that the user has entered. What was sent is not lost. */
+export function holds_input({ process, props, state }: DialogSnapshot): boolean {
+  const { running, results, rows, text, draft_edits, filled_secrets, values } = state;
+  if (!props.open || running || results?.every((result) => !result.retryable)) return false;
+  return (
+    rows.length > 0 ||
+    !is_blank(text) ||
+    has_changes(draft_edits, { ...empty_row(process), ...props.initial_row_values }) ||
+    Object.values(filled_secrets).includes(true) ||
+    has_changes(values, first_values({ process, props }))
+  );
 }
 
 function retryable_indices(

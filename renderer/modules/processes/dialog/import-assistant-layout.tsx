@@ -1,4 +1,4 @@
-import type { SyntheticEvent } from 'react';
+import { type KeyboardEvent, type SyntheticEvent, useState } from 'react';
 import { ASSISTANT_DIALOG_SIZE_CLASSES, ASSISTANT_INSPECTOR_SPLIT } from '#renderer/core/processes/dialog-layout.ts';
 import { LocalInspectorHost } from '#renderer/core/records/inspector/local-inspector.tsx';
 import { Message } from '#renderer/i18n/message.tsx';
@@ -8,8 +8,9 @@ import { Dialog } from '#renderer/ui/dialog.tsx';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { LiveRegion } from '#renderer/ui/live-region.tsx';
-import { AssistantWidgets } from './assistant-widgets.tsx';
-import type { RowsForm } from './form-rows.ts';
+import { row_key, undecided_rows } from './assistant-rows.ts';
+import { type ActiveRow, AssistantWidgets } from './assistant-widgets.tsx';
+import { type RowsForm, visible_rows } from './form-rows.ts';
 import { FormSource } from './form-source.tsx';
 import { ProcessFieldsBlock } from './process-fields-block.tsx';
 
@@ -18,6 +19,9 @@ export function ImportAssistantLayout({ form }: { form: RowsForm }) {
   const t = useTranslate();
   const { slot, creation, file_input, disabled, submit_disabled } = form;
   const cannot_close = form.cancel_disabled ?? disabled;
+  const [active, set_active] = useState<ActiveRow>();
+  const undecided = undecided_rows(form, visible_rows(form));
+  const [first_undecided] = undecided;
 
   function submit(event: SyntheticEvent) {
     event.preventDefault();
@@ -36,7 +40,7 @@ export function ImportAssistantLayout({ form }: { form: RowsForm }) {
             <span key={creation.announcement.id}>{creation.announcement.text}</span>
           </LiveRegion>
         )}
-        <form className="flex min-h-0 flex-1" onSubmit={submit}>
+        <form className="flex min-h-0 flex-1" onSubmit={submit} onKeyDown={stay_on_enter}>
           <LocalInspectorHost resizable split={ASSISTANT_INSPECTOR_SPLIT}>
             <Dialog.Header compact>
               <Dialog.Title band>{form.title}</Dialog.Title>
@@ -49,7 +53,7 @@ export function ImportAssistantLayout({ form }: { form: RowsForm }) {
             <Dialog.Body className="flex-1 *:shrink-0">
               {file_input && <FormSource form={form} input={file_input} />}
               <ProcessFieldsBlock form={form} />
-              <AssistantWidgets form={form} />
+              <AssistantWidgets form={form} active={active} onActivate={set_active} />
               {form.error && (
                 <InlineAlert tone="error" slot={`${slot}-erreur`}>
                   <Message value={form.error} />
@@ -66,6 +70,16 @@ export function ImportAssistantLayout({ form }: { form: RowsForm }) {
                   {creation.footer}
                 </p>
               )}
+              {first_undecided && (
+                <Button
+                  variant="tertiary"
+                  size="sm"
+                  data-slot={`${slot}-undecided`}
+                  onClick={() => set_active({ widget: 'fichiers', id: row_key(form, first_undecided.row_index) })}
+                >
+                  {t('core.creation_panel.undecided_count', { count: undecided.length })}
+                </Button>
+              )}
               <Dialog.Close asChild>
                 <Button size="sm" disabled={cannot_close}>
                   {form.cancel_label}
@@ -80,4 +94,9 @@ export function ImportAssistantLayout({ form }: { form: RowsForm }) {
       </Dialog.Content>
     </Dialog.Root>
   );
+}
+
+/** In a field of one file, Enter must not send the whole batch. */
+function stay_on_enter(event: KeyboardEvent) {
+  if (event.key === 'Enter' && event.target instanceof HTMLInputElement) event.preventDefault();
 }

@@ -8,6 +8,7 @@ import type {
   RelationAddOption,
 } from '#renderer/core/records/relations/relation-add-state.ts';
 import { is_record, own_entry } from '#renderer/core/views/model/unknown-values.ts';
+import { translate } from '#renderer/i18n/translate.ts';
 import { MANIFEST_TABLES, type ManifestTable, table_has_natures } from '#renderer/manifest/module-lookups.ts';
 import { relation_value_key } from '#renderer/manifest/runtime/relation-options.ts';
 import {
@@ -85,7 +86,7 @@ export function relation_add_inputs(inputs: RelationPickerInputs): RelationAddIn
     libelleLigne: inputs.title,
     tables: tables.map(({ id, label }) => ({ id, label })),
     creation_tables,
-    creationIndisponibleMotif: unavailable,
+    creationIndisponibleMotif: translate('generated.creation.create_from_module'),
     selection: inputs.values.map((value) => chosen_candidate(types, value)),
     creer: creation && own_entry(writer_adapters, creation.source.name) ? create : undefined,
 

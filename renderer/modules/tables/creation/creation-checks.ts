@@ -7,6 +7,24 @@ import type { Translate } from '#renderer/i18n/use-translate.ts';
 
 type Fields = readonly FieldDescriptor[];
 
+/** A value that each format accepts, by attribute: a format is easier to see than to describe. */
+export const FORMAT_EXAMPLES: Readonly<Record<string, string>> = {
+  numero_securite_sociale: '1 84 12 76 451 089 46',
+  iban: 'FR76 3000 1007 9412 3456 7890 185',
+  siren: '123 456 789',
+  siret: '123 456 789 00012',
+  rna: 'W123456789',
+  tva_intra: 'FR 12 123456789',
+  lei: '969500ABCDEF12345678',
+  neq: '1234567890',
+  code_naf: '69.10Z',
+  cadastral_municipality_code: '69123',
+  prefixe_cadastral: '000',
+  section_cadastrale: 'AB',
+  numero_parcelle: '123',
+  numero_copropriete: 'AB1-234-567',
+};
+
 const FORMAT_REFUSAL = /ATTRIBUT_FORMAT_INVALIDE|ATTRIBUT_VALEUR_HORS_SYSTEME|PARCELLE_FORMAT_FR_INVALIDE/;
 const QUOTED_CODE = /«\s(.*?)\s»/;
 

@@ -1,7 +1,7 @@
 import type { FieldDescriptor, Row } from '#renderer/core/views/model/types.ts';
-import { is_blank_value, is_list } from '#renderer/core/views/model/unknown-values.ts';
+import { is_blank_value, is_list, own_entry } from '#renderer/core/views/model/unknown-values.ts';
 import { describe_message, type MessageDescriptor } from '#renderer/i18n/translate.ts';
-import { constraint_help, satisfies_constraints } from './creation-checks.ts';
+import { constraint_help, FORMAT_EXAMPLES, satisfies_constraints } from './creation-checks.ts';
 
 type Fields = readonly FieldDescriptor[];
 
@@ -45,7 +45,8 @@ export function with_edited_value(values: Row, edit: Row, fields: Fields, defaul
   return Object.fromEntries(Object.entries(edited).filter(([key]) => !dropped.includes(key)));
 }
 
-export type CreationPayload = { ok: true; payload: Record<string, unknown> } | { ok: false; error: MessageDescriptor };
+export type CreationPayload =
+  { ok: true; payload: Record<string, unknown> } | { ok: false; key: string; error: MessageDescriptor };
 
 /** The values to send, or what is wrong with the first faulty field. */
 export function creation_payload(shown: Fields, values: Row): CreationPayload {
@@ -55,10 +56,14 @@ export function creation_payload(shown: Fields, values: Row): CreationPayload {
     const field = label.replace(/ \*$/, '');
     if (is_blank_value(value)) {
       if (creation !== 'requis') continue;
-      return { ok: false, error: describe_message('generated.creation.required_field', { field }) };
+      return { ok: false, key, error: describe_message('generated.creation.required_field', { field }) };
     }
     if (!satisfies_constraints(value, contraintes)) {
-      return { ok: false, error: describe_message('generated.creation.format_invalid', { field }) };
+      const example = own_entry(FORMAT_EXAMPLES, key);
+      const error = example
+        ? describe_message('generated.creation.format_example', { field, example })
+        : describe_message('generated.creation.format_invalid', { field });
+      return { ok: false, key, error };
     }
     payload[key] = value;
   }

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { expect, test, vi } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { render_screen } from '#e2e/component/render-screen.tsx';
 import { open_firm } from '#e2e/component/test-firm.ts';
 import type { FieldDescriptor, Row } from '#renderer/core/views/model/types.ts';
@@ -35,6 +35,9 @@ test('choosing another nature starts the form afresh, and creates a record of th
   await page.getByRole('option', { name: 'Personne physique' }).click();
   await expect.element(page.getByRole('textbox', { name: 'Observations' })).toHaveValue('');
   await page.getByRole('textbox', { name: 'Nom', exact: true }).fill('Morvan');
+  // Enter in a field goes on to the next one: it must not create a record that is half filled in.
+  await userEvent.keyboard('{Enter}');
+  await expect.element(page.getByRole('textbox', { name: 'Observations' })).toHaveFocus();
   await page.getByRole('button', { name: 'Créer' }).click();
   await expect.poll(() => onCree.mock.calls.length).toBe(1);
   expect(

@@ -81,6 +81,7 @@ test('blanks count as no value; zero and false are values', () => {
   ).toEqual({ ok: true, payload: { b: 0, c: false } });
   expect(creation_payload([field('a', { creation: 'requis', label: 'Nom *' })], values)).toEqual({
     ok: false,
+    key: 'a',
     error: { cle: 'generated.creation.required_field', parametres: { field: 'Nom' } },
   });
 });

@@ -11,12 +11,13 @@ import type { RelationEntry } from '#renderer/core/records/relations/relation-ch
 import { relation_table_descriptors } from '#renderer/core/records/relations/relation-descriptors.ts';
 import { MetaFieldGroups } from '#renderer/core/records/sheet/field-groups.tsx';
 import type { Row } from '#renderer/core/views/model/types.ts';
+import { has_changes } from '#renderer/core/views/model/unknown-values.ts';
 import { describe_message, type MessageDescriptor } from '#renderer/i18n/translate.ts';
 import { useResolveMessage, useTranslate } from '#renderer/i18n/use-translate.ts';
 import { MANIFEST_TABLES, table_has_natures } from '#renderer/manifest/module-lookups.ts';
 import { localized } from '#renderer/manifest/runtime/localized-text.ts';
 import { Button } from '#renderer/ui/button.tsx';
-import { DIALOG_BODY_BLEED_CLASSES } from '#renderer/ui/dialog.tsx';
+import { DIALOG_BODY_BLEED_CLASSES, Dialog } from '#renderer/ui/dialog.tsx';
 import { ErrorState } from '#renderer/ui/error-state.tsx';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { Label } from '#renderer/ui/label.tsx';
@@ -50,6 +51,7 @@ export function GeneratedCreationForm(props: GeneratedCreationFormProps) {
   const [nature, set_nature] = useState(table.natures[0] ?? '');
   const [values, set_values] = useState<Row>({});
   const [error, set_error] = useState<string | MessageDescriptor | null>(null);
+  const [faulty, set_faulty] = useState<{ key: string } | null>(null);
   const { fields, shown, defaults, retry } = useCreationFields(props, nature, values);
   const pending = usePendingRelations();
   const creation = useEntityCreation(props);
@@ -81,7 +83,10 @@ export function GeneratedCreationForm(props: GeneratedCreationFormProps) {
     if (is_locked) return;
     if (!fields) return set_error(FIELDS_UNREADABLE);
     const checked = creation_payload(shown, entered);
-    if (!checked.ok) return set_error(checked.error);
+    if (!checked.ok) {
+      set_faulty(checked);
+      return set_error(checked.error);
+    }
     set_error(null);
     creation
       .create(nature, checked.payload, pending.relations)
@@ -110,14 +115,18 @@ export function GeneratedCreationForm(props: GeneratedCreationFormProps) {
       title={t('generated.creation.title', { table: table.label })}
       busy={creation.submitting}
       loading={!fields}
+      has_input={creation.created === null && (has_changes(values, defaults) || pending.relations.length > 0)}
+      faulty={faulty}
       onClose={creation.close}
       onSubmit={submit}
       alerts={<CreationAlerts creation={creation} error={error && resolve(error)} />}
       buttons={
         <>
-          <Button type="button" variant="secondary" onClick={creation.close}>
-            {t('generated.creation.cancel')}
-          </Button>
+          <Dialog.Close asChild>
+            <Button type="button" variant="secondary">
+              {t('generated.creation.cancel')}
+            </Button>
+          </Dialog.Close>
           <Button type="submit" variant="primary" disabled={is_locked || nature === ''}>
             {t(creation.submitting ? 'generated.creation.creating' : 'generated.creation.create')}
           </Button>

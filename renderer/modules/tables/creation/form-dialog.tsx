@@ -1,6 +1,8 @@
 import { type ReactNode, useEffect, useRef } from 'react';
+import { useMarkTabEdited } from '#renderer/shell/state/edited-tabs.ts';
+import { useCloseQuestion } from '#renderer/ui/close-question.tsx';
 import { Dialog } from '#renderer/ui/dialog.tsx';
-import { first_field, focus_first_field } from '#renderer/ui/first-field.ts';
+import { first_field, focus_first_field, go_on_with_enter } from '#renderer/ui/first-field.ts';
 
 type FormDialogProps = {
   slot: string;
@@ -9,19 +11,26 @@ type FormDialogProps = {
   busy: boolean;
   /** The fields are still being read. */
   loading?: boolean;
+  /** The user has entered something that closing would lose. */
+  has_input: boolean;
+  /** A new object each time that a field kept the form from being sent: it comes into view, with the focus. */
+  faulty?: { key: string } | null;
   onClose: () => void;
   onSubmit: () => void;
   /** Shown between the fields and the buttons, where they stay in view however long the form is. */
   alerts?: ReactNode;
+  /** The one that gives up is a `Dialog.Close`. */
   buttons: ReactNode;
   children: ReactNode;
 };
 
 /** The wide dialog in which one record is entered. The focus starts in its first field. */
 export function FormDialog(props: FormDialogProps) {
-  const { slot, title, busy, loading = false, onClose, onSubmit, alerts, buttons, children } = props;
+  const { slot, title, busy, loading = false, has_input, faulty, onClose, onSubmit, alerts, buttons, children } = props;
   const form = useRef<HTMLFormElement>(null);
   const is_touched = useRef(false);
+  const { request_close, question } = useCloseQuestion({ has_input, onClose });
+  useMarkTabEdited(has_input);
   const touch = () => {
     is_touched.current = true;
   };
@@ -31,8 +40,12 @@ export function FormDialog(props: FormDialogProps) {
     if (!loading && !is_touched.current) first_field(form.current)?.focus();
   }, [loading]);
 
+  useEffect(() => {
+    if (faulty) form.current?.querySelector<HTMLElement>(`[id$="-${CSS.escape(faulty.key)}"]`)?.focus();
+  }, [faulty]);
+
   return (
-    <Dialog.Root open onOpenChange={(open) => !open && !busy && onClose()}>
+    <Dialog.Root open onOpenChange={(open) => !open && !busy && request_close()}>
       <Dialog.Content
         frame
         data-slot={slot}
@@ -47,6 +60,7 @@ export function FormDialog(props: FormDialogProps) {
           ref={form}
           noValidate
           onKeyDownCapture={touch}
+          onKeyDown={go_on_with_enter}
           onPointerDownCapture={touch}
           className="flex min-h-0 flex-1 flex-col"
           onSubmit={(event) => {
@@ -55,9 +69,9 @@ export function FormDialog(props: FormDialogProps) {
             if (event.target !== event.currentTarget) return;
             // A half-typed date or number has no value: the record would be saved without it.
             const unreadable = [...event.currentTarget.querySelectorAll('input')].find(
-              ({ validity }) => validity.badInput,
+              ({ validity }) => validity.badInput || validity.customError,
             );
-            if (unreadable) unreadable.reportValidity();
+            if (unreadable) unreadable.focus();
             else onSubmit();
           }}
         >
@@ -67,6 +81,7 @@ export function FormDialog(props: FormDialogProps) {
           </div>
           <Dialog.Footer className="flex-wrap justify-end">{buttons}</Dialog.Footer>
         </form>
+        {question}
       </Dialog.Content>
     </Dialog.Root>
   );

@@ -4,9 +4,10 @@ import { notebook_create_row } from '#renderer/app/clients/notebook.ts';
 import { MetaFieldGroups } from '#renderer/core/records/sheet/field-groups.tsx';
 import { find_field } from '#renderer/core/views/model/field-descriptor.ts';
 import type { FieldDescriptor, Row } from '#renderer/core/views/model/types.ts';
+import { has_changes } from '#renderer/core/views/model/unknown-values.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { Button } from '#renderer/ui/button.tsx';
-import { DIALOG_BODY_BLEED_CLASSES } from '#renderer/ui/dialog.tsx';
+import { DIALOG_BODY_BLEED_CLASSES, Dialog } from '#renderer/ui/dialog.tsx';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { row_creation_error_message } from './creation-checks.ts';
@@ -53,6 +54,7 @@ export function SimpleTableCreationForm({ simple_table, champs, onFermer, onCree
       slot="creation-generee"
       title={t('generated.creation.title', { table: simple_table.name })}
       busy={isPending}
+      has_input={has_changes(values, initial_values(champs))}
       onClose={onFermer}
       onSubmit={submit}
       alerts={
@@ -64,9 +66,11 @@ export function SimpleTableCreationForm({ simple_table, champs, onFermer, onCree
       }
       buttons={
         <>
-          <Button type="button" variant="secondary" disabled={isPending} onClick={onFermer}>
-            {t('generated.creation.cancel')}
-          </Button>
+          <Dialog.Close asChild>
+            <Button type="button" variant="secondary" disabled={isPending}>
+              {t('generated.creation.cancel')}
+            </Button>
+          </Dialog.Close>
           <Button type="submit" variant="primary" disabled={isPending}>
             {t('generated.creation.create')}
           </Button>
@@ -87,9 +91,9 @@ export function SimpleTableCreationForm({ simple_table, champs, onFermer, onCree
   );
 }
 
-/** An unticked box reads "no", so a required one counts as answered. */
+/** An unticked box reads "no", and is stored as such. */
 function initial_values(fields: readonly FieldDescriptor[]): Row {
-  const boxes = fields.filter(({ type, creation }) => type === 'boolean' && creation === 'requis');
+  const boxes = fields.filter(({ type }) => type === 'boolean');
   return Object.fromEntries(boxes.map(({ key }) => [key, false]));
 }
 

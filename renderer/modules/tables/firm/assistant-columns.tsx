@@ -1,4 +1,4 @@
-import { memo, useCallback, useId, useMemo } from 'react';
+import { type KeyboardEvent, memo, useCallback, useId, useMemo, useState } from 'react';
 import { NOTEBOOK_FIELD_TYPES, type NotebookFieldType } from '#contract/notebook/schema.ts';
 import { FieldCell } from '#renderer/core/views/cells/field-cell.tsx';
 import type { FieldDescriptor } from '#renderer/core/views/model/types.ts';
@@ -145,26 +145,39 @@ const SelectorValues = memo(function SelectorValues({ column, field, lockedReaso
   const { values } = column;
   const locked = lockedReason !== undefined;
   const is_full = values.length >= ASSISTANT_LIST_VALUES_MAX;
+  const [entered_id, set_entered_id] = useState<string>();
   const set_values = (next: ColumnEntry['values']) => onChange(column.id, { values: next });
   const rename = (id: string, label: string) =>
     set_values(values.map((value) => (value.id === id ? { id, label } : value)));
+
+  /** Values are typed one after the other: Enter in the last one begins another. */
+  function begin_next(event: KeyboardEvent, { id, label }: ColumnEntry['values'][number]) {
+    if (event.key !== 'Enter' || event.nativeEvent.isComposing || id !== values.at(-1)?.id) return;
+    event.preventDefault();
+    if (label.trim() === '' || is_full) return;
+    const next = blank_value();
+    set_entered_id(next.id);
+    set_values([...values, next]);
+  }
 
   return (
     <RepeatableRows
       data-slot={`nouvelle-table-valeurs-${column.id}`}
       colonnes={VALUE_COLUMNS}
-      lignes={values.map(({ id, label }) => ({
-        cle: id,
+      lignes={values.map((value) => ({
+        cle: value.id,
         retraitLabel: t('notebook.assistant.remove_named_value', {
-          name: label.trim() || t('notebook.assistant.unnamed_value'),
+          name: value.label.trim() || t('notebook.assistant.unnamed_value'),
         }),
         cellules: [
           <EntryCell
             key="label"
             field={field}
-            value={label}
+            value={value.label}
             locked={locked}
-            onCommit={(value) => rename(id, value_text(value))}
+            focused={value.id === entered_id}
+            onCommit={(label) => rename(value.id, value_text(label))}
+            onKeyDown={(event) => begin_next(event, value)}
           />,
         ],
       }))}
@@ -180,16 +193,33 @@ const SelectorValues = memo(function SelectorValues({ column, field, lockedReaso
   );
 });
 
-type EntryCellProps = { field: FieldDescriptor; value: unknown; locked: boolean; onCommit: (value: unknown) => void };
+type EntryCellProps = {
+  field: FieldDescriptor;
+  value: unknown;
+  locked: boolean;
+  /** Takes the focus when it appears. */
+  focused?: boolean;
+  onCommit: (value: unknown) => void;
+  onKeyDown?: (event: KeyboardEvent) => void;
+};
 
-function EntryCell({ field, value, locked, onCommit }: EntryCellProps) {
+function EntryCell({ field, value, locked, focused, onCommit, onKeyDown }: EntryCellProps) {
   const id = useId();
   return (
-    <div className="relative">
+    // biome-ignore lint/a11y/noStaticElementInteractions: the keys come from the field inside
+    <div className="relative" onKeyDown={onKeyDown}>
       <Label.Root htmlFor={id} visuallyHidden>
         {field.label}
       </Label.Root>
-      <FieldCell id={id} place="form" descriptor={field} value={value} disabled={locked} onCommit={onCommit} />
+      <FieldCell
+        id={id}
+        place="form"
+        descriptor={field}
+        value={value}
+        disabled={locked}
+        ouvreAuMontage={focused}
+        onCommit={onCommit}
+      />
     </div>
   );
 }

@@ -6,6 +6,7 @@ import {
   NotebookCreateTableRequest,
   type NotebookFieldType,
 } from '#contract/notebook/schema.ts';
+import { has_changes } from '#renderer/core/views/model/unknown-values.ts';
 import { get_locale } from '#renderer/i18n/locale.ts';
 import type { Translate } from '#renderer/i18n/use-translate.ts';
 
@@ -50,6 +51,13 @@ export function blank_column(): ColumnEntry {
 
 export function blank_draft(): TableDraft {
   return { name: '', description: '', classification_types: [], columns: [blank_column()] };
+}
+
+/** Whether the user has entered anything yet. */
+export function is_draft_started({ columns, ...table }: TableDraft): boolean {
+  const is_filled = ({ label, field_type, values }: ColumnEntry) =>
+    label.trim() !== '' || field_type !== '' || values.some((value) => value.label.trim() !== '');
+  return has_changes(table) || columns.length > 1 || columns.some(is_filled);
 }
 
 /** The values to create. Those that differ only by accents, case or punctuation are one, spelled as the first. */

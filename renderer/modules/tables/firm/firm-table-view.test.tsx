@@ -72,10 +72,11 @@ test('a row is tagged, and a refused tagging says why', async () => {
   await expect.element(page.getByText('Cette ligne ou son classement n’est plus disponible.')).toBeVisible();
 });
 
-test('the row form takes a time and an unticked required box, refuses a half-typed date, and adds its row once', async () => {
+test('the row form takes a time and unticked boxes, refuses a half-typed date, and adds its row once', async () => {
   const firm = await show_table(0, [], true, [
     { label: 'Audience', field_type: 'timestamp', is_required: true },
     { label: 'Payé', field_type: 'boolean', is_required: true },
+    { label: 'Urgent', field_type: 'boolean' },
     { label: 'Délibéré', field_type: 'date' },
   ]);
   const dialog = page.getByRole('dialog');
@@ -97,7 +98,14 @@ test('the row form takes a time and an unticked required box, refuses a half-typ
   await expect.element(page.getByRole('gridcell').getByText('2027-04-02').first()).toBeVisible();
   await expect.element(page.getByRole('gridcell').getByText('2027-03-14 09:30').first()).toBeVisible();
   expect(await firm.sql('select payload from table_rows')).toEqual([
-    { payload: { audience: new Date(2027, 2, 14, 9, 30).toISOString(), paye: false, delibere: '2027-04-02' } },
+    {
+      payload: {
+        audience: new Date(2027, 2, 14, 9, 30).toISOString(),
+        paye: false,
+        urgent: false,
+        delibere: '2027-04-02',
+      },
+    },
   ]);
 });
 

@@ -9,13 +9,13 @@ import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { classification_type_label } from '#renderer/manifest/runtime/classification-labels.ts';
 import { Button } from '#renderer/ui/button.tsx';
 import { DestructiveConfirmDialog } from '#renderer/ui/destructive-confirm-dialog.tsx';
-import { DIALOG_BODY_BLEED_CLASSES } from '#renderer/ui/dialog.tsx';
+import { DIALOG_BODY_BLEED_CLASSES, Dialog } from '#renderer/ui/dialog.tsx';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { Label } from '#renderer/ui/label.tsx';
 import { RadioGroup } from '#renderer/ui/radio-group.tsx';
 import { FormDialog } from '../creation/form-dialog.tsx';
 import { AssistantColumns } from './assistant-columns.tsx';
-import { blank_draft, type TableDraft } from './assistant-draft.ts';
+import { blank_draft, is_draft_started, type TableDraft } from './assistant-draft.ts';
 import { type DuplicateMatch, match_key } from './assistant-submit.ts';
 import { type TableCreation, useTableCreation } from './use-table-creation.ts';
 
@@ -61,6 +61,8 @@ export function NotebookAssistant({ onClose, onCreated, ...existing }: NotebookA
         slot="nouvelle-table-assistant"
         title={t('notebook.assistant.title')}
         busy={is_busy}
+        // Once the table exists, cancelling asks what becomes of it.
+        has_input={!progress && is_draft_started(draft)}
         onClose={creation.cancel}
         onSubmit={() => has_kind && creation.submit()}
         alerts={<Alerts creation={creation} total={draft.columns.length} existing={existing} />}
@@ -270,9 +272,11 @@ function Buttons({ creation, canSubmit }: { creation: TableCreation; canSubmit: 
           </Button>
         </>
       )}
-      <Button type="button" variant="tertiary" disabled={is_busy} onClick={creation.cancel}>
-        {t('notebook.assistant.cancel')}
-      </Button>
+      <Dialog.Close asChild>
+        <Button type="button" variant="tertiary" disabled={is_busy}>
+          {t('notebook.assistant.cancel')}
+        </Button>
+      </Dialog.Close>
       <Button type="submit" variant="primary" disabled={is_busy || !canSubmit}>
         {t(progress ? 'notebook.assistant.resume' : 'notebook.assistant.create')}
       </Button>

@@ -8,12 +8,12 @@ import {
 } from '#contract/directory/natures-and-labels.ts';
 import { MetaFieldGroups } from '#renderer/core/records/sheet/field-groups.tsx';
 import type { FieldDescriptor, Row } from '#renderer/core/views/model/types.ts';
-import { trim_or_null } from '#renderer/core/views/model/unknown-values.ts';
+import { has_changes, trim_or_null } from '#renderer/core/views/model/unknown-values.ts';
 import { DataView as RowsView } from '#renderer/core/views/templates/data-view.tsx';
 import type { TextKey } from '#renderer/i18n/translate.ts';
 import { type Translate, useTranslate } from '#renderer/i18n/use-translate.ts';
 import { Button } from '#renderer/ui/button.tsx';
-import { DIALOG_BODY_BLEED_CLASSES } from '#renderer/ui/dialog.tsx';
+import { DIALOG_BODY_BLEED_CLASSES, Dialog } from '#renderer/ui/dialog.tsx';
 import { type GlyphComponent, Icon } from '#renderer/ui/icons/icon.tsx';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { FormDialog } from '../creation/form-dialog.tsx';
@@ -152,12 +152,20 @@ export type NameVariantEditorProps = {
 
 export function NameVariantEditor({ node_id, variant, on_close, on_saved, on_error }: NameVariantEditorProps) {
   const t = useTranslate();
-  const [values, set_values] = useState<Row>(variant ?? { kind: 'alias' });
-  const [is_invalid, set_invalid] = useState(false);
-  const fields = useMemo(
-    () => variant_fields(t, NAME_VARIANT_KINDS).map((field) => ({ ...field, editable: true })),
-    [t],
-  );
+  const [initial] = useState<Row>(variant ?? { kind: 'alias' });
+  const [values, set_values] = useState(initial);
+  const [faulty, set_faulty] = useState<{ key: string } | null>(null);
+  const fields = useMemo(() => {
+    const hints = new Map([
+      ['language', t('directory.name_variants.language_hint')],
+      ['script', t('directory.name_variants.script_hint')],
+    ]);
+    return variant_fields(t, NAME_VARIANT_KINDS).map((field) => ({
+      ...field,
+      editable: true,
+      aide: hints.get(field.key),
+    }));
+  }, [t]);
   const { mutate, isPending } = useMutation({
     mutationFn: name_variant_manage,
     onSuccess: () => {
@@ -170,15 +178,16 @@ export function NameVariantEditor({ node_id, variant, on_close, on_saved, on_err
   function send(action: Action) {
     if (isPending) return;
     const texts = Object.fromEntries(fields.map(({ key }) => [key, trim_or_null(values[key])]));
-    const { data: request } = NameVariantManageRequest.safeParse({
+    const { data: request, error } = NameVariantManageRequest.safeParse({
       ...texts,
       action,
       node_id,
       variant_id: variant?.id ?? null,
     });
-    const is_complete = request !== undefined && request.variant !== null && request.kind !== null;
-    set_invalid(!is_complete);
-    if (is_complete) mutate(request);
+    const missing = request && (['variant', 'kind'] as const).find((key) => request[key] === null);
+    const fault = missing ?? error?.issues[0]?.path[0];
+    set_faulty(fault === undefined ? null : { key: String(fault) });
+    if (request && !missing) mutate(request);
   }
 
   return (
@@ -186,10 +195,12 @@ export function NameVariantEditor({ node_id, variant, on_close, on_saved, on_err
       slot="name-variant-editor"
       title={t(variant ? 'directory.name_variants.update' : 'directory.name_variants.add')}
       busy={isPending}
+      has_input={has_changes(values, initial)}
+      faulty={faulty}
       onClose={on_close}
       onSubmit={() => send(variant ? 'update' : 'add')}
       alerts={
-        is_invalid && (
+        faulty && (
           <InlineAlert tone="error" slot="variant-invalid">
             {t('directory.name_variants.invalid_input')}
           </InlineAlert>
@@ -197,11 +208,18 @@ export function NameVariantEditor({ node_id, variant, on_close, on_saved, on_err
       }
       buttons={
         <>
-          <Button type="button" variant="secondary" disabled={isPending} onClick={on_close}>
-            {t('directory.name_variants.cancel')}
-          </Button>
+          <Dialog.Close asChild>
+            <Button type="button" variant="secondary" disabled={isPending}>
+              {t('directory.name_variants.cancel')}
+            </Button>
+          </Dialog.Close>
           {!variant && (
-            <Button type="button" variant="secondary" disabled={isPending} onClick={() => send('propose')}>
+            <Button
+              type="button"
+              variant="secondary"
+              disabled={isPending}
+              onClick={({ currentTarget: { form } }) => form?.reportValidity() && send('propose')}
+            >
               {t('directory.name_variants.propose')}
             </Button>
           )}

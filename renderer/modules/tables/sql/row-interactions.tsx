@@ -17,6 +17,7 @@ import { ProcessSelectionPanel } from '#renderer/modules/processes/selection/sel
 import type { InspectorPanels } from '#renderer/shell/state/inspector-panels.ts';
 import { ShellActionsContext } from '#renderer/shell/state/shell-contexts.ts';
 import { useRecordPanelActive } from '#renderer/shell/state/tab-context.ts';
+import { captures_escape } from '#renderer/ui/escape-capture.ts';
 import { ViewFieldStats } from '../columns/view-stats.tsx';
 import { row_id_text } from './sql-rows.ts';
 import type { RowInteractions, RowMenu, TrashMode } from './sql-table-props.ts';
@@ -132,9 +133,10 @@ function useActiveRow(rows: readonly Row[] | undefined, scope: string) {
 
   useEffect(() => {
     if (id === null || !is_tab_active) return;
-    const on_key = ({ key, target }: KeyboardEvent) => {
-      if (key !== 'Escape' || document.querySelector('[role=dialog], [role=alertdialog], [role=menu], [role=listbox]'))
-        return;
+    const on_key = (event: KeyboardEvent) => {
+      const { key, target } = event;
+      if (key !== 'Escape' || captures_escape(event)) return;
+      if (document.querySelector('[role=dialog], [role=alertdialog], [role=menu], [role=listbox]')) return;
       const is_typing =
         target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea'));
       if (!is_typing) set_row(null);

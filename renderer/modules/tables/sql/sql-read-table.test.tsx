@@ -127,6 +127,11 @@ test('the inspector follows the active row and the ticked ones, and forgets the 
   preview.element().focus();
   await userEvent.keyboard('{Enter}');
   await expect.element(tab('Aperçu')).toBeVisible();
+  // A control that handles Escape itself keeps the row active.
+  preview.element().setAttribute('data-captures-escape', '');
+  await userEvent.keyboard('{Escape}');
+  await expect.element(tab('Aperçu')).toBeVisible();
+  preview.element().removeAttribute('data-captures-escape');
   await userEvent.keyboard('{Escape}');
   await expect.element(tab('Aperçu')).not.toBeInTheDocument();
 

@@ -10,11 +10,12 @@ import { ViewToolbar } from '#renderer/core/views/host/view-toolbar.tsx';
 import { value_options_over } from '#renderer/core/views/host/widget-derived.ts';
 import { field_value, is_column_visible } from '#renderer/core/views/model/field-descriptor.ts';
 import { apply_filter_tree } from '#renderer/core/views/model/filter-apply.ts';
-import type { Row } from '#renderer/core/views/model/types.ts';
+import type { FilterTree, Row } from '#renderer/core/views/model/types.ts';
 import { value_text } from '#renderer/core/views/model/unknown-values.ts';
-import { view_ref_of } from '#renderer/core/views/saved/saved-views.ts';
+import { type SavedViewDescriptor, view_ref_of } from '#renderer/core/views/saved/saved-views.ts';
+import { system_view_id } from '#renderer/core/views/saved/view-pins.ts';
 import { DataView as RowsView } from '#renderer/core/views/templates/data-view.tsx';
-import { declared_key } from '#renderer/i18n/translate.ts';
+import { declared_key, translate } from '#renderer/i18n/translate.ts';
 import { type Translate, useTranslate } from '#renderer/i18n/use-translate.ts';
 import { localized } from '#renderer/manifest/runtime/localized-text.ts';
 import type { TableDeclaration } from '#renderer/manifest/types/table.ts';
@@ -215,6 +216,7 @@ function SqlTableScreen(props: SqlReadTableProps & { loaded: SqlTable }) {
             {...adapter.donnees}
             {...loaded.status}
             {...empty_texts(table, trash_mode, t)}
+            emptyFilterTitle={empty_view_text(table, views.active, config.filterTree)}
             {...gestures}
             typeDeTable={table.type}
             elasticColumn={visible.length === 1 ? visible[0]?.key : undefined}
@@ -234,6 +236,13 @@ function SqlTableScreen(props: SqlReadTableProps & { loaded: SqlTable }) {
       <PanelHandover panels={panels} />
     </TableFrame>
   );
+}
+
+/** What a system view says when its own filter keeps nothing; with another filter it would not be true. */
+function empty_view_text({ id, system_views }: TableDeclaration, view: SavedViewDescriptor, tree: FilterTree) {
+  const declared = system_views?.find(({ slug }) => system_view_id(id, slug) === view.id);
+  const is_unchanged = JSON.stringify(tree) === JSON.stringify(view.config.filterTree);
+  return declared?.empty_key && is_unchanged ? translate(declared_key(declared.empty_key)) : undefined;
 }
 
 function empty_texts({ empty_states, labels }: TableDeclaration, mode: TrashMode, t: Translate) {

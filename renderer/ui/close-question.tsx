@@ -1,0 +1,46 @@
+import { type ReactNode, useState } from 'react';
+import { useTranslate } from '#renderer/i18n/use-translate.ts';
+import { DestructiveConfirmDialog } from './destructive-confirm-dialog.tsx';
+
+export type CloseQuestionTexts = { title: string; description: string; keep: string; discard: string };
+
+type CloseQuestionOptions = {
+  /** Closing would lose something that the user has entered. */
+  has_input: boolean;
+  onClose: () => void;
+  /** In place of the usual words. */
+  texts?: CloseQuestionTexts;
+};
+
+/**
+ * For a dialog or popover that holds a form. Every way to close it goes through `request_close`, which asks first when
+ * something would be lost. `question` belongs inside the overlay's content: a press in it is then no press outside.
+ */
+export function useCloseQuestion({ has_input, onClose, texts }: CloseQuestionOptions): {
+  request_close: () => void;
+  question: ReactNode;
+} {
+  const t = useTranslate();
+  const [asks, set_asks] = useState(false);
+
+  function discard() {
+    set_asks(false);
+    onClose();
+  }
+  return {
+    request_close: () => (has_input ? set_asks(true) : onClose()),
+    question: (
+      <DestructiveConfirmDialog
+        open={asks}
+        onOpenChange={set_asks}
+        title={texts?.title ?? t('core.unsaved_input.title')}
+        description={texts?.description ?? t('core.unsaved_input.description')}
+        cancelLabel={texts?.keep ?? t('core.unsaved_input.keep')}
+        confirmLabel={texts?.discard ?? t('core.unsaved_input.discard')}
+        confirmVariant="primary"
+        confirmIcon={null}
+        onConfirm={discard}
+      />
+    ),
+  };
+}
