@@ -130,6 +130,14 @@ type LabelKind = 'categories' | 'etiquettes';
 /** The most values that one read returns; no record has that many. */
 const LABELS_READ = 200;
 
+/** The categories or tags that the record has now. */
+export async function read_labels(ids: ClassifiedIds, kind: LabelKind): Promise<string[]> {
+  const { document_id, noeud_id, ligne_id = '' } = ids;
+  const ressource = document_id ? { document_id } : noeud_id ? { noeud_id } : { ligne_id };
+  const { valeurs } = await classement_lister({ ressource, limite: LABELS_READ });
+  return valeurs.filter(({ classement }) => classement === kind).map(({ libelle }) => libelle);
+}
+
 /** Calls `write` with the record's present labels, changed as the person changed theirs, and with the present ones. */
 function write_labels<Result>(
   ids: ClassifiedIds,
@@ -137,13 +145,8 @@ function write_labels<Result>(
   edit: LabelsEdit,
   write: (labels: string[], now: readonly string[]) => Promise<Result>,
 ): Promise<Result> {
-  const { document_id, noeud_id, ligne_id = '' } = ids;
-  const ressource = document_id ? { document_id } : noeud_id ? { noeud_id } : { ligne_id };
-  const read = async () => {
-    const { valeurs } = await classement_lister({ ressource, limite: LABELS_READ });
-    return valeurs.filter(({ classement }) => classement === kind).map(({ libelle }) => libelle);
-  };
-  return write_list_edit([kind, ...Object.values(ressource)].join(' '), edit, read, write);
+  const key = [kind, ids.document_id ?? ids.noeud_id ?? ids.ligne_id].join(' ');
+  return write_list_edit(key, edit, () => read_labels(ids, kind), write);
 }
 
 /** Adds and removes categories or tags of one record. What others have added or removed meanwhile stays as it is. */

@@ -4,6 +4,7 @@ import { relation_table_descriptors } from '#renderer/core/records/relations/rel
 import { useRelationsLignes } from '#renderer/core/records/relations/relation-rows.ts';
 import { useColumnsPanelController } from '#renderer/core/views/columns/columns-controller.tsx';
 import type { FieldDescriptor } from '#renderer/core/views/model/types.ts';
+import { is_changed_refusal } from '#renderer/core/views/saved/saved-view-calls.ts';
 import { useLocale, useTranslate } from '#renderer/i18n/use-translate.ts';
 import { localized } from '#renderer/manifest/runtime/localized-text.ts';
 import type { ModuleManifestEntry } from '#renderer/manifest/types/module-entry.ts';
@@ -93,15 +94,24 @@ export function ModuleColumnsTablePanel({ module_id, table, descriptors, is_admi
   const stored = useModuleColumns(module_id, table.id, descriptors, catalogue_ready);
   const module_default = useMemo(() => module_default_columns(table, descriptors), [table, descriptors]);
   const [unsaved, set_unsaved] = useState<ModuleColumnsDraft | null>(null);
+  /** The firm's layout from which the unsaved changes started. */
+  const [begun_with, set_begun_with] = useState<unknown>();
   const working = unsaved ?? stored.config ?? module_default;
-  const change = (changes: Partial<ModuleColumnsDraft>) =>
+  const begin_again = () => set_begun_with(stored.last_read());
+  function change(changes: Partial<ModuleColumnsDraft>) {
+    if (unsaved === null) begin_again();
     set_unsaved((current) => ({ ...(current ?? working), ...changes }));
+  }
 
   const write = useMutation({
     mutationFn: ({ action }: { action: 'save' | 'reset'; draft: ModuleColumnsDraft | null }) =>
-      action === 'save' ? stored.save(working) : stored.reset(),
+      action === 'save' ? stored.save(working, begun_with) : stored.reset(),
     // A change made while the request ran is still unsaved.
-    onSuccess: (_, { draft }) => set_unsaved((current) => (current === draft ? null : current)),
+    onSuccess: (_, { draft }) => {
+      begin_again();
+      set_unsaved((current) => (current === draft ? null : current));
+    },
+    onError: (error) => is_changed_refusal(error) && begin_again(),
   });
   const failure_text =
     write.variables?.action === 'save' ? 'settings.module_columns.save_failed' : 'settings.module_columns.reset_failed';
@@ -146,7 +156,7 @@ export function ModuleColumnsTablePanel({ module_id, table, descriptors, is_admi
           headingLevel="h5"
           density="band"
           cta={
-            <Button size="sm" onClick={() => set_unsaved(module_default)}>
+            <Button size="sm" onClick={() => change(module_default)}>
               {t('settings.module_columns.change')}
             </Button>
           }

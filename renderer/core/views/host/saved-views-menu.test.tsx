@@ -4,7 +4,12 @@ import { fail_requests } from '#e2e/component/fail-requests.ts';
 import { button } from '#e2e/component/find-elements.ts';
 import { render_screen } from '#e2e/component/render-screen.tsx';
 import { open_firm } from '#e2e/component/test-firm.ts';
-import { create_saved_view, delete_saved_view, saved_views_read } from '../saved/saved-view-calls.ts';
+import {
+  create_saved_view,
+  delete_saved_view,
+  saved_views_read,
+  update_saved_view,
+} from '../saved/saved-view-calls.ts';
 import { saved_view_descriptors } from '../saved/saved-views.ts';
 import { read_view_state } from '../saved/view-state.ts';
 import { SampleView, shown_titles } from './sample-view.tsx';
@@ -86,6 +91,25 @@ test('a changed view is saved over, renamed and deleted', async () => {
   await button('Supprimer').click();
   await expect.element(button('Supprimer la vue')).toBeDisabled();
   expect(await stored_views()).toEqual([]);
+});
+
+test('what a colleague has saved in a view is replaced only by who knows of it', async () => {
+  const { id } = await render_changed_view();
+  const save_again = async (stored_search: string) => {
+    await button('Enregistrer les modifications').click();
+    await expect.poll(stored_views).toMatchObject([{ config: { globalFilter: stored_search } }]);
+  };
+  await update_saved_view(id, { globalFilter: 'acte' });
+  await button('Enregistrer les modifications').click();
+  await expect.element(menu.getByRole('alert')).toHaveTextContent('Cette vue a été modifiée');
+  await save_again('rural');
+  await expect.element(menu.getByRole('alert')).not.toBeInTheDocument();
+
+  await button('Rechercher dans le tableau').click();
+  await page.getByRole('textbox').fill('cession');
+  await userEvent.keyboard('{Escape}');
+  await button('Vues').click();
+  await save_again('cession');
 });
 
 test('when the server refuses, the unsaved work stays and a display setting is taken back', async () => {

@@ -2,6 +2,7 @@ import { useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { strip_unmaskable_visibility } from '../model/field-descriptor.ts';
 import type { FieldDescriptor, ViewConfig } from '../model/types.ts';
 import { clone_view_config } from '../model/view-config.ts';
+import { is_changed_refusal } from '../saved/saved-view-calls.ts';
 import { find_view, type SavedViewDescriptor, view_configs_differ, view_ref_of } from '../saved/saved-views.ts';
 import { useSavedViews } from '../saved/use-saved-views.ts';
 import { remove_view_state, useViewStateIdentity, type ViewStateIdentity } from '../saved/view-state.ts';
@@ -59,6 +60,11 @@ function ResourceSavedViewsMenu(props: ResourceMenuProps) {
     () => active !== undefined && view_configs_differ(current, adapter_config?.(active.config) ?? active.config),
     [current, active, adapter_config],
   );
+  /** The active view as it was when its working state began. */
+  const [begun, set_begun] = useState(active);
+  if (begun?.id !== active?.id) set_begun(active);
+  const begin_again = () => set_begun(undefined);
+
   const latest = useRef(current);
   useLayoutEffect(() => {
     latest.current = current;
@@ -67,9 +73,13 @@ function ResourceSavedViewsMenu(props: ResourceMenuProps) {
   const forget_state = (id: string) => remove_view_state(resourceKind, id, session_identity ?? own_identity);
 
   // The working state is the only copy of the changes until the server has them, and of any made in the meantime.
-  const save_changes = async (id: string) => {
+  const save_changes = async ({ id, config }: SavedViewDescriptor) => {
     set_saved_over_id(id);
-    await saved.updateViewConfig(id, current);
+    await saved.updateViewConfig(id, current, begun?.config ?? config).catch((error: unknown) => {
+      if (is_changed_refusal(error)) begin_again();
+      throw error;
+    });
+    begin_again();
     if (!view_configs_differ(latest.current, current)) forget_state(id);
   };
 
@@ -86,6 +96,7 @@ function ResourceSavedViewsMenu(props: ResourceMenuProps) {
       errorMessage={saved.errorMessage}
       onApply={(view) => {
         onApply(view.config, view);
+        begin_again();
         set_last_applied_id(view.id);
       }}
       onSaveCurrent={(scope, name) => saved.saveView(scope, name, current)}
@@ -93,14 +104,13 @@ function ResourceSavedViewsMenu(props: ResourceMenuProps) {
       onRenameView={saved.renameView}
       renameError={saved.renameError}
       // A failure is shown through `updateError`.
-      onSaveChanges={
-        active && active.source !== 'system' ? () => void save_changes(active.id).catch(() => {}) : undefined
-      }
+      onSaveChanges={active && active.source !== 'system' ? () => void save_changes(active).catch(() => {}) : undefined}
       onRevertChanges={
         active &&
         (() => {
           forget_state(active.id);
           onApply(active.config, active);
+          begin_again();
         })
       }
       // The failure concerns one view's unsaved changes: it is not shown under another view, nor once they are gone.

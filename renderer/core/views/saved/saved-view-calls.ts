@@ -1,3 +1,4 @@
+import type { QueryClient } from '@tanstack/react-query';
 import {
   SAVED_VIEW_PINS_CALL,
   SAVED_VIEWS_CALL,
@@ -7,8 +8,9 @@ import {
 import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
 import type { QueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { invoke_function, is_failed_call } from '#renderer/app/clients/function-calls.ts';
-import { capability_error_text } from '#renderer/app/errors/capability-error.ts';
+import { CapabilityError, capability_error_text, capability_refusal } from '#renderer/app/errors/capability-error.ts';
 import { capability_error_from_status } from '#renderer/app/errors/invoke-errors.ts';
+import type { TextKey } from '#renderer/i18n/translate.ts';
 import { object_menu_action } from '#renderer/manifest/runtime/object-menu-calls.ts';
 import type { SavedViewRow, SavedViewScope } from './saved-views.ts';
 import { parse_view_pins } from './view-pins.ts';
@@ -37,6 +39,30 @@ export const saved_views_list_query = (keys: QueryKeys, resource_kind: string) =
   staleTime: QUERY_FRESHNESS.liste,
   queryFn: () => saved_views_read({ projection: 'list', resource_kind }),
 });
+
+/**
+ * A view is saved whole. This reads the stored views again, and refuses once if somebody has changed the one that a person
+ * is about to replace since they began.
+ */
+export async function refuse_if_changed(
+  client: QueryClient,
+  keys: QueryKeys,
+  resource_kind: string,
+  is_unchanged: (views: readonly SavedViewRow[]) => boolean,
+  message: TextKey,
+): Promise<void> {
+  const { queryKey, queryFn } = saved_views_list_query(keys, resource_kind);
+  const views = await queryFn().catch((error: unknown) => {
+    throw error instanceof Error ? new Error(read_error_text(error)) : error;
+  });
+  if (is_unchanged(views)) return;
+  client.setQueryData(queryKey, views);
+  throw capability_refusal('content_conflict', message);
+}
+
+/** The person now knows of the other change, and may replace it. */
+export const is_changed_refusal = (error: unknown) =>
+  error instanceof CapabilityError && error.capability_error.code === 'content_conflict';
 
 /** One list for all resource kinds. */
 export const view_pins_query = (keys: QueryKeys) => ({

@@ -9,6 +9,7 @@ import {
   delete_saved_view,
   pin_view,
   read_error_text,
+  refuse_if_changed,
   rename_saved_view,
   saved_views_list_query,
   update_saved_view,
@@ -16,10 +17,13 @@ import {
 } from './saved-view-calls.ts';
 import {
   assert_view_resource_kind,
+  find_view,
   type SavedViewDescriptor,
+  type SavedViewRow,
   type SavedViewScope,
   saved_view_descriptors,
   VIEW_NAME_MAX,
+  view_configs_differ,
 } from './saved-views.ts';
 import { parse_view_pins, pinned_view_ids, toggle_pin_entries } from './view-pins.ts';
 
@@ -31,7 +35,8 @@ export type SavedViews = {
   isError: boolean;
   errorMessage: string | undefined;
   saveView: (scope: SavedViewScope, name: string, config: ViewConfig) => Promise<void>;
-  updateViewConfig: (id: string, config: ViewConfig) => Promise<void>;
+  /** `begun_with` is the definition that the person has changed. */
+  updateViewConfig: (id: string, config: ViewConfig, begun_with: ViewConfig) => Promise<void>;
   renameView: (id: string, name: string) => Promise<void>;
   deleteView: (id: string, on_deleted?: () => void) => void;
   saveError: string | undefined;
@@ -48,6 +53,7 @@ const NO_PINS: readonly string[] = [];
 /** The firm's and the user's views of one resource kind, and the user's pins. Keep `default_pins` stable. */
 export function useSavedViews(resource_kind: string, default_pins = NO_PINS): SavedViews {
   const keys = useQueryKeys();
+  const client = useQueryClient();
   const identity = useQuery(auth_identity_query(keys)).data;
   const views = useQuery(saved_views_list_query(keys, resource_kind));
   const { pinnedIds, togglePin, pinError } = useViewPins(resource_kind, default_pins);
@@ -63,14 +69,22 @@ export function useSavedViews(resource_kind: string, default_pins = NO_PINS): Sa
   const writes = useMemo<Pick<SavedViews, 'saveView' | 'updateViewConfig' | 'renameView' | 'deleteView'>>(
     () => ({
       saveView: (scope, name, config) => save(() => create_saved_view({ scope, name, resource_kind, config })),
-      updateViewConfig: (id, config) => update(() => update_saved_view(id, config)),
+      updateViewConfig: (id, config, begun_with) =>
+        update(async () => {
+          const is_unchanged = (rows: readonly SavedViewRow[]) => {
+            const stored = find_view(saved_view_descriptors(resource_kind, rows, {}), id)?.config;
+            return !stored || [begun_with, config].some((known) => !view_configs_differ(stored, known));
+          };
+          await refuse_if_changed(client, keys, resource_kind, is_unchanged, 'core.template_library.view_changed');
+          await update_saved_view(id, config);
+        }),
       renameView: (id, name) => rename(() => rename_saved_view(id, cut_text(name.trim(), VIEW_NAME_MAX))),
       deleteView: (id, on_deleted) => {
         // A failure is reported through `deleteError`.
         remove(() => delete_saved_view(id)).then(on_deleted, () => {});
       },
     }),
-    [resource_kind, save, update, rename, remove],
+    [client, keys, resource_kind, save, update, rename, remove],
   );
 
   return {

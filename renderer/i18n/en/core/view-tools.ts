@@ -195,6 +195,8 @@ export const CATALOG_EN_CORE_VIEW_TOOLS = {
     duplicate_view: 'Duplicate the view',
     rename_view: 'Rename the view',
     save_changes: 'Save the changes',
+    view_changed:
+      'This view has been changed since you opened it. “Restore” shows the saved version; save again to replace it.',
     delete: 'Delete',
     cancel: 'Cancel',
     apply_a_view_first: 'Apply a view first',

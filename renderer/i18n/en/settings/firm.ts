@@ -16,6 +16,8 @@ export const CATALOG_EN_SETTINGS_FIRM = {
     load_failed: 'Cannot read the default columns.',
     save_failed: 'Cannot save the default columns.',
     reset_failed: 'Cannot restore the module default.',
+    changed_meanwhile:
+      'These columns have been changed in the meantime. Save again to replace them with yours, or reopen this page to see them.',
     error_forbidden: 'Only a firm administrator can change these columns.',
     error_invalid_input: 'Configuration rejected. Refresh the page and check the chosen columns.',
     error_no_tenant: 'Firm not found. Sign in again before changing these columns.',

@@ -196,6 +196,8 @@ export const CATALOG_FR_CORE_VIEW_TOOLS = {
     duplicate_view: 'Dupliquer la vue',
     rename_view: 'Renommer la vue',
     save_changes: 'Enregistrer les modifications',
+    view_changed:
+      'Cette vue a été modifiée depuis que vous l’avez ouverte. « Rétablir » montre la version enregistrée ; enregistrez de nouveau pour la remplacer.',
     delete: 'Supprimer',
     cancel: 'Annuler',
     apply_a_view_first: "Appliquez d'abord une vue",

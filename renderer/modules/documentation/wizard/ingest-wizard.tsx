@@ -46,7 +46,7 @@ export function IngestWizard(props: IngestWizardProps) {
   const admin = useQuery(role_query(useQueryKeys())).data === 'admin';
   const are_matters_loading = useDossiers({ enabled: !versionOf }).isLoading;
   const { categories, field_states } = useClassificationFields();
-  const [publish_version] = useState(() => versionOf && version_publisher(versionOf.document_id));
+  const [publish_version] = useState(() => versionOf && version_publisher(versionOf));
   const adapters = useWizardAdapters(publish_version);
 
   const [draft, set_draft] = useState(EMPTY_DRAFT);

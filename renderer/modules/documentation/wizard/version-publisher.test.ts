@@ -1,6 +1,8 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { unique_text } from '#e2e/library-caller.ts';
 import { anne, marc, set_up_page_firm } from '#e2e/page-firm.ts';
+import { read_labels } from '#renderer/app/clients/classification.ts';
+import { read_document_metadata } from '#renderer/app/clients/documents-read.ts';
 import { version_publisher } from './version-publisher.ts';
 
 set_up_page_firm({ member: true });
@@ -12,7 +14,7 @@ test('a version replaces what a colleague has saved only at the second attempt, 
   const { document_id } = data;
   const colleague_saves = () =>
     marc.functions.invoke('ingest-document', { body: { document_id, content_markdown: unique_text() } });
-  const publish = version_publisher(document_id);
+  const publish = version_publisher({ document_id, title: 'Bail', tags: [] });
   const version = () => ({ document_id, content_markdown: unique_text() });
   const changed = { ok: false, error: { message: expect.stringContaining('a changé') } };
   expect(await publish(version())).toMatchObject({ ok: true });
@@ -34,4 +36,21 @@ test('a version replaces what a colleague has saved only at the second attempt, 
   onTestFinished(() => network.mockRestore());
   expect(await publish(version())).toMatchObject(changed);
   expect(await publish(version())).toMatchObject({ ok: true });
+});
+
+test('a version keeps the title and the tags that a colleague has set since the wizard opened', async () => {
+  const opened = { title: 'Bail', tags: ['loyer'] };
+  const text = { content_markdown: unique_text() };
+  const { data } = await anne.functions.invoke('ingest-document', { body: { ...opened, ...text } });
+  const { document_id } = data;
+  const publish = version_publisher({ document_id, ...opened });
+  const by_marc = { document_id, ...text, title: 'Bail Dupont', tags: ['loyer', 'urgent'] };
+  await marc.functions.invoke('ingest-document', { body: by_marc });
+
+  for (const tags of [['loyer'], ['cave']]) {
+    const version = { document_id, title: 'Bail', tags, content_markdown: unique_text() };
+    expect(await publish(version)).toMatchObject({ ok: true });
+  }
+  expect(await read_document_metadata(document_id)).toMatchObject({ title: 'Bail Dupont' });
+  expect((await read_labels({ document_id }, 'etiquettes')).toSorted()).toEqual(['cave', 'urgent']);
 });

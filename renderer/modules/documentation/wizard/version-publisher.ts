@@ -1,6 +1,10 @@
 import { DocumentRepublishRequest, type DocumentRepublishResult } from '#contract/documents/versions-and-lots.ts';
+import { same_list } from '#contract/kit/lists.ts';
+import { read_labels } from '#renderer/app/clients/classification.ts';
 import { type CallResult, capability_failure } from '#renderer/app/errors/capability-error.ts';
+import { apply_list_edit } from '#renderer/core/views/model/list-edits.ts';
 import { read_current_document, replace_seen_text } from '../data/text-replacement.ts';
+import type { VersionTarget } from './wizard-props.ts';
 
 export type PublishVersion = (payload: object) => Promise<CallResult<DocumentRepublishResult>>;
 
@@ -8,7 +12,8 @@ export type PublishVersion = (payload: object) => Promise<CallResult<DocumentRep
  * Publishes versions of one document from now on. If somebody changes its text meanwhile, the first attempt says so and
  * publishes nothing; the next one replaces that text.
  */
-export function version_publisher(document_id: string): PublishVersion {
+export function version_publisher(opened: VersionTarget): PublishVersion {
+  const { document_id } = opened;
   const seen = new Set<string>();
   async function note_current_text(): Promise<void> {
     const read = await read_current_document(document_id, '');
@@ -20,9 +25,24 @@ export function version_publisher(document_id: string): PublishVersion {
     await beginning;
     // What stood there when the wizard opened could not be read.
     if (seen.size === 0) await note_current_text();
-    const result = await replace_seen_text(DocumentRepublishRequest.parse(payload), seen);
+    const request = await own_changes(DocumentRepublishRequest.parse(payload), opened);
+    const result = await replace_seen_text(request, seen);
     if (!('changed' in result)) return result;
     seen.add(result.changed.content_markdown ?? '');
     return capability_failure('invalid_input', 'documentation.ingest_wizard.text_changed', { retryable: true });
+  };
+}
+
+/** Colleagues may have changed the title and the tags since the wizard opened: only this person's changes are sent. */
+async function own_changes(
+  request: DocumentRepublishRequest,
+  opened: VersionTarget,
+): Promise<DocumentRepublishRequest> {
+  const { title, tags = opened.tags } = request;
+  const edit = { before: opened.tags, after: tags };
+  return {
+    ...request,
+    title: title === opened.title.trim() ? undefined : title,
+    tags: same_list(tags, opened.tags) ? undefined : apply_list_edit(await read_labels(request, 'etiquettes'), edit),
   };
 }

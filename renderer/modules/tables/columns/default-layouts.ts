@@ -1,4 +1,4 @@
-import { useQuery, useQueryClient } from '@tanstack/react-query';
+import { replaceEqualDeep, useQuery, useQueryClient } from '@tanstack/react-query';
 import { useMemo } from 'react';
 import type { z } from 'zod';
 import {
@@ -23,7 +23,7 @@ import {
 import { visible_fields } from '#renderer/core/views/model/field-descriptor.ts';
 import type { ColumnLayoutItem, FieldDescriptor, ViewConfig } from '#renderer/core/views/model/types.ts';
 import { is_list, is_record, own_entry } from '#renderer/core/views/model/unknown-values.ts';
-import { saved_views_list_query } from '#renderer/core/views/saved/saved-view-calls.ts';
+import { refuse_if_changed, saved_views_list_query } from '#renderer/core/views/saved/saved-view-calls.ts';
 import type { SavedViewRow } from '#renderer/core/views/saved/saved-views.ts';
 import { describe_message, type TextKey } from '#renderer/i18n/translate.ts';
 import { module_table } from '#renderer/manifest/table-lookups.ts';
@@ -52,8 +52,9 @@ const NO_LAYOUT: RepairedModuleColumns = { config: null, repaired: false };
 /** The column layout that an administrator has set for a table, for the whole firm. */
 export function useModuleColumns(module_id: string | null, table_id: string, descriptors: Descriptors, enabled = true) {
   const client = useQueryClient();
+  const keys = useQueryKeys();
   const resource_kind = module_id ? module_columns_key(module_id, table_id) : 'module_columns:unavailable';
-  const listing = saved_views_list_query(useQueryKeys(), resource_kind);
+  const listing = saved_views_list_query(keys, resource_kind);
   const { data, error, isError, isPending, isSuccess, isFetching, refetch } = useQuery({
     ...listing,
     enabled: module_id !== null,
@@ -75,11 +76,23 @@ export function useModuleColumns(module_id: string | null, table_id: string, des
     ...layout,
     isPending: isPending || !enabled,
     has_default: stored !== undefined,
-    save: (config: ModuleColumnsDraft) =>
-      write((table) => set_module_columns_default({ ...table, config: validate_module_columns(config, descriptors) })),
+    /** The layout as it was last read, for `save`. */
+    last_read: () => stored_layout(client.getQueryData(listing.queryKey)),
+    /** `begun_with` is the layout that was stored when the person began to change it. */
+    save: (draft: ModuleColumnsDraft, begun_with: unknown) =>
+      write(async (table) => {
+        const config = validate_module_columns(draft, descriptors);
+        // An earlier attempt may have been saved although its answer was lost.
+        const is_unchanged = (rows: readonly SavedViewRow[]) =>
+          [begun_with, config].some((known) => replaceEqualDeep(known, stored_layout(rows)) === known);
+        await refuse_if_changed(client, keys, resource_kind, is_unchanged, 'settings.module_columns.changed_meanwhile');
+        await set_module_columns_default({ ...table, config });
+      }),
     reset: () => write(reset_module_columns_default),
   };
 }
+
+const stored_layout = (rows: readonly SavedViewRow[] | undefined) => rows?.find(is_tenant_view)?.config;
 
 /** The resource kind under which the firm's layout of a table is stored as a view. */
 export function module_columns_key(module_id: string, table_id: string): string {

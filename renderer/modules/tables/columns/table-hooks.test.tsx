@@ -157,8 +157,12 @@ test('classification columns read, save and approve; a record that was not read 
 test('an administrator saves and resets the columns of the firm; a member is refused', async () => {
   const { now, firm } = await render_hook(() => useModuleColumns('annuaire', 'natural_persons', COLUMNS));
   const layout = { column_layout: [{ column: KEY }], columnVisibility: {}, relation_mode: 'entity_type' as const };
-  await now().save(layout);
+  await now().save(layout, undefined);
   await expect.poll(now).toMatchObject({ config: layout, has_default: true, repaired: false });
+  // Another administrator began before that.
+  const other = { ...layout, columnVisibility: { [KEY]: false } };
+  await expect(now().save(other, undefined)).rejects.toThrow('Ces colonnes ont été modifiées');
+  expect(now().config).toEqual(layout);
   await firm.sign_in('membre');
   await expect(now().reset()).rejects.toThrow('Seul un administrateur du cabinet peut modifier ces colonnes.');
   await firm.sign_in('admin');

@@ -4,6 +4,12 @@ import { entites_creer, entites_modifier_attribut } from '#renderer/app/clients/
 import { module_table } from '#renderer/manifest/table-lookups.ts';
 import { read_generated_rows } from '../fields/generated-rows.ts';
 import { write_attribute_edit } from './attribute-edits.ts';
+import {
+  BLANK_VARIANT_REQUEST,
+  name_variant_list,
+  name_variant_manage,
+  update_name_variant,
+} from './name-variant-calls.ts';
 
 set_up_page_firm();
 
@@ -29,4 +35,18 @@ test('given names that two people add to one person are both kept', async () => 
     );
   }
   expect(await read()).toMatchObject({ prenoms: { valeurs: ['Anne', 'Rose', 'Marie'] } });
+});
+
+test('two people who change the same other name keep both changes', async () => {
+  const payload = { nom: 'Grand', prenoms: ['Zoé'] };
+  const { noeud_id: node_id } = await entites_creer({ nature: 'personne_physique', chemin: 'creation', payload });
+  const name = { ...BLANK_VARIANT_REQUEST, node_id, variant: 'Zoe Big', kind: 'alias', language: 'en' } as const;
+  const { id } = await name_variant_manage({ ...name, action: 'add' });
+  const read = async () => (await name_variant_list({ node_id })).variants.find((variant) => variant.id === id);
+  const seen = await read();
+  if (!seen) throw new Error('no name');
+  const shown = { ...name, action: 'update', variant_id: id } as const;
+  await update_name_variant({ ...shown, valid_from: '2020-01-01' }, seen);
+  await update_name_variant({ ...shown, variant: 'Zoe Tall', language: null }, seen);
+  expect(await read()).toMatchObject({ variant: 'Zoe Tall', language: null, valid_from: '2020-01-01' });
 });

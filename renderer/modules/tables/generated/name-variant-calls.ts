@@ -7,7 +7,7 @@ import {
   type NameVariantKind,
   type NameVariantListRequest,
   type NameVariantListResponse,
-  type NameVariantManageRequest,
+  NameVariantManageRequest,
   type NameVariantManageResponse,
 } from '#contract/directory/natures-and-labels.ts';
 import type { FunctionCall } from '#contract/kit/call.ts';
@@ -51,6 +51,17 @@ export async function name_variant_list(request: NameVariantListRequest): Promis
 
 export async function name_variant_manage(request: NameVariantManageRequest): Promise<NameVariantManageResponse> {
   return call_name_variants(NAME_VARIANT_MANAGE_CALL, request);
+}
+
+const EDITED_MEMBERS = ['variant', 'kind', 'language', 'script', 'valid_from', 'valid_to'] as const;
+
+/** An update sends the name whole: what others have changed in it since it was `seen` is read first, and kept. */
+export async function update_name_variant(request: NameVariantManageRequest, seen: NameVariant) {
+  const { variants } = await name_variant_list({ node_id: request.node_id });
+  const now = variants.find(({ id }) => id === seen.id) ?? seen;
+  const untouched = EDITED_MEMBERS.filter((member) => request[member] === seen[member]);
+  const kept = Object.fromEntries(untouched.map((member) => [member, now[member]]));
+  return name_variant_manage(NameVariantManageRequest.parse({ ...request, ...kept }));
 }
 
 function kind_of_attribute(key: string): NameVariantKind {

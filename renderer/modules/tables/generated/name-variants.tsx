@@ -17,7 +17,7 @@ import { DIALOG_BODY_BLEED_CLASSES, Dialog } from '#renderer/ui/dialog.tsx';
 import { type GlyphComponent, Icon } from '#renderer/ui/icons/icon.tsx';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { FormDialog } from '../creation/form-dialog.tsx';
-import { BLANK_VARIANT_REQUEST, name_variant_manage } from './name-variant-calls.ts';
+import { BLANK_VARIANT_REQUEST, name_variant_manage, update_name_variant } from './name-variant-calls.ts';
 
 export type NameVariantsRead = Pick<
   UseQueryResult<NameVariantListResponse>,
@@ -167,7 +167,8 @@ export function NameVariantEditor({ node_id, variant, on_close, on_saved, on_err
     }));
   }, [t]);
   const { mutate, isPending } = useMutation({
-    mutationFn: name_variant_manage,
+    mutationFn: (request: NameVariantManageRequest) =>
+      variant ? update_name_variant(request, variant) : name_variant_manage(request),
     onSuccess: () => {
       on_saved();
       on_close();
