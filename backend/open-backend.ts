@@ -4,7 +4,7 @@ import { getRequestListener } from '@hono/node-server';
 import { Hono } from 'hono';
 import { auth_route } from './auth/auth-route.ts';
 import { mailbox_page } from './auth/mailbox-page.ts';
-import { CHORES, TASK_HANDLERS } from './background-work.ts';
+import { CHORES, LANES } from './background-work.ts';
 import { open_data_folder } from './database/data-folder.ts';
 import { StartError } from './database/start-error.ts';
 import { FUNCTIONS } from './functions/all-operations.ts';
@@ -55,7 +55,7 @@ export async function open_backend(options: BackendOptions): Promise<RunningBack
     const app = make_app(backend, own_port, readable_tables);
     // Otherwise the library replaces the global Request and Response.
     server.on('request', getRequestListener(app.fetch, { overrideGlobalObjects: false }));
-    const worker = start_worker(backend, { handlers: TASK_HANDLERS, chores: CHORES, is_alone: !database_url });
+    const worker = start_worker(backend, { lanes: LANES, chores: CHORES, is_alone: !database_url });
     return {
       ...backend,
       worker,

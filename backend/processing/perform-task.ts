@@ -1,14 +1,18 @@
-import { setImmediate as next_turn } from 'node:timers/promises';
 import type { Backend } from '../http/backend.ts';
+import { next_turn } from './next-turn.ts';
 import {
+  CRASHES_MAX,
+  is_patient,
   LEASE_MS,
   postpone_task,
+  put_back_task,
   queue_events,
   release_task,
   remove_task,
   renew_lease,
   type Task,
   type TaskContext,
+  TaskCrashes,
   type TaskHandler,
   TaskLost,
 } from './queue.ts';
@@ -16,8 +20,6 @@ import {
 /** The pauses before the second, third and fourth try. */
 const RETRY_PAUSES_MS = [5000, 30_000, 120_000];
 const PAUSE_MAX_MS = 10 * 60_000;
-/** A task that was taken this often without ending is likely what brings its process down. */
-const TRIES_MAX = 40;
 const ERROR_KEPT = 500;
 
 /** Does one leased task, then removes it, postpones it or hands it back. Throws only when the database fails. */
@@ -35,7 +37,7 @@ export async function perform_task(backend: Backend, handler: TaskHandler, task:
   if (stopping.aborted) lose();
   const in_firm = { company_id: task.company_id };
   try {
-    if (task.tries > TRIES_MAX) throw new Error(`taken ${TRIES_MAX} times without an end`);
+    if (task.crashes >= CRASHES_MAX) throw new TaskCrashes(`its process has ended ${task.crashes} times during it`);
     await handler.run(context);
     await backend.database.as_system(in_firm, (tx) => remove_task(tx, task));
   } catch (error) {
@@ -55,19 +57,22 @@ function make_context(backend: Backend, task: Task, signal: AbortSignal): TaskCo
     backend,
     signal,
     async transact(work, { run_id = task.run_id ?? undefined } = {}) {
-      // The embedded engine answers without leaving the event loop's turn: waiting requests go first.
-      await next_turn();
+      // The embedded engine answers without leaving the event loop's turn.
+      await next_turn(is_patient(task));
       signal.throwIfAborted();
       return backend.database.as_system({ company_id: task.company_id, run_id }, async (tx) => {
         await renew_lease(tx, task);
         return work(tx);
       });
     },
-    is_last_try: () => task.failures >= RETRY_PAUSES_MS.length || task.tries > TRIES_MAX,
+    is_last_try: () => task.failures >= RETRY_PAUSES_MS.length || task.crashes >= CRASHES_MAX,
     async note_progress(tx) {
-      if (task.failures === 0) return;
-      await tx.run('update taches set failures = 0 where id = $1', [task.id]);
-      tx.after_commit(() => Object.assign(task, { failures: 0 }));
+      if (task.failures + task.crashes === 0) return;
+      await tx.run('update taches set failures = 0, crashes = 0 where id = $1', [task.id]);
+      tx.after_commit(() => Object.assign(task, { failures: 0, crashes: 0 }));
+    },
+    async give_way(tx) {
+      await put_back_task(tx, task);
     },
   };
 }

@@ -4,7 +4,15 @@ import { add_document, add_run, identity_of } from '#e2e/sample-library.ts';
 import { open_firm, open_test_backend, type TestBackend } from '#e2e/test-backend.ts';
 import type { Work } from '../database/open.ts';
 import type { FirmTransaction } from '../database/transaction.ts';
-import { add_task, cancel_tasks, type TaskContext, type TaskHandler, TaskLost, take_task } from './queue.ts';
+import {
+  add_task,
+  cancel_tasks,
+  type TaskContext,
+  TaskCrashes,
+  type TaskHandler,
+  TaskLost,
+  take_task,
+} from './queue.ts';
 import { start_worker, type Worker } from './worker.ts';
 
 const genre = 'essai';
@@ -19,7 +27,7 @@ function start(
   run: TaskHandler['run'],
   { give_up = async () => {}, is_alone }: Partial<TaskHandler> & { is_alone?: boolean } = {},
 ) {
-  const worker = start_worker(backend, { handlers: { [genre]: { run, give_up } }, is_alone });
+  const worker = start_worker(backend, { lanes: [{ [genre]: { run, give_up } }], is_alone });
   workers.push(worker);
   return worker;
 }
@@ -83,9 +91,9 @@ test('a failing task pauses, gets four tries for each step, then is given up', a
 test('a worker whose lease has run out and was taken writes nothing more', async () => {
   await in_firm((tx) => add_task(tx, { genre }));
   const { context, worker } = await start_stuck();
-  expect(await take_task(backend.database, [genre])).toBeUndefined();
+  expect((await take_task(backend.database, { genres: [genre] })).task).toBeUndefined();
   await in_firm((tx) => tx.run(`update taches set lease_until = now() - interval '1 s'`));
-  expect(await take_task(backend.database, [genre])).toMatchObject({ tries: 2 });
+  expect(await take_task(backend.database, { genres: [genre] })).toMatchObject({ task: { tries: 2 } });
 
   const work = vi.fn(async () => {});
   await expect(context.transact(work)).rejects.toThrow(TaskLost);
@@ -107,8 +115,72 @@ test('cancelling a task aborts its work; stopping hands it back untouched', asyn
 
 test('a process that is alone on its database takes up at once what a dead one had leased', async () => {
   await in_firm((tx) => add_task(tx, { genre }));
-  await take_task(backend.database, [genre]);
+  await take_task(backend.database, { genres: [genre] });
   const run = vi.fn(async () => {});
   await start(run, { is_alone: true }).until_idle();
   expect(run).toHaveBeenCalledOnce();
+});
+
+test('a task that waits holds up neither other firms nor its firm’s other lanes, only what comes after it', async () => {
+  const other = await identity_of(await open_firm(backend, 'Autre cabinet', 'paul@cabinet.fr'));
+  const done: unknown[] = [];
+  const waiting = new AbortController();
+  const run: TaskHandler['run'] = async ({ task }) => {
+    if (task.payload['waits']) await once(waiting.signal, 'abort');
+    done.push(task.payload['name']);
+  };
+  const handler = { run, give_up: async () => {} };
+  await in_firm(async (tx) => {
+    await add_task(tx, { genre, payload: { name: 'slow', waits: true } });
+    await add_task(tx, { genre, payload: { name: 'next' } });
+    await add_task(tx, { genre: 'site', payload: { name: 'site' } });
+  });
+  const worker = start_worker(backend, { lanes: [{ [genre]: handler }, { site: handler }] });
+  workers.push(worker);
+  await expect.poll(() => done).toEqual(['site']);
+  await backend.database.as_system(other, (tx) => add_task(tx, { genre, payload: { name: 'other firm' } }));
+  await expect.poll(() => done).toEqual(['site', 'other firm']);
+  waiting.abort();
+  await worker.until_idle();
+  expect(done).toEqual(['site', 'other firm', 'slow', 'next']);
+});
+
+test('a long task gives way to shorter ones after each step, as often as it needs to', async () => {
+  const done: string[] = [];
+  const worker = start(async ({ task, transact, give_way }) => {
+    const { name, steps = 1 } = task.payload as { name: string; steps?: number };
+    done.push(name);
+    if (done.length === 1) await in_firm((tx) => add_task(tx, { genre, payload: { name: 'short' } }));
+    if (done.filter((step) => step === name).length < steps) await transact(give_way);
+  });
+  await in_firm(async (tx) => {
+    await add_task(tx, { genre, payload: { name: 'long', steps: 6 } });
+    await add_task(tx, { genre, payload: { name: 'article', can_wait: true } });
+  });
+  await worker.until_idle();
+  expect(done).toEqual(['long', 'short', ...Array(5).fill('long'), 'article']);
+  expect(await tasks()).toEqual([]);
+});
+
+test('a task during which its process ends three times without progress is given up', async () => {
+  const run = vi.fn<TaskHandler['run']>(({ transact, note_progress }) => transact(note_progress));
+  const give_up = vi.fn(async () => {});
+  /** Takes the task as often as given, each time without handing it back. */
+  async function crash(times: number) {
+    for (let crashes = 0; crashes < times; crashes += 1) {
+      await take_task(backend.database, { genres: [genre] });
+      await in_firm((tx) => tx.run(`update taches set lease_until = '-infinity'`));
+    }
+  }
+  await in_firm((tx) => add_task(tx, { genre }));
+  await crash(2);
+  await start(run, { give_up }).until_idle();
+  expect([run.mock.calls.length, give_up.mock.calls]).toEqual([1, []]);
+
+  await in_firm((tx) => add_task(tx, { genre }));
+  await crash(3);
+  await start(run, { give_up }).until_idle();
+  expect(run).toHaveBeenCalledOnce();
+  expect(give_up).toHaveBeenCalledWith(expect.anything(), expect.anything(), expect.any(TaskCrashes));
+  expect(await tasks()).toEqual([]);
 });

@@ -5,6 +5,8 @@ import type { Backend } from '../http/backend.ts';
 
 /** A worker that doesn't renew its lease for this long has died, and another may take its task. */
 export const LEASE_MS = 60_000;
+/** A task during which its process ends so often, without any progress, is likely the cause, and is given up. */
+export const CRASHES_MAX = 3;
 
 export type Task = {
   id: string;
@@ -16,6 +18,10 @@ export type Task = {
   tries: number;
   /** How often its work has thrown since it last made progress. */
   failures: number;
+  /** How often its process has ended during it without handing it back, since it last made progress. */
+  crashes: number;
+  /** How often it has given way after a step. */
+  steps: number;
 };
 
 export type TaskContext = {
@@ -32,6 +38,12 @@ export type TaskContext = {
   is_last_try(): boolean;
   /** Call it in the transaction that saves a finished step: the next step gets all its tries. */
   note_progress(tx: FirmTransaction): Promise<void>;
+  /**
+   * For a long task that works step by step: call it in the transaction that saves a step, then return (or throw
+   * `TaskLost`, from deeper down). The firm's shorter tasks and the other firms go first, then the handler is called
+   * again, to go on from what it has saved. This is no failure, and the next step gets all its tries.
+   */
+  give_way(tx: FirmTransaction): Promise<void>;
 };
 
 export type TaskHandler = {
@@ -47,19 +59,26 @@ export type TaskHandler = {
 /** The task was cancelled, or taken by another worker, or the back end is stopping. Handlers let it pass. */
 export class TaskLost extends Error {}
 
+/** What `give_up` receives for a task whose process has ended `CRASHES_MAX` times during it. */
+export class TaskCrashes extends Error {}
+
 /** Wakes the workers of this process at once. Those of other processes find the task at their next poll. */
-export const queue_events = new EventEmitter<{ added: []; cancelled: [task_ids: string[]] }>().setMaxListeners(0);
+export const queue_events = new EventEmitter<{
+  added: [company_id: string, genre: string];
+  cancelled: [task_ids: string[]];
+}>().setMaxListeners(0);
 
 type NewTask = { genre: string; run_id?: string; payload?: Record<string, unknown>; delay_ms?: number };
 
 /** The task exists if, and only if, the transaction is committed. Returns its id. */
 export async function add_task(tx: FirmTransaction, { genre, run_id, payload = {}, delay_ms = 0 }: NewTask) {
+  const { company_id } = tx.identity;
   const { id } = await tx.one<{ id: string }>(
     `insert into taches (company_id, genre, run_id, payload, due_at)
      values ($1, $2, $3, $4, clock_timestamp() + $5 * interval '1 ms') returning id`,
-    [tx.identity.company_id, genre, run_id ?? null, payload, delay_ms],
+    [company_id, genre, run_id ?? null, payload, delay_ms],
   );
-  tx.after_commit(() => queue_events.emit('added'));
+  tx.after_commit(() => queue_events.emit('added', company_id, genre));
   return id;
 }
 
@@ -74,23 +93,51 @@ export async function cancel_tasks(tx: FirmTransaction, run_ids: string[]): Prom
 const LEASE_END = `clock_timestamp() + interval '${LEASE_MS} ms'`;
 const IS_OWN = 'id = $1 and tries = $2 and lease_until is not null';
 
-const oldest_due = (condition: string) => `(
-  select id from taches
-  where due_at <= (select clock_timestamp()) and genre = any ($1) and ${condition}
-    and (lease_until is null or lease_until < now())
-  order by due_at limit 1 for update skip locked
-)`;
+/** Whether the task lets those of people who wait go first, also while it is under way. */
+export const is_patient = ({ payload, steps }: Task) => 'can_wait' in payload || steps > 0;
 
-/** Leases the oldest due task of any firm. One whose payload has `can_wait` is taken only when no other is due. */
-export function take_task(database: Database, genres: string[]): Promise<Task | undefined> {
-  return database.as_owner((tx) =>
-    tx.row<Task>(
-      `update taches set lease_until = ${LEASE_END}, tries = tries + 1
-       where id = (select coalesce(${oldest_due(`not payload ? 'can_wait'`)}, ${oldest_due('true')}))
-       returning id, company_id, genre, run_id, payload, tries, failures`,
-      [genres],
-    ),
-  );
+type Search = {
+  genres: string[];
+  /** The firms whose tasks are left alone, because the worker is at one of each. */
+  busy_firms?: string[];
+  /** Firms in the order in which they were last served. */
+  served_firms?: string[];
+};
+
+/**
+ * Leases a due task if there is one. `wait_ms` is the time until there is another, zero or less if now.
+ *
+ * The firm served longest ago goes first, with the oldest of its tasks that have taken the fewest steps. A task whose
+ * payload has `can_wait` is taken only when no other is found.
+ */
+export function take_task(database: Database, { genres, busy_firms = [], served_firms = [] }: Search) {
+  return database.as_owner(async (tx): Promise<{ task?: Task; wait_ms?: number }> => {
+    const task = await tx.row<Task>(
+      `update taches set lease_until = ${LEASE_END}, tries = tries + 1,
+         crashes = crashes + (lease_until is not null)::integer
+       where id = (
+         select task.id from companies as firm, lateral (
+           select id, payload ? 'can_wait' as can_wait, due_at from taches
+           where company_id = firm.id and genre = any ($1) and due_at <= (select clock_timestamp())
+             and (lease_until is null or lease_until < now())
+           order by payload ? 'can_wait', steps, due_at limit 1 for update skip locked
+         ) as task
+         where firm.id <> all ($2::uuid[])
+         order by can_wait, array_position($3::uuid[], firm.id) nulls first, due_at limit 1
+       )
+       returning id, company_id, genre, run_id, payload, tries, failures, crashes, steps`,
+      [genres, busy_firms, served_firms],
+    );
+    const next = await tx.one<{ wait_ms: number | null }>(
+      `select 1000 * extract(epoch from min(task.due_at) - clock_timestamp())::float8 as wait_ms
+       from companies as firm, lateral (
+         select min(greatest(due_at, lease_until)) as due_at from taches where company_id = firm.id and genre = any ($1)
+       ) as task
+       where firm.id <> all ($2::uuid[])`,
+      [genres, task ? [...busy_firms, task.company_id] : busy_firms],
+    );
+    return { task, wait_ms: next.wait_ms ?? undefined };
+  });
 }
 
 /** Throws `TaskLost` when the task is no longer this worker's. Otherwise nobody can take it before the commit. */
@@ -106,6 +153,13 @@ export const remove_task = (tx: Transaction, { id, tries }: Task) =>
 export const release_task = (tx: Transaction, { id, tries }: Task) =>
   tx.run(`update taches set lease_until = null, tries = tries - 1 where ${IS_OWN}`, [id, tries]);
 
+/** Puts a task back after a step. Its number of tries stays: this worker must not mistake a later try for its own. */
+export const put_back_task = (tx: Transaction, { id, tries }: Task) =>
+  tx.run(`update taches set lease_until = null, steps = steps + 1, failures = 0, crashes = 0 where ${IS_OWN}`, [
+    id,
+    tries,
+  ]);
+
 /** Puts a task back after a failure. */
 export const postpone_task = (tx: Transaction, { id, tries }: Task, pause_ms: number, error: string) =>
   tx.run(
@@ -114,15 +168,3 @@ export const postpone_task = (tx: Transaction, { id, tries }: Task, pause_ms: nu
      where ${IS_OWN}`,
     [id, tries, pause_ms, error],
   );
-
-/** In how many milliseconds a task can be taken: zero or less if now, null if there is none. */
-export async function time_to_next_task(database: Database, genres: string[]): Promise<number | null> {
-  const { wait_ms } = await database.as_owner((tx) =>
-    tx.one<{ wait_ms: number | null }>(
-      `select 1000 * extract(epoch from min(greatest(due_at, lease_until)) - clock_timestamp())::float8 as wait_ms
-       from taches where genre = any ($1)`,
-      [genres],
-    ),
-  );
-  return wait_ms;
-}

@@ -1,11 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Backend } from '../http/backend.ts';
-import { perform_task } from './perform-task.ts';
-import { queue_events, type TaskHandler, take_task, time_to_next_task } from './queue.ts';
+import { type Lane, LOOK_AGAIN_MIN_MS, log, sleep, work_lane } from './lane.ts';
 
-/** Tasks added by another process wait this long at most. */
-const LOOK_EVERY_MS = 15_000;
-const LOOK_AGAIN_MIN_MS = 20;
 const FIRST_CHORES_MS = 60_000;
 
 /** A periodic maintenance job. Every process runs it, so it must be idempotent. */
@@ -19,53 +15,36 @@ export type Worker = {
   until_idle(options?: { skip_pauses?: boolean }): Promise<void>;
   /** Takes no further task until the returned function is called. */
   pause(): () => void;
-  /** Hands back the task under way, for the next start to go on with. */
+  /** Hands back the tasks under way, for the next start to go on with. */
   stop(): Promise<void>;
 };
 
 type WorkerSettings = {
-  handlers: Record<string, TaskHandler>;
+  lanes: Lane[];
   chores?: Chore[];
   /** No other process can have the database open, so the leases found at the start are those of a dead one. */
   is_alone?: boolean;
 };
 
-/** Works through the queue of all firms, one task at a time, the oldest first. */
-export function start_worker(backend: Backend, { handlers, chores = [], is_alone }: WorkerSettings): Worker {
+/** Works through the queue. A task that waits for a model or a site holds up no other firm. */
+export function start_worker(backend: Backend, { lanes, chores = [], is_alone }: WorkerSettings): Worker {
   const { database } = backend;
-  const genres = Object.keys(handlers);
+  const genres = lanes.flatMap((lane) => Object.keys(lane));
   const stopping = new AbortController();
   let pauses = 0;
-  let is_working = false;
-  let alarm = new AbortController();
-  const wake = () => alarm.abort();
-  queue_events.on('added', wake);
-
-  /** Does one task if there is one. Returns how long to sleep afterwards. */
-  async function work_once(): Promise<number> {
-    const task = await take_task(database, genres);
-    const handler = task && handlers[task.genre];
-    if (!task || !handler) {
-      const wait_ms = (await time_to_next_task(database, genres)) ?? LOOK_EVERY_MS;
-      return Math.min(Math.max(wait_ms, LOOK_AGAIN_MIN_MS), LOOK_EVERY_MS);
-    }
-    is_working = true;
-    await perform_task(backend, handler, task, stopping.signal).finally(() => {
-      is_working = false;
-    });
-    return 0;
+  const shift = { stopping: stopping.signal, is_paused: () => pauses > 0 };
+  let at_work: ReturnType<typeof work_lane>[] = [];
+  function wake() {
+    for (const lane of at_work) lane.wake();
   }
 
   async function work() {
     if (is_alone) {
-      const end_leases = 'update taches set lease_until = null where lease_until is not null';
+      const end_leases = `update taches set lease_until = '-infinity' where lease_until is not null`;
       await database.as_owner((tx) => tx.run(end_leases)).catch(log('ending old leases'));
     }
-    while (!stopping.signal.aborted) {
-      alarm = new AbortController();
-      const sleep_ms = pauses > 0 ? undefined : await work_once().catch(log('worker'));
-      if (sleep_ms !== 0) await sleep(sleep_ms ?? LOOK_EVERY_MS, alarm.signal);
-    }
+    at_work = lanes.map((lane) => work_lane(backend, lane, shift));
+    await Promise.all(at_work.map(({ ended }) => ended));
   }
 
   async function repeat({ name, every_ms, run }: Chore) {
@@ -89,8 +68,9 @@ export function start_worker(backend: Backend, { handlers, chores = [], is_alone
             [genres, skip_pauses ?? false],
           );
         });
+        const is_working = at_work.some((lane) => lane.is_working());
         if (!open && !is_working) return;
-        wake();
+        if (!is_working) wake();
         await wait(LOOK_AGAIN_MIN_MS);
       }
     },
@@ -102,18 +82,8 @@ export function start_worker(backend: Backend, { handlers, chores = [], is_alone
       };
     },
     async stop() {
-      queue_events.off('added', wake);
       stopping.abort();
-      wake();
       await running;
     },
   };
 }
-
-/** Ends early, without an error, when the signal is aborted. */
-const sleep = (ms: number, signal: AbortSignal) => wait(ms, undefined, { signal, ref: false }).catch(() => {});
-
-const log = (scope: string) => (error: unknown) => {
-  console.error(scope, error);
-  return undefined;
-};

@@ -41,26 +41,30 @@ export async function open_deposits(bench: Bench, engine: Engine) {
   return { new_firm, time_to_searchable, reads_meanwhile };
 }
 
-/** Near duplicates are acknowledged, exact ones left out. The queue keeps the order, so the last deposits end last. */
+/** Near duplicates are acknowledged, exact ones left out. The last deposit of a firm ends last. */
 async function deposit_all(deposits: Deposit[]): Promise<void> {
   const waiting = deposits.values();
   async function send() {
-    let last: { client: SupabaseClient; document_id: string } | undefined;
+    const last_of = new Map<SupabaseClient, string>();
     for (const next of waiting) {
       const { client, body } = next;
       const document_id = await deposit(client, body);
       next.document_id = document_id;
-      if (document_id) last = { client, document_id };
+      if (document_id) last_of.set(client, document_id);
     }
-    while (last) {
-      const body = { document_id: last.document_id, projection: 'status' };
-      const { data } = await last.client.functions.invoke('documents-read/document-record', { body });
-      if (['processed', 'degraded'].includes(data?.status)) return;
-      if (!['pending', 'processing'].includes(data?.status)) throw new Error(`A document is ${data?.status}.`);
-      await wait(100);
-    }
+    for (const [client, document_id] of last_of) await until_processed(client, document_id);
   }
   await Promise.all(Array.from({ length: SENDERS }, send));
+}
+
+async function until_processed(client: SupabaseClient, document_id: string): Promise<void> {
+  while (true) {
+    const body = { document_id, projection: 'status' };
+    const { data } = await client.functions.invoke('documents-read/document-record', { body });
+    if (['processed', 'degraded'].includes(data?.status)) return;
+    if (!['pending', 'processing'].includes(data?.status)) throw new Error(`A document is ${data?.status}.`);
+    await wait(100);
+  }
 }
 
 async function deposit(client: SupabaseClient, body: object): Promise<string | undefined> {

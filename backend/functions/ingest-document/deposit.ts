@@ -13,7 +13,6 @@ import { DEPOSIT_MAX_BYTES } from '../../http/json-body.ts';
 import { define_operation } from '../../http/operation.ts';
 import { refusal_of, refuse } from '../../http/refusals.ts';
 import { add_fingerprint } from '../../processing/document-text.ts';
-import type { ExtractionOptions } from '../../processing/extract/extract-text.ts';
 import { open_run } from '../../processing/runs.ts';
 import { date_columns } from '../documentation/edit-document.ts';
 import { check_batch, open_batch, origin_columns } from './batches.ts';
@@ -51,7 +50,7 @@ export const deposit_many = define_operation({
   const results: BatchIngestItemResult[] = [];
   for (const [index, item] of documents.entries()) {
     try {
-      results.push({ index, ...(await deposit(call, { ...checked_item(item), lot }, { patient: true })) });
+      results.push({ index, ...(await deposit(call, { ...checked_item(item), lot }, { is_patient: true })) });
     } catch (error) {
       const { code, message, details } = refusal_of(error, 'ingest-document');
       results.push({ index, error: { code, message, doublon: DuplicateVerdictDetails.safeParse(details).data } });
@@ -71,11 +70,11 @@ function checked_item(item: unknown): IngestDocumentRequest {
 export async function deposit(
   depositor: Depositor,
   request: ReservedIngestRequest,
-  extraction: ExtractionOptions = {},
+  { is_patient = false } = {},
 ): Promise<IngestDocumentResult> {
-  const { transact } = depositor;
+  const { transact, identity } = depositor;
   await transact((tx) => check_deposit(tx, request));
-  const source = await read_source(request, extraction);
+  const source = await read_source(request, { firm: identity.company_id, patient: is_patient });
   const duplicates = await check_duplicates(transact, source, request.doublon_acquitte?.documents_ecartes ?? []);
   if (duplicates.obstacle) {
     // The duplicate may be this same upload, sent twice.

@@ -1,5 +1,5 @@
 import type { Work } from '../../database/open.ts';
-import type { FirmTransaction } from '../../database/transaction.ts';
+import type { FirmTransaction, Identity } from '../../database/transaction.ts';
 import { ecrire } from '../../database/write.ts';
 import type { Backend } from '../../http/backend.ts';
 import { refuse } from '../../http/refusals.ts';
@@ -8,7 +8,7 @@ import { choose_place, find_place, put_original } from '../../storage/originals.
 import type { OriginalFile } from './source.ts';
 
 export type Transact = <T>(work: Work<FirmTransaction, T>) => Promise<T>;
-export type Depositor = { backend: Backend; transact: Transact };
+export type Depositor = { backend: Backend; transact: Transact; identity: Identity };
 
 /** Makes the stored file the original of a document. */
 export type AttachFile = (tx: FirmTransaction, document_id: string) => Promise<void>;

@@ -2,7 +2,8 @@ import type { IngestDocumentRequest } from '#contract/documents/ingest.ts';
 import { sha256 } from '../../database/sha256.ts';
 import { refuse } from '../../http/refusals.ts';
 import { text_columns, typed_text } from '../../processing/document-text.ts';
-import { type ExtractionOptions, extract_text } from '../../processing/extract/extract-text.ts';
+import { extract_text } from '../../processing/extract/extract-text.ts';
+import type { ReaderTurn } from '../../processing/extract/reader-pool.ts';
 import { type TextFingerprint, text_fingerprint } from '../../processing/near-text.ts';
 
 export type OriginalFile = { bytes: Buffer; mime_type: string; sha256: string; extension: string; name: string };
@@ -15,7 +16,7 @@ export type Source = {
 };
 
 /** Refuses a file whose text can't be read. */
-export async function read_source(request: IngestDocumentRequest, options: ExtractionOptions): Promise<Source> {
+export async function read_source(request: IngestDocumentRequest, turn: ReaderTurn): Promise<Source> {
   const { title, content_markdown = '', file_base64, file_mime: mime_type } = request;
   if (file_base64 === undefined || mime_type === undefined) {
     const columns = text_columns(typed_text(content_markdown));
@@ -25,7 +26,7 @@ export async function read_source(request: IngestDocumentRequest, options: Extra
     };
   }
   const bytes = decode_base64(file_base64);
-  const text = await extract_text({ bytes, media_type: mime_type, name: title }, options);
+  const text = await extract_text({ bytes, media_type: mime_type, name: title }, turn);
   const { extension } = text;
   const name = title.toLowerCase().endsWith(extension) ? title : title + extension;
   const file = { bytes, mime_type, sha256: sha256(bytes), extension, name };

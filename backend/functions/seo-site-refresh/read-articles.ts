@@ -13,7 +13,7 @@ export const SITE_REFRESH = 'site_refresh';
  */
 export const site_refresh = site_task(
   'refresh_error',
-  async ({ backend, signal, transact, note_progress }, site_id) => {
+  async ({ task, backend, signal, transact, note_progress }, site_id) => {
     const access = await transact((tx) => wordpress_access(tx, backend.secrets, site_id));
     if (!access) return;
     const listed = await list_posts(access, signal);
@@ -24,7 +24,7 @@ export const site_refresh = site_task(
       const posts = await read_posts(access, wanted, signal);
       for (const id of wanted) {
         const post = posts.find((found) => found.id === id);
-        const article = post && (await article_of(post));
+        const article = post && (await article_of(post, task.company_id));
         await transact(async (tx) => {
           if (!article) return remove_article(tx, site_id, id);
           await save_article(tx, site_id, article);

@@ -20,12 +20,12 @@ export type Article = { post: PublishedPost; title: string; text: ReadText };
  * Reads a post like a deposited HTML file: in another process, and without scripts. Returns undefined for one that has
  * no public text, or that can't be read.
  */
-export async function article_of(post: PublishedPost): Promise<Article | undefined> {
+export async function article_of(post: PublishedPost, firm: string): Promise<Article | undefined> {
   if (post.content.protected) return undefined;
   const heading = post.title.rendered.replace(/<[^<>]*>/g, '').trim() || UNTITLED;
   const bytes = Buffer.from(`<meta charset="utf-8"><h1>${heading}</h1>${post.content.rendered}`);
   try {
-    const text = await extract_text({ bytes, media_type: 'text/html' }, { patient: true });
+    const text = await extract_text({ bytes, media_type: 'text/html' }, { firm, patient: true });
     const [first_line = ''] = text.raw.split('\n', 1);
     return { post, text, title: [...first_line.trim()].slice(0, TITLE_MAX).join('') || UNTITLED };
   } catch (error) {

@@ -1,4 +1,8 @@
-import { describe, expect, test, vi } from 'vitest';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { setImmediate as next_turn } from 'node:timers/promises';
+import { describe, expect, onTestFinished, test, vi } from 'vitest';
 import { DOCX_TYPE, make_compound_file, make_doc, make_docx, make_pdf, make_zip } from '#e2e/sample-files.ts';
 import { extract_text } from './extract-text.ts';
 import { open_reader_pool } from './reader-pool.ts';
@@ -81,6 +85,24 @@ describe('the child processes', () => {
     const outcomes = await Promise.allSettled(reads);
     expect(outcomes.filter(({ status }) => status === 'fulfilled')).toHaveLength(11);
     expect(outcomes[10]).toMatchObject({ reason: { code: 'extraction_busy', details: { retry_after_ms: 3000 } } });
+  });
+
+  test('a firm whose files are slow to read holds up no other, and fills only its own queue', async () => {
+    const held = mkdtempSync(join(tmpdir(), 'zelu-reader-'));
+    const release = () => rmSync(held, { recursive: true, force: true });
+    onTestFinished(release);
+    const hold = `const { existsSync } = await import('node:fs');
+      while (existsSync(${JSON.stringify(held)})) await new Promise((resolve) => setTimeout(resolve, 20));`;
+    const pool = open_reader_pool({ waiting: 1 });
+    vi.stubEnv('NODE_OPTIONS', `--import=data:text/javascript,${encodeURIComponent(hold)}`);
+    const slow = [pool.read(small, { firm: 'one' }), pool.read(small, { firm: 'one' })];
+    await next_turn();
+    vi.unstubAllEnvs();
+    slow.push(pool.read(small, { firm: 'one' }));
+    await expect(pool.read(small, { firm: 'one' })).rejects.toMatchObject({ code: 'extraction_busy' });
+    expect((await pool.read(small, { firm: 'other' })).markdown).toBe(SENTENCE);
+    release();
+    expect(await Promise.all(slow)).toHaveLength(3);
   });
 
   test('a process that dies causes a transient failure, and is replaced', async () => {

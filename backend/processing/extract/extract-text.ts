@@ -2,7 +2,7 @@ import { SOURCE_ROUTES, type SourceRoute } from '#renderer/manifest/registries/s
 import { refuse } from '../../http/refusals.ts';
 import { decode_text } from './encodings.ts';
 import { check_length, FILE_MAX_BYTES, type Format, type ReadText, refusal_for, Unreadable } from './outcomes.ts';
-import { open_reader_pool } from './reader-pool.ts';
+import { open_reader_pool, type ReaderTurn } from './reader-pool.ts';
 
 export type SourceFile = {
   bytes: Uint8Array;
@@ -17,11 +17,6 @@ export type ExtractedText = ReadText & {
   route: string;
   /** With its dot: ".pdf". */
   extension: string;
-};
-
-export type ExtractionOptions = {
-  /** Waits for its turn however long the queue is, instead of being refused with `extraction_busy`. */
-  patient?: boolean;
 };
 
 const FORMATS: Record<string, Format> = {
@@ -39,14 +34,14 @@ const readers = open_reader_pool();
  * The text of a deposited file, as Markdown. Throws a refusal: a final one (`details.retryable` false) when the fault
  * is the file's, `extraction_busy` or `extraction_transient` when trying again may help.
  */
-export async function extract_text(file: SourceFile, { patient }: ExtractionOptions = {}): Promise<ExtractedText> {
+export async function extract_text(file: SourceFile, turn: ReaderTurn = {}): Promise<ExtractedText> {
   const route = find_route(file);
   const format = route && FORMATS[route.id];
   if (!route || !format) throw not_routed(route);
   try {
     check_content(file.bytes, route);
     const text =
-      format === 'text' ? read_plain_text(file.bytes) : await readers.read({ format, bytes: file.bytes }, patient);
+      format === 'text' ? read_plain_text(file.bytes) : await readers.read({ format, bytes: file.bytes }, turn);
     return { ...text, route: route.id, extension: extension_of(file, route) };
   } catch (error) {
     throw error instanceof Unreadable ? refusal_for(format, error) : error;

@@ -8,6 +8,9 @@ import type { ReaderAnswer, ReaderJob } from './reader-process.ts';
 
 const LIMITS = {
   processes: 2,
+  /** A firm that has no file in a reader gets one beyond `processes`, up to this number. */
+  processes_max: 4,
+  /** For each firm. */
   waiting: 8,
   time_ms: 60_000,
   memory_mb: 1024,
@@ -19,32 +22,56 @@ const READER_FILE = fileURLToPath(new URL('./reader-process.ts', import.meta.url
 
 type Limits = typeof LIMITS;
 
+export type ReaderTurn = {
+  /** The id of the firm whose file it is. */
+  firm?: string;
+  /** Waits for its turn however long the queue is, instead of being refused with `extraction_busy`. */
+  patient?: boolean;
+};
+
 /**
  * Reads files in child processes, so that a hostile file can exhaust neither the back end's memory nor its time.
  * A worker thread wouldn't do: buffers don't count towards its memory limit. Idle processes keep nothing alive.
+ * Firms take turns, and one whose files are slow to read holds up no other.
  */
 export function open_reader_pool(changed_limits: Partial<Limits> = {}) {
   const limits = { ...LIMITS, ...changed_limits };
   const idle: Reader[] = [];
-  const waiting: (() => void)[] = [];
-  let running = 0;
+  /** The files under way, by firm. */
+  const running = new Map<string, number>();
+  /** The firms whose files wait, the one served longest ago first. */
+  const waiting = new Map<string, (() => void)[]>();
 
-  async function take_turn(patient: boolean): Promise<void> {
-    if (running < limits.processes) {
-      running += 1;
+  const running_for = (firm: string) => running.get(firm) ?? 0;
+  function has_room(firm: string): boolean {
+    const all = [...running.values()].reduce((sum, count) => sum + count, 0);
+    return all < (running_for(firm) === 0 ? limits.processes_max : limits.processes);
+  }
+
+  async function take_turn(firm: string, patient: boolean): Promise<void> {
+    const queue = waiting.get(firm) ?? [];
+    if (queue.length === 0 && has_room(firm)) {
+      running.set(firm, running_for(firm) + 1);
       return;
     }
-    if (!patient && waiting.length >= limits.waiting) {
+    if (!patient && queue.length >= limits.waiting) {
       const sentence = 'D’autres fichiers sont en cours de lecture. Réessayez dans un instant.';
       throw refuse('extraction_busy', sentence, { retry_after_ms: RETRY_AFTER_MS });
     }
-    await new Promise<void>((resolve) => waiting.push(resolve));
+    waiting.set(firm, queue);
+    await new Promise<void>((resolve) => queue.push(resolve));
   }
 
-  function pass_turn(): void {
-    const next = waiting.shift();
-    if (next) next();
-    else running -= 1;
+  function end_turn(firm: string): void {
+    running.set(firm, running_for(firm) - 1);
+    if (running_for(firm) === 0) running.delete(firm);
+    const [next, queue] = [...waiting].find(([waiting_firm]) => has_room(waiting_firm)) ?? [];
+    if (next === undefined || !queue) return;
+    waiting.delete(next);
+    const go_on = queue.shift();
+    if (queue.length > 0) waiting.set(next, queue);
+    running.set(next, running_for(next) + 1);
+    go_on?.();
   }
 
   function take_reader(): Reader {
@@ -54,15 +81,15 @@ export function open_reader_pool(changed_limits: Partial<Limits> = {}) {
   }
 
   return {
-    async read(job: ReaderJob, patient = false): Promise<ReadText> {
-      await take_turn(patient);
+    async read(job: ReaderJob, { firm = '', patient = false }: ReaderTurn = {}): Promise<ReadText> {
+      await take_turn(firm, patient);
       let reader: Reader | undefined;
       try {
         reader = take_reader();
         return await reader.read(job);
       } finally {
         if (reader?.is_usable()) idle.push(reader);
-        pass_turn();
+        end_turn(firm);
       }
     },
   };

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import type { SupabaseClient } from '@supabase/supabase-js';
 import { beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import { at_the_end } from '#e2e/at-the-end.ts';
+import { call_as } from '#e2e/call-as.ts';
 import { type AiProvider, open_ai_provider } from '#e2e/peers/ai-provider.ts';
 import { make_pdf, picture } from '#e2e/sample-files.ts';
 import { open_firm, open_test_backend, type TestBackend } from '#e2e/test-backend.ts';
@@ -254,12 +255,16 @@ describe('with a model', () => {
     expect(await found('résolutoire')).toEqual(new Set([id]));
   });
 
-  test('interrupting a run that waits for a silent provider closes the connection', async () => {
+  test('a silent provider holds up its own firm only, and interrupting the run closes the connection', async () => {
     const id = await ingest({ title: 'Bail', content_markdown: SIGNED });
     await add_key();
     peer.answer_next(() => {});
     await call('ingest-document', { document_id: id, reprocess: true });
     await expect.poll(() => peer.sent.length, { timeout: 20_000 }).toBe(1);
+    const other = await open_firm(backend, 'Autre cabinet', `paul${firms}@cabinet.fr`);
+    const { document_id } = await call_as(other, 'ingest-document', { title: 'Bail', content_markdown: SIGNED });
+    const status_of = (document_id: string) => column('select status from documents where id = $1', document_id);
+    await expect.poll(() => status_of(document_id)).toEqual(['processed']);
     expect(await steps(id)).toMatchObject({ structure: 'success', classement_categories_etiquettes: 'running' });
     await ingest({ interrupt_runs: true, document_ids: [id] });
     await expect.poll(() => peer.sent[0]?.was_abandoned, { timeout: 20_000 }).toBe(true);
@@ -349,4 +354,16 @@ test('a run that keeps failing ends as failed, and the former passages stay', as
   const state = 'failed ERREUR_NON_CLASSEE';
   expect(await steps(id)).toEqual({ process_knowledge: state, source_extraction: state });
   expect([(await document(id)).status, await found('résolutoire')]).toEqual(['failed', new Set([id])]);
+});
+
+test('a document during which the back end ends three times is failed, with that reason', async () => {
+  const resume = backend.worker.pause();
+  const { document_id: id } = await call('ingest-document', { title: 'Bail', content_markdown: LEASE });
+  await sql(`update taches set crashes = 2, lease_until = '-infinity'`);
+  resume();
+  await backend.worker.until_idle();
+  expect(await steps(id)).toEqual({ process_knowledge: 'failed WORKER_ARRETS_REPETES' });
+  expect(await document(id)).toMatchObject({
+    ...{ status: 'failed', metadata: { pipeline_interruption_code: 'WORKER_ARRETS_REPETES' } },
+  });
 });

@@ -1,4 +1,3 @@
-import { setImmediate as next_turn } from 'node:timers/promises';
 import type { Work } from '../../database/open.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { Refusal } from '../../http/refusals.ts';
@@ -6,7 +5,8 @@ import { open_model } from '../../providers/model-access.ts';
 import type { ModelSettings } from '../../providers/model-settings.ts';
 import { ProviderError } from '../../providers/provider-error.ts';
 import { resolve_model } from '../../providers/resolve-model.ts';
-import type { TaskContext, TaskHandler } from '../queue.ts';
+import { next_turn } from '../next-turn.ts';
+import { is_patient, type TaskContext, TaskCrashes, type TaskHandler } from '../queue.ts';
 import { find_process } from '../run-plan.ts';
 import { follow_article_run } from '../seo/articles.ts';
 import { chunking } from './chunking.ts';
@@ -36,6 +36,7 @@ const RUN_MAX_MS = 30 * 60_000;
 /** How long a run computes before waiting requests get their turn. */
 const TURN_MS = 10;
 const UNKNOWN_FAILURE = 'ERREUR_NON_CLASSEE';
+const CRASHES = 'WORKER_ARRETS_REPETES';
 
 /** Carries out a document's run, or goes on with it from its last saved step. */
 export const document_run: TaskHandler = {
@@ -55,15 +56,21 @@ export const document_run: TaskHandler = {
       clearTimeout(timer);
     }
   },
-  give_up: (tx, task) => fail_run(tx, task.run_id ?? '', UNKNOWN_FAILURE),
+  give_up: (tx, task, error) =>
+    fail_run(tx, task.run_id ?? '', error instanceof TaskCrashes ? CRASHES : UNKNOWN_FAILURE),
 };
 
-/** Finished steps wait for the next transaction that is needed anyway: without a model, most runs take only two. */
+/**
+ * Finished steps wait for the next transaction that is needed anyway: without a model, most runs take only two. After a
+ * crash each is saved before the next begins: a run that is killed again and again still gets to its end, and one that
+ * is itself the cause shows the step.
+ */
 async function run_processes(context: TaskContext, run_id: string, begun: BegunRun, overdue: AbortSignal) {
   const { backend, task } = context;
   const { plan, document, settings, step_ids } = begun;
   const memory: Run['memory'] = {};
   const unsaved: Step[] = [];
+  const has_crashed = task.crashes > 0;
   let has_failed = false;
 
   async function after_saving<T>(steps: Step[], work: Work<FirmTransaction, T>, step_id?: string): Promise<T> {
@@ -83,7 +90,7 @@ async function run_processes(context: TaskContext, run_id: string, begun: BegunR
     const transact: Run['transact'] = (work) => after_saving(unsaved.splice(0), work, step.id);
     const announcing: Run['transact'] = (work) => after_saving([...unsaved.splice(0), step], work, step.id);
     return {
-      ...{ backend, plan, document, memory, transact },
+      ...{ backend, plan, document, memory, transact, company_id: task.company_id },
       has_model: usage !== undefined && has_model(settings, step.process_code, usage),
       announce: () => announcing(async () => {}),
       async ask(source, call) {
@@ -111,10 +118,16 @@ async function run_processes(context: TaskContext, run_id: string, begun: BegunR
   for (const [process_code, process] of Object.entries(PROCESSES)) {
     if (!plan.processes.includes(process_code) || plan.fait.includes(process_code)) continue;
     // Not at every step: during an import each turn goes to a deposit, and the runs would fall far behind.
-    if (performance.now() - turn_start > TURN_MS) turn_start = await next_turn().then(() => performance.now());
+    if (performance.now() - turn_start > TURN_MS)
+      turn_start = await next_turn(is_patient(task)).then(() => performance.now());
     const step = new_step(process_code, step_ids[process_code]);
-    const outcome = await process(tools_of(step));
-    if (!outcome) continue;
+    const tools = tools_of(step);
+    if (has_crashed) await tools.announce();
+    const outcome = await process(tools);
+    if (!outcome) {
+      if (has_crashed) await context.transact((tx) => tx.run('delete from process_runs where id = $1', [step.id]));
+      continue;
+    }
     const finished = { ...step, outcome, finished_at: new Date().toISOString() };
     has_failed ||= failure_of(finished) !== undefined;
     unsaved.push(finished);

@@ -1,6 +1,6 @@
-import { setImmediate as next_turn } from 'node:timers/promises';
 import { embed_texts } from '../../providers/embeddings.ts';
 import { LEXICAL_SPACE, vector_space } from '../../providers/vector-space.ts';
+import { next_turn } from '../next-turn.ts';
 import { passages_of } from './chunking.ts';
 import { lexical_vector } from './lexical-vector.ts';
 import type { Passage } from './passages.ts';

@@ -13,11 +13,11 @@ export const source_extraction: Process = async (run) => {
 };
 
 /** The readers may have improved since the deposit. Returns the route taken, if there is a file. */
-async function read_again({ backend, document, transact, announce }: Run): Promise<string | undefined> {
+async function read_again({ backend, company_id, document, transact, announce }: Run): Promise<string | undefined> {
   await announce();
   const original = await read_original(backend, transact, document.id);
   if (!original) return undefined;
-  const text = await extract_text(original, { patient: true });
+  const text = await extract_text(original, { firm: company_id, patient: true });
   await transact((tx) => save_text(tx, document.id, text, original.sha256));
   const { text_hash, page_starts, unread_pages } = text_columns(text, original.sha256);
   if (text_hash !== document.text_hash) document.outline = null;

@@ -31,6 +31,7 @@ export type Asked<T> = { ok: true; value: T; model: Model } | { ok: false; error
 /** What a process is given. `document` and `memory` are how it hands its results to the following ones. */
 export type Run = {
   backend: Backend;
+  company_id: string;
   plan: RunPlan;
   document: RunDocument;
   memory: { passages?: Passage[]; vectors?: Vectors };

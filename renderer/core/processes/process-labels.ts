@@ -17,6 +17,7 @@ export const FAILURE_REASON_KEYS: Readonly<Record<string, TextKey>> = {
   THEMES_RESUME_SORTIE_INVALIDE: 'core.operation_failures.reason_unusable_model_output',
   SEUIL_SCAN_VECTEUR: 'core.operation_failures.reason_short_text_for_search',
   WORKER_INTERROMPU_PASSAGE_PERIME: 'core.operation_failures.reason_processing_interrupted',
+  WORKER_ARRETS_REPETES: 'core.operation_failures.reason_repeated_crashes',
   ERREUR_NON_CLASSEE: 'core.operation_failures.reason_unknown',
   PROVIDER_ERROR: 'core.operation_failures.reason_provider_unavailable',
   PROVIDER_QUOTA_EXHAUSTED: 'core.operation_failures.reason_provider_limit_reached',

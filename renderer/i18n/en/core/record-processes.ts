@@ -238,6 +238,7 @@ export const CATALOG_EN_CORE_RECORD_PROCESSES = {
     reason_unusable_model_output: 'unusable model response',
     reason_short_text_for_search: 'text too thin for search (warning)',
     reason_processing_interrupted: 'processing interrupted, to be rerun',
+    reason_repeated_crashes: 'zelu stopped several times during this process, which was given up',
     reason_unknown: 'unidentified error',
     reason_failed: 'failed',
     reason_provider_unavailable: 'the AI service did not respond correctly; rerun later',

@@ -241,6 +241,7 @@ export const CATALOG_FR_CORE_RECORD_PROCESSES = {
     reason_unusable_model_output: 'réponse du modèle inexploitable',
     reason_short_text_for_search: 'texte trop pauvre pour la recherche (avertissement)',
     reason_processing_interrupted: 'traitement interrompu, à relancer',
+    reason_repeated_crashes: 'zelu s’est arrêté plusieurs fois pendant ce traitement, qui est abandonné',
     reason_unknown: 'erreur non identifiée',
     reason_failed: 'échec',
     reason_provider_unavailable: 'le service d’IA n’a pas répondu correctement ; relancez plus tard',
