@@ -5,6 +5,7 @@ import { normalised_text } from './database/normalised-text.ts';
 import { open_marker_filter } from './functions/converse/citations.ts';
 import { read_html } from './processing/extract/read-html.ts';
 import { scan_markdown } from './processing/run/markdown-lines.ts';
+import { find_by_rules } from './processing/seo/rin-rules.ts';
 
 const LENGTH = 600_000;
 /** Generous, for a busy machine: each of these took from a minute to hours while its time grew with the square. */
@@ -12,6 +13,8 @@ const LIMIT_MS = 15_000;
 
 /** Unicode's normalisation sorts these, by comparing each with all the others. */
 const LOOSE_ACCENTS = `a${'\u0300'.repeat(LENGTH / 2)}${'\u0316'.repeat(LENGTH / 2)}`;
+
+const HALF_CLAIMS = ['nous ', 'nous garantissons a ', '★', 'Merci ', 'Aa Aa', 'laissez 5 étoiles ', 'plus a a que '];
 
 test.each<[string, () => unknown]>([
   ['a line of backticks', () => scan_markdown(`Bonjour\n\n${'`'.repeat(LENGTH)} x\``)],
@@ -25,6 +28,7 @@ test.each<[string, () => unknown]>([
   ],
   ['spaces inside a name', () => entity_designation({ nom: `A${' '.repeat(LENGTH)}B` })],
   ['citations inside citations', () => open_marker_filter(5).push('['.repeat(LENGTH / 4) + '99]'.repeat(LENGTH / 4))],
+  ['half a claim, repeated', () => HALF_CLAIMS.map((claim) => find_by_rules(claim.repeat(LENGTH / claim.length)))],
   ['lists inside lists', () => read_html(Buffer.from('<ul><li>a'.repeat(8000)))],
   ['tables inside tables', () => read_html(Buffer.from('<table><tr><td>a'.repeat(4000)))],
 ])(

@@ -40,6 +40,8 @@ export const SeoCoverageLine = open(() => ({
   theme: z.string(),
   cible: z.string(),
   statut_intention: z.enum(INTENTION_STATUSES),
+  /** The status of the article's WordPress post. Null when it has none. */
+  wp_status: z.string().nullish(),
   statut: z.enum(COVERAGE_LINE_STATUSES),
   verdict: z.enum(GATE_VERDICTS).nullable(),
   etage_decisionnaire: z.enum(GATE_STAGES).nullable(),
@@ -120,6 +122,7 @@ export const RinFinding = open(() => ({
   extrait: z.string(),
   localisation: open({}),
   regle_ref: z.string().nullable(),
+  document_title: z.string().optional(),
   /** False once the passage is no longer in the text. */
   is_current: z.boolean().optional(),
   created_at: z.string(),

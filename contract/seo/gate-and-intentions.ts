@@ -126,6 +126,8 @@ export const SeoIntention = open(() => ({
   document_id: UUID.nullish(),
   /** The article's last text is still being reviewed. */
   is_being_checked: z.boolean().optional(),
+  /** The status of its WordPress post. Null when it has none. */
+  wp_status: z.string().nullish(),
   metadata: open({ redaction: ArticleReview.optional().catch(undefined) }),
   created_at: z.string(),
   updated_at: z.string(),
@@ -153,6 +155,9 @@ export const SeoIntentionResolveRequest = closed(() => ({
   mot_cle: byte_bounded_text('mot_cle', INTENTION_TARGET_MAX, { trim: true, min: 1 }).optional(),
 }));
 export type SeoIntentionResolveRequest = z.infer<typeof SeoIntentionResolveRequest>;
+
+/** The `reason` of a back end that asks no provider for search volumes. */
+export const NO_KEYWORD_PROVIDER = 'no_keyword_provider';
 
 export const SeoIntentionResolveResponse = stripping(() => ({
   intention_id: UUID,

@@ -171,7 +171,8 @@ async function read_plan(tx: FirmTransaction, run: CoverageRun): Promise<SeoCove
   const lines = await tx.rows<SeoCoverageLine>(
     `select intention.id as intention_id, theme, intention.cible, statut as statut_intention,
        case when verdict is null then 'erreur' else 'juge' end as statut, verdict, etage_decisionnaire,
-       coalesce(pages, '[]') as pages_en_cause, metadata -> 'volumetrie' as volumetrie, raison
+       coalesce(pages, '[]') as pages_en_cause, metadata -> 'volumetrie' as volumetrie, raison,
+       (select wp_status from seo_publications where intention_id = intention.id and not dry_run) as wp_status
      from seo_intentions as intention left join seo_verdicts on seo_verdicts.id = verdict_id
      where coverage_run_id = $1 order by metadata -> 'rang'`,
     [run.coverage_run_id],

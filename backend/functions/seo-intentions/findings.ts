@@ -74,7 +74,7 @@ async function read_findings(tx: FirmTransaction, { site_id, document_id }: RinF
     `select * from (
        select distinct on (document_id, interdit_type, extrait) finding.id, site_id, document_id, scan_run_id,
          finding.content_hash, interdit_type, detecteur, extrait, localisation, regle_ref, finding.created_at,
-         finding.content_hash = text_hash as is_current
+         finding.content_hash = text_hash as is_current, title as document_title
        from seo_rin_findings as finding join documents on documents.id = document_id
        where site_id = $1 and (
          document_id = $2

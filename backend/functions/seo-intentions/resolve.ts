@@ -1,4 +1,4 @@
-import { SEO_INTENTION_RESOLVE_CALL } from '#contract/seo/gate-and-intentions.ts';
+import { NO_KEYWORD_PROVIDER, SEO_INTENTION_RESOLVE_CALL } from '#contract/seo/gate-and-intentions.ts';
 import { define_operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
 import { add_metadata, keyword_of, read_intention } from '../../processing/seo/intentions.ts';
@@ -32,9 +32,8 @@ export const resolve_keyword = define_operation({
     checked_at: new Date().toISOString(),
   } as const;
   if (!stored) {
-    const has_key = await tx.row(`select from tenant_provider_credentials where category = 'seo_data' and has_secret`);
-    const reason = has_key ? 'zelu n’interroge aucun fournisseur de mots-clés' : 'no_provider_credential';
-    return { ...answer, ok: false, reason };
+    // A missing key is not the reason: none would help.
+    return { ...answer, ok: false, reason: NO_KEYWORD_PROVIDER };
   }
   if (preflight) return { ...answer, ok: true, estimated_cost: 0 };
   await add_metadata(tx, intention_id, { volumetrie: stored.mesures });

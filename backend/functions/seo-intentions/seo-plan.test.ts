@@ -155,6 +155,22 @@ describe('a site with twenty articles', () => {
     await backend.worker.until_idle();
     expect(await types()).toEqual(expected);
   });
+
+  test('an article starts from the page that it enriches, and hides no page before it is online', async () => {
+    const cible = 'prestation compensatoire';
+    await site.on_site('seo-ontology', 'entite_upsert', { label: cible });
+    const { id } = await site.create(cible);
+    const verdict = await site.on_intention('check_gate', id);
+    const { intention } = await site.on_intention('route', id, { route: 'suivre' });
+    const text_of = (document_id: string) =>
+      site.within((tx) => tx.one('select content_markdown from documents where id = $1', [document_id]));
+    const text = await text_of(intention.document_id);
+    expect([text, urls(verdict)]).toEqual([await text_of(verdict.pages[0].document_id), [page(14)]]);
+
+    expect(urls(await site.gate(cible))).toEqual([page(14)]);
+    await site.save({ document_id: intention.document_id, content_markdown: `${text['content_markdown']}\n\nAjout.` });
+    expect(urls(await site.gate(cible))).toEqual([page(14)]);
+  });
 });
 
 test('the return on an article compares periods of equal length, and never shows unknown as zero', async () => {
@@ -186,7 +202,7 @@ test('writing the article moves its intention, which nobody can push past review
   const { id, metadata } = await site.create('Expliquer le licenciement pour inaptitude après un accident', 'idee');
   const [mot_cle, ...secondary] = metadata.mots_cles_candidats;
   const resolved = await site.on_intention('resolve', id, { mot_cle });
-  expect(resolved).toMatchObject({ mode: 'execute', ok: false, reason: 'no_provider_credential' });
+  expect(resolved).toMatchObject({ mode: 'execute', ok: false, reason: 'no_keyword_provider' });
   expect(await site.on_intention('check_gate', id)).toMatchObject({ cible: 'licenciement pour inaptitude' });
   const { brief, intention } = await site.on_intention('route', id, { route: 'suivre' });
   expect([brief, intention]).toMatchObject([{ primary: mot_cle, secondary }, { statut: 'briefe' }]);
@@ -259,6 +275,9 @@ test('a map keeps one page a subject, and gives one briefed idea for each primar
     [0, 0],
     [1, 0],
   ]);
+  expect(await site.gate('disparité')).toMatchObject({ verdict: 'creer' });
+  const { document_id } = await site.on_intention('get', results[0].intention_id);
+  await site.save({ document_id, content_markdown: '# Prestation\n\nElle est versée en capital.' });
   expect(await site.gate('disparité')).toMatchObject({
     etage: 'ontologie',
     pages: [{ page_title: 'Article : Prestation' }],

@@ -69,6 +69,8 @@ describe.skipIf(!obtain_peer(WORDPRESS))('publishing to a real WordPress', () =>
 
     const sent = await send();
     expect(sent).toMatchObject({ wp_status: 'draft', is_update: false, transitioned: true, rank_math: false });
+    const intention = await call_as(anne, 'seo-intentions', { action: 'get', intention_id });
+    expect(intention).toMatchObject({ statut: 'deploye', wp_status: 'draft' });
     expect(await posts()).toMatchObject([
       {
         id: Number(sent.wp_post_id),

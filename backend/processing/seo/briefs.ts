@@ -4,7 +4,7 @@ import {
   type BriefOverrides,
   type SeoBrief,
 } from '#contract/seo/briefs-and-publication.ts';
-import type { StoredGateVerdict } from '#contract/seo/gate-and-intentions.ts';
+import type { GatePage, StoredGateVerdict } from '#contract/seo/gate-and-intentions.ts';
 import type { SeoPositioning } from '#contract/seo/ideas-and-site-reads.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { inserer } from '../../database/write.ts';
@@ -65,34 +65,46 @@ export async function create_brief(
     profondeur_cible: is_rich ? 'article de fond, 1 500 mots environ' : 'article ciblé, 800 mots environ',
     ...overrides,
   });
-  await start_writing(tx, intention);
+  await start_writing(tx, intention, verdict === 'enrichir' ? pages[0] : undefined);
   return read_brief(tx, id);
 }
 
 /**
  * Makes an intention `briefe`, with a document to write in. One that was abandoned and taken up again finds its article
- * as it was left.
+ * as it was left. A new one starts from the text of the page to enrich, if there is one.
  */
-export async function start_writing(tx: FirmTransaction, intention: Intention): Promise<void> {
+export async function start_writing(tx: FirmTransaction, intention: Intention, page?: GatePage): Promise<void> {
   await move_intention(tx, intention.id, 'briefe');
   const article = await tx.row<{ id: string; was_written: boolean }>(
     `select id, exists (select from documents_versions where document_id = documents.id) as was_written
      from documents where id = $1 and deleted_at is null`,
     [intention.document_id],
   );
-  if (!article) return open_article(tx, intention);
+  if (!article) return open_article(tx, intention, await text_on_site(tx, page));
   if (!article.was_written) return;
   await note_article_text(tx, article.id);
   await follow_article_run(tx, article.id);
 }
 
-/** The document holds its heading only. It gets no run before it has a text: there is nothing to pay a model for. */
-async function open_article(tx: FirmTransaction, intention: Intention): Promise<void> {
+/** Undefined for a page that the library doesn't have, and for an article that a colleague is still writing. */
+async function text_on_site(tx: FirmTransaction, page: GatePage | undefined): Promise<string | undefined> {
+  const stored = await tx.row<{ markdown: string }>(
+    `select content_markdown as markdown from documents
+     where id = $1 and deleted_at is null and content_markdown is not null
+       and id in (select document_id from seo_site_articles)`,
+    [page?.document_id],
+  );
+  return stored?.markdown;
+}
+
+/** Without a text, the document holds its heading only. It gets no run before it is edited: there is nothing new in it. */
+async function open_article(tx: FirmTransaction, intention: Intention, text?: string): Promise<void> {
   const { channel, credential, user_id } = tx.identity;
   const target = tidy(keyword_of(intention), TITLE_MAX);
+  const heading = `# ${target.replace(/^./u, (letter) => letter.toUpperCase())}\n`;
   const document_id = await inserer(tx, 'documents', {
     ...{ title: `Article : ${target}`, status: 'processed', modules: ['documentation', 'seo'] },
-    ...text_columns(typed_text(`# ${target.replace(/^./u, (letter) => letter.toUpperCase())}\n`)),
+    ...text_columns(typed_text(text ?? heading)),
     ...{ ingestion_origin: channel === 'mcp' ? 'mcp' : 'app', ingestion_actor: credential ?? user_id },
   });
   await tx.run('update seo_intentions set document_id = $2 where id = $1', [intention.id, document_id]);

@@ -9,7 +9,8 @@ export type Article = { id: string; title: string; markdown: string; description
 
 export const INTENTION_COLUMNS = `id, site_id, source_entree, cible, statut, verdict_id, noeud_id, document_id, metadata,
   (select id from seo_briefs where intention_id = seo_intentions.id) as brief_id, created_at, updated_at,
-  coalesce(document_id in ${DOCUMENTS_IN_PROCESS}, false) as is_being_checked`;
+  coalesce(document_id in ${DOCUMENTS_IN_PROCESS}, false) as is_being_checked,
+  (select wp_status from seo_publications where intention_id = seo_intentions.id and not dry_run) as wp_status`;
 
 /** Every change of status that exists, whether a person asks for it or the work on the article brings it. */
 const NEXT_STATUSES: Record<SeoIntentionStatus, SeoIntentionStatus[]> = {

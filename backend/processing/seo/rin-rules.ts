@@ -4,6 +4,7 @@ import {
   type RinFindingInput,
   type RinForbiddenType,
 } from '#contract/seo/coverage-and-findings.ts';
+import { CLAIM_PATTERNS, DENIAL } from './rin-claims.ts';
 
 /**
  * The article of the lawyers' national regulation (RIN) under which each finding falls. Without its subdivisions, which
@@ -21,54 +22,6 @@ export const RIN_REFERENCES: Record<RinForbiddenType, string> = {
 export const is_blocking = ({ interdit_type }: Pick<RinFindingInput, 'interdit_type'>) =>
   interdit_type !== 'specialiste_sans_certificat';
 
-const LAWYER = '(?:avocate?s?|cabinets?|équipes?|défenseurs?|pénalistes?|fiscalistes?)';
-const SUCCESS = '(?:succès|réussite|victoires?|résultats?|gain de cause|relaxe|acquittement)';
-const NAME = String.raw`(?:(?:M\.|Mme|Monsieur|Madame) \p{Lu}[\p{L}-]{1,40}|\p{Lu}\p{Ll}[\p{L}-]{1,40} \p{Lu}[\p{L}.-]{1,40})`;
-const PRAISE = '(?:[Mm]erci|[Jj]e (?:le |la |les |vous )?recommande|[Gg]râce (?:à Maître|à Me|au cabinet))';
-
-const rule = (type: RinForbiddenType, source: string, flags = 'i') => ({
-  type,
-  pattern: new RegExp(String.raw`(?<![\p{L}\d])(?:${source})(?![\p{L}\d])`, `gu${flags}`),
-});
-
-/**
- * Only the clear cases. Legal prose is full of "meilleur" and "garantie" ("dans les meilleurs délais", "garantie
- * décennale"), so each rule asks for the lawyer or the outcome beside the word.
- */
-const RULES = [
-  rule('superlatif', `meilleure?s? ${LAWYER}`),
-  rule('superlatif', `${LAWYER} (?:le|la|les) plus (?:compétent|réputé|efficace|performant|reconnu|expérimenté)e?s?`),
-  rule('superlatif', `${LAWYER} (?:est |reste )?(?:le |la )?(?:leader|numéro (?:1|un)|n° ?1|incontournables?)`),
-  rule('superlatif', `(?:leader|numéro (?:1|un)|n° ?1) des ${LAWYER}|nous sommes les meilleurs`),
-  rule('superlatif', '(?:expertise|expérience|compétence|savoir-faire) (?:inégalée?|incomparable|sans égale?)'),
-  rule('promesse_resultat', `${SUCCESS} (?:est |sont )?(?:garantie?s?|assurée?s?)`),
-  rule('promesse_resultat', String.raw`(?:garantissons|promettons)(?: \S+){0,3} ?(?:${SUCCESS}|gagner|obtenir)`),
-  rule('promesse_resultat', String.raw`\d{2,3} ?% (?:de |d')(?:succès|réussite|(?:affaires|procès|dossiers) gagnée?s)`),
-  rule('promesse_resultat', 'vous (?:gagnerez|êtes (?:sûre?s?|certaine?s?) de gagner)|gagn(?:ez|er) à coup sûr'),
-  rule('promesse_resultat', 'satisfaite?s? ou remboursée?s?'),
-  rule('temoignage_nominatif', String.raw`${PRAISE}[^»"”\n]{0,250}[»"”][ *_]{0,3}[—–(,-] ?${NAME}`, ''),
-  rule('temoignage_nominatif', `${NAME}, (?:notre |ancienne? )?cliente? (?:du cabinet|depuis|satisfaite?)`, ''),
-  rule('temoignage_nominatif', 'témoignages? de (?:nos|notre) cliente?s?|nos clients témoignent'),
-  rule('specialiste_sans_certificat', `${LAWYER},? (?:est |sont )?(?:spécialistes?|spécialisée?s?)`),
-  rule(
-    'specialiste_sans_certificat',
-    'spécialistes? (?:en|du|de la|des) (?:droit|divorces?|licenciements?|successions?)',
-  ),
-  rule(
-    'manipulation_classement',
-    String.raw`(?:classée?s?|élue?s?) (?:premi(?:er|ère)|1er|1re|n° ?1) (?:\S+ ){0,2}(?:${LAWYER}|Google)`,
-  ),
-  rule('manipulation_classement', `top ?\\d{1,3} des (?:meilleurs )?${LAWYER}|(?:premier|n° ?1) sur Google`),
-  rule(
-    'manipulation_classement',
-    String.raw`avis[^.\n]{0,60}(?:5|cinq) étoiles[^.\n]{0,60}(?:remise|réduction|offerte?)`,
-  ),
-  // A list of keywords for search engines: "avocat Lyon, avocat Bron, avocat Vienne, avocat Givors".
-  rule('manipulation_classement', String.raw`(?:avocats? [^,;|.\n]{2,40}[,;|] ?){3}avocats?`),
-];
-
-/** Warnings against such claims, as in "aucun résultat garanti", are no claims. */
-const DENIAL = /(?:^| )(?:aucune?|sans|jamais|pas|ne|ni)(?: \S+){0,2} $/i;
 const CONTEXT_MAX = 120;
 
 /** Markdown that a reader doesn't see: emphasis, the brackets and the address of a link, soft hyphens. */
@@ -102,10 +55,10 @@ function as_read(markdown: string): { plain: string; places: number[] } {
 export function find_by_rules(text: string): RinFindingInput[] {
   const { plain, places } = as_read(text);
   const findings = new Map<string, RinFindingInput>();
-  for (const { type, pattern } of RULES) {
+  for (const { type, pattern } of CLAIM_PATTERNS) {
     for (const { index, 0: words } of plain.matchAll(pattern)) {
       const before = sentence_start(plain.slice(Math.max(0, index - CONTEXT_MAX), index));
-      if (type === 'promesse_resultat' && DENIAL.test(before)) continue;
+      if (type !== 'temoignage_nominatif' && DENIAL.test(before)) continue;
       const rest = /^[^.!?\n]*[.!?]?/.exec(plain.slice(index + words.length, index + words.length + CONTEXT_MAX));
       const start = places[index - before.length] ?? 0;
       const end = places[index + words.length + (rest?.[0].length ?? 0)] ?? text.length;

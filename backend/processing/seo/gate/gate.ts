@@ -1,4 +1,4 @@
-import type { SeoGateVerdict } from '#contract/seo/gate-and-intentions.ts';
+import type { GatePage, SeoGateVerdict } from '#contract/seo/gate-and-intentions.ts';
 import type { FirmTransaction } from '../../../database/transaction.ts';
 import type { Backend } from '../../../http/backend.ts';
 import type { WithTransactions } from '../../../http/operation.ts';
@@ -14,7 +14,7 @@ export type GateContext = Pick<WithTransactions, 'look' | 'change'> & { backend:
 
 /**
  * Runs the stages in their order, and stops at the first that names a page. Only the last may call a provider; if that
- * fails there is no verdict.
+ * fails there is no verdict. An article that isn't on the site yet counts when no page of the site does.
  */
 export async function judge_target({ look, change, backend }: GateContext, question: GateQuestion): Promise<Judgement> {
   const start = performance.now();
@@ -53,16 +53,19 @@ export async function store_verdict(
   return { verdict_id: id, ...judged };
 }
 
-async function earlier_stages(tx: FirmTransaction, question: GateQuestion): Promise<DecidingStage> {
-  const map = await map_stage(tx, question);
-  if (map.pages.length > 0) return { etage: 'ontologie', result: map };
-  return { etage: 'serp_similaire', result: with_signals(map, await search_results_stage(tx, question)) };
+type EarlierStages = DecidingStage & { drafts: GatePage[] };
+
+async function earlier_stages(tx: FirmTransaction, question: GateQuestion): Promise<EarlierStages> {
+  const { drafts, ...map } = await map_stage(tx, question);
+  if (map.pages.length > 0) return { etage: 'ontologie', result: map, drafts };
+  return { etage: 'serp_similaire', result: with_signals(map, await search_results_stage(tx, question)), drafts };
 }
 
-const last_stage = (earlier: DecidingStage, result: StageResult): DecidingStage => ({
-  etage: 'embeddings',
-  result: with_signals(earlier.result, result),
-});
+function last_stage(earlier: EarlierStages, passages: StageResult): DecidingStage {
+  const result = with_signals(earlier.result, passages);
+  if (result.pages.length > 0 || earlier.drafts.length === 0) return { etage: 'embeddings', result };
+  return { etage: 'ontologie', result: { ...result, pages: earlier.drafts } };
+}
 
 const with_signals = (earlier: StageResult, result: StageResult) => ({
   ...result,

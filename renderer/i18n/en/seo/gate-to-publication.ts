@@ -110,6 +110,13 @@ export const CATALOG_EN_SEO_GATE_TO_PUBLICATION = {
     intro:
       'By default, “Simulate” builds and shows what WOULD be sent to WordPress, {no_publish}. Actual publication requires explicit confirmation.',
     no_publish: 'without publishing anything',
+    unconfirmed:
+      'The site has not confirmed the last sending. Send the article again at least two minutes later: if it did arrive, it will be updated and not created a second time.',
+    existing_pages: {
+      one: 'The brief names a page that already covers this subject: {pages}. This sending doesn’t change it: the article is sent separately. In WordPress, carry your additions over to the existing page rather than publishing both.',
+      other:
+        'The brief names {count} pages that already cover this subject: {pages}. This sending doesn’t change them: the article is sent separately. In WordPress, carry your additions over to one of them rather than publishing one more page.',
+    },
     never_published: 'Never published',
     empty_description: 'Simulate the publication to see what would be sent to WordPress.',
     simulating: 'Simulating…',
@@ -129,6 +136,8 @@ export const CATALOG_EN_SEO_GATE_TO_PUBLICATION = {
     cancel: 'Cancel',
     draft_sent:
       'Draft sent to WordPress: nobody can read it on the site yet. Publish it in WordPress when it suits you.',
+    draft_sent_apart:
+      'Draft sent to WordPress: nobody can read it on the site yet. There, carry your additions over to the existing page.',
     success:
       'Actual publication completed. WordPress now has the published state; the zelu draft remains intact (one-way).',
   },

@@ -124,6 +124,8 @@ export const CATALOG_EN_SEO_SITES_AND_MAPS = {
     cluster_placeholder: 'E.g. “Amicable divorce”',
     add_cluster: 'Add a cluster',
     domain_first_hint: 'Create a domain before adding a cluster.',
+    domains_without_cluster: 'Domains without a cluster yet: {items}',
+    subjects_without_cluster: 'Subjects without a cluster yet: {items}',
     idea_covered: 'Already covered',
     idea_to_generate: 'To generate',
     idea_richness_one_relation: {
@@ -183,6 +185,8 @@ export const CATALOG_EN_SEO_SITES_AND_MAPS = {
     phrase: 'Sentence to state',
     phrase_placeholder: '… follows from …',
     add_relation: 'Add the relationship',
+    relation_missing: 'To add the relationship, you still have to fill in: {fields}.',
+    relation_same_subject: 'A relationship links two different subjects.',
     relation_type: 'Type of fact between subjects',
     relation_type_unavailable: 'No type of link between subjects is declared yet.',
     relation_type_load_error: 'Cannot load the types of facts between subjects.',
@@ -234,6 +238,8 @@ export const CATALOG_EN_SEO_SITES_AND_MAPS = {
     resolution_unavailable: 'Resolution unavailable ({reason}) — the intent is kept, try again later.',
     degraded_resolution: 'Degraded resolution ({reason}) — the intent is kept (status unchanged).',
     no_provider_key: 'No provider key configured.',
+    no_keyword_provider:
+      'Search volumes are not available: zelu asks no provider of keyword data. You can go on without them.',
     resume_possible: 'Can be resumed.',
     volume: 'Search volume:',
     volume_searches: {

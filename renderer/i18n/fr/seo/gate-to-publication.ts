@@ -110,6 +110,13 @@ export const CATALOG_FR_SEO_GATE_TO_PUBLICATION = {
     intro:
       'Par défaut, «\u00A0Simuler\u00A0» construit et montre ce qui SERAIT envoyé à WordPress, {no_publish}. La publication réelle est verrouillée derrière une confirmation explicite.',
     no_publish: 'sans rien publier',
+    unconfirmed:
+      'Le site n’a pas confirmé le dernier envoi. Renvoyez l’article au moins deux minutes après : s’il est bien arrivé, il sera mis à jour et non créé une seconde fois.',
+    existing_pages: {
+      one: 'Le brief désigne une page qui traite déjà ce sujet : {pages}. Cet envoi ne la modifie pas : l’article est envoyé à part. Dans WordPress, reportez vos ajouts dans la page existante plutôt que de publier les deux.',
+      other:
+        'Le brief désigne {count} pages qui traitent déjà ce sujet : {pages}. Cet envoi ne les modifie pas : l’article est envoyé à part. Dans WordPress, reportez vos ajouts dans l’une d’elles plutôt que de publier une page de plus.',
+    },
     never_published: 'Jamais publié',
     empty_description: 'Simulez la publication pour voir ce qui serait envoyé à WordPress.',
     simulating: 'Simulation…',
@@ -129,6 +136,8 @@ export const CATALOG_FR_SEO_GATE_TO_PUBLICATION = {
     cancel: 'Annuler',
     draft_sent:
       'Brouillon envoyé à WordPress : personne ne peut encore le lire sur le site. Publiez-le dans WordPress quand il vous convient.',
+    draft_sent_apart:
+      'Brouillon envoyé à WordPress : personne ne peut encore le lire sur le site. Reportez-y vos ajouts dans la page existante.',
     success:
       "Publication réelle effectuée. WordPress possède désormais l'état publié ; le brouillon zelu reste intact (sens unique).",
   },

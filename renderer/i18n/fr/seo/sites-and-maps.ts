@@ -127,6 +127,8 @@ export const CATALOG_FR_SEO_SITES_AND_MAPS = {
     cluster_placeholder: 'Ex. « Divorce amiable »',
     add_cluster: 'Ajouter un cluster',
     domain_first_hint: "Créez un domaine avant d'ajouter un cluster.",
+    domains_without_cluster: 'Domaines encore sans cluster : {items}',
+    subjects_without_cluster: 'Sujets encore sans cluster : {items}',
     idea_covered: 'Déjà couverte',
     idea_to_generate: 'À générer',
     idea_richness_one_relation: {
@@ -186,6 +188,8 @@ export const CATALOG_FR_SEO_SITES_AND_MAPS = {
     phrase: 'Phrase à verbaliser',
     phrase_placeholder: '… découle de …',
     add_relation: 'Ajouter la relation',
+    relation_missing: 'Pour ajouter la relation, il reste à remplir : {fields}.',
+    relation_same_subject: 'Une relation unit deux sujets différents.',
     relation_type: 'Type de fait entre sujets',
     relation_type_unavailable: "Aucun type de lien entre sujets n'est encore déclaré.",
     relation_type_load_error: 'Impossible de charger les types de faits entre sujets.',
@@ -237,6 +241,8 @@ export const CATALOG_FR_SEO_SITES_AND_MAPS = {
     resolution_unavailable: "Résolution indisponible ({reason}) — l'intention est conservée, réessayez plus tard.",
     degraded_resolution: "Résolution dégradée ({reason}) — l'intention est conservée (statut inchangé).",
     no_provider_key: 'Aucune clé provider configurée.',
+    no_keyword_provider:
+      'Les volumes de recherche ne sont pas disponibles : zelu n’interroge aucun fournisseur de mots-clés. Vous pouvez poursuivre sans eux.',
     resume_possible: 'Reprise possible.',
     volume: 'Volumétrie :',
     volume_searches: {

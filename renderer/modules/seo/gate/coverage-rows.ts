@@ -4,6 +4,7 @@ import type { FieldDescriptor } from '#renderer/core/views/model/types.ts';
 import type { TextKey } from '#renderer/i18n/translate.ts';
 import type { Translate } from '#renderer/i18n/use-translate.ts';
 import { INTENTION_STATUS_LABELS, SEO_VERDICT_TONES } from '../data/intention-labels.ts';
+import { status_with_post } from '../intentions/publication-state.ts';
 
 export const DOCUMENT_UUID_PATTERN = /^[0-9a-f]{8}-[0-9a-f]{4}-[1-5][0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/i;
 
@@ -32,7 +33,11 @@ export function coverage_row(line: SeoCoverageLine, t: Translate) {
     ...line,
     verdict_affiche: line.verdict ?? 'erreur',
     etage_affiche: line.etage_decisionnaire ? t(COVERAGE_STAGE_LABELS[line.etage_decisionnaire]) : '—',
-    statut_affiche: t(COVERAGE_STATUS_LABELS[line.statut_intention]),
+    statut_affiche: status_with_post(
+      t(COVERAGE_STATUS_LABELS[line.statut_intention]),
+      { statut: line.statut_intention, wp_status: line.wp_status },
+      t,
+    ),
     decision_affiche: t(decision_label(line)),
   };
 }

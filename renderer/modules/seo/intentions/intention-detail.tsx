@@ -1,5 +1,9 @@
 import { useState } from 'react';
-import type { SeoIntention, SeoIntentionResolveResponse } from '#contract/seo/gate-and-intentions.ts';
+import {
+  NO_KEYWORD_PROVIDER,
+  type SeoIntention,
+  type SeoIntentionResolveResponse,
+} from '#contract/seo/gate-and-intentions.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { Badge } from '#renderer/ui/badge.tsx';
 import { Button } from '#renderer/ui/button.tsx';
@@ -20,6 +24,7 @@ import { SeoErrorAlert } from '../data/seo-error-message.tsx';
 import { SEO_BOX_CLASSES, SEO_NOTE_CLASSES, SEO_TITLE_CLASSES, SEO_TOOLBAR_CLASSES } from '../data/seo-panel.tsx';
 import { BriefRoutingPanel } from './brief-routing-panel.tsx';
 import { format_search_volume, intention_facts } from './intention-facts.ts';
+import { PublicationStateBadge } from './publication-panel.tsx';
 
 /** Give it the intention's id as key: the picked keyword and the verdict belong to one intention. */
 export function IntentionDetail({ intention }: { intention: SeoIntention }) {
@@ -29,7 +34,7 @@ export function IntentionDetail({ intention }: { intention: SeoIntention }) {
   const transition = useTransitionSeoIntention();
   const [picked, pick] = useState<string>();
 
-  const { id: intention_id, statut } = intention;
+  const { id: intention_id, statut, wp_status } = intention;
   const { is_idea, candidates, retained_keyword, stored_volume } = intention_facts(intention);
   const source = intention_source(intention.source_entree, t);
   const keyword_text = picked ?? retained_keyword ?? '';
@@ -48,6 +53,7 @@ export function IntentionDetail({ intention }: { intention: SeoIntention }) {
     <div data-slot="seo-intention-detail" className={SEO_BOX_CLASSES}>
       <div className={SEO_TOOLBAR_CLASSES}>
         <Badge tone={INTENTION_STATUS_TONES[statut]}>{t(INTENTION_STATUS_LABELS[statut])}</Badge>
+        {statut === 'deploye' && wp_status && <PublicationStateBadge wp_status={wp_status} dry_run={false} />}
         <strong className={`${SEO_TITLE_CLASSES} wrap-anywhere`}>
           {t('seo.intentions_panel.quoted_target', { target: intention.cible })}
         </strong>
@@ -161,12 +167,14 @@ function Resolution({ answer, storedVolume }: ResolutionProps) {
   const lines: string[] = [];
   if (mode === 'preflight' && ok)
     lines.push(t('seo.intentions_panel.credits_available', { cost: String(estimated_cost) }));
-  if (mode === 'preflight' && !ok) {
+  const has_no_provider = reason === NO_KEYWORD_PROVIDER;
+  if (has_no_provider) lines.push(t('seo.intentions_panel.no_keyword_provider'));
+  if (mode === 'preflight' && !ok && !has_no_provider) {
     lines.push(
       t('seo.intentions_panel.resolution_unavailable', { reason: reason ?? t('seo.maps_space.unknown_reason') }),
     );
   }
-  if (mode === 'execute' && !ok && reason) {
+  if (mode === 'execute' && !ok && reason && !has_no_provider) {
     const has_no_key = reason === 'no_provider_credential';
     const advice = t(has_no_key ? 'seo.intentions_panel.no_provider_key' : 'seo.intentions_panel.resume_possible');
     lines.push(`${t('seo.intentions_panel.degraded_resolution', { reason })} ${advice}`);

@@ -18,6 +18,7 @@ import { row_id, SeoTable } from '../data/seo-table.tsx';
 import { useSeoSites } from '../data/sites-data.ts';
 import { useOpenSeoSitesTab } from '../data/sites-tab.ts';
 import { IntentionDetail } from './intention-detail.tsx';
+import { status_with_post } from './publication-state.ts';
 
 const INTENTION_COLUMNS = projection_column_descriptors('seo', 'intentions');
 
@@ -32,11 +33,11 @@ export function IntentionsPanel() {
   const selected = list.data?.find(({ id }) => id === selected_id);
   const rows = useMemo(
     () =>
-      list.data?.map(({ id, cible, source_entree, statut }) => ({
+      list.data?.map(({ id, cible, source_entree, statut, wp_status }) => ({
         id,
         cible,
         entree: intention_source(source_entree, t).label,
-        statut_label: t(INTENTION_STATUS_LABELS[statut]),
+        statut_label: status_with_post(t(INTENTION_STATUS_LABELS[statut]), { statut, wp_status }, t),
       })),
     [list.data, t],
   );

@@ -52,9 +52,8 @@ test('an idea is created and selected, and the keyword picked for it is that of 
   const keyword = candidate.element().textContent;
   await candidate.click();
   await button('Préflight (coût)').click();
-  await expect.element(text(/Résolution indisponible/)).toBeVisible();
+  await expect.element(text(/zelu n’interroge aucun fournisseur/)).toBeVisible();
   await button('Résoudre la volumétrie').click();
-  await expect.element(text(/Résolution dégradée.*Aucune clé provider configurée/)).toBeVisible();
 
   // The verdict was that of the sentence.
   await expect.element(button('Créer le brief')).not.toBeInTheDocument();
@@ -77,8 +76,9 @@ test('an idea without candidates takes a typed keyword; a verdict stays with its
   await field.fill('  ');
   await expect.element(button('Préflight (coût)')).toBeDisabled();
   await field.fill(' congé ');
+  answer_action('resolve', async (real) => ({ ...(await (await real()).json()), reason: 'no_provider_credential' }));
   await button('Résoudre la volumétrie').click();
-  await expect.element(text(/Résolution dégradée/)).toBeVisible();
+  await expect.element(text(/Résolution dégradée.*Aucune clé provider configurée/)).toBeVisible();
   await button('Traverser la porte').click();
   await expect.element(button('Créer le brief')).toBeVisible();
 
@@ -134,6 +134,36 @@ test('a conflict is heeded without a brief, or forced', async () => {
   await button('Forcer (créer quand même)').click();
   await expect.element(page.getByText('Forcé', { exact: true })).toBeVisible();
   expect(text(/Avertissement honoré/).query()).toBeNull();
+});
+
+test('an article is not called online while its post is a draft, and the pages that it may double are named', async () => {
+  const { firm, site, add } = await firm_with_site();
+  const document_id = await firm.add_document({
+    title: 'Article : congé',
+    content_raw: null,
+    content_markdown: `# Congé\n\n${'Texte. '.repeat(300)}`,
+  });
+  const intention_id = await add('congé', { statut: 'deploye', document_id });
+  const page_of = (page_title: string | null, page_url: string) => ({
+    document_id: null,
+    page_title,
+    page_url,
+    score: 1,
+  });
+  await firm.insert('seo_briefs', {
+    ...{ ...site, intention_id, primary_keyword: 'congé' },
+    pages_en_cause: [page_of('Donner congé', 'https://a.example/1'), page_of(null, 'https://a.example/2')],
+  });
+  await firm.insert('seo_publications', { ...site, intention_id, wp_post_id: '7', wp_status: 'draft', dry_run: false });
+  await render_screen(<IntentionsPanel />, { firm });
+  await expect.element(text('Déployé : Brouillon WordPress')).toBeVisible();
+  await select('congé');
+  await button('Simuler la publication').click();
+  await expect.element(text(/2 pages qui traitent déjà ce sujet.*Donner congé.*https:\/\/a.example\/2/)).toBeVisible();
+
+  await firm.sql(`update seo_publications set wp_status = 'publish'`);
+  await button('Actualiser').click();
+  await expect.element(text('Déployé : Brouillon WordPress')).not.toBeInTheDocument();
 });
 
 test('a failed read or sending is never shown as no site, never published, or sent', async () => {

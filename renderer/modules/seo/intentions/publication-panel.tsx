@@ -1,14 +1,21 @@
 import { type ReactNode, useMemo, useRef, useState } from 'react';
-import type { SeoPublication, WpPayload } from '#contract/seo/briefs-and-publication.ts';
+import type { BriefPage, SeoPublication, WpPayload } from '#contract/seo/briefs-and-publication.ts';
 import type { SeoIntention } from '#contract/seo/gate-and-intentions.ts';
 import { projection_column_descriptors } from '#renderer/core/processes/projection-columns.ts';
+import type { TextKey } from '#renderer/i18n/translate.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { Badge } from '#renderer/ui/badge.tsx';
 import { Button } from '#renderer/ui/button.tsx';
 import { Card } from '#renderer/ui/card.tsx';
+import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { RichText } from '#renderer/ui/rich-text.tsx';
 import { Toast } from '#renderer/ui/toast.tsx';
-import { usePreviewSeoPublication, usePublishSeoPublication, useSeoPublication } from '../data/intentions-data.ts';
+import {
+  usePreviewSeoPublication,
+  usePublishSeoPublication,
+  useSeoBriefs,
+  useSeoPublication,
+} from '../data/intentions-data.ts';
 import { SeoErrorAlert } from '../data/seo-error-message.tsx';
 import { SEO_BOX_CLASSES, SEO_NOTE_CLASSES, SEO_TOOLBAR_CLASSES, SeoPanel } from '../data/seo-panel.tsx';
 import { row_id, SeoTable } from '../data/seo-table.tsx';
@@ -42,6 +49,7 @@ function Publication({ intentionId: intention_id }: { intentionId: string }) {
   const read = useSeoPublication(intention_id);
   const preview = usePreviewSeoPublication();
   const publish = usePublishSeoPublication();
+  const existing_pages = useSeoBriefs(intention_id).data?.[0]?.pages_en_cause ?? [];
   const [is_confirming, set_confirming] = useState(false);
   const is_sending = useRef(false);
   const stored = read.isError ? undefined : read.data;
@@ -89,6 +97,7 @@ function Publication({ intentionId: intention_id }: { intentionId: string }) {
         emptyTitle={t('seo.publish_panel.never_published')}
         emptyDescription={t('seo.publish_panel.empty_description')}
       />
+      {stored?.wp_status === 'error' && <p className={SEO_NOTE_CLASSES}>{t('seo.publish_panel.unconfirmed')}</p>}
       <Button size="sm" className="self-start" disabled={preview.isPending} onClick={simulate}>
         {t(preview.isPending ? 'seo.publish_panel.simulating' : 'seo.publish_panel.simulate')}
       </Button>
@@ -99,6 +108,7 @@ function Publication({ intentionId: intention_id }: { intentionId: string }) {
       )}
       {preview.data && (
         <SimulationCard payload={preview.data.payload}>
+          {existing_pages.length > 0 && <ExistingPages pages={existing_pages} />}
           {is_confirming ? (
             <Confirmation
               sending={publish.isPending}
@@ -119,16 +129,19 @@ function Publication({ intentionId: intention_id }: { intentionId: string }) {
       )}
       {publish.data?.dry_run === false && (
         <Toast.Root defaultOpen type="background" tone="success">
-          <Toast.Title>
-            {t(publish.data.wp_status === 'draft' ? 'seo.publish_panel.draft_sent' : 'seo.publish_panel.success')}
-          </Toast.Title>
+          <Toast.Title>{t(outcome_key(publish.data.wp_status, existing_pages.length > 0))}</Toast.Title>
         </Toast.Root>
       )}
     </SeoPanel>
   );
 }
 
-function PublicationStateBadge({ wp_status, dry_run }: Pick<SeoPublication, 'wp_status' | 'dry_run'>) {
+function outcome_key(wp_status: string, has_existing_pages: boolean): TextKey {
+  if (wp_status !== 'draft') return 'seo.publish_panel.success';
+  return has_existing_pages ? 'seo.publish_panel.draft_sent_apart' : 'seo.publish_panel.draft_sent';
+}
+
+export function PublicationStateBadge({ wp_status, dry_run }: Pick<SeoPublication, 'wp_status' | 'dry_run'>) {
   const t = useTranslate();
   const state = publication_state(wp_status, dry_run);
   return <Badge tone={PUBLICATION_STATE_TONES[state]}>{t(PUBLICATION_STATE_LABELS[state])}</Badge>;
@@ -145,6 +158,19 @@ function SimulationCard({ payload, children }: { payload: WpPayload | undefined;
       {payload && <PayloadTerms {...payload} />}
       {children}
     </Card>
+  );
+}
+
+/** A sending never changes the pages that cover the subject already, so it may make one too many. */
+function ExistingPages({ pages }: { pages: readonly BriefPage[] }) {
+  const t = useTranslate();
+  const names = pages.map(({ page_title, page_url }) =>
+    t('seo.intentions_panel.quoted_target', { target: page_title ?? page_url ?? '?' }),
+  );
+  return (
+    <InlineAlert tone="warning" slot="seo-publish-existing-pages">
+      {t('seo.publish_panel.existing_pages', { count: names.length, pages: names.join(', ') })}
+    </InlineAlert>
   );
 }
 

@@ -1,4 +1,6 @@
+import type { SeoIntentionStatus } from '#contract/seo/gate-and-intentions.ts';
 import type { TextKey } from '#renderer/i18n/translate.ts';
+import type { Translate } from '#renderer/i18n/use-translate.ts';
 import type { BadgeTone } from '#renderer/ui/badge-tones.ts';
 
 export type PublicationState = 'simulation' | 'publie' | 'programme' | 'erreur' | 'brouillon';
@@ -28,4 +30,17 @@ const STATES_BY_STATUS = new Map<string, PublicationState>([
 
 export function publication_state(wp_status: string, dry_run: boolean): PublicationState {
   return dry_run ? 'simulation' : (STATES_BY_STATUS.get(wp_status) ?? 'brouillon');
+}
+
+/** "Déployé" alone would say that visitors can read the article, while its post may still be a draft. */
+export function status_with_post(
+  label: string,
+  { statut, wp_status }: { statut: SeoIntentionStatus; wp_status?: unknown },
+  t: Translate,
+): string {
+  if (statut !== 'deploye' || typeof wp_status !== 'string') return label;
+  const state = publication_state(wp_status, false);
+  return state === 'publie'
+    ? label
+    : t('core.common.label_detail', { label, detail: t(PUBLICATION_STATE_LABELS[state]) });
 }

@@ -1,5 +1,6 @@
 import { type FormEvent, useState } from 'react';
 import type { SeoOntologyRelation } from '#contract/seo/ontology.ts';
+import type { TextKey } from '#renderer/i18n/translate.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { Button } from '#renderer/ui/button.tsx';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
@@ -30,8 +31,22 @@ export function ClusterRelations({ siteId, relations, subjects }: ClusterRelatio
 
   const types = (types_read.data ?? []).map(({ code, label_forward }) => ({ value: code, label: label_forward }));
   const draft = { relation_type, source_noeud_id, target_noeud_id, verbalisation: sentence.trim() };
-  const is_complete = Object.values(draft).every((value) => value !== '') && source_noeud_id !== target_noeud_id;
-  const can_send = is_complete && types.length > 0 && !addition.isPending;
+  const fields: [TextKey, string][] = [
+    ['seo.maps_space.relation_type', relation_type],
+    ['seo.maps_space.entity_source', source_noeud_id],
+    ['seo.maps_space.entity_target', target_noeud_id],
+    ['seo.maps_space.phrase', draft.verbalisation],
+  ];
+  const missing = fields.filter(([, value]) => value === '').map(([label]) => t(label));
+  const is_same_subject = source_noeud_id !== '' && source_noeud_id === target_noeud_id;
+  const can_send = missing.length === 0 && !is_same_subject && types.length > 0 && !addition.isPending;
+
+  /** Why the button is disabled, once something has been filled in. */
+  function obstacle(): string | undefined {
+    if (is_same_subject) return t('seo.maps_space.relation_same_subject');
+    if (missing.length === 0 || missing.length === fields.length) return undefined;
+    return t('seo.maps_space.relation_missing', { fields: missing.join(', ') });
+  }
 
   function submit(event: FormEvent) {
     event.preventDefault();
@@ -89,6 +104,9 @@ export function ClusterRelations({ siteId, relations, subjects }: ClusterRelatio
           {t(addition.isPending ? 'seo.maps_space.adding' : 'seo.maps_space.add_relation')}
         </Button>
       </form>
+      <p role="status" className={SEO_NOTE_CLASSES}>
+        {obstacle()}
+      </p>
       {types_read.isSuccess && types.length === 0 && (
         <InlineAlert tone="info" slot="seo-relation-type-unavailable">
           {t('seo.maps_space.relation_type_unavailable')}

@@ -1,20 +1,22 @@
-import type { SeoOntologyNode } from '#contract/seo/ontology.ts';
+import type { SeoOntologyMap } from '#contract/seo/ontology.ts';
 import { value_text } from '#renderer/core/views/model/unknown-values.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { Button } from '#renderer/ui/button.tsx';
 import { useCreationDialog } from '../data/creation-dialog.tsx';
 import { useUpsertSeoCluster, useUpsertSeoDomaine, useUpsertSeoEntite } from '../data/maps-data.ts';
 import { SEO_BOX_CLASSES, SEO_NOTE_CLASSES, SEO_TOOLBAR_CLASSES } from '../data/seo-panel.tsx';
-import { node_choices } from './map-rows.ts';
+import { node_choices, unplaced_labels } from './map-rows.ts';
 
 type OntologyCreateBarProps = {
   siteId: string;
-  /** Absent until the map is read. */
-  domains: readonly SeoOntologyNode[] | undefined;
+  /** Absent until it is read. */
+  map: SeoOntologyMap | undefined;
 };
 
-export function OntologyCreateBar({ siteId: site_id, domains }: OntologyCreateBarProps) {
+export function OntologyCreateBar({ siteId: site_id, map }: OntologyCreateBarProps) {
   const t = useTranslate();
+  const domains = map?.domaines;
+  const unplaced = unplaced_labels(map);
   const save_domain = useUpsertSeoDomaine().mutateAsync;
   const save_subject = useUpsertSeoEntite().mutateAsync;
   const save_cluster = useUpsertSeoCluster().mutateAsync;
@@ -65,6 +67,12 @@ export function OntologyCreateBar({ siteId: site_id, domains }: OntologyCreateBa
         </Button>
       </div>
       {domains?.length === 0 && <p className={SEO_NOTE_CLASSES}>{t('seo.maps_space.domain_first_hint')}</p>}
+      {unplaced.domains && (
+        <p className={SEO_NOTE_CLASSES}>{t('seo.maps_space.domains_without_cluster', { items: unplaced.domains })}</p>
+      )}
+      {unplaced.subjects && (
+        <p className={SEO_NOTE_CLASSES}>{t('seo.maps_space.subjects_without_cluster', { items: unplaced.subjects })}</p>
+      )}
       {dialog}
     </div>
   );

@@ -19,6 +19,21 @@ export function cluster_rows({ clusters, domaines }: Pick<SeoOntologyMap, 'clust
   }));
 }
 
+/** The domains and subjects that no cluster shows yet. Nothing is said of a map that came cut. */
+export function unplaced_labels(map: SeoOntologyMap | undefined): { domains?: string; subjects?: string } {
+  if (!map || map.truncated) return {};
+  const placed = new Set([
+    ...map.clusters.map(({ domaine_noeud_id }) => domaine_noeud_id),
+    ...map.memberships.map(({ entite_noeud_id }) => entite_noeud_id),
+  ]);
+  const labels = (nodes: readonly SeoOntologyNode[]) =>
+    nodes
+      .filter(({ noeud_id }) => !placed.has(noeud_id))
+      .map(({ label }) => label)
+      .join(' · ');
+  return { domains: labels(map.domaines), subjects: labels(map.entites) };
+}
+
 export function idea_candidate_row(candidate: SeoIdeaCandidate, t: Translate): IdeaCandidateRow {
   const { entite_noeud_id, label, covered, secondary_count, relations_count } = candidate;
   const richness_key =

@@ -81,7 +81,7 @@ function SiteMap({ siteId }: { siteId: string }) {
   const rows = useMemo(() => map.data && cluster_rows(map.data), [map.data]);
   return (
     <>
-      <OntologyCreateBar siteId={siteId} domains={map.data?.domaines} />
+      <OntologyCreateBar siteId={siteId} map={map.data} />
       <OntologyIdeasPanel siteId={siteId} />
       <SeoPanel slot="seo-clusters" title={t('seo.maps_space.clusters_title')} headingLevel="h4">
         {map.data?.truncated && (

@@ -41,6 +41,7 @@ test('a map is built from nothing, and its primary subject becomes an idea', asy
   await expect.element(button('Ajouter un cluster')).toBeDisabled();
 
   await through_dialog('Ajouter un domaine', () => type('Famille'));
+  await expect.element(text('Domaines encore sans cluster : Famille')).toBeVisible();
   await through_dialog('Ajouter un cluster', async () => {
     await choose('Domaine parent', 'Famille');
     await type('Divorce amiable');
@@ -52,7 +53,9 @@ test('a map is built from nothing, and its primary subject becomes an idea', asy
   await expect.element(text('Carte vide')).toBeVisible();
   await expect.element(button('Affecter au cluster')).toBeDisabled();
 
+  expect(text(/Domaines encore sans cluster/).query()).toBeNull();
   await through_dialog('Ajouter un sujet', () => type('Convention'));
+  await expect.element(text('Sujets encore sans cluster : Convention')).toBeVisible();
   await through_dialog('Affecter au cluster', async () => {
     await choose('Sujet à affecter', 'Convention');
     await choose('Rôle', 'Primaire');
@@ -81,8 +84,10 @@ test('a relation needs two subjects and a sentence; one that leaves the cluster 
   const sentence = page.getByRole('textbox', { name: 'Phrase à verbaliser' });
   await choose('Type de fait entre sujets', /découle/i);
   await choose('Sujet source', 'Prestation');
+  await expect.element(text(/il reste à remplir : Sujet cible, Phrase à verbaliser/)).toBeVisible();
   await choose('Sujet cible', 'Prestation');
   await sentence.fill('elle en découle');
+  await expect.element(text('Une relation unit deux sujets différents.')).toBeVisible();
   await expect.element(button('Ajouter la relation')).toBeDisabled();
   await choose('Sujet cible', 'Disparité');
   await sentence.click();

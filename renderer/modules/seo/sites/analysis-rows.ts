@@ -22,14 +22,14 @@ export const is_current = (finding: RinFinding) => finding.is_current !== false;
 
 export type RinFindingRow = ReturnType<typeof rin_finding_row>;
 export function rin_finding_row(finding: RinFinding, t: Translate) {
-  const { id, interdit_type, detecteur, extrait, document_id } = finding;
+  const { id, interdit_type, detecteur, extrait, document_id, document_title } = finding;
   const prohibition = t(RIN_PROHIBITION_LABELS[interdit_type]);
   return {
     id,
     interdit_label: is_current(finding) ? prohibition : t('seo.rin_fields.removed', { prohibition }),
     detecteur_label: t(RIN_DETECTOR_LABELS[detecteur]),
     extrait,
-    article: `${document_id.slice(0, 8)}…`,
+    article: document_title || `${document_id.slice(0, 8)}…`,
   };
 }
 

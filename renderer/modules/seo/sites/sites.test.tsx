@@ -125,9 +125,12 @@ test('each panel starts on a site that has its credential, and says how fresh it
   await expect.element(performance).toHaveTextContent(/Fraîcheur en alerte.*pas de connexion Search Console/);
 
   await button('Vérifier les crédits Haloscan').click();
-  await expect
-    .element(region('Magasin data SEO (Haloscan)'))
-    .toHaveTextContent(/Données à jour.*Aucune clé Haloscan configurée.*Aucune clé provider/);
+  const provider = region('Magasin data SEO (Haloscan)');
+  await expect.element(provider).toHaveTextContent(/Données à jour.*une clé n’y changerait rien/);
+  const credit = { available: false, credits: {}, checked_at: '', reason: 'no_credential' };
+  answer_with(/seo-provider-credit/, credit);
+  await button('Vérifier les crédits Haloscan').click();
+  await expect.element(provider).toHaveTextContent(/Aucune clé Haloscan configurée.*Aucune clé provider/);
 });
 
 test('an ingestion that is not queued is a warning, not a success', async () => {
@@ -153,6 +156,7 @@ test('findings are counted and their excerpts shown as text; a dismissed conflic
   ].map(([document_id, interdit_type, detecteur, extrait]) => ({
     ...{ ...finding, id: crypto.randomUUID(), site_id },
     ...{ document_id, interdit_type, detecteur, extrait, is_current: detecteur === 'regle' },
+    document_title: document_id === first ? 'Le divorce' : undefined,
   }));
   answer_with(/rin_findings_read/, { findings });
   await render_screen(<SiteDetail siteId={site_id} />, { firm, as: 'membre' });
@@ -160,6 +164,8 @@ test('findings are counted and their excerpts shown as text; a dismissed conflic
   await expect.element(region('Synthèse')).toHaveTextContent(/Superlatif : 2.*: 13 signalements sur 2 articles/);
   await expect.element(text('<img src="x" alt="le meilleur">')).toBeVisible();
   await expect.element(page.getByText('Superlatif (retiré depuis)')).toBeVisible();
+  await expect.element(page.getByText('Le divorce', { exact: true })).toBeVisible();
+  await expect.element(text(`${second.slice(0, 8)}…`)).toBeVisible();
 
   const counters = region("Compteurs H1'");
   const dismiss = button('Écarter du suivi (90 j)');
