@@ -30,6 +30,7 @@ test.each<[string, () => unknown]>([
   ['citations inside citations', () => open_marker_filter(5).push('['.repeat(LENGTH / 4) + '99]'.repeat(LENGTH / 4))],
   ['half a claim, repeated', () => HALF_CLAIMS.map((claim) => find_by_rules(claim.repeat(LENGTH / claim.length)))],
   ['lists inside lists', () => read_html(Buffer.from('<ul><li>a'.repeat(8000)))],
+  ['elements inside elements, without text', () => read_html(Buffer.from('<span>'.repeat(50_000)))],
   ['tables inside tables', () => read_html(Buffer.from('<table><tr><td>a'.repeat(4000)))],
 ])(
   'the back end isn’t held up by %s',

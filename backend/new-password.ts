@@ -11,6 +11,7 @@ const email = EMAIL_ADDRESS.safeParse(process.argv[2]);
 
 if (!email.success) fail('Indiquez l’adresse e-mail du membre.');
 else if (!folder || !has_master_key(folder)) fail('Indiquez dans ZELU_DATA le dossier des données de zelu.');
+else if (public_url && !URL.canParse(public_url)) fail('ZELU_PUBLIC_URL doit être une adresse https.');
 else {
   const origin = public_url ? new URL(public_url).origin : `http://127.0.0.1:${port || DEFAULT_PORT}`;
   console.log(`Ce lien permet à ${email.data} de choisir un nouveau mot de passe. Il sert une fois, dans les`);

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { BrowserContext } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
+import { make_password_link } from '#backend/auth/password-links.ts';
 import { see } from '#e2e/screens/see.ts';
 import { open_browser, open_window } from '../browser.ts';
 import { library_caller } from '../library-caller.ts';
@@ -151,6 +152,15 @@ test('text typed before a sign-out in another window is there after the next sig
   await sign_out(other_window);
   await see(page.locator('[data-slot="waiting-text"]')).toContainText(person.email);
   await sign_in(page, person);
+  await see(editor).toHaveText('Avenant. Le loyer est payable');
+
+  // A new password, chosen in another window, leaves the text too.
+  await other_window.goto(make_password_link(backend.secrets, backend.origin, person.email));
+  await other_window.getByRole('button', { name: 'Continuer avec cette adresse' }).click();
+  await see(page.locator('[data-slot="password-first"]')).toBeVisible();
+  await other_window.locator('#accept-password').fill('Nouveau-mot-2026');
+  await other_window.locator('#accept-confirm').fill('Nouveau-mot-2026');
+  await other_window.getByRole('button', { name: 'Définir le mot de passe et continuer' }).click();
   await see(editor).toHaveText('Avenant. Le loyer est payable');
   await page.getByRole('button', { name: 'Enregistrer' }).click();
   await see(page.locator('[data-slot="save-notice"]')).toContainText('Modifications enregistrées');

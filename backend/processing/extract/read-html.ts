@@ -10,6 +10,8 @@ type Element = {
   textContent: string | null;
   parentElement: Element | null;
   previousElementSibling: Element | null;
+  nextElementSibling: Element | null;
+  firstElementChild: Element | null;
   children: ArrayLike<Element>;
   getAttribute(name: string): string | null;
   querySelector(selector: string): Element | null | undefined;
@@ -29,7 +31,8 @@ export function read_html(bytes: Uint8Array): ReadText {
   const html = decode_text(bytes, declared).replace(/;base64,[A-Za-z0-9+/=]+/g, '');
   const markdown = storable(
     make_converter()
-      .turndown(html)
+      // The converter reads the whole text of an element before it asks the rules, but not that of an image.
+      .turndown(`<img>${html}`)
       .replace(/[\ufdd4\ufdd5]/g, ' '),
   ).trim();
   return { markdown, raw: without_marks(markdown), page_starts: [] };
@@ -67,21 +70,27 @@ function make_converter(): TurndownService {
   rule(named(/^CAPTION$/), () => '');
   rule(named(/^TABLE$/), write_table);
   rule(is_hidden, () => '');
-  // Asked first, and of each element before its children.
-  rule(flatten_deep_element, () => '');
+  // Asked first.
+  rule(flatten_deep_elements, () => '');
   return converter;
 }
 
-const depths = new WeakMap<Element, number>();
-
 /** Keeps the plain text alone of what is nested too deeply. No rule of its own: always false. */
-function flatten_deep_element(node: Element): boolean {
-  const depth = ((node.parentElement && depths.get(node.parentElement)) ?? 0) + 1;
-  depths.set(node, depth);
-  // biome-ignore lint/correctness/noSelfAssign: it replaces the elements inside by their text.
-  if (depth === DEPTH_MAX) node.textContent = node.textContent;
+function flatten_deep_elements({ parentElement: root }: Element): boolean {
+  if (root?.nodeName !== 'X-TURNDOWN' || flattened.has(root)) return false;
+  flattened.add(root);
+  const found = [{ node: root, depth: 0 }];
+  for (const { node, depth } of found) {
+    // biome-ignore lint/correctness/noSelfAssign: it replaces the elements inside by their text.
+    if (depth === DEPTH_MAX) node.textContent = node.textContent;
+    for (let child = node.firstElementChild; child; child = child.nextElementSibling) {
+      found.push({ node: child, depth: depth + 1 });
+    }
+  }
   return false;
 }
+
+const flattened = new WeakSet<Element>();
 
 const one_line = (text: string) => text.replace(/[ \t\r\n]+/g, ' ').trim();
 

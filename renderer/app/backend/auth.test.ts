@@ -86,6 +86,17 @@ test.each([
   expect(requests).toEqual(['POST /auth/v1/logout?scope=local']);
 });
 
+test('a session that was ended from elsewhere is noticed at the next call', async () => {
+  answers = { '/auth/v1/token': () => json(session(3600)), '/rest/v1/companies': () => json({}, 401) };
+  const { sign_in_with_password, backend_client } = await load();
+  await sign_in_with_password('anne@cabinet.fr', 'secret');
+  const events: string[] = [];
+  backend_client.auth.onAuthStateChange((event) => void events.push(event));
+  answers['/auth/v1/user'] = () => json({ code: 403, error_code: 'session_not_found', msg: 'Not found' }, 403);
+  await backend_client.from('companies').select('name');
+  await vi.waitFor(() => expect(events.at(-1)).toBe('SIGNED_OUT'));
+});
+
 test('a read is not retried when the back end is unreachable', async () => {
   const { backend_client } = await load();
   const { error } = await backend_client.from('companies').select('name');

@@ -1,6 +1,7 @@
 import { createClient } from '@supabase/supabase-js';
 import { clear_address_fragment, read_address_arrival } from './address-arrival.ts';
 import { API_ORIGIN, PUBLIC_KEY } from './build-settings.ts';
+import { notice_ended_session } from './ended-session.ts';
 import { explain_outage } from './explain-outage.ts';
 import { SESSION_KEY, session_storage } from './session-storage.ts';
 import { vocabularyFetch } from './vocabulary-fetch.ts';
@@ -28,8 +29,13 @@ export const backend_client = createClient(base_url, PUBLIC_KEY, {
     // Left to itself, the client would take any session that it finds in the address.
     detectSessionInUrl: false,
   },
-  global: { fetch: explain_outage(vocabularyFetch({ base_url })) },
+  global: { fetch: notice_ended_session(explain_outage(vocabularyFetch({ base_url })), check_session) },
 });
+
+/** Signs out if the back end no longer knows the session. */
+function check_session(): void {
+  void backend_client.auth.getUser();
+}
 
 // The query cache handles retries; the library's own three would hide an unreachable back end for 7 s.
 backend_client['rest'].retry = false;

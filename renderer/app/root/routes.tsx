@@ -1,4 +1,5 @@
 import { createHashRouter, Navigate, type RouteObject } from 'react-router';
+import { read_address_arrival } from '#renderer/app/backend/address-arrival.ts';
 import { AcceptInvitePage } from '#renderer/app/session/accept-invite-page.tsx';
 import { PasswordFirst } from '#renderer/app/session/password-first.tsx';
 import { PROCESS_PAGE_DESTINATION } from '#renderer/core/processes/process-tabs.ts';
@@ -68,9 +69,7 @@ function module_element({ id, core }: ModuleManifestEntry) {
 
 /** An unknown path leads home, unless the address holds the result of an authentication link that has yet to be read. */
 function CatchAllRedirect() {
-  return /access_token|error_description/.test(window.location.hash) ? null : (
-    <Navigate to={FALLBACK_MODULE_PATH} replace />
-  );
+  return read_address_arrival(window.location.hash) ? null : <Navigate to={FALLBACK_MODULE_PATH} replace />;
 }
 
 export const ROUTER = createHashRouter(APP_ROUTES);

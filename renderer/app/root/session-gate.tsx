@@ -61,7 +61,7 @@ export function SessionGate() {
       <CompanyIdProvider key={session.user.id} company_id={session_company_id(session)}>
         <PasswordChoiceContext value={password_to_choose(session)}>
           <Suspense fallback={<Splash />}>
-            <SignedInTree />
+            <SignedInTree email={session.user.email} />
           </Suspense>
         </PasswordChoiceContext>
         {refusal && !has_shown_form && <RefusedLinkToast reason={refusal} onClose={() => set_refusal(null)} />}

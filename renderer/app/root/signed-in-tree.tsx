@@ -6,8 +6,8 @@ import { resume_failed_reads } from './resume-failed-reads.ts';
 import { ROUTER } from './routes.tsx';
 
 /** The providers and the frame around the signed-in screens. */
-export default function SignedInTree() {
+export default function SignedInTree({ email }: { email: string | undefined }) {
   useEffect(() => resume_failed_reads(QUERY_CLIENT), []);
-  useEffect(() => answer_about_unsaved_text(), []);
+  useEffect(() => answer_about_unsaved_text(email), [email]);
   return <RouterProvider router={ROUTER} />;
 }

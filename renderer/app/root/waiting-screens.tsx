@@ -1,7 +1,7 @@
-import { useEffect, useRef, useSyncExternalStore } from 'react';
+import { useSyncExternalStore } from 'react';
 import { block_cache_writes, purge_persisted_cache } from '#renderer/app/backend/cache-persister.ts';
 import { LoginForm } from '#renderer/app/session/login-form.tsx';
-import { PreSessionShell } from '#renderer/app/session/pre-session-shell.tsx';
+import { ScreensCover } from '#renderer/app/session/screens-cover.tsx';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { QUERY_CLIENT, QUERY_PERSISTER } from './query-client.ts';
@@ -46,28 +46,15 @@ export function WaitingScreensCover() {
 
 function Cover({ email }: { email: string }) {
   const t = useTranslate();
-  const cover = useRef<HTMLDialogElement>(null);
-  // The browser's own modal dialog lies above every other, and nothing under it can be reached.
-  useEffect(() => cover.current?.showModal(), []);
   return (
-    <dialog
-      ref={cover}
-      data-slot="waiting-screens"
-      aria-label={t('app.auth.login.submit')}
-      // The notice on other servers would open its dialog underneath.
-      className="pointer-events-auto m-0 h-dvh max-h-none w-dvw max-w-none bg-surface-core text-text-primary [&_[data-slot=self-host-notice]]:hidden"
-      onCancel={(event) => event.preventDefault()}
-      onClose={() => cover.current?.showModal()}
-    >
-      <PreSessionShell>
-        <LoginForm
-          notice={
-            <InlineAlert tone="warning" slot="waiting-text">
-              {t('app.session.text_waits', { email })}
-            </InlineAlert>
-          }
-        />
-      </PreSessionShell>
-    </dialog>
+    <ScreensCover slot="waiting-screens" label={t('app.auth.login.submit')}>
+      <LoginForm
+        notice={
+          <InlineAlert tone="warning" slot="waiting-text">
+            {t('app.session.text_waits', { email })}
+          </InlineAlert>
+        }
+      />
+    </ScreensCover>
   );
 }

@@ -57,10 +57,10 @@ export function LinkQuestion({ link, signed_in, onEnd }: LinkQuestionProps) {
   const follow = useOperation(
     useCallback(async () => {
       if (!owner) return;
-      const is_at_risk = replaces && (await is_text_unsaved_elsewhere());
+      const is_at_risk = await is_text_unsaved_elsewhere(owner.email);
       set_text_at_risk(is_at_risk);
       if (!is_at_risk) await attempt(follow_link(link, owner).then(arrive));
-    }, [arrive, attempt, link, owner, replaces]),
+    }, [arrive, attempt, link, owner]),
   );
   const is_idle = !read.is_running && !read.is_done && read.error === undefined;
   useEffect(() => {

@@ -1,26 +1,38 @@
 import { type ReactNode, useContext } from 'react';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { sign_out } from '#renderer/shell/frame/user-menu.tsx';
+import { has_edited_tabs } from '#renderer/shell/state/edited-tabs.ts';
 import { Button } from '#renderer/ui/button.tsx';
 import { AcceptInvitePage } from './accept-invite-page.tsx';
 import { PasswordChoiceContext } from './password-choice.ts';
 import { PreSessionShell } from './pre-session-shell.tsx';
+import { ScreensCover } from './screens-cover.tsx';
 
 /**
  * The application, or until a person who came by a link has chosen a password, only the page where they do. Without the
- * password they couldn't come back.
+ * password they couldn't come back. If they opened the link in another window, unsaved text stays under the page.
  */
 export function PasswordFirst({ children }: { children: ReactNode }) {
   const t = useTranslate();
-  if (useContext(PasswordChoiceContext) === null) return children;
+  const is_password_missing = useContext(PasswordChoiceContext) !== null;
+  const is_covered = is_password_missing && has_edited_tabs();
+  const page = (
+    <main className="flex min-h-full flex-col justify-center">
+      <AcceptInvitePage />
+      <Button variant="tertiary" className="self-center" onClick={sign_out}>
+        {t('core.user_menu.sign_out')}
+      </Button>
+    </main>
+  );
   return (
-    <PreSessionShell>
-      <main className="flex min-h-full flex-col justify-center">
-        <AcceptInvitePage />
-        <Button variant="tertiary" className="self-center" onClick={sign_out}>
-          {t('core.user_menu.sign_out')}
-        </Button>
-      </main>
-    </PreSessionShell>
+    <>
+      {(!is_password_missing || is_covered) && children}
+      {is_covered && (
+        <ScreensCover slot="password-first" label={t('app.auth.accept_invite.new_password')}>
+          {page}
+        </ScreensCover>
+      )}
+      {is_password_missing && !is_covered && <PreSessionShell>{page}</PreSessionShell>}
+    </>
   );
 }

@@ -3,21 +3,21 @@ import { has_edited_tabs } from '#renderer/shell/state/edited-tabs.ts';
 const CHANNEL = 'zelu-unsaved-text';
 const ANSWER_LIMIT_MS = 500;
 
-/** Tells other windows that ask whether this one holds unsaved text. Returns the function that stops it. */
-export function answer_about_unsaved_text(): () => void {
+/** Tells other windows that ask whether this one holds this user's unsaved text. Returns the function that stops it. */
+export function answer_about_unsaved_text(email: string | undefined): () => void {
   const channel = new BroadcastChannel(CHANNEL);
   channel.onmessage = ({ data }) => {
-    if (data === 'ask' && has_edited_tabs()) channel.postMessage('unsaved');
+    if (data.next_user !== undefined && data.next_user !== email && has_edited_tabs()) channel.postMessage('unsaved');
   };
   return () => channel.close();
 }
 
-/** Whether another window of this browser would lose text if its user were replaced. */
-export function is_text_unsaved_elsewhere(): Promise<boolean> {
+/** Whether another window of this browser would lose text if this user signed in. Signed out, it may still hold some. */
+export function is_text_unsaved_elsewhere(next_user: string): Promise<boolean> {
   const channel = new BroadcastChannel(CHANNEL);
   return new Promise<boolean>((resolve) => {
     channel.onmessage = ({ data }) => data === 'unsaved' && resolve(true);
-    channel.postMessage('ask');
+    channel.postMessage({ next_user });
     setTimeout(() => resolve(false), ANSWER_LIMIT_MS);
   }).finally(() => channel.close());
 }

@@ -41,7 +41,7 @@ export const CATALOG_EN_APP = {
         'This link signs you in with the address {email}. Continue only if it is yours and you were expecting this link.',
       replaces:
         'You are signed in with the address {email}. If you continue, that account will be signed out in every window of this browser.',
-      unsaved: 'Another window holds unsaved text. Save it, then continue.',
+      unsaved: 'Another window holds unsaved text. Save it or close that window, then continue.',
       follow: 'Continue with this address',
       decline: 'Do not continue',
     },

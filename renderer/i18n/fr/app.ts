@@ -42,7 +42,7 @@ export const CATALOG_FR_APP = {
         'Ce lien vous connecte avec l’adresse {email}. Ne continuez que si c’est la vôtre et que vous attendiez ce lien.',
       replaces:
         'Vous êtes connecté avec l’adresse {email}. Si vous continuez, ce compte sera déconnecté dans toutes les fenêtres de ce navigateur.',
-      unsaved: 'Une autre fenêtre contient du texte non enregistré. Enregistrez-le, puis continuez.',
+      unsaved: 'Une autre fenêtre contient du texte non enregistré. Enregistrez-le ou fermez-la, puis continuez.',
       follow: 'Continuer avec cette adresse',
       decline: 'Ne pas continuer',
     },
