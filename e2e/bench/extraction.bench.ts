@@ -8,6 +8,7 @@ import { make_docx, make_pdf } from '../sample-files.ts';
 import type { Bench } from './bench.ts';
 import { type Subject, time_of } from './measure.ts';
 import { options } from './options.ts';
+import { scan_subjects } from './scans.ts';
 
 const FILES = 200;
 const NAMED_WORDS = 6;
@@ -26,6 +27,11 @@ export async function subjects(bench: Bench): Promise<Subject[]> {
   for (const program of ['pdftotext', 'unzip']) {
     if (spawnSync(program, ['-v']).error) console.log(`Needs the program ${program} to count the words of some files.`);
   }
+  // A text beside a PDF of the same name is what its pages truly say.
+  const scans = found.flatMap((file) => {
+    const beside = found.find(({ name }) => name === file.name.replace(/\.pdf$/i, '.txt'));
+    return beside && beside !== file ? [{ ...file, true_text: beside.bytes.toString('utf8') }] : [];
+  });
   const readable: File[] = [];
   const coverages: Subject[] = [];
   for (const { name, bytes } of found) {
@@ -36,12 +42,15 @@ export async function subjects(bench: Bench): Promise<Subject[]> {
     if (text) readable.push(file);
     if (text) coverages.push(...coverage(bench, file, text.raw));
   }
+  const of_scans = await scan_subjects(bench, scans);
+  if (readable.length === 0) return of_scans;
   const files = Array.from({ length: FILES }, (_, index) => readable[index % readable.length] ?? []).flat();
   const in_turn = (read: (file: File) => Promise<unknown>) => () =>
     time_of(async () => {
       for (const file of files) await read(file);
     });
   return [
+    ...of_scans,
     ...coverages,
     {
       name: `text of ${files.length} files, one after the other`,

@@ -13,6 +13,10 @@ export type ReadText = {
   page_starts: number[];
   /** The pages of a PDF, from 1, that are scanned or damaged: all or part of their text is missing. */
   unread_pages?: number[];
+  /** Those of them whose text can be recognised from their picture. */
+  scanned_pages?: number[];
+  /** What kind of PDF it is, as the source routes name it: a text, a scanner's own text over its pictures, or pictures. */
+  probe?: 'pdf' | 'sandwich' | 'scan' | undefined;
 };
 
 export type Fault =
@@ -41,7 +45,7 @@ export class Unreadable extends Error {
 
 export function check_length(text: ReadText): ReadText {
   if (text.markdown.length > TEXT_MAX_LENGTH) throw new Unreadable('too_long', text.markdown.length);
-  if (!/[\p{L}\p{N}]/u.test(text.markdown)) throw new Unreadable('empty');
+  if (!text.scanned_pages?.length && !/[\p{L}\p{N}]/u.test(text.markdown)) throw new Unreadable('empty');
   return text;
 }
 

@@ -1,7 +1,9 @@
 import { check_length, type Format, type ReadText } from './outcomes.ts';
+import type { RecognisedPages } from './pdf/lines.ts';
 
 export type ParsedFormat = Exclude<Format, 'text'>;
-type FormatReader = (bytes: Uint8Array) => ReadText | Promise<ReadText>;
+/** The recognised pages are a PDF's. */
+type FormatReader = (bytes: Uint8Array, recognised?: RecognisedPages) => ReadText | Promise<ReadText>;
 
 /** Each library is loaded with the first file that needs it. */
 const LOADERS: Record<ParsedFormat, () => Promise<FormatReader>> = {
@@ -12,7 +14,7 @@ const LOADERS: Record<ParsedFormat, () => Promise<FormatReader>> = {
 };
 
 /** The reader of a format, without any limit on time or memory: the back end itself calls `extract_text`. */
-export async function load_reader(format: ParsedFormat): Promise<(bytes: Uint8Array) => Promise<ReadText>> {
+export async function load_reader(format: ParsedFormat) {
   const reader = await LOADERS[format]();
-  return async (bytes) => check_length(await reader(bytes));
+  return async (...file: Parameters<FormatReader>): Promise<ReadText> => check_length(await reader(...file));
 }

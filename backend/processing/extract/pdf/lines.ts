@@ -4,6 +4,11 @@ import { group_by } from '#contract/kit/lists.ts';
 export type Piece = { text: string; x: number; y: number; width: number; size: number; font: Font };
 export type Font = { name: string; is_monospace: boolean };
 
+/** A page that was read from its picture. The confidence is in percent. */
+export type RecognisedPage = { pieces: Piece[]; confidence: number };
+/** By page number, from 1. */
+export type RecognisedPages = ReadonlyMap<number, RecognisedPage>;
+
 /** A stretch of a line that is set apart from the rest by more than a blank. */
 export type Cell = { text: string; left: number; right: number };
 

@@ -57,6 +57,25 @@ test('running headers are removed, but not the letterhead, nor text that only lo
   ]);
 });
 
+test('the sentences of short pages are no running heads, though they differ only by a number', async () => {
+  const page = (number: number) => [
+    { text: 'Tribunal judiciaire de Lyon', top: 30, size: 9 },
+    { text: `Pièce n° ${number}`, top: 80, size: 16 },
+    ...lines(120, [`Cette pièce porte le numéro ${number}.`]),
+    ...lines(160, [`Elle a été versée au dossier sous la cote ${number}.`]),
+    { text: `${number}`, top: 810, size: 9 },
+  ];
+  const pages = [1, 2, 3, 4, 5];
+  expect(await blocks(...pages.map(page))).toEqual([
+    'Tribunal judiciaire de Lyon',
+    ...pages.flatMap((number) => [
+      `# Pièce n° ${number}`,
+      `Cette pièce porte le numéro ${number}.`,
+      `Elle a été versée au dossier sous la cote ${number}.`,
+    ]),
+  ]);
+});
+
 test('a footnote leaves the number before its marker alone, and follows a sentence that ends on the next page', async () => {
   const first = [
     { text: 'Selon l’article 12', top: 700 },
@@ -118,4 +137,29 @@ test('scanned and damaged pages are named, blank and illustrated ones are not', 
   file.fill(0xff, first, first + 2).fill(0xff, second_end - 4, second_end);
   expect((await read_pdf(file)).unread_pages).toEqual([1, 2, 6, 7]);
   await expect(read_pdf(make_pdf([stamped]))).rejects.toThrow('scanned');
+});
+
+test('running heads of recognised pages are removed, though each page lies elsewhere on the scanner', async () => {
+  const sentences = [
+    'Le preneur verse le loyer au bailleur.',
+    'Le bailleur garantit le preneur.',
+    'Le bail a été signé à Lyon.',
+  ];
+  const recognised = sentences.map((sentence, index) => {
+    const [shift, font] = [7 * (index % 2), { name: 'recognised', is_monospace: false }];
+    const piece = (text: string, y: number) => ({ text, x: 70, y: y + shift, width: 5 * text.length, size: 11, font });
+    const pieces = [piece('Cabinet Aubry', 800), piece(sentence, 600), piece(`Page ${index + 1} sur 3`, 40)];
+    return [index + 1, { pieces, confidence: 95 }] as const;
+  });
+  const file = make_pdf(sentences.map(() => ({ texts: [], drawing: picture() })));
+  const { markdown, probe } = await read_pdf(file, new Map(recognised));
+  expect([markdown.split('\n\n'), probe]).toEqual([['Cabinet Aubry', ...sentences], 'scan']);
+});
+
+test('the text that a scanner laid under its picture is used if it is legible', async () => {
+  const scanned = (text: string) => ({ drawing: `${picture()} 3 Tr\n`, texts: lines(300, [text, text]) });
+  const legible = scanned('Le preneur verse le loyer au bailleur, le 1er de chaque mois.');
+  const illegible = scanned('Oh suhqhxu yhuvh oh orbhu dx edloohxu, oh 1hu gh fkdtxh prlv.');
+  expect(await read_pdf(make_pdf([legible]), new Map())).toMatchObject({ scanned_pages: [], probe: 'sandwich' });
+  expect(await read_pdf(make_pdf([illegible]), new Map())).toMatchObject({ scanned_pages: [1], probe: 'scan' });
 });

@@ -9,12 +9,21 @@ const APART = 1.6;
 const PAGE_NUMBER = /^(?:page\s*)?[-–—]?\s*(\d{1,4})\s*(?:[-–—]|(?:\/|sur)\s*\d{1,4})?$/i;
 const ROMAN_PAGE_NUMBER = /(?:^| )[ivx]+$/;
 
-/** The headers, footers and page numbers of a document. In doubt a line is kept: losing text is the worse fault. */
-export function find_running_heads(pages: Line[][], heading_size: number): Set<Line> {
+/**
+ * The headers, footers and page numbers of a document. In doubt a line is kept: losing text is the worse fault.
+ * `is_scan` names the pages that a scanner has shifted, each by a little.
+ */
+export function find_running_heads(
+  pages: Line[][],
+  heading_size: number,
+  is_scan: (page: number) => boolean = () => false,
+): Set<Line> {
   const edges = pages.flatMap(edge_lines).filter(({ size }) => size < heading_size);
   const heads = new Set<Line>();
-  for (const same_height of group_by(edges, ({ y }) => Math.round(y / 2)).values()) {
-    const alike = group_by(same_height, ({ text }) => text.replace(/\d+/g, '#'));
+  const [shifted, exact] = [edges.filter(({ page }) => is_scan(page)), edges.filter(({ page }) => !is_scan(page))];
+  for (const alike of group_by(shifted, pattern_of).values()) for (const line of repeated_lines(alike)) heads.add(line);
+  for (const same_height of group_by(exact, ({ y }) => Math.round(y / 2)).values()) {
+    const alike = group_by(same_height, pattern_of);
     const repeated = [...alike.values()].flatMap(repeated_lines);
     for (const line of repeated) heads.add(line);
     if (repeated.length < PAGES_MIN) continue;
@@ -29,9 +38,23 @@ export function find_running_heads(pages: Line[][], heading_size: number): Set<L
   }
   // The same clause may start several pages: a line close to the body text is not a header.
   const texts = pages.map((lines) => lines.filter((line) => !heads.has(line)));
-  const apart = [...heads].filter((line) => stands_apart(line, texts[line.page - 1] ?? []));
+  const apart = new Set([...heads].filter((line) => stands_apart(line, texts[line.page - 1] ?? [])));
+  for (const line of counting_text(pages, apart)) apart.delete(line);
   const page_numbers = edges.filter(({ text, page }) => Number(PAGE_NUMBER.exec(text)?.[1]) === page);
   return new Set([...apart, ...page_numbers]);
+}
+
+const pattern_of = ({ text }: Line) => text.replace(/\d+/g, '#');
+
+/** The lines of short pages that say little more than the page's number, as in "La pièce n° 7 est une facture.", are text. */
+function counting_text(pages: Line[][], heads: Set<Line>): Line[] {
+  const same_text = group_by([...heads], ({ text }) => text);
+  const counts = (line: Line) => same_text.get(line.text)?.length === 1 && !PAGE_NUMBER.test(line.text);
+  const length_of = (lines: Line[]) => lines.reduce((length, { text }) => length + text.length, 0);
+  return pages.flatMap((page) => {
+    const counting = page.filter(counts);
+    return length_of(counting) > length_of(page.filter((line) => !heads.has(line))) ? counting : [];
+  });
 }
 
 const type_of = ({ size }: Line) => size;

@@ -40,9 +40,43 @@ export function listen_for_damage() {
   };
 }
 
-/** Whether the page is a picture with next to no text. The file must be opened so that pictures aren't decoded. */
-export async function is_scanned(page: PDFPageProxy, pieces: Piece[]): Promise<boolean> {
-  if (pieces.reduce((length, { text }) => length + text.length, 0) >= STAMP_LENGTH) return false;
+/**
+ * Whether the page is a picture without a text that can be used. A text that a scanner laid under its picture may be
+ * illegible: that counts only if `checks_text`. The file must be opened so that pictures aren't decoded.
+ */
+export async function is_scanned(page: PDFPageProxy, pieces: Piece[], checks_text: boolean): Promise<boolean> {
+  const text = pieces.map((piece) => piece.text).join(' ');
+  const has_text = pieces.reduce((length, piece) => length + piece.text.length, 0) >= STAMP_LENGTH;
+  return (!has_text || (checks_text && !is_legible(text))) && (await is_covered(page));
+}
+
+/** Whether the page's text was laid, out of sight, over or under the picture of a scan. */
+export async function is_sandwich(page: PDFPageProxy): Promise<boolean> {
+  const { fnArray, argsArray } = await page.getOperatorList();
+  const hides_text = fnArray.some(
+    (operator, index) => operator === OPS.setTextRenderingMode && argsArray[index][0] === INVISIBLE,
+  );
+  return hides_text && (await is_covered(page));
+}
+
+const INVISIBLE = 3;
+const WORD =
+  /^[^\p{L}\p{N}]{0,2}(?:\p{Lu}*\p{Ll}*(?:['’.-]\p{Lu}*\p{Ll}*)*|[\p{N}.,:/-]+\p{L}{0,3})[^\p{L}\p{N}]{0,2}$/u;
+const WORDS_MIN = 0.6;
+/** Of the letters of a French text, nearly half are vowels. A font with codes of its own gives any letters. */
+const VOWELS_MIN = 0.3;
+
+function is_legible(text: string): boolean {
+  const words = text.match(/\S+/g) ?? [];
+  const letters = text.normalize('NFD').match(/\p{L}/gu) ?? [];
+  const vowels = letters.filter((letter) => /[aeiouyœæ]/i.test(letter));
+  return (
+    words.filter((word) => WORD.test(word)).length >= WORDS_MIN * words.length &&
+    vowels.length >= VOWELS_MIN * letters.length
+  );
+}
+
+async function is_covered(page: PDFPageProxy): Promise<boolean> {
   const [left = 0, bottom = 0, right = 0, top = 0] = page.view;
   const page_area = (right - left) * (top - bottom);
   const { fnArray, argsArray } = await page.getOperatorList();

@@ -1,0 +1,53 @@
+import type { PDFDocumentProxy } from 'pdfjs-dist/legacy/build/pdf.mjs';
+import { storable } from '../extract/encodings.ts';
+import type { Font, Piece, RecognisedPage } from '../extract/pdf/lines.ts';
+import { type DrawnPage, draw_for_reading, look_at } from './draw-page.ts';
+import type { Engine, FoundLine } from './engine.ts';
+import { median } from './median.ts';
+import { mend_reading } from './mend-reading.ts';
+
+const FONT: Font = { name: 'recognised', is_monospace: false };
+/** From the top of a "b" to the foot of a "p", as a share of the type size. */
+const LETTERS_SHARE = 0.9;
+/** Sizes are measured on the letters: within this share of the page's usual size, they are the same. */
+const SAME_SIZE = 0.1;
+/** In percent. Below, a page may have been read upside down. */
+const DOUBTFUL = 75;
+
+/** The words that a page shows. */
+export async function recognise_page(
+  document: PDFDocumentProxy,
+  number: number,
+  engine: Engine,
+): Promise<RecognisedPage> {
+  const page = await document.getPage(number);
+  try {
+    const posture = await look_at(document, page);
+    const read = async (quarter_turns: number) => {
+      const drawn = await draw_for_reading(document, page, { ...posture, quarter_turns });
+      return { drawn, reading: await engine.read(drawn) };
+    };
+    let best = await read(posture.quarter_turns);
+    if (posture.may_be_upside_down && best.reading.confidence < DOUBTFUL) {
+      const other = await read((posture.quarter_turns + 2) % 4);
+      if (other.reading.confidence > best.reading.confidence) best = other;
+    }
+    const lines = await mend_reading(best.drawn, best.reading, engine);
+    return { pieces: pieces_of(lines, best.drawn), confidence: best.reading.confidence };
+  } finally {
+    page.cleanup();
+  }
+}
+
+function pieces_of(lines: FoundLine[], { picture, scale }: DrawnPage): Piece[] {
+  const usual = median(lines.flatMap(({ words, height }) => words.map(() => height)));
+  return lines.flatMap(({ words, baseline, height }) => {
+    const is_usual = Math.abs(height - usual) <= SAME_SIZE * usual;
+    const size = (is_usual ? usual : height) / LETTERS_SHARE / scale;
+    const y = (picture.height - baseline) / scale;
+    return words.map(({ text, bbox: { x0, x1 } }) => ({
+      text: `${storable(text)} `,
+      ...{ x: x0 / scale, y, width: (x1 - x0) / scale, size, font: FONT },
+    }));
+  });
+}

@@ -1,0 +1,96 @@
+import { expect, test, vi } from 'vitest';
+import { make_pdf, type PdfText } from '#e2e/sample-files.ts';
+import type { RecognisedPage } from '../extract/pdf/lines.ts';
+import { open_pdf } from '../extract/pdf/open-pdf.ts';
+import { read_pdf } from '../extract/pdf/read-pdf.ts';
+import { draw_for_reading } from './draw-page.ts';
+import { type PageOutcome, type RecognitionOptions, recognise_pages } from './recognise-pages.ts';
+
+vi.setConfig({ testTimeout: 120_000 });
+
+/** What a scanner makes of a page that lies on it turned by `quarter_turns`, and a little askew: a picture of `height` points. */
+async function scan(texts: PdfText[], quarter_turns = 0, height = 842): Promise<string> {
+  const loading = open_pdf(make_pdf([{ texts }]));
+  const document = await loading.promise;
+  const posture = { quarter_turns, slant: 1.5, letter_height: undefined, may_be_upside_down: false };
+  const { picture } = await draw_for_reading(document, await document.getPage(1), posture);
+  await loading.destroy();
+  const row_bytes = Math.ceil(picture.width / 8);
+  const bits = Buffer.alloc(row_bytes * picture.height);
+  for (const [index, shade] of picture.pixels.entries()) {
+    const [x, y] = [index % picture.width, Math.floor(index / picture.width)];
+    if (shade > 128) bits[y * row_bytes + (x >> 3)] = (bits[y * row_bytes + (x >> 3)] ?? 0) | (128 >> (x & 7));
+  }
+  const header = `BI /W ${picture.width} /H ${picture.height} /BPC 1 /CS /G /F /AHx ID`;
+  return `q 595 0 0 ${height} 0 0 cm ${header} ${bits.toString('hex')}> EI Q\n`;
+}
+
+const lines = (top: number, texts: string[], left = 70): PdfText[] =>
+  texts.map((text, index) => ({ text, top: top + 18 * index, left }));
+
+async function recognise(file: Buffer, pages: number[], options: Partial<RecognitionOptions> = {}) {
+  const outcomes = new Map<number, PageOutcome>();
+  await recognise_pages(file, pages, { on_page: (page, outcome) => void outcomes.set(page, outcome), ...options });
+  return outcomes;
+}
+
+test('typed pages and scanned ones, askew, upside down and on their side, make one text', async () => {
+  const lease = [
+    { text: 'Décompte des sommes dues', top: 80, size: 18 },
+    ...[...lines(120, ['Loyer de janvier', 'Taxe foncière']), ...lines(120, ['1 250,00', '412,77'], 380)],
+    ...lines(200, ['Le preneur verse ces sommes au bailleur avant la fin du mois, sans que le']),
+  ];
+  const end = lines(80, ['bailleur ait à les lui demander par une lettre recommandée.']);
+  const annex = lines(100, ['Annexe à la requête', 'Le greffe a reçu cette pièce le 12 mars 2024.']);
+  const file = make_pdf([
+    { texts: lines(80, ['Les parties conviennent de ce qui suit.']) },
+    { texts: [], drawing: await scan(lease) },
+    { texts: [], drawing: await scan(end, 2) },
+    { texts: [], drawing: await scan(annex, 1, 430) },
+  ]);
+  const before = await read_pdf(file, new Map());
+  expect(before).toMatchObject({ markdown: 'Les parties conviennent de ce qui suit.', scanned_pages: [2, 3, 4] });
+
+  const recognised = new Map<number, RecognisedPage>();
+  for (const [page, outcome] of await recognise(file, before.scanned_pages ?? [], { limits: { processes: 1 } })) {
+    if ('recognised' in outcome) recognised.set(page, outcome.recognised);
+  }
+  const { markdown, ...text } = await read_pdf(file, recognised);
+  expect(markdown.split('\n\n')).toEqual([
+    'Les parties conviennent de ce qui suit.',
+    '# Décompte des sommes dues',
+    '| Loyer de janvier | 1 250,00 |\n| --- | --- |\n| Taxe foncière | 412,77 |',
+    'Le preneur verse ces sommes au bailleur avant la fin du mois, sans que le bailleur ait à les lui demander par une lettre recommandée.',
+    'Annexe à la requête  \nLe greffe a reçu cette pièce le 12 mars 2024.',
+  ]);
+  expect(text).toMatchObject({ scanned_pages: [], unread_pages: [], probe: 'scan' });
+});
+
+test('a page that takes too much memory or time has a fault, and the others are read', async () => {
+  const huge = 'q 595 0 0 842 0 0 cm BI /W 9000 /H 9000 /BPC 8 /CS /G /F /AHx ID 80> EI Q\n';
+  const file = make_pdf([{ texts: [], drawing: huge }, { texts: lines(80, ['Fait à Lyon']) }]);
+  const outcomes = await recognise(file, [1, 2], { limits: { processes: 1, memory_mb: 600 } });
+  expect([...outcomes]).toEqual([
+    [1, { fault: 'inflating' }],
+    [
+      2,
+      {
+        recognised: expect.objectContaining({
+          pieces: expect.arrayContaining([expect.objectContaining({ text: 'Lyon ' })]),
+        }),
+      },
+    ],
+  ]);
+  expect([...(await recognise(file, [2], { limits: { time_ms: 1 } }))]).toEqual([[2, { fault: 'too_slow' }]]);
+});
+
+test('it ends when it is stopped, or when a page can’t be kept', async () => {
+  const file = make_pdf([{ texts: [] }]);
+  const stopped = new Error('stopped');
+  await expect(recognise(file, [1], { signal: AbortSignal.abort(stopped) })).rejects.toBe(stopped);
+  const controller = new AbortController();
+  setTimeout(() => controller.abort(stopped), 50);
+  await expect(recognise(file, [1], { signal: controller.signal })).rejects.toBe(stopped);
+  const on_page = () => Promise.reject(stopped);
+  await expect(recognise(file, [1], { on_page })).rejects.toBe(stopped);
+});
