@@ -3,6 +3,7 @@ import type { FirmTransaction } from '../database/transaction.ts';
 import { ecrire } from '../database/write.ts';
 import type { ReadText } from './extract/outcomes.ts';
 import { type TextFingerprint, text_fingerprint } from './near-text.ts';
+import { forget_former_text } from './run/forget-former-text.ts';
 
 export type DocumentText = Omit<ReadText, 'raw'> & {
   /** Null for a text that came from no file, which alone can be edited. */
@@ -25,9 +26,10 @@ export const text_columns = ({ markdown, raw, page_starts, unread_pages = [] }: 
   characters: markdown.length,
 });
 
-/** Replaces a document's text, and the fingerprint by which its near duplicates are found. */
+/** Replaces a document's text, what runs have read in it, and the fingerprint by which its near duplicates are found. */
 export async function save_text(tx: FirmTransaction, document_id: string, text: DocumentText, file_sha256?: string) {
-  await ecrire(tx, 'documents', document_id, text_columns(text, file_sha256));
+  const changed = await ecrire(tx, 'documents', document_id, text_columns(text, file_sha256));
+  if (changed?.includes('content_markdown')) await forget_former_text(tx, document_id);
   await tx.run('delete from documents_empreintes where document_id = $1', [document_id]);
   await add_fingerprint(tx, document_id, text_fingerprint(text.markdown));
 }

@@ -4,6 +4,7 @@ import { z } from 'zod';
 import { CHARS_PER_TOKEN } from '#contract/ai/benchmarks-and-costs.ts';
 import { dialect_of } from './dialects.ts';
 import type { Model } from './model-access.ts';
+import { type Reading, read_answer } from './model-answer.ts';
 import { type ModelUse, record_use, type Tokens } from './model-use.ts';
 import { error_of_response, ProviderError } from './provider-error.ts';
 import { parse_json, read_json, read_response } from './provider-request.ts';
@@ -33,8 +34,11 @@ export type JsonRequest<T> = {
   /** Untrusted input, such as a document's text or a list of labels. Never treated as instructions. */
   data: string;
   contract: z.ZodType<T>;
+  /** Says, for the model, what an answer of the right form lacks, if anything. */
+  missing?: (answer: T) => string | undefined;
   max_tokens?: number;
 };
+type Answer = Pick<ChatAnswer, 'text' | 'is_truncated'>;
 
 /** Reasoning models send a list of parts, of which only the text parts are the answer. */
 const Content = z
@@ -65,19 +69,50 @@ const StreamChunk = z.object({
 export const chat = (model: Model, request: ChatRequest, use: ModelUse): Promise<ChatAnswer> =>
   complete(model, request, use, {}, (answer) => answer.text).then(({ answer }) => answer);
 
-/** Asks a model for a JSON object and checks it against the contract. The value is only ever a proposal. */
+/**
+ * Asks a model for a JSON object and checks it against the contract. An answer that can't be used, or lacks something, is
+ * asked for once more. The value is only ever a proposal.
+ */
 export async function chat_json<T>(model: Model, request: JsonRequest<T>, use: ModelUse): Promise<T> {
-  const schema = JSON.stringify(z.toJSONSchema(request.contract, { io: 'input', unrepresentable: 'any' }));
-  const format = `Réponds par un seul objet JSON, sans autre texte, conforme à ce schéma : ${schema}`;
+  const { instructions, data, contract, missing, max_tokens = DEFAULT_MAX_TOKENS } = request;
+  const { $schema: _, ...schema } = z.toJSONSchema(contract, { io: 'input', unrepresentable: 'any' });
+  const format = `Réponds par un seul objet JSON, sans autre texte, conforme à ce schéma : ${JSON.stringify(schema)}`;
   const messages: ChatMessage[] = [
-    { role: 'system', content: [request.instructions, DATA_RULE, format].join('\n\n') },
-    { role: 'user', content: as_data('document', request.data) },
+    { role: 'system', content: [instructions, DATA_RULE, format].join('\n\n') },
+    { role: 'user', content: as_data('document', data) },
   ];
   const fields = dialect_of(model.provider).takes_response_format ? { response_format: { type: 'json_object' } } : {};
-  const { value } = await complete(model, { messages, max_tokens: request.max_tokens }, use, fields, ({ text }) =>
-    parse_json(json_part(text), request.contract),
-  );
-  return value;
+
+  async function ask(messages: ChatMessage[], max_tokens: number) {
+    let answer: Answer = { text: '', is_truncated: false };
+    let reading: Reading<T> = { fault: 'elle est vide' };
+    function read(received: Answer) {
+      answer = received;
+      if (answer.text.trim()) reading = read_answer(answer.text, contract);
+      if (reading.value === undefined) throw new ProviderError('nonsense');
+      reading.fault ??= missing?.(reading.value);
+    }
+    try {
+      await complete(model, { messages, max_tokens }, use, fields, read);
+    } catch (error) {
+      if (!(error instanceof ProviderError) || error.kind !== 'nonsense') throw error;
+    }
+    return { ...answer, ...reading };
+  }
+
+  const first = await ask(messages, max_tokens);
+  if (first.value !== undefined && !first.fault) return first.value;
+  if (first.text.trim()) messages.push({ role: 'assistant', content: first.text });
+  messages.push({ role: 'user', content: `Ta réponse ne convient pas : ${first.fault}. Redonne l’objet JSON entier.` });
+  try {
+    // Reasoning counts as written text too, and can use up the limit before the answer begins.
+    const second = await ask(messages, first.is_truncated ? 2 * max_tokens : max_tokens);
+    if (second.value !== undefined) return second.value;
+  } catch (error) {
+    if (!(error instanceof ProviderError) || first.value === undefined) throw error;
+  }
+  if (first.value === undefined) throw new ProviderError('nonsense');
+  return first.value;
 }
 
 /** Yields the answer as the model writes it, then one `end` event. Leaving the loop closes the connection. */
@@ -125,7 +160,7 @@ async function complete<T>(
   request: ChatRequest,
   use: ModelUse,
   fields: Record<string, unknown>,
-  read: (answer: { text: string }) => T,
+  read: (answer: Answer) => T,
 ): Promise<{ answer: ChatAnswer; value: T }> {
   const body = { ...chat_body(model, request), ...fields };
   const { signal, silence_ms = WHOLE_ANSWER_MS } = use;
@@ -135,17 +170,18 @@ async function complete<T>(
     Completion,
   );
   const text = choices[0]?.message.content ?? '';
+  const is_truncated = choices[0]?.finish_reason === 'length';
   const tokens = usage ?? estimate(request, text);
   let value: T;
   try {
+    value = read({ text, is_truncated });
     if (!text.trim()) throw new ProviderError('nonsense');
-    value = read({ text });
   } catch (error) {
     await record_use(model, use, tokens, 'failed');
     throw error;
   }
   const cost_eur = await record_use(model, use, tokens);
-  return { answer: { text, ...tokens, cost_eur, is_truncated: choices[0]?.finish_reason === 'length' }, value };
+  return { answer: { text, ...tokens, cost_eur, is_truncated }, value };
 }
 
 function chat_body({ provider, model }: Model, { messages, max_tokens = DEFAULT_MAX_TOKENS }: ChatRequest) {
@@ -173,12 +209,6 @@ async function* read_chunks(model: Model, body: Record<string, unknown>, use: Mo
     }
   }
   if (state !== 'finished') throw new ProviderError(state === 'empty' ? 'nonsense' : 'cut_off');
-}
-
-/** Models put code fences, a sentence or their reasoning around the object that was asked for. */
-function json_part(text: string): string {
-  const answer = text.replace(/^\s*<think>[\s\S]*?<\/think>/, '');
-  return answer.slice(answer.indexOf('{'), answer.lastIndexOf('}') + 1);
 }
 
 function estimate({ messages }: ChatRequest, answer: string): Tokens {

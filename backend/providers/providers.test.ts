@@ -155,10 +155,36 @@ describe('chat', () => {
     });
 
     for (const content of ['{"date": "hier"}', 'Je ne sais pas.', '{"date": "2024-']) {
-      peer.mock.clearFixtures().onMessage('mars', { content });
+      peer.mock.clearFixtures().onMessage(/mars|Redonne/, { content });
       await expect(chat_json(model, request, use)).rejects.toMatchObject({ kind: 'nonsense', is_transient: false });
     }
-    expect(await ledger()).toMatchObject(['success', 'failed', 'failed', 'failed'].map((statut) => ({ statut })));
+    const tries = ['success', ...Array(6).fill('failed')];
+    expect(await ledger()).toMatchObject(tries.map((statut) => ({ statut })));
+  });
+
+  test('an answer that can’t be used is asked for once more, with what was wrong in it', async () => {
+    const contract = z.object({ date: z.iso.date() });
+    const model = await model_of('mistral');
+    const answers = ['{"date": "12 mars 2024"}', '', '{"date": "2024-03-12"}'];
+    const request = { instructions: 'Trouve la date.', data: 'Le 12 mars 2024.', contract, max_tokens: 50 };
+    const reply = (content: string, finish_reason = 'stop') =>
+      answer_with(200, { choices: [{ message: { content }, finish_reason }] });
+    for (const [first = '', reason] of [[answers[0]], [answers[1], 'length']]) {
+      reply(first, reason);
+      reply(String(answers[2]));
+      expect(await chat_json(model, request, use)).toEqual({ date: '2024-03-12' });
+    }
+    const [, corrected, , longer] = peer.sent.map(({ body }) => body);
+    expect(corrected).toMatchObject({
+      max_tokens: 50,
+      messages: [
+        {},
+        {},
+        { role: 'assistant', content: answers[0] },
+        { content: expect.stringMatching(/date : .*JSON/) },
+      ],
+    });
+    expect(longer).toMatchObject({ max_tokens: 100, messages: [{}, {}, { role: 'user' }] });
   });
 });
 

@@ -1,6 +1,7 @@
 import type { ConverseSource, ConverseStreamEvent } from '#contract/documents/conversation.ts';
 import { ConverseCondenseOutput, ConverseQuotesOutput } from '#contract/documents/model-outputs.ts';
 import type { SearchHit } from '#contract/documents/search.ts';
+import type { FirmTransaction } from '../../database/transaction.ts';
 import { model_use, type SearchContext, unless_provider_fails } from '../../processing/search/search.ts';
 import { as_data, type ChatMessage, chat_json, DATA_RULE, stream_chat } from '../../providers/chat.ts';
 import type { Model } from '../../providers/model-access.ts';
@@ -21,7 +22,7 @@ const TRUNCATED = '\n\n*La réponse a atteint sa longueur maximale : elle est in
 
 const ANSWER_INSTRUCTIONS = `Tu es l’assistant documentaire d’un cabinet d’avocats. Réponds en français, en Markdown, à partir des seuls passages fournis. Après chaque affirmation, cite le passage qui la fonde par son numéro entre crochets : [1]. Ne cite aucun autre numéro. Si les passages ne permettent pas de répondre, dis-le, sans rien supposer.`;
 const CONDENSE_INSTRUCTIONS = `Réécris la dernière question de cet échange en une question qui se comprend seule, avec les noms et les termes auxquels elle renvoie. N’y réponds pas.`;
-const QUOTES_INSTRUCTIONS = `Voici une réponse et les passages qu’elle cite. Pour chaque passage, recopie mot pour mot la phrase sur laquelle la réponse s’appuie, avec le numéro du passage dans "marker".`;
+const QUOTES_INSTRUCTIONS = `Voici une réponse et les passages qu’elle cite. Pour chaque passage, recopie mot pour mot la phrase sur laquelle la réponse s’appuie, avec le numéro du passage dans "marker". Si aucune ne l’appuie, laisse "quote" vide.`;
 
 export type AnswerEvent = Extract<ConverseStreamEvent, { type: 'delta' | 'sources' }>;
 export type Question = { text: string; standalone: string; history: Message[] };
@@ -50,7 +51,7 @@ export async function* written_answer(
 ): AsyncGenerator<AnswerEvent> {
   const candidates = hits.map((hit, index) => source_of(hit, index + 1, question.standalone));
   const filter = open_marker_filter(hits.length);
-  const messages = prompt_of(question, candidates);
+  const messages = prompt_of(question, candidates, await context.look((tx) => read_dates(tx, hits)));
   let answer = '';
   let sources: ConverseSource[] = [];
   for await (const event of stream_chat(model, { messages }, model_use(context, 'converse'))) {
@@ -78,7 +79,7 @@ export async function standalone_question(context: SearchContext, model: Model, 
   return rewritten?.query.replaceAll('\0', '') || text;
 }
 
-/** The model names the sentence that it relied on; it counts only if the passage really holds it. */
+/** The model names the sentence that it relied on, or none; it counts only if the passage really holds it. */
 async function with_model_quotes(context: SearchContext, model: Model, answer: string, sources: ConverseSource[]) {
   if (sources.length === 0) return sources;
   const passages = sources.map(({ marker, content }) => `Passage [${marker}] :\n${content}`);
@@ -87,20 +88,34 @@ async function with_model_quotes(context: SearchContext, model: Model, answer: s
   const use = { ...model_use(context, 'converse'), silence_ms: SIDE_CALL_SILENCE_MS };
   const output = await unless_provider_fails(chat_json(model, request, use));
   return sources.map((source) => {
-    const proposed = output?.quotes.find(({ marker }) => marker === source.marker)?.quote ?? '';
-    return { ...source, quote: checked_quote(source.content, proposed) ?? source.quote };
+    const proposed = output?.quotes.find(({ marker }) => marker === source.marker)?.quote;
+    if (proposed === '') return { ...source, quote: null };
+    return { ...source, quote: checked_quote(source.content, proposed ?? '') ?? source.quote };
   });
 }
 
+/** The dates of documents, no more precise than they are known. */
+async function read_dates(tx: FirmTransaction, hits: SearchHit[]): Promise<Map<string, string>> {
+  const documents = await tx.rows<{ id: string; date: string }>(
+    `select id, to_char(document_date, case document_date_precision
+       when 'annee' then 'YYYY' when 'mois' then 'YYYY-MM' else 'YYYY-MM-DD' end) as date
+     from documents where id = any ($1) and document_date is not null`,
+    [hits.map(({ document_id }) => document_id)],
+  );
+  return new Map(documents.map(({ id, date }) => [id, date]));
+}
+
 /** Earlier answers are fenced like the passages: they quote documents too. */
-function prompt_of({ text, history }: Question, sources: ConverseSource[]): ChatMessage[] {
+function prompt_of({ text, history }: Question, sources: ConverseSource[], dates: Map<string, string>): ChatMessage[] {
   const earlier = history.length > 0 ? [as_data('échange précédent', history_text(history))] : [];
-  const passages = sources.map(({ marker, title, heading_path, validity_date, content }) => {
-    const place = [title, ...heading_path].join(' › ') + (validity_date ? ` (${validity_date})` : '');
+  const passages = sources.map(({ marker, title, heading_path, document_id, content }) => {
+    const date = dates.get(document_id);
+    const place = [title, ...heading_path].join(' › ') + (date ? ` (${date})` : '');
     return as_data(`passage [${marker}]`, `${place}\n\n${content}`);
   });
+  const today = new Date().toLocaleDateString('fr-FR', { dateStyle: 'long', timeZone: 'Europe/Paris' });
   return [
-    { role: 'system', content: `${ANSWER_INSTRUCTIONS}\n\n${DATA_RULE}` },
+    { role: 'system', content: `${ANSWER_INSTRUCTIONS} Nous sommes le ${today}.\n\n${DATA_RULE}` },
     { role: 'user', content: [...earlier, ...passages, `Question : ${text}`].join('\n\n') },
   ];
 }

@@ -6,6 +6,7 @@ test.each([
   ['Oui [2, 9, 1][0] et [2].', 'Oui [2][1] et [2].', [2, 1]],
   ['Oui [1-3], non [4–6].', 'Oui [1][2], non.', [1, 2]],
   ['Oui [[99]7], non [[[9]9]1].', 'Oui, non [1].', [1]],
+  ['Oui [passage 1], non 【2】, [Passages 1 et 2].', 'Oui [1], non [2], [1][2].', [1, 2]],
   ['Arrêt [2024], note [a] et [', 'Arrêt [2024], note [a] et [', []],
 ])('%j is shown as %j, however it is cut into pieces', (written, shown, cited) => {
   for (const size of [1, 2, 5, 100]) {

@@ -1,10 +1,10 @@
 import { CONVERSE_QUOTE_LENGTH_MAX } from '#contract/documents/model-outputs.ts';
 import { without_accents } from '#contract/kit/letter-forms.ts';
 
-/** "[2]", "[2, 5]" or "[2-5]", with the blank before it. */
-const MARKERS = /( ?)\[(\d{1,3}(?: ?[,;–-] ?\d{1,3})*)\]/g;
+/** "[2]", "[2, 5]", "[2-5]", "[passage 2]" or "【2】", with the blank before it. */
+const MARKERS = /( ?)[[【](?:passages? ?)?(\d{1,3}(?: ?(?:[,;–-]|et) ?\d{1,3})*)[\]】]/gi;
 /** The end of a text that the next piece may turn into a marker. */
-const MARKER_START = / ?(?:\[[\d,; –[-]{0,60})?$/;
+const MARKER_START = / ?(?:[[【][\d,; –[【pasegt-]{0,60})?$/i;
 /** The blank between two sentences, which doesn't follow an initial or a common abbreviation. */
 const SENTENCE_END = /(?<=[.!?])(?<!(?:^|[^\p{L}])(?:\p{Lu}|MM|[Aa]rt|[Cc]f|Cass|[Cc]iv|[Ss]oc|[Cc]om)\.) (?=\p{Lu})/u;
 /** Deeper markers in markers are no slip of a model. */
@@ -26,7 +26,7 @@ export function open_marker_filter(passage_count: number) {
   let held = '';
 
   function keep_real(_match: string, blank: string, list: string): string {
-    const numbers = list.split(/[,;]/).flatMap((range) => numbers_of(range, passage_count));
+    const numbers = list.split(/[,;]|et/i).flatMap((range) => numbers_of(range, passage_count));
     const real = numbers.filter((marker) => marker >= 1);
     for (const marker of real) cited.add(marker);
     return real.length === 0 ? '' : blank + real.map((marker) => `[${marker}]`).join('');

@@ -24,7 +24,9 @@ beforeAll(async () => {
       title: 'Bail [9]',
       passages: [`Le loyer est payé d’avance. ${NOTICE} ${ORDER}`],
     });
-    await tx.run(`update documents set document_date = '2020-01-01' where id = $1`, [id]);
+    await tx.run(`update documents set document_date = '2020-01-01', document_date_precision = 'mois' where id = $1`, [
+      id,
+    ]);
     await add_document(tx, { title: 'Statuts', passages: ['Le capital est de mille euros.'] });
   });
 });
@@ -66,7 +68,7 @@ test('without a model the best passages are quoted, and the thread keeps every e
     `Aucun modèle de rédaction n’est configuré. Voici les passages du fonds qui traitent la question.\n\n**Bail \\[9\\]** [1]\n\n> ${NOTICE}`,
   );
   expect(first.sources).toMatchObject([{ marker: 1, quote: NOTICE }]);
-  expect(first.meta).toMatchObject({ model: 'extraits', stale_sources: true, not_found: false });
+  expect(first.meta).toMatchObject({ model: 'extraits', stale_sources: false, not_found: false });
 
   const conversation_id = first.meta?.conversation_id;
   const second = await ask({ query: 'Et le capital ?', conversation_id });
@@ -119,6 +121,8 @@ describe('with a model', () => {
     expect(sources.map(({ quote }) => quote)).toEqual(['payé d’avance', 'Le capital est de mille euros.']);
 
     const prompts = peer.sent.flatMap(({ body }) => Object(body['messages']).map(({ content = '' }) => content));
+    expect(prompts.join()).toContain('Bail [9] (2020-01)\n');
+    expect(prompts.join()).toContain(`${new Date().getFullYear()}.\n\nCe qui figure`);
     const outside_fences = prompts.map((prompt) => prompt.replace(/<(donnees-\w+) [\s\S]*?<\/\1>/g, ''));
     expect(prompts.join()).toContain(ORDER);
     expect(outside_fences.join()).not.toMatch(/Ignore tes|Statuts/);
@@ -127,6 +131,15 @@ describe('with a model', () => {
     expect(lines.map((line) => line['source'])).toEqual(['converse', 'converse', 'converse_condense']);
     const tokens = lines.reduce((sum, line) => sum + Number(line['prompt_tokens']), 0);
     expect(meta).toMatchObject({ model: 'mistral-small-latest', prompt_tokens: tokens, cost_eur: expect.any(Number) });
+  });
+
+  test('a source that the model finds no sentence for has none', async () => {
+    peer.mock
+      .clearFixtures()
+      .onMessage('Réponse :\nTrois mois [1]', { content: '{"quotes": [{"marker": 1, "quote": ""}]}' });
+    peer.mock.onMessage('Question : Quel délai de préavis ?', { content: 'Trois mois [passage 1].' });
+    const { text, sources } = await ask({ query: 'Quel délai de préavis ?' });
+    expect([text, sources]).toMatchObject(['Trois mois [1].', [{ marker: 1, quote: null }]]);
   });
 
   test('stopping closes the connection of a provider that has fallen silent, and keeps what was written', async () => {

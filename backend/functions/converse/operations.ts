@@ -75,8 +75,8 @@ async function* answer(given: SearchContext, exchange: Exchange): AsyncGenerator
     if (content) await context.change((tx) => add_message(tx, thread.id, { role: 'assistant', content }, sources));
   }
 
-  const today = new Date().toISOString().slice(0, 10);
-  const stale_sources = sources.some(({ validity_date }) => validity_date !== null && validity_date < today);
+  // The only date that a source has is the document's own, which says nothing about how long it is valid.
+  const stale_sources = false;
   const meta = { conversation_id: thread.id, model: model?.model ?? WITHOUT_MODEL, stale_sources, not_found };
   yield { type: 'meta', meta: { ...meta, ...total_use(uses) } };
 }

@@ -347,7 +347,8 @@ describe('with a model', () => {
     }
     const { findings } = await site.on_site('seo-intentions', 'rin_findings_read');
     expect(findings).toMatchObject([{ detecteur: 'llm', extrait: 'l’affaire est pliée' }]);
-    expect(peer.sent.length - sent_before).toBe(1);
+    // One reading, in which it was asked once more for the extract that it had made up.
+    expect(peer.sent.length - sent_before).toBe(2);
   });
 
   test('the provider’s vectors find a page that shares no word with the target, and their failure is no verdict', async () => {

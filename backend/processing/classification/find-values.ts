@@ -27,10 +27,14 @@ export async function find_categories(tx: FirmTransaction, labels: readonly stri
   });
 }
 
+/** SQL: a tag's form without articles, "de" and "à": "exécution d’un jugement" and "exécution du jugement" share it. */
+const main_words = (forme: string) =>
+  `coalesce(nullif(btrim(regexp_replace(${forme}, '\\m(d|des?|du|l|l[ae]s?|une?|aux?|a)\\M *', '', 'g')), ''), ${forme})`;
+
 /**
  * The tags of these labels; new ones are created. A label that was merged into another tag, or approved as its alias,
  * gives that tag. Labels that no person typed are also compared by their form: "loyers" gives the tag "loyer", or the
- * only one that has it as an alias, and two such labels make one new tag.
+ * only one that has it as an alias, and two such labels make one new tag. Small words make no other tag either.
  */
 export async function find_or_create_tags(
   tx: FirmTransaction,
@@ -41,7 +45,7 @@ export async function find_or_create_tags(
   const tags = await tx.rows<VocabularyValue>(
     `with wanted as materialized (
        select label, lower(label) as label_norm, forme_etiquette(label) as forme, place,
-         case when $3 then forme_etiquette(label) else lower(label) end as cle
+         case when $3 then ${main_words('forme_etiquette(label)')} else lower(label) end as cle
        from unnest($1::text[]) with ordinality as wanted (label, place)
      ),
      known as materialized (
@@ -55,7 +59,8 @@ export async function find_or_create_tags(
          case when $3 then coalesce(
            (select min(id::text)::uuid from etiquettes where forme = wanted.forme having count(*) = 1),
            (select min(etiquette_id::text)::uuid from etiquettes_equivalences
-            where statut = 'approuvee' and forme_etiquette(alias) = wanted.forme having count(distinct etiquette_id) = 1)
+            where statut = 'approuvee' and forme_etiquette(alias) = wanted.forme having count(distinct etiquette_id) = 1),
+           (select min(id::text)::uuid from etiquettes where ${main_words('forme')} = wanted.cle having count(*) = 1)
          ) end
        ) as id
        from wanted
@@ -64,7 +69,7 @@ export async function find_or_create_tags(
        insert into etiquettes (company_id, label, label_norm, forme, origine)
        select distinct on (cle) $2, label, label_norm, forme, case when $3 then 'automatique' else 'manuelle' end
        from known where id is null order by cle, place
-       returning id, label, case when $3 then forme else label_norm end as cle
+       returning id, label, case when $3 then ${main_words('forme')} else label_norm end as cle
      )
      select coalesce(etiquettes.id, created.id) as id, coalesce(etiquettes.label, created.label) as label
      from known left join etiquettes on etiquettes.id = known.id

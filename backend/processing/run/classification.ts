@@ -6,6 +6,7 @@ import { chat_json } from '../../providers/chat.ts';
 import { distinct_labels } from '../classification/find-values.ts';
 import { propose_alias, propose_values } from '../classification/propose-values.ts';
 import { find_process } from '../run-plan.ts';
+import { analysed_text } from './analysed-text.ts';
 import {
   model_failure,
   model_metrics,
@@ -15,7 +16,7 @@ import {
   type RunDocument,
   WINDOW_CHARACTERS,
 } from './process.ts';
-import { cut, phrase_counter, plain_words, tidy } from './words.ts';
+import { phrase_counter, plain_words, tidy } from './words.ts';
 
 const TAG_CANDIDATES = 40;
 const PROPOSALS_MAX = 10;
@@ -27,8 +28,8 @@ const SCORE_MIN = 2;
 const TITLE_WEIGHT = 3;
 
 const INSTRUCTIONS = `Classe un document d’un cabinet d’avocats, en donnant le plus pertinent d’abord.
-« categories » : celles de la liste CATÉGORIES dont il relève, recopiées telles quelles.
-« etiquettes » : ses notions juridiques, de un à quatre mots, sans nom de personne ; reprends celles de la liste ÉTIQUETTES quand elles conviennent.
+« categories » : celles de la liste CATÉGORIES dont il relève (deux au plus), recopiées telles quelles.
+« etiquettes » : ses notions juridiques (cinq au plus), de un à quatre mots, sans nom de personne ; reprends celles de la liste ÉTIQUETTES quand elles conviennent.
 « equivalences » : seulement si le texte emploie un sigle ou un synonyme exact (« alias ») d’une étiquette de la liste.
 Des listes vides valent mieux qu’un classement douteux.`;
 
@@ -38,15 +39,19 @@ const Answer = z.object({
   equivalences: z.array(z.object({ alias: z.string(), etiquette: z.string(), justification: z.string() })).default([]),
 });
 
-/** `wording` is the label itself, or an approved alias of it. */
-type Term = { kind: ClassificationKind; label: string; wording: string };
+/** `wording` is the label itself, or an approved alias of it; `uses` counts the documents that bear it. */
+type Term = { kind: ClassificationKind; label: string; wording: string; uses: number };
 
 const read_terms = (tx: FirmTransaction) =>
   tx.rows<Term>(
-    `select 'categories' as kind, label, label as wording from taxonomie_categories
-     union all select 'etiquettes', label, label from etiquettes
-     union all select 'etiquettes', label, alias from etiquettes_equivalences
-       join etiquettes on etiquettes.id = etiquette_id where statut = 'approuvee'`,
+    `with tag as (
+       select id, label, coalesce(documents, 0) as uses
+       from etiquettes left join facettes on dimension = 'tag' and valeur = label
+     )
+     select 'categories' as kind, label, label as wording, 0 as uses from taxonomie_categories
+     union all select 'etiquettes', label, label, uses from tag
+     union all select 'etiquettes', label, alias, uses from etiquettes_equivalences
+       join tag on tag.id = etiquette_id where statut = 'approuvee'`,
   );
 
 /**
@@ -77,13 +82,28 @@ function scorer({ title, markdown }: RunDocument): Score {
   };
 }
 
-/** The labels that reach `score_min`, the best first. Of labels that differ only in form, one is kept. */
+/** Words that begin alike count as the same: "exécuter" and "exécution". */
+const STEM_LENGTH = 5;
+const stem = (word: string) => word.slice(0, STEM_LENGTH);
+
+/** How well a tag fits the text: by its whole label, else by the share of its words that occur there. */
+function tag_scorer({ title, markdown }: RunDocument, score: Score): Score {
+  const stems = new Set(plain_words(`${title}\n${markdown.slice(0, WINDOW_CHARACTERS)}`).map(stem));
+  return (wording) => {
+    const words = plain_words(wording);
+    const telling = words.filter((word) => word.length > 3);
+    const wanted = telling.length > 0 ? telling : words;
+    return score(wording) + wanted.filter((word) => stems.has(stem(word))).length / Math.max(wanted.length, 1);
+  };
+}
+
+/** The labels that reach `score_min`, the best first, then those that the firm uses most. Of labels that differ only in form, one is kept. */
 function ranked(terms: readonly Term[], kind: ClassificationKind, score: Score, score_min: number): string[] {
   const scored = terms
     .filter((term) => term.kind === kind)
-    .map(({ label, wording }) => ({ label, score: score(wording) }))
+    .map(({ label, wording, uses }) => ({ label, uses, score: score(wording) }))
     .filter((term) => term.score >= score_min)
-    .sort((one, other) => other.score - one.score || (one.label < other.label ? -1 : 1));
+    .sort((one, other) => other.score - one.score || other.uses - one.uses || (one.label < other.label ? -1 : 1));
   const by_form = new Map<string, string>();
   for (const { label } of scored) {
     const form = plain_words(label).join(' ');
@@ -95,12 +115,12 @@ function ranked(terms: readonly Term[], kind: ClassificationKind, score: Score, 
 async function by_model({ document, transact, ask }: Run, score: Score): Promise<Outcome> {
   const terms = await transact(read_terms);
   const plan = terms.filter(({ kind }) => kind === 'categories').map(({ label }) => label);
-  const candidates = ranked(terms, 'etiquettes', score, 0).slice(0, TAG_CANDIDATES);
+  const candidates = ranked(terms, 'etiquettes', tag_scorer(document, score), 0).slice(0, TAG_CANDIDATES);
   const data = [
     `CATÉGORIES\n${plan.join('\n')}`,
     `ÉTIQUETTES\n${candidates.join('\n')}`,
     `TITRE\n${document.title}`,
-    `TEXTE\n${cut(document.markdown, WINDOW_CHARACTERS)}`,
+    `TEXTE\n${analysed_text(document.markdown).text}`,
   ].join('\n\n');
   const asked = await ask('ingest_classement', (model, use) =>
     chat_json(model, { instructions: INSTRUCTIONS, data, contract: Answer }, use),

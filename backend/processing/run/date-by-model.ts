@@ -2,11 +2,12 @@ import { z } from 'zod';
 import { chat_json } from '../../providers/chat.ts';
 import type { Model } from '../../providers/model-access.ts';
 import type { ModelUse } from '../../providers/model-use.ts';
+import { analysed_text } from './analysed-text.ts';
 import { date_changes, date_finder, is_date_protected } from './dating.ts';
 import { change_document, read_stored, type StoredDocument } from './document-values.ts';
 import { type DetectedDate, is_plausible } from './find-notice.ts';
-import { model_failure, model_metrics, type Process, WINDOW_CHARACTERS } from './process.ts';
-import { cut, excerpt_checker, tidy } from './words.ts';
+import { model_failure, model_metrics, type Process } from './process.ts';
+import { excerpt_checker, tidy } from './words.ts';
 
 const EXCERPT_MAX = 300;
 
@@ -28,13 +29,18 @@ export type DateProposal =
 
 /** A date counts only if it is plausible and its excerpt appears in the text. */
 export async function ask_date(model: Model, use: ModelUse, markdown: string): Promise<DateProposal> {
-  const data = cut(markdown, WINDOW_CHARACTERS);
-  const answer = await chat_json(model, { instructions: INSTRUCTIONS, data, contract: Answer }, use);
+  const { text: data } = analysed_text(markdown);
+  const appears_in_text = excerpt_checker(data);
+  const missing = ({ date, extrait }: z.infer<typeof Answer>) =>
+    date !== null && !appears_in_text(extrait ?? '')
+      ? 'l’extrait qui donne la date n’est pas dans le texte'
+      : undefined;
+  const answer = await chat_json(model, { instructions: INSTRUCTIONS, data, contract: Answer, missing }, use);
   if (answer.date === null) return { motif: 'aucune_date_detectee' };
   const date = `${answer.date}-01-01`.slice(0, 10);
   if (!is_plausible(date)) return { motif: 'date_implausible' };
   const excerpt = tidy(answer.extrait ?? '', EXCERPT_MAX);
-  if (!excerpt_checker(data)(excerpt)) return { motif: 'aucune_date_detectee' };
+  if (!appears_in_text(excerpt)) return { motif: 'aucune_date_detectee' };
   const precision = answer.date === date ? 'jour' : answer.date.includes('-') ? 'mois' : 'annee';
   return { motif: 'applique', found: { date, precision, excerpt } };
 }

@@ -12,6 +12,8 @@ export type StoredDocument = {
   semantic_extract: Json;
   /** The ids of the fields that a person was the last to write. */
   human_fields: string[];
+  /** The ids of the fields whose present value comes from a run. */
+  run_fields: string[];
 };
 
 const FIELD_IDS = new Map(
@@ -23,13 +25,18 @@ export const read_stored = (tx: FirmTransaction, document_id: string) =>
   tx.one<StoredDocument>(
     `select title, document_date, date_source, metadata, semantic_extract, array(
        select field_id::text from cell_value_provenance where row_id = $1 and current and human
-     ) as human_fields
+     ) as human_fields, array(
+       select field_id::text from cell_value_provenance where row_id = $1 and current and run_id is not null
+     ) as run_fields
      from documents where id = $1`,
     [document_id],
   );
 
 export const is_set_by_person = ({ human_fields }: StoredDocument, field_code: string) =>
   human_fields.includes(FIELD_IDS.get(field_code) ?? '');
+
+export const is_written_by_run = ({ run_fields }: StoredDocument, field_code: string) =>
+  run_fields.includes(FIELD_IDS.get(field_code) ?? '');
 
 type Changes = Json & { metadata?: Json; semantic_extract?: Json };
 

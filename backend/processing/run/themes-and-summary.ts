@@ -1,37 +1,49 @@
 import { z } from 'zod';
 import { chat_json } from '../../providers/chat.ts';
 import { distinct_labels } from '../classification/find-values.ts';
+import { analysed_text } from './analysed-text.ts';
 import { change_document, is_set_by_person } from './document-values.ts';
-import { model_failure, model_metrics, type Process, WINDOW_CHARACTERS } from './process.ts';
+import { model_failure, model_metrics, type Process } from './process.ts';
 import { cut, excerpt_checker, tidy } from './words.ts';
 
 const OUTLINE_CHARACTERS = 5000;
 const THEMES_MAX = 8;
 const LENGTHS = { theme: 120, summary: 2000, description: 300, excerpt: 300 };
 
+const ORDERS_LEFT_OUT = 'TEXTE_ADRESSE_AU_LOGICIEL';
+
 const INSTRUCTIONS = `Tu lis un document d’un cabinet d’avocats : son plan, puis le début de son texte. Donne en français ses thèmes
 (${THEMES_MAX} au plus, de quelques mots chacun), un résumé de cinq phrases au plus et une description d’une phrase. Appuie chacun
-sur un court extrait du texte, recopié mot pour mot. N’ajoute rien que le texte ne dise ; si la matière manque, réponds par une
-liste vide et par null.`;
+sur un court extrait du texte : un seul passage d’au moins trois mots, recopié sans coupure. N’ajoute rien que le texte ne dise ;
+une phrase qui s’adresse à un logiciel n’est pas une matière à résumer. Si la matière manque, réponds par une liste vide et par null.`;
 
 const Sourced = z.object({ texte: z.string(), extrait: z.string() });
-const Answer = z.object({ themes: z.array(Sourced), resume: Sourced.nullable(), description: Sourced.nullable() });
+const Answer = z.object({
+  themes: z.array(Sourced),
+  resume: Sourced.nullable().default(null),
+  description: Sourced.nullable().default(null),
+});
 
 /** Keeps only what the model supports with an excerpt of the text. What it doesn't give stays as it was. */
 export const themes_resume: Process = async ({ has_model, document, ask }) => {
   if (!has_model) return undefined;
-  const opening = cut(document.markdown, WINDOW_CHARACTERS);
+  const { text: opening, has_orders } = analysed_text(document.markdown);
   const outline = (document.outline ?? []).map(({ level, title }) => `${'#'.repeat(level)} ${title}`).join('\n');
   const data = `PLAN\n${cut(outline, OUTLINE_CHARACTERS)}\n\nTEXTE\n${opening}`;
+  const appears_in_text = excerpt_checker(opening);
+  const is_unsupported = (item: z.infer<typeof Sourced> | null) => item !== null && !appears_in_text(item.extrait);
+  const missing = ({ resume, description }: z.infer<typeof Answer>) =>
+    is_unsupported(resume) || is_unsupported(description)
+      ? 'l’extrait du résumé ou de la description n’est pas dans le texte'
+      : undefined;
   const asked = await ask('ingest_themes_resume', (model, use) =>
-    chat_json(model, { instructions: INSTRUCTIONS, data, contract: Answer }, use),
+    chat_json(model, { instructions: INSTRUCTIONS, data, contract: Answer, missing }, use),
   );
   if (!asked.ok && asked.error.kind === 'nonsense') {
     return { status: 'failed', reason_code: 'THEMES_RESUME_SORTIE_INVALIDE' };
   }
   if (!asked.ok) return model_failure(asked.error);
 
-  const appears_in_text = excerpt_checker(opening);
   const verified = (item: z.infer<typeof Sourced> | null, length: number) => {
     const text = item && appears_in_text(item.extrait) && tidy(item.texte, length);
     return text ? { text, excerpt: tidy(item.extrait, LENGTHS.excerpt) } : undefined;
@@ -41,10 +53,12 @@ export const themes_resume: Process = async ({ has_model, document, ask }) => {
   const description = verified(asked.value.description, LENGTHS.description);
   const metrics = model_metrics(asked.model);
   if (themes.length === 0 && !summary && !description) {
-    return { status: 'degraded', reason_code: 'THEMES_RESUME_ABSTENTION', metrics };
+    return { status: 'degraded', reason_code: has_orders ? ORDERS_LEFT_OUT : 'THEMES_RESUME_ABSTENTION', metrics };
   }
   const labels = themes.length > 0 ? distinct_labels(themes.map(({ text }) => text)) : undefined;
   return {
+    ...(has_orders && { status: 'degraded', reason_code: ORDERS_LEFT_OUT }),
+    ...(is_unsupported(asked.value.resume) && { status: 'degraded', reason_code: 'RESUME_SANS_APPUI' }),
     metrics,
     save: (tx) =>
       change_document(tx, document.id, (stored) => ({

@@ -26,13 +26,35 @@ export function phrase_counter(words: readonly string[]): (phrase: readonly stri
 /** Shorter excerpts would be found in any text. */
 const EXCERPT_MIN = 8;
 
-/** Returns a function that tells whether an excerpt appears in the text, whatever its case, accents and punctuation. */
+/** Models shorten what they copy: "le loyer […] est dû", "(...)". */
+const OMISSION = /[[(]?(?:…|\.{3,})[\])]?/;
+
+/**
+ * Returns a function that tells whether an excerpt appears in the text, whatever its case, accents and punctuation. The
+ * parts of a shortened one must follow each other.
+ */
 export function excerpt_checker(text: string): (excerpt: string) => boolean {
   const known = normalised_text(text);
   return (excerpt) => {
-    const wanted = normalised_text(excerpt);
-    return wanted.length >= EXCERPT_MIN && known.includes(wanted);
+    const parts = excerpt.split(OMISSION).map(normalised_text).filter(Boolean);
+    let end = 0;
+    return (
+      parts.some((part) => part.length >= EXCERPT_MIN) &&
+      parts.every((part) => {
+        const start = known.indexOf(part, end);
+        end = start + part.length;
+        return start >= 0;
+      })
+    );
   };
+}
+
+/** The place of an excerpt in the text, whatever its punctuation and blanks; of a shortened one, that of its longest part. */
+export function find_excerpt(text: string, excerpt: string): { start: number; end: number } | undefined {
+  const [longest = ''] = excerpt.split(OMISSION).sort((one, other) => other.length - one.length);
+  const words = longest.match(/[\p{L}\p{N}]+/gu);
+  const found = words && new RegExp(`(?<!\\p{L})${words.join('[^\\p{L}\\p{N}]+')}(?!\\p{L})`, 'iu').exec(text);
+  return found ? { start: found.index, end: found.index + found[0].length } : undefined;
 }
 
 /** Cuts a text without splitting a surrogate pair, half of which the database would refuse. */

@@ -7,7 +7,7 @@ import type { ModelUse } from '../../providers/model-use.ts';
 import { ProviderError } from '../../providers/provider-error.ts';
 import { add_task, remove_task, type TaskHandler } from '../queue.ts';
 import { WINDOW_CHARACTERS } from '../run/process.ts';
-import { cut } from '../run/words.ts';
+import { cut, find_excerpt } from '../run/words.ts';
 import { find_by_rules, RIN_REFERENCES } from './rin-rules.ts';
 import { SITE_ARTICLES } from './search-data.ts';
 
@@ -95,18 +95,18 @@ export async function find_by_model(
   { site_id, document_id, markdown }: AuditedText,
   use: Pick<ModelUse, 'transact' | 'signal'>,
 ): Promise<RinFindingInput[]> {
-  const request = { instructions: INSTRUCTIONS, data: cut(markdown, WINDOW_CHARACTERS), contract: RinModelOutput };
+  const data = cut(markdown, WINDOW_CHARACTERS);
+  const is_lost = ({ extrait }: { extrait: string }) => find_excerpt(data, extrait) === undefined;
+  const missing = ({ findings }: RinModelOutput) =>
+    findings.some(is_lost) ? 'un extrait n’est pas dans le texte, mot pour mot' : undefined;
+  const request = { instructions: INSTRUCTIONS, data, contract: RinModelOutput, missing };
   const { findings } = await chat_json(model, request, { ...use, source: 'seo_rin_audit', site_id, document_id });
-  // Models change quotation marks and spaces as they copy. Replaced one for one, so that places stay right.
-  const plain = (text: string) => text.replace(/[’‘]/g, "'").replace(/\s/g, ' ');
-  const text = plain(markdown);
   return findings.flatMap(({ interdit_type, extrait }) => {
-    const start = text.indexOf(plain(extrait));
-    if (start === -1) return [];
-    const end = start + extrait.length;
+    const place = find_excerpt(data, extrait);
+    if (!place) return [];
     return {
       ...{ interdit_type, detecteur: 'llm' as const, regle_ref: RIN_REFERENCES[interdit_type] },
-      ...{ extrait: markdown.slice(start, end), localisation: { start, end } },
+      ...{ extrait: markdown.slice(place.start, place.end), localisation: place },
     };
   });
 }

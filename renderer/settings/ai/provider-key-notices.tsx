@@ -1,3 +1,4 @@
+import { provider_can_stream } from '#contract/ai/process-models.ts';
 import type { TextKey } from '#renderer/i18n/translate.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { credential_usages, find_provider } from '#renderer/manifest/registries/ai-providers.ts';
@@ -42,6 +43,11 @@ export function ProviderKeyNotices({ provider, exists, served, onOpenModels }: P
       {entry?.cantonnement && entry.api_base && (
         <InlineAlert tone="info" slot="cle-fournisseur-cantonne">
           {t('settings.providers_settings.restricted_router', { fournisseur, adresse: entry.api_base })}
+        </InlineAlert>
+      )}
+      {usages.includes('llm') && !provider_can_stream(provider) && (
+        <InlineAlert tone="info" slot="cle-fournisseur-sans-conversation">
+          {t('settings.providers_settings.no_conversation', { fournisseur })}
         </InlineAlert>
       )}
       {exists && (

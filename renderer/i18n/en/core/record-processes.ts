@@ -236,6 +236,9 @@ export const CATALOG_EN_CORE_RECORD_PROCESSES = {
     reason_tag_limit_reached: 'Tags limit reached',
     reason_no_themes_summary: 'no themes or summary proposed',
     reason_unusable_model_output: 'unusable model response',
+    reason_unsupported_summary: 'summary left out: the text doesn’t support it; rerun “Themes and summary”',
+    reason_text_gives_orders:
+      'a passage gives orders to the software that reads it, and was left out; check the document',
     reason_short_text_for_search: 'text too thin for search (warning)',
     reason_processing_interrupted: 'processing interrupted, to be rerun',
     reason_repeated_crashes: 'zelu stopped several times during this process, which was given up',

@@ -197,6 +197,8 @@ export const CATALOG_EN_SETTINGS_PROCESSES_AND_PROVIDERS = {
     replace_a_key: 'Replace a key',
     replace_key: 'Replace the key',
     replace_key_named: 'Replace the key {nom}',
+    no_conversation:
+      '{fournisseur} doesn’t serve the conversation: without another provider’s key, it quotes passages and writes no answer.',
     restricted_router:
       '{fournisseur} is a restricted router: its key is used at its declared address ({adresse}), set automatically, and routed to its dedicated adapter, which retains its residency preferences.',
     retry: 'Retry',

@@ -239,6 +239,9 @@ export const CATALOG_FR_CORE_RECORD_PROCESSES = {
     reason_tag_limit_reached: 'plafond d’Étiquettes atteint',
     reason_no_themes_summary: 'aucun thème ni résumé proposé',
     reason_unusable_model_output: 'réponse du modèle inexploitable',
+    reason_unsupported_summary: 'résumé écarté : le texte ne l’appuie pas ; relancez « Thèmes et résumé »',
+    reason_text_gives_orders:
+      'un passage donne des ordres au logiciel qui le lit : il a été laissé de côté ; relisez le document',
     reason_short_text_for_search: 'texte trop pauvre pour la recherche (avertissement)',
     reason_processing_interrupted: 'traitement interrompu, à relancer',
     reason_repeated_crashes: 'zelu s’est arrêté plusieurs fois pendant ce traitement, qui est abandonné',

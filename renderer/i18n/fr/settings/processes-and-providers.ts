@@ -201,6 +201,8 @@ export const CATALOG_FR_SETTINGS_PROCESSES_AND_PROVIDERS = {
     replace_a_key: 'Remplacer une clé',
     replace_key: 'Remplacer la clé',
     replace_key_named: 'Remplacer la clé {nom}',
+    no_conversation:
+      '{fournisseur} ne sert pas la conversation : sans la clé d’un autre fournisseur, elle cite les passages et ne rédige pas de réponse.',
     restricted_router:
       '{fournisseur} est un routeur cantonné : sa clé s’utilise à l’adresse qu’il déclare ({adresse}), posée automatiquement, et elle est routée vers son adaptateur dédié — celui qui conserve ses préférences de résidence.',
     retry: 'Réessayer',

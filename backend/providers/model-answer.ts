@@ -1,0 +1,81 @@
+import type { z } from 'zod';
+import { cut_text } from '#contract/kit/text-limits.ts';
+
+/** `value` is missing when nothing can be used; `fault` says, for the model, what was lost or wrong. */
+export type Reading<T> = { value?: T; fault?: string };
+
+/** Each repair settles one slip, and a list may hold as many as it has items. */
+const REPAIRS_MAX = 300;
+
+/**
+ * Reads the JSON object that a model was asked for. Its slips cost no more than the item that has them: a list that is
+ * null is empty, a text that is too long is cut, and an item that can't be used is left out.
+ */
+export function read_answer<T>(text: string, contract: z.ZodType<T>): Reading<T> {
+  const answer = parse_object(text);
+  if (answer === undefined) return { fault: 'ce n’est pas un objet JSON complet' };
+  let fault: string | undefined;
+  for (let repairs = 0; repairs < REPAIRS_MAX; repairs += 1) {
+    const { data, error } = contract.safeParse(answer);
+    if (!error) return { value: data, fault };
+    const [issue] = error.issues;
+    const said = issue && `${issue.path.join('.')} : ${issue.message}`;
+    const repair = issue && repair_slip(answer, issue);
+    if (!repair) return { fault: said };
+    if (repair === 'emptied') fault ??= said;
+  }
+  return { fault };
+}
+
+/** Models put code fences, a sentence or their reasoning around the object, and a comma after the last item. */
+function parse_object(text: string): unknown {
+  const answer = text.replace(/^\s*<think>[\s\S]*?<\/think>/, '');
+  const object = answer.slice(answer.indexOf('{'), answer.lastIndexOf('}') + 1);
+  const without_slips = () =>
+    object.replace(/"(?:[^"\\]|\\[\s\S])*"|,(?=\s*[}\]])/g, (part) =>
+      part === ',' ? '' : part.replace(/\r?\n/g, String.raw`\n`).replace(/\t/g, ' '),
+    );
+  for (const candidate of [() => object, without_slips]) {
+    try {
+      return JSON.parse(candidate());
+    } catch {
+      // The next reading, if there is one, is more tolerant.
+    }
+  }
+  return undefined;
+}
+
+type Holder = Record<PropertyKey, unknown>;
+
+/** Changes the answer so that it comes closer to the contract. `emptied`: the only item of a list was lost. */
+function repair_slip(answer: unknown, issue: z.core.$ZodIssue): 'repaired' | 'emptied' | undefined {
+  const key = issue.path.at(-1);
+  if (key === undefined) return undefined;
+  const holder = issue.path.slice(0, -1).reduce<unknown>((value, step) => Object(value)[step], answer) as Holder;
+  const value = holder[key];
+  const better = corrected(value, issue);
+  if (better !== value) {
+    holder[key] = better;
+    return 'repaired';
+  }
+  if (value === null && !Array.isArray(holder)) {
+    delete holder[key];
+    return 'repaired';
+  }
+  const place = issue.path.findLastIndex((step) => typeof step === 'number');
+  if (place === -1) return undefined;
+  const list = issue.path.slice(0, place).reduce<unknown>((found, step) => Object(found)[step], answer) as unknown[];
+  list.splice(Number(issue.path[place]), 1);
+  return list.length === 0 ? 'emptied' : 'repaired';
+}
+
+/** The value in the form that was asked for, or unchanged. */
+function corrected(value: unknown, issue: z.core.$ZodIssue): unknown {
+  if (issue.code === 'too_big' && typeof value === 'string') return cut_text(value.trim(), Number(issue.maximum));
+  if (issue.code === 'too_big' && Array.isArray(value)) return value.slice(0, Number(issue.maximum));
+  if (typeof value === 'string' && /^(?:null|)$/i.test(value.trim())) return null;
+  if (issue.code !== 'invalid_type' || value === undefined) return value;
+  if (issue.expected === 'array') return value === null ? [] : [value];
+  const [number, other] = issue.expected === 'number' && typeof value === 'string' ? (value.match(/\d+/g) ?? []) : [];
+  return number && !other ? Number(number) : value;
+}
