@@ -83,7 +83,9 @@ function useTyping<Control extends TextControl>({ cell, edit }: CellInputProps, 
     const control = event.currentTarget;
     if (event.nativeEvent.isComposing) return;
     if (event.key === 'Escape') {
-      reset(stored);
+      // What a form already holds stays, and is still checked when the field is left.
+      if (live && !control.validity.badInput) set_fault(undefined);
+      else reset(stored);
       edit.cancel();
       onDone?.();
     } else if (event.key === 'Enter' && control instanceof HTMLInputElement) {
@@ -109,6 +111,12 @@ function useTyping<Control extends TextControl>({ cell, edit }: CellInputProps, 
     onInput: handle_input,
     onKeyDown: handle_key,
     onBlur: (event: FocusEvent<TextControl>) => confirm(event.currentTarget),
+    onInvalid: (event: SyntheticEvent<TextControl>) => {
+      if (!fault) return;
+      // The note already says what the browser's bubble would.
+      event.preventDefault();
+      event.currentTarget.focus();
+    },
   };
   const note = fault && <OpenTooltip onClose={() => {}}>{fault}</OpenTooltip>;
   return { attributes, note };

@@ -107,7 +107,8 @@ function ReadBox({ cell, edit }: CellInputProps) {
   const Glyph = is_list ? Icon.Plus : Icon.Pencil;
   const notice = noticed ? undefined : () => set_noticed(true);
   const edit_on_press = (event: MouseEvent) => {
-    if (comes_from_control(event) || has_text_selection()) return;
+    // The second click of a double one opens the row.
+    if (event.detail > 1 || comes_from_control(event) || has_text_selection()) return;
     // The press also selects the row, which must know that it isn't a press on the row alone.
     event.preventDefault();
     edit.begin();

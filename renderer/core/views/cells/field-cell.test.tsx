@@ -177,6 +177,15 @@ test.each(['010120266', '010126', '0101'])(
   },
 );
 
+test('in a form, Escape does not make a short year pass', async () => {
+  await show('date', { value: null, place: 'form' });
+  const input = page.getByLabelText('Champ');
+  await input.click();
+  await userEvent.keyboard('010126{Escape}');
+  await click_outside();
+  await expect.element(input).toHaveAttribute('aria-invalid', 'true');
+});
+
 test('a letter typed on the button of a list opens its editor with that letter', async () => {
   const { committed } = await show('text_array', { value: [], place: 'form' });
   await userEvent.tab();

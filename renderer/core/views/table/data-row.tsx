@@ -125,7 +125,8 @@ export const DataRow = memo(function DataRow(props: DataRowProps) {
       // A press focuses the row, so that Enter then opens it.
       tabIndex={controls.can_open ? -1 : undefined}
       onClick={controls.can_preview ? press : undefined}
-      onDoubleClick={controls.can_open ? open : undefined}
+      // The first click may have opened an editor that the second press closes: the browser then sends no double click.
+      onMouseUp={controls.can_open ? (event) => event.button === 0 && event.detail === 2 && open(event) : undefined}
       onKeyDown={controls.can_open ? (event) => event.key === 'Enter' && open(event) : undefined}
       onPointerEnter={() => events.enter(row)}
       onPointerLeave={() => events.leave(row)}

@@ -165,6 +165,10 @@ test('a press selects the row under any text, a double click or Enter opens it u
   await see_rows('c', '[aria-current]');
   await page.getByRole('textbox', { name: 'Modifier Ville' }).dblClick();
   expect(opened()).toHaveLength(2);
+  await userEvent.keyboard('{Escape}');
+  await page.getByText('Brest').last().dblClick();
+  expect(opened()).toEqual(['b', 'long', 'd']);
+  expect(all('[role="dialog"]')).toEqual([]);
 });
 
 test('groups fold, and only displayed rows are reported, when their ids or statuses change', async () => {

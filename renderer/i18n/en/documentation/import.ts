@@ -107,7 +107,7 @@ export const CATALOG_EN_DOCUMENTATION_IMPORT = {
     tag_too_long:
       '“{title}”: the tag “{tag}” is longer than the {max} characters accepted here. Remove it; you can add it on the document’s sheet afterwards.',
     date_implausible:
-      'Implausible document date ({date}): enter a date between {min} and {max}, or leave the field empty.',
+      '“{title}”: implausible document date ({date}). Enter a date between {min} and {max}, or leave the field empty.',
     category_cap: {
       one: 'At most {count} category per document (firm cap): {chosen} selected. Remove some before sending.',
       other: 'At most {count} categories per document (firm cap): {chosen} selected. Remove some before sending.',

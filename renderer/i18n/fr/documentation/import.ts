@@ -108,7 +108,7 @@ export const CATALOG_FR_DOCUMENTATION_IMPORT = {
     tag_too_long:
       '« {title} » : l’étiquette « {tag} » dépasse les {max} caractères admis ici. Retirez-la ; vous pourrez la poser ensuite sur la fiche du document.',
     date_implausible:
-      'Date du document invraisemblable ({date}) : saisissez une date entre {min} et {max}, ou laissez le champ vide.',
+      '« {title} » : date du document invraisemblable ({date}). Saisissez une date entre {min} et {max}, ou laissez le champ vide.',
     category_cap: {
       one: "Au plus {count} Catégorie par document (plafond réglé par le cabinet) : {chosen} choisies. Retirez-en avant l'envoi.",
       other:

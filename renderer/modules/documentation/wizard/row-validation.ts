@@ -39,7 +39,7 @@ export function build_ingest_row(
   const titre = value_text(values.title).trim();
   const tags = text_values(values.tags);
   check_categories(categories_primary, rules);
-  check_date(document_date);
+  check_date(document_date, titre);
   check_lengths(titre, rules.held_tags && same_list(tags, rules.held_tags) ? [] : tags);
   return {
     ...row,
@@ -66,9 +66,9 @@ function check_lengths(title: string, tags: readonly string[]): void {
   if (tag) throw new Error(translate('documentation.ingest_wizard.tag_too_long', { tag, title, max: TAG_LABEL_MAX }));
 }
 
-function check_date(date: string): void {
+function check_date(date: string, title: string): void {
   if (date === '') return;
   const [min, max] = [DOCUMENT_DATE_MIN, document_date_max()];
   if (is_full_date(date) && date >= min && date <= max) return;
-  throw new Error(translate('documentation.ingest_wizard.date_implausible', { date, min, max }));
+  throw new Error(translate('documentation.ingest_wizard.date_implausible', { title, date, min, max }));
 }

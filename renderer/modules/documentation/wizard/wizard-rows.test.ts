@@ -80,7 +80,7 @@ test.each([
 });
 
 test.each([
-  [{ document_date: '2024-02-30' }, /invraisemblable/],
+  [{ title: 'Bail', document_date: '2024-02-30' }, /« Bail ».+invraisemblable/],
   [{ document_date: '1799-12-31' }, /invraisemblable/],
   [{ document_date: '2999-01-01' }, /invraisemblable/],
   [{ categories_primary: ['a', 'b', 'c'] }, /Au plus 2 .+ 3 choisies/],
