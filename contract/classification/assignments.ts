@@ -231,6 +231,8 @@ export const ClassificationDataRequest = z.discriminatedUnion('projection', [
   closed(() => ({ projection: z.literal('usage'), dimension: z.enum(['category', 'tag']), offset: COUNT.max(20_000) })),
   /** One row, `record_count`: the records with this category that `usage` leaves out, such as trashed documents. */
   closed(() => ({ projection: z.literal('other_records'), category_id: UUID })),
+  /** The labels that categories had when records were classified, where they differ from today's: `id`, `label`. */
+  closed(() => ({ projection: z.literal('former_labels') })),
   /** The nodes that have a tag: `noeud_id`. */
   closed(() => ({
     projection: z.literal('tag_nodes'),

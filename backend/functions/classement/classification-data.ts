@@ -29,6 +29,13 @@ export const classification_data = define_operation({
            and not exists (select from documents where documents.id = noeud_id and deleted_at is null)`,
         [request.category_id],
       );
+    case 'former_labels':
+      return tx.rows(
+        `select distinct category.id, libelle as label
+         from classement_categories join taxonomie_categories as category on category.id = categorie_id
+         where recu_id is null and libelle <> category.label order by 1, 2 limit $1`,
+        [ROWS_MAX],
+      );
     case 'tag_nodes':
       return read_tag_nodes(tx, request);
     case 'document_page':

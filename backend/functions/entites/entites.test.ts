@@ -39,6 +39,21 @@ test.each([
   expect(salute(sender, recipient, title, civility)).toEqual({ formule, precision });
 });
 
+test('a value whose condition no longer holds is kept, but not listed', async () => {
+  const noeud_id = await create('personne_morale', { denomination: 'Reprise', etat_administratif: 'cesse' });
+  const set = (attribut_code: string, valeur: string) => call('modifier-attribut', { noeud_id, attribut_code, valeur });
+  const listed = async () => {
+    const codes = ['etat_administratif', 'date_cessation'];
+    const body = { natures: ['personne_morale'], codes, limit: 100, after_updated_at: null, after_noeud_id: null };
+    const { data } = await client.functions.invoke('notebook/generated-entities', { body });
+    return data.find((row: { noeud_id: string }) => row.noeud_id === noeud_id)?.attributs;
+  };
+  await set('date_cessation', '2025-01-31');
+  expect(await listed()).toEqual({ etat_administratif: 'cesse', date_cessation: '2025-01-31' });
+  await set('etat_administratif', 'actif');
+  expect(await listed()).toEqual({ etat_administratif: 'actif', date_cessation: null });
+});
+
 test('a record keeps the legal system that it is given, and its country suggests another', async () => {
   const noeud_id = await create('personne_morale', { denomination: 'Roux', siren: '552100554', pays: 'fr' });
   expect(await call('legal-system-proposal', { noeud_id })).toEqual({ proposal: null });

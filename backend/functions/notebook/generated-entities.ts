@@ -1,6 +1,9 @@
 import { GENERATED_ENTITIES_CALL, type GeneratedEntityRow } from '#contract/directory/entity-listing.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
+import { type ProfileAttribute, read_profile } from '../../database/vocabulary/attribute-profile.ts';
+import { legal_system_chain, legal_system_of } from '../../database/vocabulary/legal-systems.ts';
 import { define_operation } from '../../http/operation.ts';
+import { applies } from '../entites/attribute-values.ts';
 
 /** How many values of one attribute a row returns; the row also gives their total. */
 const VALUES_SHOWN = 50;
@@ -13,11 +16,18 @@ type ListedAttribute = {
   cardinalite: 'unique' | 'multiple';
   stockage: 'payload' | 'coordonnee' | 'identifiant' | 'name_variant';
 };
-type NodeRow = Omit<GeneratedEntityRow, 'attributs'> & { payload: Record<string, unknown> };
+type NodeRow = Omit<GeneratedEntityRow, 'attributs'> & {
+  type_id: string;
+  legal_system: string | null;
+  payload: Record<string, unknown>;
+};
 /** Values stored in side tables, by record and attribute. */
 type SideValues = Map<string, { valeurs: unknown[]; total: number }>;
 
-/** Lists the records of some natures, one window at a time. Never returns sensitive values. */
+/**
+ * Lists the records of some natures, one window at a time. Never returns sensitive values, nor those whose condition no
+ * longer holds, such as the closing date of a company that is active again.
+ */
 export const generated_entities = define_operation({
   ...GENERATED_ENTITIES_CALL,
   rights: 'member',
@@ -25,7 +35,7 @@ export const generated_entities = define_operation({
 }).run(async ({ request: { natures, codes, limit, after_updated_at, after_noeud_id }, tx }) => {
   // Nature by nature, so that each window begins where the last one ended in the index.
   const rows = await tx.rows<NodeRow>(
-    `select node.id as noeud_id, type.code as nature, statut, node.created_at, updated_at, payload
+    `select node.id as noeud_id, type.code as nature, statut, node.created_at, updated_at, type_id, legal_system, payload
      from types_entites as type, lateral (
        select * from noeuds
        where type_id = type.id and deleted_at is null and (updated_at, id) > ($2::timestamptz, $3::uuid)
@@ -40,13 +50,43 @@ export const generated_entities = define_operation({
     [codes],
   );
   const beside = await read_side_tables(tx, attributes, rows);
-  return rows.map(({ payload, ...row }) => ({
-    ...row,
-    attributs: Object.fromEntries(
-      attributes.map((attribute) => [attribute.code, value_of(attribute, row.noeud_id, payload, beside)]),
-    ),
-  }));
+  const profile_of = profile_reader(tx);
+  const listed_rows: GeneratedEntityRow[] = [];
+  for (const { type_id, legal_system, payload, ...row } of rows) {
+    const profile = await profile_of(type_id, legal_system, payload);
+    const attributs = attributes.map((attribute) => {
+      const conditional = profile.get(attribute.code);
+      const is_kept = !conditional || applies(conditional, payload);
+      return [attribute.code, is_kept ? value_of(attribute, row.noeud_id, payload, beside) : no_value(attribute)];
+    });
+    listed_rows.push({ ...row, attributs: Object.fromEntries(attributs) });
+  }
+  return listed_rows;
 });
+
+const no_value = ({ cardinalite }: ListedAttribute) => (cardinalite === 'multiple' ? { valeurs: [], total: 0 } : null);
+
+/** Reads the conditional attributes of a record; many records share a nature and a legal system, which are read once. */
+function profile_reader(tx: FirmTransaction) {
+  const systems = new Map<string, Promise<string>>();
+  const profiles = new Map<string, Promise<Map<string, ProfileAttribute>>>();
+
+  async function read(type_id: string, system: string) {
+    const profile = await read_profile(tx, type_id, await legal_system_chain(tx, system));
+    return new Map(profile.filter(({ condition_code }) => condition_code !== null).map((one) => [one.code, one]));
+  }
+  return async (type_id: string, legal_system: string | null, payload: NodeRow['payload']) => {
+    const place = JSON.stringify([payload['pays'], payload['subdivision']]);
+    const system = legal_system ?? (await held(systems, place, () => legal_system_of(tx, payload)));
+    return held(profiles, `${type_id} ${system}`, () => read(type_id, system));
+  };
+}
+
+function held<T>(known: Map<string, T>, key: string, read: () => T): T {
+  const value = known.get(key) ?? read();
+  known.set(key, value);
+  return value;
+}
 
 function value_of(
   { code, cardinalite, stockage }: ListedAttribute,

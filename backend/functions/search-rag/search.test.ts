@@ -75,9 +75,17 @@ describe('without a model', () => {
     library = await open_library([...LIBRARY, trashed]);
     const label = (index: number, categories: string[], etiquettes: string[]) =>
       call(library.client, 'classement/remplacer', { document_id: library.ids[index], categories, etiquettes });
-    await call(library.client, 'classement/create-category', { label: 'Essai', description: '' });
-    await label(0, ['Essai'], ['Urgent']);
+    await call(library.client, 'classement/create-category', { label: 'Épreuve', description: '' });
+    await label(0, ['Épreuve'], ['Urgent']);
     await label(1, [], ['Urgent']);
+    const { client } = library;
+    const [category] = await call(client, 'classement/taxonomy-catalog', { projection: 'categories', offset: 0 }).then(
+      (rows: { id: string; label: string }[]) => rows.filter((row) => row.label === 'Épreuve'),
+    );
+    await call(client, 'classement/update-category', { category_id: category?.id, label: 'Essai' });
+    expect(await call(client, 'classement/classification-data', { projection: 'former_labels' })).toEqual([
+      { id: category?.id, label: 'Épreuve' },
+    ]);
   });
 
   test.each([
@@ -90,6 +98,7 @@ describe('without a model', () => {
     ['préavis', { period_to: '2020-05-01', include_undated: false }, ['Bail']],
     ['préavis', { facet_tags: ['urgent', 'Absente'] }, ['Licenciement', 'Bail']],
     ['préavis', { facet_tags: ['Urgent'], facet_categories: ['Essai'] }, ['Bail']],
+    ['préavis', { facet_categories: ['Épreuve'] }, ['Bail']],
     ['préavis', { facet_tags: ['Absente'] }, []],
     ['durée payée', { facet_themes: ['Rupture'], facet_tags: [], expand_query: true }, ['Préavis']],
   ])('%j with %j finds %j', async (query, options, titles) => {

@@ -6,8 +6,16 @@ export type DocumentFilters = Pick<
   'period_from' | 'period_to' | 'include_undated' | 'facet_categories' | 'facet_tags' | 'facet_themes'
 >;
 
-const has_label = (table: string, place: string) =>
-  `id in (select noeud_id from ${table} where recu_id is null and lower(libelle) in (${lowered(place)}))`;
+const has_label = (table: string, place: string, or_else = 'false') =>
+  `id in (select noeud_id from ${table}
+     where recu_id is null and (lower(libelle) in (${lowered(place)}) or ${or_else}))`;
+/** Records keep the label under which they were classified, so a renamed category is also found by its id. */
+const has_category = (place: string) =>
+  has_label(
+    'classement_categories',
+    place,
+    `categorie_id in (select id from taxonomie_categories where lower(label) in (${lowered(place)}))`,
+  );
 const lowered = (place: string) => `select lower(label) from unnest(${place}::text[]) as label`;
 
 /**
@@ -22,7 +30,7 @@ export async function allowed_documents(tx: FirmTransaction, filters: DocumentFi
   const conditions = [
     period_from && `coalesce(document_date >= ${place(period_from)}, ${undated})`,
     period_to && `coalesce(document_date <= ${place(period_to)}, ${undated})`,
-    facet_categories?.length && has_label('classement_categories', place(facet_categories)),
+    facet_categories?.length && has_category(place(facet_categories)),
     facet_tags?.length && has_label('classement_etiquettes', place(facet_tags)),
     facet_themes?.length &&
       `exists (select from unnest(themes) as theme where lower(theme) in (${lowered(place(facet_themes))}))`,

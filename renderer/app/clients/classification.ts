@@ -198,9 +198,13 @@ function replacement_error(error: unknown): CapabilityErrorInfo {
   return make_capability_error('internal_error', describe_message('app.taxonomy.classification_failed'));
 }
 
-/** Every category of the firm, or a failure; never a partial list. */
-export const list_categories = (): Promise<CallResult<CategoryRow[]>> =>
-  read_catalogue('categories', CategoryRow, 'Catalogue des Catégories trop volumineux.');
+/** Every category of the firm in alphabetical order, or a failure; never a partial list. */
+export async function list_categories(): Promise<CallResult<CategoryRow[]>> {
+  const read = await read_catalogue('categories', CategoryRow, 'Catalogue des Catégories trop volumineux.');
+  return read.ok ? { ok: true, value: read.value.toSorted((a, b) => FRENCH.compare(a.label, b.label)) } : read;
+}
+
+const FRENCH = new Intl.Collator('fr');
 
 /** Every parent-child link between categories. */
 export const list_category_relations = (): Promise<CallResult<CategoryLinkRow[]>> =>

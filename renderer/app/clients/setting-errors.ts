@@ -2,6 +2,7 @@ import { describe_message } from '#renderer/i18n/translate.ts';
 import {
   type CapabilityErrorInfo,
   capability_error_from_message,
+  fault_of_request,
   make_capability_error,
   type UntrustedEdgeError,
 } from '../errors/capability-error.ts';
@@ -32,11 +33,4 @@ export function database_call_error({ code, message }: DatabaseError): Capabilit
 export function setting_refusal({ code, message, details }: UntrustedEdgeError): CapabilityErrorInfo {
   const text = fault_of_request(details) ?? (typeof message === 'string' ? message : '');
   return { code: canonical_error_code(code), message: text, details };
-}
-
-/** A validation refusal only says "invalid": the readable message is in the contract's issues. */
-function fault_of_request(details: unknown): string | undefined {
-  const issues: unknown = Object(details).issues;
-  const fault = Array.isArray(issues) ? issues.find((issue) => Object(issue).code === 'custom') : undefined;
-  return fault?.message;
 }

@@ -100,10 +100,17 @@ export function capability_error_from_message(code: string, text: string): Capab
   return with_hidden(new_capability_error(code, text, invoke_error_message_key(code)), { technical_message: text });
 }
 
+/** A validation refusal only says "invalid": the readable message is in the contract's issues. */
+export function fault_of_request(details: unknown): string | undefined {
+  const issues: unknown = Object(details).issues;
+  const fault = Array.isArray(issues) ? issues.find((issue) => Object(issue).code === 'custom') : undefined;
+  return typeof fault?.message === 'string' ? fault.message : undefined;
+}
+
 /** Builds the error from the response body. */
 export function capability_error_from_body(body: UntrustedEdgeError): CapabilityErrorInfo {
   const raw_code = typeof body.code === 'string' ? body.code : '';
-  const text = typeof body.message === 'string' ? body.message : '';
+  const text = fault_of_request(body.details) ?? (typeof body.message === 'string' ? body.message : '');
   const code = canonical_error_code(raw_code);
   const retryable = declared_retryable(body.details) ?? RETRYABLE_CODES.includes(raw_code);
   const details = body.details === undefined ? {} : { details: body.details };

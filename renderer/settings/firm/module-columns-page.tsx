@@ -15,6 +15,7 @@ import {
   useModuleColumns,
 } from '#renderer/modules/tables/columns/default-layouts.ts';
 import { useGeneratedTable } from '#renderer/modules/tables/generated/use-generated-table.ts';
+import { has_relation_columns } from '#renderer/modules/tables/sql/sql-columns.ts';
 import { useAnnouncer } from '#renderer/ui/announcer.ts';
 import { Button } from '#renderer/ui/button.tsx';
 import { EmptyState } from '#renderer/ui/empty-state.tsx';
@@ -37,12 +38,26 @@ export function ModuleColumnsSettings({ module, is_admin }: { module: ModuleMani
   );
 }
 
+const NO_NATURES: readonly string[] = [];
+
 type TableProps = { module_id: string; table: TableDeclaration; is_admin: boolean };
 
 function SqlTableColumns(props: TableProps) {
+  const { table } = props;
   const locale = useLocale();
-  const descriptors = useMemo(() => sql_table_descriptors(props.table, locale), [props.table, locale]);
-  return <ModuleColumnsTablePanel {...props} descriptors={descriptors} />;
+  const natures = has_relation_columns(table) ? table.natures : NO_NATURES;
+  const relations = useRelationsLignes(table.id, natures, relation_table_descriptors, 'table', undefined);
+  const { applicabilite, descriptors: columns } = relations;
+  const descriptors = useMemo(() => sql_table_descriptors(table, locale, columns), [table, locale, columns]);
+  if (applicabilite.error) {
+    return (
+      <TableFrame table={table}>
+        <ReadFailure read={applicabilite} message="settings.module_columns.load_failed" />
+      </TableFrame>
+    );
+  }
+  const ready = natures.length === 0 || applicabilite.data !== undefined;
+  return <ModuleColumnsTablePanel {...props} descriptors={descriptors} catalogue_ready={ready} />;
 }
 
 function AttributeTableColumns(props: TableProps) {

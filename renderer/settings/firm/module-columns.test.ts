@@ -26,6 +26,7 @@ test.each([
   } as const;
   const table = {
     id: 'contacts',
+    champs_sql: ['name', 'note'].map((key) => ({ key, type: 'text' as const, label_key: key, sensitive: false })),
     disposition_colonnes: {
       layout: [{ column: 'name' }, { column: 'gone' }, relations],
       relationship_type_order: [],

@@ -7,24 +7,31 @@ import type { TableDeclaration } from '#renderer/manifest/types/table.ts';
 import type { ModuleColumnsDraft } from '#renderer/modules/tables/columns/default-layouts.ts';
 import { apply_group_visibility, relation_column_keys } from '#renderer/modules/tables/columns/layout-groups.ts';
 import { declared_layout_entries } from '#renderer/modules/tables/sql/declared-layout.ts';
+import { with_relation_columns } from '#renderer/modules/tables/sql/sql-columns.ts';
 
-export function sql_table_descriptors(table: TableDeclaration, locale: string): FieldDescriptor[] {
-  return [
-    ...panel_view_descriptors(table, locale),
-    ...process_state_columns(table.id, table.disposition_colonnes?.layout),
-  ];
+export function sql_table_descriptors(
+  table: TableDeclaration,
+  locale: string,
+  relation_columns: readonly FieldDescriptor[],
+): readonly FieldDescriptor[] {
+  const declared = panel_view_descriptors(table, locale);
+  const processes = process_state_columns(table.id, table.disposition_colonnes?.layout);
+  return with_relation_columns([...declared, ...processes], relation_columns);
 }
 
 /** The columns that a table shows as long as the firm has saved no default of its own. */
 export function module_default_columns(
-  table: Pick<TableDeclaration, 'id' | 'disposition_colonnes' | 'vue_par_defaut'>,
+  table: Pick<TableDeclaration, 'id' | 'disposition_colonnes' | 'vue_par_defaut' | 'champs_sql'>,
   descriptors: readonly FieldDescriptor[],
 ): ModuleColumnsDraft {
   const { layout = [], relation_mode = 'entity_type' } = table.disposition_colonnes ?? {};
   const listed = table.vue_par_defaut?.colonnes;
   const columns = visible_fields(descriptors);
   const relation_keys = relation_column_keys(descriptors);
-  const is_shown = ({ key, defaultHidden }: FieldDescriptor) => listed?.includes(key) ?? !defaultHidden;
+  // The list speaks of the declared columns only: the tables show the others unless they are hidden by default.
+  const is_declared = (key: string) => table.champs_sql?.some((field) => field.key === key);
+  const is_shown = ({ key, defaultHidden }: FieldDescriptor) =>
+    listed?.includes(key) || ((!listed || !is_declared(key)) && !defaultHidden);
 
   // A group's default visibility only applies to the columns that the declaration does not name.
   const named = new Set([

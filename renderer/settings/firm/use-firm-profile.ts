@@ -62,7 +62,7 @@ export function useFirmProfile() {
     placeholderData: keepPreviousData,
     queryFn: ({ signal }) => fetch_attributs_adresse(system, locale, signal),
   });
-  const address_fields = attribute_fields_for_system(attributes.data ?? [], pays);
+  const address_fields = attribute_fields_for_system(attributes.data ?? [], pays ?? system);
   const address_codes = new Set(address_fields.flatMap(({ referentiel }) => referentiel ?? []));
   const address_lists = useValueLists(
     [...address_codes].filter((code) => !FIRM_PROFILE_LIST_CODES.includes(code)).sort(),

@@ -103,7 +103,12 @@ function pushed_back(tab: WorkspaceTab): TabSnapshot[] {
 }
 
 function refreshed(tab: WorkspaceTab, given: WorkspaceTab): WorkspaceTab {
-  return { ...tab, ...tab_snapshot(given), moduleId: given.moduleId ?? tab.moduleId };
+  return {
+    ...tab,
+    ...tab_snapshot(given),
+    moduleId: given.moduleId ?? tab.moduleId,
+    reopened: (tab.reopened ?? 0) + 1,
+  };
 }
 
 function with_content(tab: WorkspaceTab, { content, title, icon, key }: TabContentChange): WorkspaceTab {

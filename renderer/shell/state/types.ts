@@ -18,6 +18,8 @@ export type WorkspaceTab = TabSnapshot & {
   id: string;
   /** The title the tab was opened with; renaming without a title restores it. */
   baseTitle?: string;
+  /** How often it was opened again since, as from the explorer. */
+  reopened?: number;
   moduleId?: string;
   /** Earlier contents, oldest first. */
   back?: readonly TabSnapshot[];

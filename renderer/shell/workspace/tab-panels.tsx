@@ -6,7 +6,7 @@ import {
   InspectorPanelsContext,
   InspectorTabPanelsContext,
 } from '#renderer/shell/state/inspector-panels.ts';
-import { RecordPanelTabContext, TabTitleContext } from '#renderer/shell/state/tab-context.ts';
+import { RecordPanelTabContext, TabReopenedContext } from '#renderer/shell/state/tab-context.ts';
 import { tab_element_id, tab_panel_element_id, tab_view_key } from '#renderer/shell/state/tab-ids.ts';
 import type { PaneTabs, WorkspaceTab } from '#renderer/shell/state/types.ts';
 import { DialogsShownContext } from '#renderer/ui/dialog.tsx';
@@ -31,9 +31,9 @@ const MountedTab = memo(function MountedTab({ tab, active }: { tab: WorkspaceTab
       <ScopedErrorBoundary portee="panel" resetKey={tab.content}>
         <TabPanel tabId={tab.id} active={active}>
           <div key={tab_view_key(tab)} className="relative flex h-full flex-col overflow-auto">
-            <TabTitleContext value={tab.title}>
+            <TabReopenedContext value={tab.reopened ?? 0}>
               <Suspense>{tab.content ?? <UnavailableScreen />}</Suspense>
-            </TabTitleContext>
+            </TabReopenedContext>
           </div>
         </TabPanel>
       </ScopedErrorBoundary>

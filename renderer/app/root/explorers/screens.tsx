@@ -4,7 +4,7 @@ import type { GeneratedModule, GeneratedTable, ModulePage } from '#renderer/mani
 import { LazyProcessPage } from '#renderer/modules/processes/runs/process-tab-resolver.tsx';
 import { useFirmTables } from '#renderer/modules/tables/firm/firm-tables.ts';
 import { lazy_component } from '#renderer/ui/lazy-component.tsx';
-import { LazyGeneratedTable } from '../lazy-table.tsx';
+import { EntityTable } from './entity-table.tsx';
 import type { FirmTableEntry, TableTarget } from './table-targets.ts';
 
 export type GeneratedTableOpening = {
@@ -79,14 +79,7 @@ export const EXPLORER_SCREENS: ExplorerScreens = {
   directory_dashboard: <DirectoryDashboard />,
   module_dashboard: (module) => <GeneratedModuleDashboard module={module} />,
   module_pages: MODULE_PAGE_REGISTRY,
-  generated_table: ({ table, vocabularies, view, creating }) => (
-    <LazyGeneratedTable
-      table={table}
-      vocabulaires_declares={vocabularies}
-      initial_view={view}
-      initial_creation_open={creating}
-    />
-  ),
+  generated_table: (opening) => <EntityTable {...opening} />,
   empty_module: (page) => <EmptyModulePage {...page} />,
   useFirmTables,
   firm_table: (table, { creating }) => <FirmTableView table={table} initial_creation_open={creating} />,

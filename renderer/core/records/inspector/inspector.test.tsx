@@ -69,6 +69,21 @@ test('the choice of a tab outlives its absence, and gives way once to each focus
   await expect.element(page.getByLabelText('Question')).toHaveValue('Quel préavis ?');
 });
 
+test.each([
+  ['with', 1],
+  ['without', undefined],
+])(
+  'after a question, a source leaves the answer in sight and a clicked record shows its sheet, %s a nonce',
+  async (_, focusNonce) => {
+    const { rerender } = await render(hosted({ preview: null }));
+    await page.getByLabelText('Question').fill('Quel préavis ?');
+    await rerender(hosted({ subjectTitle: 'Source', graph: 'graphe', meta: 'source' }));
+    await see_selected('IA');
+    await rerender(hosted({ preview: 'aperçu', meta: 'fiche', focusTab: 'meta', focusNonce }));
+    await see_selected('Métadonnées');
+  },
+);
+
 test('two tabs are shown side by side, separated and merged again', async () => {
   const merged = 'Métadonnées et Aperçu, côte à côte';
   await render(

@@ -37,6 +37,7 @@ export function Inspector({ conversation = true, split }: InspectorProps) {
   const t = useTranslate();
   const panels = useInspectorPanels();
   const [selected, select] = useSelectedTab(panels);
+  const [is_conversing, set_conversing] = useState(false);
   const [is_split_on, set_split_on] = useState(true);
   const process_run_select = useProcessRunSelect(panels?.subjectTitle);
   useAnnounceOnChange(
@@ -49,7 +50,14 @@ export function Inspector({ conversation = true, split }: InspectorProps) {
   const shown_key = (key: string | undefined) => (merged?.some((tab) => tab.key === key) ? MERGED : key);
   const panel_keys = new Set(tabs.map((tab) => shown_key(tab.key)));
   const exists = (key: string | undefined) => panel_keys.has(key) || (conversation && key === CONVERSATION);
-  const active = [selected, panels?.focusTab, tabs[0]?.key].map(shown_key).find(exists) ?? CONVERSATION;
+  // Opening a cited source, which asks for no tab, must not hide the answer; a clicked record asks for its own.
+  const otherwise = is_conversing ? CONVERSATION : tabs[0]?.key;
+  const active = [selected, panels?.focusTab, otherwise, tabs[0]?.key].map(shown_key).find(exists) ?? CONVERSATION;
+
+  function choose(key: string) {
+    select(key);
+    set_conversing(false);
+  }
 
   function merge() {
     set_split_on(true);
@@ -78,7 +86,7 @@ export function Inspector({ conversation = true, split }: InspectorProps) {
   return (
     <ProcessRunSelectContext value={process_run_select}>
       <aside data-slot="inspector" aria-label={t('core.inspector.label')} className="h-full min-w-0 bg-surface-sidebar">
-        <Tabs.Root value={active} onValueChange={select} className="flex h-full flex-col">
+        <Tabs.Root value={active} onValueChange={choose} className="flex h-full flex-col">
           <div data-band="frame" className={merge_classes(frame_band_classes({ tone: 'sidebar' }), 'gap-0 px-1')}>
             <Tabs.List
               aria-label={t('core.inspector.object_context')}
@@ -107,8 +115,7 @@ export function Inspector({ conversation = true, split }: InspectorProps) {
           </div>
           {conversation && (
             // It stays mounted while hidden, so that a conversation in progress keeps its state.
-            // Using it counts as choosing it: opening a cited source must not hide the answer.
-            <Tabs.Content value={CONVERSATION} forceMount onFocus={() => select(CONVERSATION)} {...CONTENT_PROPS}>
+            <Tabs.Content value={CONVERSATION} forceMount onFocus={() => set_conversing(true)} {...CONTENT_PROPS}>
               <Conversation />
             </Tabs.Content>
           )}

@@ -24,7 +24,8 @@ const CHEVRON = <Icon.ChevronDown className="size-3.5 text-text-secondary" />;
 
 /** The field's options; where free text is allowed, a current value that is none of them comes first. */
 function enum_options(descriptor: FieldDescriptor, current: string, t: Translate): readonly EnumOption[] {
-  const options = descriptor.dynamicOptions ?? descriptor.enumValues ?? [];
+  const known = descriptor.dynamicOptions ?? descriptor.enumValues ?? [];
+  const options = known.filter(({ value, inactive }) => !inactive || value === current);
   if (!descriptor.enumCustomEntry || current === '' || options.some(({ value }) => value === current)) return options;
   const columns = descriptor.enumColumns?.headers.map(() => ({
     text: '—',

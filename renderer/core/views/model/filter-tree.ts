@@ -86,7 +86,7 @@ export function reorder_filter_node(
 /** Returns the tree itself when the transform returns every condition as it is. */
 export function map_filter_conditions(
   tree: FilterTree,
-  transform: (condition: FilterCondition) => FilterCondition,
+  transform: (condition: FilterCondition) => FilterNode,
 ): FilterTree {
   return with_children(
     tree,

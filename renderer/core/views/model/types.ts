@@ -64,6 +64,8 @@ export type EnumOption = {
   textValue?: string;
   /** The option's cells under the descriptor's `enumColumns`. */
   columns?: readonly SelectColumnCell[];
+  /** No longer offered as a choice; it still names the records that have it. */
+  inactive?: boolean;
   key?: string;
   /** Wins over the descriptor's `provenance_valeurs`. */
   provenance?: ValueProvenance;

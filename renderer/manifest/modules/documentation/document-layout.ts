@@ -52,17 +52,17 @@ const CLASSIFICATION_AND_RELATIONS: LayoutGroup = {
 };
 
 const plain = (...columns: string[]): DeclaredLayoutItem[] => columns.map((column) => ({ column }));
-const DATES_AND_STATUS = plain('document_date', 'created_at', 'processed_at', 'updated_at', 'status');
+const STEPS_AND_STATUS = plain('created_at', 'processed_at', 'updated_at', 'status');
 
 export const DOCUMENT_LAYOUT: ColumnDisposition = {
   relation_mode: 'entity_type',
   relationship_type_order: RELATIONSHIP_TYPES,
-  layout: [TITLE, MATTERS, CLASSIFICATION, PROCESSES, RELATIONS, ...DATES_AND_STATUS],
+  layout: [TITLE, MATTERS, ...plain('document_date'), CLASSIFICATION, PROCESSES, RELATIONS, ...STEPS_AND_STATUS],
   variants: [
     {
       id: 'classification_relations',
       label_key: 'documentation.document_fields.group_classification_relations',
-      layout: [TITLE, MATTERS, CLASSIFICATION_AND_RELATIONS, ...DATES_AND_STATUS],
+      layout: [TITLE, MATTERS, CLASSIFICATION_AND_RELATIONS, ...plain('document_date'), ...STEPS_AND_STATUS],
     },
     {
       id: 'ingestion_in_progress',

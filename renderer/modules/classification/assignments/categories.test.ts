@@ -26,6 +26,19 @@ test('a label is widened by its descendants, breadth first and without repeats',
   const categories = [...'ABCD'].map((label) => ({ id: `#${label}`, label }));
   const links = ['AB', 'BD', 'AC'].map(([parent, child]) => ({ parent_id: `#${parent}`, child_id: `#${child}` }));
   expect(expand_category_labels(links, categories, ['a', 'A', 'free'])).toEqual(['a', 'free', 'B', 'C', 'D']);
+
+  // "Old" is what B was called, and "C" was once D's name: the category that has the name now wins.
+  const former = [
+    { id: '#B', label: 'Old' },
+    { id: '#D', label: 'C' },
+  ];
+  const widened = (label: string) => expand_category_labels(links, categories, [label], former).toSorted();
+  expect(['B', 'Old', 'A', 'C'].map(widened)).toEqual([
+    ['B', 'C', 'D', 'Old'],
+    ['B', 'C', 'D', 'Old'],
+    ['A', 'B', 'C', 'D', 'Old'],
+    ['C'],
+  ]);
 });
 
 const RANGE = 'Saisissez un nombre entier entre 1 et 10.';

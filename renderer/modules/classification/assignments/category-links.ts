@@ -26,21 +26,29 @@ export async function apply_category_links_change(
   return { added: added.size, removed: removed.size };
 }
 
-/** The labels followed by those of all their sub-categories, each once whatever its letter case. */
+type Named = { id: string; label: string };
+
+/**
+ * The labels followed by those of all their sub-categories, each once whatever its letter case. Then come the `former`
+ * labels of these categories, which records classified before a renaming still have.
+ */
 export function expand_category_labels(
   links: readonly CategoryEdge[],
-  categories: readonly { id: string; label: string }[],
+  categories: readonly Named[],
   labels: readonly string[],
+  former: readonly Named[] = [],
 ): string[] {
-  const ids = new Map(categories.map(({ id, label }) => [label.toLowerCase(), id]));
+  const ids = new Map([...former, ...categories].map(({ id, label }) => [label.toLowerCase(), id]));
   const names = new Map(categories.map(({ id, label }) => [id, label]));
   const descendants = labels.flatMap((label) => {
     const id = ids.get(label.toLowerCase());
-    return id === undefined ? [] : [...descendants_of(links, id)].flatMap((child) => names.get(child) ?? []);
+    return id === undefined ? [] : [id, ...descendants_of(links, id)].flatMap((found) => names.get(found) ?? []);
   });
   const widened = new Map<string, string>();
   for (const label of [...labels, ...descendants]) {
     if (!widened.has(label.toLowerCase())) widened.set(label.toLowerCase(), label);
   }
-  return [...widened.values()];
+  const found = [...widened.values()];
+  const found_ids = new Set(found.map((label) => ids.get(label.toLowerCase())));
+  return [...found, ...former.flatMap(({ id, label }) => (found_ids.has(id) && !found.includes(label) ? label : []))];
 }

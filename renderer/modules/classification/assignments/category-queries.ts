@@ -1,6 +1,8 @@
+import { z } from 'zod';
 import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
 import type { QueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { list_categories, list_category_relations } from '#renderer/app/clients/classification.ts';
+import { read_classification_data } from '#renderer/app/clients/document-classifications.ts';
 import { value_or_throw } from '#renderer/core/processes/writer-adapters.ts';
 
 const fetch_taxonomy = async () => value_or_throw(await list_categories());
@@ -12,6 +14,15 @@ export const categories_query = (keys: QueryKeys) => ({
   staleTime: QUERY_FRESHNESS.referentiel,
   queryFn: fetch_taxonomy,
 });
+
+/** The labels that categories had before they were renamed, as far as records still have them. */
+export const former_category_labels_query = (keys: QueryKeys) => ({
+  queryKey: [...keys.taxonomie, 'former-labels'],
+  staleTime: QUERY_FRESHNESS.liste,
+  queryFn: async () => FormerLabels.parse(await read_classification_data({ projection: 'former_labels' })),
+});
+
+const FormerLabels = z.array(z.object({ id: z.string(), label: z.string() }));
 
 /** Every link from a category to one below it. */
 export const category_links_query = (keys: QueryKeys) => ({

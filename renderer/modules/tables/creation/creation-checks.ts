@@ -66,7 +66,17 @@ export function constraint_help(contraintes: FieldConstraints | undefined): stri
   return (['regex', 'allowed_values'] as const).some(is_advice) ? contraintes.aide.trim() || undefined : undefined;
 }
 
-/** Why an entity could not be created or changed. */
+/** Why an entity could not be changed. The server's own sentence says which value is at fault, and what to do. */
+export function edit_error_message(error: unknown, t: Translate, fields: Fields): string {
+  if (!(error instanceof EntitesCapabilityError) || error.code !== 'refus_metier') {
+    return creation_error_message(error, t, fields);
+  }
+  const sentence = thrown_message(error).replace(/^[A-Z_]+ : /, '');
+  const label = field_label(fields, QUOTED_CODE.exec(sentence)?.[1] ?? '');
+  return with_field_label(sentence, fields).replace(` (${label})`, '');
+}
+
+/** Why an entity could not be created. */
 export function creation_error_message(error: unknown, t: Translate, fields: Fields): string {
   const text = thrown_message(error);
   if (!(error instanceof EntitesCapabilityError)) return text;

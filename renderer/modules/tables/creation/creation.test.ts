@@ -5,6 +5,7 @@ import { translate } from '#renderer/i18n/translate.ts';
 import {
   constraint_help,
   creation_error_message,
+  edit_error_message,
   row_creation_error_message,
   satisfies_constraints,
 } from './creation-checks.ts';
@@ -43,6 +44,18 @@ test.each([
   ['internal_error', 'ATTRIBUT_OBLIGATOIRE_MANQUANT', 'ATTRIBUT_OBLIGATOIRE_MANQUANT'],
 ])('the refusal %s "%s" reads "%s"', (code, message, text) => {
   expect(creation_error_message(new EntitesCapabilityError(code, message), translate, [field('siren')])).toBe(text);
+});
+
+test.each([
+  [
+    'ATTRIBUT_VALEUR_HORS_SYSTEME : « siren » porte une valeur désactivée (SIREN) : remplacez-la avant de continuer.',
+    '« SIREN » porte une valeur désactivée : remplacez-la avant de continuer.',
+  ],
+  ['ATTRIBUT_FORMAT_INVALIDE : « siren » a un format invalide (SIREN).', '« SIREN » a un format invalide.'],
+  ['Cette fiche est verrouillée.', 'Cette fiche est verrouillée.'],
+])('the refused edit "%s" reads "%s"', (message, text) => {
+  const refusal = new EntitesCapabilityError('refus_metier', message);
+  expect(edit_error_message(refusal, translate, [field('siren')])).toBe(text);
 });
 
 test.each([

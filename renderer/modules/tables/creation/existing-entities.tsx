@@ -96,7 +96,7 @@ function Matches({ answer, nature, natureLabel, partial }: MatchesProps) {
             {matches.map(({ noeud_id, designation, statut, cle, valeur_confrontee }) => (
               <li key={`${noeud_id}:${cle}`} className="flex min-w-0 flex-wrap items-center gap-x-2">
                 <EntityChip nature={nature} designation={designation} statut={statut} />
-                <span className="min-w-0 truncate">{`${cle} · ${valeur_confrontee}`}</span>
+                <span className="min-w-0 truncate">{`${cle === 'designation' ? t('generated.fields.designation') : cle} · ${valeur_confrontee}`}</span>
               </li>
             ))}
           </ul>

@@ -69,14 +69,14 @@ export async function read_nature_attribute_profile(
   });
 }
 
-/** The rows of the address fields that a legal system always asks for. */
+/** The rows of the address fields that depend on no other. A country's row may be there to leave a field out. */
 export async function fetch_attributs_adresse(
   system: string | null,
   language: string,
   signal?: AbortSignal,
 ): Promise<AttributeProfileRow[]> {
   const rows = await read_nature_attribute_profile('adresse', system, signal, undefined, language);
-  return rows.filter((row) => row.condition_attribut_code === null && row.ordre < DERIVED_ATTRIBUTE_ORDER);
+  return rows.filter((row) => row.condition_attribut_code === null);
 }
 
 /** The lowest rank wins; null for a pack that does not apply. */
@@ -102,17 +102,17 @@ export type AddressField = { code: string } & Pick<
 
 /** The fields of the firm's own address. Here any row of the firm wins over the platform's. */
 export function attribute_fields_for_system(rows: ProfileRows, country: string | null): AddressField[] {
-  const rank = ({ attribut_code, ordre, pack, company_id }: AttributeProfileRow) => {
-    if (ordre >= DERIVED_ATTRIBUTE_ORDER || attribut_code === 'geolocalisation') return null;
+  const rank = ({ attribut_code, pack, company_id }: AttributeProfileRow) => {
+    if (attribut_code === 'geolocalisation') return null;
     if (pack !== UNIVERSAL_PACK && pack !== country?.toLowerCase()) return null;
     return (company_id === null ? 2 : 0) + (pack === UNIVERSAL_PACK ? 1 : 0);
   };
-  return winning_rows(rows, rank).map(
-    ({ attribut_code, label, type_champ, referentiel, obligatoire, sensible, origine }) => ({
-      ...{ code: attribut_code, label, type_champ },
-      ...{ referentiel, obligatoire, sensible, origine },
-    }),
-  );
+  // Only now: the row by which a country derives a field must win over the universal one, which asks for it.
+  const asked = winning_rows(rows, rank).filter(({ ordre }) => ordre < DERIVED_ATTRIBUTE_ORDER);
+  return asked.map(({ attribut_code, label, type_champ, referentiel, obligatoire, sensible, origine }) => ({
+    ...{ code: attribut_code, label, type_champ },
+    ...{ referentiel, obligatoire, sensible, origine },
+  }));
 }
 
 function winning_rows(rows: ProfileRows, rank_of: (row: AttributeProfileRow) => number | null): AttributeProfileRow[] {

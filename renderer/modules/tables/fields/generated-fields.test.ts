@@ -31,6 +31,10 @@ test('the winning row of an attribute depends on the chain, the single system or
   expect(best_profile_rows(all, 'fr')[0]?.label).toBe('firm');
   expect(attribute_fields_for_system(rows, 'FR')[0]?.label).toBe('firm');
   expect(attribute_fields_for_system(all, 'FR')[0]?.label).toBe('firm, french');
+  // A country that derives a field doesn't ask for it; others do.
+  const derived_in_france = [row('region'), row('region', { pack: 'fr', ordre: 900 })];
+  const asked_in = (country: string) => attribute_fields_for_system(derived_in_france, country).length;
+  expect([asked_in('FR'), asked_in('BE')]).toEqual([0, 1]);
   const ordered = best_profile_rows([row('z'), row('b', { ordre: 2 }), row('c')], CHAIN);
   expect(ordered.map(({ attribut_code }) => attribut_code)).toEqual(['c', 'z', 'b']);
 });

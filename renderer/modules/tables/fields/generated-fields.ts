@@ -86,7 +86,7 @@ export type GeneratedFieldSet = {
 
 type ProfileRows = readonly AttributeProfileRow[];
 type Fields = readonly FieldDescriptor[];
-type ListValue = Pick<ValueListValue, 'code' | 'label' | 'origine'>;
+type ListValue = Pick<ValueListValue, 'code' | 'label' | 'origine' | 'actif'>;
 type Translate = (key: TextKey) => string;
 
 export type NatureProfile = { nature: string; lignes: ProfileRows };
@@ -222,8 +222,9 @@ function list_options({ valeurs_vocabulaires: lists }: GeneratedFieldInputs, lis
   if (!lists || !list_code) return [];
   const values = is_map(lists) ? lists.get(list_code) : own_entry(lists, list_code);
   const options = new Map<string, EnumOption>();
-  for (const { code, label, origine } of values ?? []) {
-    if (!options.has(code) || origine === 'cabinet') options.set(code, { value: code, label });
+  for (const { code, label, origine, actif } of values ?? []) {
+    const option = { value: code, label, ...(actif === false && { inactive: true }) };
+    if (!options.has(code) || origine === 'cabinet') options.set(code, option);
   }
   return [...options.values()];
 }

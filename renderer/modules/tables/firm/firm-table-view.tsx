@@ -90,6 +90,7 @@ function FirmTableScreen({ table, initial_creation_open = false }: FirmTableView
     <section aria-label={table.name} data-slot="firm-table-view" className="flex min-h-0 flex-1 flex-col gap-2 p-4">
       <div className="flex min-h-48 flex-1 flex-col">
         <ViewWidget
+          largeurs_adaptatives
           // The widget reads its configuration once, which may be before the columns are known.
           key={String(has_times)}
           title={table.name}

@@ -24,7 +24,7 @@ import { PrimaryAction } from '#renderer/ui/primary-action.tsx';
 import { Toast } from '#renderer/ui/toast.tsx';
 import { WidgetPlacementContext } from '#renderer/ui/widget.tsx';
 import { useGeneratedViewAdapter } from '../columns/view-adapter.ts';
-import { creation_error_message } from '../creation/creation-checks.ts';
+import { edit_error_message } from '../creation/creation-checks.ts';
 import { CreationForm } from '../creation/creation-form.tsx';
 import { creation_note } from '../creation/use-entity-creation.ts';
 import { failure_text } from '../sql/failure-text.ts';
@@ -235,7 +235,7 @@ function useNodeTable(props: GeneratedTableProps) {
 
 type HeaderProps = GeneratedTableProps & { loaded: NodeTable; created: EntityCreateResponse | null; onAdd: () => void };
 
-function NodeTableHeader({ table, loaded, created, onAdd }: HeaderProps) {
+function NodeTableHeader({ table, loaded, created, onAdd, ouvrir_bibliotheque }: HeaderProps) {
   const { adapter, columns, config, views, ready } = loaded;
   const t = useTranslate();
   const named = views.active ?? views.system_views[0];
@@ -280,6 +280,7 @@ function NodeTableHeader({ table, loaded, created, onAdd }: HeaderProps) {
           adapter_config={loaded.untouched}
           note={notes.filter(Boolean).join(' · ')}
           onApply={(_config, applied) => applied && views.apply(applied)}
+          onOpenLibrary={ouvrir_bibliotheque}
         />
       }
     />
@@ -288,12 +289,11 @@ function NodeTableHeader({ table, loaded, created, onAdd }: HeaderProps) {
 
 type FailureToastProps = { failure: NoticeState<unknown>; fields: readonly FieldDescriptor[] };
 
-/** An edit is refused with the same codes as a creation, so it is explained in the same words. */
 function FailureToast({ failure: { notice, toastProps }, fields }: FailureToastProps) {
   const t = useTranslate();
   if (!notice) return null;
   const error = notice.value;
-  const text = error instanceof ClassementError ? failure_text(error, t) : creation_error_message(error, t, fields);
+  const text = error instanceof ClassementError ? failure_text(error, t) : edit_error_message(error, t, fields);
   return (
     <Toast.Root {...toastProps} type="foreground" tone="error" data-slot="table-generee-erreur">
       <Toast.Title>{text}</Toast.Title>

@@ -13,6 +13,7 @@ import { sanitize_view_config, view_config_drift_notice } from '../columns/confi
 import { relation_column_keys } from '../columns/layout-groups.ts';
 import { declared_layout_entries, with_declared_groups } from '../sql/declared-layout.ts';
 import type { GeneratedTableProps } from '../sql/sql-table-props.ts';
+import { useTabReopened, useTabTitle } from '../sql/tab-view.ts';
 import {
   read_view_handoff,
   type SetConfig,
@@ -75,6 +76,14 @@ export function useNodeViews({ table, initial_view, mode = 'complet' }: Generate
       own_folding: found.source !== 'system',
     };
   });
+  const active = find_view(views, view.view.id);
+  const apply = (chosen: SavedViewDescriptor) => view.show(as_shown(chosen), chosen.source !== 'system');
+  const home = initial_view ?? system_views[0];
+  // Before the hand-off, which also opens the tab again, and whose view must win.
+  useTabReopened(() => {
+    if (mode === 'complet' && home && active?.id !== home.id) apply(home);
+  });
+  useTabTitle((initial_view && active?.name) ?? null, mode === 'complet' && initial_view !== undefined);
   useViewHandoff({
     table_id: table.id,
     enabled: useRecordPanelActive() && takes_handoff,
@@ -88,9 +97,9 @@ export function useNodeViews({ table, initial_view, mode = 'complet' }: Generate
   return {
     view,
     /** Undefined once the active view has been deleted. */
-    active: find_view(views, view.view.id),
+    active,
     system_views,
-    apply: (chosen: SavedViewDescriptor) => view.show(as_shown(chosen), chosen.source !== 'system'),
+    apply,
   };
 }
 

@@ -36,8 +36,12 @@ export function declared_layout_entries(table: Table, relation_keys: readonly st
 
 const is_group = (name: string) => (item: ColumnLayoutItem) => is_layout_block(item) && item.group === name;
 
-/** Such a layout adds nothing to the merging of families that the table does by itself. */
+/**
+ * Such a layout adds nothing to the merging of families that the table does by itself, unless it also gives a column a
+ * form of its own: that column then stands apart from its family.
+ */
 export function has_only_family_groups(layout: Layout): boolean {
+  if (layout.some((item) => !is_layout_block(item) && item.format)) return false;
   const groups = layout.filter(is_layout_block);
   const families = Object.values(FIELD_FAMILIES);
   return groups.length > 0 && groups.every(({ group }) => families.some(({ groupe }) => groupe === group));

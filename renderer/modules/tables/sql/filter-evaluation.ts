@@ -9,9 +9,13 @@ import { expand_category_labels } from '#renderer/modules/classification/assignm
 import {
   categories_query,
   category_links_query,
+  former_category_labels_query,
 } from '#renderer/modules/classification/assignments/category-queries.ts';
 
-/** Returns the rewrite of a filter for evaluation: a category also matches its descendants, then `rewrite` applies. */
+/**
+ * Returns the rewrite of a filter for evaluation: a category also matches its descendants, and what was classified
+ * under its former name. Then `rewrite` applies.
+ */
 export function useFilterEvaluation(
   descriptors: readonly FieldDescriptor[],
   rewrite: ((tree: FilterTree) => FilterTree) | undefined,
@@ -20,17 +24,35 @@ export function useFilterEvaluation(
   const enabled = descriptors.some(({ hierarchical }) => hierarchical);
   const categories = useQuery({ ...categories_query(keys), enabled }).data;
   const links = useQuery({ ...category_links_query(keys), enabled }).data;
+  const former = useQuery({ ...former_category_labels_query(keys), enabled }).data;
 
   return useCallback(
     (tree) => {
       const widened = map_filter_conditions(tree, (condition) => {
-        const { field, operator, value } = condition;
-        if (!categories || !links?.length || operator !== 'has_any_of' || !is_text_list(value)) return condition;
-        if (!find_field(descriptors, field)?.hierarchical) return condition;
-        return { ...condition, value: expand_category_labels(links, categories, value) };
+        const { id, field, operator, value } = condition;
+        if (!categories || !is_text_list(value) || !find_field(descriptors, field)?.hierarchical) return condition;
+        const any_name_of = (labels: readonly string[]) => expand_category_labels([], categories, labels, former);
+        switch (operator) {
+          case 'has_any_of':
+            return { ...condition, value: expand_category_labels(links ?? [], categories, value, former) };
+          case 'has_none_of':
+            return { ...condition, value: any_name_of(value) };
+          case 'has_all_of': {
+            if (!former?.length || value.length === 0) return condition;
+            const one_each = value.map((label, index) => ({
+              ...condition,
+              id: `${id}-${index}`,
+              operator: 'has_any_of' as const,
+              value: any_name_of([label]),
+            }));
+            return { id, conjunction: 'and', children: one_each };
+          }
+          default:
+            return condition;
+        }
       });
       return rewrite ? rewrite(widened) : widened;
     },
-    [descriptors, categories, links, rewrite],
+    [descriptors, categories, links, former, rewrite],
   );
 }

@@ -38,6 +38,11 @@ export function relation_tables_of_sql_table({ id: table_id, champs_sql = [] }: 
     .map(({ id, labels, natures }) => ({ id, label: localized(labels), natures }));
 }
 
+export function has_relation_columns({ disposition_colonnes }: TableDeclaration): boolean {
+  const layout = disposition_colonnes?.layout ?? [];
+  return layout.some((item) => 'group' in item && item.source === 'applicable_relations');
+}
+
 /** The declared, run-time, process and relation columns of a SQL table, for one state of its view. */
 export function useSqlColumns(props: SqlReadTableProps, config: ViewConfig, in_trash: boolean, commit: CommitCell) {
   const { table, relations, mode = 'complet' } = props;
@@ -45,7 +50,7 @@ export function useSqlColumns(props: SqlReadTableProps, config: ViewConfig, in_t
   const locale = useLocale();
   const is_drawn = props.render_view === undefined;
   const layout = table.disposition_colonnes?.layout ?? NONE;
-  const has_relations = is_drawn && layout.some((item) => 'group' in item && item.source === 'applicable_relations');
+  const has_relations = is_drawn && has_relation_columns(table);
 
   const surcharges = useMemo(() => relations?.surcharges?.(commit), [relations, commit]);
   const libelle = useCallback((row: Row) => relations?.libelle?.(row) ?? localized(table.labels), [relations, table]);
@@ -106,7 +111,7 @@ export function useSqlColumns(props: SqlReadTableProps, config: ViewConfig, in_t
   };
 }
 
-function with_relation_columns(fields: Fields, relation_columns: Fields): Fields {
+export function with_relation_columns(fields: Fields, relation_columns: Fields): Fields {
   const added = relation_columns.filter(({ key }) => !find_field(fields, key));
   const last = fields.findLastIndex(({ key }) => table_of_relation_key(key) !== undefined);
   return fields.toSpliced(last === -1 ? fields.length : last + 1, 0, ...added);

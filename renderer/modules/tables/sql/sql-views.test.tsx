@@ -7,8 +7,9 @@ import type { ViewConfig } from '#renderer/core/views/model/types.ts';
 import { create_saved_view } from '#renderer/core/views/saved/saved-view-calls.ts';
 import { ViewStateIdentityContext, view_state_key } from '#renderer/core/views/saved/view-state.ts';
 import { sql_table_by_regime } from '#renderer/manifest/table-lookups.ts';
+import { TabReopenedContext } from '#renderer/shell/state/tab-context.ts';
 import { SqlReadTable } from './sql-read-table.tsx';
-import type { InitialView } from './sql-table-props.ts';
+import type { InitialView, ViewsHandle } from './sql-table-props.ts';
 import { sql_system_views } from './sql-views.ts';
 
 const DOCUMENTS = sql_table_by_regime('documents');
@@ -61,6 +62,28 @@ test.each([
   const initial_view = { ...DEFAULT_VIEW, config: filtered_on('Bail', 'fixed'), fixed_filter_ids: ['fixed'] };
   await show(await open_firm(), JSON.stringify(stored), initial_view);
   await expect.poll(shown_titles).toEqual(titles);
+});
+
+test('a tab that is opened again shows its own view, whatever was chosen in it since', async () => {
+  const initial_view = {
+    ...DEFAULT_VIEW,
+    id: 'matter',
+    config: filtered_on('Bail', 'fixed'),
+    fixed_filter_ids: ['fixed'],
+  };
+  const handles: (ViewsHandle | null)[] = [];
+  const vues = { enregistrer: (views: ViewsHandle | null) => void handles.push(views) };
+  const tab = (times_reopened: number) => (
+    <TabReopenedContext value={times_reopened}>
+      <SqlReadTable table={DOCUMENTS} source_sql={SOURCE} initial_view={initial_view} vues={vues} />
+    </TabReopenedContext>
+  );
+  const { rerender } = await render_screen(tab(0));
+  await expect.poll(shown_titles).toEqual(['Bail', 'Bail rural']);
+  expect(handles.at(-1)?.appliquer(DEFAULT_VIEW.id)).toBe(true);
+  await expect.poll(shown_titles).toEqual(ALL);
+  await rerender(tab(1));
+  await expect.poll(shown_titles).toEqual(['Bail', 'Bail rural']);
 });
 
 test('a saved view is handed off once it is read, and renamed in place', async () => {

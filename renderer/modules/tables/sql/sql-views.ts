@@ -1,4 +1,5 @@
-import { useCallback, useContext, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
+import { useCallback, useEffect, useEffectEvent, useMemo, useState } from 'react';
+import { same_list } from '#contract/kit/lists.ts';
 import { useStableByJson } from '#renderer/core/records/slots/stable-json.ts';
 import { normalize_column_layout } from '#renderer/core/views/model/column-layout.ts';
 import { available_templates } from '#renderer/core/views/model/templates-and-pivots.ts';
@@ -15,8 +16,7 @@ import { read_view_state, useViewStateIdentity, write_view_state } from '#render
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { localized } from '#renderer/manifest/runtime/localized-text.ts';
 import type { TableDeclaration } from '#renderer/manifest/types/table.ts';
-import { ShellActionsContext } from '#renderer/shell/state/shell-contexts.ts';
-import { TabTitleContext, useRecordPanelActive, useRecordPanelTabId } from '#renderer/shell/state/tab-context.ts';
+import { useRecordPanelActive } from '#renderer/shell/state/tab-context.ts';
 import { sanitize_view_config } from '../columns/config-sanitizer.ts';
 import { table_default_config, table_system_views } from '../columns/declared-system-views.ts';
 import { relation_column_keys } from '../columns/layout-groups.ts';
@@ -27,6 +27,7 @@ import {
   with_processes_group,
 } from './declared-layout.ts';
 import type { SqlReadTableProps } from './sql-table-props.ts';
+import { useTabReopened, useTabTitle } from './tab-view.ts';
 import { read_view_handoff, useFirmLayout, useSteadyConfig, useTableView, useViewHandoff } from './table-view.ts';
 
 export type SqlViews = ReturnType<typeof useSqlViews>;
@@ -75,9 +76,11 @@ export function useSqlViews(props: SqlReadTableProps) {
   const menu_views = useMemo(() => (unlisted ? [...system_views, unlisted] : system_views), [system_views, unlisted]);
   const active = find_view(views, view.view.id) ?? find_view(menu_views, view.view.id) ?? view.view;
 
-  const view_title = active.id === system_views[0].id ? null : active.name;
+  const home = initial_view ?? system_views[0];
   // Before the hand-off, which also opens the tab again, and whose view must win.
-  useTabReopened(is_screen && !initial_view ? view_title : null, () => show(system_views[0]));
+  useTabReopened(() => {
+    if (is_screen && active.id !== home.id) show(home);
+  });
 
   const enabled = useRecordPanelActive() && is_screen;
   const consumed = handed_off && handoff;
@@ -94,27 +97,9 @@ export function useSqlViews(props: SqlReadTableProps) {
     return () => vues?.enregistrer(null);
   }, [vues, views, show]);
 
-  useTabTitle(view_title, is_screen);
+  // The tab of a matter or of a pinned view must not carry its name over the whole table.
+  useTabTitle(initial_view || active.id !== home.id ? active.name : null, is_screen);
   return { view, active, menu_views, saved, identity };
-}
-
-/** Opening a tab again, as from the explorer, replaces the title of the view that it shows by the tab's own. */
-function useTabReopened(view_title: string | null, on_reopened: () => void): void {
-  const title = useContext(TabTitleContext);
-  const previous = useRef(title);
-  useEffect(() => {
-    if (view_title !== null && previous.current === view_title && title !== view_title) on_reopened();
-    previous.current = title;
-  });
-}
-
-/** Null gives the tab its own title back. */
-export function useTabTitle(title: string | null, enabled = true): void {
-  const tab_id = useRecordPanelTabId();
-  const rename = useContext(ShellActionsContext)?.renameTab;
-  useEffect(() => {
-    if (enabled && tab_id) rename?.(tab_id, title);
-  }, [enabled, tab_id, title, rename]);
 }
 
 /** The configuration in force and its column layout. The user's changes are kept for the next visit. */
@@ -158,16 +143,21 @@ export function useSqlConfig(
     if (edited) store(edited);
   }, [edited]);
 
-  const is_system = active.source === 'system';
+  const defined = config_of(active);
+  // A view that splits a family, or whose columns the user has moved, has an order of its own.
+  const follows_declaration =
+    active.source === 'system' &&
+    view.config.unmergedFieldKeys.length === 0 &&
+    same_list(view.config.columnOrder, defined.columnOrder);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the labels of the groups follow the language
   const column_layout = useMemo(() => {
     const declared = declared_layout_entries(table, relation_keys);
-    const is_declared_used = is_system && declared.length > 0 && !has_only_family_groups(declared);
+    const is_declared_used = follows_declaration && declared.length > 0 && !has_only_family_groups(declared);
     const used = config.column_layout ?? (is_declared_used ? declared : null);
     return (
       used && normalize_column_layout(with_processes_group(used, declared, table, descriptors), descriptors).layout
     );
-  }, [table, relation_keys, t, is_system, config.column_layout, descriptors]);
+  }, [table, relation_keys, t, follows_declaration, config.column_layout, descriptors]);
 
   const fixed_filter = useMemo(() => {
     const tree = imposing?.config.filterTree;

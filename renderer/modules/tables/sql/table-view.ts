@@ -35,7 +35,9 @@ export function useTableView(start: () => TableViewState, adapt?: (config: ViewC
 
   const config_of = useCallback(
     ({ source, config }: SavedViewDescriptor) => {
-      const laid_out = source === 'system' && firm_layout ? { ...config, ...firm_layout } : config;
+      // A system view that shows a family's columns one by one has an arrangement of its own.
+      const follows_firm = source === 'system' && config.unmergedFieldKeys.length === 0;
+      const laid_out = follows_firm && firm_layout ? { ...config, ...firm_layout } : config;
       return adapt ? adapt(laid_out) : laid_out;
     },
     [firm_layout, adapt],
