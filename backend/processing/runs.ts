@@ -14,6 +14,8 @@ export const DOCUMENTS_TABLE = DOCUMENTATION_CELL_PROVENANCE.find(({ table }) =>
 export type RunPlan = {
   /** Steps and sub-processes, in running order. */
   processes: string[];
+  /** Those of them that a person has chosen one by one. */
+  chosen?: string[];
   /** The finished processes, which a resumed run skips. */
   fait: string[];
   /** The text is to be extracted from the original file again. A deposit has just done that. */
@@ -32,13 +34,13 @@ export const HAS_WHOLE_PASSAGES = `coalesce(
   false)`;
 
 /** With `can_wait`, the run starts only when no other task is due. */
-type RunOptions = { processes?: readonly string[]; reread_file?: boolean; can_wait?: true };
+type RunOptions = { processes?: readonly string[]; chosen?: string[]; reread_file?: boolean; can_wait?: true };
 
 /** Queues a run of a document, which becomes `pending`, and returns its id. The document must have no active run. */
 export async function open_run(tx: FirmTransaction, document_id: string, options: RunOptions = {}): Promise<string> {
-  const { processes = WHOLE_CHAIN, reread_file = false, can_wait } = options;
+  const { processes = WHOLE_CHAIN, chosen, reread_file = false, can_wait } = options;
   const { company_id, channel, user_id, credential } = tx.identity;
-  const plan: RunPlan = { processes: [...processes], fait: [], reread_file };
+  const plan: RunPlan = { processes: [...processes], chosen, fait: [], reread_file };
   const { id, metadata } = await tx.one<{ id: string; metadata?: object }>(
     `with run as (
        insert into process_runs (company_id, process_code, process_version, record_table, row_id, record_label,

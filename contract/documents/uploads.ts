@@ -23,8 +23,38 @@ export const UPLOAD_FAILURE_CODES = [
   'ENVOI_CLASSIFICATION',
   'ENVOI_LOT_ANNULE',
   'DOUBLON_A_CONFIRMER',
+  // The file arrived, but its text can't be read: sending it again would change nothing.
+  'FICHIER_PROTEGE',
+  'FICHIER_IMAGES',
+  'FICHIER_ENDOMMAGE',
+  'FICHIER_VIDE',
+  'FICHIER_TROP_ANCIEN',
+  'FICHIER_AUTRE_TYPE',
+  'FICHIER_TROP_LONG',
+  'FICHIER_ENCODAGE',
+  /** The user doesn't want the file after all: its row is removed. */
+  'ENVOI_ECARTE',
 ] as const;
 export type UploadFailureCode = (typeof UPLOAD_FAILURE_CODES)[number];
+
+/** For each fault that the text extraction finds in a file, the code that is kept. */
+const UNREADABLE_FILE_CODES = new Map<unknown, UploadFailureCode>([
+  ['locked', 'FICHIER_PROTEGE'],
+  ['scanned', 'FICHIER_IMAGES'],
+  ['damaged', 'FICHIER_ENDOMMAGE'],
+  ['empty', 'FICHIER_VIDE'],
+  ['too_old', 'FICHIER_TROP_ANCIEN'],
+  ['mislabelled', 'FICHIER_AUTRE_TYPE'],
+  ['too_heavy', 'ENVOI_REFUSE_TAILLE'],
+  ['too_long', 'FICHIER_TROP_LONG'],
+  ['inflating', 'FICHIER_TROP_LONG'],
+  ['too_slow', 'FICHIER_TROP_LONG'],
+]);
+
+/** Undefined unless `details` are those of a refusal for an unreadable file. */
+export function unreadable_file_code(details: unknown): UploadFailureCode | undefined {
+  return UNREADABLE_FILE_CODES.get(Object(details).fault);
+}
 
 /** Creates one document row for each file before the uploads start. */
 export const UploadReservationRequest = closed(() => ({

@@ -4,9 +4,17 @@ import { useNotice } from './notices.tsx';
 import { Toast } from './toast.tsx';
 
 function SavingScreen() {
-  const { notice, show, toastProps } = useNotice<string>();
   return (
     <Toast.Provider>
+      <SavingButtons />
+    </Toast.Provider>
+  );
+}
+
+function SavingButtons() {
+  const { notice, show, toastProps } = useNotice<string>();
+  return (
+    <>
       <button type="button" onClick={() => show('enregistré')}>
         Enregistrer
       </button>
@@ -20,7 +28,7 @@ function SavingScreen() {
         </Toast.Root>
       )}
       <Toast.Viewport />
-    </Toast.Provider>
+    </>
   );
 }
 
@@ -41,6 +49,24 @@ test('the same notice twice is two toasts, closed by hand or at once', async () 
   await expect.poll(toast).not.toBeNull();
   await screen.getByRole('button', { name: 'Effacer' }).click();
   await expect.poll(toast).toBeNull();
+});
+
+test('after the last toast was closed by hand, the next one still leaves by itself', async () => {
+  const screen = await render(
+    <Toast.Provider duration={500}>
+      <SavingButtons />
+    </Toast.Provider>,
+  );
+  const toast = () => document.querySelector('[data-slot="save-notice"]');
+  const save = screen.getByRole('button', { name: 'Enregistrer' });
+  await save.click();
+  await screen.getByRole('button', { name: 'Fermer' }).click();
+  await expect.poll(toast).toBeNull();
+
+  // Not by the pointer, which stays where the toast was.
+  save.element().dispatchEvent(new MouseEvent('click', { bubbles: true }));
+  await expect.poll(toast).not.toBeNull();
+  await expect.poll(toast, { timeout: 5000 }).toBeNull();
 });
 
 test('a toast that closes late leaves the newer notice alone', async () => {

@@ -52,12 +52,25 @@ export type ToastRootProps = ComponentProps<typeof Primitive.Root> & {
   noticeId?: number;
 };
 
+/**
+ * The pointer or the focus in the region stops the time of its toasts. When the last toast goes from under them, the
+ * region never hears that they have left, and would keep every later toast.
+ */
+function leave_region_with_last_toast(toast: HTMLElement | null): (() => void) | undefined {
+  if (!toast) return undefined;
+  return () => {
+    const region = toast.closest('[data-slot="viewport"]');
+    if (region?.childElementCount === 1) region.dispatchEvent(new FocusEvent('focusout', { bubbles: true }));
+  };
+}
+
 /** Title and description share the content column; other children (an action, a close button) go beside it. */
 function Root({ tone = 'neutral', noticeId, className, children, ...props }: ToastRootProps) {
   const { box, glyph } = TONES[tone];
   return (
     <Primitive.Root
       key={noticeId}
+      ref={leave_region_with_last_toast}
       data-slot="root"
       data-tone={tone}
       className={merge_classes(

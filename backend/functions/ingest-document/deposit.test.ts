@@ -159,6 +159,12 @@ describe('reserved uploads', () => {
       expect.arrayContaining([id, 'reservation_consommee']),
     );
     expect([await report(id, failure), await state(id)]).toEqual([{ reported: 0 }, 'pending']);
+
+    // A file that the user discards leaves nothing; one that has arrived stays.
+    const discard = { etat: 'echec', code: 'ENVOI_ECARTE' };
+    const other = document_ids[1];
+    expect([await report(other, discard), await state(other)]).toEqual([{ reported: 1 }, '']);
+    expect([await report(id, discard), await state(id)]).toEqual([{ reported: 0 }, 'pending']);
   });
 
   test('every row comes to an end, whatever the page does', async () => {

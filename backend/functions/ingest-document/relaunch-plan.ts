@@ -125,5 +125,5 @@ function plan_of({ has_whole_passages }: SelectedDocument, requested: string[]):
 }
 
 /** Returns the id of the run. */
-export const launch = (tx: FirmTransaction, document_id: string, { processes }: RelaunchPlan) =>
-  open_run(tx, document_id, { processes, reread_file: processes.includes('hash') });
+export const launch = (tx: FirmTransaction, document_id: string, { processes }: RelaunchPlan, chosen: string[]) =>
+  open_run(tx, document_id, { processes, chosen, reread_file: processes.includes('hash') });

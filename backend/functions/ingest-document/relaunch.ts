@@ -20,7 +20,7 @@ async function relaunch_one(tx: FirmTransaction, document_id: string, process_id
   const stages_invalidated = PIPELINE_STAGE.options.filter((stage) => outcome.processes.includes(stage));
   return {
     document_id,
-    run_id: await launch(tx, document_id, outcome),
+    run_id: await launch(tx, document_id, outcome, [process_id]),
     status: 'pending',
     queued: true,
     stages_invalidated,
@@ -56,7 +56,13 @@ export const relaunch_selection = define_operation({
   for (const { document, requested, outcome } of planned) {
     const asked = { document_id: document.id, requested };
     if ('status' in outcome) documents.push({ ...asked, ...outcome });
-    else documents.push({ ...asked, ...outcome, status: 'queued', run_id: await launch(tx, document.id, outcome) });
+    else
+      documents.push({
+        ...asked,
+        ...outcome,
+        status: 'queued',
+        run_id: await launch(tx, document.id, outcome, requested),
+      });
   }
   const queued = documents.filter(({ status }) => status === 'queued').length;
   return { documents, not_found, queued, refused: documents.length - queued };

@@ -7,6 +7,7 @@ import type { FirmTransaction } from '../../database/transaction.ts';
 import { ecrire, inserer } from '../../database/write.ts';
 import { define_operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
+import { erase_document } from '../../processing/erase-document.ts';
 import { fail_reservation, reopen_reservation } from '../../processing/reservations.ts';
 import { open_batch, origin_columns } from './batches.ts';
 
@@ -72,6 +73,7 @@ export const report_uploads = define_operation({
   for (const item of items) {
     if (item.etat !== 'echec' || !(await fail_reservation(tx, item.document_id, item.code))) continue;
     reported += 1;
+    if (item.code === 'ENVOI_ECARTE') await erase_document(tx, item.document_id);
     if (!item.doublon) continue;
     await tx.run('update envois_reserves set doublon = $2 where document_id = $1', [item.document_id, item.doublon]);
   }

@@ -119,6 +119,18 @@ describe('without a model', () => {
     expect((await passages(id)).map((row) => row['id'])).toEqual(before.map((row) => row['id']));
   });
 
+  test('a chosen process that needs a model says that there is none; a whole run just leaves it out', async () => {
+    const id = await ingest({ title: 'Bail', content_markdown: SIGNED });
+    await relaunch(id, { process_id: 'themes_resume' });
+    expect(await steps(id)).toMatchObject({
+      process_knowledge: 'degraded MODELE_ABSENT',
+      themes_resume: 'failed MODELE_ABSENT',
+    });
+    expect(await document(id)).toMatchObject({ status: 'processed' });
+    await relaunch(id);
+    expect(new Set(Object.values(await steps(id)))).toEqual(new Set(['success']));
+  });
+
   test('a new version takes away what only the former text supported', async () => {
     await ingest({ title: 'État des lieux d’entrée', content_markdown: 'Murs repeints.' });
     const id = await ingest({ title: 'Note', content_markdown: SIGNED });

@@ -1,3 +1,4 @@
+import { unreadable_file_code } from '#contract/documents/uploads.ts';
 import type { Work } from '../../database/open.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { Refusal } from '../../http/refusals.ts';
@@ -16,9 +17,9 @@ import { datation_auteurs } from './dating.ts';
 import { embeddings } from './embeddings.ts';
 import { graph } from './graph.ts';
 import { hash, source_extraction } from './hash.ts';
-import type { Process, Run } from './process.ts';
+import type { Outcome, Process, Run } from './process.ts';
 import { type BegunRun, begin_run, fail_run, finish_run } from './run-ends.ts';
-import { failure_of, is_done, new_step, type Step, save_steps } from './step-journal.ts';
+import { failure_of, is_done, NO_MODEL, new_step, type Step, save_steps } from './step-journal.ts';
 import { structure } from './structure.ts';
 import { themes_resume } from './themes-and-summary.ts';
 
@@ -51,7 +52,8 @@ export const document_run: TaskHandler = {
     } catch (error) {
       const is_unreadable = error instanceof Refusal && Object(error.details).retryable === false;
       if (!is_unreadable && !overdue.signal.aborted) throw error;
-      await context.transact((tx) => fail_run(tx, run_id, is_unreadable ? 'ENVOI_EXTRACTION' : UNKNOWN_FAILURE));
+      const reason = is_unreadable ? (unreadable_file_code(error.details) ?? 'ENVOI_EXTRACTION') : UNKNOWN_FAILURE;
+      await context.transact((tx) => fail_run(tx, run_id, reason));
     } finally {
       clearTimeout(timer);
     }
@@ -123,7 +125,10 @@ async function run_processes(context: TaskContext, run_id: string, begun: BegunR
     const step = new_step(process_code, step_ids[process_code]);
     const tools = tools_of(step);
     if (has_crashed) await tools.announce();
-    const outcome = await process(tools);
+    const needs_model = find_process(process_code)?.modeles_requis.length && !tools.has_model;
+    const nothing_done: Outcome | undefined =
+      needs_model && plan.chosen?.includes(process_code) ? { status: 'failed', reason_code: NO_MODEL } : undefined;
+    const outcome = (await process(tools)) ?? nothing_done;
     if (!outcome) {
       if (has_crashed) await context.transact((tx) => tx.run('delete from process_runs where id = $1', [step.id]));
       continue;

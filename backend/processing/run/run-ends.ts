@@ -5,6 +5,7 @@ import { find_process, ORCHESTRATOR } from '../run-plan.ts';
 import type { RunPlan } from '../runs.ts';
 import { change_document } from './document-values.ts';
 import type { RunDocument } from './process.ts';
+import { NO_MODEL } from './step-journal.ts';
 
 export type BegunRun = {
   plan: RunPlan;
@@ -36,24 +37,33 @@ export async function begin_run(tx: FirmTransaction, run_id: string): Promise<Be
   return { plan: run.plan, step_ids: run.step_ids, document, settings: await read_model_settings(tx) };
 }
 
-type Ended = { row_id: string; status: string; finished_at: string; is_partial: boolean; versions: object };
+type Ended = {
+  row_id: string;
+  status: string;
+  reason_code: string | null;
+  finished_at: string;
+  is_partial: boolean;
+  versions: object;
+};
 
 /** Ends a run whose steps are all recorded. `vector_space` is that of the vectors it has written, if any. */
 export async function finish_run(tx: FirmTransaction, run_id: string, vector_space: string | undefined): Promise<void> {
   // A step can still be running here only if its model was taken away between two tries.
-  const { row_id, status, finished_at, is_partial, versions } = await tx.one<Ended>(
+  const { row_id, status, reason_code, finished_at, is_partial, versions } = await tx.one<Ended>(
     `with abandoned as (delete from process_runs where parent_run_id = $1 and status = 'running')
      update process_runs
      set status = case when reason_code is null then 'success' else 'degraded' end, finished_at = clock_timestamp()
      where id = $1
-     returning row_id, status, finished_at, (select unread_pages <> '{}' from documents where id = row_id) as is_partial, (
+     returning row_id, status, reason_code, finished_at, (select unread_pages <> '{}' from documents where id = row_id) as is_partial, (
        select coalesce(jsonb_object_agg(process_code, process_version), '{}') from process_runs as step
        where parent_run_id = $1 and process_code = any ($2)
      ) as versions`,
     [run_id, find_process(ORCHESTRATOR)?.enfants],
   );
+  // What did not run for want of a model has left the document as it was.
+  const is_whole = (status === 'success' || reason_code === NO_MODEL) && !is_partial;
   await change_document(tx, row_id, ({ metadata }) => ({
-    status: status === 'success' && !is_partial ? 'processed' : 'degraded',
+    status: is_whole ? 'processed' : 'degraded',
     processed_at: finished_at,
     metadata: {
       ...(vector_space && { embeddings_version: vector_space }),

@@ -14,8 +14,10 @@ export const new_step = (process_code: string, id: string = randomUUID()): Step 
 
 /** Their results live in memory until the last step saves them: a run that is taken up again repeats them. */
 const KEPT_IN_MEMORY = ['chunking', 'embeddings'];
-/** The reasons that indicate a model that is set up and has failed. They make the whole run `degraded`. */
-const MODEL_FAILURES = ['PROVIDER_ERROR', 'PROVIDER_QUOTA_EXHAUSTED', 'THEMES_RESUME_SORTIE_INVALIDE'];
+/** A process was chosen that only a model can carry out, and the firm has none for it. */
+export const NO_MODEL = 'MODELE_ABSENT';
+/** The reasons that indicate a model that should have answered and did not. They make the whole run `degraded`. */
+const MODEL_FAILURES = ['PROVIDER_ERROR', 'PROVIDER_QUOTA_EXHAUSTED', 'THEMES_RESUME_SORTIE_INVALIDE', NO_MODEL];
 
 export const is_done = ({ outcome, process_code }: Step) =>
   outcome !== undefined && !KEPT_IN_MEMORY.includes(process_code);
@@ -31,11 +33,13 @@ export async function save_steps(tx: FirmTransaction, run_id: string, steps: rea
     rows.push({ ...step, status, reason_code, metrics, version: find_process(step.process_code)?.current_version });
   }
   const done = steps.filter(is_done);
-  const degrades_run = steps.map(failure_of).find(Boolean) ?? rows.find(is_partial_text)?.reason_code;
+  const failures = steps.map(failure_of);
+  const degrades_run =
+    MODEL_FAILURES.find((reason) => failures.includes(reason)) ?? rows.find(is_partial_text)?.reason_code;
   await tx.run(
     `with run as (
        update process_runs set plan = jsonb_set(plan, '{fait}', (plan -> 'fait') || $3::jsonb),
-         reason_code = coalesce(reason_code, $4)
+         reason_code = coalesce(nullif(reason_code, '${NO_MODEL}'), $4, reason_code)
        where id = $1 returning *
      )
      insert into process_runs (id, company_id, parent_run_id, process_code, process_version, status, reason_code, metrics,

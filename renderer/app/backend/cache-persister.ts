@@ -1,5 +1,5 @@
 import { createAsyncStoragePersister } from '@tanstack/query-async-storage-persister';
-import type { Query, QueryClient } from '@tanstack/react-query';
+import type { DehydratedState, Query, QueryClient } from '@tanstack/react-query';
 import type { PersistedClient, Persister } from '@tanstack/react-query-persist-client';
 import { clear, createStore, del, get, set, type UseStore } from 'idb-keyval';
 import type { SecureCache } from '#bridge/protocol/objects.ts';
@@ -116,6 +116,12 @@ export function blocking_cache_storage(storage: CacheStorage): CacheStorage {
 
 export type PersisterOptions = { storage?: CacheStorage; secureCache?: SecureCache; throttleTime?: number };
 
+/** Colleagues may have changed anything since: a stored read is shown at once, and read again by what shows it. */
+function as_stale(state: DehydratedState): DehydratedState {
+  const queries = state.queries.map((query) => ({ ...query, state: { ...query.state, isInvalidated: true } }));
+  return { ...state, queries };
+}
+
 /** The persisted cache is marked with its user, and is restored for nobody else. */
 export function make_query_cache_persister({
   storage = indexeddb_cache_storage(),
@@ -136,7 +142,7 @@ export function make_query_cache_persister({
     async restoreClient() {
       const client = await persister.restoreClient();
       // Checked after the read: another user may have signed in meanwhile.
-      if (client?.buster === current_buster()) return client;
+      if (client?.buster === current_buster()) return { ...client, clientState: as_stale(client.clientState) };
       await persister.removeClient();
       return undefined;
     },

@@ -68,6 +68,8 @@ test('in plain text only what is not confidential is kept', async () => {
   const next = page();
   await next.restore();
   expect(next.queryClient.getQueriesData({}).map(([key]) => key)).toEqual([KEYS.role]);
+  // It is shown at once, and read again.
+  expect(next.queryClient.getQueryState(KEYS.role)).toMatchObject({ data: 'admin', isInvalidated: true });
 });
 
 test('encrypted, the rest comes back too, and each mode refuses the copy of the other', async () => {

@@ -2,7 +2,7 @@ const SECOND = 1000;
 const MINUTE = 60 * SECOND;
 const HOUR = 60 * MINUTE;
 
-/** How long a read counts as fresh, by kind of data. */
+/** How long a read counts as fresh, by kind of data. `referentiel` is for what the members of a firm don't edit. */
 export const QUERY_FRESHNESS = {
   referentiel: 12 * HOUR,
   liste: 2 * MINUTE,

@@ -35,7 +35,7 @@ export async function list_team(): Promise<CallResult<TeamResponse>> {
 /** The team as screens read it to name members by their address. */
 export const firm_directory_query = (keys: QueryKeys) => ({
   queryKey: keys.annuaireCabinet,
-  staleTime: QUERY_FRESHNESS.referentiel,
+  staleTime: QUERY_FRESHNESS.liste,
   async queryFn(): Promise<TeamResponse> {
     const team = await list_team();
     if (!team.ok) throw new CapabilityError(team.error);

@@ -1,4 +1,4 @@
-import { onlineManager, QueryClient } from '@tanstack/react-query';
+import { MutationCache, onlineManager, QueryClient } from '@tanstack/react-query';
 import type { PersistQueryClientOptions } from '@tanstack/react-query-persist-client';
 import { API_ORIGIN } from '#renderer/app/backend/build-settings.ts';
 import { cache_buster, read_cache_identity } from '#renderer/app/backend/cache-identity.ts';
@@ -9,9 +9,11 @@ import {
   make_query_cache_persister,
 } from '#renderer/app/backend/cache-persister.ts';
 import { QUERY_CACHE_MAX_AGE, QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
+import { refresh_lists_after_refusal } from '#renderer/app/backend/shared-lists.ts';
 
 /** The page's only query cache. */
 export const QUERY_CLIENT = new QueryClient({
+  mutationCache: new MutationCache({ onError: (error) => refresh_lists_after_refusal(QUERY_CLIENT, error) }),
   defaultOptions: { queries: { retry: 1, refetchOnWindowFocus: false, staleTime: QUERY_FRESHNESS.liste } },
 });
 

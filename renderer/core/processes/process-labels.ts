@@ -21,6 +21,7 @@ export const FAILURE_REASON_KEYS: Readonly<Record<string, TextKey>> = {
   WORKER_INTERROMPU_PASSAGE_PERIME: 'core.operation_failures.reason_processing_interrupted',
   WORKER_ARRETS_REPETES: 'core.operation_failures.reason_repeated_crashes',
   ERREUR_NON_CLASSEE: 'core.operation_failures.reason_unknown',
+  MODELE_ABSENT: 'core.operation_failures.reason_no_model',
   PROVIDER_ERROR: 'core.operation_failures.reason_provider_unavailable',
   PROVIDER_QUOTA_EXHAUSTED: 'core.operation_failures.reason_provider_limit_reached',
   PROCESS_OUTPUT_NOT_APPLIED: 'core.operation_failures.reason_output_not_applied',
@@ -39,6 +40,14 @@ export const FAILURE_REASON_KEYS: Readonly<Record<string, TextKey>> = {
   ENVOI_SERVICE: 'core.operation_failures.reason_upload_service',
   ENVOI_CLASSIFICATION: 'core.operation_failures.reason_upload_classification',
   ENVOI_LOT_ANNULE: 'core.operation_failures.reason_upload_batch_cancelled',
+  FICHIER_PROTEGE: 'core.operation_failures.reason_file_locked',
+  FICHIER_IMAGES: 'core.operation_failures.reason_file_scanned',
+  FICHIER_ENDOMMAGE: 'core.operation_failures.reason_file_damaged',
+  FICHIER_VIDE: 'core.operation_failures.reason_file_empty',
+  FICHIER_TROP_ANCIEN: 'core.operation_failures.reason_file_too_old',
+  FICHIER_AUTRE_TYPE: 'core.operation_failures.reason_file_mislabelled',
+  FICHIER_TROP_LONG: 'core.operation_failures.reason_file_too_long',
+  FICHIER_ENCODAGE: 'core.operation_failures.reason_file_encoding',
   DOUBLON_A_CONFIRMER: 'core.operation_failures.reason_duplicate_to_confirm',
 };
 

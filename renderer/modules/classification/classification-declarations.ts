@@ -59,7 +59,7 @@ export function useFirmClassificationDeclarations() {
   const [company_id] = queryKey;
   return useQuery({
     queryKey,
-    staleTime: QUERY_FRESHNESS.referentiel,
+    staleTime: QUERY_FRESHNESS.liste,
     enabled: company_id !== null,
     queryFn: read_firm_classification_declarations,
   });

@@ -84,7 +84,7 @@ export function DeclaredCapRow({ declaration, titre_id }: DeclaredCapRowProps) {
   const read_excess = classification_excess_reader(table_id, code);
   const excess = useQuery({
     queryKey: keys.classementEnExces(table_id, code),
-    staleTime: QUERY_FRESHNESS.referentiel,
+    staleTime: QUERY_FRESHNESS.liste,
     queryFn: read_excess ?? skipToken,
     enabled: read_excess !== null && cap.lu !== undefined,
   });

@@ -86,7 +86,9 @@ function ModuleRow({ module, active, isAdmin, onFailureChange }: ModuleRowProps)
     onError: (error) => onFailureChange(error),
     onSuccess: (flags) => {
       client.setQueryData(moduleFlags, flags);
-      void client.invalidateQueries({ queryKey: moduleFlags });
+      // Lists of columns, categories or tables may name what the module brings.
+      const [company_id] = moduleFlags;
+      void client.invalidateQueries({ predicate: ({ queryKey }) => queryKey.includes(company_id) });
     },
   });
 

@@ -148,21 +148,34 @@ export function LotsImportSettings() {
           {t('settings.import_batches_settings.directory_admin_only')}
         </p>
       )}
-      {!cancel.chosen && <CallError slot="lot-annulation-erreur" error={cancel.call.error} />}
-      {!restore.chosen && <CallError slot="lot-restauration-erreur" error={restore.call.error} />}
+      {!cancel.chosen && cancel.call.error && (
+        <div ref={bring_into_view}>
+          <CallError slot="lot-annulation-erreur" error={cancel.call.error} />
+        </div>
+      )}
+      {!restore.chosen && restore.call.error && (
+        <div ref={bring_into_view}>
+          <CallError slot="lot-restauration-erreur" error={restore.call.error} />
+        </div>
+      )}
       {restored && !restored.cloture && (
-        <InlineAlert tone="warning" urgent slot="lot-restauration-partielle">
-          {t('settings.import_batches_settings.partial_restore', {
-            count: restored.restaures,
-            failed: restored.echecs,
-          })}
-        </InlineAlert>
+        <div ref={bring_into_view}>
+          <InlineAlert tone="warning" urgent slot="lot-restauration-partielle">
+            {t('settings.import_batches_settings.partial_restore', {
+              count: restored.restaures,
+              failed: restored.echecs,
+            })}
+          </InlineAlert>
+        </div>
       )}
       <CancelDialog action={cancel} />
       <RestoreDialog action={restore} />
     </section>
   );
 }
+
+/** The table is long, and the outcome of an action on one of its rows stands below it. */
+const bring_into_view = (outcome: HTMLElement | null) => void outcome?.scrollIntoView({ block: 'nearest' });
 
 /** A call on the batch that the user has chosen. Its confirmation stays open until it succeeds. */
 function useBatchAction<Result>(mutationFn: (id: string) => Promise<Result>) {

@@ -156,13 +156,29 @@ function OwnSettings({ module, pages, isAdmin, focusedBlock }: ModuleSettingsPag
   );
 }
 
+const USER_ACTIONS = ['wheel', 'pointerdown', 'keydown'];
+
+/** The tables around a block are filled later and would push it out of sight. Follows them until the user acts. */
+function keep_at_top(head: HTMLElement): () => void {
+  const observer = new ResizeObserver(() => head.scrollIntoView({ block: 'start' }));
+  const stop = () => {
+    observer.disconnect();
+    for (const action of USER_ACTIONS) window.removeEventListener(action, stop, true);
+  };
+  for (const action of USER_ACTIONS) window.addEventListener(action, stop, true);
+  const page = head.closest('[data-slot="module-settings-page"]');
+  if (page) observer.observe(page);
+  return stop;
+}
+
 function SettingsBlock({ section, focused }: { section: SettingsSection; focused: boolean }) {
   const block = useRef<HTMLDivElement>(null);
   useEffect(() => {
     if (!focused) return;
     const trigger = block.current?.querySelector<HTMLElement>('[data-slot="disclosure-trigger"]');
-    trigger?.scrollIntoView({ block: 'nearest' });
-    trigger?.focus();
+    if (!trigger) return;
+    trigger.focus();
+    return keep_at_top(trigger);
   }, [focused]);
 
   return (

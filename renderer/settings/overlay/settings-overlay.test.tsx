@@ -46,6 +46,10 @@ test('an administrator lands on the block that was asked for, and Escape returns
   await expect
     .poll(() => document.activeElement?.closest('[data-slot="module-settings-block-duplicatas"]'))
     .toBeTruthy();
+  // Also once the tables above it are filled.
+  const top = () => document.activeElement?.getBoundingClientRect().top;
+  await expect.poll(() => QUERY_CLIENT.isFetching()).toBe(0);
+  await expect.poll(top).toBeLessThan(700);
   expect(section_ids()).toContain('equipe');
   await userEvent.keyboard('{Escape}');
   await expect.element(button('Ouvrir')).toHaveFocus();

@@ -14,9 +14,9 @@ export function DocumentRecordOpener({ request, done }: { request: OpenRecordReq
   useEffect(() => {
     let is_current = true;
     const id = request.row_id;
-    void refresh_document_view(client, keys.documentView(id), id).then(() => {
+    void refresh_document_view(client, keys.documentView(id), id).then((title) => {
       if (!is_current) return;
-      open({ id, title: '' }, { newTab: false });
+      open({ id, title }, { newTab: false });
       done();
     });
     return () => {
@@ -27,12 +27,15 @@ export function DocumentRecordOpener({ request, done }: { request: OpenRecordReq
   return null;
 }
 
-async function refresh_document_view(client: QueryClient, queryKey: QueryKey, id: string): Promise<void> {
+/** Returns the document's title, by which it is also remembered among the recent ones. */
+async function refresh_document_view(client: QueryClient, queryKey: QueryKey, id: string): Promise<string | undefined> {
   try {
     await client.invalidateQueries({ queryKey, exact: true, refetchType: 'none' });
-    await client.fetchQuery({ queryKey, queryFn: () => read_document_view_classified(id) });
+    const view = await client.fetchQuery({ queryKey, queryFn: () => read_document_view_classified(id) });
+    return view?.title;
   } catch {
     // The document is still opened: its view reads it again and shows the error.
     client.removeQueries({ queryKey, exact: true });
+    return undefined;
   }
 }

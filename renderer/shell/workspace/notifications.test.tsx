@@ -131,12 +131,13 @@ test('a run that ends gives one toast in each window and one system notification
   await expect.element(workspace).toHaveTextContent(`document:${id} Statuts`);
 });
 
-test('many runs that end together give one toast and one system notification, which lead to the journal', async () => {
+test('many successes give one notice, which leads to the journal; a failure among them has its own', async () => {
   const send = vi.fn();
   on_desktop({ messageBridge: { send, on: () => () => {} } });
   const firm = await open_firm();
   await add_run(firm, 'Ancien', 'failed');
   for (const title of 'ABCDE') await add_run(firm, title, 'running', { finished_at: null });
+  const failing = await add_run(firm, 'F', 'running', { finished_at: null });
   await render_screen(
     <>
       <NotificationBell />
@@ -148,14 +149,17 @@ test('many runs that end together give one toast and one system notification, wh
 
   const approvals_count = ['approvals', firm.company_id, 'count'];
   QUERY_CLIENT.setQueryData(approvals_count, { total: 0 });
-  await firm.sql(`update process_runs set status = 'failed', finished_at = now() where company_id = $1`, [
-    firm.company_id,
-  ]);
+  await firm.sql(
+    `update process_runs set status = case row_id when $2 then 'failed' else 'success' end, finished_at = now()
+     where company_id = $1 and status = 'running'`,
+    [firm.company_id, failing],
+  );
   await poll(firm);
-  await expect.poll(toasts).toEqual(['Plusieurs opérations terminéesAu moins une a échoué.Ouvrir']);
-  await expect.poll(() => send.mock.calls).toHaveLength(1);
+  const several = 'Plusieurs opérations terminéesLe détail est dans Paramètres › Journal.Ouvrir';
+  await expect.poll(toasts).toEqual(['Opération en échecFOuvrir', several]);
+  await expect.poll(() => send.mock.calls).toHaveLength(2);
   expect(QUERY_CLIENT.getQueryState(approvals_count)?.isInvalidated).toBe(true);
-  await page.getByRole('button', { name: 'Ouvrir' }).click();
+  await page.getByRole('button', { name: 'Ouvrir' }).last().click();
   await expect.element(workspace).toHaveTextContent('settings:journal');
 });
 
@@ -184,6 +188,10 @@ test('of two requests for a record only the later opens, even unreadable, and th
   await expect.element(workspace, { timeout: 10_000 }).toHaveTextContent(/^document:unreadable Document$/);
   await expect.poll(() => first_read()?.fetchStatus).not.toBe('fetching');
   await expect.element(workspace).toHaveTextContent(/^document:unreadable Document$/);
+
+  // The recent destinations keep this title.
+  actions.requestOpenRecord({ table: 'documents', row_id: first, label: null });
+  await expect.element(workspace).toHaveTextContent(`document:${first} Bail commercial`);
 });
 
 test('an update is announced once for each version, and a new attempt clears the failure of the last', async () => {

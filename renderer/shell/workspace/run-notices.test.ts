@@ -18,27 +18,26 @@ function ended(statuses: readonly string[]): OperationRun[] {
 
 const described = (notices: RunNotice[]) => notices.map(({ kind, run }) => `${run ? 'one' : 'several'} ${kind}`);
 
-test('a long import is announced once, and again when it gets worse; later runs get their own notice', () => {
+test('every failure gets its own notice; a long import of successes is announced once', () => {
   const notices_for = pace_run_notices();
   const polls: [seconds: number, statuses: string[], expected: string[]][] = [
     [0, ['processed', 'failed'], ['one done', 'one failed']],
-    [3, ['processed', 'processed'], ['several done']],
+    [3, ['processed', 'processed', 'processed', 'degraded'], ['one degraded', 'several done']],
     [6, Array(50).fill('processed'), []],
+    [9, ['failed', 'processed', 'failed'], ['one failed', 'one failed']],
     [18, ['processed'], []],
-    [30, ['failed', 'processed'], ['several failed']],
-    [33, ['degraded', 'failed'], []],
     [40, [], []],
-    [50, ['degraded'], ['one degraded']],
-    [90, ['processed', 'degraded', 'processed', 'processed'], ['several degraded']],
+    [50, ['processed'], ['one done']],
   ];
-  expect(polls.map(([seconds, statuses]) => described(notices_for(ended(statuses), seconds * 1000)))).toEqual(
+  expect(polls.map(([seconds, statuses]) => described(notices_for([], ended(statuses), seconds * 1000)))).toEqual(
     polls.map(([, , expected]) => expected),
   );
 });
 
-test('notices that pile up are merged without losing a failure', () => {
-  const three = pace_run_notices()(ended(['failed', 'processed', 'processed']), 0);
-  const one_more = pace_run_notices()(ended(['processed']), 0);
-  expect(add_run_notices([], three)).toEqual(three);
-  expect(described(add_run_notices(add_run_notices(three, one_more), one_more))).toEqual(['several failed']);
+test('successes that pile up unseen are merged, and no failure is lost among them', () => {
+  const notices_for = pace_run_notices();
+  let shown: RunNotice[] = [];
+  for (const [minute, status] of ['processed', 'failed', 'processed', 'processed', 'processed', 'processed'].entries())
+    shown = add_run_notices(shown, notices_for(shown, ended([status]), minute * 60_000));
+  expect(described(shown)).toEqual(['one failed', 'several done']);
 });

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import '#bridge/protocol/objects.ts';
 import { type TextKey, translate } from '#renderer/i18n/translate.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
@@ -9,36 +9,30 @@ import { Toast, type ToastTone } from '#renderer/ui/toast.tsx';
 import { type OperationRun, watch_ended_runs } from './operations.ts';
 import { add_run_notices, type NoticedRun, pace_run_notices, type RunKind, type RunNotice } from './run-notices.ts';
 
-const RUN_KINDS: Record<
-  RunKind,
-  { tone: ToastTone; toast: TextKey; native: TextKey; body: TextKey; several: TextKey }
-> = {
+const RUN_KINDS: Record<RunKind, { tone: ToastTone; toast: TextKey; native: TextKey; body: TextKey }> = {
   done: {
     tone: 'success',
     toast: 'core.notification_provider.toast_done',
     native: 'core.notification_provider.native_done',
     body: 'core.notification_provider.body_done',
-    several: 'core.notification_provider.several_done',
   },
   degraded: {
     tone: 'warning',
     toast: 'core.notification_provider.toast_degraded',
     native: 'core.notification_provider.native_degraded',
     body: 'core.notification_provider.body_degraded',
-    several: 'core.notification_provider.several_degraded',
   },
   failed: {
     tone: 'error',
     toast: 'core.notification_provider.toast_failed',
     native: 'core.notification_provider.native_failed',
     body: 'core.notification_provider.body_failed',
-    several: 'core.notification_provider.several_failed',
   },
 };
 
 /** Long enough for every other window to have polled, even a throttled one. */
 const NATIVE_CLAIM_MS = 5 * 60_000;
-/** Shorter, because all bursts of one kind share their lock. */
+/** Shorter, because all bursts share their lock. */
 const SUMMARY_CLAIM_MS = 60_000;
 
 type RunToastsProps = {
@@ -55,14 +49,17 @@ export function RunToasts({ runs, onOpen, onEnded }: RunToastsProps) {
   const [notices_for] = useState(pace_run_notices);
   const [notices, set_notices] = useState<readonly RunNotice[]>([]);
 
-  useEffect(() => {
-    const ended = runs ? ended_runs(runs) : [];
-    if (ended.length > 0) onEnded();
-    const added = notices_for(ended, Date.now());
-    if (added.length === 0) return;
+  const announce = useEffectEvent((read: readonly OperationRun[]) => {
+    const ended = ended_runs(read);
+    if (ended.length === 0) return;
+    onEnded();
+    const added = notices_for(notices, ended, Date.now());
     set_notices((shown) => add_run_notices(shown, added));
     for (const notice of added) notify_system(notice);
-  }, [runs, ended_runs, notices_for, onEnded]);
+  });
+  useEffect(() => {
+    if (runs) announce(runs);
+  }, [runs]);
 
   return notices.map((notice) => (
     <Toast.Root
@@ -72,7 +69,7 @@ export function RunToasts({ runs, onOpen, onEnded }: RunToastsProps) {
       open
       onOpenChange={() => set_notices((shown) => shown.filter((other) => other !== notice))}
     >
-      {notice.run ? <OneRun kind={notice.kind} run={notice.run} onOpen={onOpen} /> : <SeveralRuns kind={notice.kind} />}
+      {notice.run ? <OneRun kind={notice.kind} run={notice.run} onOpen={onOpen} /> : <SeveralRuns />}
     </Toast.Root>
   ));
 }
@@ -100,13 +97,13 @@ function OneRun({ kind, run, onOpen }: { kind: RunKind; run: NoticedRun } & Pick
   );
 }
 
-function SeveralRuns({ kind }: { kind: RunKind }) {
+function SeveralRuns() {
   const t = useTranslate();
   const { openSettings } = useShellActions();
   return (
     <>
       <Toast.Title>{t('core.notification_provider.toast_several')}</Toast.Title>
-      <Toast.Description>{t(RUN_KINDS[kind].several)}</Toast.Description>
+      <Toast.Description>{t('core.notification_provider.several_done')}</Toast.Description>
       <Toast.Action asChild altText={t('core.notification_center.view_full_log')}>
         <Button size="sm" onClick={() => openSettings('journal')}>
           {t('core.notification_provider.open')}
@@ -116,8 +113,8 @@ function SeveralRuns({ kind }: { kind: RunKind }) {
   );
 }
 
-function notice_id({ kind, run }: RunNotice): string {
-  return run?.run_id ?? `several-${kind}`;
+function notice_id({ run }: RunNotice): string {
+  return run?.run_id ?? 'several';
 }
 
 /** Every window sees the run end; only the one that gets the notice's lock tells the system. */
@@ -125,10 +122,14 @@ function notify_system(notice: RunNotice): void {
   const bridge = window.messageBridge;
   if (!bridge) return;
   const { kind, run } = notice;
-  const { native, body, several } = RUN_KINDS[kind];
+  const { native, body } = RUN_KINDS[kind];
   const message = run
     ? { title: translate(native), body: translate(body, { title: run.title }), document_id: run.document_id }
-    : { title: translate('core.notification_provider.native_several'), body: translate(several), document_id: null };
+    : {
+        title: translate('core.notification_provider.native_several'),
+        body: translate('core.notification_provider.several_done'),
+        document_id: null,
+      };
   const send = () => bridge.send('notify:show', message);
   const lock_name = `zelu.notifications.${notice_id(notice)}`;
   const claim = navigator.locks?.request(lock_name, { ifAvailable: true }, async (lock) => {

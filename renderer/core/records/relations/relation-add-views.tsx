@@ -224,7 +224,7 @@ function ChoiceList({ ref, slot, optionSlot, label, choices, disabled = false }:
       data-slot={slot}
       aria-label={label}
       aria-activedescendant={option_id(active)}
-      className="max-h-[18rem] overflow-y-auto outline-none"
+      className="max-h-[min(28rem,60vh)] overflow-y-auto outline-none"
       onKeyDown={handle_key}
       onFocus={({ target }) => {
         const focused = choices.findIndex((_, index) => option_id(index) === target.id);

@@ -133,8 +133,6 @@ export const CATALOG_EN_CORE_FRAME = {
     toast_several: 'Several operations finished',
     native_several: 'zelu — several operations completed',
     several_done: 'The details are in Settings › Log.',
-    several_degraded: 'At least one was only partially processed.',
-    several_failed: 'At least one failed.',
     document: 'Document',
     open_document: 'Open the document concerned',
     open: 'Open',

@@ -414,6 +414,7 @@ export const CATALOG_EN_DOCUMENTATION_LIBRARY = {
     source_origin_notice: 'Text taken from its source, such as a page of the site — it is not changed here.',
     original_older: 'This file is older than the text: the text of the document has been replaced since.',
     body_unavailable_title: 'Body unavailable',
+    body_failed: 'The processing failed: {reason}.',
     body_unavailable_description:
       'The formatted text is not available yet: processing may have failed. The structure and the extracted metadata remain readable in the inspector.',
   },

@@ -134,8 +134,6 @@ export const CATALOG_FR_CORE_FRAME = {
     toast_several: 'Plusieurs opérations terminées',
     native_several: 'zelu — plusieurs opérations terminées',
     several_done: 'Le détail est dans Paramètres › Journal.',
-    several_degraded: 'Au moins une a été traitée partiellement.',
-    several_failed: 'Au moins une a échoué.',
     document: 'Document',
     open_document: 'Ouvrir le document concerné',
     open: 'Ouvrir',

@@ -247,6 +247,8 @@ export const CATALOG_FR_CORE_RECORD_PROCESSES = {
     reason_repeated_crashes: 'zelu s’est arrêté plusieurs fois pendant ce traitement, qui est abandonné',
     reason_unknown: 'erreur non identifiée',
     reason_failed: 'échec',
+    reason_no_model:
+      'non exécuté : aucun modèle d’IA ; un administrateur ajoute une clé dans Paramètres › Fournisseurs',
     reason_provider_unavailable: 'le service d’IA n’a pas répondu correctement ; relancez plus tard',
     reason_provider_limit_reached:
       'quota ou crédit du service d’IA épuisé ; relancez une fois l’offre rechargée par un administrateur',
@@ -267,6 +269,14 @@ export const CATALOG_FR_CORE_RECORD_PROCESSES = {
     reason_upload_service: 'service d’extraction indisponible ; redéposez plus tard',
     reason_upload_classification: 'classement saisi refusé ; corrigez puis redéposez',
     reason_upload_batch_cancelled: 'lot d’import annulé avant l’envoi',
+    reason_file_locked: 'fichier protégé par un mot de passe ; déposez-en une copie sans protection',
+    reason_file_scanned: 'le fichier ne contient que des images : aucun texte ne peut en être lu',
+    reason_file_damaged: 'fichier endommagé : son contenu ne peut pas être lu',
+    reason_file_empty: 'le fichier ne contient aucun texte',
+    reason_file_too_old: 'format trop ancien (Word 95 ou antérieur) ; enregistrez le fichier en .docx',
+    reason_file_mislabelled: 'le contenu du fichier ne correspond pas à son type',
+    reason_file_too_long: 'fichier trop long ou trop lourd pour être lu ; scindez-le',
+    reason_file_encoding: 'texte qui n’est pas en UTF-8 ; enregistrez le fichier dans cet encodage, puis redéposez-le',
     reason_duplicate_to_confirm: 'Doublon à confirmer',
     reason_incomplete: 'traitement incomplet',
   },

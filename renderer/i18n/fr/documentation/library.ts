@@ -422,6 +422,7 @@ export const CATALOG_FR_DOCUMENTATION_LIBRARY = {
     source_origin_notice: 'Texte repris de sa source, par exemple d’une page du site — il ne se modifie pas ici.',
     original_older: 'Ce fichier est antérieur au texte\u00A0: le texte du document a été remplacé depuis.',
     body_unavailable_title: 'Corps indisponible',
+    body_failed: 'Le traitement a échoué\u00A0: {reason}.',
     body_unavailable_description:
       'Le texte mis en forme n’est pas encore disponible : le traitement a peut-être échoué. La structure et les métadonnées extraites restent lisibles dans l’inspecteur.',
   },

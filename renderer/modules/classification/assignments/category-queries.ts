@@ -11,7 +11,7 @@ const fetch_taxonomy_relations = async () => value_or_throw(await list_category_
 /** The firm's categories. */
 export const categories_query = (keys: QueryKeys) => ({
   queryKey: keys.taxonomie,
-  staleTime: QUERY_FRESHNESS.referentiel,
+  staleTime: QUERY_FRESHNESS.liste,
   queryFn: fetch_taxonomy,
 });
 
@@ -27,6 +27,6 @@ const FormerLabels = z.array(z.object({ id: z.string(), label: z.string() }));
 /** Every link from a category to one below it. */
 export const category_links_query = (keys: QueryKeys) => ({
   queryKey: keys.taxonomieRelations,
-  staleTime: QUERY_FRESHNESS.referentiel,
+  staleTime: QUERY_FRESHNESS.liste,
   queryFn: fetch_taxonomy_relations,
 });

@@ -14,7 +14,7 @@ import { universal_classification_code } from '#renderer/manifest/classification
 
 const vocabulary_cap_query = (keys: QueryKeys, table: string, vocabulary: ClassificationKind) => ({
   queryKey: keys.plafondVocabulaire(table, vocabulary),
-  staleTime: QUERY_FRESHNESS.referentiel,
+  staleTime: QUERY_FRESHNESS.liste,
   queryFn: () => read_vocabulary_cap(table, vocabulary),
 });
 
@@ -40,7 +40,7 @@ export function useTagVocabularyCap(table: string): number | undefined {
   const vocabulary = ClassificationKind.safeParse(universal_classification_code('entree_libre')).data;
   return useQuery({
     queryKey: useQueryKeys().plafondVocabulaire(table, vocabulary),
-    staleTime: QUERY_FRESHNESS.referentiel,
+    staleTime: QUERY_FRESHNESS.liste,
     queryFn: vocabulary ? () => read_vocabulary_cap(table, vocabulary) : skipToken,
   }).data;
 }

@@ -1,4 +1,6 @@
+import { failure_reason_key } from '#renderer/core/processes/process-labels.ts';
 import { is_record, own_entry } from '#renderer/core/views/model/unknown-values.ts';
+import type { TextKey } from '#renderer/i18n/translate.ts';
 import { PIPELINE_STAGES, PROCESS_REGISTRY } from '#renderer/manifest/registries/processes.ts';
 
 /** In characters. */
@@ -20,6 +22,12 @@ export function metadata_value(metadata: unknown, key: string): unknown {
 export function metadata_text(metadata: unknown, key: string): string | null {
   const value = metadata_value(metadata, key);
   return typeof value === 'string' ? value.trim() || null : null;
+}
+
+/** Why the latest upload or processing of a failed document failed. */
+export function document_failure_key({ status, metadata }: { status: string; metadata: unknown }): TextKey | undefined {
+  const code = status === 'failed' ? metadata_text(metadata, 'pipeline_interruption_code') : null;
+  return code === null ? undefined : failure_reason_key(code);
 }
 
 export function metadata_provider(metadata: unknown): string | null {

@@ -35,7 +35,7 @@ export async function read_all_matters(signal?: AbortSignal): Promise<Matter[]> 
 
 export const matters_query = (keys: QueryKeys) => ({
   queryKey: keys.dossiers,
-  staleTime: QUERY_FRESHNESS.referentiel,
+  staleTime: QUERY_FRESHNESS.liste,
   queryFn: () => read_all_matters(),
 });
 

@@ -1,6 +1,5 @@
-import type { UploadFailureCode } from '#contract/documents/uploads.ts';
+import { type UploadFailureCode, unreadable_file_code } from '#contract/documents/uploads.ts';
 import type { CapabilityErrorInfo } from '#renderer/app/errors/capability-error.ts';
-import { is_record } from '#renderer/core/views/model/unknown-values.ts';
 
 /** The failures after which the same file may be sent again. A refused size or format is not among them. */
 export const UPLOAD_INTERRUPTION_CODES: readonly string[] = [
@@ -26,13 +25,9 @@ const FAILURE_CODES = new Map<string, UploadFailureCode | null>([
   ['lot_annule', 'ENVOI_LOT_ANNULE'],
 ]);
 
-/** The back end's faults for a file of a supported type, whose text it could not read. */
-const UNREADABLE_FAULTS: readonly unknown[] = ['scanned', 'locked', 'damaged', 'empty'];
-
 /** The code to report for a failed send; null when the back end has already settled the reserved row. */
 export function upload_failure_code({ code, message_ref, details }: CapabilityErrorInfo): UploadFailureCode | null {
   if (code === 'internal_error' && message_ref?.cle === 'app.ingest.empty_response') return 'ENVOI_REPONSE_ILLISIBLE';
-  if (is_record(details) && UNREADABLE_FAULTS.includes(details.fault)) return 'ENVOI_EXTRACTION';
-  const known = FAILURE_CODES.get(code);
+  const known = unreadable_file_code(details) ?? FAILURE_CODES.get(code);
   return known === undefined ? 'ENVOI_SERVICE' : known;
 }

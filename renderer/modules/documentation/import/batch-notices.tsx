@@ -160,7 +160,7 @@ function DuplicateQuestion({ row, store }: { row: ImportRow; store: LotImportSto
               {t('documentation.duplicate_messages.add_anyway')}
             </Button>
           )}
-          <Button size="sm" onClick={() => store.retirer_ligne(row.cle)}>
+          <Button size="sm" onClick={() => void store.ecarter_ligne(row.cle)}>
             {t('documentation.ingest_wizard.discard_file')}
           </Button>
         </div>

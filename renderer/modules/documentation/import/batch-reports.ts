@@ -61,6 +61,13 @@ export class UploadReports {
     void this.deliver(ids);
   }
 
+  /** Has the document that was reserved for a file removed. */
+  async discard(id: string): Promise<void> {
+    this.release(id);
+    this.unreported.set(id, 'ENVOI_ECARTE');
+    await this.deliver([id]);
+  }
+
   /** Stops retrying: once the user has signed out, no report can get through. */
   give_up(): void {
     this.unreported.clear();

@@ -92,7 +92,7 @@ test('a batch says what became of each file, sends three texts at a time, and cl
       'a2 consomme',
       'a3 consomme',
       'a4 consomme',
-      'a6 ENVOI_REFUSE_FORMAT',
+      'a6 FICHIER_VIDE',
       'a7.dwg ENVOI_REFUSE_FORMAT',
     ]);
   await backend.worker.until_idle();
@@ -104,9 +104,7 @@ test('a scan and a file that is too large are stored under their own reasons', a
   // Node cannot read a binary file as the page does, so the scan takes the place of a text when it is sent.
   const scan = { title: 'scan1', ...as_file(make_pdf([{ texts: [], drawing: picture() }])) };
   await store.lancer([row('scan1.txt'), row('scan2.txt', 'x'.repeat(5_000_000))], {}, () => write_ingest_entry(scan));
-  await expect
-    .poll(() => uploads('scan'), REPORTED)
-    .toEqual(['scan1 ENVOI_EXTRACTION', 'scan2.txt ENVOI_REFUSE_TAILLE']);
+  await expect.poll(() => uploads('scan'), REPORTED).toEqual(['scan1 FICHIER_IMAGES', 'scan2.txt ENVOI_REFUSE_TAILLE']);
 });
 
 test('a reservation whose responses are lost sends nothing, and its retry reuses the reserved row', async () => {

@@ -191,6 +191,15 @@ export function create_lot_import_store(deps: LotImportDeps = { dossiers: () => 
     state.clear_if_done();
   }
 
+  /** Removes a row whose file the user doesn't want, and the document that was reserved for it. */
+  async function ecarter_ligne(key: string): Promise<void> {
+    const document_id = state.batch.reservations.get(key);
+    const discarded = document_id && state.reports.discard(document_id);
+    retirer_ligne(key);
+    await discarded;
+    state.deps.rafraichir();
+  }
+
   function retirer_source(source: ImportSource): void {
     const row = state.rows.find((candidate) => source_key(candidate.source) === source_key(source));
     if (row) retirer_ligne(row.cle);
@@ -240,6 +249,7 @@ export function create_lot_import_store(deps: LotImportDeps = { dossiers: () => 
     envoi_reserve_disponible: (document_id: string) => resendable_row(document_id) !== undefined,
     reprendre_envoi_document,
     retirer_ligne,
+    ecarter_ligne,
     retirer_source,
     retirer_document,
     maj_ligne: (key: string, changes: Partial<ImportRow>) => state.update_row(key, changes),

@@ -1,3 +1,4 @@
+import type { UploadFailureCode } from '#contract/documents/uploads.ts';
 import { MessageRefError } from '#renderer/app/errors/message-ref-error.ts';
 import type { ProcessFileSource } from '#renderer/core/processes/types.ts';
 import { describe_message, type MessageDescriptor } from '#renderer/i18n/translate.ts';
@@ -23,10 +24,12 @@ export const source_media_type = (source: ImportSource) => (source.kind === 'fil
 export class ImportSourceError extends Error {
   override readonly name = 'ImportSourceError';
   readonly message_ref: MessageDescriptor;
+  readonly code: UploadFailureCode;
 
-  constructor(message: string, message_ref: MessageDescriptor) {
+  constructor(message: string, message_ref: MessageDescriptor, code: UploadFailureCode) {
     super(message);
     this.message_ref = message_ref;
+    this.code = code;
   }
 }
 
@@ -58,6 +61,7 @@ function decode_utf8_strict(bytes: ArrayBuffer | Uint8Array): string {
     throw new ImportSourceError(
       "encodage non reconnu (le fichier n'est pas en UTF-8)",
       describe_message('documentation.lot_import_table.invalid_text_format_reason'),
+      'FICHIER_ENCODAGE',
     );
   }
 }

@@ -45,7 +45,11 @@ export async function build_ingest_payload(
 
 function not_blank(content: string): string {
   if (/\S/.test(content)) return content;
-  throw new ImportSourceError('fichier vide', describe_message('documentation.lot_import_table.empty_file_reason'));
+  throw new ImportSourceError(
+    'fichier vide',
+    describe_message('documentation.lot_import_table.empty_file_reason'),
+    'FICHIER_VIDE',
+  );
 }
 
 function route_media_type(row: ImportRow): string {

@@ -74,7 +74,7 @@ export class RowRun {
     } catch (failure) {
       const is_unusable = failure instanceof ImportSourceError;
       this.update({ etat: is_unusable ? 'refuse' : 'echec', ...read_failure_motif(failure) });
-      this.state.reports.fail_live([this.row.document_id], is_unusable ? 'ENVOI_REFUSE_FORMAT' : 'ENVOI_RESEAU');
+      this.state.reports.fail_live([this.row.document_id], is_unusable ? failure.code : 'ENVOI_RESEAU');
     }
     if (this.is_superseded) this.update(cancelled_row(this.row));
     return undefined;

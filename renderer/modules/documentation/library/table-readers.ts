@@ -19,7 +19,7 @@ export function documents_reader(client: QueryClient, keys: QueryKeys): SqlReadF
 }
 
 export function matters_reader(keys: QueryKeys): SqlReadFacade {
-  return { lire: read_all_matters, cache_key: keys.dossiers, stale_time: QUERY_FRESHNESS.referentiel };
+  return { lire: read_all_matters, cache_key: keys.dossiers, stale_time: QUERY_FRESHNESS.liste };
 }
 
 /** The row sources of the blocks and panels that show documents or matters. */

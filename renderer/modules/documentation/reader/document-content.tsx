@@ -17,7 +17,7 @@ import { ErrorState } from '#renderer/ui/error-state.tsx';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { merge_classes } from '#renderer/ui/merge-classes.ts';
 import { Widget } from '#renderer/ui/widget.tsx';
-import { file_format_label, is_non_text_file, metadata_text } from '../data/document-metadata.ts';
+import { document_failure_key, file_format_label, is_non_text_file, metadata_text } from '../data/document-metadata.ts';
 import type { DocumentViewRecord } from '../data/document-queries.ts';
 import { is_editable, MarkdownEditorPanel, useTextEditing } from './document-editing.tsx';
 import { useReadingBreadcrumb } from './reading-position.ts';
@@ -123,10 +123,15 @@ function UnformattedBody({ reader: { query, record, markdown, mode } }: { reader
   }
   if (query.isPending || query.fetchStatus !== 'idle')
     return <TextSkeleton label={t('documentation.document_view.loading')} />;
+  const failure = record && document_failure_key(record);
   return (
     <EmptyState
       title={t('documentation.document_view.body_unavailable_title')}
-      description={t('documentation.document_view.body_unavailable_description')}
+      description={
+        failure
+          ? t('documentation.document_view.body_failed', { reason: t(failure) })
+          : t('documentation.document_view.body_unavailable_description')
+      }
     />
   );
 }

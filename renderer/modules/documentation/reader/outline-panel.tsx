@@ -1,4 +1,6 @@
+import { useQuery } from '@tanstack/react-query';
 import { memo, useMemo } from 'react';
+import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { error_user_message } from '#renderer/app/errors/capability-error.ts';
 import type { ReadingPositionStore } from '#renderer/core/records/slots/record-panel-entry.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
@@ -7,6 +9,8 @@ import { ErrorState } from '#renderer/ui/error-state.tsx';
 import { ListView } from '#renderer/ui/list-view.tsx';
 import { merge_classes } from '#renderer/ui/merge-classes.ts';
 import { PendingState } from '#renderer/ui/pending-state.tsx';
+import { document_failure_key } from '../data/document-metadata.ts';
+import { document_view_query } from '../data/document-queries.ts';
 import type { OutlineNode } from './outline.ts';
 import { ends_with_path, type HeadingPath, useReadingPosition } from './reading-position.ts';
 import { TextSkeleton } from './text-skeleton.tsx';
@@ -58,14 +62,35 @@ export function DocumentStructurePanel({
           label={t('documentation.document_structure_panel.refresh_in_progress')}
         />
       )}
-      <StructureContent reads={reads} {...list} />
+      <StructureContent document_id={documentId} reads={reads} {...list} />
     </div>
   );
 }
 
 type ListProps = Pick<DocumentStructurePanelProps, 'onNavigate' | 'hideCounts' | 'positionStore'>;
 
-function StructureContent({ reads, ...list }: ListProps & { reads: DocumentStructureReads }) {
+/** A file that can't be read, or never came, is not helped by another extraction: its reason says what to do. */
+function FailedStructure({ document_id }: { document_id: string }) {
+  const t = useTranslate();
+  const { data: view } = useQuery(document_view_query(useQueryKeys(), document_id));
+  const reason = view && view.content_markdown === null && document_failure_key(view);
+  return (
+    <ErrorState
+      data-slot="structure-failed"
+      className="m-2"
+      message={
+        reason
+          ? t('documentation.document_view.body_failed', { reason: t(reason) })
+          : t('documentation.document_structure_panel.failed')
+      }
+      detail={reason ? undefined : t('documentation.document_structure_panel.actions_hint')}
+    />
+  );
+}
+
+type StructureContentProps = ListProps & { document_id: string; reads: DocumentStructureReads };
+
+function StructureContent({ document_id, reads, ...list }: StructureContentProps) {
   const t = useTranslate();
   const { nodes = [], degradedChunks: count = 0 } = reads.outline ?? {};
   switch (structure_panel_state(reads)) {
@@ -86,14 +111,7 @@ function StructureContent({ reads, ...list }: ListProps & { reads: DocumentStruc
         />
       );
     case 'echec':
-      return (
-        <ErrorState
-          data-slot="structure-failed"
-          className="m-2"
-          message={t('documentation.document_structure_panel.failed')}
-          detail={t('documentation.document_structure_panel.actions_hint')}
-        />
-      );
+      return <FailedStructure document_id={document_id} />;
     case 'vide':
       return (
         <EmptyState

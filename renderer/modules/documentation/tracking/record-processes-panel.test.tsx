@@ -18,4 +18,8 @@ test('a file that never arrived offers no relaunch: only a resend, when its fail
   await screen.rerender(await panel_of_upload('ENVOI_REFUSE_TAILLE'));
   await expect.element(page.getByRole('alert')).toHaveTextContent(/volumineux/);
   expect(page.getByRole('button', { name: /Renvoyer|Relancer/ }).elements()).toEqual([]);
+
+  await screen.rerender(await panel_of_upload('FICHIER_PROTEGE'));
+  await expect.element(page.getByRole('alert')).toHaveTextContent(/mot de passe ; déposez-en une copie/);
+  expect(page.getByText(/Renvoyer|jamais reçu/).elements()).toEqual([]);
 });

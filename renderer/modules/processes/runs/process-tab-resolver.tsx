@@ -1,5 +1,6 @@
 import { type ReactNode, useLayoutEffect, useMemo, useRef } from 'react';
 import { useLocation } from 'react-router';
+import { process_declaration, process_label } from '#renderer/core/processes/process-labels.ts';
 import {
   PROCESS_PAGE_DESTINATION,
   process_id_from_path,
@@ -20,9 +21,11 @@ const HOST_MODULE_ID = PROCESS_PAGE_DESTINATION.module;
 export const LazyProcessPage = lazy_component(async () => (await import('./process-page.tsx')).ProcessPage);
 
 export function process_page_tab(process_id?: string) {
+  const declared = process_id === undefined ? undefined : process_declaration(process_id);
   return {
     key: process_id === undefined ? 'process-unavailable' : process_tab_key(process_id),
-    title: translate('settings.process_page.title'),
+    // The recent destinations keep the title that a tab is opened with.
+    title: declared ? process_label(declared.id) : translate('settings.process_page.title'),
     icon: module_icon_name(HOST_MODULE_ID),
     // Opening a tab that is already open resets its title: a new key makes the page read again and rename it.
     content: <LazyProcessPage key={crypto.randomUUID()} process_id={process_id} />,

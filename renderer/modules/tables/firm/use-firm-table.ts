@@ -3,6 +3,7 @@ import { useMemo } from 'react';
 import { useOptionalCompanyId } from '#renderer/app/backend/company-id.tsx';
 import { useRevisionedRead } from '#renderer/core/entities/use-revisioned-read.ts';
 import { useLocale } from '#renderer/i18n/use-translate.ts';
+import { useRefreshOnReturn } from '#renderer/shell/state/refresh-on-return.ts';
 import {
   column_value_list_ids,
   FIRM_TABLE_PAGE_ROWS,
@@ -41,6 +42,7 @@ export function useFirmTable(table_id: string, page_index: number) {
     queryFn: ({ signal }) => read_firm_table_page(table_id, fields, signal, page_index * FIRM_TABLE_PAGE_ROWS),
     enabled: is_ready,
   });
+  useRefreshOnReturn(page);
 
   return {
     fields,

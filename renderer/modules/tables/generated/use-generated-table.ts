@@ -13,6 +13,7 @@ import { translate } from '#renderer/i18n/translate.ts';
 import { useLocale, useTranslate } from '#renderer/i18n/use-translate.ts';
 import { localized } from '#renderer/manifest/runtime/localized-text.ts';
 import type { TableDeclaration } from '#renderer/manifest/types/table.ts';
+import { useRefreshOnReturn } from '#renderer/shell/state/refresh-on-return.ts';
 import {
   generated_table_natures_query,
   generated_table_profile_query,
@@ -135,6 +136,8 @@ export function useGeneratedTable(table: TableDeclaration, options: GeneratedTab
     // Rows come in the order of their last change, so comparing two reads by position would only copy them all.
     structuralSharing: false,
   });
+
+  useRefreshOnReturn(rows);
 
   const name_variants = useQuery({
     queryKey: [...name_variants_key(company_id), selected_node_id],

@@ -1,11 +1,12 @@
 import { type QueryClient, type QueryKey, useMutation, useQuery, useQueryClient } from '@tanstack/react-query';
-import { useCallback, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
+import { useCallback, useMemo, useRef, useState } from 'react';
 import { useCompanyId } from '#renderer/app/backend/company-id.tsx';
 import type { SqlReadFacade } from '#renderer/core/records/slots/sql-sources.ts';
 import { useStableByJson } from '#renderer/core/records/slots/stable-json.ts';
 import { share_rows_by_id } from '#renderer/core/views/model/row-identity.ts';
 import type { Row } from '#renderer/core/views/model/types.ts';
 import { translate } from '#renderer/i18n/translate.ts';
+import { useRefreshOnReturn } from '#renderer/shell/state/refresh-on-return.ts';
 import { useRecordPanelActive } from '#renderer/shell/state/tab-context.ts';
 import type { CommitCell, InlineWriter, TrashMode } from './sql-table-props.ts';
 
@@ -41,12 +42,7 @@ export function useSqlRows(table_id: string, source: SqlReadFacade, mode: TrashM
     enabled: is_read,
   });
 
-  const refresh_if_stale = useEffectEvent(() => {
-    if (is_read && query.isStale && !query.isFetching) void query.refetch();
-  });
-  useEffect(() => {
-    if (is_tab_active) refresh_if_stale();
-  }, [is_tab_active]);
+  useRefreshOnReturn(query);
 
   const { refetch } = query;
   const rows = is_read ? query.data : source.rows;
