@@ -14,15 +14,18 @@ export const typed_text = (markdown: string): DocumentText => ({ markdown, raw: 
 
 /**
  * The columns of `documents` that follow from its text. `content_hash` isn't one: it is that of the bytes received.
- * Two files with the same cover sheet and different scans aren't the same document, so a partial text is hashed
- * together with its file.
+ * Two files with the same cover sheet and different scans aren't the same document, so a text with scanned pages, or
+ * with unread ones, is hashed together with its file.
  */
-export const text_columns = ({ markdown, raw, page_starts, unread_pages = [] }: DocumentText, file_sha256 = '') => ({
+export const text_columns = (
+  { markdown, raw, page_starts, unread_pages = [], probe }: DocumentText,
+  file_sha256 = '',
+) => ({
   content_markdown: markdown,
   content_raw: raw,
   page_starts,
   unread_pages,
-  text_hash: sha256(unread_pages.length > 0 ? markdown + file_sha256 : markdown),
+  text_hash: sha256(unread_pages.length > 0 || probe === 'scan' ? markdown + file_sha256 : markdown),
   characters: markdown.length,
 });
 

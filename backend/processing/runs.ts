@@ -18,13 +18,15 @@ export type RunPlan = {
   chosen?: string[];
   /** The finished processes, which a resumed run skips. */
   fait: string[];
-  /** The text is to be extracted from the original file again. A deposit has just done that. */
+  /** The text is to be extracted from the original file again. A deposit has just done that, but for scanned pages. */
   reread_file: boolean;
 };
 
 const INTERRUPTED = 'WORKER_INTERROMPU_PASSAGE_PERIME';
 /** Some pages of the file couldn't be read. The document is `degraded` for as long as it has that text. */
 export const PARTIAL_TEXT = 'EXTRACTION_PARTIELLE';
+/** As above, because the scan has too many pages or took too long to read. */
+export const SCAN_TOO_LONG = 'WORKER_OCR_TROP_LONG';
 const IS_ACTIVE = `status in ('pending', 'running')`;
 
 /** SQL over `documents`: it has passages, and they were cut from its present text. */

@@ -117,7 +117,10 @@ async function record_document(
   attach?: AttachFile,
 ) {
   const { title, document_date, lot, reservation } = request;
-  const values = { title, ...source.columns, ...(document_date && date_columns(document_date)) };
+  const values = {
+    ...{ title, ...source.columns, ...(document_date && date_columns(document_date)) },
+    metadata: source.has_scans ? { scan: {} } : undefined,
+  };
   let document_id = reservation?.document_id;
   if (document_id) {
     await ecrire(tx, 'documents', document_id, { ...values, locator: null });
@@ -131,7 +134,7 @@ async function record_document(
   await add_fingerprint(tx, document_id, source.fingerprint);
   await attach?.(tx, document_id);
   const filed = await file_document(tx, document_id, request);
-  const run_id = await open_run(tx, document_id);
+  const run_id = await open_run(tx, document_id, { reread_file: source.has_scans });
   await journaliser(tx, ACTION, { document_id, run_id, dossier_id: request.dossier_id }, { id: tx.audit_id });
   return { ...queued_result(document_id, run_id), ...filed };
 }

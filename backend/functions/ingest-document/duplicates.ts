@@ -35,19 +35,17 @@ export async function check_duplicates(
   set_aside: string[],
 ): Promise<DuplicateCheck> {
   const { content_hash, text_hash, content_markdown } = source.columns;
-  const compare = async (within: Transact, threshold: number, prefix: string) =>
-    obstacle_of(
-      await find_duplicates(within, { file_sha256: content_hash, text: { sha256: text_hash, prefix } }, threshold),
-      threshold,
-      set_aside,
-    );
+  // That of a scan is not known yet.
+  const text = content_markdown ? { sha256: text_hash, prefix: content_markdown } : undefined;
+  const compare = async (within: Transact, threshold: number) =>
+    obstacle_of(await find_duplicates(within, { file_sha256: content_hash, text }, threshold), threshold, set_aside);
   const before = await transact((tx) => read_candidates(tx, source));
   return {
-    obstacle: await compare(transact, before.threshold, content_markdown),
+    obstacle: await compare(transact, before.threshold),
     async ask_again(tx) {
       const { ids, threshold } = await read_candidates(tx, source);
       const has_news = ids.some((id) => !before.ids.includes(id));
-      return has_news ? compare((work) => work(tx), threshold, content_markdown) : undefined;
+      return has_news ? compare((work) => work(tx), threshold) : undefined;
     },
   };
 }

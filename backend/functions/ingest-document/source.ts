@@ -13,6 +13,8 @@ export type Source = {
   columns: ReturnType<typeof text_columns> & { content_hash: string };
   fingerprint: TextFingerprint | undefined;
   file?: OriginalFile;
+  /** Some pages are scanned: the run recognises their text. */
+  has_scans?: boolean;
 };
 
 /** Refuses a file whose text can't be read. */
@@ -26,7 +28,7 @@ export async function read_source(request: IngestDocumentRequest, turn: ReaderTu
     };
   }
   const bytes = decode_base64(file_base64);
-  const text = await extract_text({ bytes, media_type: mime_type, name: title }, turn);
+  const text = await extract_text({ bytes, media_type: mime_type, name: title, recognised: new Map() }, turn);
   const { extension } = text;
   const name = title.toLowerCase().endsWith(extension) ? title : title + extension;
   const file = { bytes, mime_type, sha256: sha256(bytes), extension, name };
@@ -34,6 +36,7 @@ export async function read_source(request: IngestDocumentRequest, turn: ReaderTu
     columns: { ...text_columns(text, file.sha256), content_hash: file.sha256 },
     fingerprint: text_fingerprint(text.markdown),
     file,
+    has_scans: (text.scanned_pages ?? []).length > 0,
   };
 }
 

@@ -2,6 +2,7 @@ import { SOURCE_ROUTES, type SourceRoute } from '#renderer/manifest/registries/s
 import { refuse } from '../../http/refusals.ts';
 import { decode_text } from './encodings.ts';
 import { check_length, FILE_MAX_BYTES, type Format, type ReadText, refusal_for, Unreadable } from './outcomes.ts';
+import type { RecognisedPages } from './pdf/lines.ts';
 import { open_reader_pool, type ReaderTurn } from './reader-pool.ts';
 
 export type SourceFile = {
@@ -10,6 +11,8 @@ export type SourceFile = {
   media_type: string;
   /** Its extension decides only when the media type is not a known one. */
   name?: string;
+  /** The scanned pages of a PDF that were recognised. Without it, a file of nothing but pictures is refused. */
+  recognised?: RecognisedPages;
 };
 
 export type ExtractedText = ReadText & {
@@ -40,8 +43,8 @@ export async function extract_text(file: SourceFile, turn: ReaderTurn = {}): Pro
   if (!route || !format) throw not_routed(route);
   try {
     check_content(file.bytes, route);
-    const text =
-      format === 'text' ? read_plain_text(file.bytes) : await readers.read({ format, bytes: file.bytes }, turn);
+    const { bytes, recognised } = file;
+    const text = format === 'text' ? read_plain_text(bytes) : await readers.read({ format, bytes, recognised }, turn);
     return { ...text, route: route.id, extension: extension_of(file, route) };
   } catch (error) {
     throw error instanceof Unreadable ? refusal_for(format, error) : error;

@@ -1,29 +1,11 @@
 import { expect, test, vi } from 'vitest';
 import { make_pdf, type PdfText } from '#e2e/sample-files.ts';
+import { scan } from '#e2e/sample-scans.ts';
 import type { RecognisedPage } from '../extract/pdf/lines.ts';
-import { open_pdf } from '../extract/pdf/open-pdf.ts';
 import { read_pdf } from '../extract/pdf/read-pdf.ts';
-import { draw_for_reading } from './draw-page.ts';
 import { type PageOutcome, type RecognitionOptions, recognise_pages } from './recognise-pages.ts';
 
 vi.setConfig({ testTimeout: 120_000 });
-
-/** What a scanner makes of a page that lies on it turned by `quarter_turns`, and a little askew: a picture of `height` points. */
-async function scan(texts: PdfText[], quarter_turns = 0, height = 842): Promise<string> {
-  const loading = open_pdf(make_pdf([{ texts }]));
-  const document = await loading.promise;
-  const posture = { quarter_turns, slant: 1.5, letter_height: undefined, may_be_upside_down: false };
-  const { picture } = await draw_for_reading(document, await document.getPage(1), posture);
-  await loading.destroy();
-  const row_bytes = Math.ceil(picture.width / 8);
-  const bits = Buffer.alloc(row_bytes * picture.height);
-  for (const [index, shade] of picture.pixels.entries()) {
-    const [x, y] = [index % picture.width, Math.floor(index / picture.width)];
-    if (shade > 128) bits[y * row_bytes + (x >> 3)] = (bits[y * row_bytes + (x >> 3)] ?? 0) | (128 >> (x & 7));
-  }
-  const header = `BI /W ${picture.width} /H ${picture.height} /BPC 1 /CS /G /F /AHx ID`;
-  return `q 595 0 0 ${height} 0 0 cm ${header} ${bits.toString('hex')}> EI Q\n`;
-}
 
 const lines = (top: number, texts: string[], left = 70): PdfText[] =>
   texts.map((text, index) => ({ text, top: top + 18 * index, left }));

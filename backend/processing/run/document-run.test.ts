@@ -6,7 +6,7 @@ import { beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import { at_the_end } from '#e2e/at-the-end.ts';
 import { call_as } from '#e2e/call-as.ts';
 import { type AiProvider, open_ai_provider } from '#e2e/peers/ai-provider.ts';
-import { make_pdf, picture } from '#e2e/sample-files.ts';
+import { make_pdf } from '#e2e/sample-files.ts';
 import { open_firm, open_test_backend, type TestBackend } from '#e2e/test-backend.ts';
 import { BUCKET } from '../../storage/buckets.ts';
 
@@ -381,27 +381,6 @@ describe('with a model', () => {
     expect(await found('congé')).toEqual(new Set(ids));
     expect(peer.sent).toHaveLength(1);
   });
-});
-
-test('a PDF with scanned pages stays degraded, and is no duplicate of another with the same cover sheet', async () => {
-  const deposit = (width: number) => {
-    const file = make_pdf([
-      { texts: [{ text: 'Bordereau de pièces', top: 90 }] },
-      { texts: [], drawing: picture(width) },
-    ]);
-    return ingest({ title: 'Pièces', file_base64: file.toString('base64'), file_mime: 'application/pdf' });
-  };
-  const [id, other] = [await deposit(595), await deposit(590)];
-  expect(await steps(id)).toMatchObject({ source_extraction: 'degraded EXTRACTION_PARTIELLE', graph: 'success' });
-  await relaunch(id, { from_stage: 'embeddings' });
-  await relaunch(other);
-  expect(await sql('select distinct text_hash, status from documents where id in ($1, $2)', id, other)).toMatchObject([
-    { status: 'degraded' },
-    { status: 'degraded' },
-  ]);
-  await expect(deposit(595)).rejects.toThrow('exact_actif');
-  await ingest({ document_id: id, content_markdown: 'Le texte, recopié à la main.' });
-  expect((await document(id)).status).toBe('processed');
 });
 
 test('the journal lists a run’s processes in running order, even when they were saved in the same instant', async () => {

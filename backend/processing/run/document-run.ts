@@ -7,7 +7,7 @@ import type { ModelSettings } from '../../providers/model-settings.ts';
 import { ProviderError } from '../../providers/provider-error.ts';
 import { resolve_model } from '../../providers/resolve-model.ts';
 import { next_turn } from '../next-turn.ts';
-import { is_patient, type TaskContext, TaskCrashes, type TaskHandler } from '../queue.ts';
+import { is_patient, remove_task, type TaskContext, TaskCrashes, type TaskHandler, TaskLost } from '../queue.ts';
 import { find_process } from '../run-plan.ts';
 import { follow_article_run } from '../seo/articles.ts';
 import { chunking } from './chunking.ts';
@@ -17,7 +17,7 @@ import { datation_auteurs } from './dating.ts';
 import { embeddings } from './embeddings.ts';
 import { graph } from './graph.ts';
 import { hash, source_extraction } from './hash.ts';
-import type { Outcome, Process, Run } from './process.ts';
+import { type Outcome, type Process, type Run, RunFailure } from './process.ts';
 import { type BegunRun, begin_run, fail_run, finish_run } from './run-ends.ts';
 import { failure_of, is_done, NO_MODEL, new_step, type Step, save_steps } from './step-journal.ts';
 import { structure } from './structure.ts';
@@ -51,9 +51,10 @@ export const document_run: TaskHandler = {
       await run_processes(context, run_id, begun, overdue.signal);
     } catch (error) {
       const is_unreadable = error instanceof Refusal && Object(error.details).retryable === false;
-      if (!is_unreadable && !overdue.signal.aborted) throw error;
-      const reason = is_unreadable ? (unreadable_file_code(error.details) ?? 'ENVOI_EXTRACTION') : UNKNOWN_FAILURE;
-      await context.transact((tx) => fail_run(tx, run_id, reason));
+      const unreadable = is_unreadable && (unreadable_file_code(error.details) ?? 'ENVOI_EXTRACTION');
+      const reason = error instanceof RunFailure ? error.reason_code : unreadable;
+      if (!reason && !overdue.signal.aborted) throw error;
+      await context.transact((tx) => fail_run(tx, run_id, reason || UNKNOWN_FAILURE));
     } finally {
       clearTimeout(timer);
     }
@@ -95,6 +96,13 @@ async function run_processes(context: TaskContext, run_id: string, begun: BegunR
       ...{ backend, plan, document, memory, transact, company_id: task.company_id },
       has_model: usage !== undefined && has_model(settings, step.process_code, usage),
       announce: () => announcing(async () => {}),
+      async hand_over(add_next) {
+        await transact(async (tx) => {
+          await remove_task(tx, task);
+          await add_next(tx, run_id);
+        });
+        throw new TaskLost();
+      },
       async ask(source, call) {
         await announcing(async () => {});
         try {

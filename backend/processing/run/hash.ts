@@ -1,28 +1,67 @@
 import { read_original } from '../../storage/originals.ts';
 import { save_text, text_columns } from '../document-text.ts';
 import { extract_text } from '../extract/extract-text.ts';
-import { PARTIAL_TEXT } from '../runs.ts';
-import type { Process, Run } from './process.ts';
+import type { RecognisedPages } from '../extract/pdf/lines.ts';
+import { ask_for_pages } from '../recognise/read-scan.ts';
+import { forget_pages, read_saved_pages } from '../recognise/saved-pages.ts';
+import { PARTIAL_TEXT, SCAN_TOO_LONG } from '../runs.ts';
+import { change_document } from './document-values.ts';
+import { type Outcome, type Process, type Run, RunFailure } from './process.ts';
+
+/** A scan of more pages is read up to here. */
+const SCANNED_PAGES_MAX = 500;
 
 /** Reports the pages that couldn't be read. A deposit has just read the file; a full relaunch reads it again. */
 export const source_extraction: Process = async (run) => {
-  const route = run.plan.reread_file ? await read_again(run) : undefined;
+  const found = run.plan.reread_file ? await read_again(run) : undefined;
   const { unread_pages } = run.document;
-  if (unread_pages.length === 0) return { metrics: { route } };
-  return { status: 'degraded', reason_code: PARTIAL_TEXT, metrics: { route, unread_pages } };
+  // The text is saved. A run that is taken up again before it has noted that needs the pages once more.
+  const save: Outcome['save'] = async (tx) => void (await forget_pages(tx, run.document.id));
+  const outcome: Outcome = { metrics: { route: found?.route, ...found?.scan }, ...(found && { save }) };
+  if (unread_pages.length === 0) return outcome;
+  const reason_code = found?.is_too_long ? SCAN_TOO_LONG : PARTIAL_TEXT;
+  return { ...outcome, status: 'degraded', reason_code, metrics: { ...outcome.metrics, unread_pages } };
 };
 
-/** The readers may have improved since the deposit. Returns the route taken, if there is a file. */
-async function read_again({ backend, company_id, document, transact, announce }: Run): Promise<string | undefined> {
+/**
+ * The readers may have improved since the deposit. Another task recognises the text of scanned pages, after which the
+ * run comes back here. Returns undefined if there is no file.
+ */
+async function read_again({ backend, company_id, document, transact, announce, hand_over }: Run) {
   await announce();
   const original = await read_original(backend, transact, document.id);
   if (!original) return undefined;
-  const text = await extract_text(original, { firm: company_id, patient: true });
-  await transact((tx) => save_text(tx, document.id, text, original.sha256));
+  const { recognised, faults } = await transact((tx) => read_saved_pages(tx, document.id));
+  const text = await extract_text({ ...original, recognised }, { firm: company_id, patient: true }).catch((error) => {
+    if (Object(error.details).fault === 'scanned') return undefined;
+    throw error;
+  });
+
+  const untried = (text?.scanned_pages ?? []).filter((page) => !faults.has(page));
+  const wanted = untried.slice(0, Math.max(0, SCANNED_PAGES_MAX - recognised.size - faults.size));
+  if (wanted.length > 0) return hand_over((tx, run_id) => ask_for_pages(tx, document.id, wanted, run_id));
+  const is_too_long = untried.length > 0 || [...faults.values()].includes('too_slow');
+  if (!text || !/[\p{L}\p{N}]/u.test(text.markdown)) {
+    // The next relaunch tries them again.
+    await transact((tx) => forget_pages(tx, document.id));
+    throw new RunFailure(is_too_long ? SCAN_TOO_LONG : PARTIAL_TEXT);
+  }
+
+  const scan = recognised.size > 0 ? { pages: recognised.size, confidence: mean_confidence(recognised) } : undefined;
+  await transact(async (tx) => {
+    await save_text(tx, document.id, text, original.sha256);
+    if (scan) await change_document(tx, document.id, () => ({ metadata: { scan } }));
+  });
   const { text_hash, page_starts, unread_pages } = text_columns(text, original.sha256);
   if (text_hash !== document.text_hash) document.outline = null;
   Object.assign(document, { markdown: text.markdown, page_starts, unread_pages, text_hash });
-  return text.route;
+  return { route: scan ? 'pdf_scanned' : text.route, scan, is_too_long };
+}
+
+/** In percent. */
+function mean_confidence(pages: RecognisedPages): number {
+  const sum = [...pages.values()].reduce((total, { confidence }) => total + confidence, 0);
+  return Math.round(sum / pages.size);
 }
 
 /** The fingerprints are written together with the text, so that duplicates are known before any run. */

@@ -41,6 +41,11 @@ export type Run = {
   transact: TaskContext['transact'];
   /** Shows the process as running. To be called before anything slow. */
   announce(): Promise<void>;
+  /**
+   * Ends the run's task in the transaction in which `add_next` adds another for the same run. That one must queue the
+   * run again, which then begins with this process.
+   */
+  hand_over(add_next: (tx: FirmTransaction, run_id: string) => Promise<void>): Promise<never>;
   /** Calls the process's model. A retryable failure is thrown, a permanent one is returned. */
   ask<T>(source: ModelUse['source'], call: (model: Model, use: ModelUse) => Promise<T>): Promise<Asked<T>>;
 };
@@ -57,6 +62,15 @@ export type Outcome = Verdict & {
   // biome-ignore lint/suspicious/noConfusingVoidType: most savers return nothing
   save?(tx: FirmTransaction): Promise<Verdict | void>;
 };
+
+/** Thrown by a process without which the run can't go on, when trying again wouldn't help. */
+export class RunFailure extends Error {
+  readonly reason_code: string;
+  constructor(reason_code: string) {
+    super(reason_code);
+    this.reason_code = reason_code;
+  }
+}
 
 /** Computes outside any transaction. Returns undefined when it has nothing to do, which leaves no run row. */
 export type Process = (run: Run) => Promise<Outcome | undefined>;

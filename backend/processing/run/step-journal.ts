@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { find_process } from '../run-plan.ts';
-import { PARTIAL_TEXT } from '../runs.ts';
+import { PARTIAL_TEXT, SCAN_TOO_LONG } from '../runs.ts';
 import type { Outcome, Verdict } from './process.ts';
 
 /** One process in one run. It has no outcome while it runs. */
@@ -22,7 +22,8 @@ const MODEL_FAILURES = ['PROVIDER_ERROR', 'PROVIDER_QUOTA_EXHAUSTED', 'THEMES_RE
 export const is_done = ({ outcome, process_code }: Step) =>
   outcome !== undefined && !KEPT_IN_MEMORY.includes(process_code);
 export const failure_of = ({ outcome }: Step) => MODEL_FAILURES.find((reason) => reason === outcome?.reason_code);
-const is_partial_text = ({ reason_code }: Pick<Verdict, 'reason_code'>) => reason_code === PARTIAL_TEXT;
+const is_partial_text = ({ reason_code }: Pick<Verdict, 'reason_code'>) =>
+  reason_code === PARTIAL_TEXT || reason_code === SCAN_TOO_LONG;
 
 /** Saves the results of these steps, each under its own run id, then their run rows and the progress of the run. */
 export async function save_steps(tx: FirmTransaction, run_id: string, steps: readonly Step[]): Promise<void> {

@@ -95,7 +95,8 @@ export const CATALOG_EN_DOCUMENTATION_IMPORT = {
       'Publishing a version accepts .md / .txt — paste the text. PDF import for a version will come later.',
     version_file_unavailable:
       'Publishing a version accepts .md / .txt — paste the text. File import (PDF/DOCX) for a version will come later.',
-    unsupported_format: 'Unsupported format: accepted formats are .md / .txt, .pdf (with text), .docx, .doc and .html.',
+    unsupported_format:
+      'Unsupported format: accepted formats are .md / .txt, .pdf (digital or scanned), .docx, .doc and .html.',
     text_read_failed: 'This file could not be read. Try again, or paste the text directly.',
     text_empty: 'This file is empty. Import a non-empty .md / .txt file, or paste the text directly.',
     folder_empty: 'This folder contains no readable file (or its content cannot be accessed).',
@@ -216,9 +217,9 @@ export const CATALOG_EN_DOCUMENTATION_IMPORT = {
     formats_title: 'Accepted formats',
     formats_version: 'A new version is deposited as .md or .txt, or pasted directly.',
     formats_list:
-      'PDF (with text), Word (.docx), text (.md, .txt). Several files at once form a batch: each document keeps its own settings, and a column’s ⋯ menu applies a value to the selection or to all.',
+      'PDF (digital or scanned), Word (.docx), text (.md, .txt). Several files at once form a batch: each document keeps its own settings, and a column’s ⋯ menu applies a value to the selection or to all.',
     ocr_warning:
-      'The text of a scanned page is not read: a PDF that holds only images is refused. Run it through a text recognition (OCR) tool first.',
+      'A scanned PDF triggers automatic text recognition (OCR) — processing then takes longer, and nothing is lost if you close this window.',
     processes_title: 'What will happen',
     processes_admin_only: 'Models and pricing are reserved for the firm administrator.',
     processes_plan_unavailable:

@@ -96,7 +96,8 @@ export const CATALOG_FR_DOCUMENTATION_IMPORT = {
       'La publication d’une version accepte .md / .txt — collez le texte. L’import d’un PDF comme version arrivera plus tard.',
     version_file_unavailable:
       "La republication d'une version accepte .md / .txt — collez le texte. L'import de fichier (PDF/DOCX) d'une version arrivera plus tard.",
-    unsupported_format: 'Format non supporté : sont acceptés .md / .txt, .pdf (avec texte), .docx, .doc et .html.',
+    unsupported_format:
+      'Format non supporté : sont acceptés .md / .txt, .pdf (numérique ou scanné), .docx, .doc et .html.',
     text_read_failed: 'Ce fichier n’a pas pu être lu. Réessayez, ou collez le texte directement.',
     text_empty: 'Ce fichier est vide. Importez un fichier .md / .txt non vide, ou collez le texte directement.',
     folder_empty: "Ce dossier ne contient aucun fichier lisible (ou son contenu n'est pas accessible).",
@@ -220,9 +221,9 @@ export const CATALOG_FR_DOCUMENTATION_IMPORT = {
     formats_title: 'Formats acceptés',
     formats_version: 'Une nouvelle version se dépose en .md ou .txt, ou se colle directement.',
     formats_list:
-      'PDF (avec texte), Word (.docx), texte (.md, .txt). Plusieurs fichiers d’un coup forment un lot : chaque document y garde ses propres réglages, et le menu ⋯ d’une colonne applique une valeur à la sélection ou à tous.',
+      'PDF (numérique ou scanné), Word (.docx), texte (.md, .txt). Plusieurs fichiers d’un coup forment un lot : chaque document y garde ses propres réglages, et le menu ⋯ d’une colonne applique une valeur à la sélection ou à tous.',
     ocr_warning:
-      'Le texte d’une page scannée n’est pas lu : un PDF qui ne contient que des images est refusé. Passez-le d’abord dans un outil de reconnaissance de texte (OCR).',
+      'Un PDF scanné déclenche une reconnaissance automatique du texte (OCR) — le traitement est alors plus long, et rien n’est perdu si vous fermez cette fenêtre.',
     processes_title: 'Ce qui va se passer',
     processes_admin_only: 'Modèles et tarifs réservés à l’administrateur du cabinet.',
     processes_plan_unavailable:

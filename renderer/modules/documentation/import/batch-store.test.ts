@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { LOT_CANCEL_CALL } from '#contract/documents/versions-and-lots.ts';
 import { as_file } from '#e2e/library-caller.ts';
 import { backend, firm, in_firm, set_up_page_firm } from '#e2e/page-firm.ts';
-import { make_pdf, picture } from '#e2e/sample-files.ts';
+import { make_pdf } from '#e2e/sample-files.ts';
 import { make_query_keys } from '#renderer/app/backend/query-keys.ts';
 import { write_ingest_entry } from '../data/document-adapters.ts';
 import { documents_list_query } from '../data/documents-list.ts';
@@ -100,10 +100,10 @@ test('a batch says what became of each file, sends three texts at a time, and cl
   expect(store.getSnapshot()).toMatchObject({ lot: null, fin_de_file: { traites: 4, non_crees: 2, deja_presents: 1 } });
 });
 
-test('a scan and a file that is too large are stored under their own reasons', async () => {
-  // Node cannot read a binary file as the page does, so the scan takes the place of a text when it is sent.
-  const scan = { title: 'scan1', ...as_file(make_pdf([{ texts: [], drawing: picture() }])) };
-  await store.lancer([row('scan1.txt'), row('scan2.txt', 'x'.repeat(5_000_000))], {}, () => write_ingest_entry(scan));
+test('a file without any text and one that is too large are stored under their own reasons', async () => {
+  // Node cannot read a binary file as the page does, so the blank page takes the place of a text when it is sent.
+  const blank = { title: 'scan1', ...as_file(make_pdf([{ texts: [] }])) };
+  await store.lancer([row('scan1.txt'), row('scan2.txt', 'x'.repeat(5_000_000))], {}, () => write_ingest_entry(blank));
   await expect.poll(() => uploads('scan'), REPORTED).toEqual(['scan1 FICHIER_IMAGES', 'scan2.txt ENVOI_REFUSE_TAILLE']);
 });
 
