@@ -29,6 +29,11 @@ test.each([
   ['quel est le délai ?', 'un délai'],
   ['été', 'congés d’été'],
   ['époux', 'l’epoux défendeur'],
+  ['15/12/2026', 'signé le 15 décembre 2026'],
+  ['2026-12-15', 'signé le 15.12.2026'],
+  ['15 decembre 2026', 'signé le 2026-12-15'],
+  ['1er mars', 'signé le 01/03/2026.'],
+  ['01/08/2026', 'à compter du 1er août 2026'],
 ])('a search for %j finds %j', async (question, text) => {
   const sql = `select termes($2) @@ tous_les_termes(termes_demandes($1)) as is_found`;
   expect(await backend.database.as_owner((tx) => tx.row(sql, [question, text]))).toEqual({ is_found: true });

@@ -63,10 +63,13 @@ export const AttributeHistoryLine = stripping(() => ({
 }));
 export type AttributeHistoryLine = z.infer<typeof AttributeHistoryLine>;
 
+/** The longest text for which the history is searched. */
+export const HISTORY_TERM_MAX = 256;
+
 /** The history of one record, or a search through all of them. */
 export const AttributeHistoryRequest = closed(() => ({
   noeud_id: UUID.optional(),
-  recherche: trimmed_text(0, 256).optional(),
+  recherche: trimmed_text(0, HISTORY_TERM_MAX).optional(),
   limite: z.int().min(1).max(ATTRIBUTE_HISTORY_LIMIT_MAX).optional(),
 }));
 export type AttributeHistoryRequest = z.infer<typeof AttributeHistoryRequest>;

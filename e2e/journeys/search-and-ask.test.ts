@@ -74,6 +74,10 @@ test('a search without accents is narrowed, lands on the highlighted passage, an
   await page.getByRole('button', { name: 'Précédent' }).click();
   await see(page.getByRole('button', { name: 'Filtres avancés (1)' })).toBeVisible();
   await see(results).toHaveCount(1);
+
+  await search_for(page, 'résiliation');
+  await see(results).toHaveCount(2);
+  await see(results.first().getByRole('button').first()).toBeFocused();
 });
 
 test('an answer cites its source, which opens on the quoted sentence', async () => {

@@ -67,20 +67,27 @@ begin
     limit 3000
   );
 
+  -- The score favours short passages, which finds the right documents but would show the letterhead of each. So a
+  -- document keeps its best score, and gives it to the passage that says most, for which length counts little.
   return query
     with note as materialized (
-      select id, document_id, index_chunk, (
-        select sum(
-          raretes[array_position(retenus, lexeme)] * cardinality(positions)
-          / (cardinality(positions) + 0.4::float8 + 0.02::float8 * length(recherche))
-        )
-        from unnest(ts_filter(setweight(recherche, 'A', retenus), '{a}'))
-      ) as somme
-      from documents_chunks where ctid = any (candidats)
+      select id, document_id, index_chunk, somme, dit from documents_chunks, lateral (
+        select sum(rarete * fois / (fois + 0.4::float8 + 0.02::float8 * length(recherche))) as somme,
+          sum(rarete * fois / (fois + 0.4::float8 + 0.003::float8 * length(recherche))) as dit
+        from (
+          select raretes[array_position(retenus, lexeme)] as rarete, cardinality(positions) as fois
+          from unnest(ts_filter(setweight(recherche, 'A', retenus), '{a}')) offset 0
+        ) as terme
+      ) as terme
+      where ctid = any (candidats)
+    ), classe as (
+      select id, document_id, rang, case rang when 1 then meilleure else somme end as somme from (
+        select *, max(somme) over (partition by document_id) as meilleure,
+          row_number() over (partition by document_id order by dit desc, index_chunk) as rang
+        from note where somme is not null
+      ) as passage
     )
-    select id, document_id, somme / (select sum(rarete) from unnest(raretes) as rarete) from note
-    where somme is not null
-    order by row_number() over (partition by document_id order by somme desc, index_chunk) > par_document,
-      somme desc, document_id, index_chunk
+    select id, document_id, somme / (select sum(rarete) from unnest(raretes) as rarete) from classe
+    order by rang > par_document, somme desc, document_id, rang
     limit nombre;
 end $$;

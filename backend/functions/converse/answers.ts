@@ -1,3 +1,4 @@
+import { sentence_finder } from '#contract/documents/answering-sentence.ts';
 import type { ConverseSource, ConverseStreamEvent } from '#contract/documents/conversation.ts';
 import { ConverseCondenseOutput, ConverseQuotesOutput } from '#contract/documents/model-outputs.ts';
 import type { SearchHit } from '#contract/documents/search.ts';
@@ -29,9 +30,13 @@ export type Question = { text: string; standalone: string; history: Message[] };
 
 export const empty_answer = (): AnswerEvent[] => [{ type: 'delta', text: NOT_FOUND }];
 
-/** Without a model, the answer is the best sentence of each of the best passages. */
+/** Without a model, the answer is the best sentence of each of the best passages that say something of the question. */
 export function quoted_answer({ standalone }: Question, hits: SearchHit[]): AnswerEvent[] {
-  const sources = hits.slice(0, QUOTED_MAX).map((hit, index) => source_of(hit, index + 1, standalone));
+  const find_sentence = sentence_finder(standalone);
+  const about = hits.filter((hit) => find_sentence(hit)?.is_about);
+  const sources = (about.length > 0 ? about : hits)
+    .slice(0, QUOTED_MAX)
+    .map((hit, index) => source_of(hit, index + 1, standalone));
   const blocks = sources.map(({ title = '', quote, marker }) => {
     const heading = `**${escape_markdown(title)}** [${marker}]`;
     return quote ? `${heading}\n\n> ${escape_markdown(quote)}` : heading;
@@ -131,7 +136,7 @@ function history_text(history: Message[]): string {
 const source_of = ({ doublons: _copies, ...hit }: SearchHit, marker: number, question: string): ConverseSource => ({
   ...hit,
   marker,
-  quote: best_sentence(hit.content, question),
+  quote: best_sentence(hit, question),
 });
 
 /** A document's own words must not become a link, an image or a marker of the answer. */

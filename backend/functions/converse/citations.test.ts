@@ -21,7 +21,7 @@ const PASSAGE =
   '## Congé\n\n10\\. Le loyer est dû. M. Durand donne **congé** selon l’[art. L. 145-9](https://x.fr).[^1]';
 
 test('a quote is the passage’s own words, without Markdown', () => {
-  expect(best_sentence(PASSAGE, 'qui donne conge ?')).toBe('M. Durand donne congé selon l’art. L. 145-9.');
+  expect(best_sentence({ content: PASSAGE }, 'qui donne conge ?')).toBe('M. Durand donne congé selon l’art. L. 145-9.');
   expect(checked_quote(PASSAGE, "donne congé selon l'art.")).toBe('donne congé selon l’art.');
   expect([checked_quote(PASSAGE, 'Le loyer est gratuit.'), checked_quote(PASSAGE, 'loyer')]).toEqual([null, null]);
 });

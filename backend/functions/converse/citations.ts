@@ -1,18 +1,12 @@
+import { plain_lines, QUOTE_LENGTH_MIN, sentence_finder } from '#contract/documents/answering-sentence.ts';
 import { CONVERSE_QUOTE_LENGTH_MAX } from '#contract/documents/model-outputs.ts';
-import { without_accents } from '#contract/kit/letter-forms.ts';
 
 /** "[2]", "[2, 5]", "[2-5]", "[passage 2]" or "【2】", with the blank before it. */
 const MARKERS = /( ?)[[【](?:passages? ?)?(\d{1,3}(?: ?(?:[,;–-]|et) ?\d{1,3})*)[\]】]/gi;
 /** The end of a text that the next piece may turn into a marker. */
 const MARKER_START = / ?(?:[[【][\d,; –[【pasegt-]{0,60})?$/i;
-/** The blank between two sentences, which doesn't follow an initial or a common abbreviation. */
-const SENTENCE_END = /(?<=[.!?])(?<!(?:^|[^\p{L}])(?:\p{Lu}|MM|[Aa]rt|[Cc]f|Cass|[Cc]iv|[Ss]oc|[Cc]om)\.) (?=\p{Lu})/u;
 /** Deeper markers in markers are no slip of a model. */
 const NESTED_MAX = 10;
-/** The reader highlights nothing shorter. */
-const QUOTE_LENGTH_MIN = 8;
-/** Words that begin alike count as the same, which is enough to choose between the sentences of one passage. */
-const STEM_LENGTH = 5;
 
 /** None is above `max`: "[1-999]" is short, but would make a long list. */
 function numbers_of(range: string, max: number): number[] {
@@ -57,39 +51,13 @@ export function open_marker_filter(passage_count: number) {
 
 export const without_markers = (text: string) => text.replace(MARKERS, '');
 
-/** A Markdown text as the reader shows it, line by line. */
-function plain_lines(markdown: string): string[] {
-  return markdown
-    .split('\n')
-    .filter((line) => !/^\s*(?:```|[-|:][-|: ]*$|$)/.test(line))
-    .map((line) =>
-      line
-        .replace(/^\s*(?:#{1,6}|>+|[-*+]|\d+\.)\s+/, '')
-        .replace(/!?\[([^[\]]*)\]\([^()]*\)/g, '$1')
-        .replace(/\\([^\w\s]|_)|\[\^\w+\]:?|[*`]+|(\|)/g, (_match, escaped, bar) => escaped ?? (bar ? ' ' : ''))
-        .replace(/[ \t]+/g, ' ')
-        .trim(),
-    )
-    .filter(Boolean);
-}
-
-function stems_of(text: string): Set<string> {
-  const bare = without_accents(text).toLowerCase();
-  return new Set(bare.match(/\p{L}{4,}|\d+/gu)?.map((word) => word.slice(0, STEM_LENGTH)));
-}
-
-/** The sentence of a passage that shares most words with a text. A heading is chosen only where nothing else is. */
-export function best_sentence(passage: string, about: string): string | null {
-  const wanted = stems_of(about);
-  const sentences_of = (markdown: string) =>
-    plain_lines(markdown)
-      .flatMap((line) => line.split(SENTENCE_END))
-      .filter((sentence) => sentence.length >= QUOTE_LENGTH_MIN);
-  const of_body = sentences_of(passage.replace(/^#{1,6} .*$/gm, ''));
-  const [best] = (of_body.length > 0 ? of_body : sentences_of(passage))
-    .map((sentence) => ({ sentence, shared: [...stems_of(sentence)].filter((stem) => wanted.has(stem)).length }))
-    .sort((one, other) => other.shared - one.shared);
-  return best ? cut_at_word(best.sentence, CONVERSE_QUOTE_LENGTH_MAX) : null;
+/** The sentence of a passage that answers a question best. */
+export function best_sentence(
+  passage: Parameters<ReturnType<typeof sentence_finder>>[0],
+  question: string,
+): string | null {
+  const best = sentence_finder(question)(passage);
+  return best && cut_at_word(best.text, CONVERSE_QUOTE_LENGTH_MAX);
 }
 
 /** At most `max` units of a text, ending with a whole word where there is one. */

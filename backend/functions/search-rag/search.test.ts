@@ -121,6 +121,21 @@ test('a document with more matches than the search examines leaves room for the 
   expect(page.toSorted()).toEqual([...Array(5).fill('Astreinte'), 'Deux', 'Trois', 'Un']);
 });
 
+test('a document is shown with the passage that answers, not with its shortest one', async () => {
+  const lease = {
+    title: 'Bail de la librairie Tournebise',
+    passages: [
+      'Librairie Tournebise.',
+      'Le bail est conclu pour neuf ans, et chaque partie peut y mettre fin tous les trois ans par un congé.',
+      'Le loyer de la boutique, payable d’avance au début de chaque trimestre civil, est fixé à 21 600 € par an.',
+    ],
+  };
+  const { search } = await open_library([lease, { title: 'Note', passages: ['Un autre loyer.'] }]);
+  const found = async (query: string) => (await search(query))[0]?.content;
+  expect(await found('Quel est le loyer de la librairie Tournebise ?')).toBe(lease.passages[2]);
+  expect(await found('congé tournebise')).toBe(lease.passages[1]);
+});
+
 test('identical passages are one hit that lists the others', async () => {
   const copies = Array.from({ length: 22 }, (_, index) => ({ title: `Bail ${index}`, passages: ['Clause pénale.'] }));
   const { search } = await open_library([...copies, { title: 'Note', passages: ['Une clause abusive.'] }]);

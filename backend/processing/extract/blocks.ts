@@ -1,3 +1,4 @@
+import { escape_inline, escape_line_start, LIST_NUMBER } from '#contract/kit/plain-markdown.ts';
 import { storable } from './encodings.ts';
 import type { ReadText } from './outcomes.ts';
 
@@ -19,7 +20,6 @@ const STRUCK = /\ufdd2([^\ufdd2\ufdd3]*)\ufdd3/g;
 export const note_call = (label: string) => `\ufdd0${label}\ufdd1`;
 export const struck = (text: string) => `\ufdd2${text}\ufdd3`;
 
-const LIST_NUMBER = /^(\d{1,9})([.)])(?=\s|$)/;
 const HEADING_LEVELS = 6;
 
 export function write_blocks(blocks: Block[]): ReadText {
@@ -90,22 +90,6 @@ function one_line(text: string): string {
     .replace(STRUCK, (_, text: string) => (text.trim() ? text.replace(text.trim(), (inside) => `~~${inside}~~`) : text))
     .replace(/[\ufdd2\ufdd3]/g, '')
     .replace(NOTE_CALL, '[^$1]');
-}
-
-/** Escapes only what Markdown would really take for a mark: passages are also read and quoted as they are. */
-export function escape_inline(text: string): string {
-  const is_paired = (sign: string) => text.indexOf(sign) !== text.lastIndexOf(sign);
-  return text
-    .replace(/\\(?=[!-/:-@[-`{-~]|$)/g, '\\\\')
-    .replace(/[*`~]/g, (sign) => (is_paired(sign) ? `\\${sign}` : sign))
-    .replace(/(?<![\p{L}\p{N}_])_+(?=[^\s_])/gu, (signs) => (is_paired('_') ? signs.replaceAll('_', '\\_') : signs))
-    .replace(/<(?=[a-z/!?])|&(?=#?\w+;)|(?<=\])\(|\[(?=\^)/gi, '\\$&');
-}
-
-export function escape_line_start(line: string): string {
-  return line
-    .replace(LIST_NUMBER, '$1\\$2')
-    .replace(/^(?:#{1,6}(?=\s|$)|>|[-+*](?=\s|$)|[-=](?=[-=|\s]*$)|\[(?=[^\]]*\]:))/, '\\$&');
 }
 
 export function fenced(code: string): string {

@@ -28,6 +28,12 @@ test.each([
   expect(await extract_text({ bytes, media_type })).toMatchObject({ markdown: SENTENCE, raw: SENTENCE, extension });
 });
 
+test('the lines of a .txt file are kept, and Markdown stays as it is', async () => {
+  const bytes = Buffer.from('Claire Dupont\nAvocate');
+  const read = async (media_type: string) => (await extract_text({ bytes, media_type })).markdown;
+  expect([await read(TEXT), await read('text/markdown')]).toEqual(['Claire Dupont  \nAvocate', `${bytes}`]);
+});
+
 test('the file name decides only when the media type is uninformative', async () => {
   expect((await extract_text({ bytes: pdf, media_type: PDF, name: 'Note sur plan.png' })).route).toBe('pdf_digital');
   expect((await extract_text({ bytes: docx, media_type: '', name: 'BAIL.DOCX' })).route).toBe('docx');

@@ -1,3 +1,4 @@
+import { markdown_of_plain_text } from '#contract/kit/plain-markdown.ts';
 import { SOURCE_ROUTES, type SourceRoute } from '#renderer/manifest/registries/source-routes.ts';
 import { refuse } from '../../http/refusals.ts';
 import { decode_text } from './encodings.ts';
@@ -44,7 +45,10 @@ export async function extract_text(file: SourceFile, turn: ReaderTurn = {}): Pro
   try {
     check_content(file.bytes, route);
     const { bytes, recognised } = file;
-    const text = format === 'text' ? read_plain_text(bytes) : await readers.read({ format, bytes, recognised }, turn);
+    const text =
+      format === 'text'
+        ? read_typed_text(bytes, extension_of(file, route))
+        : await readers.read({ format, bytes, recognised }, turn);
     return { ...text, route: route.id, extension: extension_of(file, route) };
   } catch (error) {
     throw error instanceof Unreadable ? refusal_for(format, error) : error;
@@ -94,7 +98,8 @@ function check_content(bytes: Uint8Array, route: SourceRoute): void {
 }
 
 /** Only decoded, which is quick and bounded: it needs no other process. */
-function read_plain_text(bytes: Uint8Array): ReadText {
+function read_typed_text(bytes: Uint8Array, extension: string): ReadText {
   const text = decode_text(bytes);
-  return check_length({ markdown: text, raw: text, page_starts: [] });
+  const markdown = extension === '.txt' ? markdown_of_plain_text(text) : text;
+  return check_length({ markdown, raw: text, page_starts: [] });
 }

@@ -1,5 +1,6 @@
 import TurndownService from 'turndown';
-import { escape_inline, escape_line_start, fenced, markdown_table } from './blocks.ts';
+import { escape_inline, escape_line_start } from '#contract/kit/plain-markdown.ts';
+import { fenced, markdown_table } from './blocks.ts';
 import { decode_text, storable } from './encodings.ts';
 import { format_number } from './number-formats.ts';
 import type { ReadText } from './outcomes.ts';

@@ -1,3 +1,5 @@
+import { sentence_finder } from '#contract/documents/answering-sentence.ts';
+import { group_by } from '#contract/kit/lists.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { type ScoredPassage, within_share, wording_of } from './ranking.ts';
 
@@ -42,7 +44,23 @@ export async function passages_by_words(
     const different = new Set(within_share(found, per_document).map(wording_of));
     if (list.length < list_length(scope) || different.size >= limit) break;
   }
-  return found.sort((one, other) => other.score - one.score);
+  return with_answers_first(question, found).sort((one, other) => other.score - one.score);
+}
+
+/**
+ * A document keeps its place, but its passages take turns: the one with the sentence that answers best comes first. By
+ * their words alone, an opening that names the parties would come before what is asked about them.
+ */
+function with_answers_first(question: string, found: ScoredPassage[]): ScoredPassage[] {
+  const find_sentence = sentence_finder(question);
+  return [...group_by(found, ({ document_id }) => document_id).values()].flatMap((passages) => {
+    if (passages.length === 1) return passages;
+    const scores = passages.map(({ score }) => score).sort((one, other) => other - one);
+    return passages
+      .map((passage) => ({ passage, answers: find_sentence(passage)?.score ?? 0 }))
+      .sort((one, other) => other.answers - one.answers)
+      .map(({ passage }, rank) => ({ ...passage, score: scores[rank] ?? 0 }));
+  });
 }
 
 /** The passages of one vector space that lie nearest to a vector. In a large library, the nearest of `by_words`. */

@@ -146,10 +146,15 @@ export function error_user_message(error: Error): string | MessageDescriptor;
 export function error_user_message(error: Error | null | undefined): string | MessageDescriptor | undefined;
 export function error_user_message(error: Error | null | undefined): string | MessageDescriptor | undefined {
   if (!error) return undefined;
-  // A validation error's own message is a JSON report.
-  if (is_validation_error(error)) return error.issues.map(({ message }) => message).join(' ');
+  if (is_validation_error(error)) {
+    // Its own message is a JSON report, and the validator's own wordings are English.
+    const sentences = error.issues.map(({ message }) => message).filter((message) => !VALIDATOR_WORDING.test(message));
+    return sentences.join(' ') || describe_message(invoke_error_message_key('invalid_input'));
+  }
   return error instanceof CapabilityError ? capability_error_message(error.capability_error) : error.message;
 }
+
+const VALIDATOR_WORDING = /^(?:Invalid|Too (?:big|small)|Unrecognized|Not a multiple|Unexpected)\b/;
 
 /** Recognised by name, so that the sign-in page need not load zod. */
 const is_validation_error = (error: Error): error is ZodError => error.name === 'ZodError';

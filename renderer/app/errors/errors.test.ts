@@ -1,4 +1,5 @@
 import { afterEach, describe, expect, test } from 'vitest';
+import { z } from 'zod';
 import { set_locale } from '#renderer/i18n/locale.ts';
 import { describe_message } from '#renderer/i18n/translate.ts';
 import {
@@ -47,6 +48,16 @@ describe('the refusal of the back end', () => {
     );
     expect(is_retryable(capability_error_from_body({ code: 'quota_atteint', message: 'Non.' }))).toBe(false);
   });
+});
+
+test('a validation error is shown in the application’s own sentences', () => {
+  const contract = z.object({
+    term: z.string().max(3),
+    day: z.string().refine((day) => day === '', 'Jour inconnu.'),
+  });
+  const message_of = (value: object) => error_user_message(contract.safeParse(value).error);
+  expect(message_of({ term: 'long', day: '' })).toEqual(describe_message('app.invoke_errors.invalid_request'));
+  expect(message_of({ term: 'long', day: '1' })).toBe('Jour inconnu.');
 });
 
 describe('a failed call', () => {

@@ -15,6 +15,7 @@ export const CATALOG_EN_CONVERSATION = {
       'Ask a legal question: the AI answers by citing passages from your library. Estimated cost in tokens and €.',
     thinking: 'The AI is thinking…',
     your_question: 'Your question',
+    question_too_long: 'Question too long: {count} characters at most.',
     question_placeholder: 'Ask your question…',
     stop_generation: 'Stop generating',
     send: 'Send',

@@ -15,6 +15,7 @@ export const CATALOG_FR_CONVERSATION = {
       "Posez une question juridique : l'IA répond en citant les passages de votre fonds. Coût estimé en tokens et €.",
     thinking: "L'IA réfléchit…",
     your_question: 'Votre question',
+    question_too_long: 'Question trop longue : {count} caractères au plus.',
     question_placeholder: 'Posez votre question…',
     stop_generation: 'Arrêter la génération',
     send: 'Envoyer',

@@ -9,6 +9,7 @@ import { DOCUMENT_TEXT_MAX } from '#contract/documents/document-fields.ts';
 import type { DuplicateVerdictDetails } from '#contract/documents/duplicate-verdict.ts';
 import { invoke_function } from '#renderer/app/clients/function-calls.ts';
 import { sha256_hex } from '../data/sha256-hex.ts';
+import { type ImportSource, markdown_of_source } from './import-sources.ts';
 
 export type PrecheckAnswer = DuplicatesPrecheckResult & { threshold: number };
 
@@ -20,8 +21,11 @@ export function precheck_duplicates(body: DuplicatesPrecheckRequest, signal?: Ab
   return invoke_function(DUPLICATES_PRECHECK_CALL, body, signal ? AbortSignal.any([signal, time_limit]) : time_limit);
 }
 
-export async function text_fingerprint(file: Blob): Promise<DuplicatesPrecheckItem['text']> {
-  const text = await file.text().catch(() => '');
+/** Of the text as it would be stored. A document that holds the file's text unchanged is found by the file's own hash. */
+export async function text_fingerprint(
+  source: Extract<ImportSource, { kind: 'file' }>,
+): Promise<DuplicatesPrecheckItem['text']> {
+  const text = markdown_of_source(source, await source.file.text().catch(() => ''));
   if (text === '' || text.length > DOCUMENT_TEXT_MAX) return undefined;
   const sha256 = await sha256_hex(new TextEncoder().encode(text));
   // The cut may have split an emoji, and the back end refuses half of one.

@@ -56,6 +56,15 @@ test.each([
   expect(String(failure)).toContain(message);
 });
 
+test.each([
+  ['lettre.txt', 'Claire Dupont  \nAvocate'],
+  ['lettre.md', 'Claire Dupont\nAvocate'],
+])('%s is sent as Markdown', async (name, content_markdown) => {
+  expect(await build_ingest_payload(row_of(file(name, 'Claire Dupont\nAvocate')), {})).toMatchObject({
+    content_markdown,
+  });
+});
+
 test('a payload has each relation once, twenty at most, and the matter of its first matter link', async () => {
   const link = (noeud_id: string, type_code = 'cite', nature_code = 'document') => ({
     type_code,

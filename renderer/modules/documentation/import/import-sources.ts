@@ -1,4 +1,5 @@
 import type { UploadFailureCode } from '#contract/documents/uploads.ts';
+import { markdown_of_plain_text } from '#contract/kit/plain-markdown.ts';
 import { MessageRefError } from '#renderer/app/errors/message-ref-error.ts';
 import type { ProcessFileSource } from '#renderer/core/processes/types.ts';
 import { describe_message, type MessageDescriptor } from '#renderer/i18n/translate.ts';
@@ -19,6 +20,12 @@ export const source_name = (source: ImportSource) =>
   source.kind === 'file' ? (source.nom ?? source.file.name) : source.nom;
 export const source_size = (source: ImportSource) => (source.kind === 'file' ? source.file.size : source.taille);
 export const source_media_type = (source: ImportSource) => (source.kind === 'file' ? source.file.type : '');
+
+/** What a text file holds, as Markdown: any but a Markdown file is plain text. */
+export function markdown_of_source(source: ImportSource, text: string): string {
+  const is_markdown = /\.(?:md|markdown)$/i.test(source_name(source)) || source_media_type(source) === 'text/markdown';
+  return is_markdown ? text : markdown_of_plain_text(text);
+}
 
 /** The file was read, but its content can never be imported: reading it again would not help. */
 export class ImportSourceError extends Error {

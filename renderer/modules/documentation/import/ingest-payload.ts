@@ -13,7 +13,7 @@ import { TYPE_PIECE_DU_DOSSIER } from '../data/matter-links.ts';
 import type { Matter } from '../data/matters.ts';
 import { route_of_file } from './file-checks.ts';
 import type { ImportRow } from './import-rows.ts';
-import { ImportSourceError, SOURCE_READERS, source_media_type } from './import-sources.ts';
+import { ImportSourceError, markdown_of_source, SOURCE_READERS, source_media_type } from './import-sources.ts';
 
 /** What every payload of a batch starts from. */
 export type PayloadBase = Pick<IngestPayload, 'detect_date' | 'lot' | 'doublon_acquitte'>;
@@ -39,7 +39,9 @@ export async function build_ingest_payload(
     ...(relations.length > 0 && { relations }),
     ...(dossier_id && { dossier_id }),
   };
-  if (row.nature === 'texte') return { ...body, content_markdown: not_blank(await readers.texte(row.source)) };
+  if (row.nature === 'texte') {
+    return { ...body, content_markdown: markdown_of_source(row.source, not_blank(await readers.texte(row.source))) };
+  }
   return { ...body, file_base64: not_blank(await readers.base64(row.source)), file_mime: route_media_type(row) };
 }
 

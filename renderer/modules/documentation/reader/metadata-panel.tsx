@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query';
 import { useEffect, useMemo, useState } from 'react';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { TYPE_ENTREE_LIBRE, TYPE_HIERARCHIQUE } from '#renderer/app/clients/document-classifications.ts';
+import { error_user_message } from '#renderer/app/errors/capability-error.ts';
 import { count_relation_badges } from '#renderer/core/records/relations/relation-badges.ts';
 import { table_of_relation_key } from '#renderer/core/records/relations/relation-cells.ts';
 import { type ReachableTable, useRelationsLignes } from '#renderer/core/records/relations/relation-rows.ts';
@@ -13,6 +14,7 @@ import { column_icon } from '#renderer/core/views/model/field-families.ts';
 import { group_label, group_subpath } from '#renderer/core/views/model/group-paths.ts';
 import type { FieldDescriptor } from '#renderer/core/views/model/types.ts';
 import { text_values, value_text } from '#renderer/core/views/model/unknown-values.ts';
+import { Message } from '#renderer/i18n/message.tsx';
 import type { TextKey } from '#renderer/i18n/translate.ts';
 import { type Translate, useTranslate } from '#renderer/i18n/use-translate.ts';
 import { categories_query } from '#renderer/modules/classification/assignments/category-queries.ts';
@@ -227,7 +229,7 @@ function DocumentSheet({ record }: { record: DocumentMeta }) {
       on_ecriture={() => set_sheet_error(null)}
       on_en_cours={() => undefined}
       refus={refusal}
-      erreur={has_own_alert ? undefined : sheet_error?.message}
+      erreur={!has_own_alert && sheet_error && <Message value={error_user_message(sheet_error)} />}
       group_props={{ regime: 'consultation', filetHaut: false, typeDeTable: 'entites', relationAjout, extras }}
     />
   );

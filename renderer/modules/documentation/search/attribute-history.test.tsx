@@ -15,6 +15,10 @@ test('former values are searched at each submission, and a masked one is never s
   await expect.element(screen.getByText(/Saisissez au moins 3 caractères/)).toBeVisible();
   await screen.rerender(<AttributeHistoryResults query="dupont" submitId={2} />);
   await expect.element(screen.getByText(/Aucune valeur ancienne/)).toBeVisible();
+  await screen.rerender(<AttributeHistoryResults query={'clause '.repeat(50)} submitId={2} />);
+  await expect
+    .element(screen.getByRole('alert'))
+    .toHaveTextContent(/^Les valeurs .* le texte dépasse 256 caractères\.$/);
 
   const lignes = [
     line({ attribut_code: 'nom', valeur_avant: 'Dupont' }),

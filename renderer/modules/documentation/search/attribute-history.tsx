@@ -1,14 +1,15 @@
 import { useQuery } from '@tanstack/react-query';
 import { useId } from 'react';
-import type { AttributeHistoryLine as HistoryLine } from '#contract/directory/entity-records.ts';
+import { HISTORY_TERM_MAX, type AttributeHistoryLine as HistoryLine } from '#contract/directory/entity-records.ts';
 import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { entites_historique_attributs } from '#renderer/app/clients/directory.ts';
+import { error_user_message } from '#renderer/app/errors/capability-error.ts';
 import { useMembers } from '#renderer/core/records/sheet/use-members.ts';
 import { format_date_pattern, to_local_datetime_input } from '#renderer/core/views/model/date-patterns.ts';
 import { Message } from '#renderer/i18n/message.tsx';
 import { describe_message } from '#renderer/i18n/translate.ts';
-import { useTranslate } from '#renderer/i18n/use-translate.ts';
+import { useResolveMessage, useTranslate } from '#renderer/i18n/use-translate.ts';
 import { read_sensitive_codes } from '#renderer/modules/tables/fields/attribute-profiles.ts';
 import { useAppearanceOrDefaults } from '#renderer/shell/state/shell-accessors.ts';
 import { Badge } from '#renderer/ui/badge.tsx';
@@ -48,9 +49,11 @@ export function AttributeHistoryResults(props: AttributeHistoryResultsProps) {
 
 function HistoryContent({ query, submitId }: AttributeHistoryResultsProps) {
   const t = useTranslate();
+  const resolve = useResolveMessage();
   const { root } = useQueryKeys().entites;
   const term = query.trim();
   const is_long_enough = term.length >= HISTORY_SEARCH_MIN_CHARS;
+  const is_too_long = term.length > HISTORY_TERM_MAX;
   const sensitive_codes = useQuery({
     queryKey: [...root, 'attributs-sensibles'],
     queryFn: ({ signal }) => read_sensitive_codes(signal),
@@ -60,11 +63,14 @@ function HistoryContent({ query, submitId }: AttributeHistoryResultsProps) {
     queryKey: [...root, 'historique-recherche', term, submitId],
     queryFn: ({ signal }) => entites_historique_attributs({ recherche: term, limite: HISTORY_SEARCH_LIMIT }, signal),
     staleTime: QUERY_FRESHNESS.liste,
-    enabled: is_long_enough,
+    enabled: is_long_enough && !is_too_long,
   });
 
   if (!is_long_enough) {
     return <p className={NOTE_CLASSES}>{t('search.history_results.min_chars', { count: HISTORY_SEARCH_MIN_CHARS })}</p>;
+  }
+  if (is_too_long) {
+    return <ErrorState message={t('search.history_results.too_long', { count: HISTORY_TERM_MAX })} />;
   }
   if (history.isPending) {
     // As tall as the usual answer of one line, so that the documents below do not move.
@@ -75,7 +81,7 @@ function HistoryContent({ query, submitId }: AttributeHistoryResultsProps) {
     );
   }
   if (history.isError) {
-    const error = history.error.message || t('search.history_results.unknown_error');
+    const error = resolve(error_user_message(history.error)) || t('search.history_results.unknown_error');
     return (
       <ErrorState
         message={t('search.history_results.failed')}

@@ -6,9 +6,11 @@ import {
   type ConverseSource,
   type ConverseStreamEvent,
 } from '#contract/documents/conversation.ts';
+import { SEARCH_QUERY_MAX } from '#contract/documents/search.ts';
 import { API_ORIGIN, PUBLIC_KEY } from '#renderer/app/backend/build-settings.ts';
 import { backend_client } from '#renderer/app/backend/client.ts';
 import { nested_error_object } from '#renderer/app/errors/invoke-errors.ts';
+import { translate } from '#renderer/i18n/translate.ts';
 import { read_converse_events } from './conversation-events.ts';
 
 export const CONVERSE_ENDPOINT = `${API_ORIGIN}/functions/v1/${CONVERSE_CALL.path}`;
@@ -71,6 +73,12 @@ async function send(
   signal?: AbortSignal,
 ): Promise<ReadableStream<Uint8Array> | ConverseStreamEvent> {
   const body = ConverseRequest.safeParse(request);
+  if (request.query.trim().length > SEARCH_QUERY_MAX) {
+    return failure(
+      'invalid_input',
+      translate('conversation.conversation_view.question_too_long', { count: SEARCH_QUERY_MAX }),
+    );
+  }
   if (!body.success) return failure('invalid_input', 'La validation côté client a rejeté la requête.');
   try {
     const token = (await backend_client.auth.getSession()).data.session?.access_token;

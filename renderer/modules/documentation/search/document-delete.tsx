@@ -46,12 +46,8 @@ export function useDocumentDelete(): { requestDelete: RequestDelete; dialog: Rea
         <>
           {DOCUMENT_TRASH_NOTICE}
           {deletion.error && (
-            <InlineAlert
-              tone="error"
-              slot="document-delete-error"
-              title={t('documentation.documentation_home.deletion_failed')}
-            >
-              {deletion.error.message}
+            <InlineAlert tone="error" slot="document-delete-error">
+              {t('documentation.documentation_home.deletion_failed', { message: deletion.error.message })}
             </InlineAlert>
           )}
         </>

@@ -22,7 +22,13 @@ export const DEFAULT_SEARCH_FILTERS: SearchFilters = {
 export const FACET_KINDS: readonly FacetKind[] = ['category', 'tag'];
 
 /** Outlives the results on screen, so that coming back from a passage finds the same filters. */
-export type SearchMemory = { filters: SearchFilters };
+export type SearchMemory = {
+  filters: SearchFilters;
+  /** The first hit has yet to take the focus. */
+  awaits_focus: boolean;
+};
+
+export const new_search_memory = (): SearchMemory => ({ filters: DEFAULT_SEARCH_FILTERS, awaits_focus: true });
 
 export function toggle_in_list(list: readonly string[], value: string): string[] {
   return list.includes(value) ? list.filter((item) => item !== value) : [...list, value];

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { open_firm } from '#e2e/component/test-firm.ts';
-import { group_by_document, search_passages } from './search-hits.ts';
+import { excerpt_of, group_by_document, search_passages } from './search-hits.ts';
 
 test('more categories than one request takes are all searched, and each passage counts once', async () => {
   const firm = await open_firm();
@@ -22,4 +22,11 @@ test('more categories than one request takes are all searched, and each passage 
   const facet_categories = ['Baux', ...Array.from({ length: 100 }, (_, at) => `Autre ${at}`), 'Ventes'];
   const hits = group_by_document(await search_passages({ query: 'preavis', facet_categories }));
   expect(hits.map(({ title, match_count }) => `${title} ${match_count}`).sort()).toEqual(['Mixte 2', 'Vente 1']);
+});
+
+test('a hit shows its passage from the sentence that answers, and tables whole', () => {
+  const excerpt = (content: string) => excerpt_of({ title: '', heading_path: [], content }, 'congé');
+  expect(excerpt('Claire Dupont\nAvocate\n\nVoici le congé. Il est daté.')).toBe('… Voici le congé. Il est daté.');
+  expect(excerpt('Bonjour. Voici le congé.')).toBe('Bonjour. Voici le congé.');
+  expect(excerpt('| Lot | État |\n| - | - |\n| 1 | congé donné |')).toMatch(/^\| Lot/);
 });

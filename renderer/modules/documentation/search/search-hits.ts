@@ -1,3 +1,4 @@
+import { sentence_finder } from '#contract/documents/answering-sentence.ts';
 import { SEARCH_LIMIT_DEFAULT, type SearchHit, type SearchRequest } from '#contract/documents/search.ts';
 import { search_rag } from '#renderer/app/clients/search.ts';
 import { CapabilityError } from '#renderer/app/errors/capability-error.ts';
@@ -17,6 +18,20 @@ export function group_by_document(passages: readonly SearchHit[]): DocumentHit[]
     hits.set(document_id, { ...hit, match_count: hit.match_count + 1 });
   }
   return [...hits.values()];
+}
+
+/** A hit shows three lines of its passage: a letterhead or a long beginning would take them all. */
+const LEAVES_NO_ROOM = /\n|.{150}/;
+const TABLE_OR_CODE = /^(?:\||```)/m;
+
+/** A passage as its hit shows it: from the sentence that answers on, unless that stands at the beginning anyway. */
+export function excerpt_of(passage: Pick<SearchHit, 'title' | 'heading_path' | 'content'>, query: string): string {
+  const { content } = passage;
+  const sentence = sentence_finder(query)(passage);
+  if (!sentence?.is_about || TABLE_OR_CODE.test(content)) return content;
+  // Formatting within these first words hides them: the passage is then shown from its beginning.
+  const start = content.indexOf(sentence.text.slice(0, 20));
+  return start > 0 && LEAVES_NO_ROOM.test(content.slice(0, start)) ? `… ${content.slice(start)}` : content;
 }
 
 export const validity_day = ({ validity_date }: Pick<SearchHit, 'validity_date'>) => validity_date?.slice(0, 10);

@@ -13,7 +13,7 @@ import { TextSkeleton } from '../reader/text-skeleton.tsx';
 import { CitationLink } from './citation-link.tsx';
 import type { RequestDelete } from './document-delete.tsx';
 import { passage_ref, useOpenChunk } from './open-chunk.tsx';
-import { type DocumentHit, is_stale, search_error_message, validity_day } from './search-hits.ts';
+import { type DocumentHit, excerpt_of, is_stale, search_error_message, validity_day } from './search-hits.ts';
 
 type SearchResultsListProps = {
   query: string;
@@ -67,17 +67,17 @@ export function SearchResultsList({ query, results, periodInverted, ...item }: S
         estimateSize={150}
         gap={24}
         className={merge_classes('min-h-0 flex-1 px-5 pt-1 pb-5', results.isPlaceholderData && 'opacity-60')}
-        renderItem={(hit) => <SearchResultItem hit={hit} actionsFor={actionsFor} {...item} />}
+        renderItem={(hit) => <SearchResultItem hit={hit} query={query} actionsFor={actionsFor} {...item} />}
       />
       {errorToast}
     </>
   );
 }
 
-type SearchResultItemProps = Pick<SearchResultsListProps, 'periodTo' | 'onRequestDelete'> &
+type SearchResultItemProps = Pick<SearchResultsListProps, 'query' | 'periodTo' | 'onRequestDelete'> &
   Pick<ObjectActions, 'actionsFor'> & { hit: DocumentHit };
 
-function SearchResultItem({ hit, periodTo, actionsFor, onRequestDelete }: SearchResultItemProps) {
+function SearchResultItem({ hit, query, periodTo, actionsFor, onRequestDelete }: SearchResultItemProps) {
   const t = useTranslate();
   const { best_chunk: passage, title, match_count: count } = hit;
   const { open_in_place, open_in_new_tab } = useOpenChunk(passage, title, passage.content);
@@ -97,7 +97,7 @@ function SearchResultItem({ hit, periodTo, actionsFor, onRequestDelete }: Search
           {title}
         </button>
         {/* The clamp does not count the rows of a table: the height holds those too. */}
-        <MarkdownView className="line-clamp-3 max-h-[3lh] text-body **:my-0">{passage.content}</MarkdownView>
+        <MarkdownView className="line-clamp-3 max-h-[3lh] text-body **:my-0">{excerpt_of(passage, query)}</MarkdownView>
         <div className="flex flex-wrap items-center gap-x-3 text-meta text-text-secondary">
           <CitationLink passage={passage} excerpt={passage.content} />
           <span>{t('search.search_results.match_count', { count })}</span>

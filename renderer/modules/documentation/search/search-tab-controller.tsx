@@ -4,7 +4,7 @@ import { DOCUMENTS_MODULE_ID } from '#renderer/shell/state/document-tabs.ts';
 import { useSearchQuery, useShellActions, useWorkspaceSplit } from '#renderer/shell/state/shell-accessors.ts';
 import { SEARCH_RESULTS_TAB_ID } from '#renderer/shell/state/tab-ids.ts';
 import { lazy_component } from '#renderer/ui/lazy-component.tsx';
-import { DEFAULT_SEARCH_FILTERS, type SearchMemory } from './search-filters.ts';
+import { new_search_memory } from './search-filters.ts';
 
 const SearchResultsTab = lazy_component(async () => (await import('./search-tab.tsx')).SearchResultsTab);
 
@@ -16,16 +16,14 @@ export function SearchTabController() {
   const { primary, secondary } = useWorkspaceSplit();
   const tab = [...primary.tabs, ...secondary.tabs].find(({ id }) => id === SEARCH_RESULTS_TAB_ID);
   const handled = useRef(0);
-  const memory = useRef<SearchMemory>({ filters: DEFAULT_SEARCH_FILTERS });
 
   useEffect(() => {
     if (submitId === 0 || submitId === handled.current) return;
     handled.current = submitId;
-    if (!tab) memory.current = { filters: DEFAULT_SEARCH_FILTERS };
-    const content = <SearchResultsTab memory={memory.current} />;
+    const content = <SearchResultsTab memory={new_search_memory()} />;
     openTab({ id: SEARCH_RESULTS_TAB_ID, title, icon: 'search', content, moduleId: DOCUMENTS_MODULE_ID });
     setTabContent({ id: SEARCH_RESULTS_TAB_ID, title, icon: 'search', content });
-  }, [submitId, tab, title, openTab, setTabContent]);
+  }, [submitId, title, openTab, setTabContent]);
 
   // A tab with a key shows a passage in place of the results, under the passage's title.
   useEffect(() => {

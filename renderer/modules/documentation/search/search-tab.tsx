@@ -1,5 +1,6 @@
 import { keepPreviousData, useQuery } from '@tanstack/react-query';
-import { useId, useState } from 'react';
+import { useEffect, useId, useRef, useState } from 'react';
+import { SEARCH_LIMIT_DEFAULT } from '#contract/documents/search.ts';
 import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { DateInput } from '#renderer/core/views/cells/date-input.tsx';
@@ -8,11 +9,11 @@ import { describe_message } from '#renderer/i18n/translate.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { expand_category_labels } from '#renderer/modules/classification/assignments/category-links.ts';
 import { useSearchQuery } from '#renderer/shell/state/shell-accessors.ts';
+import { SEARCH_RESULTS_TAB_ID, tab_element } from '#renderer/shell/state/tab-ids.ts';
 import { band_text_classes } from '#renderer/ui/band-classes.ts';
 import { Button } from '#renderer/ui/button.tsx';
 import { Checkbox } from '#renderer/ui/checkbox.tsx';
 import { EmptyState } from '#renderer/ui/empty-state.tsx';
-import { merge_classes } from '#renderer/ui/merge-classes.ts';
 import { AttributeHistoryResults } from './attribute-history.tsx';
 import { useDocumentDelete } from './document-delete.tsx';
 import { ActiveFilters, AdvancedFilters, type FilterProps, useTaxonomy } from './facets.tsx';
@@ -34,6 +35,12 @@ export function SearchResultsTab({ memory }: { memory?: SearchMemory }) {
   const documents_id = useId();
   const { query, submitId } = useSearchQuery();
   const [filters, set_filters] = useState(memory?.filters ?? DEFAULT_SEARCH_FILTERS);
+  const [searched, set_searched] = useState(submitId);
+  // What narrowed the last search would silently hide results of this one.
+  if (searched !== submitId) {
+    set_searched(submitId);
+    set_filters(DEFAULT_SEARCH_FILTERS);
+  }
   const { requestDelete, dialog } = useDocumentDelete();
   const taxonomy = useTaxonomy(filters.advanced_open || filters.category.length > 0);
 
@@ -69,6 +76,8 @@ export function SearchResultsTab({ memory }: { memory?: SearchMemory }) {
     staleTime: QUERY_FRESHNESS.liste,
     placeholderData: keepPreviousData,
   });
+  const documents = useFirstHitFocus(memory, results.isSuccess && !results.isPlaceholderData);
+  const passage_count = results.data?.reduce((sum, { match_count }) => sum + match_count, 0);
 
   return (
     <div data-slot="search-results-tab" className="flex h-full min-h-0 flex-col">
@@ -78,10 +87,17 @@ export function SearchResultsTab({ memory }: { memory?: SearchMemory }) {
       {has_query ? (
         <div className="flex min-h-0 flex-1 flex-col gap-4 overflow-y-auto pt-3">
           <AttributeHistoryResults query={query} submitId={submitId} />
-          <section aria-labelledby={documents_id} className="flex min-h-[20rem] flex-1 flex-col gap-2">
-            <h2 id={documents_id} className={merge_classes(band_text_classes('colonne'), 'px-5')}>
-              {t('search.search_results_tab.documents')}
-            </h2>
+          <section ref={documents} aria-labelledby={documents_id} className="flex min-h-[20rem] flex-1 flex-col gap-2">
+            <div className="flex flex-wrap items-baseline gap-x-3 px-5">
+              <h2 id={documents_id} className={band_text_classes('colonne')}>
+                {t('search.search_results_tab.documents')}
+              </h2>
+              {passage_count === SEARCH_LIMIT_DEFAULT && (
+                <p className="text-meta text-text-secondary">
+                  {t('search.search_results_tab.best_passages', { count: SEARCH_LIMIT_DEFAULT })}
+                </p>
+              )}
+            </div>
             <SearchResultsList
               query={query}
               results={results}
@@ -100,6 +116,21 @@ export function SearchResultsTab({ memory }: { memory?: SearchMemory }) {
       {dialog}
     </div>
   );
+}
+
+/**
+ * A search is submitted with the keyboard, so its first hit takes the focus once it is there; unless the user has left
+ * the tab's button, where the focus waited.
+ */
+function useFirstHitFocus(memory: SearchMemory | undefined, is_ready: boolean) {
+  const documents = useRef<HTMLElement>(null);
+  useEffect(() => {
+    if (!is_ready || !memory?.awaits_focus) return;
+    memory.awaits_focus = false;
+    if (document.activeElement !== tab_element(SEARCH_RESULTS_TAB_ID)) return;
+    documents.current?.querySelector<HTMLElement>('[data-slot="search-result"] button')?.focus();
+  }, [is_ready, memory]);
+  return documents;
 }
 
 function SearchToolbar({ query, filters, onChange }: FilterProps & { query: string }) {

@@ -129,7 +129,7 @@ export class DuplicateCheck {
     for (const [index, source] of sources.entries()) {
       const hash = hashes[index];
       if (!hash || this.answers.has(hash) || items.has(hash) || source.kind !== 'file' || signal.aborted) continue;
-      const text = build_import_row(source, true).nature === 'texte' ? await text_fingerprint(source.file) : undefined;
+      const text = build_import_row(source, true).nature === 'texte' ? await text_fingerprint(source) : undefined;
       items.set(hash, { client_key: hash, file_sha256: hash, text });
     }
     // After a failure the files have no answer, and are shown as not verified.

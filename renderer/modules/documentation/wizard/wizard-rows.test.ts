@@ -25,6 +25,9 @@ test('the duplicate check distinguishes duplicates in the batch, in the library 
   const deposit = async (text: string) =>
     value_or_throw(await post_ingest_document({ title: text, content_markdown: text }));
   await deposit('Au fonds');
+  // As a .txt file was stored before its lines were kept.
+  await deposit('Claire Dupont\nAvocate');
+  await deposit('Paul Martin  \nNotaire');
   const { document_id } = await deposit('À la corbeille');
   await delete_document(document_id);
   const trashed = file('corbeille.txt', 'À la corbeille');
@@ -33,6 +36,8 @@ test('the duplicate check distinguishes duplicates in the batch, in the library 
     file('a.txt', 'Double'),
     file('b.txt', 'Double'),
     file('fonds.txt', 'Au fonds'),
+    file('ancien.txt', 'Claire Dupont\nAvocate'),
+    file('nouveau.txt', 'Paul Martin\nNotaire'),
     trashed,
   ];
 
@@ -41,6 +46,8 @@ test('the duplicate check distinguishes duplicates in the batch, in the library 
     'none',
     'exact',
     'exact skip import_anyway',
+    'exact skip',
+    'exact skip',
     'exact skip',
     'exact skip import_anyway',
   ]);
