@@ -26,6 +26,7 @@ export const FORMAT_EXAMPLES: Readonly<Record<string, string>> = {
 };
 
 const FORMAT_REFUSAL = /ATTRIBUT_FORMAT_INVALIDE|ATTRIBUT_VALEUR_HORS_SYSTEME|PARCELLE_FORMAT_FR_INVALIDE/;
+const OUTSIDE_LIST = 'ATTRIBUT_VALEUR_HORS_SYSTEME : ';
 const QUOTED_CODE = /«\s(.*?)\s»/;
 
 /** The names of the constraints that the server checks. The others are only advice. */
@@ -66,12 +67,14 @@ export function constraint_help(contraintes: FieldConstraints | undefined): stri
   return (['regex', 'allowed_values'] as const).some(is_advice) ? contraintes.aide.trim() || undefined : undefined;
 }
 
-/** Why an entity could not be changed. The server's own sentence says which value is at fault, and what to do. */
+/**
+ * Why an entity could not be changed. The value at fault may be another than the edited one, such as one that its list
+ * has deactivated: then the server's own sentence says which, and what to do.
+ */
 export function edit_error_message(error: unknown, t: Translate, fields: Fields): string {
-  if (!(error instanceof EntitesCapabilityError) || error.code !== 'refus_metier') {
-    return creation_error_message(error, t, fields);
-  }
-  const sentence = thrown_message(error).replace(/^[A-Z_]+ : /, '');
+  const text = thrown_message(error);
+  if (!text.startsWith(OUTSIDE_LIST)) return creation_error_message(error, t, fields);
+  const sentence = text.slice(OUTSIDE_LIST.length);
   const label = field_label(fields, QUOTED_CODE.exec(sentence)?.[1] ?? '');
   return with_field_label(sentence, fields).replace(` (${label})`, '');
 }

@@ -51,7 +51,7 @@ test.each([
     'ATTRIBUT_VALEUR_HORS_SYSTEME : « siren » porte une valeur désactivée (SIREN) : remplacez-la avant de continuer.',
     '« SIREN » porte une valeur désactivée : remplacez-la avant de continuer.',
   ],
-  ['ATTRIBUT_FORMAT_INVALIDE : « siren » a un format invalide (SIREN).', '« SIREN » a un format invalide.'],
+  ['ATTRIBUT_FORMAT_INVALIDE : « siren » a un format invalide (SIREN).', 'Le format du champ « SIREN » est invalide.'],
   ['Cette fiche est verrouillée.', 'Cette fiche est verrouillée.'],
 ])('the refused edit "%s" reads "%s"', (message, text) => {
   const refusal = new EntitesCapabilityError('refus_metier', message);
