@@ -27,9 +27,12 @@ export async function find_categories(tx: FirmTransaction, labels: readonly stri
   });
 }
 
-/** SQL: a tag's form without articles, "de" and "à": "exécution d’un jugement" and "exécution du jugement" share it. */
+/**
+ * SQL: a tag's form without the articles, "de" and "à" before other words: "exécution d’un jugement" and "exécution du
+ * jugement" share it, "lot A" and "lot" do not.
+ */
 const main_words = (forme: string) =>
-  `coalesce(nullif(btrim(regexp_replace(${forme}, '\\m(d|des?|du|l|l[ae]s?|une?|aux?|a)\\M *', '', 'g')), ''), ${forme})`;
+  `regexp_replace(${forme}, '\\m(d|des?|du|l|l[ae]s?|une?|aux?|a) +(?=[a-z0-9])', '', 'g')`;
 
 /**
  * The tags of these labels; new ones are created. A label that was merged into another tag, or approved as its alias,
