@@ -4,7 +4,7 @@ import type { FieldDescriptor } from '#renderer/core/views/model/types.ts';
 import type { TextKey } from '#renderer/i18n/translate.ts';
 import type { Translate } from '#renderer/i18n/use-translate.ts';
 import { INTENTION_STATUS_LABELS, SEO_VERDICT_TONES } from '../data/intention-labels.ts';
-import { status_with_post } from '../intentions/publication-state.ts';
+import { status_with_post } from '../data/publication-state.ts';
 
 export const DOCUMENT_UUID_PATTERN = /^[0-9a-f]{8}-[0-9a-f]{4}-[1-5][0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/i;
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { translate } from '#renderer/i18n/translate.ts';
+import { publication_state } from '../data/publication-state.ts';
 import { brief_verbalisations, format_search_volume } from './intention-facts.ts';
-import { publication_state } from './publication-state.ts';
 
 test.each([
   [{ volume: 1200, cpc: 2.5 }, '1200 rech./mois · CPC 2.5'],

@@ -13,12 +13,12 @@ import { useCreationDialog } from '../data/creation-dialog.tsx';
 import { INTENTION_SOURCE_LABELS, INTENTION_STATUS_LABELS, intention_source } from '../data/intention-labels.ts';
 import { useCreateSeoIntention, useSeoIntentions } from '../data/intentions-data.ts';
 import { SEO_PAGE_CLASSES } from '../data/page-frame.tsx';
+import { status_with_post } from '../data/publication-state.ts';
 import { SEO_NOTE_CLASSES, SeoPanel } from '../data/seo-panel.tsx';
 import { row_id, SeoTable } from '../data/seo-table.tsx';
 import { useSeoSites } from '../data/sites-data.ts';
 import { useOpenSeoSitesTab } from '../data/sites-tab.ts';
 import { IntentionDetail } from './intention-detail.tsx';
-import { status_with_post } from './publication-state.ts';
 
 const INTENTION_COLUMNS = projection_column_descriptors('seo', 'intentions');
 

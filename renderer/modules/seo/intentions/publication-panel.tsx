@@ -16,10 +16,10 @@ import {
   useSeoBriefs,
   useSeoPublication,
 } from '../data/intentions-data.ts';
+import { PUBLICATION_STATE_LABELS, PUBLICATION_STATE_TONES, publication_state } from '../data/publication-state.ts';
 import { SeoErrorAlert } from '../data/seo-error-message.tsx';
 import { SEO_BOX_CLASSES, SEO_NOTE_CLASSES, SEO_TOOLBAR_CLASSES, SeoPanel } from '../data/seo-panel.tsx';
 import { row_id, SeoTable } from '../data/seo-table.tsx';
-import { PUBLICATION_STATE_LABELS, PUBLICATION_STATE_TONES, publication_state } from './publication-state.ts';
 import { type Term, TermList } from './term-list.tsx';
 
 const PUBLICATION_COLUMNS = projection_column_descriptors('seo', 'publications');
