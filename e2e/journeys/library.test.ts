@@ -77,12 +77,11 @@ test('a document is renamed in its cell, then described and filed in a new matte
   await see(page.locator(LIBRARY_ROW)).toHaveText([/Bail Tilleuls/]);
 });
 
-test('a matter is linked from the relations cell, and the library of views applies a view to the open table', async () => {
+test('a matter is linked from its column, and the library of views applies a view to the open table', async () => {
   await library.procedure('creer_dossier', { p_label: 'Atelier Morvan' });
   const page = await open_documents();
-  const add = library_row(page, 'Statuts Morvan').getByRole('button', { name: 'Ajouter dans Relations' });
+  const add = library_row(page, 'Statuts Morvan').getByRole('button', { name: 'Ajouter à Dossiers' });
   await add.press('Enter');
-  await page.getByRole('menuitem', { name: 'Dossiers' }).click();
   await page.getByRole('option', { name: /Atelier Morvan/ }).click();
   await see(page.getByRole('treeitem', { name: /^Atelier Morvan/ })).toContainText('1');
   await see(library_row(page, 'Statuts Morvan')).toContainText('Atelier Morvan');

@@ -164,12 +164,12 @@ test('a view survives a reload, is saved for the firm, applied by a colleague an
   ]);
   expect(file.suggestedFilename()).toMatch(/^baux-et-cessions-a-suivre-\d{8}\.csv$/);
   expect((await readFile(await file.path(), 'utf8')).split('\r\n')).toEqual([
-    '\uFEFFTitre;Étiquettes;Date du document',
-    '"Cession « Forêt » ; suite";;2026-03-20',
+    '\uFEFFTitre;Date du document;Étiquettes',
+    '"Cession « Forêt » ; suite";2026-03-20;',
     `'${FORMULA};;2026-03-10`,
-    'Bail à Évry;;2026-03-10',
-    'Bail rural;;2026-03-10',
-    'Avenant au bail;;2026-01-05',
+    'Bail à Évry;2026-03-10;',
+    'Bail rural;2026-03-10;',
+    'Avenant au bail;2026-01-05;',
     '',
   ]);
 
