@@ -166,7 +166,7 @@ test('a view survives a reload, is saved for the firm, applied by a colleague an
   expect((await readFile(await file.path(), 'utf8')).split('\r\n')).toEqual([
     '\uFEFFTitre;Date du document;Étiquettes',
     '"Cession « Forêt » ; suite";2026-03-20;',
-    `'${FORMULA};;2026-03-10`,
+    `'${FORMULA};2026-03-10;`,
     'Bail à Évry;2026-03-10;',
     'Bail rural;2026-03-10;',
     'Avenant au bail;2026-01-05;',
