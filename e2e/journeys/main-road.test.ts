@@ -81,6 +81,7 @@ async function add_company(page: Page): Promise<void> {
 }
 
 async function accept_invitation(page: Page): Promise<void> {
+  await button(page, 'Continuer avec cette adresse').click();
   await page.getByLabel('Mot de passe').first().fill(PASSWORD);
   await page.getByLabel('Confirmer le mot de passe').fill(PASSWORD);
   await button(page, 'Définir le mot de passe et continuer').click();

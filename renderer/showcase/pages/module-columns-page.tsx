@@ -1,6 +1,7 @@
 import { useMemo } from 'react';
 import type { ColumnLayoutConfig } from '#contract/firm/column-defaults.ts';
 import { make_query_keys } from '#renderer/app/backend/query-keys.ts';
+import { relation_types_query } from '#renderer/core/records/relations/relation-reads.ts';
 import { declared_key } from '#renderer/i18n/translate.ts';
 import { type Translate, useTranslate } from '#renderer/i18n/use-translate.ts';
 import { MODULE_MANIFEST } from '#renderer/manifest/modules/index.ts';
@@ -72,7 +73,9 @@ function ModuleColumnsCase({ state, heading }: (typeof CASES)[number]) {
       updated_at: '2026-10-26T00:00:00.000Z',
     };
     const client = make_seeded_client();
-    client.setQueryData(make_query_keys(COMPANY_ID).uiViews(VIEW_KEY), state === 'empty' ? [] : [view]);
+    const keys = make_query_keys(COMPANY_ID);
+    client.setQueryData(keys.uiViews(VIEW_KEY), state === 'empty' ? [] : [view]);
+    client.setQueryData(relation_types_query(keys, TABLE.natures).queryKey, []);
     const label = t('documentation.documentation_home.documents');
     const table = { ...TABLE, label, ...(state === 'empty' && { champs_sql: [] }) };
     return { client, module: { ...MODULE, tables: [table] } };
