@@ -118,7 +118,8 @@ test('typed text survives another mode and a failed save, and is then published'
   const id = await firm.add_document({ title: 'Note', text: 'Premier jet' });
   await render_screen(<DocumentView documentId={id} title="Note" />, { firm });
   await page.getByRole('button', { name: 'Éditer le corps du document' }).click();
-  const editor = page.getByLabelText(/corps/i).last();
+  const editor = page.getByRole('textbox', { name: 'Éditeur du corps du document' });
+  await expect.element(editor).toHaveFocus();
   await page.getByText('Premier jet').click();
   await userEvent.keyboard('{End} corrigé');
   for (const name of ['Markdown brut', 'Formaté']) {
