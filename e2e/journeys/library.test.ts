@@ -1,4 +1,5 @@
-import type { Page } from 'playwright-core';
+import { setTimeout } from 'node:timers/promises';
+import type { Page, Route } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
 import { see } from '#e2e/screens/see.ts';
 import { accessibility_faults } from '../accessibility.ts';
@@ -52,7 +53,8 @@ test('a document is renamed in its cell, then described and filed in a new matte
   await sheet.getByRole('button', { name: /Description/ }).click();
   await page.locator('textarea:focus').fill('Neuf ans.');
   // A write that fails, however late, keeps what was typed.
-  await page.route('**/update_document_taxonomy', (route) => setTimeout(() => route.abort(), 300), { times: 1 });
+  const refuse_late = (route: Route) => setTimeout(300).then(() => route.abort());
+  await page.route('**/update_document_taxonomy', refuse_late, { times: 1 });
   await page.keyboard.press('Control+Enter');
   await see(sheet.getByRole('alert')).toContainText('a échoué');
   await see(sheet.getByRole('alert')).not.toContainText('fetch');
