@@ -249,7 +249,12 @@ export const ClassificationDataRequest = z.discriminatedUnion('projection', [
 ]);
 export type ClassificationDataRequest = z.infer<typeof ClassificationDataRequest>;
 
-export const ClassificationDataResponse = z.array(open(() => ({}))).max(1000);
+/** Rows of one page of classifications or of their use; a shorter page is the last one. */
+export const CLASSIFICATIONS_PAGE_SIZE = 1000;
+/** Rows of one page of documents. */
+export const TAG_DOCUMENTS_PAGE_SIZE = 50;
+
+export const ClassificationDataResponse = z.array(open(() => ({}))).max(CLASSIFICATIONS_PAGE_SIZE);
 export type ClassificationDataResponse = z.infer<typeof ClassificationDataResponse>;
 
 export const CLASSIFICATION_DATA_CALL = define_call({

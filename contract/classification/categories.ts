@@ -7,7 +7,8 @@ import { text } from '#contract/kit/text-limits.ts';
 import { UUID } from '#contract/kit/text-patterns.ts';
 
 export const TAXONOMY_CATALOG_OFFSET_MAX = 20_000;
-const CATALOG_ROWS_MAX = 1000;
+/** Rows of one page of the catalogue; a shorter page is the last one. */
+export const TAXONOMY_CATALOG_PAGE = 1000;
 
 /** A tab or a line break is refused even at the ends, where trimming would hide it. */
 export const ControlFreeText = text({
@@ -105,10 +106,10 @@ export const CategoryLinkRow = closed(() => ({
 }));
 export type CategoryLinkRow = z.infer<typeof CategoryLinkRow>;
 
-/** The rows of the requested projection. A short page is the last one. */
+/** The rows of the requested projection. */
 export const TaxonomyCatalogResponse = z.union([
-  z.array(CategoryRow).max(CATALOG_ROWS_MAX),
-  z.array(CategoryLinkRow).max(CATALOG_ROWS_MAX),
+  z.array(CategoryRow).max(TAXONOMY_CATALOG_PAGE),
+  z.array(CategoryLinkRow).max(TAXONOMY_CATALOG_PAGE),
 ]);
 export type TaxonomyCatalogResponse = z.infer<typeof TaxonomyCatalogResponse>;
 

@@ -48,8 +48,11 @@ export const FirmTableRowsRequest = closed(() => ({
 }));
 export type FirmTableRowsRequest = z.infer<typeof FirmTableRowsRequest>;
 
+/** Rows of one read of an own table; a shorter window is the last one. */
+export const FIRM_TABLE_WINDOW_ROWS = 1000;
+
 /** Each row has `id`, `created_at`, `updated_at` and a key for each field asked for. */
-export const FirmTableRowsResponse = z.array(open(() => ({}))).max(WINDOW_MAX);
+export const FirmTableRowsResponse = z.array(open(() => ({}))).max(FIRM_TABLE_WINDOW_ROWS);
 export type FirmTableRowsResponse = z.infer<typeof FirmTableRowsResponse>;
 
 export const FIRM_TABLE_ROWS_CALL = define_call({

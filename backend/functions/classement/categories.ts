@@ -7,6 +7,7 @@ import {
   type CategoryLinkRow,
   type CategoryRow,
   TAXONOMY_CATALOG_CALL,
+  TAXONOMY_CATALOG_PAGE,
 } from '#contract/classification/categories.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { define_operation, type Operation } from '../../http/operation.ts';
@@ -14,15 +15,13 @@ import { refuse } from '../../http/refusals.ts';
 import { move_assignments } from '../../processing/classification/move-assignments.ts';
 import type { VocabularyValue } from '../../processing/classification/vocabularies.ts';
 
-const CATALOG_PAGE = 1000;
-
 const taxonomy_catalog = define_operation({
   ...TAXONOMY_CATALOG_CALL,
   rights: 'member',
   action: 'taxonomy_catalog_read',
 }).run(async ({ request: { projection, offset }, tx }) => {
   const page = <R>(table: string) =>
-    tx.rows<R>(`select * from ${table} order by created_at, id limit $1 offset $2`, [CATALOG_PAGE, offset]);
+    tx.rows<R>(`select * from ${table} order by created_at, id limit $1 offset $2`, [TAXONOMY_CATALOG_PAGE, offset]);
   return projection === 'categories'
     ? page<CategoryRow>('taxonomie_categories')
     : page<CategoryLinkRow>('taxonomie_categories_relations');

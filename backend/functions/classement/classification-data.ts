@@ -1,11 +1,13 @@
-import { CLASSIFICATION_DATA_CALL, type ClassificationDataRequest } from '#contract/classification/assignments.ts';
+import {
+  CLASSIFICATION_DATA_CALL,
+  CLASSIFICATIONS_PAGE_SIZE,
+  type ClassificationDataRequest,
+  TAG_DOCUMENTS_PAGE_SIZE,
+} from '#contract/classification/assignments.ts';
 import { ClassificationKind } from '#contract/kit/text-patterns.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { define_operation } from '../../http/operation.ts';
 import { VOCABULARIES } from '../../processing/classification/vocabularies.ts';
-
-const ROWS_MAX = 1000;
-const DOCUMENTS_PAGE = 50;
 
 type Request = ClassificationDataRequest;
 type Projection<P extends Request['projection']> = Extract<Request, { projection: P }>;
@@ -34,7 +36,7 @@ export const classification_data = define_operation({
         `select distinct category.id, libelle as label
          from classement_categories join taxonomie_categories as category on category.id = categorie_id
          where recu_id is null and libelle <> category.label order by 1, 2 limit $1`,
-        [ROWS_MAX],
+        [CLASSIFICATIONS_PAGE_SIZE],
       );
     case 'tag_nodes':
       return read_tag_nodes(tx, request);
@@ -42,7 +44,7 @@ export const classification_data = define_operation({
       return tx.rows(
         `select id, title, created_at from documents where deleted_at is null
          order by created_at desc, id limit $1 offset $2`,
-        [DOCUMENTS_PAGE, request.offset],
+        [TAG_DOCUMENTS_PAGE_SIZE, request.offset],
       );
     case 'resolve_documents':
       return tx.rows('select id as document_id, id as noeud_id from documents where id = any ($1)', [
@@ -62,7 +64,11 @@ function read_assignments(tx: FirmTransaction, column: 'noeud_id' | 'ligne_id', 
       `select id, ${column}, '${kind}' as classement, libelle, provenance, approbation, created_at
        from ${assignments} where recu_id is null and ${column} = any ($1)`,
   );
-  return tx.rows(`${values.join(' union all ')} order by created_at, id limit $2 offset $3`, [ids, ROWS_MAX, offset]);
+  return tx.rows(`${values.join(' union all ')} order by created_at, id limit $2 offset $3`, [
+    ids,
+    CLASSIFICATIONS_PAGE_SIZE,
+    offset,
+  ]);
 }
 
 /** Counts the documents that have each value in use, under the value's current label. */
@@ -77,7 +83,7 @@ function read_usage(tx: FirmTransaction, { dimension, offset }: Projection<'usag
        where recu_id is null group by 1
      ) as usage join ${values} using (id)
      order by label, id limit $1 offset $2`,
-    [ROWS_MAX, offset],
+    [CLASSIFICATIONS_PAGE_SIZE, offset],
   );
 }
 
@@ -89,6 +95,6 @@ async function read_tag_nodes(tx: FirmTransaction, { code, label, offset }: Proj
     `select noeud_id from ${assignments} join ${values} on ${values}.id = ${value_id}
      where recu_id is null and noeud_id is not null and lower(label) = lower($1)
      order by noeud_id limit $2 offset $3`,
-    [label, ROWS_MAX, offset],
+    [label, CLASSIFICATIONS_PAGE_SIZE, offset],
   );
 }

@@ -1,11 +1,9 @@
-import { FIRM_TABLE_ROWS_CALL } from '#contract/directory/entity-listing.ts';
+import { FIRM_TABLE_ROWS_CALL, FIRM_TABLE_WINDOW_ROWS } from '#contract/directory/entity-listing.ts';
 import { NOTEBOOK_GET_ROW_CALL, NOTEBOOK_LIST_ROWS_CALL, type NotebookRow } from '#contract/notebook/rows.ts';
 import { has_own_tables } from '../../database/own-tables.ts';
 import { define_operation } from '../../http/operation.ts';
 import { active_table } from './own-schema.ts';
 import { ROW_COLUMNS } from './rows.ts';
-
-const WINDOW_ROWS = 1000;
 
 type FirmRow = Pick<NotebookRow, 'id' | 'created_at' | 'updated_at' | 'payload'>;
 
@@ -19,7 +17,7 @@ export const firm_table_rows = define_operation({
   const rows = await tx.rows<FirmRow>(
     `select id, created_at, updated_at, payload from table_rows where table_id = $1 and deleted_at is null
      order by created_at, id limit $2 offset $3`,
-    [id, WINDOW_ROWS, request.offset],
+    [id, FIRM_TABLE_WINDOW_ROWS, request.offset],
   );
   return rows.map(({ payload, ...row }) => ({
     ...Object.fromEntries(request.field_codes.map((code) => [code, payload[code] ?? null])),

@@ -24,6 +24,7 @@ import {
   CategoryRow,
   TAXONOMY_CATALOG_CALL,
   TAXONOMY_CATALOG_OFFSET_MAX,
+  TAXONOMY_CATALOG_PAGE,
   type TaxonomyCatalogRequest,
 } from '#contract/classification/categories.ts';
 import { UPDATE_DOCUMENT_TAXONOMY_PROCEDURE } from '#contract/classification/procedures.ts';
@@ -209,9 +210,6 @@ const FRENCH = new Intl.Collator('fr');
 /** Every parent-child link between categories. */
 export const list_category_relations = (): Promise<CallResult<CategoryLinkRow[]>> =>
   read_catalogue('relations', CategoryLinkRow, 'Relations des Catégories trop volumineuses.');
-
-/** Rows of one page of the catalogue. */
-export const TAXONOMY_CATALOG_PAGE = 1000;
 
 async function read_catalogue<R extends z.ZodType>(
   projection: TaxonomyCatalogRequest['projection'],

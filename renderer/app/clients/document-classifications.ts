@@ -1,5 +1,6 @@
 import {
   CLASSIFICATION_DATA_CALL,
+  CLASSIFICATIONS_PAGE_SIZE,
   type ClassificationDataRequest,
   type ClassificationDataResponse,
 } from '#contract/classification/assignments.ts';
@@ -12,7 +13,6 @@ import type { UniversalClassificationKind } from '#renderer/manifest/types/class
 import { read_document_metadata, read_document_view } from './documents-read.ts';
 import { invoke_function } from './function-calls.ts';
 
-export const CLASSIFICATIONS_PAGE_SIZE = 1000;
 /** Number of documents per request for their nodes. */
 export const DOCUMENT_NODES_CHUNK = 50;
 

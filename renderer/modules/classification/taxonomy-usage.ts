@@ -1,4 +1,5 @@
 import { queryOptions, skipToken } from '@tanstack/react-query';
+import { CLASSIFICATIONS_PAGE_SIZE, TAG_DOCUMENTS_PAGE_SIZE } from '#contract/classification/assignments.ts';
 import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
 import type { QueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { compare_code_points, read_classification_data } from '#renderer/app/clients/document-classifications.ts';
@@ -14,12 +15,9 @@ import { value_or_throw } from '#renderer/core/processes/writer-adapters.ts';
 import { describe_message, translate } from '#renderer/i18n/translate.ts';
 import { universal_classification_code } from '#renderer/manifest/classification-lookups.ts';
 
-/** Rows of one read. */
-export const TAXONOMY_USAGE_WINDOW = 1000;
 export const TAXONOMY_USAGE_CEILING = 20_000;
 /** The search facets give at most this many rows. */
 export const TAXONOMY_FACETS_LIMIT = 200;
-export const TAG_DOCUMENTS_PAGE_SIZE = 50;
 export const TAG_DOCUMENTS_PREVIEW_MAX = 25;
 
 export const TAG_TYPE_CODE = tag_type_code();
@@ -78,7 +76,7 @@ export async function read_taxonomy_usage(
   let windows = 0;
   try {
     const rows = await fetch_all_windows({
-      windowSize: TAXONOMY_USAGE_WINDOW,
+      windowSize: CLASSIFICATIONS_PAGE_SIZE,
       ceiling: TAXONOMY_USAGE_CEILING,
       signal,
       label: translate(dimension === 'tag' ? 'app.taxonomy_usage.tags' : 'app.taxonomy_usage.categories'),
@@ -101,7 +99,7 @@ export async function read_taxonomy_usage_window(
   offset: number,
   last: number,
 ): Promise<TaxonomyUsageRow[]> {
-  if (last !== offset + TAXONOMY_USAGE_WINDOW - 1) throw new Error('Fenêtre de taxonomie invalide.');
+  if (last !== offset + CLASSIFICATIONS_PAGE_SIZE - 1) throw new Error('Fenêtre de taxonomie invalide.');
   const rows = await read_classification_data({ projection: 'usage', dimension, offset });
   return rows.map(({ value, doc_count, first_used, last_used }) => ({
     value: String(value),
@@ -178,11 +176,11 @@ export async function read_tag_documents(label: string, signal?: AbortSignal): P
 
 async function read_tag_nodes(label: string, signal?: AbortSignal): Promise<Set<string>> {
   const nodes = new Set<string>();
-  for (let offset = 0; ; offset += TAXONOMY_USAGE_WINDOW) {
+  for (let offset = 0; ; offset += CLASSIFICATIONS_PAGE_SIZE) {
     signal?.throwIfAborted();
     const rows = await read_classification_data({ projection: 'tag_nodes', code: TAG_TYPE_CODE, label, offset });
     for (const { noeud_id } of rows) if (typeof noeud_id === 'string') nodes.add(noeud_id);
-    if (rows.length < TAXONOMY_USAGE_WINDOW) return nodes;
+    if (rows.length < CLASSIFICATIONS_PAGE_SIZE) return nodes;
   }
 }
 

@@ -1,12 +1,9 @@
+import { CLASSIFICATIONS_PAGE_SIZE } from '#contract/classification/assignments.ts';
 import { runs_of } from '#contract/kit/lists.ts';
 import { ClassificationKind } from '#contract/kit/text-patterns.ts';
 import { ClassementError, list_categories } from '#renderer/app/clients/classification.ts';
 import { read_classification_limits } from '#renderer/app/clients/classification-limits.ts';
-import {
-  CLASSIFICATIONS_PAGE_SIZE,
-  read_classification_data,
-  TYPE_HIERARCHIQUE,
-} from '#renderer/app/clients/document-classifications.ts';
+import { read_classification_data, TYPE_HIERARCHIQUE } from '#renderer/app/clients/document-classifications.ts';
 import type { EnumOption } from '#renderer/core/views/model/types.ts';
 import { is_one_of } from '#renderer/core/views/model/unknown-values.ts';
 import { translate } from '#renderer/i18n/translate.ts';

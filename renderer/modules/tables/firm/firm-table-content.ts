@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { FIRM_TABLE_WINDOW_ROWS } from '#contract/directory/entity-listing.ts';
 import { NOTEBOOK_FIELD_TYPES } from '#contract/notebook/schema.ts';
 import { backend_client } from '#renderer/app/backend/client.ts';
 import { fetch_firm_table_rows, notebook_describe_schema } from '#renderer/app/clients/notebook.ts';
@@ -11,7 +12,6 @@ export const COLUMN_CODE_PATTERN = /^[a-z_]+$/;
 export const FIRM_TABLE_PAGE_ROWS = 2000;
 /** The back end serves windows up to the offset 1,000,000, and a page reads one window beyond its own rows. */
 export const FIRM_TABLE_LAST_OFFSET = 998_000;
-const WINDOW_ROWS = 1000;
 
 export type FirmColumn = {
   code: string;
@@ -130,7 +130,7 @@ export async function read_firm_table_page(
     signal?.throwIfAborted();
     const window = await fetch_firm_table_rows({ table_id, field_codes, offset: offset + rows.length }, signal);
     rows.push(...window);
-    if (window.length < WINDOW_ROWS) break;
+    if (window.length < FIRM_TABLE_WINDOW_ROWS) break;
   }
   return { rows: rows.slice(0, FIRM_TABLE_PAGE_ROWS), partial: rows.length > FIRM_TABLE_PAGE_ROWS };
 }
