@@ -73,7 +73,7 @@ function page_action(action: ManifestAction, capabilities: ReadonlySet<string>):
   return [{ code, capability: capacite, description, label_key, labels, available: capabilities.has(capacite) }];
 }
 
-/** Capabilities that have a client function but are not offered as page actions. */
+/** Capabilities that screens use for the rows of a table, not as actions of a page. */
 const ROW_MAINTENANCE_CAPABILITIES = [
   'notebook.rename_table',
   'notebook.restore_table',
@@ -86,7 +86,7 @@ const ROW_MAINTENANCE_CAPABILITIES = [
   'table_rows.restore',
 ];
 
-/** The capabilities that a module's page can offer: those with a client function. */
+/** The capabilities that a module's page can offer. */
 export function ui_action_capabilities(verbs: readonly Pick<VerbEntry, 'capacite' | 'ui'>[]): Set<string> {
   const capabilities = new Set(verbs.filter(({ ui }) => ui !== null).map(({ capacite }) => capacite));
   for (const capability of ROW_MAINTENANCE_CAPABILITIES) capabilities.delete(capability);

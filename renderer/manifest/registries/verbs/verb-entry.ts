@@ -24,7 +24,7 @@ export const VerbEntry = closed(() => ({
   capacite: text({ min: 1 }),
   /** A write, a read that fills a screen, a read after a user action, or a read for agents. */
   classe: z.enum(['ecriture', 'affichage', 'geste', 'observee']),
-  /** The client function that performs it; null when no screen offers it. */
+  /** Null when no screen offers it. Otherwise the published name of the call, which need not be a function here. */
   ui: text({ min: 1 }).nullable(),
   /** The edge function and its operation; null when a procedure of the database carries it out. */
   api: text({ pattern: /^[a-z0-9-]+(\/[a-z0-9-]+)?$/ }).nullable(),

@@ -2,7 +2,8 @@ import { MCP_TOOL_REGISTRY } from '../mcp-tools.ts';
 import type { VerbEntry, VerbRecordExecution } from './verb-entry.ts';
 
 /**
- * The capability defaults to the verb's name. The client function defaults to the capability with dots replaced by
+ * Every operation of the back end, and who may call it: screens, the HTTP API, assistants. A new one needs its line.
+ * The capability defaults to the verb's name. The name for screens defaults to the capability with dots replaced by
  * underscores; it is null where no screen offers the verb.
  */
 type VerbRow = [
@@ -10,7 +11,7 @@ type VerbRow = [
   verb: string,
   api: string | null,
   capability?: string,
-  client_function?: string | null,
+  ui?: string | null,
 ];
 
 // biome-ignore format: one verb a line
