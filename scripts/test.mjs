@@ -16,6 +16,14 @@ await main(async () => {
     const peers = await run('node', ['--import', 'tsx', 'e2e/peers/install.ts'], { visible: true });
     if (!peers.ok) throw new PlainError('Un programme dont les tests ont besoin manque ; voir ci-dessus.');
   }
-  const tests = await run('npx', ['--no-install', 'vitest', 'run', ...selection], { visible: true });
+  const tests = await run('node', [...database_flags(), 'node_modules/vitest/vitest.mjs', 'run', ...selection], {
+    visible: true,
+  });
   return tests.code;
 });
+
+/** Many embedded databases, opened and closed on several threads, crash Node 22 and 24 while V8 guards its code pages. */
+function database_flags() {
+  const [major] = process.versions.node.split('.');
+  return Number(major) >= 22 ? ['--no-memory-protection-keys'] : [];
+}
