@@ -3,14 +3,14 @@ import { read_marks } from '#contract/kit/request-marks.ts';
 import type { Call } from './operation.ts';
 
 /**
- * The id of the row that a call creates. The same member sending the same request with the same key gets the same id,
- * so a creation whose answer was lost can be sent again: the operation finds the row and writes nothing.
+ * The id of the row that a call creates. The same member sending the same key gets the same id, so a creation whose answer
+ * was lost can be sent again: the operation finds the row, and writes only what the form says otherwise by now.
  */
-export function creation_id({ identity, request, headers }: Omit<Call<unknown>, 'backend'>): string {
+export function creation_id({ identity, headers }: Pick<Call<unknown>, 'identity' | 'headers'>): string {
   const key = read_marks(headers).creation_key;
   if (!key) return randomUUID();
   const hash = createHash('sha256')
-    .update(JSON.stringify([identity.company_id, identity.user_id, key, request]))
+    .update(JSON.stringify([identity.company_id, identity.user_id, key]))
     .digest('hex');
   // Shaped like a random UUID, with its version and variant digits.
   return hash.replace(/^(.{8})(.{4}).(.{3}).(.{3})(.{12}).*$/, '$1-$2-4$3-8$4-$5');

@@ -93,6 +93,14 @@ test('a duplicate is skipped, a near duplicate is added as decided, and a broken
   await page.keyboard.press('Tab');
   await see(add_tag).toBeFocused();
 
+  // A half-typed date has no value yet: it is finished before another file takes its place.
+  await file_row('proche.txt').getByText('proche.txt').click();
+  const date = wizard.locator('input[type="date"]');
+  await date.press('1');
+  await file_row('jumeau.txt').getByText('jumeau.txt').click();
+  await see(date).toBeFocused();
+  await date.fill('2026-03-15');
+
   // The existing document opens beside the import, which comes back with its tab.
   await file_row('jumeau.txt').getByText('jumeau.txt').click();
   await wizard.getByRole('button', { name: "Ouvrir l'existant" }).click();

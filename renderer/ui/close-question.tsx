@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react';
+import { createContext, type ReactNode, useContext, useEffect, useState } from 'react';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { DestructiveConfirmDialog } from './destructive-confirm-dialog.tsx';
 
@@ -13,6 +13,12 @@ type CloseQuestionOptions = {
 };
 
 /**
+ * The forms with input in a screen that can be closed or changed around them. While there is one, the screen does
+ * neither: the same press is outside of the form, which then asks.
+ */
+export const FormsWithInputContext = createContext(new Set<object>());
+
+/**
  * For a dialog or popover that holds a form. Every way to close it goes through `request_close`, which asks first when
  * something would be lost. `question` belongs inside the overlay's content: a press in it is then no press outside.
  */
@@ -22,6 +28,13 @@ export function useCloseQuestion({ has_input, onClose, texts }: CloseQuestionOpt
 } {
   const t = useTranslate();
   const [asks, set_asks] = useState(false);
+  const forms = useContext(FormsWithInputContext);
+  useEffect(() => {
+    if (!has_input) return;
+    const form = {};
+    forms.add(form);
+    return () => void forms.delete(form);
+  }, [has_input, forms]);
 
   function discard() {
     set_asks(false);

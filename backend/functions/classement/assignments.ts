@@ -8,7 +8,14 @@ import {
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { define_operation, type Operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
-import { add_values, find_values, remove_values, replace_values } from '../../processing/classification/assignments.ts';
+import { check_replaced_value } from '../../http/replaced-value.ts';
+import {
+  add_values,
+  find_values,
+  read_labels,
+  remove_values,
+  replace_values,
+} from '../../processing/classification/assignments.ts';
 import { approve_assignment, refuse_assignments } from '../../processing/classification/decisions.ts';
 import { distinct_labels } from '../../processing/classification/find-values.ts';
 import { require_resource } from '../../processing/classification/resources.ts';
@@ -19,8 +26,13 @@ const replace = define_operation({
   ...CLASSIFICATION_REPLACE_CALL,
   rights: 'member',
   action: 'classement.remplacer',
-}).run(async ({ request: { categories, etiquettes, ...ids }, tx }) => {
+}).run(async ({ request: { categories, etiquettes, ...ids }, headers, tx }) => {
   const resource = await require_resource(tx, ids);
+  const replaced = [
+    ...(categories ? await read_labels(tx, 'categories', resource) : []),
+    ...(etiquettes ? await read_labels(tx, 'etiquettes', resource) : []),
+  ];
+  await check_replaced_value(headers, replaced.toSorted());
   let kept = 0;
   if (categories) kept += await replace_values(tx, resource, 'categories', categories);
   if (etiquettes) kept += await replace_values(tx, resource, 'etiquettes', etiquettes);

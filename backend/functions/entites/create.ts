@@ -8,6 +8,7 @@ import { creation_id } from '../../http/repeated-creation.ts';
 import type { Values } from './attribute-values.ts';
 import { comparable_contact } from './comparable-values.ts';
 import { channel_of, check_duplicates, keys_of } from './duplicate-check.ts';
+import { correct_made_record } from './made-record.ts';
 import { find_nature, profile_in } from './nature-profile.ts';
 import { identifier_row, insert_rows, name_columns, name_row, payload_of, write_side_tables } from './node-rows.ts';
 import { checked_record } from './record-values.ts';
@@ -24,7 +25,7 @@ export const create_entity = define_operation({
   rights: 'member',
   action: 'entites.creer',
 }).run(async ({ request, identity, headers, backend, tx }) => {
-  const id = creation_id({ identity, request, headers });
+  const id = creation_id({ identity, headers });
   const nature = await find_nature(tx, request.nature);
   const legal_system = await legal_system_of(tx, request.payload);
   const profile = await profile_in(tx, nature.id, legal_system);
@@ -42,7 +43,9 @@ export const create_entity = define_operation({
     coordonnees_creees: keys.contacts.length,
     identifiants_crees: keys.identifiers.length,
   };
-  if (await tx.row('select id from noeuds where id = $1', [id])) return answer;
+  const names = other_names(profile, values);
+  const node = { id, type_id: nature.id, legal_system, profile, values, names };
+  if (await correct_made_record(tx, backend.secrets, node)) return answer;
 
   await inserer(tx, 'noeuds', {
     id,
@@ -53,7 +56,7 @@ export const create_entity = define_operation({
   });
   const filled = profile.filter(({ code }) => (values[code] ?? null) !== null);
   await write_side_tables(tx, backend.secrets, { id, profile, values }, filled);
-  await insert_rows(tx, 'noeuds_noms', id, other_names(filled, values));
+  await insert_rows(tx, 'noeuds_noms', id, names);
   await insert_rows(tx, 'noeuds_coordonnees', id, coordonnees.map(contact_row));
   await insert_rows(
     tx,
@@ -101,8 +104,8 @@ function sort_contacts(profile: readonly ProfileAttribute[], request: EntityCrea
 const NAME_KINDS = ['translation', 'transliteration', 'former', 'acronym'];
 
 /** The code of an attribute that holds alternative names gives their kind. */
-const other_names = (filled: readonly ProfileAttribute[], values: Values) =>
-  filled
+const other_names = (profile: readonly ProfileAttribute[], values: Values) =>
+  profile
     .filter(({ stockage }) => stockage === 'name_variant')
     .flatMap(({ code }) => {
       const names = Array.isArray(values[code]) ? values[code] : [];

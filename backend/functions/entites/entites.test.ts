@@ -1,5 +1,7 @@
+import { randomUUID } from 'node:crypto';
 import type { SupabaseClient } from '@supabase/supabase-js';
 import { beforeAll, expect, test } from 'vitest';
+import { mark_headers } from '#contract/kit/request-marks.ts';
 import { open_firm, open_test_backend, type TestBackend } from '#e2e/test-backend.ts';
 import { salute } from './salutation.ts';
 
@@ -10,13 +12,33 @@ beforeAll(async () => {
   client = await open_firm(backend, 'Cabinet', 'anne@cabinet.fr');
 });
 
-async function call(path: string, body: object) {
-  const { data, error } = await client.functions.invoke(`entites/${path}`, { body });
+async function call(path: string, body: object, headers?: Record<string, string>) {
+  const { data, error } = await client.functions.invoke(`entites/${path}`, { body, headers });
   if (error) throw new Error(await error.context.text());
   return data;
 }
 const create = async (nature: string, payload: object): Promise<string> =>
   (await call('creer', { nature, chemin: 'creation', payload })).noeud_id;
+
+test('a form that is sent again after a lost answer corrects the record that it has made', async () => {
+  const form = mark_headers({ creation_key: randomUUID() });
+  const send = async (payload: object, nature = 'personne_physique') =>
+    (await call('creer', { nature, chemin: 'creation', payload }, form)).noeud_id;
+  const typed = { nom: 'Repris', prenoms: ['Zoé'], courriel: 'zoe@repris.fr', numero_piece_identite: 'AB1' };
+  const noeud_id = await send(typed);
+  expect(await send(typed)).toBe(noeud_id);
+
+  const { courriel: _, ...corrected } = { ...typed, nom: 'Reprise', numero_piece_identite: 'AB2' };
+  expect(await send(corrected)).toBe(noeud_id);
+  expect((await call('rechercher', { designation: 'repris' })).resultats).toMatchObject([{ noeud_id }]);
+  expect((await call('reveler-sensible', { noeud_id, attribut_code: 'numero_piece_identite' })).valeur).toBe('AB2');
+  const duplicates = { nature: 'personne_physique', cles: [{ cle: 'courriel', valeur: typed.courriel }] };
+  expect((await call('detecter-doublons', duplicates)).candidats).toEqual([]);
+
+  // By now the record is somebody's work.
+  await expect(send({ ...corrected, nom: 'Autre' })).rejects.toThrow('a déjà créé une fiche');
+  await expect(send({ denomination: 'Reprise' }, 'personne_morale')).rejects.toThrow('a déjà créé une fiche');
+});
 
 test('the history is searched like names, whatever separates the words', async () => {
   const noeud_id = await create('personne_physique', { nom: 'Durand-Lévy' });

@@ -10,6 +10,7 @@ import { normalised_text } from '../../database/normalised-text.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { define_operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
+import { check_replaced_value } from '../../http/replaced-value.ts';
 
 const VARIANTS_MAX = 200;
 
@@ -31,7 +32,7 @@ export const manage_name = define_operation({
   ...NAME_VARIANT_MANAGE_CALL,
   rights: 'member',
   action: 'directory.name_variant_propose',
-}).run(async ({ request, tx }) => {
+}).run(async ({ request, headers, tx }) => {
   const { action, node_id, variant_id } = request;
   if (action === 'add' || action === 'propose') {
     if (!request.variant || !request.kind) throw refuse('invalid_input', 'Un nom et sa sorte sont nécessaires.');
@@ -39,16 +40,18 @@ export const manage_name = define_operation({
     return { id: await add_name(tx, name, action === 'add' ? 'approved' : 'proposed') };
   }
 
-  const stored = await tx.row<Pick<NameVariant, 'kind' | 'source' | 'status'>>(
-    'select kind, source, status from noeuds_noms where id = $1 and noeud_id = $2',
+  const stored = await tx.row<Omit<NameVariant, 'id' | 'node_id' | 'provenance'>>(
+    'select variant, kind, language, script, status, source, valid_from, valid_to from noeuds_noms where id = $1 and noeud_id = $2',
     [variant_id, node_id],
   );
   if (!stored || variant_id === null) throw refuse('not_found', 'Ce nom n’existe plus.');
+  const { status: _status, source: _source, ...replaced } = stored;
   if (stored.kind === 'official') throw refuse('forbidden', 'Le nom officiel ne se modifie pas ici.');
 
   switch (action) {
     case 'update':
       if (stored.source !== 'manual') throw refuse('forbidden', 'Seul un nom saisi à la main peut être modifié.');
+      await check_replaced_value(headers, replaced);
       await update_name(tx, variant_id, request);
       break;
     case 'stop':

@@ -44,6 +44,8 @@ test('a new version keeps the former text and all else, and outlives a full rela
   expect((await anne.ingest({ document_id: await anne.add_text(), content_markdown })).error.code).toBe(
     'content_conflict',
   );
+  await anne.ingest({ document_id, content_markdown: unique_text(), tags: [] });
+  expect(await anne.sql('select libelle from classement_etiquettes where noeud_id = $1', document_id)).toEqual([]);
 });
 
 test('a text is not replaced by who has seen another one', async () => {

@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util';
 import { utf8_length } from '#contract/kit/text-limits.ts';
 import {
   NOTEBOOK_CREATE_ROW_CALL,
@@ -26,19 +27,24 @@ export const create_row = define_operation({
 }).run(async ({ request, identity, headers, tx }) => {
   const action = 'table_rows.create';
   await begin_change(tx, action);
-  const id = creation_id({ identity, request, headers });
-  const earlier = await tx.row<NotebookRow>(`select ${ROW_COLUMNS} from table_rows where id = $1`, [id]);
-  if (earlier) return { status: 'created', row: earlier };
-
+  const id = creation_id({ identity, headers });
   const table = await active_table(tx, request.table_id);
   const columns = await row_columns(tx, table.id);
   check_values(request.payload, columns);
   check_required(request.payload, columns);
-  check_quota('rows_per_table', await count_active_rows(tx, table.id));
+  const payload = without_empty(request.payload);
+  const made = await tx.row<NotebookRow>(`select ${ROW_COLUMNS} from table_rows where id = $1`, [id]);
+  if (made) {
+    if (isDeepStrictEqual(made.payload, payload)) return { status: 'created', row: made };
+    await audit_change(tx, 'table_rows.update', { table_id: table.id, row_id: id });
+    const sql = `update table_rows set payload = $2 where id = $1 returning ${ROW_COLUMNS}`;
+    return { status: 'created', row: await tx.one<NotebookRow>(sql, [id, payload]) };
+  }
 
+  check_quota('rows_per_table', await count_active_rows(tx, table.id));
   const row = await tx.insert<NotebookRow>(
     'table_rows',
-    { id, table_id: table.id, payload: without_empty(request.payload), ...provenance_values(tx, request.source) },
+    { id, table_id: table.id, payload, ...provenance_values(tx, request.source) },
     { returning: ROW_COLUMNS },
   );
   await audit_change(tx, action, { table_id: table.id, row_id: row.id });

@@ -7,6 +7,7 @@ import {
 import { OWN_TABLES_MODULE } from '../../database/own-tables.ts';
 import { define_operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
+import { creation_id } from '../../http/repeated-creation.ts';
 import { table_code } from './codes.ts';
 import { check_quota, count_rows, LIMITS } from './limits.ts';
 import {
@@ -39,7 +40,8 @@ export const check_duplicates = define_operation({
 export const create_table = define_operation({
   ...NOTEBOOK_CREATE_TABLE_CALL,
   rights: 'member',
-}).run(async ({ request, tx }) => {
+}).run(async ({ request, identity, headers, tx }) => {
+  const id = creation_id({ identity, headers });
   const action = 'notebook.create_table';
   await begin_change(tx, action);
   if (request.table_kind !== 'simple') {
@@ -53,7 +55,7 @@ export const create_table = define_operation({
     label,
     codes.map((table) => table.code),
   );
-  const matches = await matches_of_label(tx, label);
+  const matches = await matches_of_label(tx, label, id);
   const tables_used = await count_rows(tx, 'declared_tables where deleted_at is null');
 
   if (request.preview) {
@@ -61,17 +63,23 @@ export const create_table = define_operation({
     return { status: 'preview', table, matches, quota: { tables_used, tables_limit: LIMITS.tables } };
   }
   if (has_unseen_match(matches, request.acknowledged_matches)) return { status: 'duplicate_warning', matches };
-  check_quota('tables', tables_used);
 
+  const values = { label, description, icon, classification: request.classification_types };
+  const made = await tx.row<NotebookTable>(
+    `update declared_tables set label = $2, description = $3, icon = $4, classification = $5
+     where id = $1 returning ${TABLE_COLUMNS}`,
+    [id, label, description, icon, values.classification],
+  );
+  if (made) return { status: 'created', table: { ...made, ...classification }, matches };
+
+  check_quota('tables', tables_used);
   const table = await tx.insert<NotebookTable>(
     'declared_tables',
     {
+      id,
       code,
-      label,
       owner_module: OWN_TABLES_MODULE,
-      description,
-      icon,
-      classification: request.classification_types,
+      ...values,
       ...provenance_values(tx, request.source),
     },
     { returning: TABLE_COLUMNS },

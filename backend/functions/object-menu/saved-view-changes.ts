@@ -3,6 +3,7 @@ import { UUID } from '#contract/kit/text-patterns.ts';
 import type { FirmTransaction, Identity } from '../../database/transaction.ts';
 import { define_operation, type Operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
+import { check_replaced_value } from '../../http/replaced-value.ts';
 import {
   ACCEPTED,
   has_action_id,
@@ -53,9 +54,11 @@ const save = define_operation({
   when: is_saving,
   request: ViewActionRequest.extend({ object_id: UUID, action_id: z.literal('view-save'), config: config.unwrap() }),
   action: 'settings.view.save',
-}).run(({ request: { object_id, config }, identity, tx }) =>
-  change(tx, identity, object_id, 'update ui_views set config = $2 where id = $1', [config]),
-);
+}).run(async ({ request: { object_id, config }, identity, headers, tx }) => {
+  const view = await read_view(tx, object_id);
+  await check_replaced_value(headers, view.config, config);
+  return change(tx, identity, object_id, 'update ui_views set config = $2 where id = $1', [config]);
+});
 
 const rename = define_operation({
   ...VIEW_ACTION,
@@ -79,7 +82,7 @@ async function change(tx: FirmTransaction, identity: Identity, id: string, sql: 
   return ACCEPTED;
 }
 
-function check_rights({ role }: Identity, { scope, resource_kind }: Omit<SavedView, 'id'>) {
+function check_rights({ role }: Identity, { scope, resource_kind }: Pick<SavedView, 'scope' | 'resource_kind'>) {
   if (scope === 'tenant' && role !== 'admin') {
     throw refuse('forbidden', 'Les vues du cabinet sont réservées à ses administrateurs.');
   }

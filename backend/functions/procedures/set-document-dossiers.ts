@@ -1,6 +1,7 @@
 import { SET_DOCUMENT_MATTERS_PROCEDURE } from '#contract/documents/matters.ts';
 import { define_operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
+import { check_replaced_value } from '../../http/replaced-value.ts';
 
 const PIECE_OF_MATTER = `(select id from types_relations where code = 'piece_du_dossier' and company_id is null)`;
 
@@ -9,9 +10,14 @@ export const set_document_dossiers = define_operation({
   ...SET_DOCUMENT_MATTERS_PROCEDURE,
   rights: 'member',
   action: 'set_document_dossiers',
-}).run(async ({ request: { p_document_id: document_id, p_dossier_ids }, identity, tx }) => {
+}).run(async ({ request: { p_document_id: document_id, p_dossier_ids }, identity, headers, tx }) => {
   const document = await tx.row('select id from documents where id = $1', [document_id]);
   if (!document) throw refuse('not_found', 'Ce document est introuvable dans votre cabinet.');
+  const current = await tx.rows<{ id: string }>(
+    'select dossier_id as id from documents_dossiers where document_id = $1',
+    [document_id],
+  );
+  await check_replaced_value(headers, current.map(({ id }) => id).toSorted());
   const ids = [...new Set(p_dossier_ids.map((id) => id.toLowerCase()))];
   const matters = await tx.rows('select id from dossiers where id = any ($1)', [ids]);
   if (matters.length < ids.length) throw refuse('not_found', 'Ce dossier est introuvable dans votre cabinet.');

@@ -6,6 +6,7 @@ import {
 import { MANIFEST_TABLES } from '#renderer/manifest/module-lookups.ts';
 import { define_operation, type Operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
+import { check_replaced_value } from '../../http/replaced-value.ts';
 
 /** The layout is stored as a firm-wide view, under a resource kind that nothing else writes. */
 function resource_kind({ module_id, table_id }: ModuleTableRef): string {
@@ -18,13 +19,16 @@ const set_columns = define_operation({
   ...MODULE_COLUMNS_SET_CALL,
   rights: 'admin',
   action: 'settings.module_columns.set',
-}).run(async ({ request, identity, tx }) => {
+}).run(async ({ request, identity, headers, tx }) => {
+  const kind = resource_kind(request);
+  const stored = await tx.row<{ config: object }>('select config from ui_views where resource_kind = $1', [kind]);
+  await check_replaced_value(headers, stored?.config, request.config);
   await tx.run(
     `insert into ui_views (company_id, author_id, scope, resource_kind, name, config)
      values ($1, $2, 'tenant', $3, 'Colonnes par défaut', $4)
      on conflict (company_id, resource_kind) where resource_kind like 'module_columns:%' do update
        set config = excluded.config, author_id = excluded.author_id`,
-    [identity.company_id, identity.user_id, resource_kind(request), request.config],
+    [identity.company_id, identity.user_id, kind, request.config],
   );
   return request.config;
 });

@@ -22,6 +22,12 @@ function read_assignments(tx: FirmTransaction, kind: ClassificationKind, { colum
   );
 }
 
+/** The record's labels in one vocabulary, without the refused ones. */
+export async function read_labels(tx: FirmTransaction, kind: ClassificationKind, resource: ClassifiedResource) {
+  const known = await read_assignments(tx, kind, resource);
+  return known.filter(({ est_refusee }) => !est_refusee).map(({ libelle }) => libelle);
+}
+
 /**
  * Sets the record's labels to exactly these. Labels that it already has keep their origin, even if the plan or its cap
  * has changed since. Returns how many of the kept ones are not approved yet.

@@ -29,6 +29,7 @@ import {
 } from '#contract/classification/categories.ts';
 import { UPDATE_DOCUMENT_TAXONOMY_PROCEDURE } from '#contract/classification/procedures.ts';
 import type { FunctionCall } from '#contract/kit/call.ts';
+import { mark_headers, type RequestMarks } from '#contract/kit/request-marks.ts';
 import { type ValueEdit, write_list_edit } from '#renderer/core/views/model/list-edits.ts';
 import { describe_message, type TextKey } from '#renderer/i18n/translate.ts';
 import {
@@ -57,9 +58,10 @@ export class ClassementError extends Error {
 export async function call_classement<Q extends z.ZodType<object, object>, A extends z.ZodType>(
   call: FunctionCall<Q, A>,
   request: z.input<Q>,
+  marks: RequestMarks = {},
 ): Promise<z.output<A>> {
   try {
-    return await invoke_function(call, request);
+    return await invoke_function(call, request, undefined, mark_headers(marks));
   } catch (error) {
     throw error instanceof ZodError ? error : await classement_error(error);
   }
@@ -83,8 +85,10 @@ export const classement_approuver = (request: AssignmentApproveRequest): Promise
 export const classification_reject = (request: AssignmentRefuseRequest): Promise<AssignmentRefuseResponse> =>
   call_classement(ASSIGNMENT_REFUSE_CALL, request);
 
-export const classement_remplacer = (request: ClassificationReplaceRequest): Promise<ClassificationReplaceResponse> =>
-  call_classement(CLASSIFICATION_REPLACE_CALL, request);
+export const classement_remplacer = (
+  request: ClassificationReplaceRequest,
+  marks?: RequestMarks,
+): Promise<ClassificationReplaceResponse> => call_classement(CLASSIFICATION_REPLACE_CALL, request, marks);
 
 /** Changes to a document's classification. Omitted fields are left unchanged. */
 export type DocumentClassificationInput = {
@@ -100,13 +104,14 @@ export async function classify_document(
   firm_categories: readonly string[],
   category_cap: number,
   current_categories: readonly string[] = [],
+  marks?: RequestMarks,
 ): Promise<CallResult<void>> {
   const categories = categoriesPrimary && trimmed(categoriesPrimary);
   const fault = categories && categories_fault(categories, firm_categories, category_cap, current_categories);
   if (fault) return { ok: false, error: fault };
   if (categories || tags) {
     try {
-      await classement_remplacer({ document_id, categories, etiquettes: tags && trimmed(tags) });
+      await classement_remplacer({ document_id, categories, etiquettes: tags && trimmed(tags) }, marks);
     } catch (error) {
       return { ok: false, error: replacement_error(error) };
     }
@@ -144,7 +149,7 @@ function write_labels<Result>(
   ids: ClassifiedIds,
   kind: LabelKind,
   edit: LabelsEdit,
-  write: (labels: string[], now: readonly string[]) => Promise<Result>,
+  write: (labels: string[], now: readonly string[], marks: RequestMarks) => Promise<Result>,
 ): Promise<Result> {
   const key = [kind, ids.document_id ?? ids.noeud_id ?? ids.ligne_id].join(' ');
   return write_list_edit(key, edit, () => read_labels(ids, kind), write);
@@ -152,7 +157,7 @@ function write_labels<Result>(
 
 /** Adds and removes categories or tags of one record. What others have added or removed meanwhile stays as it is. */
 export const edit_classification = (ids: ClassifiedIds, kind: LabelKind, edit: LabelsEdit) =>
-  write_labels(ids, kind, edit, (labels) => classement_remplacer({ ...ids, [kind]: labels }));
+  write_labels(ids, kind, edit, (labels, _, marks) => classement_remplacer({ ...ids, [kind]: labels }, marks));
 
 /** The same for a document, whose categories are first checked against the firm's plan. */
 export async function edit_document_labels(
@@ -162,10 +167,15 @@ export async function edit_document_labels(
   { categories, cap }: { categories: readonly string[]; cap: number },
 ): Promise<CallResult<void>> {
   try {
-    return await write_labels({ document_id }, kind, edit, (labels, now) =>
-      kind === 'categories'
-        ? classify_document(document_id, { categoriesPrimary: labels }, categories, cap, now)
-        : classify_document(document_id, { tags: labels }, categories, cap),
+    return await write_labels({ document_id }, kind, edit, (labels, now, marks) =>
+      classify_document(
+        document_id,
+        kind === 'categories' ? { categoriesPrimary: labels } : { tags: labels },
+        categories,
+        cap,
+        now,
+        marks,
+      ),
     );
   } catch (error) {
     return { ok: false, error: replacement_error(error) };

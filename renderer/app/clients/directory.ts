@@ -67,7 +67,7 @@ export const entites_rechercher = (request: z.input<typeof EntitySearchRequest>,
 export const entites_natures = (language: VocabularyLanguage, signal?: AbortSignal) =>
   call_entites(NATURES_CALL, { language }, signal);
 
-/** Sent again with the same key, the same request creates nothing more. */
+/** Sent again with the same key, it creates nothing more: what was made then takes the values that are sent now. */
 export const entites_creer = (request: z.input<typeof EntityCreateRequest>, creation_key?: string) =>
   call_entites(ENTITY_CREATE_CALL, request, undefined, mark_headers({ creation_key }));
 

@@ -37,8 +37,10 @@ export async function post_procedure<Q extends z.ZodType<object, object>>(
   { path }: ProcedureCall<Q>,
   parameters: CallBody<Q>,
   signal?: AbortSignal,
+  headers: Record<string, string> = {},
 ) {
   const query = backend_client.rpc(path, parameters);
+  for (const [name, value] of Object.entries(headers)) query.setHeader(name, value);
   const { data, error } = await (signal ? query.abortSignal(signal) : query);
   const unchecked: unknown = data;
   return { data: unchecked, error };

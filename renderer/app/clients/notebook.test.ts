@@ -40,7 +40,10 @@ test('a table is created step by step, filled, read and moved to the trash', asy
   await notebook.notebook_add_column({ table_id, label: 'Montant 2024', field_type: 'number', is_required: true });
   await notebook.notebook_add_column({ table_id, label: 'État', field_type: 'enum', value_list_id });
 
-  const row = await notebook.notebook_create_row({ table_id, payload: { montant: 12.5, etat: 'a_faire' } });
+  // The answer to the first attempt was lost, and the form then changed.
+  const form = crypto.randomUUID();
+  await notebook.notebook_create_row({ table_id, payload: { montant: 12.5, etat: 'fait' } }, form);
+  const row = await notebook.notebook_create_row({ table_id, payload: { montant: 12.5, etat: 'a_faire' } }, form);
   await expect(notebook.notebook_create_row({ table_id, payload: { etat: 'fait' } })).rejects.toThrow(
     /^REQUIRED_VALUE: montant /,
   );

@@ -27,7 +27,7 @@ export const notebook_trash_table = notebook_call(NOTEBOOK_TRASH_TABLE_CALL);
 export const notebook_add_column = notebook_call(NOTEBOOK_ADD_COLUMN_CALL);
 export const notebook_create_value_list = notebook_call(NOTEBOOK_CREATE_VALUE_LIST_CALL);
 export const notebook_add_list_value = notebook_call(NOTEBOOK_ADD_LIST_VALUE_CALL);
-/** Sent again with the same key, the same request creates nothing more. */
+/** Sent again with the same key, it creates nothing more: what was made then takes the values that are sent now. */
 export const notebook_create_row = notebook_call(NOTEBOOK_CREATE_ROW_CALL);
 
 /** Up to 1000 rows of one table; a failed call throws the error of the client library. */

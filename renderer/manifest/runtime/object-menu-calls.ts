@@ -1,5 +1,6 @@
 import type { z } from 'zod';
 import type { FunctionCall } from '#contract/kit/call.ts';
+import { mark_headers, type RequestMarks } from '#contract/kit/request-marks.ts';
 import {
   MENU_ACTION_CALL,
   type MenuActionRequest,
@@ -21,10 +22,13 @@ const THREAD_CALLS = new Map([
 ]);
 
 /** Sends an action on a view or a thread to the back end, which logs it. */
-export async function object_menu_action(request: ObjectMenuActionRequest): Promise<ObjectMenuActionResponse> {
+export async function object_menu_action(
+  request: ObjectMenuActionRequest,
+  marks?: RequestMarks,
+): Promise<ObjectMenuActionResponse> {
   const call = request.kind === 'view' ? VIEW_MENU_CALL : THREAD_CALLS.get(request.action_id);
   if (!call) throw new Error(`Unknown action on a thread: ${request.action_id}`);
-  return invoke(call, request);
+  return invoke(call, request, marks);
 }
 
 /** For the records of a table. The back end only authorises and logs the action; the screen performs it. */
@@ -35,8 +39,9 @@ export async function documentation_menu_action(request: MenuActionRequest): Pro
 async function invoke<Q extends z.ZodType<object, object>, A extends z.ZodType>(
   call: FunctionCall<Q, A>,
   request: z.input<Q>,
+  marks: RequestMarks = {},
 ): Promise<z.output<A>> {
-  const { data, error } = await post_function(call, call.request.parse(request));
+  const { data, error } = await post_function(call, call.request.parse(request), { headers: mark_headers(marks) });
   if (error) throw new CapabilityError(await capability_error_from_invoke(error));
   return call.response.parse(data);
 }

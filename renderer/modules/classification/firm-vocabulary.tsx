@@ -8,7 +8,7 @@ import { vocabulary_add_value, vocabulary_update_value } from '#renderer/app/cli
 import { single_table } from '#renderer/core/views/host/single-table.ts';
 import { ViewWidget } from '#renderer/core/views/host/view-widget.tsx';
 import type { FieldDescriptor } from '#renderer/core/views/model/types.ts';
-import { value_text } from '#renderer/core/views/model/unknown-values.ts';
+import { has_changes, value_text } from '#renderer/core/views/model/unknown-values.ts';
 import { type TextKey, translate } from '#renderer/i18n/translate.ts';
 import { type Translate, useLocale, useTranslate } from '#renderer/i18n/use-translate.ts';
 import { localized } from '#renderer/manifest/runtime/localized-text.ts';
@@ -88,6 +88,7 @@ export function VocabulaireGenere({ table, is_admin }: VocabulaireGenereProps) {
       open={adding}
       onOpenChange={(open) => {
         set_adding(open);
+        set_draft(EMPTY_DRAFT);
         if (open) set_error(null);
       }}
       trigger={
@@ -109,6 +110,7 @@ export function VocabulaireGenere({ table, is_admin }: VocabulaireGenereProps) {
         },
       ]}
       row={draft}
+      has_input={!addition.isPending && has_changes(draft)}
       changer_brouillon={(key, value) => set_draft((current) => ({ ...current, [key]: value_text(value) }))}
       enregistrer={() =>
         addition.mutate({ table_id: table.id, label: draft.label, description: draft.description.trim() || undefined })

@@ -1,9 +1,11 @@
+import { useContext } from 'react';
 import type { TextKey } from '#renderer/i18n/translate.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { frame_band_classes } from '#renderer/manifest/types/frame-band.ts';
 import type { SettingsTier } from '#renderer/manifest/types/module-constants.ts';
 import { useShellActions } from '#renderer/shell/state/shell-accessors.ts';
 import { ExplorerSection, explorer_row_classes } from '#renderer/shell/workspace/explorer-sections.tsx';
+import { FormsWithInputContext } from '#renderer/ui/close-question.tsx';
 import { Dialog } from '#renderer/ui/dialog.tsx';
 import { merge_classes } from '#renderer/ui/merge-classes.ts';
 import { owner_headings } from './owner-headings.ts';
@@ -56,6 +58,7 @@ export function SettingsNav({ groups, selectedId }: SettingsNavProps) {
 
 function SectionRows({ sections, selectedId }: { sections: readonly SettingsSection[]; selectedId?: string }) {
   const { openSettings } = useShellActions();
+  const forms = useContext(FormsWithInputContext);
   const headings = owner_headings(sections);
   // A section that needs no heading of its own is set apart, or it would seem to belong to the previous one.
   const lacks_heading = (index: number) =>
@@ -76,7 +79,7 @@ function SectionRows({ sections, selectedId }: { sections: readonly SettingsSect
         data-section={id}
         aria-current={id === selectedId ? 'page' : undefined}
         className={merge_classes(explorer_row_classes(id === selectedId), 'w-full text-start')}
-        onClick={() => openSettings(id)}
+        onClick={() => forms.size === 0 && openSettings(id)}
       >
         <Glyph className="size-4" />
         <span title={label} className="min-w-0 flex-1 truncate">

@@ -81,6 +81,25 @@ test('a table of any page shows its row panel inside the settings', async () => 
   await expect.poll(() => all('[data-slot="local-inspector"]')[0]?.textContent).toContain('Portable');
 });
 
+test('neither the button that closes the settings nor another section drops what is being typed', async () => {
+  await open_settings('mcp');
+  await page.getByRole('button', { name: 'Créer un identifiant MCP' }).click();
+  const label = page.getByRole('textbox', { name: 'Libellé' });
+  await label.fill('Portable');
+  const close = button('Fermer les paramètres');
+  const others = page.getByRole('navigation', { name: 'Sections des paramètres' }).getByRole('button');
+  for (const press of [close, others.last()]) {
+    await press.click();
+    await button('Continuer la saisie').click();
+    await expect.element(label).toHaveValue('Portable');
+  }
+  await close.click();
+  await button('Fermer et effacer').click();
+  await expect.element(label).not.toBeInTheDocument();
+  await close.click();
+  await expect.element(close).not.toBeInTheDocument();
+});
+
 test('switching a module off removes its page; a failed change is reported until the next one', async () => {
   await open_settings('modules');
   const seo = page.getByRole('switch', { name: 'Module SEO' });

@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
-import { useMemo } from 'react';
+import { useMemo, useState } from 'react';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { role_query } from '#renderer/app/clients/auth-identity.ts';
 import type { TextKey } from '#renderer/i18n/translate.ts';
@@ -8,6 +8,7 @@ import { EMPTY_MODULE_FLAGS, module_flags_query } from '#renderer/manifest/runti
 import { find_settings_entry } from '#renderer/manifest/settings-lookups.ts';
 import { useSettingsOverlay } from '#renderer/shell/state/shell-accessors.ts';
 import { Button, icon_button_classes } from '#renderer/ui/button.tsx';
+import { FormsWithInputContext } from '#renderer/ui/close-question.tsx';
 import { Dialog } from '#renderer/ui/dialog.tsx';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
@@ -26,9 +27,10 @@ type SettingsOverlayProps = { VocabulaireGenere?: VocabularyPage };
 /** The dialog of all settings. It is opened through `openSettings`, and reads nothing while it is closed. */
 export function SettingsOverlay({ VocabulaireGenere }: SettingsOverlayProps) {
   const { settingsOpen, settingsSection, closeSettings } = useSettingsOverlay();
+  const [forms] = useState(() => new Set<object>());
   if (!settingsOpen) return null;
   return (
-    <Dialog.Root open onOpenChange={closeSettings}>
+    <Dialog.Root open onOpenChange={() => forms.size === 0 && closeSettings()}>
       <Dialog.Content
         flush
         data-slot="settings-overlay"
@@ -37,7 +39,9 @@ export function SettingsOverlay({ VocabulaireGenere }: SettingsOverlayProps) {
         onOpenAutoFocus={focus_selected_section}
       >
         <OverlayFrame>
-          <SettingsColumns requested={settingsSection} VocabulaireGenere={VocabulaireGenere} />
+          <FormsWithInputContext value={forms}>
+            <SettingsColumns requested={settingsSection} VocabulaireGenere={VocabulaireGenere} />
+          </FormsWithInputContext>
         </OverlayFrame>
       </Dialog.Content>
     </Dialog.Root>

@@ -1,7 +1,7 @@
 import './editor-text.css';
 import type { Node } from '@tiptap/pm/model';
-import { EditorContent, useEditor, useEditorState } from '@tiptap/react';
-import { type ReactNode, useEffect, useState } from 'react';
+import { type Editor, EditorContent, useEditor, useEditorState } from '@tiptap/react';
+import { type ReactNode, type RefObject, useEffect, useEffectEvent, useState } from 'react';
 import { error_user_message } from '#renderer/app/errors/capability-error.ts';
 import { describe_message, type MessageDescriptor, translate } from '#renderer/i18n/translate.ts';
 import { useResolveMessage, useTranslate } from '#renderer/i18n/use-translate.ts';
@@ -23,6 +23,10 @@ export type EditorSurfaceProps = {
   onSaved: () => void;
   /** Reports whether the text differs from `value`. Called with false on unmount. */
   onDirtyChange?: (dirty: boolean) => void;
+  /** Where the person could type until now. Its text goes to the start of this one. */
+  earlyField?: RefObject<HTMLTextAreaElement | null>;
+  /** Called once the text can be edited. */
+  onReady?: () => void;
   /** What else the host shows. It may save from there, as long as there is something to save. */
   aboveText?: (save: (() => void) | undefined) => ReactNode;
 };
@@ -73,9 +77,15 @@ export function EditorSurface(props: EditorSurfaceProps) {
     editor?.setEditable(!saving, false);
   }, [editor, saving]);
 
-  // The button that opened the editor is gone, and typing would go nowhere.
+  // The button that opened the editor is gone, and typing would go nowhere. Who types elsewhere by now is left there.
+  const take_over = useEffectEvent(({ view }: Editor) => {
+    const early = props.earlyField?.current;
+    if (document.activeElement === document.body || document.activeElement === early) view.focus();
+    if (early?.value) view.pasteText(early.value);
+    props.onReady?.();
+  });
   useEffect(() => {
-    if (baseline) editor?.commands.focus('start', { scrollIntoView: false });
+    if (editor && baseline) take_over(editor);
   }, [editor, baseline]);
 
   if (!editor) return <EditorPlaceholder />;

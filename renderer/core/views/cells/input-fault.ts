@@ -20,3 +20,7 @@ function fault_of({ type, value, validity }: HTMLInputElement | HTMLTextAreaElem
   }
   return type === 'number' && validity.badInput ? translate('core.field_cell.number_expected') : undefined;
 }
+
+/** A half-typed date or number has no value: whatever removes its input, or sends the form, must go there first. */
+export const find_unreadable_input = (form: HTMLElement | null) =>
+  [...(form?.querySelectorAll('input') ?? [])].find(({ validity }) => validity.badInput || validity.customError);

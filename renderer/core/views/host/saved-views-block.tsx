@@ -1,4 +1,4 @@
-import { type FormEvent, useState } from 'react';
+import { type FormEvent, useEffect, useState } from 'react';
 import { cut_text } from '#contract/kit/text-limits.ts';
 import type { TextKey } from '#renderer/i18n/translate.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
@@ -14,6 +14,10 @@ import { sort_views_by_name, TEMPLATE_META, VIEW_SOURCE_META } from './view-meta
 
 type BlockProps = TemplateLibraryProps & {
   onClose: () => void;
+  /** A view was saved or renamed. */
+  onNamed: () => void;
+  /** Whether a name was typed that isn't saved yet. */
+  onInputChange: (has_input: boolean) => void;
   /** Moves the focus to the popover, before the focused row goes away. */
   keepFocus: () => void;
 };
@@ -226,6 +230,12 @@ function ViewNameForm({
   const error = is_saving ? props.saveError : props.renameError;
   const name = text.trim();
   const can_submit = name !== '' && status !== 'busy';
+  const { onInputChange } = props;
+  const has_input = name !== request.name && status !== 'busy';
+  useEffect(() => {
+    onInputChange(has_input);
+    return () => onInputChange(false);
+  }, [has_input, onInputChange]);
 
   function submit(event: FormEvent) {
     // The popover is a portal, but its events would still reach a form that holds the view.
@@ -237,7 +247,7 @@ function ViewNameForm({
       : active && props.onRenameView?.(active.id, name);
     if (!write) return;
     set_status('busy');
-    write.then(props.onClose, () => set_status('failed'));
+    write.then(props.onNamed, () => set_status('failed'));
   }
 
   return (

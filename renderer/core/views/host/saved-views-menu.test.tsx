@@ -4,6 +4,7 @@ import { fail_requests } from '#e2e/component/fail-requests.ts';
 import { button } from '#e2e/component/find-elements.ts';
 import { render_screen } from '#e2e/component/render-screen.tsx';
 import { open_firm } from '#e2e/component/test-firm.ts';
+import { QUERY_CLIENT } from '#renderer/app/root/query-client.ts';
 import {
   create_saved_view,
   delete_saved_view,
@@ -30,7 +31,7 @@ async function render_changed_view() {
   const firm = await open_firm();
   await create_saved_view({ scope: 'perso', name: 'Baux', resource_kind: 'pieces', config: { globalFilter: 'bail' } });
   const id = (await stored_views())[0]?.id ?? '';
-  await render_screen(<SampleView />, { firm });
+  const screen = await render_screen(<SampleView />, { firm });
   await button('Vues').click();
   await button(/^Baux/).click();
   await button('Rechercher dans le tableau').click();
@@ -38,7 +39,7 @@ async function render_changed_view() {
   await userEvent.keyboard('{Escape}');
   await button('Vues').click();
   const identity = { company_id: firm.company_id, user_id: firm.admin.user_id };
-  return { id, working_search: () => read_view_state('pieces', id, identity)?.globalFilter };
+  return { id, firm, screen, working_search: () => read_view_state('pieces', id, identity)?.globalFilter };
 }
 
 test('a view saved for the firm is applied by a colleague, who cannot change it', async () => {
@@ -81,7 +82,11 @@ test('a changed view is saved over, renamed and deleted', async () => {
   await expect.poll(working_search).toBeUndefined();
 
   await button('Renommer la vue').click();
-  await page.getByRole('textbox', { name: 'Nom de la vue' }).fill(' Baux ruraux ');
+  const name = page.getByRole('textbox', { name: 'Nom de la vue' });
+  await name.fill(' Baux ruraux ');
+  await userEvent.keyboard('{Escape}');
+  await button('Continuer la saisie').click();
+  await expect.element(name).toHaveFocus();
   await userEvent.keyboard('{Enter}');
   await expect.element(menu).not.toBeInTheDocument();
   expect(await stored_views()).toMatchObject([{ name: 'Baux ruraux', config: { globalFilter: 'rural' } }]);
@@ -110,6 +115,19 @@ test('what a colleague has saved in a view is replaced only by who knows of it',
   await userEvent.keyboard('{Escape}');
   await button('Vues').click();
   await save_again('cession');
+});
+
+test('changes kept from an earlier visit don’t replace unseen what a colleague has saved since', async () => {
+  const { id, firm, screen } = await render_changed_view();
+  await expect.element(button('Enregistrer les modifications')).toBeVisible();
+  await screen.unmount();
+  await update_saved_view(id, { globalFilter: 'acte' });
+  await QUERY_CLIENT.resetQueries();
+  await render_screen(<SampleView viewId={id} />, { firm });
+  await button('Vues').click();
+  await button('Enregistrer les modifications').click();
+  await expect.element(menu.getByRole('alert')).toHaveTextContent('Cette vue a été modifiée');
+  expect(await stored_views()).toMatchObject([{ config: { globalFilter: 'acte' } }]);
 });
 
 test('when the server refuses, the unsaved work stays and a display setting is taken back', async () => {

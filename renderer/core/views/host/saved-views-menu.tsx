@@ -1,11 +1,18 @@
-import { useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { strip_unmaskable_visibility } from '../model/field-descriptor.ts';
 import type { FieldDescriptor, ViewConfig } from '../model/types.ts';
 import { clone_view_config } from '../model/view-config.ts';
 import { is_changed_refusal } from '../saved/saved-view-calls.ts';
 import { find_view, type SavedViewDescriptor, view_configs_differ, view_ref_of } from '../saved/saved-views.ts';
 import { useSavedViews } from '../saved/use-saved-views.ts';
-import { remove_view_state, useViewStateIdentity, type ViewStateIdentity } from '../saved/view-state.ts';
+import {
+  begun_id,
+  read_view_state,
+  remove_view_state,
+  useViewStateIdentity,
+  type ViewStateIdentity,
+  write_view_state,
+} from '../saved/view-state.ts';
 import type { TemplateLibraryProps, ViewDisplayProps } from './library-props.ts';
 import { TemplateLibrary } from './template-library.tsx';
 
@@ -60,17 +67,29 @@ function ResourceSavedViewsMenu(props: ResourceMenuProps) {
     () => active !== undefined && view_configs_differ(current, adapter_config?.(active.config) ?? active.config),
     [current, active, adapter_config],
   );
-  /** The active view as it was when its working state began. */
-  const [begun, set_begun] = useState(active);
-  if (begun?.id !== active?.id) set_begun(active);
-  const begin_again = () => set_begun(undefined);
+  const identity = session_identity ?? own_identity;
+  /** The active view as it was when its working state began, which may have been at an earlier visit. */
+  const [begun, set_begun] = useState<Pick<SavedViewDescriptor, 'id' | 'config'>>();
+  if (begun?.id !== active?.id) {
+    const read = (id: string) => read_view_state(resourceKind, id, identity);
+    const kept = active && read(active.id) && read(begun_id(active.id));
+    set_begun(active && { id: active.id, config: kept || active.config });
+  }
+  const is_saved_view = active !== undefined && active.source !== 'system';
+  useEffect(() => {
+    if (begun && is_saved_view) write_view_state(resourceKind, begun_id(begun.id), begun.config, identity);
+  }, [begun, is_saved_view, resourceKind, identity]);
+  function begin_again(id = active?.id) {
+    if (id) remove_view_state(resourceKind, begun_id(id), identity);
+    set_begun(undefined);
+  }
 
   const latest = useRef(current);
   useLayoutEffect(() => {
     latest.current = current;
   });
 
-  const forget_state = (id: string) => remove_view_state(resourceKind, id, session_identity ?? own_identity);
+  const forget_state = (id: string) => remove_view_state(resourceKind, id, identity);
 
   // The working state is the only copy of the changes until the server has them, and of any made in the meantime.
   const save_changes = async ({ id, config }: SavedViewDescriptor) => {
@@ -96,7 +115,7 @@ function ResourceSavedViewsMenu(props: ResourceMenuProps) {
       errorMessage={saved.errorMessage}
       onApply={(view) => {
         onApply(view.config, view);
-        begin_again();
+        begin_again(view.id);
         set_last_applied_id(view.id);
       }}
       onSaveCurrent={(scope, name) => saved.saveView(scope, name, current)}

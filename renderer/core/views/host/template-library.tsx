@@ -1,6 +1,7 @@
 import { type KeyboardEvent, useRef, useState } from 'react';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { ObjectActionMenuItem } from '#renderer/manifest/runtime/object-action-items.tsx';
+import { useCloseQuestion } from '#renderer/ui/close-question.tsx';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { Popover } from '#renderer/ui/popover.tsx';
 import type { TemplateLibraryProps } from './library-props.ts';
@@ -18,8 +19,10 @@ export function TemplateLibrary(props: TemplateLibraryProps) {
   const t = useTranslate();
   const panel = useRef<HTMLDivElement>(null);
   const [open, set_open] = useState(false);
+  const [has_input, set_has_input] = useState(false);
   const close = () => set_open(false);
-  const { bind, errorToast } = useDisplayActions(props, close);
+  const { request_close, question } = useCloseQuestion({ has_input, onClose: close });
+  const { bind, errorToast } = useDisplayActions(props, request_close);
   const name = t('core.template_library.views');
   const lists_views = props.onSaveCurrent !== undefined;
 
@@ -32,7 +35,7 @@ export function TemplateLibrary(props: TemplateLibraryProps) {
 
   return (
     <>
-      <Popover.Root open={open} onOpenChange={set_open}>
+      <Popover.Root open={open} onOpenChange={(next) => (next ? set_open(true) : request_close())}>
         <Popover.Trigger asChild onKeyDown={enter_popover}>
           <ToolButton glyph={Icon.Template} aria-label={name} title={name} />
         </Popover.Trigger>
@@ -44,7 +47,15 @@ export function TemplateLibrary(props: TemplateLibraryProps) {
           onOpenAutoFocus={(event) => event.preventDefault()}
           className="w-[24rem] max-w-(--radix-popover-content-available-width) p-1"
         >
-          {lists_views && <SavedViewsBlock {...props} onClose={close} keepFocus={() => panel.current?.focus()} />}
+          {lists_views && (
+            <SavedViewsBlock
+              {...props}
+              onClose={request_close}
+              onNamed={close}
+              onInputChange={set_has_input}
+              keepFocus={() => panel.current?.focus()}
+            />
+          )}
           {props.onExport && (
             <SubmenuRow
               glyph={Icon.ExternalLink}
@@ -63,7 +74,7 @@ export function TemplateLibrary(props: TemplateLibraryProps) {
               ))}
             </SubmenuRow>
           )}
-          <ViewSettingsMenu {...props} bind={bind} separated={lists_views} onClose={close} />
+          <ViewSettingsMenu {...props} bind={bind} separated={lists_views} onClose={request_close} />
           {onOpenLibrary && (
             <>
               <LibrarySeparator />
@@ -71,13 +82,14 @@ export function TemplateLibrary(props: TemplateLibraryProps) {
                 glyph={Icon.Layers}
                 onClick={() => {
                   onOpenLibrary();
-                  close();
+                  request_close();
                 }}
               >
                 {t('core.template_library.all_views')}
               </LibraryRow>
             </>
           )}
+          {question}
         </Popover.Content>
       </Popover.Root>
       {errorToast}

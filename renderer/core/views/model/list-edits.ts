@@ -1,3 +1,6 @@
+import { type RequestMarks, value_mark } from '#contract/kit/request-marks.ts';
+import { is_record } from './unknown-values.ts';
+
 /** A value as a person saw it, and as they left it. */
 export type ValueEdit<Value> = { before: Value; after: Value };
 
@@ -27,7 +30,13 @@ export function apply_record_edit<Value>(
   return Object.fromEntries([...Object.entries(now).filter(is_untouched), ...Object.entries(after).filter(is_set)]);
 }
 
+/** Colleagues would have to change the same list within each attempt. */
+const ATTEMPTS_MAX = 5;
+
 const last_writes = new Map<string, Promise<unknown>>();
+
+/** Sends the list that `now` has become. The back end refuses it by the marks if the list is another one by then. */
+type WriteList<Item, Result> = (items: Item[], now: readonly Item[], marks: RequestMarks) => Promise<Result>;
 
 /**
  * Writes an edit of a list whose whole value has to be sent: the list is read at that moment, never taken from the screen.
@@ -37,12 +46,9 @@ export function write_list_edit<Item, Result>(
   key: string,
   edit: ValueEdit<readonly Item[]>,
   read: () => Promise<readonly Item[]>,
-  write: (items: Item[], now: readonly Item[]) => Promise<Result>,
+  write: WriteList<Item, Result>,
 ): Promise<Result> {
-  const written = (last_writes.get(key) ?? Promise.resolve()).then(async () => {
-    const now = await read();
-    return write(apply_list_edit(now, edit), now);
-  });
+  const written = (last_writes.get(key) ?? Promise.resolve()).then(() => write_over_latest(edit, read, write));
   const ended = written.then(
     () => undefined,
     () => undefined,
@@ -50,4 +56,24 @@ export function write_list_edit<Item, Result>(
   last_writes.set(key, ended);
   void ended.then(() => last_writes.get(key) === ended && last_writes.delete(key));
   return written;
+}
+
+/** Does it again if somebody has changed the list between its reading and a write that failed. */
+async function write_over_latest<Item, Result>(
+  edit: ValueEdit<readonly Item[]>,
+  read: () => Promise<readonly Item[]>,
+  write: WriteList<Item, Result>,
+): Promise<Result> {
+  let now = await read();
+  for (let attempt = 1; ; attempt += 1) {
+    const written = write(apply_list_edit(now, edit), now, { replaced_value: await value_mark(now.toSorted()) });
+    const has_failed = await written.then(
+      (result) => is_record(result) && result.ok === false,
+      () => true,
+    );
+    if (!has_failed || attempt === ATTEMPTS_MAX) return written;
+    const latest = await read().catch(() => now);
+    if (without(latest, now).length + without(now, latest).length === 0) return written;
+    now = latest;
+  }
 }

@@ -1,4 +1,5 @@
 import type { QueryClient } from '@tanstack/react-query';
+import { type RequestMarks, value_mark } from '#contract/kit/request-marks.ts';
 import {
   SAVED_VIEW_PINS_CALL,
   SAVED_VIEWS_CALL,
@@ -40,24 +41,43 @@ export const saved_views_list_query = (keys: QueryKeys, resource_kind: string) =
   queryFn: () => saved_views_read({ projection: 'list', resource_kind }),
 });
 
+type ViewReplacement = {
+  /** The configuration that is replaced, as the back end gives it. */
+  stored_in: (views: readonly SavedViewRow[]) => unknown;
+  /** Whether it is still what the person began with. */
+  is_unchanged: (stored: unknown) => boolean;
+  write: (marks: RequestMarks) => Promise<unknown>;
+  /** Says that it has changed. */
+  message: TextKey;
+};
+
 /**
  * A view is saved whole. This reads the stored views again, and refuses once if somebody has changed the one that a person
- * is about to replace since they began.
+ * is about to replace since they began. The back end refuses a change that was saved after this reading: it is read again.
  */
-export async function refuse_if_changed(
+export async function replace_if_unchanged(
   client: QueryClient,
   keys: QueryKeys,
   resource_kind: string,
-  is_unchanged: (views: readonly SavedViewRow[]) => boolean,
-  message: TextKey,
+  { stored_in, is_unchanged, write, message }: ViewReplacement,
 ): Promise<void> {
   const { queryKey, queryFn } = saved_views_list_query(keys, resource_kind);
-  const views = await queryFn().catch((error: unknown) => {
-    throw error instanceof Error ? new Error(read_error_text(error)) : error;
-  });
-  if (is_unchanged(views)) return;
-  client.setQueryData(queryKey, views);
-  throw capability_refusal('content_conflict', message);
+  for (const is_last of [false, true]) {
+    const views = await queryFn().catch((error: unknown) => {
+      throw error instanceof Error ? new Error(read_error_text(error)) : error;
+    });
+    const stored = stored_in(views);
+    if (!is_unchanged(stored)) {
+      client.setQueryData(queryKey, views);
+      throw capability_refusal('content_conflict', message);
+    }
+    try {
+      await write({ replaced_value: await value_mark(stored) });
+      return;
+    } catch (error) {
+      if (is_last || !is_changed_refusal(error)) throw error;
+    }
+  }
 }
 
 /** The person now knows of the other change, and may replace it. */
@@ -80,8 +100,8 @@ export async function create_saved_view(view: {
   await object_menu_action({ kind: 'view', object_id: NEW_VIEW_ID, action_id: 'view-save', ...view });
 }
 
-export async function update_saved_view(object_id: string, config: StoredConfig): Promise<void> {
-  await object_menu_action({ kind: 'view', object_id, action_id: 'view-save', config });
+export async function update_saved_view(object_id: string, config: StoredConfig, marks?: RequestMarks): Promise<void> {
+  await object_menu_action({ kind: 'view', object_id, action_id: 'view-save', config }, marks);
 }
 
 export async function rename_saved_view(object_id: string, name: string): Promise<void> {

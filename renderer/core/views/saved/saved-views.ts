@@ -1,8 +1,8 @@
+import { stable_json } from '#contract/kit/request-marks.ts';
 import type { FirmRole } from '#renderer/app/backend/auth.ts';
 import type { ViewRef } from '#renderer/manifest/runtime/object-actions.ts';
 import { is_filter_group } from '../model/filter-tree.ts';
 import type { FilterGroup, ViewConfig } from '../model/types.ts';
-import { is_record } from '../model/unknown-values.ts';
 import { parse_view_config } from '../model/view-config.ts';
 import { system_view_id } from './view-pins.ts';
 
@@ -158,9 +158,5 @@ export function impose_filter_conditions(config: ViewConfig, base: ViewConfig, i
 
 /** The order of object keys does not count; the order of lists does. */
 export function view_configs_differ(a: ViewConfig, b: ViewConfig): boolean {
-  return JSON.stringify(a, with_sorted_keys) !== JSON.stringify(b, with_sorted_keys);
-}
-
-function with_sorted_keys(_key: string, value: unknown): unknown {
-  return is_record(value) ? Object.fromEntries(Object.entries(value).sort(([a], [b]) => (a < b ? -1 : 1))) : value;
+  return stable_json(a) !== stable_json(b);
 }

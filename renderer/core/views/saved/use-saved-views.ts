@@ -4,22 +4,21 @@ import { cut_text } from '#contract/kit/text-limits.ts';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { auth_identity_query } from '#renderer/app/clients/auth-identity.ts';
 import type { ViewConfig } from '../model/types.ts';
+import { parse_view_config } from '../model/view-config.ts';
 import {
   create_saved_view,
   delete_saved_view,
   pin_view,
   read_error_text,
-  refuse_if_changed,
   rename_saved_view,
+  replace_if_unchanged,
   saved_views_list_query,
   update_saved_view,
   view_pins_query,
 } from './saved-view-calls.ts';
 import {
   assert_view_resource_kind,
-  find_view,
   type SavedViewDescriptor,
-  type SavedViewRow,
   type SavedViewScope,
   saved_view_descriptors,
   VIEW_NAME_MAX,
@@ -70,14 +69,15 @@ export function useSavedViews(resource_kind: string, default_pins = NO_PINS): Sa
     () => ({
       saveView: (scope, name, config) => save(() => create_saved_view({ scope, name, resource_kind, config })),
       updateViewConfig: (id, config, begun_with) =>
-        update(async () => {
-          const is_unchanged = (rows: readonly SavedViewRow[]) => {
-            const stored = find_view(saved_view_descriptors(resource_kind, rows, {}), id)?.config;
-            return !stored || [begun_with, config].some((known) => !view_configs_differ(stored, known));
-          };
-          await refuse_if_changed(client, keys, resource_kind, is_unchanged, 'core.template_library.view_changed');
-          await update_saved_view(id, config);
-        }),
+        update(() =>
+          replace_if_unchanged(client, keys, resource_kind, {
+            stored_in: (rows) => rows.find((row) => row.id === id)?.config,
+            is_unchanged: (stored) =>
+              !stored || [begun_with, config].some((known) => !view_configs_differ(parse_view_config(stored), known)),
+            write: (marks) => update_saved_view(id, config, marks),
+            message: 'core.template_library.view_changed',
+          }),
+        ),
       renameView: (id, name) => rename(() => rename_saved_view(id, cut_text(name.trim(), VIEW_NAME_MAX))),
       deleteView: (id, on_deleted) => {
         // A failure is reported through `deleteError`.

@@ -88,8 +88,13 @@ export function write_view_state(
 export function remove_view_state(resource_kind: string, view_id: string, identity: MaybeIdentity): void {
   if (!is_view_state_identity(identity)) return;
   try {
-    storage_of(identity).removeItem(view_state_key(resource_kind, view_id, identity));
+    for (const id of [view_id, begun_id(view_id)]) {
+      storage_of(identity).removeItem(view_state_key(resource_kind, id, identity));
+    }
   } catch {
     // A blocked storage gives nothing back either.
   }
 }
+
+/** The view's definition from which its working state began is kept beside it. */
+export const begun_id = (view_id: string) => `${view_id}~begun`;

@@ -1,4 +1,5 @@
 import type { QueryClient } from '@tanstack/react-query';
+import type { RequestMarks } from '#contract/kit/request-marks.ts';
 import type { QueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { read_document_metadata } from '#renderer/app/clients/documents-read.ts';
 import { CapabilityError, capability_refusal } from '#renderer/app/errors/capability-error.ts';
@@ -23,7 +24,8 @@ export async function edit_document_matters(document_id: string, edit: ValueEdit
     if (!record) throw new Error(MSG_DOCUMENT_INTROUVABLE);
     return record_matters(record.documents_dossiers).map(({ id }) => id);
   };
-  const write = (ids: readonly string[]) => rpc_set_document_dossiers(document_id, ids);
+  const write = (ids: readonly string[], _now: readonly string[], marks: RequestMarks) =>
+    rpc_set_document_dossiers(document_id, ids, marks);
   return value_or_throw(await write_list_edit(`matters ${document_id}`, edit, read, write));
 }
 

@@ -1,6 +1,7 @@
 import { type QueryClient, useQuery, useQueryClient } from '@tanstack/react-query';
 import { useCallback } from 'react';
 import { MATTER_CREATE_PROCEDURE, SET_DOCUMENT_MATTERS_PROCEDURE } from '#contract/documents/matters.ts';
+import { mark_headers, type RequestMarks } from '#contract/kit/request-marks.ts';
 import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
 import { type QueryKeys, useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { read_documentation_lists } from '#renderer/app/clients/documents-read.ts';
@@ -58,11 +59,10 @@ export async function rpc_creer_dossier(label: string): Promise<CallResult<Matte
 export async function rpc_set_document_dossiers(
   document_id: string,
   matter_ids: readonly string[],
+  marks: RequestMarks,
 ): Promise<CallResult<void>> {
-  const { error } = await post_procedure(SET_DOCUMENT_MATTERS_PROCEDURE, {
-    p_document_id: document_id,
-    p_dossier_ids: [...matter_ids],
-  });
+  const parameters = { p_document_id: document_id, p_dossier_ids: [...matter_ids] };
+  const { error } = await post_procedure(SET_DOCUMENT_MATTERS_PROCEDURE, parameters, undefined, mark_headers(marks));
   if (!error) return { ok: true, value: undefined };
   // Without an answer there is no code, and the message is the browser's own English text.
   const message = error.code ? error.message : translate('core.entity_actions.menu_network');

@@ -1,5 +1,6 @@
 import { DOCUMENT_VIEW_CALL, type DocumentViewResponse } from '#contract/documents/document-reads.ts';
 import type { DocumentRepublishRequest, DocumentRepublishResult } from '#contract/documents/versions-and-lots.ts';
+import { sha256_hex } from '#contract/kit/sha256-hex.ts';
 import { cell_provenance_read } from '#renderer/app/clients/cell-provenance.ts';
 import { invoke_function, is_failed_call } from '#renderer/app/clients/function-calls.ts';
 import { type CallResult, capability_failure } from '#renderer/app/errors/capability-error.ts';
@@ -7,7 +8,6 @@ import { capability_error_from_invoke } from '#renderer/app/errors/invoke-errors
 import { provenance_declaration } from '#renderer/core/records/sheet/cell-provenance.ts';
 import { describe_message } from '#renderer/i18n/translate.ts';
 import { deposit_time_limit, post_republish_document } from './ingest-client.ts';
-import { sha256_hex } from './sha256-hex.ts';
 
 export type CurrentDocument = NonNullable<DocumentViewResponse>;
 

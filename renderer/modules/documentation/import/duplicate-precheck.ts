@@ -7,8 +7,8 @@ import {
 } from '#contract/documents/comparison-and-duplicates.ts';
 import { DOCUMENT_TEXT_MAX } from '#contract/documents/document-fields.ts';
 import type { DuplicateVerdictDetails } from '#contract/documents/duplicate-verdict.ts';
+import { sha256_hex } from '#contract/kit/sha256-hex.ts';
 import { invoke_function } from '#renderer/app/clients/function-calls.ts';
-import { sha256_hex } from '../data/sha256-hex.ts';
 import { type ImportSource, markdown_of_source } from './import-sources.ts';
 
 export type PrecheckAnswer = DuplicatesPrecheckResult & { threshold: number };

@@ -14,6 +14,7 @@ import { useNotice } from '#renderer/ui/notices.tsx';
 import { Toast } from '#renderer/ui/toast.tsx';
 import type { DocumentViewRecord } from '../data/document-queries.ts';
 import { type CurrentDocument, read_current_document, replace_seen_text } from '../data/text-replacement.ts';
+import { EarlyField } from './early-field.tsx';
 import { OtherText } from './other-text.tsx';
 import { TextSkeleton } from './text-skeleton.tsx';
 
@@ -154,9 +155,14 @@ export function MarkdownEditorPanel({ readView, editable, editing }: MarkdownEdi
   const ask_before = (drop: () => void) => (dirty ? set_dropping({ drop }) : drop());
 
   const { begun, other, opening, begin, leave, save } = editing;
+  const early_field = useRef<HTMLTextAreaElement>(null);
+  const [ready, set_ready] = useState<typeof begun>(null);
+  const is_awaited = opening || (begun !== null && begun !== ready);
+  const early_typing = is_awaited && <EarlyField ref={early_field} />;
   if (begun) {
     return (
       <div data-slot="markdown-editor" data-mode="edition" className="h-full">
+        {early_typing}
         <LazyBoundary
           errorMessage={t('core.editor.load_failed')}
           fallback={<TextSkeleton label={t('core.editor.preparing')} />}
@@ -168,6 +174,8 @@ export function MarkdownEditorPanel({ readView, editable, editing }: MarkdownEdi
             onCancel={() => ask_before(leave)}
             onSaved={leave}
             onDirtyChange={set_dirty}
+            earlyField={early_field}
+            onReady={() => set_ready(begun)}
             aboveText={(save_now) =>
               other && (
                 <OtherText
@@ -199,6 +207,7 @@ export function MarkdownEditorPanel({ readView, editable, editing }: MarkdownEdi
   }
   return (
     <div data-slot="markdown-editor" data-mode="lecture" className="flex flex-col gap-2">
+      {early_typing}
       {editable && (
         <Button
           ref={edit_button}

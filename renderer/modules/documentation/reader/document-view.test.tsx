@@ -140,6 +140,29 @@ test('typed text survives another mode and a failed save, and is then published'
   ]);
 });
 
+test('what is typed before the editor is there begins its text', async () => {
+  const firm = await open_firm();
+  const id = await firm.add_document({ title: 'Note', text: 'Premier jet' });
+  await render_screen(<DocumentView documentId={id} title="Note" />, { firm });
+  const answered = Promise.withResolvers<void>();
+  const send = globalThis.fetch;
+  await expect.element(page.getByText('Premier jet')).toBeVisible();
+  vi.stubGlobal('fetch', async (...request: Parameters<typeof fetch>) => {
+    await answered.promise;
+    return send(...request);
+  });
+  await page.getByRole('button', { name: 'Éditer le corps du document' }).click();
+  await expect.poll(() => document.activeElement).toBe(slot('early-field'));
+  await userEvent.keyboard('Avenant. ');
+  answered.resolve();
+  vi.unstubAllGlobals();
+  const editor = page.getByRole('textbox', { name: 'Éditeur du corps du document' });
+  await expect.element(editor).toHaveFocus();
+  await userEvent.keyboard('Le ');
+  await expect.element(editor).toHaveTextContent('Avenant. Le Premier jet');
+  expect(slot('early-field')).toBeNull();
+});
+
 test('a proposed tag is marked as such above the text, and leaves it once refused', async () => {
   const firm = await open_firm();
   const id = await firm.add_document({ title: 'Bail', text: 'Texte' });

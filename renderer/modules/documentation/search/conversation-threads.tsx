@@ -11,6 +11,7 @@ import type { ObjectActionHandlers, PreparedFields, ThreadRef } from '#renderer/
 import { useObjectActions } from '#renderer/manifest/runtime/use-object-actions.ts';
 import { useAppearanceOrDefaults } from '#renderer/shell/state/shell-accessors.ts';
 import { Button, icon_button_classes } from '#renderer/ui/button.tsx';
+import { useCloseQuestion } from '#renderer/ui/close-question.tsx';
 import { DestructiveConfirmDialog } from '#renderer/ui/destructive-confirm-dialog.tsx';
 import { Dialog } from '#renderer/ui/dialog.tsx';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
@@ -206,6 +207,7 @@ function RenameDialog({ title, gesture: { pending, error, cancel }, onRename, re
   const name = text.trim();
   const label = t('conversation.conversation_view.conversation_title');
   const can_rename = name !== '' && name.length <= THREAD_TITLE_MAX && !pending;
+  const { request_close, question } = useCloseQuestion({ has_input: name !== title && !pending, onClose: cancel });
 
   function return_focus(event: Event) {
     event.preventDefault();
@@ -213,7 +215,7 @@ function RenameDialog({ title, gesture: { pending, error, cancel }, onRename, re
   }
 
   return (
-    <Dialog.Root open onOpenChange={cancel}>
+    <Dialog.Root open onOpenChange={request_close}>
       <Dialog.Content
         onCloseAutoFocus={return_focus}
         onKeyDownCapture={({ key, target }) => {
@@ -242,13 +244,14 @@ function RenameDialog({ title, gesture: { pending, error, cancel }, onRename, re
           )}
         </div>
         <div className="flex justify-end gap-2">
-          <Button size="sm" disabled={pending} onClick={cancel}>
+          <Button size="sm" disabled={pending} onClick={request_close}>
             {t('conversation.conversation_view.cancel')}
           </Button>
           <Button variant="primary" size="sm" disabled={!can_rename} onClick={() => onRename(name)}>
             {pending ? '…' : t('conversation.conversation_view.rename')}
           </Button>
         </div>
+        {question}
       </Dialog.Content>
     </Dialog.Root>
   );

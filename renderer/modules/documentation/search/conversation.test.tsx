@@ -100,6 +100,9 @@ test('a thread is resumed with its sources, renamed after a failure, and archive
   await page.getByRole('button', { name: 'Actions de la conversation' }).click();
   await page.getByRole('menuitem', { name: 'Renommer…' }).click();
   await page.getByRole('dialog').getByRole('textbox').fill('Bail Dupont');
+  await userEvent.keyboard('{Escape}');
+  await page.getByRole('button', { name: 'Continuer la saisie' }).click();
+  await expect.element(page.getByRole('dialog').getByRole('textbox')).toHaveFocus();
   vi.stubGlobal('fetch', () => Promise.reject(new TypeError('offline')));
   await userEvent.keyboard('{Enter}');
   await expect.element(page.getByRole('dialog').getByRole('alert')).toBeVisible();

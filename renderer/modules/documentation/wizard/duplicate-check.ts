@@ -1,11 +1,11 @@
 import type { DuplicatesPrecheckItem } from '#contract/documents/comparison-and-duplicates.ts';
 import type { DuplicateVerdictDetails } from '#contract/documents/duplicate-verdict.ts';
+import { sha256_hex } from '#contract/kit/sha256-hex.ts';
 import type { ProcessFileSource } from '#renderer/core/processes/types.ts';
 import { get_locale } from '#renderer/i18n/locale.ts';
 import { type TextKey, translate } from '#renderer/i18n/translate.ts';
 import type { RowDecision } from '#renderer/manifest/runtime/row-decision.ts';
 import type { ClientEnrich } from '#renderer/modules/processes/dialog/dialog-props.ts';
-import { sha256_hex } from '../data/sha256-hex.ts';
 import {
   out_of_trash,
   type PrecheckAnswer,

@@ -1,6 +1,7 @@
-import { type KeyboardEvent, type SyntheticEvent, useState } from 'react';
+import { type KeyboardEvent, type SyntheticEvent, useRef, useState } from 'react';
 import { ASSISTANT_DIALOG_SIZE_CLASSES, ASSISTANT_INSPECTOR_SPLIT } from '#renderer/core/processes/dialog-layout.ts';
 import { LocalInspectorHost } from '#renderer/core/records/inspector/local-inspector.tsx';
+import { find_unreadable_input } from '#renderer/core/views/cells/input-fault.ts';
 import { Message } from '#renderer/i18n/message.tsx';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { Button } from '#renderer/ui/button.tsx';
@@ -22,6 +23,14 @@ export function ImportAssistantLayout({ form }: { form: RowsForm }) {
   const [active, set_active] = useState<ActiveRow>();
   const undecided = undecided_rows(form, visible_rows(form));
   const [first_undecided] = undecided;
+  const form_element = useRef<HTMLFormElement>(null);
+
+  /** The inspector shows one row at a time: a date that is half typed there is finished first. */
+  function activate(row: ActiveRow) {
+    const unreadable = find_unreadable_input(form_element.current);
+    if (unreadable) unreadable.focus();
+    else set_active(row);
+  }
 
   function submit(event: SyntheticEvent) {
     event.preventDefault();
@@ -40,7 +49,7 @@ export function ImportAssistantLayout({ form }: { form: RowsForm }) {
             <span key={creation.announcement.id}>{creation.announcement.text}</span>
           </LiveRegion>
         )}
-        <form className="flex min-h-0 flex-1" onSubmit={submit} onKeyDown={stay_on_enter}>
+        <form ref={form_element} className="flex min-h-0 flex-1" onSubmit={submit} onKeyDown={stay_on_enter}>
           <LocalInspectorHost resizable split={ASSISTANT_INSPECTOR_SPLIT}>
             <Dialog.Header compact>
               <Dialog.Title band>{form.title}</Dialog.Title>
@@ -53,7 +62,7 @@ export function ImportAssistantLayout({ form }: { form: RowsForm }) {
             <Dialog.Body className="flex-1 *:shrink-0">
               {file_input && <FormSource form={form} input={file_input} />}
               <ProcessFieldsBlock form={form} />
-              <AssistantWidgets form={form} active={active} onActivate={set_active} />
+              <AssistantWidgets form={form} active={active} onActivate={activate} />
               {form.error && (
                 <InlineAlert tone="error" slot={`${slot}-erreur`}>
                   <Message value={form.error} />
@@ -75,7 +84,7 @@ export function ImportAssistantLayout({ form }: { form: RowsForm }) {
                   variant="tertiary"
                   size="sm"
                   data-slot={`${slot}-undecided`}
-                  onClick={() => set_active({ widget: 'fichiers', id: row_key(form, first_undecided.row_index) })}
+                  onClick={() => activate({ widget: 'fichiers', id: row_key(form, first_undecided.row_index) })}
                 >
                   {t('core.creation_panel.undecided_count', { count: undecided.length })}
                 </Button>

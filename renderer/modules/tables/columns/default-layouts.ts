@@ -10,6 +10,7 @@ import {
   ModuleTableRef,
 } from '#contract/firm/column-defaults.ts';
 import type { FunctionCall } from '#contract/kit/call.ts';
+import { mark_headers, type RequestMarks } from '#contract/kit/request-marks.ts';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { post_function } from '#renderer/app/clients/function-calls.ts';
 import { CapabilityError, make_capability_error } from '#renderer/app/errors/capability-error.ts';
@@ -23,7 +24,7 @@ import {
 import { visible_fields } from '#renderer/core/views/model/field-descriptor.ts';
 import type { ColumnLayoutItem, FieldDescriptor, ViewConfig } from '#renderer/core/views/model/types.ts';
 import { is_list, is_record, own_entry } from '#renderer/core/views/model/unknown-values.ts';
-import { refuse_if_changed, saved_views_list_query } from '#renderer/core/views/saved/saved-view-calls.ts';
+import { replace_if_unchanged, saved_views_list_query } from '#renderer/core/views/saved/saved-view-calls.ts';
 import type { SavedViewRow } from '#renderer/core/views/saved/saved-views.ts';
 import { describe_message, type TextKey } from '#renderer/i18n/translate.ts';
 import { module_table } from '#renderer/manifest/table-lookups.ts';
@@ -83,10 +84,12 @@ export function useModuleColumns(module_id: string | null, table_id: string, des
       write(async (table) => {
         const config = validate_module_columns(draft, descriptors);
         // An earlier attempt may have been saved although its answer was lost.
-        const is_unchanged = (rows: readonly SavedViewRow[]) =>
-          [begun_with, config].some((known) => replaceEqualDeep(known, stored_layout(rows)) === known);
-        await refuse_if_changed(client, keys, resource_kind, is_unchanged, 'settings.module_columns.changed_meanwhile');
-        await set_module_columns_default({ ...table, config });
+        await replace_if_unchanged(client, keys, resource_kind, {
+          stored_in: stored_layout,
+          is_unchanged: (stored) => [begun_with, config].some((known) => replaceEqualDeep(known, stored) === known),
+          write: (marks) => set_module_columns_default({ ...table, config }, marks),
+          message: 'settings.module_columns.changed_meanwhile',
+        });
       }),
     reset: () => write(reset_module_columns_default),
   };
@@ -155,8 +158,11 @@ const visible_keys = (descriptors: Descriptors) => new Set(visible_fields(descri
 
 const has_repeats = (keys: readonly string[]) => new Set(keys).size < keys.length;
 
-export async function set_module_columns_default(request: ModuleColumnsSetRequest): Promise<ColumnLayoutConfig> {
-  return ColumnLayoutConfig.parse(await send(MODULE_COLUMNS_SET_CALL, request));
+export async function set_module_columns_default(
+  request: ModuleColumnsSetRequest,
+  marks?: RequestMarks,
+): Promise<ColumnLayoutConfig> {
+  return ColumnLayoutConfig.parse(await send(MODULE_COLUMNS_SET_CALL, request, marks));
 }
 
 export async function reset_module_columns_default(request: ModuleColumnsResetRequest): Promise<boolean> {
@@ -165,8 +171,12 @@ export async function reset_module_columns_default(request: ModuleColumnsResetRe
   return answer;
 }
 
-async function send<Q extends z.ZodType<object, object>>(call: FunctionCall<Q>, request: z.input<Q>): Promise<unknown> {
-  const { data, error } = await post_function(call, call.request.parse(request));
+async function send<Q extends z.ZodType<object, object>>(
+  call: FunctionCall<Q>,
+  request: z.input<Q>,
+  marks: RequestMarks = {},
+): Promise<unknown> {
+  const { data, error } = await post_function(call, call.request.parse(request), { headers: mark_headers(marks) });
   return error ? raise_module_columns_error(error) : data;
 }
 

@@ -57,6 +57,7 @@ function RefusingPopover() {
     <CreationForm
       ligne_declaree
       {...{ open, row, error }}
+      has_input={row.label !== undefined}
       onOpenChange={set_open}
       title="Nouvelle valeur"
       aria_label="Nouvelle valeur"

@@ -2,6 +2,7 @@ import type { ReactElement } from 'react';
 import { MetaFieldGroups } from '#renderer/core/records/sheet/field-groups.tsx';
 import type { FieldDescriptor, Row } from '#renderer/core/views/model/types.ts';
 import { Button } from '#renderer/ui/button.tsx';
+import { useCloseQuestion } from '#renderer/ui/close-question.tsx';
 import { focus_first_field } from '#renderer/ui/first-field.ts';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { Popover } from '#renderer/ui/popover.tsx';
@@ -16,6 +17,8 @@ export type DeclaredRowPopoverFormProps = {
   type_de_table: string;
   champs: readonly FieldDescriptor[];
   row: Row;
+  /** Closing would lose something that the user has entered. */
+  has_input: boolean;
   changer_brouillon: (key: string, value: unknown) => void;
   enregistrer: () => void;
   disabled?: boolean;
@@ -25,9 +28,10 @@ export type DeclaredRowPopoverFormProps = {
 
 /** A small form under its trigger. The caller owns the values, the saving and its errors. */
 export function DeclaredRowPopoverForm(props: DeclaredRowPopoverFormProps) {
-  const { slot, disabled = false, error } = props;
+  const { slot, disabled = false, error, has_input, onOpenChange } = props;
+  const { request_close, question } = useCloseQuestion({ has_input, onClose: () => onOpenChange(false) });
   return (
-    <Popover.Root open={props.open} onOpenChange={props.onOpenChange}>
+    <Popover.Root open={props.open} onOpenChange={(open) => (open ? onOpenChange(true) : request_close())}>
       <Popover.Trigger asChild>{props.trigger}</Popover.Trigger>
       <Popover.Content
         align="end"
@@ -61,6 +65,7 @@ export function DeclaredRowPopoverForm(props: DeclaredRowPopoverFormProps) {
         >
           {props.submit_label}
         </Button>
+        {question}
       </Popover.Content>
     </Popover.Root>
   );

@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useRef } from 'react';
+import { find_unreadable_input } from '#renderer/core/views/cells/input-fault.ts';
 import { useMarkTabEdited } from '#renderer/shell/state/edited-tabs.ts';
 import { useCloseQuestion } from '#renderer/ui/close-question.tsx';
 import { Dialog } from '#renderer/ui/dialog.tsx';
@@ -67,10 +68,7 @@ export function FormDialog(props: FormDialogProps) {
             event.preventDefault();
             // A form in one of the dialog's popovers bubbles up to here through its portal.
             if (event.target !== event.currentTarget) return;
-            // A half-typed date or number has no value: the record would be saved without it.
-            const unreadable = [...event.currentTarget.querySelectorAll('input')].find(
-              ({ validity }) => validity.badInput || validity.customError,
-            );
+            const unreadable = find_unreadable_input(event.currentTarget);
             if (unreadable) unreadable.focus();
             else onSubmit();
           }}

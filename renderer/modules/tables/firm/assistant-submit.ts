@@ -31,6 +31,8 @@ export type CreationOutcome =
 
 type Submission = {
   draft: TableDraft;
+  /** The same at each attempt: the table may exist although its answer was lost. */
+  creation_key: string;
   /** The matches that the user has seen and accepted. */
   acknowledged?: readonly DuplicateMatch[];
   /** The progress of an earlier attempt. */
@@ -47,13 +49,14 @@ export function acknowledged_match_keys(matches: readonly DuplicateMatch[]): str
 /** Creates the table, then its columns with their lists, one call at a time. The draft must be valid. */
 export async function submit_assistant({
   draft,
+  creation_key,
   acknowledged,
   progress,
   on_progress,
 }: Submission): Promise<CreationOutcome> {
   let current = progress;
   if (!current) {
-    const outcome = await create_table(draft, acknowledged);
+    const outcome = await create_table(draft, creation_key, acknowledged);
     if (outcome.status === 'duplicates') return outcome;
     current = { table_id: outcome.table_id, columns_created: 0 };
   } else if (current.is_column_sent) {
@@ -69,7 +72,11 @@ export async function submit_assistant({
   return { status: 'created', table_id };
 }
 
-async function create_table(draft: TableDraft, acknowledged?: readonly DuplicateMatch[]): Promise<CreationOutcome> {
+async function create_table(
+  draft: TableDraft,
+  creation_key: string,
+  acknowledged?: readonly DuplicateMatch[],
+): Promise<CreationOutcome> {
   const request = NotebookCreateTableRequest.parse({
     table_kind: 'simple',
     label: draft.name,
@@ -82,7 +89,7 @@ async function create_table(draft: TableDraft, acknowledged?: readonly Duplicate
     const matches = await notebook_check_duplicates({ label: request.label });
     if (matches.length > 0) return { status: 'duplicates', matches };
   }
-  const response = await notebook_create_table(request);
+  const response = await notebook_create_table(request, creation_key);
   if (response.status === 'duplicate_warning') return { status: 'duplicates', matches: response.matches };
   if (response.status !== 'created') throw new Error(UNEXPECTED_RESPONSE);
   return { status: 'created', table_id: response.table.id };

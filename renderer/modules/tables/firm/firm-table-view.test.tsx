@@ -23,6 +23,7 @@ async function show_table(
   }));
   await submit_assistant({
     draft: { name: 'Plaidoiries', description: 'À venir', classification_types, columns },
+    creation_key: crypto.randomUUID(),
     on_progress() {},
   });
   await firm.sql(

@@ -40,7 +40,9 @@ function open_assistant(name: string, columns = COLUMNS) {
   const on_progress = (next: CreationProgress) => {
     progress = next;
   };
-  return (acknowledged?: DuplicateMatch[]) => submit_assistant({ draft, acknowledged, progress, on_progress });
+  const creation_key = crypto.randomUUID();
+  return (acknowledged?: DuplicateMatch[]) =>
+    submit_assistant({ draft, creation_key, acknowledged, progress, on_progress });
 }
 
 /** Breaks the connection at the nth call of an operation, before or after the back end has served it. */
@@ -102,6 +104,21 @@ test('a similar name creates nothing until the user has accepted it', async () =
   });
   expect((await read_firm_tables('notebook')).tables.map(({ name }) => name)).not.toContain('Expertises');
   expect(await submit(warning.status === 'duplicates' ? warning.matches : [])).toMatchObject({ status: 'created' });
+});
+
+test('a table whose answer was lost is renamed, not made twice, when it is sent under another name', async () => {
+  const creation_key = crypto.randomUUID();
+  const send = (name: string) =>
+    submit_assistant({
+      draft: { name, description: 'À suivre', classification_types: [], columns: COLUMNS.slice(0, 1) },
+      creation_key,
+      on_progress: () => {},
+    });
+  break_connection('create-table', 1, 'response');
+  await expect(send('Perquisitions')).rejects.toThrow();
+  await send('Visites domiciliaires');
+  await read_fields('Visites domiciliaires');
+  expect((await read_firm_tables('notebook')).tables.map(({ name }) => name)).not.toContain('Perquisitions');
 });
 
 test('a page holds 2,000 rows and knows whether more follow', async () => {

@@ -21,6 +21,7 @@ export function useTableCreation(draft: TableDraft, { onClose, onCreated }: Call
   const t = useTranslate();
   const company_id = useOptionalCompanyId();
   const query_client = useQueryClient();
+  const [creation_key] = useState(() => crypto.randomUUID());
   const [progress, set_progress] = useState<CreationProgress>();
   const [matches, set_matches] = useState<readonly DuplicateMatch[]>([]);
   const [error, set_error] = useState<string | null>(null);
@@ -72,7 +73,7 @@ export function useTableCreation(draft: TableDraft, { onClose, onCreated }: Call
     if (!is_valid) return;
     is_submitted.current = true;
     set_error(null);
-    creation.mutate({ draft, acknowledged, progress, on_progress: set_progress });
+    creation.mutate({ draft, creation_key, acknowledged, progress, on_progress: set_progress });
   }
 
   return {

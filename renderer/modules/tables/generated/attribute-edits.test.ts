@@ -37,7 +37,7 @@ test('given names that two people add to one person are both kept', async () => 
   expect(await read()).toMatchObject({ prenoms: { valeurs: ['Anne', 'Rose', 'Marie'] } });
 });
 
-test('two people who change the same other name keep both changes', async () => {
+test('two people who change the same other name at the same moment keep both changes', async () => {
   const payload = { nom: 'Grand', prenoms: ['Zoé'] };
   const { noeud_id: node_id } = await entites_creer({ nature: 'personne_physique', chemin: 'creation', payload });
   const name = { ...BLANK_VARIANT_REQUEST, node_id, variant: 'Zoe Big', kind: 'alias', language: 'en' } as const;
@@ -46,7 +46,9 @@ test('two people who change the same other name keep both changes', async () => 
   const seen = await read();
   if (!seen) throw new Error('no name');
   const shown = { ...name, action: 'update', variant_id: id } as const;
-  await update_name_variant({ ...shown, valid_from: '2020-01-01' }, seen);
-  await update_name_variant({ ...shown, variant: 'Zoe Tall', language: null }, seen);
+  await Promise.all([
+    update_name_variant({ ...shown, valid_from: '2020-01-01' }, seen),
+    update_name_variant({ ...shown, variant: 'Zoe Tall', language: null }, seen),
+  ]);
   expect(await read()).toMatchObject({ variant: 'Zoe Tall', language: null, valid_from: '2020-01-01' });
 });

@@ -11,6 +11,7 @@ import {
   type NameVariantManageResponse,
 } from '#contract/directory/natures-and-labels.ts';
 import type { FunctionCall } from '#contract/kit/call.ts';
+import { mark_headers, type RequestMarks, value_mark } from '#contract/kit/request-marks.ts';
 import { EntitesCapabilityError } from '#renderer/app/clients/directory.ts';
 import { post_function } from '#renderer/app/clients/function-calls.ts';
 import { capability_error_from_invoke } from '#renderer/app/errors/invoke-errors.ts';
@@ -31,8 +32,9 @@ export const BLANK_VARIANT_REQUEST = {
 export async function call_name_variants<Q extends z.ZodType<object, object>, A extends z.ZodType>(
   call: FunctionCall<Q, A>,
   request: z.input<Q>,
+  marks: RequestMarks = {},
 ): Promise<z.output<A>> {
-  const { data, error } = await post_function(call, call.request.parse(request));
+  const { data, error } = await post_function(call, call.request.parse(request), { headers: mark_headers(marks) });
   if (error) {
     const { code, message } = await capability_error_from_invoke(
       error,
@@ -49,19 +51,34 @@ export async function name_variant_list(request: NameVariantListRequest): Promis
   return call_name_variants(NAME_VARIANT_LIST_CALL, request);
 }
 
-export async function name_variant_manage(request: NameVariantManageRequest): Promise<NameVariantManageResponse> {
-  return call_name_variants(NAME_VARIANT_MANAGE_CALL, request);
+export async function name_variant_manage(
+  request: NameVariantManageRequest,
+  marks?: RequestMarks,
+): Promise<NameVariantManageResponse> {
+  return call_name_variants(NAME_VARIANT_MANAGE_CALL, request, marks);
 }
 
 const EDITED_MEMBERS = ['variant', 'kind', 'language', 'script', 'valid_from', 'valid_to'] as const;
 
-/** An update sends the name whole: what others have changed in it since it was `seen` is read first, and kept. */
+/**
+ * An update sends the name whole: what others have changed in it since it was `seen` is read first, and kept. The back end
+ * refuses it if somebody changes the name just then, and it is read once more.
+ */
 export async function update_name_variant(request: NameVariantManageRequest, seen: NameVariant) {
+  return send_update(request, seen).catch((error: unknown) => {
+    if (error instanceof EntitesCapabilityError && error.code === 'content_conflict') return send_update(request, seen);
+    throw error;
+  });
+}
+
+async function send_update(request: NameVariantManageRequest, seen: NameVariant) {
   const { variants } = await name_variant_list({ node_id: request.node_id });
   const now = variants.find(({ id }) => id === seen.id) ?? seen;
   const untouched = EDITED_MEMBERS.filter((member) => request[member] === seen[member]);
   const kept = Object.fromEntries(untouched.map((member) => [member, now[member]]));
-  return name_variant_manage(NameVariantManageRequest.parse({ ...request, ...kept }));
+  const replaced = Object.fromEntries(EDITED_MEMBERS.map((member) => [member, now[member]]));
+  const marks = { replaced_value: await value_mark(replaced) };
+  return name_variant_manage(NameVariantManageRequest.parse({ ...request, ...kept }), marks);
 }
 
 function kind_of_attribute(key: string): NameVariantKind {

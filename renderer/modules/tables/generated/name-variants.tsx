@@ -90,7 +90,7 @@ export function NameVariantsSection({ node_id, variants, outcomes }: NameVariant
   const columns = useMemo(() => variant_columns(t), [t]);
   const [editor, set_editor] = useState<{ variant: NameVariant | null }>();
   const { mutate, isPending } = useMutation({
-    mutationFn: name_variant_manage,
+    mutationFn: (request: NameVariantManageRequest) => name_variant_manage(request),
     onSuccess: () => outcomes?.on_saved(),
     onError: (error) => outcomes?.on_error(error),
   });
