@@ -2,7 +2,7 @@ import { sha256 } from '../database/sha256.ts';
 import type { FirmTransaction } from '../database/transaction.ts';
 import { ecrire } from '../database/write.ts';
 import type { ReadText } from './extract/outcomes.ts';
-import { type TextFingerprint, text_fingerprint } from './near-text.ts';
+import { is_short, type TextFingerprint, text_fingerprint } from './near-text.ts';
 import { forget_former_text } from './run/forget-former-text.ts';
 
 export type DocumentText = Omit<ReadText, 'raw'> & {
@@ -25,16 +25,25 @@ export const text_columns = (
   content_raw: raw,
   page_starts,
   unread_pages,
-  text_hash: sha256(unread_pages.length > 0 || probe === 'scan' ? markdown + file_sha256 : markdown),
+  text_hash: sha256(has_scans({ unread_pages, probe }) ? markdown + file_sha256 : markdown),
   characters: markdown.length,
 });
+
+const has_scans = ({ unread_pages = [], probe }: Pick<DocumentText, 'unread_pages' | 'probe'>) =>
+  unread_pages.length > 0 || probe === 'scan';
+
+/** Many scans have the same few words on their cover sheet, which say nothing of what follows. */
+export function fingerprint_of(text: DocumentText): TextFingerprint | undefined {
+  const fingerprint = text_fingerprint(text.markdown);
+  return fingerprint && has_scans(text) && is_short(fingerprint.prefixe) ? undefined : fingerprint;
+}
 
 /** Replaces a document's text, what runs have read in it, and the fingerprint by which its near duplicates are found. */
 export async function save_text(tx: FirmTransaction, document_id: string, text: DocumentText, file_sha256?: string) {
   const changed = await ecrire(tx, 'documents', document_id, text_columns(text, file_sha256));
   if (changed?.includes('content_markdown')) await forget_former_text(tx, document_id);
   await tx.run('delete from documents_empreintes where document_id = $1', [document_id]);
-  await add_fingerprint(tx, document_id, text_fingerprint(text.markdown));
+  await add_fingerprint(tx, document_id, fingerprint_of(text));
 }
 
 /** Keeps a document's present text as its latest former version. Call it before replacing the text. */
@@ -49,7 +58,7 @@ export async function keep_version(tx: FirmTransaction, document_id: string): Pr
   );
 }
 
-/** A very short text gets no fingerprint. */
+/** An empty text gets no fingerprint. */
 export async function add_fingerprint(tx: FirmTransaction, document_id: string, fingerprint?: TextFingerprint) {
   if (!fingerprint) return;
   const { prefixe, bandes } = fingerprint;

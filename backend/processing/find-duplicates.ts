@@ -2,10 +2,10 @@ import type { DuplicateCandidate } from '#contract/documents/comparison-and-dupl
 import type { DuplicateMeasure, DuplicateVerdict } from '#contract/documents/duplicate-verdict.ts';
 import type { Work } from '../database/open.ts';
 import type { FirmTransaction } from '../database/transaction.ts';
-import { make_likeness, text_fingerprint } from './near-text.ts';
+import { is_short, make_likeness, text_fingerprint } from './near-text.ts';
 
-/** A file to check for duplicates. The beginning of its text is enough. */
-export type ComparedFile = { file_sha256: string; text?: { sha256: string; prefix: string } };
+/** A file to check for duplicates, and its own document if it has one. The beginning of its text is enough. */
+export type ComparedFile = { file_sha256: string; text?: { sha256: string; prefix: string }; document_id?: string };
 
 export type FoundDuplicates = {
   verdict: DuplicateVerdict['verdict'];
@@ -27,18 +27,18 @@ export async function find_duplicates(
 ): Promise<FoundDuplicates> {
   const same = await transact((tx) => read_same_content(tx, file));
   const fingerprint = file.text && text_fingerprint(file.text.prefix);
-  if (!fingerprint) {
-    const motif = file.text ? 'texte_trop_court' : 'texte_indisponible';
-    return found(same, [], { disponible: false, motif, candidats_examines: 0, scan_plafonne: false });
-  }
+  const unmeasured = (motif: DuplicateMeasure['motif']) =>
+    found(same, [], { disponible: false, motif, candidats_examines: 0, scan_plafonne: false });
+  if (!fingerprint) return unmeasured(file.text ? 'texte_trop_court' : 'texte_indisponible');
 
-  const known = same.map(({ document_id }) => document_id);
+  const known = [...same.map(({ document_id }) => document_id), ...(file.document_id ? [file.document_id] : [])];
   const compared = await transact((tx) => read_comparable(tx, fingerprint.bandes, known));
   const likeness_of = make_likeness(fingerprint.prefixe);
   const near = compared
     .map(({ prefixe, ...candidate }) => ({ ...candidate, match: 'near' as const, similarite: likeness_of(prefixe) }))
     .filter(({ similarite }) => similarite >= threshold)
     .sort((one, other) => other.similarite - one.similarite);
+  if (near.length === 0 && is_short(fingerprint.prefixe)) return unmeasured('texte_trop_court');
   return found(same, near, {
     disponible: true,
     motif: null,
@@ -58,7 +58,10 @@ const NEIGHBOUR = `documents.id as document_id, title as titre, status as statut
   documents.created_at as cree_le, document_date`;
 
 /** Documents with the same bytes or the same text. Active ones come first, because they block the deposit. */
-function read_same_content(tx: FirmTransaction, { file_sha256, text }: ComparedFile): Promise<SameContent[]> {
+function read_same_content(
+  tx: FirmTransaction,
+  { file_sha256, text, document_id }: ComparedFile,
+): Promise<SameContent[]> {
   return tx.rows<SameContent>(
     `with candidate as (
        select document_id as id from fichiers where sha256 = $1
@@ -72,9 +75,9 @@ function read_same_content(tx: FirmTransaction, { file_sha256, text }: ComparedF
          else 'exact_actif'
        end as verdict
      from documents join candidate using (id)
-     where content_hash = $1 or text_hash in ($1, $2)
+     where (content_hash = $1 or text_hash in ($1, $2)) and id is distinct from $3
      order by deleted_at is not null, status in ('pending', 'processing'), documents.created_at`,
-    [file_sha256, text?.sha256 ?? file_sha256],
+    [file_sha256, text?.sha256 ?? file_sha256, document_id],
   );
 }
 

@@ -1,9 +1,9 @@
 import { createHash } from 'node:crypto';
 import { without_accents } from '#contract/kit/letter-forms.ts';
 
-/** Only the beginning of a text is compared, without case, accents and spacing. */
+/** Only the beginning of a text is compared, without case, accents, spacing and Markdown's escapes. */
 const COMPARED_LENGTH = 4000;
-/** Shorter texts can't be compared reliably. */
+/** Shorter texts can't be compared reliably: only one that differs by its layout alone is found. */
 const LENGTH_MIN = 500;
 const PIECE_LENGTH = 8;
 
@@ -28,11 +28,17 @@ const SCALE = [
 /** The stored signature of a text, used to find near-duplicates. */
 export type TextFingerprint = { prefixe: string; bandes: number[] };
 
-/** Returns undefined when the text is too short. */
+export const is_short = (text: string) => text.length < LENGTH_MIN;
+
+/** Returns undefined when there is no text. */
 export function text_fingerprint(text: string): TextFingerprint | undefined {
   const prefixe = comparable(text);
-  return prefixe.length < LENGTH_MIN ? undefined : { prefixe, bandes: bands_of(prefixe) };
+  if (prefixe === '') return undefined;
+  return { prefixe, bandes: is_short(prefixe) ? [whole_band(prefixe)] : bands_of(prefixe) };
 }
+
+/** The only band of a short text. Never change it either. */
+const whole_band = (prefixe: string) => createHash('md5').update(prefixe).digest().readInt32BE();
 
 /** Returns a function that gives the likeness of another beginning to this one, from 0 to 1. */
 export function make_likeness(prefixe: string): (other: string) => number {
@@ -59,7 +65,7 @@ function likeness_of(share: number): number {
 /** Normalises only twice the compared length: spaces and accents are never half of a text. */
 function comparable(text: string): string {
   return without_accents(text.slice(0, 2 * COMPARED_LENGTH), 'NFKD')
-    .replace(/\s+/g, '')
+    .replace(/[\s\\]+/g, '')
     .toLowerCase()
     .slice(0, COMPARED_LENGTH);
 }

@@ -27,6 +27,8 @@ const INTERRUPTED = 'WORKER_INTERROMPU_PASSAGE_PERIME';
 export const PARTIAL_TEXT = 'EXTRACTION_PARTIELLE';
 /** As above, because the scan has too many pages or took too long to read. */
 export const SCAN_TOO_LONG = 'WORKER_OCR_TROP_LONG';
+/** The text of a scan, once recognised, is that of another document. It is processed all the same. */
+export const DUPLICATE_TO_CONFIRM = 'DOUBLON_A_CONFIRMER';
 const IS_ACTIVE = `status in ('pending', 'running')`;
 
 /** SQL over `documents`: it has passages, and they were cut from its present text. */

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeAll, describe, expect, test } from 'vitest';
+import { markdown_of_plain_text } from '#contract/kit/plain-markdown.ts';
 import { as_file, type LibraryCaller, library_caller, unique_pdf, unique_text } from '#e2e/library-caller.ts';
 import { open_firm, open_test_backend, type TestBackend } from '#e2e/test-backend.ts';
 import { BUCKET } from '../../storage/buckets.ts';
@@ -101,6 +102,16 @@ describe('duplicates', () => {
     expect(
       await verdict({ content_markdown, doublon_acquitte: { documents_ecartes: [first, second] } }),
     ).toBeUndefined();
+  });
+
+  test('a short letter is recognised in a file that lays it out in another way', async () => {
+    const letter = `Cher confrère,\nVoici le *congé* n° ${randomUUID()}.`;
+    const first = await anne.add_text({ content_markdown: letter });
+    const { error } = await anne.ingest({ title: 'Copie', content_markdown: markdown_of_plain_text(letter) });
+    expect(error.details).toMatchObject({ verdict: 'quasi', voisins: [{ document_id: first, similarite: 1 }] });
+    expect(await anne.ingest({ title: 'Autre', content_markdown: `${letter} Bien à vous.` })).toMatchObject({
+      queued: true,
+    });
   });
 
   test('of identical documents sent at the same moment one is kept, with one file', async () => {

@@ -9,6 +9,7 @@ import { define_operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
 import { replace_values } from '../../processing/classification/assignments.ts';
 import { has_active_twin, keep_version, save_text, typed_text } from '../../processing/document-text.ts';
+import { forget_pages } from '../../processing/recognise/saved-pages.ts';
 import { interrupt_runs, open_run } from '../../processing/runs.ts';
 import { note_article_text } from '../../processing/seo/articles.ts';
 import { date_columns } from '../documentation/edit-document.ts';
@@ -79,6 +80,7 @@ async function replace_text(tx: FirmTransaction, document_id: string, markdown: 
   await interrupt_runs(tx, [document_id]);
   await keep_version(tx, document_id);
   await save_text(tx, document_id, typed_text(markdown));
+  await forget_pages(tx, document_id);
   await ecrire(tx, 'documents', document_id, { content_hash });
   await note_article_text(tx, document_id);
 }

@@ -2,6 +2,7 @@ import { PIPELINE_STAGE } from '#contract/documents/document-fields.ts';
 import type { ReprocessItem, ReprocessRefusalCode, ReprocessSelector } from '#contract/documents/reprocessing.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { type RefusalCode, refuse } from '../../http/refusals.ts';
+import { forget_pages } from '../../processing/recognise/saved-pages.ts';
 import { find_process, ORCHESTRATOR, planned_processes } from '../../processing/run-plan.ts';
 import { documents_in_progress, HAS_WHOLE_PASSAGES, open_run } from '../../processing/runs.ts';
 import { type ModelSettings, read_model_settings } from '../../providers/model-settings.ts';
@@ -124,6 +125,8 @@ function plan_of({ has_whole_passages }: SelectedDocument, requested: string[]):
   };
 }
 
-/** Returns the id of the run. */
-export const launch = (tx: FirmTransaction, document_id: string, { processes }: RelaunchPlan, chosen: string[]) =>
-  open_run(tx, document_id, { processes, chosen, reread_file: processes.includes('hash') });
+/** Returns the id of the run. Scanned pages are recognised again only if the reading of the file itself was chosen. */
+export async function launch(tx: FirmTransaction, document_id: string, { processes }: RelaunchPlan, chosen: string[]) {
+  if (chosen.includes('hash')) await forget_pages(tx, document_id);
+  return open_run(tx, document_id, { processes, chosen, reread_file: processes.includes('hash') });
+}

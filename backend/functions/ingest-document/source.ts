@@ -1,7 +1,7 @@
 import type { IngestDocumentRequest } from '#contract/documents/ingest.ts';
 import { sha256 } from '../../database/sha256.ts';
 import { refuse } from '../../http/refusals.ts';
-import { text_columns, typed_text } from '../../processing/document-text.ts';
+import { fingerprint_of, text_columns, typed_text } from '../../processing/document-text.ts';
 import { extract_text } from '../../processing/extract/extract-text.ts';
 import type { ReaderTurn } from '../../processing/extract/reader-pool.ts';
 import { type TextFingerprint, text_fingerprint } from '../../processing/near-text.ts';
@@ -34,7 +34,7 @@ export async function read_source(request: IngestDocumentRequest, turn: ReaderTu
   const file = { bytes, mime_type, sha256: sha256(bytes), extension, name };
   return {
     columns: { ...text_columns(text, file.sha256), content_hash: file.sha256 },
-    fingerprint: text_fingerprint(text.markdown),
+    fingerprint: fingerprint_of(text),
     file,
     has_scans: (text.scanned_pages ?? []).length > 0,
   };

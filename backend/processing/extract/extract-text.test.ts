@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setImmediate as next_turn } from 'node:timers/promises';
 import { describe, expect, onTestFinished, test, vi } from 'vitest';
-import { DOCX_TYPE, make_compound_file, make_doc, make_docx, make_pdf, make_zip } from '#e2e/sample-files.ts';
+import { DOCX_TYPE, make_compound_file, make_doc, make_docx, make_pdf, make_zip, picture } from '#e2e/sample-files.ts';
 import { extract_text } from './extract-text.ts';
 import { open_reader_pool } from './reader-pool.ts';
 
@@ -40,7 +40,7 @@ test('the file name decides only when the media type is uninformative', async ()
 });
 
 const password = `/Encrypt << /Filter /Standard /V 1 /R 2 /P -4 /O <${'ab'.repeat(32)}> /U <${'cd'.repeat(32)}> >> /ID [<01> <01>]`;
-const stamped = { texts: [{ text: 'Numérisé par le copieur', top: 820 }] };
+const stamped = { texts: [{ text: 'Numérisé par le copieur', top: 820 }], drawing: picture() };
 
 test.each<[string, string, () => Uint8Array, string, string]>([
   ['an image', 'image/png', () => pdf, 'source_not_routed', 'images'],
@@ -58,7 +58,8 @@ test.each<[string, string, () => Uint8Array, string, string]>([
   ['Word 6', DOC, () => make_doc('Ancien', 'dca56500'), 'doc_invalid', 'trop ancien'],
   ['half a PDF', PDF, () => pdf.subarray(0, 200), 'pdf_invalid', 'endommagé'],
   ['half a .docx', DOCX_TYPE, () => docx.subarray(0, 150), 'docx_invalid', 'endommagé'],
-  ['a scan', PDF, () => make_pdf([{ texts: [] }]), 'pdf_no_text_layer', 'que des images'],
+  ['a blank page', PDF, () => make_pdf([{ texts: [] }]), 'pdf_invalid', 'aucun texte'],
+  ['a scan', PDF, () => make_pdf([{ ...stamped, texts: [] }]), 'pdf_no_text_layer', 'que des images'],
   ['a scan with a stamp', PDF, () => make_pdf([stamped, stamped, stamped]), 'pdf_no_text_layer', 'que des images'],
   ['a page of scripts', HTML, () => Buffer.from('<script>run()</script>'), 'html_invalid', 'aucun texte'],
   ['a .docx that inflates', DOCX_TYPE, () => make_docx(' '.repeat(70_000_000)), 'docx_too_large', 'une fois ouvert'],

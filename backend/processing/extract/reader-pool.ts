@@ -1,8 +1,7 @@
-import { type ChildProcess, fork } from 'node:child_process';
-import { createRequire } from 'node:module';
 import { Socket } from 'node:net';
-import { fileURLToPath, pathToFileURL } from 'node:url';
+import { fileURLToPath } from 'node:url';
 import { refuse } from '../../http/refusals.ts';
+import { fork_parser } from './fork-parser.ts';
 import { type ReadText, Unreadable } from './outcomes.ts';
 import type { ReaderAnswer, ReaderJob } from './reader-process.ts';
 
@@ -98,7 +97,7 @@ export function open_reader_pool(changed_limits: Partial<Limits> = {}) {
 type Reader = { read(job: ReaderJob): Promise<ReadText>; is_usable(): boolean };
 
 function start_reader(limits: Limits): Reader {
-  const child = fork_reader(limits);
+  const child = fork_parser(READER_FILE, { memory_mb: limits.memory_mb, heap_mb: 0.75 * limits.memory_mb });
   let current: { resolve(text: ReadText): void; reject(error: Error): void } | undefined;
   let timer: NodeJS.Timeout | undefined;
   let has_ended = false;
@@ -149,17 +148,4 @@ function start_reader(limits: Limits): Reader {
         child.send(job);
       }),
   };
-}
-
-function fork_reader({ memory_mb }: Limits): ChildProcess {
-  const runs_typescript = 'typescript' in process.features && process.features.typescript;
-  const loader = runs_typescript ? [] : ['--import', pathToFileURL(createRequire(import.meta.url).resolve('tsx')).href];
-  // It parses files from anywhere, so it gets none of the back end's keys.
-  const env = Object.fromEntries(Object.entries(process.env).filter(([name]) => !name.startsWith('ZELU_')));
-  return fork(READER_FILE, [String(memory_mb)], {
-    execArgv: [...loader, `--max-old-space-size=${Math.round(0.75 * memory_mb)}`],
-    env,
-    serialization: 'advanced',
-    stdio: ['ignore', 'ignore', 'pipe', 'ipc'],
-  });
 }

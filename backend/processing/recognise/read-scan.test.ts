@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { as_file, type LibraryCaller, library_caller } from '#e2e/library-caller.ts';
+import { as_file, type LibraryCaller, library_caller, unique_text } from '#e2e/library-caller.ts';
 import { make_pdf, type PdfPage, picture } from '#e2e/sample-files.ts';
 import { scan } from '#e2e/sample-scans.ts';
 import { open_firm, open_test_backend, type TestBackend } from '#e2e/test-backend.ts';
@@ -40,7 +40,7 @@ const idle = () => backend.worker.until_idle({ skip_pauses: true });
 async function state(id: string) {
   const [row] = await anne.sql(
     `select documents.status, unread_pages, metadata -> 'scan' as scan, reason_code, metadata ->> 'pipeline_interruption_code' as code,
-       (select count(*)::integer from pages_scannees) as kept_pages
+       (select count(*)::integer from pages_scannees where document_id = $1) as kept_pages
      from documents join process_runs as run on run.id = last_run_id where documents.id = $1`,
     id,
   );
@@ -71,25 +71,49 @@ test('a mixed file is taken in at once, and found by the words of its scanned pa
   expect((await anne.ingest({ title: 'Copie', ...as_file(file) })).error.details.verdict).toBe('exact_en_cours');
   resume();
   await idle();
-  expect(await state(id)).toMatchObject({ status: 'processed', unread_pages: [], scan: { pages: 1 }, kept_pages: 0 });
+  expect(await state(id)).toMatchObject({ status: 'processed', unread_pages: [], scan: { pages: 1 }, kept_pages: 1 });
   const found = await anne.call('search-rag', { query: 'quittance Tournebise' });
   expect(found).toMatchObject([{ document_id: id }]);
 });
 
 const WORDS = ['bail', 'loyer', 'congé'];
 
-test('after an interruption only the pages that remain are read', async () => {
+test('after an interruption only the pages that remain are read, and a relaunch reads none again unless asked to', async () => {
   vi.spyOn(console, 'error').mockReturnValue();
   let is_broken = true;
   recognise_as((page) => (is_broken && page === 3 ? new Error('killed') : read(WORDS[page - 1] ?? '')));
   const { id } = await deposit(as_picture(), as_picture(), as_picture());
   await vi.waitFor(async () =>
-    expect(await anne.sql('select from pages_scannees where lecture is not null')).toHaveLength(2),
+    expect(
+      await anne.sql('select from pages_scannees where document_id = $1 and lecture is not null', id),
+    ).toHaveLength(2),
   );
   is_broken = false;
   await idle();
   expect(pages_asked).toEqual([[1, 2, 3], [3]]);
   expect((await anne.document(id))?.['content_markdown']).toMatch(/bail\s+loyer\s+congé/);
+  for (const from of [{}, { from_stage: 'hash' }]) {
+    await relaunch(id, from);
+    await idle();
+  }
+  expect(pages_asked.slice(2)).toEqual([[1, 2, 3]]);
+});
+
+test('another scan of the same paper is processed, and told as a duplicate until it is relaunched', async () => {
+  const letter = unique_text();
+  recognise_as(() => read(letter));
+  await deposit(as_picture());
+  await idle();
+  recognise_as(() => read(letter.replace('# Bail', '# Bai1')));
+  const { id } = await deposit(as_picture());
+  await idle();
+  expect(await state(id)).toMatchObject({ status: 'processed', reason_code: 'DOUBLON_A_CONFIRMER' });
+  const [operation] = await anne.call('documents-read/activity', { projection: 'operations', limit: 1 });
+  const issue = { process_id: 'source_extraction', status: 'degraded', reason_code: 'DOUBLON_A_CONFIRMER' };
+  expect(operation).toMatchObject({ document_id: id, status: 'degraded', process_issues: [issue] });
+  await relaunch(id);
+  await idle();
+  expect(await state(id)).toMatchObject({ status: 'processed', reason_code: null });
 });
 
 test('pages that can’t be read are named, and a relaunch tries them again', async () => {
@@ -103,6 +127,11 @@ test('pages that can’t be read are named, and a relaunch tries them again', as
   const { id: unreadable } = await deposit(...pages);
   await idle();
   expect(await state(unreadable)).toMatchObject({ status: 'failed', code: 'EXTRACTION_PARTIELLE', kept_pages: 0 });
+
+  recognise_as(() => ({ recognised: { confidence: 0, pieces: [] } }));
+  const { id: photo } = await deposit(as_picture());
+  await idle();
+  expect(await state(photo)).toMatchObject({ status: 'failed', code: 'FICHIER_IMAGES' });
 
   recognise_as(() => read('Le congé'));
   for (const document_id of [id, unreadable]) await relaunch(document_id);

@@ -1,7 +1,6 @@
-import { type ChildProcess, fork } from 'node:child_process';
-import { createRequire } from 'node:module';
 import { availableParallelism, totalmem } from 'node:os';
-import { fileURLToPath, pathToFileURL } from 'node:url';
+import { fileURLToPath } from 'node:url';
+import { fork_parser } from '../extract/fork-parser.ts';
 import type { Fault } from '../extract/outcomes.ts';
 import type { RecognisedPage } from '../extract/pdf/lines.ts';
 import type { RecogniserAnswer, RecogniserJob } from './recogniser-process.ts';
@@ -73,7 +72,7 @@ type PageReader = {
 };
 
 function start_reader(bytes: Uint8Array, limits: Limits): PageReader {
-  const child = fork_reader(limits);
+  const child = fork_parser(PROCESS_FILE, { memory_mb: limits.memory_mb, heap_mb: 0.5 * limits.memory_mb });
   let current: { resolve(outcome: PageOutcome): void; reject(reason: unknown): void } | undefined;
   let timer: NodeJS.Timeout | undefined;
   let is_ready = false;
@@ -132,22 +131,6 @@ function start_reader(bytes: Uint8Array, limits: Limits): PageReader {
       }),
   };
 }
-
-function fork_reader({ memory_mb }: Limits): ChildProcess {
-  const runs_typescript = 'typescript' in process.features && process.features.typescript;
-  // The loader takes seconds to go through the PDF library, unless that is there first.
-  const loader = runs_typescript ? [] : ['pdfjs-dist/legacy/build/pdf.mjs', 'tsx'].flatMap(preload);
-  // It parses files from anywhere, so it gets none of the back end's keys.
-  const env = Object.fromEntries(Object.entries(process.env).filter(([name]) => !name.startsWith('ZELU_')));
-  return fork(PROCESS_FILE, [String(memory_mb)], {
-    execArgv: [...loader, `--max-old-space-size=${Math.round(0.5 * memory_mb)}`],
-    env,
-    serialization: 'advanced',
-    stdio: ['ignore', 'ignore', 'pipe', 'ipc'],
-  });
-}
-
-const preload = (library: string) => ['--import', pathToFileURL(createRequire(import.meta.url).resolve(library)).href];
 
 function usual_processes(): number {
   const memory_mb = Math.min(totalmem(), process.constrainedMemory() || Number.POSITIVE_INFINITY) / 1024 / 1024;

@@ -43,5 +43,10 @@ export async function save_page(tx: FirmTransaction, document_id: string, page: 
   ]);
 }
 
+/** The next relaunch reads them again. */
 export const forget_pages = (tx: FirmTransaction, document_id: string) =>
   tx.run('delete from pages_scannees where document_id = $1', [document_id]);
+
+/** The next relaunch tries again the pages that couldn't be read, and only those. */
+export const forget_faults = (tx: FirmTransaction, document_id: string) =>
+  tx.run(`delete from pages_scannees where document_id = $1 and lecture ? 'fault'`, [document_id]);

@@ -2,9 +2,11 @@ import { read_original } from '../../storage/originals.ts';
 import { save_text, text_columns } from '../document-text.ts';
 import { extract_text } from '../extract/extract-text.ts';
 import type { RecognisedPages } from '../extract/pdf/lines.ts';
+import { find_duplicates } from '../find-duplicates.ts';
+import { is_short } from '../near-text.ts';
 import { ask_for_pages } from '../recognise/read-scan.ts';
-import { forget_pages, read_saved_pages } from '../recognise/saved-pages.ts';
-import { PARTIAL_TEXT, SCAN_TOO_LONG } from '../runs.ts';
+import { forget_faults, read_saved_pages } from '../recognise/saved-pages.ts';
+import { DUPLICATE_TO_CONFIRM, PARTIAL_TEXT, SCAN_TOO_LONG } from '../runs.ts';
 import { change_document } from './document-values.ts';
 import { type Outcome, type Process, type Run, RunFailure } from './process.ts';
 
@@ -15,10 +17,12 @@ const SCANNED_PAGES_MAX = 500;
 export const source_extraction: Process = async (run) => {
   const found = run.plan.reread_file ? await read_again(run) : undefined;
   const { unread_pages } = run.document;
-  // The text is saved. A run that is taken up again before it has noted that needs the pages once more.
-  const save: Outcome['save'] = async (tx) => void (await forget_pages(tx, run.document.id));
+  const save: Outcome['save'] = async (tx) => void (await forget_faults(tx, run.document.id));
   const outcome: Outcome = { metrics: { route: found?.route, ...found?.scan }, ...(found && { save }) };
-  if (unread_pages.length === 0) return outcome;
+  if (unread_pages.length === 0) {
+    const is_known = found?.scan && !run.document.has_passages && (await is_known_paper(run));
+    return is_known ? { ...outcome, status: 'degraded', reason_code: DUPLICATE_TO_CONFIRM } : outcome;
+  }
   const reason_code = found?.is_too_long ? SCAN_TOO_LONG : PARTIAL_TEXT;
   return { ...outcome, status: 'degraded', reason_code, metrics: { ...outcome.metrics, unread_pages } };
 };
@@ -33,7 +37,7 @@ async function read_again({ backend, company_id, document, transact, announce, h
   if (!original) return undefined;
   const { recognised, faults } = await transact((tx) => read_saved_pages(tx, document.id));
   const text = await extract_text({ ...original, recognised }, { firm: company_id, patient: true }).catch((error) => {
-    if (Object(error.details).fault === 'scanned') return undefined;
+    if (Object(error.details).fault === 'scanned' && faults.size > 0) return undefined;
     throw error;
   });
 
@@ -42,8 +46,7 @@ async function read_again({ backend, company_id, document, transact, announce, h
   if (wanted.length > 0) return hand_over((tx, run_id) => ask_for_pages(tx, document.id, wanted, run_id));
   const is_too_long = untried.length > 0 || [...faults.values()].includes('too_slow');
   if (!text || !/[\p{L}\p{N}]/u.test(text.markdown)) {
-    // The next relaunch tries them again.
-    await transact((tx) => forget_pages(tx, document.id));
+    await transact((tx) => forget_faults(tx, document.id));
     throw new RunFailure(is_too_long ? SCAN_TOO_LONG : PARTIAL_TEXT);
   }
 
@@ -56,6 +59,19 @@ async function read_again({ backend, company_id, document, transact, announce, h
   if (text_hash !== document.text_hash) document.outline = null;
   Object.assign(document, { markdown: text.markdown, page_starts, unread_pages, text_hash });
   return { route: scan ? 'pdf_scanned' : text.route, scan, is_too_long };
+}
+
+/** A deposit compares the texts that it can read: whether the library has the same paper is known only now. */
+async function is_known_paper({ document, transact }: Run): Promise<boolean> {
+  // Many papers have the same cover sheet.
+  if (is_short(document.markdown)) return false;
+  const { threshold } = await transact((tx) =>
+    tx.one<{ threshold: number }>('select seuil_quasi_doublon as threshold from company_settings'),
+  );
+  const sha256 = document.text_hash ?? '';
+  const file = { file_sha256: sha256, text: { sha256, prefix: document.markdown }, document_id: document.id };
+  const { candidates } = await find_duplicates(transact, file, threshold);
+  return candidates.some(({ en_corbeille }) => !en_corbeille);
 }
 
 /** In percent. */

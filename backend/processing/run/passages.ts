@@ -21,9 +21,10 @@ export function cut_passages(markdown: string, outline: readonly Heading[], page
   });
   return [opening, ...sections]
     .flatMap(({ heading_path, start, end }) =>
-      windows_of(markdown.slice(start, end)).map(({ content, offset }) => ({
+      windows_of(markdown.slice(start, end)).map(({ content, offset }, index) => ({
         ...{ content, heading_path },
-        page: page_at(page_starts, start + offset),
+        // A section is opened where it begins. A later passage begins with the end of the one before it.
+        page: page_at(page_starts, start + offset + (index === 0 ? 0 : content.length / 2)),
       })),
     )
     .map((passage, index_chunk) => ({ index_chunk, ...passage }));

@@ -36,9 +36,10 @@ test('in a text without marks, divisions are headings and sentences are not', ()
 test('passages follow the outline, overlap, know their page and lose no word', () => {
   const clauses = Array.from({ length: 90 }, (_, index) => `La clause c${index} oblige le preneur à payer.`).join(' ');
   const text = `Préambule.\n\n# Bail\n\n## Loyer\n\n${clauses}\n\n## Signatures\n`;
-  const passages = cut_passages(text, outline_of(text), [0, 2000]);
+  // The second passage begins on the first page, with words of the first passage.
+  const passages = cut_passages(text, outline_of(text), [0, 1300]);
   expect(passages.map(({ heading_path, page }) => `${heading_path.at(-1)} ${page}`)).toEqual([
-    ...['undefined 1', 'Loyer 1', 'Loyer 1', 'Loyer 2', 'Loyer 2', 'Signatures 2'],
+    ...['undefined 1', 'Loyer 1', 'Loyer 2', 'Loyer 2', 'Loyer 2', 'Signatures 2'],
   ]);
   const [, first, second] = passages.map(({ content }) => content);
   expect(first).toMatch(/payer\.$/);

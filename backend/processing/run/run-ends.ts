@@ -5,7 +5,7 @@ import { find_process, ORCHESTRATOR } from '../run-plan.ts';
 import type { RunPlan } from '../runs.ts';
 import { change_document } from './document-values.ts';
 import type { RunDocument } from './process.ts';
-import { NO_MODEL } from './step-journal.ts';
+import { LESSER_ISSUES } from './step-journal.ts';
 
 export type BegunRun = {
   plan: RunPlan;
@@ -61,7 +61,7 @@ export async function finish_run(tx: FirmTransaction, run_id: string, vector_spa
     [run_id, find_process(ORCHESTRATOR)?.enfants],
   );
   // What did not run for want of a model has left the document as it was.
-  const is_whole = (status === 'success' || reason_code === NO_MODEL) && !is_partial;
+  const is_whole = (status === 'success' || LESSER_ISSUES.includes(reason_code ?? '')) && !is_partial;
   await change_document(tx, row_id, ({ metadata }) => ({
     status: is_whole ? 'processed' : 'degraded',
     processed_at: finished_at,

@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { find_process } from '../run-plan.ts';
-import { PARTIAL_TEXT, SCAN_TOO_LONG } from '../runs.ts';
-import type { Outcome, Verdict } from './process.ts';
+import { DUPLICATE_TO_CONFIRM, PARTIAL_TEXT, SCAN_TOO_LONG } from '../runs.ts';
+import type { Outcome } from './process.ts';
 
 /** One process in one run. It has no outcome while it runs. */
 export type Step = { id: string; process_code: string; started_at: string; finished_at?: string; outcome?: Outcome };
@@ -22,8 +22,10 @@ const MODEL_FAILURES = ['PROVIDER_ERROR', 'PROVIDER_QUOTA_EXHAUSTED', 'THEMES_RE
 export const is_done = ({ outcome, process_code }: Step) =>
   outcome !== undefined && !KEPT_IN_MEMORY.includes(process_code);
 export const failure_of = ({ outcome }: Step) => MODEL_FAILURES.find((reason) => reason === outcome?.reason_code);
-const is_partial_text = ({ reason_code }: Pick<Verdict, 'reason_code'>) =>
-  reason_code === PARTIAL_TEXT || reason_code === SCAN_TOO_LONG;
+/** So do these, unless a model has failed as well. */
+const TEXT_ISSUES = [PARTIAL_TEXT, SCAN_TOO_LONG, DUPLICATE_TO_CONFIRM];
+/** A run that is `degraded` for one of these has done all that it could. Any other reason comes before them. */
+export const LESSER_ISSUES = [NO_MODEL, DUPLICATE_TO_CONFIRM];
 
 /** Saves the results of these steps, each under its own run id, then their run rows and the progress of the run. */
 export async function save_steps(tx: FirmTransaction, run_id: string, steps: readonly Step[]): Promise<void> {
@@ -34,13 +36,15 @@ export async function save_steps(tx: FirmTransaction, run_id: string, steps: rea
     rows.push({ ...step, status, reason_code, metrics, version: find_process(step.process_code)?.current_version });
   }
   const done = steps.filter(is_done);
+  const reasons = rows.map(({ reason_code }) => reason_code);
   const failures = steps.map(failure_of);
   const degrades_run =
-    MODEL_FAILURES.find((reason) => failures.includes(reason)) ?? rows.find(is_partial_text)?.reason_code;
+    MODEL_FAILURES.find((reason) => failures.includes(reason)) ??
+    TEXT_ISSUES.find((reason) => reasons.includes(reason));
   await tx.run(
     `with run as (
        update process_runs set plan = jsonb_set(plan, '{fait}', (plan -> 'fait') || $3::jsonb),
-         reason_code = coalesce(nullif(reason_code, '${NO_MODEL}'), $4, reason_code)
+         reason_code = case when reason_code = any ($5) then coalesce($4, reason_code) else coalesce(reason_code, $4) end
        where id = $1 returning *
      )
      insert into process_runs (id, company_id, parent_run_id, process_code, process_version, status, reason_code, metrics,
@@ -51,6 +55,6 @@ export async function save_steps(tx: FirmTransaction, run_id: string, steps: rea
        metrics jsonb, started_at timestamptz, finished_at timestamptz)
      on conflict (id) do update set status = excluded.status, reason_code = excluded.reason_code,
        metrics = excluded.metrics, finished_at = excluded.finished_at`,
-    [run_id, rows, done.map(({ process_code }) => process_code), degrades_run],
+    [run_id, rows, done.map(({ process_code }) => process_code), degrades_run, LESSER_ISSUES],
   );
 }

@@ -137,6 +137,7 @@ test('scanned and damaged pages are named, blank and illustrated ones are not', 
   file.fill(0xff, first, first + 2).fill(0xff, second_end - 4, second_end);
   expect((await read_pdf(file)).unread_pages).toEqual([1, 2, 6, 7]);
   await expect(read_pdf(make_pdf([stamped]))).rejects.toThrow('scanned');
+  await expect(read_pdf(make_pdf([{ texts: [] }]), new Map())).rejects.toThrow('empty');
 });
 
 test('running heads of recognised pages are removed, though each page lies elsewhere on the scanner', async () => {

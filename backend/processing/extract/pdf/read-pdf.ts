@@ -25,6 +25,8 @@ export async function read_pdf(bytes: Uint8Array, recognised?: RecognisedPages):
   const has_text = pages.flat().some((line) => is_text(line) && /[\p{L}\p{N}]/u.test(line.text));
   if (!recognised || scanned_pages.length === 0) {
     if (!has_text && is_damaged) throw new Unreadable('damaged');
+    const is_scan = unread_pages.length > 0 || (recognised?.size ?? 0) > 0;
+    if (!has_text && !is_scan) throw new Unreadable('empty');
     if (!has_text || (unread_pages.length === pages.length && !is_damaged)) throw new Unreadable('scanned');
   }
   // On the first page a running head is also the letterhead, which names the author or the case.

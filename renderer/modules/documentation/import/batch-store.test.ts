@@ -104,7 +104,7 @@ test('a file without any text and one that is too large are stored under their o
   // Node cannot read a binary file as the page does, so the blank page takes the place of a text when it is sent.
   const blank = { title: 'scan1', ...as_file(make_pdf([{ texts: [] }])) };
   await store.lancer([row('scan1.txt'), row('scan2.txt', 'x'.repeat(5_000_000))], {}, () => write_ingest_entry(blank));
-  await expect.poll(() => uploads('scan'), REPORTED).toEqual(['scan1 FICHIER_IMAGES', 'scan2.txt ENVOI_REFUSE_TAILLE']);
+  await expect.poll(() => uploads('scan'), REPORTED).toEqual(['scan1 FICHIER_VIDE', 'scan2.txt ENVOI_REFUSE_TAILLE']);
 });
 
 test('a reservation whose responses are lost sends nothing, and its retry reuses the reserved row', async () => {

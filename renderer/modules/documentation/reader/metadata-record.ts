@@ -4,7 +4,7 @@ import { type DocumentClassification, read_document_meta } from '#renderer/app/c
 import { read_document_chunks } from '#renderer/app/clients/documents-read.ts';
 import { format_number } from '#renderer/core/views/model/locale-formats.ts';
 import type { Row } from '#renderer/core/views/model/types.ts';
-import { is_record, own_entry } from '#renderer/core/views/model/unknown-values.ts';
+import { own_entry } from '#renderer/core/views/model/unknown-values.ts';
 import { translate } from '#renderer/i18n/translate.ts';
 import { metadata_value } from '../data/document-metadata.ts';
 import { record_batch_label, record_matters } from '../data/document-rows.ts';
@@ -43,17 +43,6 @@ export function file_size_label(bytes: number, format = format_number): string {
   if (bytes < 1e6) return translate('documentation.document_meta_panel.size_kilobytes', scaled(1e3));
   if (bytes < 1e9) return translate('documentation.document_meta_panel.size_megabytes', scaled(1e6));
   return translate('documentation.document_meta_panel.size_gigabytes', scaled(1e9));
-}
-
-/** For a file with scanned pages, how its text was obtained. The confidence is in percent. */
-export function scan_label({ metadata }: DocumentMeta): string | null {
-  const scan = metadata_value(metadata, 'scan');
-  if (!is_record(scan)) return null;
-  const { pages, confidence } = scan;
-  if (typeof pages !== 'number' || typeof confidence !== 'number') {
-    return translate('documentation.document_meta_panel.source_pdf_scanned_pending');
-  }
-  return translate('documentation.document_meta_panel.source_pdf_scanned_ocr_pages_confidence', { pages, confidence });
 }
 
 const FILE_KINDS = {

@@ -21,7 +21,6 @@ import {
   file_kind_label,
   file_size_label,
   has_undetermined_structure,
-  scan_label,
 } from './metadata-record.ts';
 
 type RecordProps = { record: DocumentMeta };
@@ -66,7 +65,6 @@ export function FileRows({ record }: RecordProps) {
   const query = useQuery(native_file_query(useQueryKeys(), record.id));
   const file = query.data;
   const locator = value_text(record.locator);
-  const scan = scan_label(record);
   return (
     <dl className={SHEET_GRID_CLASSES}>
       <MetaRow label={t('documentation.document_meta_panel.source_file')} icone={Icon.FileText}>
@@ -80,11 +78,6 @@ export function FileRows({ record }: RecordProps) {
         )}
         {file === undefined && <Unread query={query} />}
       </MetaRow>
-      {file && scan && (
-        <MetaRow label={t('documentation.document_meta_panel.source_nature')} icone={Icon.FileText}>
-          {scan}
-        </MetaRow>
-      )}
       {file && (
         <>
           <MetaRow label={t('documentation.document_meta_panel.size')} icone={field_type_icon('number')}>
