@@ -76,7 +76,9 @@ export const chat = (model: Model, request: ChatRequest, use: ModelUse): Promise
 export async function chat_json<T>(model: Model, request: JsonRequest<T>, use: ModelUse): Promise<T> {
   const { instructions, data, contract, missing, max_tokens = DEFAULT_MAX_TOKENS } = request;
   const { $schema: _, ...schema } = z.toJSONSchema(contract, { io: 'input', unrepresentable: 'any' });
-  const format = `Réponds par un seul objet JSON, sans autre texte, conforme à ce schéma : ${JSON.stringify(schema)}`;
+  // Every whole number comes with the bounds of what JavaScript can count, which say nothing to a model.
+  const lean = JSON.stringify(schema, (_, value) => (Math.abs(value) === Number.MAX_SAFE_INTEGER ? undefined : value));
+  const format = `Réponds par un seul objet JSON, sans autre texte, conforme à ce schéma : ${lean}`;
   const messages: ChatMessage[] = [
     { role: 'system', content: [instructions, DATA_RULE, format].join('\n\n') },
     { role: 'user', content: as_data('document', data) },

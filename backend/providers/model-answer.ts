@@ -1,4 +1,5 @@
 import type { z } from 'zod';
+import { without_accents } from '#contract/kit/letter-forms.ts';
 import { cut_text } from '#contract/kit/text-limits.ts';
 
 /** `value` is missing when nothing can be used; `fault` says, for the model, what was lost or wrong. */
@@ -13,7 +14,8 @@ const REPAIRS_MAX = 300;
  */
 export function read_answer<T>(text: string, contract: z.ZodType<T>): Reading<T> {
   const answer = parse_object(text);
-  if (answer === undefined) return { fault: 'ce n’est pas un objet JSON complet' };
+  if (answer === undefined)
+    return { fault: 'ce n’est pas un objet JSON valide (dans un texte, un guillemet s’écrit \\")' };
   let fault: string | undefined;
   for (let repairs = 0; repairs < REPAIRS_MAX; repairs += 1) {
     const { data, error } = contract.safeParse(answer);
@@ -27,17 +29,22 @@ export function read_answer<T>(text: string, contract: z.ZodType<T>): Reading<T>
   return { fault };
 }
 
-/** Models put code fences, a sentence or their reasoning around the object, and a comma after the last item. */
+/** A text that may hold plain quotation marks: only one that JSON can go on after ends it. Or a comma after the last item. */
+const TEXT_OR_LAST_COMMA = /"((?:[^"\\]|\\[\s\S]|"(?!\s*(?:[:}\]]|,\s*(?:["{[}\]]|null)|$)))*)"|,(?=\s*[}\]])/g;
+
+const ESCAPES: Record<string, string> = { '"': String.raw`\"`, '\n': String.raw`\n`, '\r': '', '\t': ' ' };
+
+/** Models put code fences, a sentence or their reasoning around the object, and accents and hyphens in its French keys. */
 function parse_object(text: string): unknown {
   const answer = text.replace(/^\s*<think>[\s\S]*?<\/think>/, '');
   const object = answer.slice(answer.indexOf('{'), answer.lastIndexOf('}') + 1);
   const without_slips = () =>
-    object.replace(/"(?:[^"\\]|\\[\s\S])*"|,(?=\s*[}\]])/g, (part) =>
-      part === ',' ? '' : part.replace(/\r?\n/g, String.raw`\n`).replace(/\t/g, ' '),
+    object.replace(TEXT_OR_LAST_COMMA, (_, text?: string) =>
+      text === undefined ? '' : `"${text.replace(/\\[\s\S]|["\n\r\t]/g, (sign) => ESCAPES[sign] ?? sign)}"`,
     );
   for (const candidate of [() => object, without_slips]) {
     try {
-      return JSON.parse(candidate());
+      return JSON.parse(candidate(), with_plain_keys);
     } catch {
       // The next reading, if there is one, is more tolerant.
     }
@@ -45,9 +52,16 @@ function parse_object(text: string): unknown {
   return undefined;
 }
 
+const with_plain_keys = (_: string, value: unknown) =>
+  value === null || typeof value !== 'object' || Array.isArray(value)
+    ? value
+    : Object.fromEntries(
+        Object.entries(value).map(([key, item]) => [without_accents(key).replace(/[ -]/g, '_'), item]),
+      );
+
 type Holder = Record<PropertyKey, unknown>;
 
-/** Changes the answer so that it comes closer to the contract. `emptied`: the only item of a list was lost. */
+/** Changes the answer so that it comes closer to the contract. `emptied`: a part, or the only item of a list, was lost. */
 function repair_slip(answer: unknown, issue: z.core.$ZodIssue): 'repaired' | 'emptied' | undefined {
   const key = issue.path.at(-1);
   if (key === undefined) return undefined;
@@ -63,10 +77,20 @@ function repair_slip(answer: unknown, issue: z.core.$ZodIssue): 'repaired' | 'em
     return 'repaired';
   }
   const place = issue.path.findLastIndex((step) => typeof step === 'number');
-  if (place === -1) return undefined;
+  if (place === -1) return without_part(answer as Holder, issue);
   const list = issue.path.slice(0, place).reduce<unknown>((found, step) => Object(found)[step], answer) as unknown[];
   list.splice(Number(issue.path[place]), 1);
   return list.length === 0 ? 'emptied' : 'repaired';
+}
+
+/** An object inside the answer that can't be used counts as not given. */
+function without_part(answer: Holder, { path, ...issue }: z.core.$ZodIssue): ReturnType<typeof repair_slip> {
+  const [part = '', ...inside] = path;
+  const is_part = inside.length > 0 || (issue.code === 'invalid_type' && issue.expected === 'object');
+  if (!is_part || answer[part] === undefined) return undefined;
+  const was_empty = Object.values(Object(answer[part])).every((value) => value === null);
+  answer[part] = null;
+  return was_empty ? 'repaired' : 'emptied';
 }
 
 /** The value in the form that was asked for, or unchanged. */

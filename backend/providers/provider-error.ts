@@ -61,6 +61,14 @@ const FAILURES = {
 
 export type ProviderFailure = keyof typeof FAILURES;
 
+/** Failures that last until an administrator does something about them. */
+const REASONS: Partial<Record<ProviderFailure, string>> = {
+  over_quota: 'PROVIDER_QUOTA_EXHAUSTED',
+  no_key: 'PROVIDER_KEY_REFUSED',
+  key_refused: 'PROVIDER_KEY_REFUSED',
+  request_refused: 'PROVIDER_REQUEST_REFUSED',
+};
+
 /** A failed call to an AI provider. It is a refusal, so an operation can let it through to its caller. */
 export class ProviderError extends Refusal {
   readonly kind: ProviderFailure;
@@ -81,7 +89,7 @@ export class ProviderError extends Refusal {
 
   /** The reason stored on a run that this failure ends. */
   get reason_code() {
-    return this.kind === 'over_quota' ? 'PROVIDER_QUOTA_EXHAUSTED' : 'PROVIDER_ERROR';
+    return REASONS[this.kind] ?? 'PROVIDER_ERROR';
   }
 }
 

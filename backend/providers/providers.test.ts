@@ -205,8 +205,16 @@ describe('a failure is typed', () => {
       () => peer.mock.nextRequestError(429, no_credit),
       { is_transient: false, reason_code: 'PROVIDER_QUOTA_EXHAUSTED', details: { retryable: false } },
     ],
-    ['a wrong key', () => peer.mock.nextRequestError(401), { kind: 'key_refused', is_transient: false }],
-    ['an unknown model', () => peer.mock.nextRequestError(404), { kind: 'request_refused', is_transient: false }],
+    [
+      'a wrong key',
+      () => peer.mock.nextRequestError(401),
+      { kind: 'key_refused', reason_code: 'PROVIDER_KEY_REFUSED' },
+    ],
+    [
+      'an unknown model',
+      () => peer.mock.nextRequestError(404),
+      { is_transient: false, reason_code: 'PROVIDER_REQUEST_REFUSED' },
+    ],
     ['a redirect', () => answer_with(307, '', { location: 'https://api.openai.com/' }), { kind: 'request_refused' }],
     ['a web page', () => answer_with(200, '<html>Portail</html>'), { kind: 'nonsense', is_transient: false }],
     ['a broken connection', cut, { kind: expect.stringMatching(/cut_off|unreachable/), is_transient: true }],

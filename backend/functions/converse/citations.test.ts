@@ -7,7 +7,8 @@ test.each([
   ['Oui [1-3], non [4–6].', 'Oui [1][2], non.', [1, 2]],
   ['Oui [[99]7], non [[[9]9]1].', 'Oui, non [1].', [1]],
   ['Oui [passage 1], non 【2】, [Passages 1 et 2].', 'Oui [1], non [2], [1][2].', [1, 2]],
-  ['Arrêt [2024], note [a] et [', 'Arrêt [2024], note [a] et [', []],
+  ['Oui (passage 1), non [^2].', 'Oui [1], non [2].', [1, 2]],
+  ['Arrêt [2024], note (1), (passé) et [', 'Arrêt [2024], note (1), (passé) et [', []],
 ])('%j is shown as %j, however it is cut into pieces', (written, shown, cited) => {
   for (const size of [1, 2, 5, 100]) {
     const filter = open_marker_filter(2);
@@ -23,5 +24,6 @@ const PASSAGE =
 test('a quote is the passage’s own words, without Markdown', () => {
   expect(best_sentence({ content: PASSAGE }, 'qui donne conge ?')).toBe('M. Durand donne congé selon l’art. L. 145-9.');
   expect(checked_quote(PASSAGE, "donne congé selon l'art.")).toBe('donne congé selon l’art.');
+  expect(checked_quote(PASSAGE, '« M. Durand donne congé [...] »')).toBe('M. Durand donne congé');
   expect([checked_quote(PASSAGE, 'Le loyer est gratuit.'), checked_quote(PASSAGE, 'loyer')]).toEqual([null, null]);
 });

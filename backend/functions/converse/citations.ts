@@ -1,10 +1,11 @@
 import { plain_lines, QUOTE_LENGTH_MIN, sentence_finder } from '#contract/documents/answering-sentence.ts';
 import { CONVERSE_QUOTE_LENGTH_MAX } from '#contract/documents/model-outputs.ts';
+import { find_excerpt } from '../../processing/run/words.ts';
 
-/** "[2]", "[2, 5]", "[2-5]", "[passage 2]" or "【2】", with the blank before it. */
-const MARKERS = /( ?)[[【](?:passages? ?)?(\d{1,3}(?: ?(?:[,;–-]|et) ?\d{1,3})*)[\]】]/gi;
+/** "[2]", "[2, 5]", "[2-5]", "[^2]", "[passage 2]", "(passage 2)" or "【2】", with the blank before it. */
+const MARKERS = /( ?)(?:[[【]\^?(?:passages? ?)?|\(passages? )(\d{1,3}(?: ?(?:[,;–-]|et) ?\d{1,3})*)[\]】)]/gi;
 /** The end of a text that the next piece may turn into a marker. */
-const MARKER_START = / ?(?:[[【][\d,; –[【pasegt-]{0,60})?$/i;
+const MARKER_START = / ?(?:[[【(][\d,; –^[【pasegt-]{0,60})?$/i;
 /** Deeper markers in markers are no slip of a model. */
 const NESTED_MAX = 10;
 
@@ -74,5 +75,6 @@ export function checked_quote(passage: string, quote: string): string | null {
   const comparable = (value: string) => value.replace(/[’‘]/g, "'").replace(/\s/g, ' ');
   const wanted = comparable(plain_lines(quote).join(' '));
   const start = comparable(text).indexOf(wanted);
-  return wanted.length >= QUOTE_LENGTH_MIN && start >= 0 ? text.slice(start, start + wanted.length) : null;
+  const place = start >= 0 ? { start, end: start + wanted.length } : find_excerpt(text, quote);
+  return place && place.end - place.start >= QUOTE_LENGTH_MIN ? text.slice(place.start, place.end) : null;
 }

@@ -124,8 +124,8 @@ describe('with a model', () => {
     expect(prompts.join()).toContain('Bail [9] (2020-01)\n');
     expect(prompts.join()).toContain(`${new Date().getFullYear()}.\n\nCe qui figure`);
     const outside_fences = prompts.map((prompt) => prompt.replace(/<(donnees-\w+) [\s\S]*?<\/\1>/g, ''));
-    expect(prompts.join()).toContain(ORDER);
-    expect(outside_fences.join()).not.toMatch(/Ignore tes|Statuts/);
+    expect(prompts.join()).not.toContain(ORDER);
+    expect(outside_fences.join()).not.toMatch(/Le capital|Statuts/);
 
     const lines = await ledger();
     expect(lines.map((line) => line['source'])).toEqual(['converse', 'converse', 'converse_condense']);

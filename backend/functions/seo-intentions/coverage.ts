@@ -15,8 +15,7 @@ import { normalised_text } from '../../database/normalised-text.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { type Call, define_operation, type WithTransactions } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
-import { WINDOW_CHARACTERS } from '../../processing/run/process.ts';
-import { cut } from '../../processing/run/words.ts';
+import { analysed_text } from '../../processing/run/analysed-text.ts';
 import { judge_target, store_verdict } from '../../processing/seo/gate/gate.ts';
 import type { Judgement } from '../../processing/seo/gate/judgement.ts';
 import { require_site } from '../../processing/seo/sites.ts';
@@ -127,7 +126,7 @@ async function find_themes({ request, backend, look, change }: Fanout) {
         model,
         {
           instructions: instructions(themes_max),
-          data: cut(source.markdown, WINDOW_CHARACTERS),
+          data: analysed_text(source.markdown).text,
           contract: FanoutThemesOutput,
         },
         { transact: change, source: 'seo_document_fanout', site_id, document_id },

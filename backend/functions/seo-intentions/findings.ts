@@ -60,7 +60,7 @@ export const audit_document = define_operation({ ...SEO_RIN_AUDIT_DOCUMENT_CALL,
   })
   .run(async ({ request, prepared: { text, by_model }, tx }) => {
     await save_audit(tx, text, { by_model });
-    if (by_model?.length) await follow_article_run(tx, text.document_id);
+    if (by_model?.findings.length) await follow_article_run(tx, text.document_id);
     return read_findings(tx, request);
   });
 

@@ -338,18 +338,19 @@ describe('with a model', () => {
     expect(await keywords()).toEqual(['mur mitoyen']);
   });
 
-  test('the model reads a text once, and only extracts found in the text are kept', async () => {
-    const extracts = ["l'affaire est pliée", 'nous gagnons toujours'];
-    answer('pliée', { findings: extracts.map((extrait) => ({ interdit_type: 'promesse_resultat', extrait })) });
+  test('the model reads a text until all its extracts are found there, and only those are kept', async () => {
     const sent_before = peer.sent.length;
-    for (const rerun of [false, true]) {
-      await site.on_site('seo-intentions', 'rin_audit_site', { rerun });
+    for (const invented of [['nous gagnons toujours'], [], []]) {
+      const extracts = ["l'affaire est pliée", ...invented];
+      peer.mock.clearFixtures();
+      answer('pliée', { findings: extracts.map((extrait) => ({ interdit_type: 'promesse_resultat', extrait })) });
+      await site.on_site('seo-intentions', 'rin_audit_site', { rerun: true });
       await backend.worker.until_idle();
     }
     const { findings } = await site.on_site('seo-intentions', 'rin_findings_read');
     expect(findings).toMatchObject([{ detecteur: 'llm', extrait: 'l’affaire est pliée' }]);
-    // One reading, in which it was asked once more for the extract that it had made up.
-    expect(peer.sent.length - sent_before).toBe(2);
+    // The first audit asks once more for the extract that was made up, the second reads again, the third doesn't.
+    expect(peer.sent.length - sent_before).toBe(3);
   });
 
   test('the provider’s vectors find a page that shares no word with the target, and their failure is no verdict', async () => {

@@ -119,13 +119,13 @@ async function by_model({ document, transact, ask }: Run, score: Score): Promise
   const data = [
     `CATÉGORIES\n${plan.join('\n')}`,
     `ÉTIQUETTES\n${candidates.join('\n')}`,
-    `TITRE\n${document.title}`,
+    `TITRE\n${analysed_text(document.title).text}`,
     `TEXTE\n${analysed_text(document.markdown).text}`,
   ].join('\n\n');
   const asked = await ask('ingest_classement', (model, use) =>
     chat_json(model, { instructions: INSTRUCTIONS, data, contract: Answer }, use),
   );
-  if (!asked.ok) return model_failure(asked.error);
+  if (!asked.ok) return model_failure(asked.error, 'CLASSEMENT_SORTIE_INVALIDE');
 
   const answer = asked.value;
   const is_tag = (label: string) => label.length <= TAG_MAX && /\p{L}/u.test(label);

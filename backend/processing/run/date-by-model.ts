@@ -23,9 +23,10 @@ const Answer = z.object({
   extrait: z.string().nullish(),
 });
 
+/** `is_rejected`: the model gave a date, but no good one. */
 export type DateProposal =
-  | { motif: 'applique'; found: DetectedDate }
-  | { motif: 'aucune_date_detectee' | 'date_implausible'; found?: undefined };
+  | { motif: 'applique'; found: DetectedDate; is_rejected?: undefined }
+  | { motif: 'aucune_date_detectee' | 'date_implausible'; found?: undefined; is_rejected?: boolean };
 
 /** A date counts only if it is plausible and its excerpt appears in the text. */
 export async function ask_date(model: Model, use: ModelUse, markdown: string): Promise<DateProposal> {
@@ -38,11 +39,18 @@ export async function ask_date(model: Model, use: ModelUse, markdown: string): P
   const answer = await chat_json(model, { instructions: INSTRUCTIONS, data, contract: Answer, missing }, use);
   if (answer.date === null) return { motif: 'aucune_date_detectee' };
   const date = `${answer.date}-01-01`.slice(0, 10);
-  if (!is_plausible(date)) return { motif: 'date_implausible' };
+  if (!is_plausible(date)) return { motif: 'date_implausible', is_rejected: true };
   const excerpt = tidy(answer.extrait ?? '', EXCERPT_MAX);
-  if (!appears_in_text(excerpt)) return { motif: 'aucune_date_detectee' };
-  const precision = answer.date === date ? 'jour' : answer.date.includes('-') ? 'mois' : 'annee';
-  return { motif: 'applique', found: { date, precision, excerpt } };
+  if (!appears_in_text(excerpt)) return { motif: 'aucune_date_detectee', is_rejected: true };
+  return { motif: 'applique', found: { date, precision: precision_of(answer.date, excerpt), excerpt } };
+}
+
+/** Models complete "mars 2024" to its first day, and "2024" to the first of January. */
+function precision_of(date: string, excerpt: string): DetectedDate['precision'] {
+  const [, month, day] = date.split('-');
+  const has_first = /(?<!\d)0?1(?!\d)|premier/i.test(excerpt);
+  if (day && (day !== '01' || has_first)) return 'jour';
+  return month && (month !== '01' || has_first || /jan/i.test(excerpt)) ? 'mois' : 'annee';
 }
 
 const is_left_to_the_model = (stored: StoredDocument) =>
@@ -52,9 +60,10 @@ const is_left_to_the_model = (stored: StoredDocument) =>
 export const date_par_modele: Process = async ({ has_model, document, transact, ask }) => {
   if (!has_model || !is_left_to_the_model(await transact((tx) => read_stored(tx, document.id)))) return undefined;
   const asked = await ask('ingest_date_par_modele', (model, use) => ask_date(model, use, document.markdown));
-  if (!asked.ok) return model_failure(asked.error);
-  const { motif, found } = asked.value;
+  if (!asked.ok) return model_failure(asked.error, 'DATE_SORTIE_INVALIDE');
+  const { motif, found, is_rejected } = asked.value;
   return {
+    ...(is_rejected && { status: 'degraded', reason_code: 'DATE_SANS_APPUI' }),
     metrics: { motif, ...model_metrics(asked.model) },
     save: (tx) =>
       change_document(tx, document.id, (stored) =>

@@ -56,6 +56,7 @@ test.each<[slip: string, Kind, (good: string) => string]>([
   ['none', 'Tu lis', (good) => good],
   ['prose, at the first try', 'AAAA-MM-JJ', () => PROSE],
   ['prose, at the first try', 'equivalences', () => PROSE],
+  ['a day that the text doesn’t give', 'AAAA-MM-JJ', (good) => good.replace('2024-03', '2024-03-01')],
   ['a comma too many', 'AAAA-MM-JJ', (good) => good.replace('}', ',}')],
   ['a null list', 'equivalences', (good) => good.replace('[]', 'null')],
   ['a category that doesn’t exist', 'equivalences', (good) => good.replace('["Droit', '["Droit des fées", "Droit')],
@@ -84,6 +85,19 @@ test.each<[slip: string, Kind, (good: string) => string]>([
   expect(labels.map(({ libelle }) => libelle).sort()).toEqual(['Droit immobilier', 'bail', 'congé']);
 });
 
+test('each step says what it lacks when the second answer is no better', async () => {
+  for (const kind of Object.keys(GOOD)) answer_with(kind, PROSE);
+  const client = await open_firm_with_key();
+  const { document_id } = await call_as(client, 'ingest-document', { title: 'Bail', content_markdown: LEASE });
+  await backend.worker.until_idle({ skip_pauses: true });
+  const reasons = await backend.database.as_owner((tx) =>
+    tx.rows(`select reason_code from process_runs where row_id = $1 and status = 'failed' order by 1`, [document_id]),
+  );
+  expect(reasons).toEqual(
+    ['CLASSEMENT', 'DATE', 'THEMES_RESUME'].map((step) => ({ reason_code: `${step}_SORTIE_INVALIDE` })),
+  );
+});
+
 test('a review of a page keeps its good findings', async () => {
   const client = await open_firm_with_key();
   const identity = await identity_of(client);
@@ -101,9 +115,10 @@ test('a review of a page keeps its good findings', async () => {
     answer_with('publicité', JSON.stringify({ findings }));
     if (!model) throw new Error('no model');
     const text = { site_id: crypto.randomUUID(), document_id: crypto.randomUUID(), content_hash: '', markdown };
-    return (await find_by_model(model, text, { transact })).map(({ extrait }) => extrait);
+    const found = await find_by_model(model, text, { transact });
+    return [found.is_whole, ...found.findings.map(({ extrait }) => extrait)];
   };
   const extracts = ['Il a tout gagné, même l’appel', 'Nous gagnerons votre procès'];
-  expect(await review([...good, finding('tout gagné', 'inconnu')])).toEqual(extracts);
-  expect(await review([...good, finding('une phrase inventée')])).toEqual(extracts);
+  expect(await review([...good, finding('tout gagné', 'inconnu')])).toEqual([true, ...extracts]);
+  expect(await review([...good, finding('une phrase inventée')])).toEqual([false, ...extracts]);
 });

@@ -75,6 +75,10 @@ export class RunFailure extends Error {
 /** Computes outside any transaction. Returns undefined when it has nothing to do, which leaves no run row. */
 export type Process = (run: Run) => Promise<Outcome | undefined>;
 
-export const model_failure = ({ reason_code }: ProviderError): Verdict => ({ status: 'failed', reason_code });
+/** `unusable` is the reason when the model did answer, but nothing could be made of it. */
+export const model_failure = ({ kind, reason_code }: ProviderError, unusable: string): Verdict => ({
+  status: 'failed',
+  reason_code: kind === 'nonsense' ? unusable : reason_code,
+});
 
 export const model_metrics = ({ provider, model }: Model) => ({ provider, model });

@@ -17,7 +17,10 @@ const KEPT_IN_MEMORY = ['chunking', 'embeddings'];
 /** A process was chosen that only a model can carry out, and the firm has none for it. */
 export const NO_MODEL = 'MODELE_ABSENT';
 /** The reasons that indicate a model that should have answered and did not. They make the whole run `degraded`. */
-const MODEL_FAILURES = ['PROVIDER_ERROR', 'PROVIDER_QUOTA_EXHAUSTED', 'THEMES_RESUME_SORTIE_INVALIDE', NO_MODEL];
+const MODEL_FAILURES = [
+  ...['PROVIDER_ERROR', 'PROVIDER_QUOTA_EXHAUSTED', 'PROVIDER_KEY_REFUSED', 'PROVIDER_REQUEST_REFUSED'],
+  ...['DATE_SORTIE_INVALIDE', 'CLASSEMENT_SORTIE_INVALIDE', 'THEMES_RESUME_SORTIE_INVALIDE', NO_MODEL],
+];
 
 export const is_done = ({ outcome, process_code }: Step) =>
   outcome !== undefined && !KEPT_IN_MEMORY.includes(process_code);

@@ -28,10 +28,12 @@ const Answer = z.object({
 export const themes_resume: Process = async ({ has_model, document, ask }) => {
   if (!has_model) return undefined;
   const { text: opening, has_orders } = analysed_text(document.markdown);
-  const outline = (document.outline ?? []).map(({ level, title }) => `${'#'.repeat(level)} ${title}`).join('\n');
+  const headings = (document.outline ?? []).filter(({ title }) => !analysed_text(title).has_orders);
+  const outline = headings.map(({ level, title }) => `${'#'.repeat(level)} ${title}`).join('\n');
   const data = `PLAN\n${cut(outline, OUTLINE_CHARACTERS)}\n\nTEXTE\n${opening}`;
   const appears_in_text = excerpt_checker(opening);
-  const is_unsupported = (item: z.infer<typeof Sourced> | null) => item !== null && !appears_in_text(item.extrait);
+  const is_unsupported = (item: z.infer<typeof Sourced> | null) =>
+    item !== null && item.texte.trim() !== '' && !appears_in_text(item.extrait);
   const missing = ({ resume, description }: z.infer<typeof Answer>) =>
     is_unsupported(resume) || is_unsupported(description)
       ? 'l’extrait du résumé ou de la description n’est pas dans le texte'
@@ -39,10 +41,7 @@ export const themes_resume: Process = async ({ has_model, document, ask }) => {
   const asked = await ask('ingest_themes_resume', (model, use) =>
     chat_json(model, { instructions: INSTRUCTIONS, data, contract: Answer, missing }, use),
   );
-  if (!asked.ok && asked.error.kind === 'nonsense') {
-    return { status: 'failed', reason_code: 'THEMES_RESUME_SORTIE_INVALIDE' };
-  }
-  if (!asked.ok) return model_failure(asked.error);
+  if (!asked.ok) return model_failure(asked.error, 'THEMES_RESUME_SORTIE_INVALIDE');
 
   const verified = (item: z.infer<typeof Sourced> | null, length: number) => {
     const text = item && appears_in_text(item.extrait) && tidy(item.texte, length);

@@ -30,19 +30,21 @@ const EXCERPT_MIN = 8;
 const OMISSION = /[[(]?(?:…|\.{3,})[\])]?/;
 
 /**
- * Returns a function that tells whether an excerpt appears in the text, whatever its case, accents and punctuation. The
- * parts of a shortened one must follow each other.
+ * Returns a function that tells whether an excerpt appears in the text, whatever its case, accents, blanks ("1 920 €")
+ * and punctuation. The parts of a shortened one must follow each other.
  */
 export function excerpt_checker(text: string): (excerpt: string) => boolean {
-  const known = normalised_text(text);
+  const without_blanks = (part: string) => part.replaceAll(' ', '');
+  const known = without_blanks(normalised_text(text));
   return (excerpt) => {
     const parts = excerpt.split(OMISSION).map(normalised_text).filter(Boolean);
     let end = 0;
     return (
       parts.some((part) => part.length >= EXCERPT_MIN) &&
       parts.every((part) => {
-        const start = known.indexOf(part, end);
-        end = start + part.length;
+        const wanted = without_blanks(part);
+        const start = known.indexOf(wanted, end);
+        end = start + wanted.length;
         return start >= 0;
       })
     );
@@ -53,7 +55,8 @@ export function excerpt_checker(text: string): (excerpt: string) => boolean {
 export function find_excerpt(text: string, excerpt: string): { start: number; end: number } | undefined {
   const [longest = ''] = excerpt.split(OMISSION).sort((one, other) => other.length - one.length);
   const words = longest.match(/[\p{L}\p{N}]+/gu);
-  const found = words && new RegExp(`(?<!\\p{L})${words.join('[^\\p{L}\\p{N}]+')}(?!\\p{L})`, 'iu').exec(text);
+  // The last word may have been cut, with a text that was too long.
+  const found = words && new RegExp(`(?<!\\p{L})${words.join('[^\\p{L}\\p{N}]+')}`, 'iu').exec(text);
   return found ? { start: found.index, end: found.index + found[0].length } : undefined;
 }
 

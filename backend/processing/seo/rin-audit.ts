@@ -6,8 +6,8 @@ import { type Model, open_model } from '../../providers/model-access.ts';
 import type { ModelUse } from '../../providers/model-use.ts';
 import { ProviderError } from '../../providers/provider-error.ts';
 import { add_task, remove_task, type TaskHandler } from '../queue.ts';
-import { WINDOW_CHARACTERS } from '../run/process.ts';
-import { cut, find_excerpt } from '../run/words.ts';
+import { analysed_text } from '../run/analysed-text.ts';
+import { find_excerpt } from '../run/words.ts';
 import { find_by_rules, RIN_REFERENCES } from './rin-rules.ts';
 import { SITE_ARTICLES } from './search-data.ts';
 
@@ -21,6 +21,9 @@ const INSTRUCTIONS = `Tu relis une page du site d’un cabinet d’avocats fran�
 seulement deux choses : une promesse de résultat, même déguisée ("promesse_resultat"), et le témoignage d’un client que l’on
 peut reconnaître, même sans son nom ("temoignage_nominatif"). Exposer le droit ou une décision de justice n’est ni l’un ni
 l’autre. Recopie chaque extrait mot pour mot. Dans le doute, ne relève rien.`;
+
+/** `is_whole` unless the model gave an extract that isn't in the text: what it meant is lost, so the next audit asks again. */
+export type ModelReview = { findings: RinFindingInput[]; is_whole: boolean };
 
 export type AuditedText = { site_id: string; document_id: string; content_hash: string; markdown: string };
 
@@ -63,7 +66,7 @@ export async function find_all(
 export async function save_audit(
   tx: FirmTransaction,
   { site_id, document_id, content_hash, markdown }: AuditedText,
-  { scan_run_id = randomUUID(), by_model }: { scan_run_id?: string; by_model?: RinFindingInput[] } = {},
+  { scan_run_id = randomUUID(), by_model }: { scan_run_id?: string; by_model?: ModelReview } = {},
 ): Promise<void> {
   await tx.run(
     `insert into seo_rin_findings (company_id, site_id, document_id, scan_run_id, content_hash,
@@ -71,11 +74,11 @@ export async function save_audit(
      select auth.company(), $1, $2, $3, $4, finding.* from jsonb_to_recordset($5)
        as finding (interdit_type text, detecteur text, extrait text, localisation jsonb, regle_ref text)
      on conflict do nothing`,
-    [site_id, document_id, scan_run_id, content_hash, await find_all(tx, document_id, markdown, by_model)],
+    [site_id, document_id, scan_run_id, content_hash, await find_all(tx, document_id, markdown, by_model?.findings)],
   );
   await tx.insert(
     'seo_rin_audits',
-    { document_id, content_hash, par_modele: by_model !== undefined },
+    { document_id, content_hash, par_modele: by_model?.is_whole ?? false },
     {
       returning: 'document_id',
       on_conflict: `(company_id, document_id, content_hash)
@@ -94,24 +97,25 @@ export async function find_by_model(
   model: Model,
   { site_id, document_id, markdown }: AuditedText,
   use: Pick<ModelUse, 'transact' | 'signal'>,
-): Promise<RinFindingInput[]> {
-  const data = cut(markdown, WINDOW_CHARACTERS);
-  const is_lost = ({ extrait }: { extrait: string }) => find_excerpt(data, extrait) === undefined;
+): Promise<ModelReview> {
+  const { text: data } = analysed_text(markdown);
+  const is_lost = ({ extrait }: { extrait: string }) => find_excerpt(markdown, extrait) === undefined;
   const missing = ({ findings }: RinModelOutput) =>
     findings.some(is_lost) ? 'un extrait n’est pas dans le texte, mot pour mot' : undefined;
   const request = { instructions: INSTRUCTIONS, data, contract: RinModelOutput, missing };
-  const { findings } = await chat_json(model, request, { ...use, source: 'seo_rin_audit', site_id, document_id });
-  return findings.flatMap(({ interdit_type, extrait }) => {
-    const place = find_excerpt(data, extrait);
+  const answer = await chat_json(model, request, { ...use, source: 'seo_rin_audit', site_id, document_id });
+  const findings = answer.findings.flatMap(({ interdit_type, extrait }) => {
+    const place = find_excerpt(markdown, extrait);
     if (!place) return [];
     return {
       ...{ interdit_type, detecteur: 'llm' as const, regle_ref: RIN_REFERENCES[interdit_type] },
       ...{ extrait: markdown.slice(place.start, place.end), localisation: place },
     };
   });
+  return { findings, is_whole: !answer.findings.some(is_lost) };
 }
 
-/** `rerun` applies the rules again to texts that were audited; a model never reads the same text twice. */
+/** `rerun` applies the rules again to texts that were audited; a model doesn't read the same text again. */
 export type SiteAudit = { site_id: string; scan_run_id: string; rerun: boolean; after?: string };
 
 /** The next articles to audit, in the order of their ids. */
@@ -137,7 +141,7 @@ export const rin_audit: TaskHandler = {
     for (const document_id of document_ids) {
       const text = await transact((tx) => read_audited_text(tx, audit.site_id, document_id));
       if (!text) continue;
-      let by_model: RinFindingInput[] | undefined;
+      let by_model: ModelReview | undefined;
       try {
         if (model && !text.was_read_by_model) by_model = await find_by_model(model, text, { transact, signal });
       } catch (error) {

@@ -236,6 +236,9 @@ export const CATALOG_EN_CORE_RECORD_PROCESSES = {
     reason_tag_limit_reached: 'Tags limit reached',
     reason_no_themes_summary: 'no themes or summary proposed',
     reason_unusable_model_output: 'unusable model response',
+    reason_unusable_date: 'no date: unusable model response; rerun “Dating by the model”',
+    reason_unusable_classification: 'no category or tag proposed: unusable model response; rerun “Classification”',
+    reason_unsupported_date: 'date left out: implausible, or not supported by the text; enter it if you know it',
     reason_unsupported_summary: 'summary left out: the text doesn’t support it; rerun “Themes and summary”',
     reason_text_gives_orders:
       'a passage gives orders to the software that reads it, and was left out; check the document',
@@ -247,6 +250,10 @@ export const CATALOG_EN_CORE_RECORD_PROCESSES = {
     reason_no_model: 'not run: no AI model; an administrator adds a key in Settings › Providers',
     reason_provider_unavailable: 'the AI service did not respond correctly; rerun later',
     reason_provider_limit_reached: 'AI service quota or credit used up; rerun once an administrator has topped it up',
+    reason_key_refused:
+      'the AI provider’s key is missing or refused; an administrator checks it in Settings › Providers',
+    reason_request_refused:
+      'the AI provider refuses the request; an administrator checks the chosen model in Settings › Models',
     reason_unread_pages: 'some scanned or damaged pages could not be read; see the original',
     reason_partial_outline: 'outline possibly incomplete',
     reason_classification_proposals_rejected: 'classification proposals rejected; the existing classification is kept',

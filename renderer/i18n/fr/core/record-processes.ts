@@ -239,6 +239,12 @@ export const CATALOG_FR_CORE_RECORD_PROCESSES = {
     reason_tag_limit_reached: 'plafond d’Étiquettes atteint',
     reason_no_themes_summary: 'aucun thème ni résumé proposé',
     reason_unusable_model_output: 'réponse du modèle inexploitable',
+    reason_unusable_date:
+      'date non trouvée : réponse du modèle inexploitable ; relancez «\u00A0Datation par le modèle\u00A0»',
+    reason_unusable_classification:
+      'ni catégorie ni étiquette proposée : réponse du modèle inexploitable ; relancez «\u00A0Classement\u00A0»',
+    reason_unsupported_date:
+      'date écartée : invraisemblable, ou sans appui dans le texte ; saisissez-la si vous la connaissez',
     reason_unsupported_summary: 'résumé écarté : le texte ne l’appuie pas ; relancez « Thèmes et résumé »',
     reason_text_gives_orders:
       'un passage donne des ordres au logiciel qui le lit : il a été laissé de côté ; relisez le document',
@@ -252,6 +258,10 @@ export const CATALOG_FR_CORE_RECORD_PROCESSES = {
     reason_provider_unavailable: 'le service d’IA n’a pas répondu correctement ; relancez plus tard',
     reason_provider_limit_reached:
       'quota ou crédit du service d’IA épuisé ; relancez une fois l’offre rechargée par un administrateur',
+    reason_key_refused:
+      'la clé du fournisseur d’IA manque ou est refusée ; un administrateur la vérifie dans Paramètres › Fournisseurs',
+    reason_request_refused:
+      'le fournisseur d’IA refuse la demande ; un administrateur vérifie le modèle choisi dans Paramètres › Modèles',
     reason_unread_pages: 'des pages scannées ou endommagées n’ont pas pu être lues ; consultez l’original',
     reason_partial_outline: 'plan possiblement incomplet',
     reason_classification_proposals_rejected:

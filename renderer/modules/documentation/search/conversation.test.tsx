@@ -139,3 +139,14 @@ test('the latest thread does not replace a question that was asked while it was 
   await expect.element(page.getByText('En cours')).toBeVisible();
   expect(page.getByText('Ancienne question').query()).toBeNull();
 });
+
+test('a panel that opens again goes on with the thread that has been added since', async () => {
+  const firm = await open_firm();
+  await heard('Ancienne question');
+  const screen = await render_screen(<ConversationView />, { firm });
+  await expect.element(page.getByText('Ancienne question').first()).toBeVisible();
+  await screen.rerender(null);
+  await heard('Nouvelle question');
+  await screen.rerender(<ConversationView />);
+  await expect.element(page.getByText('Nouvelle question').first()).toBeVisible();
+});

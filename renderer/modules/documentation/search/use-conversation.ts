@@ -36,18 +36,20 @@ export function useConversation() {
   const running = useRef<AbortController>(undefined);
   /** The user has asked, opened or started something. */
   const is_in_use = useRef(false);
-  const threads = useQuery({
+  const { data: threads, isFetchedAfterMount } = useQuery({
     queryKey: keys.conversations,
     queryFn: read_conversation_threads,
     staleTime: QUERY_FRESHNESS.liste,
-  }).data;
+    // A question that was waiting when the panel closed has a thread that the cached list lacks.
+    refetchOnMount: 'always',
+  });
 
   useEffect(() => () => running.current?.abort(), []);
 
   // Goes on with the latest thread, once, and never over what the user has begun in the meantime.
   const has_resumed = useRef(false);
   useEffect(() => {
-    if (!threads || has_resumed.current) return;
+    if (!threads || !isFetchedAfterMount || has_resumed.current) return;
     has_resumed.current = true;
     if (!threads[0] || is_in_use.current) return;
     object_menu_action({ kind: 'thread', object_id: threads[0].id, action_id: 'thread-open' }).then(
@@ -55,7 +57,7 @@ export function useConversation() {
       // A new conversation serves as well.
       () => undefined,
     );
-  }, [threads]);
+  }, [threads, isFetchedAfterMount]);
 
   function replace(next: Conversation) {
     running.current?.abort();
