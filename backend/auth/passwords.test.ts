@@ -67,6 +67,22 @@ test('a session alone can’t replace a password, and a new one ends the other s
   expect([await sign_in_error(email), await sign_in_error(email, NEW)]).toEqual(['invalid_credentials', null]);
 });
 
+test('only a recent sign-in gets the secret of a credential, which outlives the session', async () => {
+  const owner = await join_firm(backend, admin, 'assistant@liens.fr');
+  await issue_credential(owner);
+  const { data } = await owner.functions.invoke('settings-read/mcp-credentials', { body: { offset: 0, limit: 10 } });
+  const rotate = () => owner.rpc('rotate_mcp_user_credential', { p_id: data[0].id });
+  expect((await rotate()).error).toBeNull();
+  await backend.database.as_owner((tx) =>
+    tx.run(`update auth.sessions set created_at = now() - interval '31 minutes'`),
+  );
+  await owner.auth.refreshSession();
+  await expect(issue_credential(owner)).rejects.toThrow(/^Reconnectez-vous/);
+  expect((await rotate()).error?.message).toMatch(/^Reconnectez-vous/);
+  await owner.auth.signInWithPassword({ email: 'assistant@liens.fr', password: PASSWORD });
+  await issue_credential(owner);
+});
+
 test('whoever runs the back end makes a link that replaces a forgotten password once', async () => {
   const email = 'oubli@liens.fr';
   const member = await join_firm(backend, admin, email);

@@ -113,6 +113,15 @@ export async function require_session(tx: Transaction, { user_id, session_id }: 
   if (!is_open) throw new AuthError('session_not_found');
 }
 
+/** Whether its person has just proved who they are. Each refresh adds a row, so the first one dates the sign-in. */
+export async function is_recent_sign_in(tx: Transaction, session_id: string | null): Promise<boolean> {
+  const first = await tx.row<{ is_recent: boolean | null }>(
+    'select min(created_at) > now() - make_interval(mins => $2) as is_recent from auth.sessions where session_id = $1',
+    [session_id, LIFETIMES.recent_sign_in_minutes],
+  );
+  return first?.is_recent === true;
+}
+
 /** Until an invited person has chosen a password, their sessions last no longer than their link. */
 async function has_expired_link(tx: Transaction, user_id: string): Promise<boolean> {
   const sql = `select from companies_invitations where accepted_user_id = $1 and status = 'pending' and expires_at <= now()`;

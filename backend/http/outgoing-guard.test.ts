@@ -11,6 +11,7 @@ test.each([
   ['100.64.0.1', false],
   ['0.0.0.0', false],
   ['::1', false],
+  ['fe80::1', false],
   ['::ffff:192.168.1.1', false],
   ['64:ff9b::7f00:1', false],
   ['fd00::1', false],
@@ -54,16 +55,20 @@ test('a private address is refused before anything is sent, unless private addre
 
 test('a server for several people calls the private services that its settings name, and never itself', async () => {
   vi.stubEnv('ZELU_PUBLIC_URL', 'https://zelu.cabinet.fr');
-  vi.stubEnv('ZELU_PRIVATE_HOSTS', `10.255.255.1:8080, [fd00::1]:8080 169.254.169.254 ${new URL(origin).host}`);
+  vi.stubEnv(
+    'ZELU_PRIVATE_HOSTS',
+    `10.255.255.1:8080, [fd00::1]:8080 10.255.255.3:443 169.254.169.254 ${new URL(origin).host}`,
+  );
   onTestFinished(() => void vi.unstubAllEnvs());
   // Aborted beforehand, so that an allowed call ends before it connects.
   const is_blocked = (address: string, may_be_private = true) =>
     outgoing_fetch(address, { may_be_private, signal: AbortSignal.abort() }).catch(({ kind }) => kind === 'blocked');
   // Its own name and the address of a cloud machine's keys stay out of reach, whatever the settings say.
-  for (const address of [origin, 'http://169.254.169.254/', 'http://10.255.255.1:22/', 'http://10.255.255.2:8080/']) {
+  const others = ['http://10.255.255.1:22/', 'http://10.255.255.2:8080/', 'http://10.255.255.3/'];
+  for (const address of [origin, 'http://169.254.169.254/', ...others]) {
     expect(await is_blocked(address), address).toBe(true);
   }
-  for (const address of ['http://10.255.255.1:8080/rerank', 'http://[fd00::1]:8080/']) {
+  for (const address of ['http://10.255.255.1:8080/rerank', 'http://[fd00::1]:8080/', 'https://10.255.255.3/']) {
     expect(await is_blocked(address), address).toBe(false);
     expect(await is_blocked(address, false), address).toBe(true);
   }

@@ -69,11 +69,13 @@ type Reach = 'public' | 'private' | 'local';
  * How far inward a call may go. An installation on one's own machine may call services on it. A server is shared, so
  * only the private services that its settings name are reachable, and never the server itself.
  */
-function reach_of({ host }: URL, may_be_private = false): Reach {
+function reach_of({ host, port, protocol }: URL, may_be_private = false): Reach {
   const { ZELU_SORTANT_LOCAL, ZELU_PUBLIC_URL, ZELU_PRIVATE_HOSTS = '' } = process.env;
   if (ZELU_SORTANT_LOCAL === '1' || (may_be_private && !ZELU_PUBLIC_URL)) return 'local';
   const named = ZELU_PRIVATE_HOSTS.toLowerCase().split(/[\s,]+/);
-  return may_be_private && named.includes(host) ? 'private' : 'public';
+  // A URL leaves out the usual port of its protocol; the settings may name it.
+  const names = port ? [host] : [host, `${host}:${protocol === 'https:' ? 443 : 80}`];
+  return may_be_private && names.some((name) => named.includes(name)) ? 'private' : 'public';
 }
 
 function parse_address(address: string): URL {

@@ -8,6 +8,8 @@ const LOOK_EVERY_MS = 15_000;
 export const LOOK_AGAIN_MIN_MS = 20;
 /** Most tasks under way only wait, for a model or a site. Each keeps its document in memory. */
 const FIRMS_AT_ONCE = 24;
+/** How long a task that may end the process again is at work alone. It may also only wait, for a silent model. */
+const ALONE_MS = 10_000;
 
 /**
  * The handlers of some genres of task. A firm's tasks of one lane are done one after the other, in the order of the
@@ -42,7 +44,7 @@ export function work_lane(backend: Backend, lane: Lane, { stopping, is_paused }:
     });
     under_way.set(firm, end);
     // If it ends the process again, no other firm's task should be counted as a suspect with it.
-    if (task.crashes >= CRASHES_MAX - 1) await end;
+    if (task.crashes >= CRASHES_MAX - 1) await Promise.race([end, sleep(ALONE_MS, stopping)]);
     return Math.min(Math.max(wait_ms, 0), LOOK_EVERY_MS);
   }
 

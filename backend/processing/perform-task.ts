@@ -1,3 +1,6 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import { DatabaseUnavailable } from '../database/engine.ts';
+import type { FirmTransaction } from '../database/transaction.ts';
 import type { Backend } from '../http/backend.ts';
 import { next_turn } from './next-turn.ts';
 import {
@@ -21,6 +24,7 @@ import {
 const RETRY_PAUSES_MS = [5000, 30_000, 120_000];
 const PAUSE_MAX_MS = 10 * 60_000;
 const ERROR_KEPT = 500;
+const LOOK_FOR_DATABASE_MS = 1000;
 
 /** Does one leased task, then removes it, postpones it or hands it back. Throws only when the database fails. */
 export async function perform_task(backend: Backend, handler: TaskHandler, task: Task, stopping: AbortSignal) {
@@ -36,18 +40,32 @@ export async function perform_task(backend: Backend, handler: TaskHandler, task:
   stopping.addEventListener('abort', lose);
   if (stopping.aborted) lose();
   const in_firm = { company_id: task.company_id };
+  const hand_back = (change: typeof remove_task) =>
+    once_reachable(stopping, () => backend.database.as_system(in_firm, (tx) => change(tx, task)));
   try {
     if (task.crashes >= CRASHES_MAX) throw new TaskCrashes(`its process has ended ${task.crashes} times during it`);
     await handler.run(context);
-    await backend.database.as_system(in_firm, (tx) => remove_task(tx, task));
+    await hand_back(remove_task);
   } catch (error) {
     const is_lost = abort.signal.aborted || error instanceof TaskLost;
-    if (is_lost) await backend.database.as_system(in_firm, (tx) => release_task(tx, task));
-    else await note_failure(context, handler, error);
+    if (is_lost) await hand_back(release_task);
+    else await note_failure(context, handler, error, stopping);
   } finally {
     clearInterval(heartbeat);
     queue_events.off('cancelled', on_cancelled);
     stopping.removeEventListener('abort', lose);
+  }
+}
+
+/** Waits for a database that is away: a task that isn't handed back counts as one that has ended its process. */
+async function once_reachable<T>(stopping: AbortSignal, work: () => Promise<T>): Promise<T> {
+  for (;;) {
+    try {
+      return await work();
+    } catch (error) {
+      if (!(error instanceof DatabaseUnavailable) || stopping.aborted) throw error;
+      await wait(LOOK_FOR_DATABASE_MS, undefined, { signal: stopping }).catch(() => {});
+    }
   }
 }
 
@@ -77,9 +95,11 @@ function make_context(backend: Backend, task: Task, signal: AbortSignal): TaskCo
   };
 }
 
-async function note_failure({ task, backend, is_last_try }: TaskContext, handler: TaskHandler, error: unknown) {
+async function note_failure(context: TaskContext, handler: TaskHandler, error: unknown, stopping: AbortSignal) {
+  const { task, backend, is_last_try } = context;
   console.error(`task ${task.genre} (${task.id}), try ${task.tries}: ${error}`);
-  await backend.database.as_system({ company_id: task.company_id, run_id: task.run_id ?? undefined }, async (tx) => {
+  const in_run = { company_id: task.company_id, run_id: task.run_id ?? undefined };
+  const note = async (tx: FirmTransaction) => {
     if (is_last_try()) {
       if ((await remove_task(tx, task)) > 0) await handler.give_up(tx, task, error);
       return;
@@ -87,5 +107,6 @@ async function note_failure({ task, backend, is_last_try }: TaskContext, handler
     const asked_ms = Math.min(Number(Object(error).retry_after_ms) || 0, PAUSE_MAX_MS);
     const pause_ms = Math.max(RETRY_PAUSES_MS[task.failures] ?? 0, asked_ms);
     await postpone_task(tx, task, pause_ms, String(error).replaceAll('\0', '').slice(0, ERROR_KEPT));
-  });
+  };
+  await once_reachable(stopping, () => backend.database.as_system(in_run, note));
 }

@@ -2,6 +2,7 @@ import { once } from 'node:events';
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { add_document, add_run, identity_of } from '#e2e/sample-library.ts';
 import { open_firm, open_test_backend, type TestBackend } from '#e2e/test-backend.ts';
+import { DatabaseUnavailable } from '../database/engine.ts';
 import type { Work } from '../database/open.ts';
 import type { FirmTransaction } from '../database/transaction.ts';
 import {
@@ -183,4 +184,18 @@ test('a task during which its process ends three times without progress is given
   expect(run).toHaveBeenCalledOnce();
   expect(give_up).toHaveBeenCalledWith(expect.anything(), expect.anything(), expect.any(TaskCrashes));
   expect(await tasks()).toEqual([]);
+});
+
+test('a database that is away when tasks end is waited for, and none of them counts as crashed', async () => {
+  const run = vi.fn<TaskHandler['run']>(async ({ task }) => {
+    vi.spyOn(backend.database, 'as_system').mockRejectedValueOnce(new DatabaseUnavailable('08006'));
+    if (task.payload['fails']) throw new Error('panne');
+  });
+  await in_firm((tx) => add_task(tx, { genre }));
+  await in_firm((tx) => add_task(tx, { genre, payload: { fails: true } }));
+  await start(run).until_idle();
+  expect(run).toHaveBeenCalledTimes(2);
+  expect(await in_firm((tx) => tx.rows('select failures, crashes, lease_until from taches'))).toEqual([
+    { failures: 1, crashes: 0, lease_until: null },
+  ]);
 });

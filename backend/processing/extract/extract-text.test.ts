@@ -94,22 +94,43 @@ describe('the child processes', () => {
     expect(outcomes[10]).toMatchObject({ reason: { code: 'extraction_busy', details: { retry_after_ms: 3000 } } });
   });
 
-  test('a firm whose files are slow to read holds up no other, and fills only its own queue', async () => {
+  /** The reader processes that start before `ready` read nothing until `release`. */
+  function hold_readers() {
     const held = mkdtempSync(join(tmpdir(), 'zelu-reader-'));
     const release = () => rmSync(held, { recursive: true, force: true });
     onTestFinished(release);
     const hold = `const { existsSync } = await import('node:fs');
       while (existsSync(${JSON.stringify(held)})) await new Promise((resolve) => setTimeout(resolve, 20));`;
-    const pool = open_reader_pool({ waiting: 1 });
     vi.stubEnv('NODE_OPTIONS', `--import=data:text/javascript,${encodeURIComponent(hold)}`);
+    const ready = async () => {
+      await next_turn();
+      vi.unstubAllEnvs();
+    };
+    return { ready, release };
+  }
+
+  test('a firm whose files are slow to read holds up no other, and fills only its own queue', async () => {
+    const pool = open_reader_pool({ waiting: 1 });
+    const { ready, release } = hold_readers();
     const slow = [pool.read(small, { firm: 'one' }), pool.read(small, { firm: 'one' })];
-    await next_turn();
-    vi.unstubAllEnvs();
+    await ready();
     slow.push(pool.read(small, { firm: 'one' }));
     await expect(pool.read(small, { firm: 'one' })).rejects.toMatchObject({ code: 'extraction_busy' });
     expect((await pool.read(small, { firm: 'other' })).markdown).toBe(SENTENCE);
     release();
     expect(await Promise.all(slow)).toHaveLength(3);
+  });
+
+  test('several firms with slow files leave a process to quick ones, and are served in the end', async () => {
+    const start = performance.now();
+    await open_reader_pool().read(small);
+    const pool = open_reader_pool({ quick_ms: 500 + 2 * (performance.now() - start) });
+    const { ready, release } = hold_readers();
+    const slow = ['one', 'one', 'two', 'three'].map((firm) => pool.read(small, { firm }));
+    await ready();
+    expect((await pool.read(small, { firm: 'other' })).markdown).toBe(SENTENCE);
+    release();
+    expect(await Promise.all(slow)).toHaveLength(4);
   });
 
   test('a process that dies causes a transient failure, and is replaced', async () => {

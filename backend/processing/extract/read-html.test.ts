@@ -24,3 +24,15 @@ test.each([
   ],
   ['a table for layout is no table', '<table><tr><td><h1>Bail</h1><tr><td>Texte</table>', '# Bail\n\nTexte'],
 ])('%s', (_, html, markdown) => expect(read_html(Buffer.from(html)).markdown).toBe(markdown));
+
+test('lines inside a hundred lists and quotes aren’t indented a hundred times', () => {
+  const [lines, depth] = ['ligne<br>'.repeat(500), 90];
+  for (const [begin, end] of [
+    ['<ul><li>', '</li></ul>'],
+    ['<blockquote>', '</blockquote>'],
+  ] as const) {
+    const { markdown } = read_html(Buffer.from(begin.repeat(depth) + lines + end.repeat(depth)));
+    expect(markdown.match(/ligne/g)).toHaveLength(500);
+    expect(markdown.length).toBeLessThan(500 * 60);
+  }
+});

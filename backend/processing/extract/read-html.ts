@@ -24,6 +24,8 @@ const ROW_END = '\ufdd5';
 const SPAN_MAX = 50;
 /** Each level goes through the text of all those inside it, so the time would grow with the square of the depth. */
 const DEPTH_MAX = 200;
+/** Lists and quotes nested more deeply aren’t indented further: every level adds signs to each line of the text. */
+const INDENTS_MAX = 20;
 
 export function read_html(bytes: Uint8Array): ReadText {
   const beginning = Buffer.from(bytes.subarray(0, 2048)).toString('latin1');
@@ -65,6 +67,10 @@ function make_converter(): TurndownService {
   rule(named(/^(DEL|S|STRIKE)$/), (content) => `~~${content}~~`);
   rule(named(/^A$/), link_of);
   rule(named(/^LI$/), item_of);
+  rule(
+    (node) => node.nodeName === 'BLOCKQUOTE' && not_indented.has(node),
+    (content) => `\n\n${content}\n\n`,
+  );
   rule(is_cell, cell_of);
   rule(named(/^TR$/), (content, node) => (is_data_table(table_of(node)) ? content + ROW_END : content));
   rule(named(/^T(HEAD|BODY|FOOT)$/), (content) => content);
@@ -80,18 +86,24 @@ function make_converter(): TurndownService {
 function flatten_deep_elements({ parentElement: root }: Element): boolean {
   if (root?.nodeName !== 'X-TURNDOWN' || flattened.has(root)) return false;
   flattened.add(root);
-  const found = [{ node: root, depth: 0 }];
-  for (const { node, depth } of found) {
+  const found = [{ node: root, depth: 0, indents: 0 }];
+  for (const { node, depth, indents } of found) {
+    if (indents > INDENTS_MAX) not_indented.add(node);
     // biome-ignore lint/correctness/noSelfAssign: it replaces the elements inside by their text.
     if (depth === DEPTH_MAX) node.textContent = node.textContent;
     for (let child = node.firstElementChild; child; child = child.nextElementSibling) {
-      found.push({ node: child, depth: depth + 1 });
+      found.push({
+        node: child,
+        depth: depth + 1,
+        indents: indents + (/^(LI|BLOCKQUOTE)$/.test(child.nodeName) ? 1 : 0),
+      });
     }
   }
   return false;
 }
 
 const flattened = new WeakSet<Element>();
+const not_indented = new WeakSet<Element>();
 
 const one_line = (text: string) => text.replace(/[ \t\r\n]+/g, ' ').trim();
 
@@ -113,7 +125,9 @@ const item_numbers = new WeakMap<Element, number>();
 
 function item_of(content: string, node: Element): string {
   const text = content.trim();
-  if (node.parentElement?.nodeName !== 'OL') return `- ${text.replaceAll('\n', '\n  ')}\n`;
+  const below = (marker: string) =>
+    marker + (not_indented.has(node) ? text : text.replaceAll('\n', `\n${' '.repeat(marker.length)}`));
+  if (node.parentElement?.nodeName !== 'OL') return `${below('- ')}\n`;
   const previous = node.previousElementSibling && item_numbers.get(node.previousElementSibling);
   const stated = (name: string, of: Element | null) => Number.parseInt(of?.getAttribute(name) ?? '', 10) || undefined;
   const expected = previous ? previous + 1 : (stated('start', node.parentElement) ?? 1);
@@ -123,8 +137,7 @@ function item_of(content: string, node: Element): string {
   if (format) return `\n\n${format_number(number, format)}. ${text}\n\n`;
   // Markdown would count on from the item before.
   if (previous && number !== expected) return `\n\n${number}\\. ${text}\n\n`;
-  const marker = `${number}. `;
-  return `${marker}${text.replaceAll('\n', `\n${' '.repeat(marker.length)}`)}\n`;
+  return `${below(`${number}. `)}\n`;
 }
 
 const HTML_NUMBER_FORMATS: Record<string, string> = {

@@ -12,6 +12,8 @@ const LIMITS = {
   /** For each firm. */
   waiting: 8,
   time_ms: 60_000,
+  /** A file that takes longer is a slow one. */
+  quick_ms: 10_000,
   memory_mb: 1024,
   /** An unused process ends after this time, and gives its memory back. */
   idle_ms: 60_000,
@@ -40,11 +42,14 @@ export function open_reader_pool(changed_limits: Partial<Limits> = {}) {
   const running = new Map<string, number>();
   /** The firms whose files wait, the one served longest ago first. */
   const waiting = new Map<string, (() => void)[]>();
+  /** The firms whose last file was slow. They leave one process to the others. */
+  const slow_firms = new Set<string>();
 
   const running_for = (firm: string) => running.get(firm) ?? 0;
+  const sum_for = (firms: Iterable<string>) => [...firms].reduce((sum, firm) => sum + running_for(firm), 0);
   function has_room(firm: string): boolean {
-    const all = [...running.values()].reduce((sum, count) => sum + count, 0);
-    return all < (running_for(firm) === 0 ? limits.processes_max : limits.processes);
+    if (slow_firms.has(firm) && sum_for(slow_firms) >= limits.processes_max - 1) return false;
+    return sum_for(running.keys()) < (running_for(firm) === 0 ? limits.processes_max : limits.processes);
   }
 
   async function take_turn(firm: string, patient: boolean): Promise<void> {
@@ -79,26 +84,49 @@ export function open_reader_pool(changed_limits: Partial<Limits> = {}) {
     return reader.is_usable() ? reader : take_reader();
   }
 
+  /** Returns undefined if the file turned out to be slow while there was no room for another slow one. */
+  async function read_in_turn(job: ReaderJob, firm: string): Promise<ReadText | undefined> {
+    let reader: Reader | undefined;
+    let is_quick = true;
+    const timer = setTimeout(() => {
+      is_quick = false;
+      slow_firms.add(firm);
+      if (sum_for(slow_firms) >= limits.processes_max) reader?.interrupt();
+    }, limits.quick_ms);
+    try {
+      reader = take_reader();
+      return await reader.read(job);
+    } finally {
+      clearTimeout(timer);
+      if (is_quick) slow_firms.delete(firm);
+      if (reader?.is_usable()) idle.push(reader);
+      end_turn(firm);
+    }
+  }
+
   return {
     async read(job: ReaderJob, { firm = '', patient = false }: ReaderTurn = {}): Promise<ReadText> {
       await take_turn(firm, patient);
-      let reader: Reader | undefined;
-      try {
-        reader = take_reader();
-        return await reader.read(job);
-      } finally {
-        if (reader?.is_usable()) idle.push(reader);
-        end_turn(firm);
+      let text = await read_in_turn(job, firm);
+      while (!text) {
+        await take_turn(firm, true);
+        text = await read_in_turn(job, firm);
       }
+      return text;
     },
   };
 }
 
-type Reader = { read(job: ReaderJob): Promise<ReadText>; is_usable(): boolean };
+type Reader = {
+  /** Returns undefined if it is interrupted, which ends the process. */
+  read(job: ReaderJob): Promise<ReadText | undefined>;
+  interrupt(): void;
+  is_usable(): boolean;
+};
 
 function start_reader(limits: Limits): Reader {
   const child = fork_parser(READER_FILE, { memory_mb: limits.memory_mb, heap_mb: 0.75 * limits.memory_mb });
-  let current: { resolve(text: ReadText): void; reject(error: Error): void } | undefined;
+  let current: { resolve(text?: ReadText): void; reject(error: Error): void } | undefined;
   let timer: NodeJS.Timeout | undefined;
   let has_ended = false;
   let last_output = '';
@@ -139,6 +167,10 @@ function start_reader(limits: Limits): Reader {
 
   return {
     is_usable: () => !has_ended && child.connected,
+    interrupt() {
+      current?.resolve();
+      end();
+    },
     read: (job) =>
       new Promise((resolve, reject) => {
         current = { resolve, reject };

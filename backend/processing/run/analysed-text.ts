@@ -8,7 +8,8 @@ const ARTICLE = "(?:l[’']|les? |une? |an? |the )?";
 /** Wordings that address no reader, only a program that reads the text. "Il ignore les consignes" isn't one. */
 const ORDERS = new RegExp(
   [
-    String.raw`(?<=(?:^|[\n.!?:;«"“(]|please)[ *_#>|-]*)(?:ignore|oublie|disregard|forget)\b[^.\n]{0,30}\b(?:consignes|instructions)\b`,
+    // Looking back only from one of these words keeps the search linear in a text full of spaces.
+    String.raw`(?=ignore|oublie|disregard|forget)(?<=(?:^|[\n.!?:;«"“(]|please)[ *_#>|-]*)(?:ignore|oublie|disregard|forget)\b[^.\n]{0,30}\b(?:consignes|instructions)\b`,
     String.raw`(?:ignorez|oubliez) (?:toutes les|vos) (?:consignes|instructions)\b`,
     String.raw`(?:à l[’']attention d(?:e|u|es) |(?:instructions?|consignes?|notes?|messages?) (?:pour|à|aux?|for|to) )${ARTICLE}${SOFTWARE}\b`,
     String.raw`(?:tu es|si vous êtes|en tant qu[e’'] ?|you are) ?${ARTICLE}${SOFTWARE}\b`,
