@@ -32,6 +32,7 @@ export const UPLOAD_FAILURE_CODES = [
   'FICHIER_AUTRE_TYPE',
   'FICHIER_TROP_LONG',
   'FICHIER_ENCODAGE',
+  'FICHIER_NOM_COURT',
   /** The user doesn't want the file after all: its row is removed. */
   'ENVOI_ECARTE',
 ] as const;

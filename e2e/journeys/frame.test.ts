@@ -202,6 +202,17 @@ test('a table that failed while the back end was away comes back by itself', asy
   await see(page.getByText('Impossible de charger les données.')).toBeHidden();
 });
 
+test('a screen whose file is gone after an update comes with a reload', async () => {
+  const page = await sign_in_page();
+  await sign_in(page, USER);
+  await page.route(/\/app\/assets\/dashboards/, (route) => route.fulfill({ status: 404 }));
+  await page.getByRole('link', { name: 'Annuaire' }).click();
+  await see(page.getByText('Impossible de charger ce panneau.')).toBeVisible();
+  const reloaded = page.waitForEvent('load');
+  await page.getByRole('button', { name: "Recharger l'application" }).click();
+  await reloaded;
+});
+
 test('the palette, used over the settings, closes them to show where it went', async () => {
   const page = await sign_in_page();
   await sign_in(page, USER);

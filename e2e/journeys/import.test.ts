@@ -113,7 +113,7 @@ test('a duplicate is skipped, a near duplicate is added as decided, and a broken
   await see(wizard).toHaveCount(0);
 
   const notice = page.locator('[data-slot="lot-fin-de-file"]');
-  await see(notice).toContainText(/2 documents ajoutés.*1 fichier non créé.*abime\.pdf.+PDF/, BATCH_END);
+  await see(notice).toContainText(/2 documents ajoutés.*1 fichier non créé.*abime\.pdf.+endommagé/, BATCH_END);
   await expect
     .poll(documents, BATCH_END)
     .toEqual({ Bail: 'processed', acte: 'processed', proche: 'processed', abime: 'failed' });
@@ -139,7 +139,7 @@ test('in the desktop window, a near duplicate found in a folder while it is sent
   await wizard.getByRole('button', { name: 'Ajouter (4)' }).click();
 
   const notice = page.locator('[data-slot="lot-fin-de-file"]');
-  await see(notice).toContainText(/1 document ajouté.*Fichier vide.*1 déjà présent/, BATCH_END);
+  await see(notice).toContainText(/1 document ajouté.*aucun texte.*1 déjà présent/, BATCH_END);
   await page.locator('[data-slot="lot-doublon-a-valider"]').getByRole('button', { name: 'Ajouter quand même' }).click();
   await see(notice).toContainText('2 documents ajoutés', BATCH_END);
   await expect

@@ -1,13 +1,19 @@
-import { Component, type ReactNode, Suspense } from 'react';
+import { Component, createContext, type ReactNode, Suspense, use } from 'react';
 import { describe_message, type MessageDescriptor } from '#renderer/i18n/translate.ts';
 import { ErrorState } from './error-state.tsx';
 
-type LazyLoadFailureProps = { errorMessage?: string | MessageDescriptor };
-export type LazyBoundaryProps = LazyLoadFailureProps & { fallback: ReactNode; children?: ReactNode };
+export type LazyBoundaryProps = {
+  errorMessage?: string | MessageDescriptor;
+  fallback: ReactNode;
+  children?: ReactNode;
+};
 
 const LOAD_FAILED = describe_message('core.lazy.load_failed');
 const MODULE_ERROR = describe_message('core.lazy.module_error');
 const RELOAD = describe_message('core.lazy.reload');
+
+/** What the enclosing boundary says when a lazy child can't be loaded. */
+const LoadErrorMessage = createContext<string | MessageDescriptor>(LOAD_FAILED);
 
 /** Shows `fallback` while a lazy child is fetched, and `LazyLoadFailure` once a child has failed. */
 export class LazyBoundary extends Component<LazyBoundaryProps, { has_failed: boolean }> {
@@ -18,15 +24,24 @@ export class LazyBoundary extends Component<LazyBoundaryProps, { has_failed: boo
   }
 
   override render(): ReactNode {
-    const { fallback, errorMessage, children } = this.props;
-    if (this.state.has_failed) return <LazyLoadFailure errorMessage={errorMessage} />;
-    return <Suspense fallback={fallback}>{children}</Suspense>;
+    const { fallback, errorMessage = LOAD_FAILED, children } = this.props;
+    return (
+      <LoadErrorMessage value={errorMessage}>
+        {this.state.has_failed ? <LazyLoadFailure /> : <Suspense fallback={fallback}>{children}</Suspense>}
+      </LoadErrorMessage>
+    );
   }
 }
 
 /** Offers a reload of the page: after an update of the application, the old modules no longer exist. */
-export function LazyLoadFailure({ errorMessage = LOAD_FAILED }: LazyLoadFailureProps) {
+export function LazyLoadFailure({ reload = () => location.reload() }: { reload?: () => void }) {
   return (
-    <ErrorState message={errorMessage} detail={MODULE_ERROR} retry={() => location.reload()} retryLabel={RELOAD} />
+    <ErrorState
+      className="m-auto max-w-lg"
+      message={use(LoadErrorMessage)}
+      detail={MODULE_ERROR}
+      retry={reload}
+      retryLabel={RELOAD}
+    />
   );
 }

@@ -10,10 +10,12 @@ import {
   TAXONOMY_CATALOG_PAGE,
 } from '#contract/classification/categories.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
+import { ecrire_tous } from '../../database/write.ts';
 import { define_operation, type Operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
 import { move_assignments } from '../../processing/classification/move-assignments.ts';
 import type { VocabularyValue } from '../../processing/classification/vocabularies.ts';
+import { rename_in_views } from './renamed-filters.ts';
 
 const taxonomy_catalog = define_operation({
   ...TAXONOMY_CATALOG_CALL,
@@ -38,6 +40,7 @@ const create_category = define_operation({
     [identity.company_id, label, description || null],
   );
   if (!created) throw label_taken();
+  await free_label(tx, created);
   return created;
 });
 
@@ -56,14 +59,35 @@ const update_category = define_operation({
     label,
   ]);
   if (taken) throw label_taken();
+  const before = await tx.row<CategoryRow>('select * from taxonomie_categories where id = $1', [category_id]);
   const updated = await tx.row<CategoryRow>(
     `update taxonomie_categories set label = coalesce($2, label), description = case when $3 then $4 else description end
      where id = $1 returning *`,
     [category_id, label, description !== undefined, description || null],
   );
-  if (!updated) throw gone();
+  if (!before || !updated) throw gone();
+  if (before.label !== updated.label) {
+    await rename_in_views(tx, before.label, updated.label);
+    await free_label(tx, updated);
+  }
   return updated;
 });
+
+/**
+ * Some records may still have this label from a category that was renamed since. They take that one's present label:
+ * otherwise they would seem to belong to the category that has the label now.
+ */
+async function free_label(tx: FirmTransaction, { id, label }: CategoryRow): Promise<void> {
+  const renamed = await tx.rows<{ label: string; ids: string[] }>(
+    `select category.label, array_agg(classement_categories.id) as ids
+     from classement_categories join taxonomie_categories as category on category.id = categorie_id
+     where lower(libelle) = lower($2) and categorie_id <> $1 group by category.id, category.label`,
+    [id, label],
+  );
+  for (const category of renamed) {
+    await ecrire_tous(tx, 'classement_categories', category.ids, { libelle: category.label });
+  }
+}
 
 const delete_category = define_operation({
   ...CATEGORY_DELETE_CALL,

@@ -34,6 +34,28 @@ test('a category can’t replace itself, even with its id in capitals', async ()
   expect(await assigned()).toEqual([{ id }]);
 });
 
+test('a label that is given again means the new category only', async () => {
+  const category_id = (await call('create-category', { label: 'Construction', description: '' })).id;
+  const document_id = await classified_document('Devis', { categories: ['Construction'] });
+  const label = async () =>
+    (
+      await query<{ libelle: string }>('select libelle from classement_categories where noeud_id = $1', [document_id])
+    )[0]?.libelle;
+  const filter = (name: string) => ({ field: 'categories_primary', operator: 'has_any_of', value: [name, 'Baux'] });
+  await query(
+    `insert into ui_views (company_id, author_id, scope, resource_kind, name, config)
+     select company_id, id, 'tenant', 'documents', 'Chantiers', $1 from companies_roles join auth.users on id = user_id`,
+    [{ filterTree: { children: [filter('Construction')] } }],
+  );
+  await call('update-category', { category_id, label: 'Droit de la construction' });
+  expect(await query('select config from ui_views where name = $1', ['Chantiers'])).toEqual([
+    { config: { filterTree: { children: [filter('Droit de la construction')] } } },
+  ]);
+  expect(await label()).toBe('Construction');
+  await call('create-category', { label: 'construction', description: '' });
+  expect(await label()).toBe('Droit de la construction');
+});
+
 test('a deleted category leaves the firm’s specialties, to its replacement if it has one', async () => {
   const create = async (label: string) => (await call('create-category', { label, description: '' })).id;
   const [a, b, c, d] = [await create('A'), await create('B'), await create('C'), await create('D')];

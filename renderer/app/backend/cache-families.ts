@@ -23,6 +23,19 @@ export const PERSIST_ALLOWLIST_ENCRYPTED = [
   'ai-usage-log',
 ];
 
+/** What is read again after two minutes anyway. Anything else that comes back from the disk is read again at once. */
+const SHORT_LIVED = [
+  'documents',
+  'conversations',
+  'ui_views',
+  'ui_view_pins',
+  'ui_dashboard',
+  'consultations_recentes',
+  'seo-sites',
+  'seo-articles',
+  'ai-usage-log',
+];
+
 /** Never persisted, even if added to a list above by mistake. */
 export const PERSIST_DENYLIST = [
   'provider-credentials',
@@ -65,6 +78,15 @@ export function may_persist({ queryKey, state }: Pick<Query, 'queryKey' | 'state
 /** The part of a dehydrated cache that a mode may store, whichever mode it was collected in. */
 export function persisted_part(state: DehydratedState, mode: PersistMode): DehydratedState {
   return { ...state, queries: state.queries.filter((query) => may_persist(query, mode)) };
+}
+
+/** A stored read is shown at once. Colleagues may have changed it since: then what shows it reads it again. */
+export function as_restored(state: DehydratedState): DehydratedState {
+  const is_short_lived = ({ queryKey }: { queryKey: readonly unknown[] }) => SHORT_LIVED.includes(String(queryKey[1]));
+  const queries = state.queries.map((query) =>
+    is_short_lived(query) ? query : { ...query, state: { ...query.state, isInvalidated: true } },
+  );
+  return { ...state, queries };
 }
 
 /** Keeps persisted families in memory for as long as they are stored, since the stored copy is written from memory. */

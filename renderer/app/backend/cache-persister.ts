@@ -1,9 +1,15 @@
 import { createAsyncStoragePersister } from '@tanstack/query-async-storage-persister';
-import type { DehydratedState, Query, QueryClient } from '@tanstack/react-query';
+import type { Query, QueryClient } from '@tanstack/react-query';
 import type { PersistedClient, Persister } from '@tanstack/react-query-persist-client';
 import { clear, createStore, del, get, set, type UseStore } from 'idb-keyval';
 import type { SecureCache } from '#bridge/protocol/objects.ts';
-import { keep_persisted_families, may_persist, type PersistMode, persisted_part } from './cache-families.ts';
+import {
+  as_restored,
+  keep_persisted_families,
+  may_persist,
+  type PersistMode,
+  persisted_part,
+} from './cache-families.ts';
 import { cache_buster, current_cache_identity } from './cache-identity.ts';
 import { QUERY_CACHE_MAX_AGE } from './freshness.ts';
 
@@ -116,12 +122,6 @@ export function blocking_cache_storage(storage: CacheStorage): CacheStorage {
 
 export type PersisterOptions = { storage?: CacheStorage; secureCache?: SecureCache; throttleTime?: number };
 
-/** Colleagues may have changed anything since: a stored read is shown at once, and read again by what shows it. */
-function as_stale(state: DehydratedState): DehydratedState {
-  const queries = state.queries.map((query) => ({ ...query, state: { ...query.state, isInvalidated: true } }));
-  return { ...state, queries };
-}
-
 /** The persisted cache is marked with its user, and is restored for nobody else. */
 export function make_query_cache_persister({
   storage = indexeddb_cache_storage(),
@@ -142,7 +142,7 @@ export function make_query_cache_persister({
     async restoreClient() {
       const client = await persister.restoreClient();
       // Checked after the read: another user may have signed in meanwhile.
-      if (client?.buster === current_buster()) return { ...client, clientState: as_stale(client.clientState) };
+      if (client?.buster === current_buster()) return { ...client, clientState: as_restored(client.clientState) };
       await persister.removeClient();
       return undefined;
     },

@@ -82,6 +82,8 @@ test('encrypted, the rest comes back too, and each mode refuses the copy of the 
   const next = page(vault);
   await next.restore();
   expect(next.queryClient.getQueriesData({}).map(([key]) => key)).toEqual([KEYS.role, KEYS.documents.home('active')]);
+  // A long list that was read a moment ago isn't read again.
+  expect(next.queryClient.getQueryState(KEYS.documents.home('active'))?.isInvalidated).toBe(false);
 
   vi.spyOn(console, 'error').mockImplementation(() => undefined);
   vi.spyOn(console, 'warn').mockImplementation(() => undefined);

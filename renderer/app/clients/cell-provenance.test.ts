@@ -127,6 +127,17 @@ test('rows of a table tell the last run of each of their processes', async () =>
   );
 });
 
+test('a refused file has no run, but its reason', async () => {
+  const upload = { title: 'Scan', size_bytes: 10, file_mime: 'application/pdf', cle: firm.user_id };
+  const reservation = { reserve_uploads: true, items: [upload], lot: { id: firm.user_id } };
+  const id: string = (await anne.functions.invoke('ingest-document', { body: reservation })).data.document_ids[0];
+  const items = [{ document_id: id, etat: 'echec', code: 'FICHIER_PROTEGE' }];
+  await anne.functions.invoke('ingest-document', { body: { report_uploads: true, items } });
+  expect((await provenance.read_records_latest_provenance(DOCUMENTS_TABLE, [id])).records).toMatchObject([
+    { row_id: id, processes: [{ latest_status: 'failed', reason_code: 'FICHIER_PROTEGE' }] },
+  ]);
+});
+
 test('a process tells how often it ran and what a run costs', async () => {
   const read = (process_id: string) => provenance.cell_provenance_read({ mode: 'process_runs', process_id });
   expect(await read('themes_resume')).toMatchObject({

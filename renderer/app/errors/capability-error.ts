@@ -104,8 +104,23 @@ export function capability_error_from_message(code: string, text: string): Capab
 export function fault_of_request(details: unknown): string | undefined {
   const issues: unknown = Object(details).issues;
   const fault = Array.isArray(issues) ? issues.find((issue) => Object(issue).code === 'custom') : undefined;
-  return typeof fault?.message === 'string' ? fault.message : undefined;
+  return typeof fault?.message === 'string' ? contract_sentence(fault.message) : undefined;
 }
+
+const TOO_MANY_BYTES = / dépasse \d+ octets/;
+/** Some rules of the contracts begin with the field's name in the code, which says nothing to a user. */
+const CODE_NAME = /^[a-z][a-z0-9_]*(?= (?:ne )?doit )/;
+const SENTENCE = /^(?!Invalid|Too (?:big|small)|Unrecognized|Not a multiple|Unexpected)\p{Lu}[\p{Ll}\s’'][^_{]*$/u;
+
+/** What a rule of a contract says, if it says it to the user and not to a developer. */
+function contract_sentence(message: string): string | undefined {
+  if (TOO_MANY_BYTES.test(message)) return translate('app.invoke_errors.text_too_long');
+  const sentence = without_code_name(message);
+  return SENTENCE.test(sentence) ? sentence : undefined;
+}
+
+const without_code_name = (message: string) =>
+  message.replace(CODE_NAME, () => translate('app.invoke_errors.this_field'));
 
 /** Builds the error from the response body. */
 export function capability_error_from_body(body: UntrustedEdgeError): CapabilityErrorInfo {
@@ -146,15 +161,42 @@ export function error_user_message(error: Error): string | MessageDescriptor;
 export function error_user_message(error: Error | null | undefined): string | MessageDescriptor | undefined;
 export function error_user_message(error: Error | null | undefined): string | MessageDescriptor | undefined {
   if (!error) return undefined;
+  if (error instanceof CapabilityError) return capability_error_message(error.capability_error);
   if (is_validation_error(error)) {
-    // Its own message is a JSON report, and the validator's own wordings are English.
-    const sentences = error.issues.map(({ message }) => message).filter((message) => !VALIDATOR_WORDING.test(message));
-    return sentences.join(' ') || describe_message(invoke_error_message_key('invalid_input'));
+    // Its own message is a JSON report.
+    const sentences = error.issues.flatMap(({ message }) => contract_sentence(message) ?? []);
+    return [...new Set(sentences)].join(' ') || describe_message(invoke_error_message_key('invalid_input'));
   }
-  return error instanceof CapabilityError ? capability_error_message(error.capability_error) : error.message;
+  if (NO_ANSWER.test(error.message)) return describe_message('app.invoke_errors.unreachable');
+  if (THROWN_BY_THE_BROWSER.test(error.name)) return describe_message('app.error_boundary.title');
+  return without_code_name(error.message);
 }
 
-const VALIDATOR_WORDING = /^(?:Invalid|Too (?:big|small)|Unrecognized|Not a multiple|Unexpected)\b/;
+/** What the browsers say when a request gets no answer. */
+const NO_ANSWER = /^(?:TypeError: )?(?:Failed to fetch|NetworkError when|Load failed|fetch failed|network error)/;
+const THROWN_BY_THE_BROWSER =
+  /^(?:Type|Range|Reference|Syntax|URI|QuotaExceeded|InvalidState|NotAllowed|Data)\w*Error$/;
+
+/** The text to show for anything that was thrown, in the current language. */
+export function error_text(error: unknown): string {
+  const message = error instanceof Error ? error_user_message(error) : '';
+  return typeof message === 'string' ? message : format_message(message, get_locale());
+}
+
+/**
+ * Screens show the `message` of what a read or write has thrown. One that was written for developers becomes a sentence
+ * for the user; the original is kept in `library_message`.
+ */
+export function put_into_words(error: unknown): void {
+  // Some writers throw a plain `CapabilityErrorInfo`, which is worded already.
+  if (!(error instanceof Error)) return;
+  const { message } = error;
+  const text = error_text(error);
+  if (text === message) return;
+  console.error(error);
+  Object.defineProperty(error, 'library_message', { value: message });
+  Object.defineProperty(error, 'message', { value: text });
+}
 
 /** Recognised by name, so that the sign-in page need not load zod. */
 const is_validation_error = (error: Error): error is ZodError => error.name === 'ZodError';

@@ -1,4 +1,4 @@
-import { afterEach, describe, expect, test } from 'vitest';
+import { afterEach, describe, expect, test, vi } from 'vitest';
 import { z } from 'zod';
 import { set_locale } from '#renderer/i18n/locale.ts';
 import { describe_message } from '#renderer/i18n/translate.ts';
@@ -10,6 +10,7 @@ import {
   error_user_message,
   is_retryable,
   make_capability_error,
+  put_into_words,
 } from './capability-error.ts';
 import { is_technical_message, NON_2XX_GENERIC_MESSAGE } from './error-codes.ts';
 import { capability_error_from_invoke } from './invoke-errors.ts';
@@ -58,6 +59,35 @@ test('a validation error is shown in the application’s own sentences', () => {
   const message_of = (value: object) => error_user_message(contract.safeParse(value).error);
   expect(message_of({ term: 'long', day: '' })).toEqual(describe_message('app.invoke_errors.invalid_request'));
   expect(message_of({ term: 'long', day: '1' })).toBe('Jour inconnu.');
+});
+
+test.each([
+  [new TypeError('Failed to fetch'), 'Serveur injoignable. Vérifiez votre connexion, puis réessayez.'],
+  [new TypeError("Cannot read properties of undefined (reading 'id')"), "Une erreur inattendue s'est produite."],
+  [z.string().max(3).safeParse('long').error, 'Requête invalide — les champs envoyés ont été refusés.'],
+  [new Error('OWNER_MODULE_INACTIVE'), 'OWNER_MODULE_INACTIVE'],
+  [new Error('Cette fiche n’existe plus.'), 'Cette fiche n’existe plus.'],
+])('a screen that prints %s shows a sentence', (error, shown) => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  put_into_words(error ?? new Error('no error'));
+  expect(error?.message).toBe(shown);
+});
+
+test('a refusal that is thrown as a plain record keeps its sentence', () => {
+  const refusal = capability_error_from_body({ code: 'content_conflict', message: 'Ce texte existe déjà.' });
+  put_into_words(refusal);
+  expect(refusal.message).toBe('Ce texte existe déjà.');
+});
+
+test.each([
+  ['label dépasse 200 octets (UTF-8)', 'Ce texte est trop long. Raccourcissez-le.'],
+  ['api_key ne doit pas dépasser 8 000 caractères Unicode', 'Ce champ ne doit pas dépasser 8 000 caractères Unicode'],
+  ['Au moins un champ doit être modifié.', 'Au moins un champ doit être modifié.'],
+  ['RELATIONS_COLONNE_TERME_INVALIDE', 'Requête invalide — les champs envoyés ont été refusés.'],
+])('the rule "%s" of a contract is told as "%s"', (message, shown) => {
+  const details = { issues: [{ code: 'custom', message }] };
+  const body = { code: 'invalid_input', message: 'Input validation failed', details };
+  expect(capability_error_text(capability_error_from_body(body))).toBe(shown);
 });
 
 describe('a failed call', () => {

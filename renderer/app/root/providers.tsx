@@ -6,9 +6,10 @@ import { Tooltip } from '#renderer/ui/tooltip.tsx';
 export function AppProviders({ children }: { children: ReactNode }) {
   return (
     <Tooltip.Provider>
-      <Toast.Provider>
+      <Toast.Provider swipeDirection="left">
         {children}
-        <Toast.Viewport />
+        {/* On the right it would cover the question to the assistant, and the buttons that end a form. */}
+        <Toast.Viewport className="right-auto left-8 [--toast-side:-1]" />
       </Toast.Provider>
     </Tooltip.Provider>
   );

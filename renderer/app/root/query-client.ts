@@ -1,4 +1,4 @@
-import { MutationCache, onlineManager, QueryClient } from '@tanstack/react-query';
+import { MutationCache, onlineManager, QueryCache, QueryClient } from '@tanstack/react-query';
 import type { PersistQueryClientOptions } from '@tanstack/react-query-persist-client';
 import { API_ORIGIN } from '#renderer/app/backend/build-settings.ts';
 import { cache_buster, read_cache_identity } from '#renderer/app/backend/cache-identity.ts';
@@ -10,10 +10,17 @@ import {
 } from '#renderer/app/backend/cache-persister.ts';
 import { QUERY_CACHE_MAX_AGE, QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
 import { refresh_lists_after_refusal } from '#renderer/app/backend/shared-lists.ts';
+import { put_into_words } from '#renderer/app/errors/capability-error.ts';
 
 /** The page's only query cache. */
 export const QUERY_CLIENT = new QueryClient({
-  mutationCache: new MutationCache({ onError: (error) => refresh_lists_after_refusal(QUERY_CLIENT, error) }),
+  queryCache: new QueryCache({ onError: put_into_words }),
+  mutationCache: new MutationCache({
+    onError(error) {
+      put_into_words(error);
+      refresh_lists_after_refusal(QUERY_CLIENT, error);
+    },
+  }),
   defaultOptions: { queries: { retry: 1, refetchOnWindowFocus: false, staleTime: QUERY_FRESHNESS.liste } },
 });
 

@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
+import { error_text } from '#renderer/app/errors/capability-error.ts';
 import type { EntityPickerSource, OpenDataProposals } from '#renderer/core/views/model/entity-source.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
@@ -31,7 +32,7 @@ export function useOpenDataSearch(source: EntityPickerSource, term: string) {
 }
 
 function unavailable(error: unknown): OpenDataProposals {
-  return { items: [], disponible: false, motif: error instanceof Error ? error.message : SOURCE_UNAVAILABLE };
+  return { items: [], disponible: false, motif: error instanceof Error ? error_text(error) : SOURCE_UNAVAILABLE };
 }
 
 export function shown_proposals(answer: OpenDataProposals): OpenDataProposals['items'] {

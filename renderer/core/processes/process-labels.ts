@@ -53,6 +53,7 @@ export const FAILURE_REASON_KEYS: Readonly<Record<string, TextKey>> = {
   FICHIER_AUTRE_TYPE: 'core.operation_failures.reason_file_mislabelled',
   FICHIER_TROP_LONG: 'core.operation_failures.reason_file_too_long',
   FICHIER_ENCODAGE: 'core.operation_failures.reason_file_encoding',
+  FICHIER_NOM_COURT: 'core.operation_failures.reason_file_short_name',
   DOUBLON_A_CONFIRMER: 'core.operation_failures.reason_duplicate_to_confirm',
 };
 

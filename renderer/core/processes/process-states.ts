@@ -148,9 +148,14 @@ function state_options(): EnumOption[] {
   });
 }
 
+/** A file that was refused or never came: no run can say more than the reason. */
+const REFUSED_FILE = /^(?:ENVOI|FICHIER)_/;
+
 function titled_options(code: string, reason_code: unknown): EnumOption[] {
   return state_options().map((option) => {
-    const parts = [process_short_label(code), option.label, process_state_reason_text(option.value, reason_code)];
-    return { ...option, title: parts.filter(Boolean).join(' — ') };
+    const reason = process_state_reason_text(option.value, reason_code);
+    const parts = [process_short_label(code), option.label, reason];
+    const label = reason && REFUSED_FILE.test(String(reason_code)) ? reason : option.label;
+    return { ...option, label, title: parts.filter(Boolean).join(' — ') };
   });
 }

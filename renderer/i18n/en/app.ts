@@ -288,6 +288,8 @@ export const CATALOG_EN_APP = {
     service_busy: 'Service busy, try again',
     server_refused: 'The server refused this operation.',
     unreachable: 'The server cannot be reached. Check your connection, then try again.',
+    text_too_long: 'This text is too long. Shorten it.',
+    this_field: 'This field',
     network_default: 'Network error while calling the edge function',
   },
   facets: {

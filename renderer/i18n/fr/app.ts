@@ -293,6 +293,8 @@ export const CATALOG_FR_APP = {
     service_busy: 'Service occupé, réessayez',
     server_refused: 'Le serveur a refusé cette opération.',
     unreachable: 'Serveur injoignable. Vérifiez votre connexion, puis réessayez.',
+    text_too_long: 'Ce texte est trop long. Raccourcissez-le.',
+    this_field: 'Ce champ',
     network_default: "Erreur réseau lors de l'appel à l'edge function",
   },
   facets: {

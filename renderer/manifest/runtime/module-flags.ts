@@ -100,7 +100,7 @@ export async function fetch_module_flags(): Promise<ModuleFlags> {
 export const module_flags_query = (keys: QueryKeys) => ({
   queryKey: keys.moduleFlags,
   queryFn: fetch_module_flags,
-  staleTime: QUERY_FRESHNESS.referentiel,
+  staleTime: QUERY_FRESHNESS.liste,
 });
 
 export type ModulesState = {
@@ -118,7 +118,7 @@ export function useModules(): ModulesState {
   const { data, isPending, error, refetch } = useQuery({
     queryKey: useQueryKeys().moduleFlags,
     queryFn: module_flags_query_fn,
-    staleTime: QUERY_FRESHNESS.referentiel,
+    staleTime: QUERY_FRESHNESS.liste,
   });
   const flags = data ?? NO_MODULE_FLAGS;
   const failure = data ? null : (error?.message ?? null);

@@ -9,6 +9,7 @@ import { fetch_all_windows } from '#renderer/app/clients/windowed-reads.ts';
 import {
   type CallResult,
   type CapabilityErrorInfo,
+  error_text,
   make_capability_error,
 } from '#renderer/app/errors/capability-error.ts';
 import { value_or_throw } from '#renderer/core/processes/writer-adapters.ts';
@@ -132,7 +133,7 @@ async function read_usage_from_facets(dimension: TaxonomyDimension): Promise<Cal
 function usage_error(error: unknown): CapabilityErrorInfo {
   const code = database_code(error);
   // Only the page's own failures, such as the ceiling, have a message that was written for the user.
-  const own_message = error instanceof Error && !('pg_code' in error) ? error.message : '';
+  const own_message = error instanceof Error && !('pg_code' in error) ? error_text(error) : '';
   if (own_message !== '' && !is_failed_call(error)) return { code: 'internal_error', message: own_message };
   const message = describe_message('app.taxonomy_usage.read_failed');
   return make_capability_error(code === '42501' ? 'no_tenant' : 'internal_error', message);

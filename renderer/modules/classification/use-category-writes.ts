@@ -77,7 +77,8 @@ export function useCategoryWrites(report: (outcome: Outcome) => void) {
   });
 
   function on_created({ value, step_error }: DeclaredProcessOutcome): void {
-    invalidate(keys.taxonomie, keys.taxonomieRelations);
+    // Records that still had this label from a renamed category have that one's present label now.
+    invalidate(keys.taxonomie, keys.taxonomieRelations, ...reads_of_labels);
     report(creation_report(CategoryRecord.parse(value).label, step_error));
   }
 

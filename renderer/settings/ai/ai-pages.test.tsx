@@ -30,7 +30,7 @@ test('a refused key is asked for again; a saved one is kept nowhere in the page 
   await key.fill(SECRET);
   await page.getByLabelText('Libellé (optionnel)').fill('x'.repeat(121));
   await button('Ajouter').click();
-  await slot_text('provider-key-error').toBe('libelle ne doit pas dépasser 120 caractères Unicode');
+  await slot_text('provider-key-error').toBe('Ce champ ne doit pas dépasser 120 caractères Unicode');
   await expect.element(key).toHaveValue('');
 
   await key.fill(SECRET);
@@ -154,7 +154,7 @@ test('a field that is emptied in a key’s sheet is cleared; the key and a colle
   await screen.rerender(<ProvidersSettings />);
   await page.getByRole('row', { name: /Prod/ }).getByText('OpenAI').click();
   await slot_text('local-inspector').toMatch(/Prod/);
-  edit('Nom');
+  edit('Libellé');
   await page.getByRole('textbox').fill('');
   await userEvent.keyboard('{Enter}');
   await expect

@@ -15,25 +15,25 @@ import { FIRM_COST_WINDOW_DAYS } from './benchmark-fields.ts';
 
 export const provider_credentials_query = (keys: QueryKeys) => ({
   queryKey: keys.providerCredentials,
-  staleTime: QUERY_FRESHNESS.referentiel,
+  staleTime: QUERY_FRESHNESS.liste,
   queryFn: async () => value_or_throw(await list_provider_credentials()),
 });
 
 export const platform_key_query = (keys: QueryKeys) => ({
   queryKey: keys.clePlateformeIa,
-  staleTime: QUERY_FRESHNESS.referentiel,
+  staleTime: QUERY_FRESHNESS.liste,
   queryFn: async () => value_or_throw(await get_cle_plateforme_ia()),
 });
 
 export const platform_providers_query = (keys: QueryKeys) => ({
   queryKey: keys.platformProviders,
-  staleTime: QUERY_FRESHNESS.liste,
+  staleTime: QUERY_FRESHNESS.referentiel,
   queryFn: read_platform_providers,
 });
 
 export const chat_model_editable_query = (keys: QueryKeys) => ({
   queryKey: keys.chatModeleModifiable,
-  staleTime: QUERY_FRESHNESS.referentiel,
+  staleTime: QUERY_FRESHNESS.liste,
   queryFn: async () => value_or_throw(await read_chat_model_editable()),
 });
 

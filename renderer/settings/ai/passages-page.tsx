@@ -29,7 +29,9 @@ import { useActiveRow } from './use-active-row.ts';
 const RAG_PASSAGES_PAGE_GC_MS = 60_000;
 const RESOURCE_KIND = 'settings:rag-passages';
 const PROJECTION_ID = 'rag_passages';
-const VIEW_CONFIG: ViewConfig = { ...DEFAULT_VIEW_CONFIG, template: 'table' };
+/** Narrower than by default, so that the passage itself gets the room. */
+const NARROWED_COLUMNS = { titre: 200, chemin: 160 };
+const VIEW_CONFIG: ViewConfig = { ...DEFAULT_VIEW_CONFIG, template: 'table', columnSizing: NARROWED_COLUMNS };
 
 type Walk = CursorPages<PassageCursor>;
 

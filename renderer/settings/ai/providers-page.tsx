@@ -3,6 +3,7 @@ import { useState } from 'react';
 import type { PipelinePlan } from '#contract/ai/process-models.ts';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { role_query } from '#renderer/app/clients/auth-identity.ts';
+import { error_text } from '#renderer/app/errors/capability-error.ts';
 import { Message } from '#renderer/i18n/message.tsx';
 import { describe_message, translate } from '#renderer/i18n/translate.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
@@ -57,7 +58,7 @@ export function ProvidersSettings() {
       />
       {writes.key_error && (
         <InlineAlert tone="error" slot="provider-key-error">
-          {writes.key_error.message}
+          {error_text(writes.key_error)}
         </InlineAlert>
       )}
       {is_admin && <AutoAppliedNotice plan={plan} onOpenModels={open_models} />}

@@ -2,7 +2,7 @@ import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
 import type { QueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { read_documentation_lists } from '#renderer/app/clients/documents-read.ts';
 import { read_metrics } from '#renderer/app/clients/model-prices.ts';
-import { thrown_message } from '#renderer/app/errors/thrown-message.ts';
+import { error_text } from '#renderer/app/errors/capability-error.ts';
 import type { Row } from '#renderer/core/views/model/types.ts';
 import { is_list, is_record, parse_finite_number } from '#renderer/core/views/model/unknown-values.ts';
 
@@ -73,7 +73,7 @@ export async function read_processing_journal(limit = PROCESSING_JOURNAL_LIMIT):
     return (await read_documentation_lists({ projection: 'journal', limit })).map(parse_entry);
   } catch (cause) {
     const pg_code = is_record(cause) ? cause.code : undefined;
-    const own_message = thrown_message(cause);
+    const own_message = error_text(cause);
     const message = MISSING_FUNCTION_CODES.includes(pg_code) ? MISSING_JOURNAL_MESSAGE : own_message;
     throw Object.assign(new Error(message, { cause }), { pg_code });
   }

@@ -30,7 +30,7 @@ export function DuplicatasSettings() {
   const role = useQuery(role_query(keys));
   const threshold = useQuery({
     queryKey: keys.seuilQuasiDoublon,
-    staleTime: QUERY_FRESHNESS.referentiel,
+    staleTime: QUERY_FRESHNESS.liste,
     queryFn: async () => value_or_throw(await lire_seuil_quasi_doublon()),
   });
   const save = useMutation({

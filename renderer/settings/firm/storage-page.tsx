@@ -76,7 +76,7 @@ export function StorageBackendSettings() {
   const client = useQueryClient();
   const read = useQuery({
     queryKey: storageBackend,
-    staleTime: QUERY_FRESHNESS.referentiel,
+    staleTime: QUERY_FRESHNESS.liste,
     queryFn: async () => value_or_throw(await read_storage_backend()),
   });
   const read_state = useReadState(read, 'settings.storage_backend_settings.load_error');

@@ -35,7 +35,7 @@ export function useFirmProfile() {
   const keys = useQueryKeys();
   const locale = useLocale();
   const role = useQuery(role_query(keys));
-  const profile = useQuery({ ...firm_profile_query(keys), staleTime: QUERY_FRESHNESS.referentiel });
+  const profile = useQuery({ ...firm_profile_query(keys), staleTime: QUERY_FRESHNESS.liste });
   const stored = profile.data ?? empty_firm_profile();
   const categories = useQuery(categories_query(keys));
   const lists = useValueLists(FIRM_PROFILE_LIST_CODES);

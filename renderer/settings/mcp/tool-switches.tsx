@@ -36,7 +36,7 @@ export const McpToolSwitches = memo(function McpToolSwitches() {
   const flags = useQuery(module_flags_query(keys)).data;
   const disabled = useQuery({
     queryKey: keys.mcpToolsDesactives,
-    staleTime: QUERY_FRESHNESS.referentiel,
+    staleTime: QUERY_FRESHNESS.liste,
     queryFn: async () => value_or_throw(await read_mcp_tools_desactives()),
   });
   const change = useMutation({

@@ -1,4 +1,5 @@
-import { useMemo, useState } from 'react';
+import { useMemo, useRef, useState } from 'react';
+import { useInView } from '#renderer/core/views/host/use-in-view.ts';
 import { ViewLibrary } from '#renderer/core/views/host/view-library.tsx';
 import { ViewToolbar } from '#renderer/core/views/host/view-toolbar.tsx';
 import type {
@@ -101,6 +102,9 @@ function ColumnsExample() {
   const t = useTranslate();
   const locale = useLocale();
   const group_label = t('core.columns_menu_grouping.example_group');
+  // The gallery starts under a dialog, which would close the columns panel: it opens when it comes into view.
+  const section = useRef<HTMLElement>(null);
+  const is_seen = useInView(section);
   const [relation_mode, set_relation_mode] = useState<RelationMode>('entity_type');
   const [visibility, set_visibility] = useState<ColumnVisibility>({});
   const [applied_label, set_applied_label] = useState(group_label);
@@ -128,9 +132,9 @@ function ColumnsExample() {
   const descriptors = catalogue.filter(({ key }) => key !== other_mode_key);
 
   return (
-    <section aria-label={group_label} className="border border-border-subtle">
+    <section ref={section} aria-label={group_label} className="border border-border-subtle">
       <ViewToolbar
-        key={locale}
+        key={`${locale} ${is_seen}`}
         descriptors={descriptors}
         column_catalogue={catalogue}
         column_layout={layout}
@@ -138,7 +142,7 @@ function ColumnsExample() {
         relation_mode={relation_mode}
         on_relation_mode_change={set_relation_mode}
         initial_column_search={t('core.columns_menu_grouping.example_extra', { number: '' }).trim()}
-        initial_columns_open
+        initial_columns_open={is_seen}
         template="table"
         availableTemplates={['table']}
         onTemplateChange={do_nothing}

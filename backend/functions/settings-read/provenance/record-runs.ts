@@ -88,7 +88,7 @@ export async function read_records_latest(
   { table_id, row_ids }: Asked<'records_latest'>,
 ): Promise<RecordsLatestRead> {
   const is_supported = keeps_runs(table_id);
-  const latest = is_supported ? await read_latest(tx, row_ids) : [];
+  const latest = is_supported ? [...(await read_latest(tx, row_ids)), ...(await read_failed_uploads(tx, row_ids))] : [];
   const records = new Map<string, LatestProcessRun[]>();
   for (const { row_id, ...run } of latest) records.set(row_id, [...(records.get(row_id) ?? []), run]);
   return {
@@ -102,6 +102,25 @@ export async function read_records_latest(
     resource: is_supported ? 'available' : 'unsupported',
   };
 }
+
+/** A file that was refused or never came has no run. Its reason stands with the process that would have read it. */
+async function read_failed_uploads(tx: FirmTransaction, row_ids: string[]) {
+  const uploads = await tx.rows<{ row_id: string; reason_code: string; completed_at: string }>(
+    `select document_id as row_id, code as reason_code, vu_le as completed_at from envois_reserves
+     where document_id = any ($1) and etat = 'echec' and code is not null`,
+    [row_ids],
+  );
+  return uploads.map((upload) => ({
+    ...upload,
+    process_code: UPLOAD_PROCESS,
+    latest_run_id: upload.row_id,
+    latest_status: 'failed' as const,
+    latest_version: CURRENT_VERSIONS.get(UPLOAD_PROCESS) ?? null,
+    degraded: false,
+  }));
+}
+
+const UPLOAD_PROCESS = 'source_extraction';
 
 const keeps_runs = (table_id: string) => declared_table(table_id)?.read?.record_runs === 'document';
 

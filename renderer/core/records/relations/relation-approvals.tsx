@@ -6,7 +6,7 @@ import { useOptionalCompanyId } from '#renderer/app/backend/company-id.tsx';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { role_query } from '#renderer/app/clients/auth-identity.ts';
 import { annuler_refus, approuver_relations, refuser_relations } from '#renderer/app/clients/relations.ts';
-import { CapabilityError, make_capability_error } from '#renderer/app/errors/capability-error.ts';
+import { CapabilityError, error_text, make_capability_error } from '#renderer/app/errors/capability-error.ts';
 import { ApprobationRelationsContext } from '#renderer/core/views/cells/approval-context.ts';
 import type { ApprovalAction, ApprovalOptions } from '#renderer/core/views/model/types.ts';
 import { describe_message } from '#renderer/i18n/translate.ts';
@@ -98,7 +98,7 @@ export function ApprobationRelationsHost({ children, operations }: Required<Appr
       operations.annuler_refus({ recu_id }).then(
         (result): RefusalNotice =>
           result.ok ? { kind: 'restaure' } : { kind: 'erreur', detail: result.error.message },
-        (error): RefusalNotice => ({ kind: 'erreur', detail: error instanceof Error ? error.message : undefined }),
+        (error): RefusalNotice => ({ kind: 'erreur', detail: error_text(error) || undefined }),
       );
 
     async function undo(recu_ids: readonly string[]) {

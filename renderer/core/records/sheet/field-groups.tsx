@@ -1,5 +1,5 @@
 import { Children, Fragment, isValidElement, type ReactNode } from 'react';
-import { thrown_message } from '#renderer/app/errors/thrown-message.ts';
+import { error_text } from '#renderer/app/errors/capability-error.ts';
 import { SHEET_GRID_CLASSES } from '#renderer/core/views/cells/sheet-row.tsx';
 import { is_entity_table } from '#renderer/core/views/model/family-columns.ts';
 import { type ClosedGroup, field_group_icon } from '#renderer/core/views/model/field-groups.ts';
@@ -62,7 +62,7 @@ export function MetaFieldGroups(props: MetaFieldGroupsProps) {
   } catch (error) {
     return (
       <InlineAlert tone="error" icon={false} slot="meta-groupes-erreur">
-        {t('core.meta_field_groups.unavailable', { error: thrown_message(error) })}
+        {t('core.meta_field_groups.unavailable', { error: error_text(error) })}
       </InlineAlert>
     );
   }

@@ -1,4 +1,5 @@
 import { runs_of } from '#contract/kit/lists.ts';
+import { error_text } from '#renderer/app/errors/capability-error.ts';
 import type { ApprovalAction, ValueChip } from '../model/types.ts';
 import { first_block_operations, values_with_gesture } from './proposal-rules.ts';
 
@@ -13,7 +14,7 @@ export type GestureRunResult = {
 };
 
 export function failure_message(error: unknown, fallback: string): string {
-  return error instanceof Error && error.message.trim() ? error.message : fallback;
+  return error_text(error).trim() || fallback;
 }
 
 const ids_of = (value: ValueChip) => value.provenance?.ids_en_bloc ?? [];

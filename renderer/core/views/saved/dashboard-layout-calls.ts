@@ -1,4 +1,4 @@
-import { CapabilityError } from '#renderer/app/errors/capability-error.ts';
+import { CapabilityError, error_text } from '#renderer/app/errors/capability-error.ts';
 import { translate } from '#renderer/i18n/translate.ts';
 import { is_record } from '../model/unknown-values.ts';
 import { type DashboardLayout, parse_dashboard_layout, stored_block_count } from './dashboard-layout.ts';
@@ -116,5 +116,5 @@ function is_conflict(error: unknown): boolean {
 
 function recovery_failure_text(error: unknown): string {
   if (is_conflict(error)) return translate('core.saved_views.server_layout_exists');
-  return (error instanceof Error && error.message) || translate('core.saved_views.unknown_error');
+  return error_text(error) || translate('core.saved_views.unknown_error');
 }

@@ -393,7 +393,7 @@ export const CATALOG_FR_SETTINGS_PROCESSES_AND_PROVIDERS = {
     instance_title: "Hébergé sur l'instance zelu (auto-hébergé) — aucune donnée ne sort du réseau privé",
     provider: 'Fournisseur',
     usages: 'Usages',
-    name: 'Nom',
+    name: 'Libellé',
     key: 'Clé',
     status: 'État',
     own_key: 'Clé propre',

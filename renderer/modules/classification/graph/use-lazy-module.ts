@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { load_again } from '#renderer/ui/load-again.ts';
 
 type Entry = { value?: unknown; promise?: Promise<void> };
 
@@ -10,6 +11,11 @@ function lazy_loader_entry(loader: () => Promise<unknown>): Entry {
   return entry;
 }
 
+const keep = (entry: Entry, loading: Promise<unknown>) =>
+  loading.then((value) => {
+    entry.value = value;
+  });
+
 /** Loads a module's export once per page. Unlike a lazy component, it lets the view choose where a failure shows. */
 export function useLazyModule<Value>(loader: () => Promise<Value>) {
   const entry = lazy_loader_entry(loader);
@@ -18,9 +24,7 @@ export function useLazyModule<Value>(loader: () => Promise<Value>) {
   useEffect(() => {
     if (outcome !== null) return;
     let is_mounted = true;
-    entry.promise ??= loader().then((value) => {
-      entry.value = value;
-    });
+    entry.promise ??= keep(entry, loader());
     entry.promise.then(
       () => is_mounted && set_outcome('loaded'),
       (failure: unknown) => {
@@ -37,6 +41,9 @@ export function useLazyModule<Value>(loader: () => Promise<Value>) {
     // An entry only ever holds what its own loader returned.
     value: (entry.value ?? null) as Value | null,
     error: outcome instanceof Error ? outcome : null,
-    retry: () => set_outcome(null),
+    retry: () => {
+      entry.promise = keep(entry, load_again(loader));
+      set_outcome(null);
+    },
   };
 }

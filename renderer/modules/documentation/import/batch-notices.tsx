@@ -1,3 +1,4 @@
+import { failure_reason_key } from '#renderer/core/processes/process-labels.ts';
 import { get_locale } from '#renderer/i18n/locale.ts';
 import { format_message, translate } from '#renderer/i18n/translate.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
@@ -10,10 +11,13 @@ import { useLotImportSnapshot } from './batch-context.ts';
 import type { QueueReport } from './batch-snapshot.ts';
 import type { LotImportStore } from './batch-store.ts';
 import { duplicate_acknowledgement, duplicate_description } from './duplicate-verdicts.ts';
+import { file_fault } from './file-faults.ts';
 import { type ImportRow, is_retryable_failure, row_reason } from './import-rows.ts';
 import { import_row_error_text } from './row-error-text.ts';
 
 const UNTIL_CLOSED = Number.POSITIVE_INFINITY;
+/** For a list of files to be read. Their reasons stay in the library. */
+const LONG_MS = 30_000;
 /** Each processed document brings a toast of its own, and those would push these off the top of the window. */
 const BELOW_OTHER_TOASTS = 'order-last';
 
@@ -65,7 +69,7 @@ export function ToastCloseButton() {
 
 type EndOfQueueNoticeProps = { report: QueueReport; onRetry?: () => unknown; onClose: () => void };
 
-/** A long batch ends when nobody is looking, so a report of files not created stays until it is closed. */
+/** Only here can all failed files be sent again, so a report that offers it stays until it is closed. */
 function EndOfQueueNotice({ report, onRetry, onClose }: EndOfQueueNoticeProps) {
   const t = useTranslate();
   const { openSettings } = useShellActions();
@@ -77,7 +81,7 @@ function EndOfQueueNotice({ report, onRetry, onClose }: EndOfQueueNoticeProps) {
     <Toast.Root
       open
       onOpenChange={onClose}
-      duration={not_created ? UNTIL_CLOSED : undefined}
+      duration={onRetry ? UNTIL_CLOSED : not_created ? LONG_MS : undefined}
       type="background"
       tone={not_created ? 'warning' : 'neutral'}
       data-slot="lot-fin-de-file"
@@ -107,7 +111,6 @@ function EndOfQueueNotice({ report, onRetry, onClose }: EndOfQueueNoticeProps) {
   );
 }
 
-/** The library keeps only a code for a failed upload; the exact reason is known here alone. */
 function FailedFiles({ rows }: { rows: readonly ImportRow[] }) {
   const t = useTranslate();
   return (
@@ -124,12 +127,15 @@ function FailedFiles({ rows }: { rows: readonly ImportRow[] }) {
   );
 }
 
-/** The texts of a failed call can be technical, and name the function that was called. */
+/** A file that can't be read is told in the words that the library keeps for it. */
 function failure_reason(row: ImportRow): string | undefined {
+  const fault = file_fault(row);
+  if (fault) return translate(failure_reason_key(fault));
   const error = row.motif_error;
   if (!error) return row_reason(row);
   if (error.code === 'network_error')
     return translate('documentation.documentation_home.ingestion_service_interrupted');
+  // The texts of a failed call can be technical, and name the function that was called.
   const { text } = import_row_error_text(error);
   return typeof text === 'string' ? text : format_message(text, get_locale());
 }

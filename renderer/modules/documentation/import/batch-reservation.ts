@@ -1,5 +1,5 @@
 import type { Batch, BatchState } from './batch-state.ts';
-import { TOO_LARGE_KEY } from './file-checks.ts';
+import { file_fault } from './file-faults.ts';
 import { type ImportRow, motif_of, RESERVABLE_STATES } from './import-rows.ts';
 import { reservation_item } from './ingest-payload.ts';
 
@@ -46,15 +46,11 @@ function keep_reservations(state: BatchState, batch: Batch, rows: readonly Impor
   for (const { id } of reserved) state.set_status(id, undefined);
 
   // A refused file gets its row too, so that the library shows what became of it.
-  const too_large = new Set(rows.filter(({ motif_ref }) => motif_ref?.cle === TOO_LARGE_KEY).map(({ cle }) => cle));
-  state.reports.fail(
-    ids_where(({ cle, etat }) => etat === 'refuse' && too_large.has(cle)),
-    'ENVOI_REFUSE_TAILLE',
-  );
-  state.reports.fail(
-    ids_where(({ cle, etat }) => etat === 'refuse' && !too_large.has(cle)),
-    'ENVOI_REFUSE_FORMAT',
-  );
+  const faults = new Map(rows.filter(({ etat }) => etat === 'refuse').map((row) => [row.cle, file_fault(row)]));
+  for (const fault of new Set(faults.values())) {
+    const ids = ids_where(({ cle }) => faults.get(cle) === fault);
+    if (fault) state.reports.fail(ids, fault);
+  }
   state.reports.keep_alive(ids_where(({ etat }) => etat !== 'refuse'));
   state.reports.fail_live(
     ids_where(({ cle }) => batch.removed_keys.has(cle)),

@@ -2,7 +2,12 @@ import { DuplicateVerdictDetails } from '#contract/documents/duplicate-verdict.t
 import { IngestDocumentResult } from '#contract/documents/ingest.ts';
 import { DocumentRepublishResult } from '#contract/documents/versions-and-lots.ts';
 import { same_list } from '#contract/kit/lists.ts';
-import { type CallResult, CapabilityError, new_capability_error } from '#renderer/app/errors/capability-error.ts';
+import {
+  type CallResult,
+  CapabilityError,
+  error_text,
+  new_capability_error,
+} from '#renderer/app/errors/capability-error.ts';
 import { as_error } from '#renderer/core/processes/process-steps.ts';
 import type { ProcessRowResult, RowSchedulePlan, RunRow } from '#renderer/core/processes/types.ts';
 import { type TextKey, translate } from '#renderer/i18n/translate.ts';
@@ -101,7 +106,7 @@ async function run_writers(row: ScheduledRow, run_row: RunRow, entry: object): P
   const { error, value } = row.run;
   if (!error) return { ok: true, value };
   const info = error instanceof CapabilityError ? error.capability_error : undefined;
-  return { ok: false, error: info ?? { code: 'internal_error', message: error.message } };
+  return { ok: false, error: info ?? { code: 'internal_error', message: error_text(error) } };
 }
 
 function sender(rows: readonly ScheduledRow[], run_row: RunRow): SendRow {
@@ -170,7 +175,7 @@ async function publish_version(context: SchedulingContext, target: VersionTarget
     });
     return row_result_from_call(context, result, item);
   } catch (failure) {
-    if (!(failure instanceof ImportSourceError)) return failed(as_error(failure).message, true);
+    if (!(failure instanceof ImportSourceError)) return failed(error_text(as_error(failure)), true);
     return failed(row_reason({ ...item, ...read_failure_motif(failure) }) ?? '', false);
   }
 }

@@ -1,4 +1,5 @@
 import { EntitesCapabilityError } from '#renderer/app/clients/directory.ts';
+import { error_text } from '#renderer/app/errors/capability-error.ts';
 import { thrown_message } from '#renderer/app/errors/thrown-message.ts';
 import { find_field } from '#renderer/core/views/model/field-descriptor.ts';
 import type { FieldConstraints, FieldDescriptor } from '#renderer/core/views/model/types.ts';
@@ -82,7 +83,7 @@ export function edit_error_message(error: unknown, t: Translate, fields: Fields)
 /** Why an entity could not be created. */
 export function creation_error_message(error: unknown, t: Translate, fields: Fields): string {
   const text = thrown_message(error);
-  if (!(error instanceof EntitesCapabilityError)) return text;
+  if (!(error instanceof EntitesCapabilityError)) return error_text(error);
   if (error.code === 'nature_hors_perimetre') return t('generated.creation.nature_out_of_scope');
   if (error.code === 'doublon_signale') return t('generated.creation.duplicate_warning');
   if (error.code === 'attribut_non_applicable') return with_field_label(text, fields);

@@ -6,6 +6,7 @@ import {
   type EntitySearchResponse,
 } from '#contract/directory/entity-creation.ts';
 import { entites_rechercher } from '#renderer/app/clients/directory.ts';
+import { error_text } from '#renderer/app/errors/capability-error.ts';
 import { EntityChip } from '#renderer/core/entities/entity-chip.tsx';
 import { ENTITY_SEARCH_MIN_CHARS, useDebouncedSearch } from '#renderer/core/entities/entity-search.ts';
 import { useEntityNatureLabels } from '#renderer/core/entities/nature-labels.tsx';
@@ -68,9 +69,7 @@ export function ExistingEntitiesNotice({
       ) : (
         <InlineAlert tone="error" slot="entite-creation-doublons-erreur">
           {t('core.existing_entities.search_failed', {
-            reason:
-              (outcome.error instanceof Error && outcome.error.message) ||
-              t('core.existing_entities.search_impossible'),
+            reason: error_text(outcome.error) || t('core.existing_entities.search_impossible'),
           })}
         </InlineAlert>
       )}

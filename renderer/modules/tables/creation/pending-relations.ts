@@ -1,5 +1,5 @@
 import { useMemo, useState } from 'react';
-import { capability_error_text } from '#renderer/app/errors/capability-error.ts';
+import { capability_error_text, error_text } from '#renderer/app/errors/capability-error.ts';
 import type {
   RelationAddCandidate,
   RelationAddOption,
@@ -62,7 +62,7 @@ export async function write_pending_relations(
       const result = await pose_relation(noeud_id, relation.target_noeud_id, relation);
       if (!result.ok) failed.push({ relation, message: capability_error_text(result.error) });
     } catch (error) {
-      const message = (error instanceof Error && error.message) || translate('generated.creation.relation_failed');
+      const message = error_text(error) || translate('generated.creation.relation_failed');
       failed.push({ relation, message });
     }
   }

@@ -1,0 +1,27 @@
+import type { FirmTransaction } from '../../database/transaction.ts';
+
+const CATEGORIES_FIELD = 'categories_primary';
+
+/**
+ * Saved views name the categories that they keep by label, and so follow a renaming: the former label may be given to
+ * another category later. Only the firm's views and the caller's own can be changed.
+ */
+export async function rename_in_views(tx: FirmTransaction, from: string, to: string): Promise<void> {
+  const views = await tx.rows<{ id: string; config: object }>(
+    'select id, config from ui_views where position($1 in config::text) > 0',
+    [CATEGORIES_FIELD],
+  );
+  const with_new_label = (_key: string, part: unknown) =>
+    is_category_condition(part) ? { ...part, value: part.value.map((label) => (label === from ? to : label)) } : part;
+  for (const { id, config } of views) {
+    const text = JSON.stringify(config, with_new_label);
+    if (text !== JSON.stringify(config)) {
+      await tx.run('update ui_views set config = $2 where id = $1', [id, JSON.parse(text)]);
+    }
+  }
+}
+
+function is_category_condition(part: unknown): part is { value: unknown[] } {
+  const { field, value } = Object(part);
+  return field === CATEGORIES_FIELD && Array.isArray(value);
+}
