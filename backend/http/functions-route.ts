@@ -2,6 +2,7 @@ import { Hono } from 'hono';
 import { streamSSE } from 'hono/streaming';
 import type { Member } from '../database/transaction.ts';
 import type { Backend } from './backend.ts';
+import { limit_each } from './in-turn.ts';
 import { BODY_MAX_BYTES, read_json } from './json-body.ts';
 import { type Answer, find_operation, type Operation } from './operation.ts';
 import { refusal_of, refuse } from './refusals.ts';
@@ -13,17 +14,26 @@ const ACCESS_REFUSALS = {
   malformed: () => refuse('auth_malformed', 'Votre session est illisible. Reconnectez-vous.'),
 } satisfies Record<AccessProblem, () => Error>;
 
+/** A large body is in memory several times until its file is stored. What a member sends beyond these waits, unread. */
+const LARGE_BODIES_OF_MEMBER = 3;
+
 /** `POST /functions/v1/<path>`: every function of the back end. */
 export function functions_route(backend: Backend, operations: Operation[]): Hono {
   const by_path = operations_by_path(operations);
+  const in_turn = limit_each(LARGE_BODIES_OF_MEMBER);
   return new Hono().post('/*', async (context) => {
     const path = context.req.path.replace('/functions/v1/', '');
     try {
       const member = await require_member(backend, context.req.raw.headers);
       const candidates = by_path.get(path);
       if (!candidates) throw refuse('not_found', 'Cette fonction n’existe pas sur ce serveur.');
-      const found = find_operation(candidates, await read_body(backend, member, candidates, context.req.raw));
-      const answer = await found.operation.perform(backend, member, found.body, context.req.raw.headers);
+      const perform = async () => {
+        const found = find_operation(candidates, await read_body(backend, member, candidates, context.req.raw));
+        return found.operation.perform(backend, member, found.body, context.req.raw.headers);
+      };
+      const may_be_large = !(Number(context.req.header('content-length')) <= BODY_MAX_BYTES);
+      const takes_files = max_body(candidates) > BODY_MAX_BYTES;
+      const answer = await (takes_files && may_be_large ? in_turn(member.user_id, perform) : perform());
       return 'events' in answer ? send_events(context, path, answer) : context.json(answer.value);
     } catch (error) {
       const { code, message, details, status } = refusal_of(error, path);
@@ -46,9 +56,12 @@ async function require_member(backend: Backend, headers: Headers): Promise<Membe
   return access.member;
 }
 
+const max_body = (candidates: Operation[]) =>
+  Math.max(...candidates.map(({ body_max_bytes }) => body_max_bytes ?? BODY_MAX_BYTES));
+
 /** A token outlives its session by up to an hour: before a large body is read, the database must confirm the caller. */
 async function read_body(backend: Backend, member: Member, candidates: Operation[], request: Request) {
-  const max_bytes = Math.max(...candidates.map(({ body_max_bytes }) => body_max_bytes ?? BODY_MAX_BYTES));
+  const max_bytes = max_body(candidates);
   if (max_bytes > BODY_MAX_BYTES) await backend.database.as_reader(member, async () => {});
   return read_json(request, max_bytes);
 }

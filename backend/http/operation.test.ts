@@ -147,6 +147,24 @@ test('a deposit may be large, and is not read for a session that has ended', asy
   expect([(await route.fetch(request)).status, request.bodyUsed]).toEqual([401, false]);
 });
 
+test('a member’s fourth large body waits, unread, until one of the three before it is done', async () => {
+  const headers = { authorization: `Bearer ${tokens.membre}` };
+  const deposit = (body: ReadableStream) => {
+    const request = new Request('http://localhost/functions/v1/deposer', {
+      ...{ method: 'POST', headers, body, duplex: 'half' },
+    });
+    return { request, status: Promise.resolve(route.fetch(request)).then(({ status }) => status) };
+  };
+  const slow = Array.from({ length: 3 }, () => new TransformStream());
+  const [first] = slow.map(({ readable }) => deposit(readable));
+  const fourth = deposit(new Blob(['{"name":"bail"}']).stream());
+
+  expect(await call('choisir', { name: 'x' })).toMatchObject({ status: 200 });
+  expect([first?.request.bodyUsed, fourth.request.bodyUsed]).toEqual([true, false]);
+  await slow[0]?.writable.abort();
+  expect([await first?.status, await fourth.status]).toEqual([400, 200]);
+});
+
 test('an action is written to the audit log with its author', async () => {
   await call('dire', { name: 'Lenoir' });
   const line = await data.database.as_owner((tx) =>

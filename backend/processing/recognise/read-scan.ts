@@ -8,8 +8,9 @@ import { save_page } from './saved-pages.ts';
 /** The `genre` of the task that recognises the scanned pages of a run's document. The run goes on afterwards. */
 export const SCAN_READING = 'scan_reading';
 
-/** After so many pages other scans get their turn, of this firm and of others. */
+/** After so many pages, or this time, other scans get their turn, of this firm and of others. */
 const PAGES_IN_A_TURN = 16;
+const TURN_MS = 60_000;
 
 /** Call it in the transaction that ends the run's own task. */
 export async function ask_for_pages(tx: FirmTransaction, document_id: string, pages: number[], run_id: string) {
@@ -31,6 +32,7 @@ export const scan_reading: TaskHandler = {
       if (original) {
         await recognise_pages(original.bytes, pages, {
           signal,
+          turn_ms: TURN_MS,
           on_page: (page, outcome) =>
             transact(async (tx) => {
               await save_page(tx, document_id, page, outcome);

@@ -26,6 +26,8 @@ export type RecognitionOptions = {
   on_page(page: number, outcome: PageOutcome): void | Promise<void>;
   /** Ends the recognition at once, which then fails with the signal's reason. */
   signal?: AbortSignal;
+  /** No other page is begun after this time. */
+  turn_ms?: number;
   limits?: Partial<Limits>;
 };
 
@@ -34,9 +36,11 @@ export type RecognitionOptions = {
  * fault and holds up no other. Throws when the processes don't start.
  */
 export async function recognise_pages(bytes: Uint8Array, pages: number[], options: RecognitionOptions): Promise<void> {
-  const { on_page, signal } = options;
+  const { on_page, signal, turn_ms = Number.POSITIVE_INFINITY } = options;
   const limits = { ...LIMITS, ...options.limits };
   const waiting = [...pages];
+  const begun_at = performance.now();
+  const next_page = () => (performance.now() - begun_at < turn_ms ? waiting.shift() : undefined);
   const readers = new Set<PageReader>();
   const stop = (reason: unknown) => {
     waiting.length = 0;
@@ -45,7 +49,7 @@ export async function recognise_pages(bytes: Uint8Array, pages: number[], option
   const abort = () => stop(signal?.reason);
   const read_in_turn = async () => {
     let reader: PageReader | undefined;
-    for (let page = waiting.shift(); page !== undefined; page = waiting.shift()) {
+    for (let page = next_page(); page !== undefined; page = next_page()) {
       if (!reader?.is_usable()) {
         reader = start_reader(bytes, limits);
         readers.add(reader);
