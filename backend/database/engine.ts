@@ -9,6 +9,8 @@ export type Connection = {
 /** "look" reads one snapshot and never waits for a writer. "change" sees each commit as soon as it happens. */
 export type Purpose = 'look' | 'change';
 
+export type Statement = { sql: string; values: unknown[] };
+
 /** What the back end needs from a database: the embedded one, or a PostgreSQL server. */
 export type Engine = {
   /**
@@ -16,6 +18,11 @@ export type Engine = {
    * `queue`, so that they don't each hold a connection while they wait for it.
    */
   transaction<T>(purpose: Purpose, work: (connection: Connection) => Promise<T>, queue?: string): Promise<T>;
+  /**
+   * Runs statements that only read in one transaction and one round trip, and returns the rows of each. Only for a
+   * database in another process, where each round trip costs more than a small read.
+   */
+  read_at_once?(statements: Statement[]): Promise<Record<string, unknown>[][]>;
   /** Only for a database that can be away while this process runs. */
   is_reachable?(): Promise<boolean>;
   close(): Promise<void>;

@@ -1,7 +1,8 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
 import { randomUUID } from 'node:crypto';
 import type { Declarations } from './declarations.ts';
-import type { Connection, Engine, Purpose } from './engine.ts';
+import type { Connection, Engine, Purpose, Statement } from './engine.ts';
+import { type Json, keep_answers } from './kept-answers.ts';
 import { migrate } from './migrate.ts';
 import { purge_old_logs_daily } from './old-logs.ts';
 import { create_marks_table } from './schema-marks.ts';
@@ -46,6 +47,11 @@ export type Database = {
   as_member<T>(member: Member, work: Work<FirmTransaction, T>): Promise<T>;
   /** Reads one snapshot of the person's firm without waiting for its writers. Can write the audit log only. */
   as_looker<T>(member: Member, work: Work<FirmTransaction, T>): Promise<T>;
+  /**
+   * Reads the rows of a statement as JSON, and the revision of the firm's library that they show. On a server, members
+   * share an answer until there is another revision: the statement may read only what `library-revisions.sql` watches.
+   */
+  look_up(member: Member, statement: Statement): Promise<{ identity: Identity; json: Json; revision: string }>;
   /** Reads what may be read over REST, without waiting either. */
   as_reader<T>(member: Member, work: Work<FirmTransaction, T>): Promise<T>;
   /** A transaction for background work in one firm, optionally on behalf of a user. Holds the firm's lock. */
@@ -119,13 +125,43 @@ function database_on(engine: Engine, declarations: Declarations): Database {
     };
     return transact(queue === undefined ? 'look' : 'change', in_firm, queue);
   }
+  const as_looker: Database['as_looker'] = (member, work) =>
+    for_firm((tx) => enter_as_member(tx, member, 'zelu_looker'), work);
+
+  const recall = keep_answers();
+  const look_up: Database['look_up'] = async (member, statement) => {
+    const { read_at_once } = engine;
+    const listing = {
+      sql: `select coalesce(json_agg(listed), '[]')::text as json, (select revision from revisions_du_fonds)
+            from (${statement.sql}) as listed`,
+      values: statement.values,
+    };
+    if (!read_at_once) {
+      return as_looker(member, async ({ identity, one }) => {
+        const { json, revision } = await one<{ json: string; revision: string }>(listing.sql, listing.values);
+        return { identity, json, revision };
+      });
+    }
+    const entry = entry_of(member, 'zelu_looker');
+    const [[entered] = []] = await read_at_once([{ ...entry, sql: with_revision(entry.sql) }]);
+    const identity = identity_of(member, entered);
+    const revision = String(entered?.['revision']);
+    const json = await recall(identity.company_id, revision, statement, async () => {
+      const [[entered_again] = [], [row] = []] = await read_at_once([entry, listing]);
+      identity_of(member, entered_again);
+      return String(row?.['json']);
+    });
+    return { identity, json, revision };
+  };
+
   const queue_of = ({ user_id }: Member) => firm_of.get(user_id) ?? user_id;
 
   return {
     as_owner: (work) => transact('change', (tx) => tx.run(OWNER_LOCK).then(() => work(tx)), 'owner'),
     look_as_owner: (work) => transact('look', work),
     as_member: (member, work) => for_firm((tx) => enter_as_member(tx, member, 'zelu_writer'), work, queue_of(member)),
-    as_looker: (member, work) => for_firm((tx) => enter_as_member(tx, member, 'zelu_looker'), work),
+    as_looker,
+    look_up,
     as_reader: (member, work) => for_firm((tx) => enter_as_member(tx, member, 'authenticated'), work),
     as_system: (task, work) => for_firm((tx) => enter_as_system(tx, task), work, task.company_id),
     is_reachable: async () => (await engine.is_reachable?.()) ?? true,
@@ -139,12 +175,24 @@ function database_on(engine: Engine, declarations: Declarations): Database {
 
 /** For "zelu_writer", `auth.enter` first waits for the firm's lock. */
 async function enter_as_member(tx: Transaction, member: Member, database_role: DatabaseRole): Promise<Identity> {
-  const { user_id, session_id, channel, credential } = member;
-  const sql = 'select * from auth.enter($1, $2, $3, $4)';
-  const values = [user_id, session_id, channel, database_role];
-  const found = await tx.row<{ company_id: string | null; role: Role; is_invited: boolean }>(sql, values);
-  if (!found) throw new AccessError('session_ended');
-  const { company_id, role, is_invited } = found;
+  const { sql, values } = entry_of(member, database_role);
+  return identity_of(member, await tx.row(sql, values));
+}
+
+const entry_of = ({ user_id, session_id, channel }: Member, database_role: DatabaseRole): Statement => ({
+  sql: 'select company_id, role, is_invited from auth.enter($1, $2, $3, $4)',
+  values: [user_id, session_id, channel, database_role],
+});
+
+const with_revision = (entry: string) =>
+  `select entered.*, revision
+   from (${entry}) as entered left join revisions_du_fonds using (company_id)`;
+
+type Entered = { company_id?: string | null; role?: Role; is_invited?: boolean };
+
+function identity_of({ user_id, channel, credential }: Member, entered: Entered | undefined): Identity {
+  if (!entered) throw new AccessError('session_ended');
+  const { company_id, role = null, is_invited } = entered;
   if (!company_id) throw new AccessError('no_firm');
   return { company_id, role, is_invited, user_id, channel, credential, run_id: null };
 }

@@ -1,9 +1,18 @@
 import postgres from 'postgres';
 import { JSON_TYPES, json_text, PARSERS } from './column-types.ts';
-import { type Connection, DatabaseUnavailable, type Engine, error_code, type Purpose } from './engine.ts';
+import {
+  type Connection,
+  DatabaseUnavailable,
+  type Engine,
+  error_code,
+  type Purpose,
+  type Statement,
+} from './engine.ts';
 
 /** Each purpose has its own pool, so that writers waiting for their firm's lock can't starve the readers. */
 const POOL_SIZE: Record<Purpose, number> = { look: 6, change: 4 };
+/** For `read_at_once`: many such reads share a connection, on which a transaction would wait for all of them. */
+const SHARED_CONNECTIONS = 2;
 const ISOLATION: Record<Purpose, string> = {
   look: 'isolation level repeatable read',
   change: 'isolation level read committed',
@@ -16,6 +25,8 @@ const CLOSE_TIMEOUT_SECONDS = 5;
 
 /** A connection that was lost, or that the server ended because it is shutting down. */
 const BROKEN_CONNECTION = /^(CONNECTION_|ECONNRESET$|EPIPE$|ETIMEDOUT$|08|57P0)/;
+/** The server opens no connection: a wrong password, no such database, or too many connections. */
+const REFUSED_CONNECTION = /^(28|3D|53)/;
 
 const TYPES = Object.fromEntries([
   ...Object.entries(PARSERS).map(([id, parse]) => [
@@ -32,6 +43,7 @@ function scalar_text(value: unknown): string {
 /** A PostgreSQL server. Connections are opened when needed, and again after the server has restarted. */
 export function open_server_engine(url: string): Engine {
   const pools = { look: open_pool(url, POOL_SIZE.look), change: open_pool(url, POOL_SIZE.change) };
+  const shared = open_pool(url, SHARED_CONNECTIONS);
   const in_turn = make_queues();
 
   async function transact<T>(purpose: Purpose, work: (connection: Connection) => Promise<T>): Promise<T> {
@@ -49,7 +61,18 @@ export function open_server_engine(url: string): Engine {
     }
   }
 
+  async function read_at_once(statements: Statement[]): Promise<Record<string, unknown>[][]> {
+    try {
+      return await shared.batch(statements.map(({ sql, values }) => prepared(shared, sql, values)));
+    } catch (error) {
+      const code = error_code(error);
+      const is_answer = error instanceof postgres.PostgresError && !REFUSED_CONNECTION.test(code);
+      throw is_answer && !BROKEN_CONNECTION.test(code) ? error : new DatabaseUnavailable(code);
+    }
+  }
+
   return {
+    read_at_once,
     transaction: (purpose, work, queue) =>
       queue === undefined ? transact(purpose, work) : in_turn(queue, () => transact(purpose, work)),
     is_reachable: () =>
@@ -58,7 +81,7 @@ export function open_server_engine(url: string): Engine {
         () => false,
       ),
     async close() {
-      await Promise.all(Object.values(pools).map((pool) => pool.end({ timeout: CLOSE_TIMEOUT_SECONDS })));
+      await Promise.all([shared, ...Object.values(pools)].map((pool) => pool.end({ timeout: CLOSE_TIMEOUT_SECONDS })));
     },
   };
 }
@@ -88,12 +111,20 @@ function open_pool(url: string, max: number) {
   });
 }
 
+function prepared<T = Record<string, unknown>>(
+  sql: postgres.Sql | postgres.TransactionSql,
+  text: string,
+  values: unknown[],
+) {
+  // The server tells the type of each parameter, and the driver encodes any value for it.
+  const parameters = values as postgres.ParameterOrJSON<never>[];
+  return sql.unsafe<(T & object)[]>(text, parameters, { prepare: true, simple: false });
+}
+
 function connection_of(sql: postgres.TransactionSql): Connection {
   return {
     async query<T>(text: string, values: unknown[] = []) {
-      // The server tells the type of each parameter, and the driver encodes any value for it.
-      const parameters = values as postgres.ParameterOrJSON<never>[];
-      const result = await sql.unsafe<(T & object)[]>(text, parameters, { prepare: true, simple: false });
+      const result = await prepared<T>(sql, text, values);
       return { rows: [...result], count: result.count ?? 0 };
     },
     async exec(text) {

@@ -122,6 +122,23 @@ describe.skipIf(is_server_missing)('two processes on one server', () => {
     expect(current).toEqual([{ version: 61 }]);
   });
 
+  test('a list that one process keeps shows what another has changed, and nothing to a member who has left', async () => {
+    const document_id = await in_firm((tx) => add_document(tx, { title: 'Avant' }));
+    const read_titles = async (index: number) => {
+      const request = { view_mode: 'active', offset: 0, limit: 1000 };
+      const { body } = await call(index, 'documents-read/documents-page', request);
+      return Array.isArray(body) ? body.map(({ title }) => title) : body.error.code;
+    };
+    for (const title of ['Un', 'Deux', 'Trois']) {
+      await many(20, read_titles);
+      await call(1, 'documentation/modifier-metadata', { document_id, title });
+      for (const titles of await many(20, read_titles)) expect(titles).toContain(title);
+    }
+    const left = await data.database.as_owner((tx) => tx.one('delete from companies_roles returning *'));
+    expect(await many(2, read_titles)).toEqual(['no_tenant', 'no_tenant']);
+    await data.database.as_owner((tx) => tx.insert('companies_roles', left));
+  });
+
   test('while the worker writes, the firm’s writers wait, but neither its declared reads nor another firm', async () => {
     const other = await open_firm({ origin: origins[0] ?? '', data_folder: data.path }, 'Voisins', 'zoe@voisins.fr');
     let written = 0;

@@ -37,5 +37,5 @@ export const allow_desktop_page: MiddlewareHandler = async (context, next) => {
   await next();
   context.header('Vary', 'Origin', { append: true });
   for (const [name, value] of Object.entries(allowed)) context.header(name, value);
-  context.header('Access-Control-Expose-Headers', 'content-range');
+  context.header('Access-Control-Expose-Headers', 'content-range, etag');
 };

@@ -34,7 +34,10 @@ export function functions_route(backend: Backend, operations: Operation[]): Hono
       const may_be_large = !(Number(context.req.header('content-length')) <= BODY_MAX_BYTES);
       const takes_files = max_body(candidates) > BODY_MAX_BYTES;
       const answer = await (takes_files && may_be_large ? in_turn(member.user_id, perform) : perform());
-      return 'events' in answer ? send_events(context, path, answer) : context.json(answer.value);
+      if ('events' in answer) return send_events(context, path, answer);
+      if (!answer.listing) return context.json(answer.value);
+      const { json, revision } = answer.listing;
+      return context.body(json, 200, { 'Content-Type': 'application/json', ETag: `"${revision}"` });
     } catch (error) {
       const { code, message, details, status } = refusal_of(error, path);
       return context.json({ error: { code, message, details } }, status);

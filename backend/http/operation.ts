@@ -1,6 +1,8 @@
 import type { z } from 'zod';
 import type { CallContract } from '#contract/kit/call.ts';
 import type { Declarations } from '../database/declarations.ts';
+import type { Statement } from '../database/engine.ts';
+import type { Json } from '../database/kept-answers.ts';
 import type { Work } from '../database/open.ts';
 import type { FirmTransaction, Identity, Member } from '../database/transaction.ts';
 import { journaliser } from '../database/write.ts';
@@ -36,7 +38,9 @@ export type WithTransactions = { transact: Transact; look: Transact; change: Tra
 /** `answer` is what the audit log sees; the caller gets what `after_commit` returns. */
 type Unfinished<T> = { answer: T; after_commit(): Promise<T> };
 
-export type Answer = { value: unknown } | { events: AsyncIterable<unknown>; stop(): void };
+/** `listing` is `value` as the database has written it, with the revision of the firm's library that it shows. */
+export type Answer =
+  { value: unknown; listing?: { json: Json; revision: string } } | { events: AsyncIterable<unknown>; stop(): void };
 
 /** `signal` aborts when the caller has gone. A promise can still refuse the call with an HTTP status. */
 type Stream<Asked, Event> = (
@@ -87,6 +91,34 @@ export function define_operation<Q extends z.ZodType, A extends z.ZodType>(defin
         });
       },
     }),
+
+    /**
+     * For long lists that members read again and again: the answer is the rows of one statement, as JSON that the
+     * database writes and nobody here parses. Its contract must accept the rows unchanged, and is checked only once.
+     */
+    select: (statement_for: (request: z.output<Q>) => Statement): Operation => {
+      const checked = new Set<string>();
+      return {
+        ...definition,
+        async perform(backend, member, body) {
+          const { sql, values } = statement_for(checked_request(definition.request, body));
+          const { identity, json, revision } = await backend.database.look_up(member, { sql, values });
+          check_rights(definition, { identity, declarations: backend.database.declarations });
+          if (definition.action) backend.reads.count(identity, definition.action);
+          const read_value = () => JSON.parse(json.toString());
+          if (!checked.has(sql) && json.length > '[]'.length) {
+            checked_answer(definition, read_value());
+            checked.add(sql);
+          }
+          return {
+            listing: { json, revision },
+            get value() {
+              return read_value();
+            },
+          };
+        },
+      };
+    },
 
     run_then: (run: (call: Asked & InTransaction) => Promise<Unfinished<z.input<A>>>): Operation => ({
       ...definition,
@@ -158,8 +190,10 @@ function is_read({ action = '', writes }: Definition<z.ZodType, z.ZodType>, { re
   return reads.has(action) && !writes;
 }
 
-function check_rights(definition: Definition<z.ZodType, z.ZodType>, tx: FirmTransaction): Identity {
-  const { identity, declarations } = tx;
+function check_rights(
+  definition: Definition<z.ZodType, z.ZodType>,
+  { identity, declarations }: Pick<FirmTransaction, 'identity' | 'declarations'>,
+): Identity {
   // Anybody who has seen the link can open such a session. Revoking ends it, but wouldn't undo what it had set up: a
   // credential, another invitation, an AI provider that receives the firm's documents.
   if (identity.is_invited && !definition.before_password && !is_read(definition, declarations)) {

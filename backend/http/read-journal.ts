@@ -14,6 +14,8 @@ const SAME_LINE_MS = 60 * 60_000;
 export type ReadJournal = {
   /** Returns false when the manifest does not declare the action as a read. */
   note(tx: FirmTransaction, action: string, request: unknown, answer: unknown): Promise<boolean>;
+  /** Counts a read of which the manifest wants no records logged, outside any transaction. */
+  count(identity: Identity, action: string): void;
   /** Logs which records a response returned, for actions whose declaration does not say where to find them. */
   note_records(tx: FirmTransaction, action: string, ids: unknown[]): Promise<void>;
   /** Flushes the pending counts. */
@@ -53,11 +55,18 @@ export function open_read_journal(database: Database): ReadJournal {
   }, WRITE_COUNTS_EVERY_MS);
   timer.unref();
 
-  const reader_of = ({ identity: { user_id, credential, channel } }: FirmTransaction, action: string) =>
+  const reader_of = ({ user_id, credential, channel }: Identity, action: string) =>
     [user_id, credential, channel, action].join(' ');
 
+  function count_read(identity: Identity, action: string) {
+    const reader = reader_of(identity, action);
+    const count = counts.get(reader) ?? new_count(identity, action);
+    count.nombre += 1;
+    counts.set(reader, count);
+  }
+
   async function note_records(tx: FirmTransaction, action: string, ids: unknown[]) {
-    const key = `${reader_of(tx, action)} ${ids.join(' ')}`;
+    const key = `${reader_of(tx.identity, action)} ${ids.join(' ')}`;
     const seen_at = seen.get(key);
     if (ids.length === 0 || (seen_at !== undefined && !is_past(seen_at, SAME_READ_MS))) return;
     tx.after_commit(() => seen.set(key, performance.now()));
@@ -70,16 +79,17 @@ export function open_read_journal(database: Database): ReadJournal {
       if (!audit) return false;
 
       if (audit.mode === 'request_only') {
-        const reader = reader_of(tx, action);
-        const count = counts.get(reader) ?? new_count(tx.identity, action);
-        count.nombre += 1;
-        counts.set(reader, count);
+        count_read(tx.identity, action);
         return true;
       }
       const was_served =
         audit.mode === 'ids' || !audit.served_path || values_at(answer, audit.served_path).some(Boolean);
       if (was_served) await note_records(tx, action, values_at(audit.mode === 'ids' ? answer : request, audit.path));
       return true;
+    },
+    count(identity, action) {
+      if (database.declarations.reads.get(action)?.mode !== 'request_only') throw new Error(`${action} logs records`);
+      count_read(identity, action);
     },
     note_records,
     async close() {

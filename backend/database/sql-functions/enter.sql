@@ -12,19 +12,24 @@ begin
   if as_role = 'zelu_writer' then
     perform auth.lock_firm(membre.company_id) from companies_roles as membre where membre.user_id = person;
   end if;
-  if session is not null then
-    select is_for_password into is_invited from auth.sessions
-    where session_id = session and user_id = person and (expires_at > now() or not is_for_password) limit 1;
-    if not found then return; end if;
-  end if;
-  select membre.company_id, membre.role into enter.company_id, enter.role
-  from auth.users left join companies_roles as membre on membre.user_id = users.id where users.id = person;
-  if not found then return; end if;
-  select expires_at into link_end from companies_invitations as invitation
-  where invitation.company_id = enter.company_id and status = 'pending' and accepted_user_id = person;
-  if link_end <= now() then return; end if;
-  is_invited := coalesce(is_invited, false) or link_end is not null;
-  perform set_config('app.company', coalesce(enter.company_id::text, ''), true),
-    set_config('app.user', person::text, true), set_config('app.canal', canal, true), set_config('role', as_role, true);
-  return next;
+  <<entry>>
+  begin
+    if session is not null then
+      select is_for_password into is_invited from auth.sessions
+      where session_id = session and user_id = person and (expires_at > now() or not is_for_password) limit 1;
+      if not found then exit entry; end if;
+    end if;
+    select membre.company_id, membre.role into enter.company_id, enter.role
+    from auth.users left join companies_roles as membre on membre.user_id = users.id where users.id = person;
+    if not found then exit entry; end if;
+    select expires_at into link_end from companies_invitations as invitation
+    where invitation.company_id = enter.company_id and status = 'pending' and accepted_user_id = person;
+    if link_end <= now() then exit entry; end if;
+    is_invited := coalesce(is_invited, false) or link_end is not null;
+    perform set_config('app.company', coalesce(enter.company_id::text, ''), true),
+      set_config('app.user', person::text, true), set_config('app.canal', canal, true);
+    return next;
+  end;
+  -- Also for a caller who is refused: a statement that was sent along with this one must not run as the owner.
+  perform set_config('role', as_role, true);
 end $$;

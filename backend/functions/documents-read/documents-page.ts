@@ -9,13 +9,11 @@ export const documents_page = define_operation({
   ...DOCUMENTS_PAGE_CALL,
   rights: 'member',
   action: 'documents_page_read',
-}).run(({ request: { view_mode, offset, limit }, tx }) =>
-  tx.rows(
-    `with page as materialized (
+}).select(({ view_mode, offset, limit }) => ({
+  sql: `with page as materialized (
        select id from documents where ${KEPT[view_mode]} order by created_at desc, id limit $1 offset $2
      )
      select ${DOCUMENT_COLUMNS} from documents where documents.id in (select id from page)
      order by documents.created_at desc, documents.id`,
-    [limit, offset],
-  ),
-);
+  values: [limit, offset],
+}));

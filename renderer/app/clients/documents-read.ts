@@ -22,7 +22,7 @@ import {
   type PipelineLogsRequest,
   type PipelineLogsResponse,
 } from '#contract/documents/document-reads.ts';
-import { invoke_function } from './function-calls.ts';
+import { invoke_function, post_function } from './function-calls.ts';
 
 /** The rows of one page of the documents list. */
 export const DOCUMENTS_PAGE_SIZE = 1000;
@@ -44,12 +44,25 @@ export const read_documentation_lists = (
 export const read_pipeline_logs = (request: PipelineLogsRequest): Promise<PipelineLogsResponse> =>
   invoke_function(PIPELINE_LOGS_CALL, request);
 
-export const read_documents_page = (
+export const read_documents_page = async (...page: PageArguments): Promise<DocumentsPageResponse> =>
+  (await read_dated_documents_page(...page)).records;
+
+type PageArguments = [
   view_mode: DocumentsPageRequest['view_mode'],
   offset: number,
   limit: number,
   signal?: AbortSignal,
-): Promise<DocumentsPageResponse> => invoke_function(DOCUMENTS_PAGE_CALL, { view_mode, offset, limit }, signal);
+];
+
+/** With the revision of the library that the page shows. A hosted back end may name none. */
+export async function read_dated_documents_page(
+  ...[view_mode, offset, limit, signal]: PageArguments
+): Promise<{ records: DocumentsPageResponse; revision: string | undefined }> {
+  const request = DOCUMENTS_PAGE_CALL.request.parse({ view_mode, offset, limit });
+  const { data, error, response } = await post_function(DOCUMENTS_PAGE_CALL, request, { signal });
+  if (error) throw error;
+  return { records: DOCUMENTS_PAGE_CALL.response.parse(data), revision: response?.headers.get('ETag') ?? undefined };
+}
 
 export const read_document_chunks = (
   document_id: string,

@@ -1,14 +1,16 @@
 import { type QueryClient, type QueryKey, queryOptions } from '@tanstack/react-query';
-import type { DocumentsPageRequest } from '#contract/documents/document-reads.ts';
+import type { DocumentsPageRequest, DocumentsPageResponse } from '#contract/documents/document-reads.ts';
 import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
 import type { QueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { classifications_of, read_document_classifications } from '#renderer/app/clients/document-classifications.ts';
 import {
   DOCUMENTS_PAGE_SIZE,
   DOCUMENTS_READ_CEILING,
+  read_dated_documents_page,
   read_documents_page,
 } from '#renderer/app/clients/documents-read.ts';
 import { share_rows_by_id } from '#renderer/core/views/model/row-identity.ts';
+import { is_list } from '#renderer/core/views/model/unknown-values.ts';
 import { type DocumentRow, map_document_row } from './document-rows.ts';
 
 export type DocumentsViewMode = DocumentsPageRequest['view_mode'];
@@ -28,9 +30,19 @@ export const documents_list_query = (keys: QueryKeys, view_mode: DocumentsViewMo
   queryOptions({
     queryKey: keys.documents.home(view_mode),
     staleTime: QUERY_FRESHNESS.liste,
-    structuralSharing: share_rows_by_id,
+    structuralSharing: share_documents,
     queryFn: ({ client, signal }) => read_documents_into_cache(client, keys, view_mode, signal),
   });
+
+/** The revision of the library that a complete list shows. A list that was edited in the cache has none. */
+const revisions = new WeakMap<object, string>();
+
+function share_documents(previous: unknown, next: unknown): unknown {
+  const shared = share_rows_by_id(previous, next);
+  const revision = is_list(next) && revisions.get(next);
+  if (revision && is_list(shared)) revisions.set(shared, revision);
+  return shared;
+}
 
 /** True while the cached list holds only the first windows of its first read. */
 export function is_partial_list({ dataUpdatedAt }: { dataUpdatedAt: number }): boolean {
@@ -46,7 +58,7 @@ export async function read_documents_into_cache(
 ): Promise<DocumentRow[]> {
   const key = keys.documents.home(view_mode);
   const state = client.getQueryState<DocumentRow[]>(key);
-  if (state && !is_partial_list(state)) return read_all_documents(view_mode, { signal });
+  if (state && !is_partial_list(state)) return read_all_documents(view_mode, { signal, held: state.data });
 
   const shown_count = state?.data?.length ?? 0;
   const publish = (rows: DocumentRow[]) => {
@@ -60,18 +72,31 @@ export async function read_documents_into_cache(
   return read_all_documents(view_mode, { signal, onBatch: publish });
 }
 
-/** `onBatch` receives the rows read so far after each full window. Past the ceiling it throws rather than cut the list. */
+type ReadOptions = { signal?: AbortSignal; onBatch?: (rows: DocumentRow[]) => void; held?: DocumentRow[] };
+
+/**
+ * `onBatch` receives the rows read so far after each full window. `held` is the list as read before, which is returned
+ * if the library hasn't changed since. Past the ceiling it throws rather than cut the list.
+ */
 export async function read_all_documents(
   view_mode: DocumentsViewMode,
-  { signal, onBatch }: { signal?: AbortSignal; onBatch?: (rows: DocumentRow[]) => void } = {},
+  { signal, onBatch, held }: ReadOptions = {},
 ): Promise<DocumentRow[]> {
   // A document added meanwhile pushes the last row of a window into the next one, where it must not count twice.
   const rows = new Map<string, DocumentRow>();
+  let first_revision: string | undefined;
   for (let offset = 0; offset < DOCUMENTS_READ_CEILING; offset += DOCUMENTS_PAGE_SIZE) {
-    const window = await read_window(view_mode, offset, DOCUMENTS_PAGE_SIZE, signal);
-    for (const row of window) rows.set(row.id, row);
-    if (window.length < DOCUMENTS_PAGE_SIZE) return [...rows.values()];
-    onBatch?.([...rows.values()]);
+    const { records, revision } = await read_dated_documents_page(view_mode, offset, DOCUMENTS_PAGE_SIZE, signal);
+    if (offset === 0) first_revision = revision;
+    if (held && revision && revisions.get(held) === revision) return held;
+    for (const row of await classify(records, signal)) rows.set(row.id, row);
+    const list = [...rows.values()];
+    if (records.length < DOCUMENTS_PAGE_SIZE) {
+      // A change during the read has made another revision, and the next read starts afresh.
+      if (first_revision) revisions.set(list, first_revision);
+      return list;
+    }
+    onBatch?.(list);
   }
   throw new Error(
     `Chargement du fonds interrompu : plus de ${DOCUMENTS_READ_CEILING} documents à lister. Une pagination serveur est nécessaire à cette volumétrie — signalez-le.`,
@@ -114,7 +139,10 @@ async function refresh_row(client: QueryClient, key: QueryKey, id: string): Prom
 
 async function read_window(view_mode: DocumentsViewMode, offset: number, limit: number, signal?: AbortSignal) {
   signal?.throwIfAborted();
-  const records = await read_documents_page(view_mode, offset, limit, signal);
+  return classify(await read_documents_page(view_mode, offset, limit, signal), signal);
+}
+
+async function classify(records: DocumentsPageResponse, signal?: AbortSignal): Promise<DocumentRow[]> {
   const classifications = await read_document_classifications(records.map(({ id }) => id));
   signal?.throwIfAborted();
   return records.map((record) => map_document_row(record, classifications_of(classifications, record.id)));
