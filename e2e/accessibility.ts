@@ -6,8 +6,9 @@ export async function accessibility_faults(page: Page, within?: string): Promise
   await page.evaluate(axe.source);
   // Contrast cannot be judged while something fades in.
   await page.evaluate(async () => {
-    // The placeholder of a widget that is out of view pulses for ever.
-    const ends = ({ effect }: Animation) => effect?.getTiming().iterations !== Infinity;
+    // The placeholder of a widget that is out of view pulses for ever, and what follows a scroll position has no end.
+    const ends = ({ effect, timeline }: Animation) =>
+      timeline === document.timeline && effect?.getTiming().iterations !== Infinity;
     while (document.getAnimations().some(ends)) await new Promise(requestAnimationFrame);
   });
   // Otherwise axe describes every element that passes too, which takes minutes on a large page.

@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto';
+import { comparable } from '#contract/kit/letter-forms.ts';
 import categories from '../database/seed/categories.json' with { type: 'json' };
 import type { Transaction } from '../database/transaction.ts';
 
@@ -30,9 +31,8 @@ async function add_company(tx: Transaction, name: string): Promise<string> {
 
 /** "Cabinet Lenoir & Associés" → "cabinet-lenoir-associes" */
 export function slug_of(name: string): string {
-  const plain = name.normalize('NFKD').replace(/\p{M}/gu, '').toLowerCase();
   return (
-    plain
+    comparable(name)
       .replace(/[^a-z0-9]+/g, '-')
       .replace(/^-|-$/g, '')
       .slice(0, 60) || 'cabinet'

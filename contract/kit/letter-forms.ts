@@ -8,6 +8,34 @@ export function without_accents(text: string, form: 'NFD' | 'NFKD' = 'NFD'): str
   return text.replace(MARKS, '').normalize(form).replace(MARKS, '');
 }
 
+/** Letters that Unicode does not split into a base letter and an accent. */
+const LETTERS = new Map([
+  ['œ', 'oe'],
+  ['æ', 'ae'],
+  ['ß', 'ss'],
+  ['ø', 'o'],
+  ['ł', 'l'],
+  ['đ', 'd'],
+]);
+
+/**
+ * A text as a keyboard gives it: "L’Œuvre – tome 1" → "L'oeuvre - tome 1". Capitals are kept, except in a double letter,
+ * which some write "OE" and others "Oe".
+ */
+export function as_typed(text: string): string {
+  return without_accents(text, 'NFKD')
+    .replace(/oe|ae|[œæßøłđ]/gi, (letter) => LETTERS.get(letter.toLowerCase()) ?? letter.toLowerCase())
+    .replace(/[‘’]/g, "'")
+    .replace(/«\s*|\s*»|[“”„]/g, '"')
+    .replace(/\p{Pd}/gu, '-')
+    .replace(/\s+/g, ' ');
+}
+
+/** The form in which texts are compared, whatever their accents, capitals and typography. */
+export function comparable(text: string): string {
+  return as_typed(without_accents(text, 'NFKD').toLowerCase());
+}
+
 /** "mars" → "Mars" */
 export function capitalized(text: string): string {
   return text.charAt(0).toUpperCase() + text.slice(1);

@@ -33,6 +33,7 @@ async function fail_half_way(page: Page, name: string) {
   await assistant.getByRole('textbox', { name: /^Nom(?! de)/ }).fill(name);
   await assistant.getByRole('textbox', { name: /^Description/ }).fill('Pour tous les dossiers');
   await assistant.getByRole('button', { name: 'Ajouter une colonne' }).click();
+  await see(assistant.getByLabel('Nom de la colonne').nth(1)).toBeFocused();
   for (const [index, [label, type]] of (
     [
       ['Objet', 'Texte'],

@@ -1,4 +1,5 @@
 import { type ComponentProps, memo, type ReactNode, useId, useRef, useState } from 'react';
+import { as_typed } from '#contract/kit/letter-forms.ts';
 import { Message } from '#renderer/i18n/message.tsx';
 import { describe_message } from '#renderer/i18n/translate.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
@@ -19,7 +20,7 @@ export type DestructiveConfirmDialogProps = {
   confirmLabel: ReactNode;
   /** "Annuler" unless given. */
   cancelLabel?: ReactNode;
-  /** The exact phrase that the user must type; an empty string means "SUPPRIMER". */
+  /** The phrase that the user must type; an empty string means "SUPPRIMER". */
   confirmPhrase?: string | null;
   /** The action is running. */
   pending?: boolean;
@@ -33,6 +34,10 @@ export type DestructiveConfirmDialogProps = {
   /** The dialog stays open: the caller closes it when the action is done. */
   onConfirm: () => void;
 };
+
+/** A title may hold spaces that don't show, and signs that no key gives. */
+const is_phrase_typed = (typed: string, phrase: string) =>
+  typed === phrase || as_typed(typed) === as_typed(phrase).trim();
 
 /** Asks before an action that is irreversible or heavy. */
 export function DestructiveConfirmDialog({
@@ -65,7 +70,7 @@ export function DestructiveConfirmDialog({
   }
 
   const phrase = confirmPhrase === '' ? t('core.destructive_confirm.fallback_phrase') : (confirmPhrase ?? undefined);
-  const confirmable = (phrase === undefined || typed === phrase) && !pending && !blocked;
+  const confirmable = (phrase === undefined || is_phrase_typed(typed, phrase)) && !pending && !blocked;
   const has_details = has_renderable_content(details);
 
   function focus_safe_place(event: Event) {

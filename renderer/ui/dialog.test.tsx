@@ -162,6 +162,24 @@ test('the phrase must be typed exactly, and again at the next opening', async ()
   await expect.element(screen.getByText('Actions')).toHaveFocus();
 });
 
+test('a title is typed as the keyboard allows, in its own capitals', async () => {
+  const title = 'E\u0301tat  des\u00a0lieux – l’Œuvre « n°\u202f12 » ';
+  const screen = await render(<Deletion confirmPhrase={title} />);
+  await screen.getByText('Actions').click();
+  await screen.getByRole('menuitem').click();
+  for (const [typed, is_enough] of [
+    [`etat des lieux - l'oeuvre "n° 12"`, false],
+    [`Etat des lieux - l'Oeuvre "n° 12"`, true],
+    ['État des lieux', false],
+    [title, true],
+  ] as const) {
+    await screen.getByRole('textbox').fill(typed);
+    await expect
+      .poll(() => screen.getByRole('button', { name: 'Supprimer tout' }).query()?.matches(':enabled'))
+      .toBe(is_enough);
+  }
+});
+
 function RowWithMenu() {
   const [open, set_open] = useState(false);
   return (

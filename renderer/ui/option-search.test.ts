@@ -5,6 +5,7 @@ const OPTIONS = [
   { value: 'tags', label: 'Étiquettes' },
   { value: 'dossiers', label: 'AFFAIRES' },
   { value: 'code-civil', label: 'Texte' },
+  { value: 'mo', label: 'Maître d’œuvre' },
 ];
 
 test.each([
@@ -12,7 +13,8 @@ test.each([
   ['ÉTIQ', ['tags']],
   [' affaires ', ['dossiers']],
   ['civil', ['code-civil']],
-  ['   ', ['tags', 'dossiers', 'code-civil']],
+  ["d'Oeuvre", ['mo']],
+  ['   ', ['tags', 'dossiers', 'code-civil', 'mo']],
   ['absent', []],
 ])('the query %j keeps %j', (query, values) => {
   expect(filter_options(OPTIONS, query).map((option) => option.value)).toEqual(values);

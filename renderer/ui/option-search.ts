@@ -1,11 +1,9 @@
-import { without_accents } from '#contract/kit/letter-forms.ts';
+import { comparable } from '#contract/kit/letter-forms.ts';
 
 export type SearchSelectOption = { value: string; label: string };
 
-/** The form in which texts are compared: without accents and in lower case. */
-export function normalise_search_text(text: string): string {
-  return without_accents(text).toLowerCase();
-}
+/** The form in which texts are searched. */
+export const normalise_search_text = comparable;
 
 /** The options whose label or value contains the query; all of them for a blank query. */
 export function filter_options(options: readonly SearchSelectOption[], query: string): readonly SearchSelectOption[] {

@@ -74,19 +74,31 @@ test('without title, actions or folding there is no header', async () => {
   expect(getComputedStyle(slot('toolbar') ?? document.body).borderTopLeftRadius).toBe('0px');
 });
 
-test('in a cell of fixed size the widget fills it and its body scrolls', async () => {
-  await render(
+test('in a cell of fixed size the widget fills it; the wheel scrolls its body, or the page where the body is short', async () => {
+  const cell = (title: string, lines: number) => (
     <div className={WIDGET_CELL_CLASSES} style={{ height: 200 }}>
-      <Widget title="Dossiers">
-        {Array.from({ length: 50 }, (_, index) => `ligne ${index}`).map((line) => (
+      <Widget title={title}>
+        {Array.from({ length: lines }, (_, index) => `${title} ${index}`).map((line) => (
           <p key={line}>{line}</p>
         ))}
       </Widget>
+    </div>
+  );
+  await render(
+    <div data-testid="page" className="overflow-y-auto" style={{ height: 450 }}>
+      {cell('Dossier', 50)}
+      {cell('Tribunal', 1)}
+      <div style={{ height: 800 }} />
     </div>,
   );
-  await userEvent.wheel(page.getByText('ligne 1', { exact: true }), { delta: { y: 300 } });
-  await expect.poll(() => slot('body')?.scrollTop).toBe(300);
+  const scrolled = () => [page.getByTestId('page').element().scrollTop, slot('body')?.scrollTop];
+  await userEvent.wheel(page.getByText('Dossier 1', { exact: true }), { delta: { y: 5000 } });
+  await expect.poll(() => slot('body')?.scrollTop).toBeGreaterThan(500);
   expect(slot('header')?.getBoundingClientRect().top).toBeGreaterThanOrEqual(0);
+  const end = slot('body')?.scrollTop;
+  await userEvent.wheel(page.getByText('Dossier 49'), { delta: { y: 50 } });
+  await userEvent.wheel(page.getByText('Tribunal 0'), { delta: { y: 40 } });
+  await expect.poll(scrolled).toEqual([40, end]);
 });
 
 test.each([

@@ -7,6 +7,7 @@ import { Icon } from './icons/icon.tsx';
 import { merge_classes } from './merge-classes.ts';
 import { ROW_PANEL_BLEED_CLASSES } from './overlay-frame.tsx';
 import { has_renderable_content } from './renderable-content.ts';
+import './widget.css';
 
 /** Embedded among other blocks, or alone in its own workspace tab. */
 export type WidgetPlacement = 'embedded' | 'fullscreen';
@@ -19,7 +20,7 @@ export function useWidgetContext(): WidgetPlacement {
 
 /** For the element that hosts one widget in a cell of fixed size: the widget fills it and its body scrolls. */
 export const WIDGET_CELL_CLASSES =
-  'min-h-0 overflow-hidden overscroll-contain *:h-full *:overflow-hidden **:data-[slot=widget-body]:overflow-y-auto **:data-[slot=widget-body]:[scrollbar-width:thin]';
+  'widget-cell min-h-0 overflow-hidden *:h-full *:overflow-hidden **:data-[slot=widget-body]:overflow-y-auto **:data-[slot=widget-body]:[scrollbar-width:thin]';
 
 type WidgetProps = {
   title?: ReactNode;

@@ -73,7 +73,7 @@ function missing_steps(lines: ProcessModelChoice[]): string[] {
 function left_behind(vectors: ProcessModelChoice | undefined, documents: number): string[] {
   if (!vectors?.effective || vectors.choix || documents === 0) return [];
   return [
-    `${documents} document(s) ne sont pas vectorisés avec « ${vectors.effective.model} » : seule la recherche par les mots les trouve. Sélectionnez-les dans Documents, puis relancez le processus « Vecteurs ».`,
+    `${documents} document(s) ne sont pas vectorisés avec « ${vectors.effective.model} » : seule la recherche par les mots les trouve. Sélectionnez-les dans Documents, puis relancez le processus « Vectorisation ».`,
   ];
 }
 

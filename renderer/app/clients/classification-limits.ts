@@ -6,11 +6,11 @@ import {
 } from '#contract/classification/assignments.ts';
 import { SET_VOCABULARY_CAP_PROCEDURE } from '#contract/classification/procedures.ts';
 import { CLASSIFICATION_HARD_CAPS, ClassificationKind } from '#contract/kit/text-patterns.ts';
-import type { FirmRole } from '#renderer/app/backend/auth.ts';
 import { translate } from '#renderer/i18n/translate.ts';
 import { universal_classification_code } from '#renderer/manifest/classification-lookups.ts';
 import { MODULE_MANIFEST } from '#renderer/manifest/modules/index.ts';
 import type { ClassifyingModule } from '#renderer/manifest/types/classification-kinds.ts';
+import { type RoleRead, role_lock } from './auth-identity.ts';
 import { cap_error, cap_failure } from './cap-errors.ts';
 import { invoke_function, post_procedure } from './function-calls.ts';
 
@@ -110,13 +110,10 @@ export function classification_limits_title(vocabulary: string): string {
   return translate(is_tags ? 'app.classification_limits.tags_of' : 'app.classification_limits.categories_of');
 }
 
-export type RoleQuery = { isPending: boolean; isError: boolean; data?: FirmRole | null };
-
 /** Why the user may not change a cap; null for an administrator. */
-export function classification_limits_rights_message({ isPending, isError, data }: RoleQuery): string | null {
-  if (isPending) return translate('app.classification_limits.rights_pending');
-  if (isError) return translate('app.classification_limits.rights_failed');
-  return data === 'admin' ? null : translate('app.classification_limits.admin_only');
+export function classification_limits_rights_message(role: RoleRead): string | null {
+  const lock = role_lock(role);
+  return lock && translate(lock);
 }
 
 export type ClassifiedRecord = { categories_primary?: unknown };

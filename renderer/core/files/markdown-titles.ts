@@ -1,5 +1,5 @@
 import { isValidElement, type ReactNode } from 'react';
-import { normalise_search_text } from '#renderer/ui/option-search.ts';
+import { without_accents } from '#contract/kit/letter-forms.ts';
 
 const SLUG_MAX_LENGTH = 60;
 
@@ -10,7 +10,8 @@ export function node_text(node: ReactNode): string {
 }
 
 export function slugify_heading(text: string, line?: number): string {
-  const slug = normalise_search_text(text)
+  const slug = without_accents(text)
+    .toLowerCase()
     .replace(/[^a-z0-9]+/g, '-')
     .replace(/^-|-$/g, '')
     .slice(0, SLUG_MAX_LENGTH);

@@ -1,10 +1,10 @@
 import { useState } from 'react';
 import { CATEGORY_DESCRIPTION_MAX, CATEGORY_LABEL_MAX } from '#contract/classification/categories.ts';
-import type { RoleQuery } from '#renderer/app/clients/classification-limits.ts';
+import { type RoleRead, role_lock } from '#renderer/app/clients/auth-identity.ts';
 import type { ProjectionInputCheck } from '#renderer/core/records/sheet/projection-checks.ts';
 import { MetaLigneHorsGraphe } from '#renderer/core/records/sheet/projection-sheet.tsx';
 import type { Row } from '#renderer/core/views/model/types.ts';
-import { declared_key, type TextKey, translate } from '#renderer/i18n/translate.ts';
+import { type TextKey, translate } from '#renderer/i18n/translate.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { get_projection, projection_owner } from '#renderer/manifest/projection-lookups.ts';
 import { CATEGORY_LIST_FIELDS } from './assignments/classification-fields.ts';
@@ -27,7 +27,7 @@ export function category_projection() {
 
 type CategorySheetProps = {
   row: CategorySettingsRow;
-  role: RoleQuery;
+  role: RoleRead;
   onUpdate: (update: CategoryUpdate) => Promise<unknown>;
 };
 
@@ -39,12 +39,8 @@ export function CategorySheet({ row, role, onUpdate }: CategorySheetProps) {
   const [saving, set_saving] = useState(false);
   const { module_id, projection_id, writer, table } = category_projection();
 
-  function rights_lock(): string | undefined {
-    if (role.isPending) return t('settings.permissions.role_checking');
-    if (role.isError) return t('settings.permissions.role_unavailable');
-    return role.data === 'admin' ? undefined : t(declared_key(writer.locked_reason_key));
-  }
-  const forbidden = rights_lock();
+  const role_text = role_lock(role);
+  const forbidden = role_text ? t(role_text) : undefined;
   const lock = forbidden ?? (saving ? t('settings.categories_settings.saving') : undefined);
 
   const is_written = (key: string) => writer.inputs.some((input) => input.from === 'field' && input.key === key);

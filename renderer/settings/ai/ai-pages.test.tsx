@@ -96,6 +96,17 @@ test('a failed read shows neither a switch that is on, nor a cost, nor an empty 
   await expect.poll(tiles).toEqual(['—', '—', '—La consommation ou la grille de prix n’a pas pu être lue.']);
 });
 
+test('a member learns that keys are for administrators before pasting one, and why the switch stays on', async () => {
+  await render_screen(<ProvidersSettings />, { as: 'membre' });
+  await button('Ajouter une clé').click();
+  await slot_text('provider-key-lock').toMatch(/^Réservé à un administrateur/);
+  await expect.element(page.getByPlaceholder(/Collez votre clé/)).toBeDisabled();
+  await userEvent.keyboard('{Escape}');
+  await page.getByRole('switch').click();
+  await expect.element(button('Désactiver')).toBeDisabled();
+  await expect.element(page.getByRole('dialog')).toHaveTextContent(/Réservé à un administrateur/);
+});
+
 test('a member sees no cost, and the refusal of a reset', async () => {
   const firm = await firm_with_keys('mistral');
   const choice = { process_id: 'converse', usage: 'llm', provider: 'mistral', model: 'mistral-large-latest' };

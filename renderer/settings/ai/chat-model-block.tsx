@@ -1,9 +1,8 @@
 import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
-import { role_query } from '#renderer/app/clients/auth-identity.ts';
+import { role_lock, role_query } from '#renderer/app/clients/auth-identity.ts';
 import { set_chat_model_editable } from '#renderer/app/clients/process-models.ts';
 import { value_or_throw } from '#renderer/core/processes/writer-adapters.ts';
-import type { TextKey } from '#renderer/i18n/translate.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { Button } from '#renderer/ui/button.tsx';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
@@ -73,13 +72,7 @@ function ChatPermission() {
     },
   });
 
-  function lock_reason(): TextKey | undefined {
-    if (permission.isError) return 'settings.benchmarks_settings.chat_setting_unavailable';
-    if (role.isPending) return 'settings.benchmarks_settings.checking_permissions';
-    if (role.isError) return 'settings.benchmarks_settings.permissions_error';
-    return role.data === 'admin' ? undefined : 'settings.benchmarks_settings.admin_only';
-  }
-  const lock = lock_reason();
+  const lock = permission.isError ? 'settings.benchmarks_settings.chat_setting_unavailable' : role_lock(role);
   const is_allowed = permission.isSuccess && permission.data;
 
   return (
@@ -102,8 +95,8 @@ function ChatPermission() {
           descriptionTitle={t('settings.benchmarks_settings.chat_model_change_details')}
           checked={is_allowed}
           onCheckedChange={(actif) => change.mutate(actif)}
-          disabled={lock !== undefined || permission.isPending || change.isPending}
-          reason={lock && t(lock)}
+          disabled={lock !== null || permission.isPending || change.isPending}
+          reason={lock ? t(lock) : undefined}
         />
       </ul>
       {permission.error && (

@@ -22,12 +22,13 @@ type PlatformKeySwitchProps = {
   offer: UseQueryResult<string[]>;
   /** Undefined while they are not read. */
   credentials: readonly ProviderCredential[] | undefined;
-  isAdmin: boolean;
+  /** Why the user may not change it; absent for an administrator. */
+  lock?: string;
   onOutcome: (outcome: Outcome) => void;
 };
 
 /** Whether processes without a firm key may borrow the platform's. Switching it off asks for a confirmation. */
-export function PlatformKeySwitch({ flag, offer, credentials, isAdmin, onOutcome }: PlatformKeySwitchProps) {
+export function PlatformKeySwitch({ flag, offer, credentials, lock, onOutcome }: PlatformKeySwitchProps) {
   const t = useTranslate();
   const client = useQueryClient();
   const keys = useQueryKeys();
@@ -63,11 +64,15 @@ export function PlatformKeySwitch({ flag, offer, credentials, isAdmin, onOutcome
           dataAttributes={{ 'data-active': is_active ?? undefined }}
           icon={Icon.Sparkles}
           label={t('settings.providers_settings.use_platform_key')}
-          description={t('settings.providers_settings.platform_key_help')}
+          description={
+            <>
+              {t('settings.providers_settings.platform_key_help')} {lock && <strong>{lock}</strong>}
+            </>
+          }
           checked={is_active === true}
           onCheckedChange={(on) => (on ? switch_on.mutate() : set_confirming(true))}
           disabled={is_locked || is_disabling}
-          reason={flag.error?.message}
+          reason={flag.error?.message ?? lock}
         />
       </ul>
       {failed_reads.length > 0 && (
@@ -112,10 +117,11 @@ export function PlatformKeySwitch({ flag, offer, credentials, isAdmin, onOutcome
         slot="cle-plateforme-confirmation"
         open={is_confirming}
         onOpenChange={set_confirming}
-        disabled={!isAdmin || is_locked || is_disabling}
+        disabled={lock !== undefined || is_locked || is_disabling}
+        disabled_reason={lock}
         context={{
           actif: false,
-          role: isAdmin ? 'admin' : null,
+          role: lock ? null : 'admin',
           requirement: t('settings.providers_settings.each_use_needs_key'),
           usages: usages || t('settings.providers_settings.no_use_missing'),
           choice_usages,

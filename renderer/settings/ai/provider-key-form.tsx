@@ -30,6 +30,8 @@ const NO_MODEL_OPTION = '__aucun__';
 const EXAMPLE_RERANKER_ADDRESS = 'http://10.0.0.12:8080/v2';
 
 export type ProviderKeyPopoverProps = {
+  /** Why the user may not save a key: told before a secret is pasted. */
+  lock?: string;
   /** A save is running. */
   pending: boolean;
   /** Each new object opens the form with these values. */
@@ -44,7 +46,7 @@ export type ProviderKeyPopoverProps = {
 
 /** The button and the form that add a key of the firm, or replace one. */
 export function ProviderKeyPopover(props: ProviderKeyPopoverProps) {
-  const { pending, draft, onDraftConsumed } = props;
+  const { lock, pending, draft, onDraftConsumed } = props;
   const t = useTranslate();
   const [open, set_open] = useState(false);
   const [form, set_form] = useState(empty_key_form);
@@ -113,38 +115,50 @@ export function ProviderKeyPopover(props: ProviderKeyPopoverProps) {
           onFocusCapture={keep_focused_field_visible}
         >
           <form data-slot="provider-key-panel" className="flex flex-col gap-3" onSubmit={submit}>
-            <div className="flex flex-col gap-2">
-              <SelectField
-                id="cle-fournisseur"
-                label={t('settings.providers_settings.provider')}
-                value={provider}
-                onValueChange={choose_provider}
-                disabled={modification}
-              >
-                {PROVIDER_CATALOGUE.map(({ id, label, siege }) => (
-                  <CountryItem key={id} value={id} label={label} country={siege} />
-                ))}
-              </SelectField>
-              <ProviderKeyNotices
-                provider={provider}
-                exists={exists}
-                served={modification ? null : props.dejaServis(provider)}
-                onOpenModels={props.onOuvrirModeles}
+            {lock && (
+              <InlineAlert tone="warning" slot="provider-key-lock">
+                {lock}
+              </InlineAlert>
+            )}
+            <fieldset disabled={lock !== undefined} className="contents">
+              <div className="flex flex-col gap-2">
+                <SelectField
+                  id="cle-fournisseur"
+                  label={t('settings.providers_settings.provider')}
+                  value={provider}
+                  onValueChange={choose_provider}
+                  disabled={modification}
+                >
+                  {PROVIDER_CATALOGUE.map(({ id, label, siege }) => (
+                    <CountryItem key={id} value={id} label={label} country={siege} />
+                  ))}
+                </SelectField>
+                <ProviderKeyNotices
+                  provider={provider}
+                  exists={exists}
+                  served={modification ? null : props.dejaServis(provider)}
+                  onOpenModels={props.onOuvrirModeles}
+                />
+              </div>
+              <KeyField form={form} onChange={change} />
+              <EndpointField form={form} onChange={change} />
+              <TextField
+                id="cle-libelle"
+                label={t('settings.providers_settings.label_optional')}
+                placeholder={t('settings.providers_settings.key_example')}
+                value={form.libelle}
+                onText={(libelle) => change({ libelle })}
               />
-            </div>
-            <KeyField form={form} onChange={change} />
-            <EndpointField form={form} onChange={change} />
-            <TextField
-              id="cle-libelle"
-              label={t('settings.providers_settings.label_optional')}
-              placeholder={t('settings.providers_settings.key_example')}
-              value={form.libelle}
-              onText={(libelle) => change({ libelle })}
-            />
-            <ModelField form={form} onChange={change} freeEntry={free_entry} onFreeEntry={() => set_free_entry(true)} />
-            <Button type="submit" variant="primary" size="field" className="self-end" disabled={!can_submit}>
-              {t(pending ? 'settings.providers_settings.saving' : action)}
-            </Button>
+              <ModelField
+                form={form}
+                onChange={change}
+                freeEntry={free_entry}
+                onFreeEntry={() => set_free_entry(true)}
+              />
+              <Button type="submit" variant="primary" size="field" className="self-end" disabled={!can_submit}>
+                {t(pending ? 'settings.providers_settings.saving' : action)}
+              </Button>
+            </fieldset>
           </form>
         </div>
         {question}

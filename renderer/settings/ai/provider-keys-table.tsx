@@ -30,6 +30,8 @@ const PROVIDER_KEYS_SYSTEM_VIEW = settings_table(
 );
 
 type ProviderKeysTableProps = {
+  /** Why the user may not save a key. */
+  lock?: string;
   credentials: UseQueryResult<ProviderCredential[]>;
   /** Null when the switch could not be read. */
   platformKeyActive: boolean | null;
@@ -115,6 +117,7 @@ export function ProviderKeysTable(props: ProviderKeysTableProps) {
           emptyDescription={t('settings.providers_settings.add_key_hint')}
           primaryAction={
             <ProviderKeyPopover
+              lock={props.lock}
               pending={writes.is_saving}
               draft={draft}
               onDraftConsumed={() => set_draft(null)}

@@ -2,7 +2,7 @@ import { type UseQueryResult, useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import type { PipelinePlan } from '#contract/ai/process-models.ts';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
-import { role_query } from '#renderer/app/clients/auth-identity.ts';
+import { role_lock, role_query } from '#renderer/app/clients/auth-identity.ts';
 import { error_text } from '#renderer/app/errors/capability-error.ts';
 import { Message } from '#renderer/i18n/message.tsx';
 import { describe_message, translate } from '#renderer/i18n/translate.ts';
@@ -36,7 +36,8 @@ export function ProvidersSettings() {
   const [candidate, set_candidate] = useState<ProviderKeyRow | null>(null);
 
   const role = useQuery(role_query(keys));
-  const is_admin = role.isSuccess && role.data === 'admin';
+  const lock = role_lock(role) ?? undefined;
+  const is_admin = lock === undefined;
   // An edit saves the whole row: from an old one it would send the current key back to a former endpoint.
   const credentials = useQuery({ ...provider_credentials_query(keys), refetchOnMount: 'always' });
   const flag = useQuery(platform_key_query(keys));
@@ -49,6 +50,8 @@ export function ProvidersSettings() {
   return (
     <section data-slot="providers-settings" className="flex flex-col gap-4">
       <ProviderKeysTable
+        // While the role isn't known, the back end decides.
+        lock={role.isSuccess && lock ? t(lock) : undefined}
         credentials={credentials}
         platformKeyActive={platform_key_state(flag)}
         served={served}
@@ -79,7 +82,7 @@ export function ProvidersSettings() {
         flag={flag}
         offer={offer}
         credentials={credentials.data}
-        isAdmin={is_admin}
+        lock={lock && t(lock)}
         onOutcome={toast.show}
       />
       <DeleteKeyDialog

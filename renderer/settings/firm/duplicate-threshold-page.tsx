@@ -2,7 +2,7 @@ import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query';
 import { useState } from 'react';
 import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
-import { role_query } from '#renderer/app/clients/auth-identity.ts';
+import { role_lock, role_query } from '#renderer/app/clients/auth-identity.ts';
 import { value_or_throw } from '#renderer/core/processes/writer-adapters.ts';
 import { MetaFieldList } from '#renderer/core/records/sheet/field-list.tsx';
 import type { FieldDescriptor } from '#renderer/core/views/model/types.ts';
@@ -18,7 +18,6 @@ import {
   seuil_en_pourcent,
   valider_pourcent_seuil,
 } from './duplicate-threshold.ts';
-import { role_lock } from './role-lock.ts';
 
 const NOTE_CLASSES = 'max-w-(--reading-width) text-small text-text-secondary';
 

@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { FIRM_PROFILE_FIELDS, type FirmProfile, type FirmProfilePatch } from '#contract/firm/firm-profile.ts';
 import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
-import { role_query } from '#renderer/app/clients/auth-identity.ts';
+import { role_lock, role_query } from '#renderer/app/clients/auth-identity.ts';
 import {
   edit_firm_profile,
   empty_firm_profile,
@@ -21,7 +21,6 @@ import {
   read_known_firm_legal_systems,
   resolve_legal_system_for_payload,
 } from '#renderer/modules/tables/fields/legal-systems.ts';
-import { role_lock } from './role-lock.ts';
 
 const FIRM_PROFILE_LIST_CODES = [
   ...new Set(FIRM_PROFILE_FIELDS.flatMap(({ referentiel }) => referentiel ?? [])),

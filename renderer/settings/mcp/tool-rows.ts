@@ -1,3 +1,4 @@
+import { type RoleRead, role_lock } from '#renderer/app/clients/auth-identity.ts';
 import { declared_enum_options, projection_column_descriptors } from '#renderer/core/processes/projection-columns.ts';
 import { local_time } from '#renderer/core/views/model/date-patterns.ts';
 import type { FieldDescriptor } from '#renderer/core/views/model/types.ts';
@@ -40,10 +41,9 @@ export function mcp_tool_rows(
 type ReadStatus = 'pending' | 'error' | 'success';
 
 /** Why no switch can be used, or null when they can. */
-export function tool_switch_reason(role: { status: ReadStatus; data?: unknown }, tools: ReadStatus): TextKey | null {
-  if (role.status === 'pending') return 'settings.mcp_settings.rights_check_pending';
-  if (role.status === 'error') return 'settings.mcp_settings.rights_check_failed';
-  if (role.data !== 'admin') return 'settings.mcp_settings.admin_only';
+export function tool_switch_reason(role: RoleRead, tools: ReadStatus): TextKey | null {
+  const lock = role_lock(role);
+  if (lock) return lock;
   if (tools === 'pending') return 'settings.mcp_settings.tools_state_pending';
   return tools === 'error' ? 'settings.mcp_settings.tools_state_failed' : null;
 }

@@ -44,9 +44,14 @@ export function row_takes_press(cell: Element): boolean {
   return cell.closest('[data-takes-press]') !== null;
 }
 
-/** Where rows can be opened, Enter is for the row. */
-export function row_opens(cell: Element): boolean {
-  return cell.closest('[data-takes-press="open"]') !== null;
+/** A press on a row that isn't selected yet only selects it. */
+export function row_is_selected_first(cell: Element): boolean {
+  return cell.closest('[data-takes-press~="select"]:not([aria-current])') !== null;
+}
+
+/** The row around a cell, where rows can be opened: Enter is then for the row. */
+export function opening_row(cell: Element): HTMLElement | null {
+  return cell.closest<HTMLElement>('[data-takes-press~="open"]');
 }
 
 const is_cut = ({ scrollWidth, clientWidth }: Element) => scrollWidth > clientWidth;

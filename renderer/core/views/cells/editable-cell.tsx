@@ -6,7 +6,7 @@ import { hover_reveal_classes } from '#renderer/ui/hover-reveal.ts';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { merge_classes } from '#renderer/ui/merge-classes.ts';
 import { box_attributes, type CellLayout, cell_layout, control_box_attributes, value_props } from './cell-box.ts';
-import { comes_from_control, has_text_selection } from './cell-focus.ts';
+import { comes_from_control, has_text_selection, opening_row, row_is_selected_first } from './cell-focus.ts';
 import type { CellInputProps } from './cell-inputs.tsx';
 import type { FieldCellProps } from './cell-props.ts';
 import {
@@ -40,6 +40,8 @@ const UNNOTICED_BUTTON_CLASSES = '-ms-1 size-0 shrink-0';
 const BUTTON_ROOM = 'pe-[calc(var(--row-btn-size)+2px)]!';
 const BUTTON_ROOM_WHILE_SHOWN =
   'hover:pe-[calc(var(--row-btn-size)+2px)] has-[>[data-slot=field-cell-plus]:focus-visible]:pe-[calc(var(--row-btn-size)+2px)] [@media(hover:none)]:pe-[calc(var(--row-btn-size)+2px)]';
+/** In a row that a press selects first, it edits nothing yet. */
+const TEXT_CURSOR = 'cursor-text in-[[data-takes-press~=select]:not([aria-current])]:cursor-pointer';
 const REFUSED_CLASSES = 'rounded-sm outline-1 -outline-offset-1! outline-error';
 
 const NO_HOVER = matchMedia('(hover: none)').matches;
@@ -106,12 +108,14 @@ function ReadBox({ cell, edit }: CellInputProps) {
   const name = translate(is_list ? 'core.field_cell.add_aria' : 'core.field_cell.edit_aria', { label });
   const Glyph = is_list ? Icon.Plus : Icon.Pencil;
   const notice = noticed ? undefined : () => set_noticed(true);
-  const edit_on_press = (event: MouseEvent) => {
-    // The second click of a double one opens the row.
-    if (event.detail > 1 || comes_from_control(event) || has_text_selection()) return;
-    // The press also selects the row, which must know that it isn't a press on the row alone.
+  const edit_on_press = (event: MouseEvent<HTMLElement>) => {
+    const row = opening_row(event.currentTarget);
+    // The second click of a double one opens the row. It also selects a word.
+    const is_for_row = event.detail > 1 ? row !== null : has_text_selection();
+    if (is_for_row || comes_from_control(event) || row_is_selected_first(event.currentTarget)) return;
+    // The row must know that it isn't a press on the row alone, which would take its selection back.
     event.preventDefault();
-    edit.begin();
+    edit.begin(row);
   };
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: the button serves the keyboard
@@ -120,7 +124,7 @@ function ReadBox({ cell, edit }: CellInputProps) {
       {...box_attributes(
         cell,
         'editable',
-        `cursor-text ${button_room(is_list, layout)} ${refusal ? REFUSED_CLASSES : ''}`,
+        `${TEXT_CURSOR} ${button_room(is_list, layout)} ${refusal ? REFUSED_CLASSES : ''}`,
       )}
       title={refusal}
       onPointerEnter={notice}

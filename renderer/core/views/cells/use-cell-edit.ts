@@ -14,7 +14,8 @@ export type CellEdit = {
   unsettled: boolean;
   /** For the read box, whose button gets the focus back. */
   boxRef: RefObject<HTMLDivElement | null>;
-  begin: () => void;
+  /** With a row, that gets the focus back: Enter then opens it instead of editing again. */
+  begin: (row?: HTMLElement | null) => void;
   /** Hands a value over without ending the edit. */
   send: (change: Change | null) => void;
   /** Ends the edit, with its change if there is one. */
@@ -37,9 +38,10 @@ export function useCellEdit(cell: FieldCellProps, in_form: boolean): CellEdit {
     refused: null,
   });
   const boxRef = useRef<HTMLDivElement>(null);
-  const progress = useRef({ closed: !state.editing, step: 0 }).current;
+  const progress = useRef({ closed: !state.editing, step: 0, row: null as HTMLElement | null }).current;
 
-  function begin() {
+  function begin(row: HTMLElement | null = null) {
+    progress.row = row;
     progress.closed = false;
     progress.step += 1;
     set_state((current) => ({ ...current, editing: true, unsettled: true }));
@@ -68,7 +70,11 @@ export function useCellEdit(cell: FieldCellProps, in_form: boolean): CellEdit {
       if (progress.closed) return;
       progress.closed = true;
       set_state((current) => ({ ...current, editing: false }));
-      requestAnimationFrame(() => focus_is_lost() && focus_cell(boxRef.current));
+      requestAnimationFrame(() => {
+        if (!focus_is_lost()) return;
+        if (progress.row) progress.row.focus({ preventScroll: true });
+        else focus_cell(boxRef.current);
+      });
     }
     void send(change).then((settled) => {
       if (!settled) return;

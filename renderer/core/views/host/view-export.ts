@@ -1,3 +1,4 @@
+import { comparable } from '#contract/kit/letter-forms.ts';
 import { translate } from '#renderer/i18n/translate.ts';
 import type { FieldType } from '#renderer/manifest/types/field-type.ts';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
@@ -131,13 +132,10 @@ export function markdown_cell(text: string): string {
 }
 
 export function export_file_name(title: string, format: ExportFormat, stamp: string): string {
-  const slug = title
-    .normalize('NFD')
-    .replace(/[\u0300-\u036f]/g, '')
-    .replace(/[^A-Za-z0-9]+/g, '-')
+  const slug = comparable(title)
+    .replace(/[^a-z0-9]+/g, '-')
     .replace(/^-|-$/g, '')
-    .slice(0, FILE_NAME_SLUG_MAX)
-    .toLowerCase();
+    .slice(0, FILE_NAME_SLUG_MAX);
   return `${slug || 'export'}-${stamp}.${format}`;
 }
 

@@ -121,7 +121,9 @@ export const DataRow = memo(function DataRow(props: DataRowProps) {
       aria-rowindex={props.position}
       aria-selected={selectable ? selected : undefined}
       aria-current={active || undefined}
-      data-takes-press={controls.can_open ? 'open' : controls.can_preview ? 'select' : undefined}
+      data-takes-press={
+        [controls.can_open && 'open', controls.can_preview && 'select'].filter(Boolean).join(' ') || undefined
+      }
       // A press focuses the row, so that Enter then opens it.
       tabIndex={controls.can_open ? -1 : undefined}
       onClick={controls.can_preview ? press : undefined}

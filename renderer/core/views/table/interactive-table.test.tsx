@@ -68,6 +68,10 @@ const box = (name: string) => page.getByRole('checkbox', { name, exact: true });
 const item = (name: string) => page.getByRole('menuitem', { name, exact: true });
 const header = (key: string) => all(`[data-column="${key}"]`)[0] ?? document.body;
 const scroller = () => all('[data-slot="grid-scroll"]')[0] ?? document.body;
+const edit_title = async (title: string) => {
+  await page.getByText(title, { exact: true }).dblClick();
+  await expect.element(page.getByRole('textbox')).toHaveFocus();
+};
 const menu_texts = () => all('[role="menuitem"]').map((element) => element.textContent);
 
 test('a header cycles through its sorts, dates newest first, and Shift adds a key', async () => {
@@ -159,15 +163,24 @@ test('a press selects the row under any text, a double click or Enter opens it u
   const opened = () => onOpenRow.mock.calls.map(([row]) => row.id);
   expect(opened()).toEqual(['b', 'long']);
 
-  // One click edits a text that can be edited, and selects its row all the same.
-  await page.getByText('Pacte').click();
+  // The first click selects the row also under a text that can be edited; the next one edits it.
+  for (const [text, id] of [
+    ['Rennes', 'c'],
+    ['Pacte', 'a'],
+    ['Rennes', 'c'],
+  ] as const) {
+    await page.getByText(text).click();
+    await see_rows(id, '[aria-current]');
+  }
+  expect(all('textarea')).toEqual([]);
   await page.getByText('Rennes').click();
-  await see_rows('c', '[aria-current]');
   await page.getByRole('textbox', { name: 'Modifier Ville' }).dblClick();
   expect(opened()).toHaveLength(2);
   await userEvent.keyboard('{Escape}');
+  await see_rows('c', ':focus');
+  await userEvent.keyboard('{Enter}');
   await page.getByText('Brest').last().dblClick();
-  expect(opened()).toEqual(['b', 'long', 'd']);
+  expect(opened()).toEqual(['b', 'long', 'c', 'd']);
   expect(all('[role="dialog"]')).toEqual([]);
 });
 
@@ -213,8 +226,7 @@ test('editing a cell draws one row again, and scrolling only the new ones', asyn
   );
   // The rows below the visible ones come a moment later.
   await expect.poll(() => drawn.size).toBeGreaterThan(20);
-  await page.getByText('Acte 3', { exact: true }).click();
-  await expect.element(page.getByRole('textbox')).toHaveFocus();
+  await edit_title('Acte 3');
   drawn.clear();
   await page.getByRole('textbox').fill('Acte corrigé');
   await userEvent.keyboard('{Enter}');
@@ -242,7 +254,7 @@ test.each([
       })
       .toBeLessThan(400);
 
-  await page.getByText('Acte 3', { exact: true }).click();
+  await edit_title('Acte 3');
   await userEvent.keyboard(' bis');
   await scroll_to(100_000, 'Acte 599');
   expect(scroller().scrollHeight).toBeGreaterThanOrEqual(601 * 28);

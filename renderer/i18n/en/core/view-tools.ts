@@ -372,7 +372,7 @@ export const CATALOG_EN_CORE_VIEW_TOOLS = {
     deleted:
       'This block can no longer be displayed: its content (for example, a saved view) has been deleted. You can remove it from the dashboard.',
     module_inactive:
-      'This block is kept but cannot be shown. It will reappear if its module becomes active again — or remove it with 🗑.',
+      'This block is kept but cannot be shown. It will reappear if its module becomes active again — or remove it with the bin.',
   },
   saved_views: {
     unknown_error: 'unknown error',

@@ -241,17 +241,17 @@ export const CATALOG_EN_DOCUMENTATION_IMPORT = {
       unknown_batch: 'Estimated cost of the batch: known after text extraction.',
       unknown_deposit: 'Estimated cost of the deposit: known after text extraction.',
       no_model_batch:
-        'Estimated cost of the batch: not estimable — no model can be called for {stages}. ⛔ A total missing the unpriced stages would be a false figure.',
+        'Estimated cost of the batch: not estimable — no model can be called for {stages}. A total missing the unpriced stages would be a false figure.',
       no_model_deposit:
-        'Estimated cost of the deposit: not estimable — no model can be called for {stages}. ⛔ A total missing the unpriced stages would be a false figure.',
+        'Estimated cost of the deposit: not estimable — no model can be called for {stages}. A total missing the unpriced stages would be a false figure.',
       not_in_grid_batch:
-        'Estimated cost of the batch: not estimable — {stages}: pair absent from the pricing grid. ⛔ A total missing the unpriced stages would be a false figure.',
+        'Estimated cost of the batch: not estimable — {stages}: pair absent from the pricing grid. A total missing the unpriced stages would be a false figure.',
       not_in_grid_deposit:
-        'Estimated cost of the deposit: not estimable — {stages}: pair absent from the pricing grid. ⛔ A total missing the unpriced stages would be a false figure.',
+        'Estimated cost of the deposit: not estimable — {stages}: pair absent from the pricing grid. A total missing the unpriced stages would be a false figure.',
       no_model_and_not_in_grid_batch:
-        'Estimated cost of the batch: not estimable — no model can be called for {no_model_stages}; {not_in_grid_stages}: pair absent from the pricing grid. ⛔ A total missing the unpriced stages would be a false figure.',
+        'Estimated cost of the batch: not estimable — no model can be called for {no_model_stages}; {not_in_grid_stages}: pair absent from the pricing grid. A total missing the unpriced stages would be a false figure.',
       no_model_and_not_in_grid_deposit:
-        'Estimated cost of the deposit: not estimable — no model can be called for {no_model_stages}; {not_in_grid_stages}: pair absent from the pricing grid. ⛔ A total missing the unpriced stages would be a false figure.',
+        'Estimated cost of the deposit: not estimable — no model can be called for {no_model_stages}; {not_in_grid_stages}: pair absent from the pricing grid. A total missing the unpriced stages would be a false figure.',
       total_batch_files:
         'Estimated cost of the batch: {amount} — INPUT estimate (≈ {tokens} tokens for {count} files); the tokens produced by each analysis will be added.',
       total_deposit:

@@ -124,6 +124,7 @@ export const CATALOG_EN_SEO_SITES_AND_MAPS = {
     cluster_placeholder: 'E.g. “Amicable divorce”',
     add_cluster: 'Add a cluster',
     domain_first_hint: 'Create a domain before adding a cluster.',
+    subject_first_hint: 'Create a subject before assigning one to this cluster.',
     domains_without_cluster: 'Domains without a cluster yet: {items}',
     subjects_without_cluster: 'Subjects without a cluster yet: {items}',
     idea_covered: 'Already covered',

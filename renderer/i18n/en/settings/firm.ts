@@ -395,7 +395,7 @@ export const CATALOG_EN_SETTINGS_FIRM = {
     members_count: 'Members ({count})',
     load_team_error: 'Cannot load the team.',
     no_members: 'No members',
-    no_members_help: "Invite a colleague with this table's ﹢: they will join the firm's document library.",
+    no_members_help: "Invite a colleague with this table's +: they will join the firm's document library.",
     invitations_count: 'Invitations ({count})',
     no_invitations: 'No invitations',
     no_invitations_help: 'No invitation is pending: everyone has joined the firm.',

@@ -310,7 +310,7 @@ export const CATALOG_EN_SETTINGS_MODELS_LIBRARY_MCP = {
     create: 'Create',
     create_identifier: 'Create an identifier',
     create_identifier_hint:
-      "Create one with this table's ﹢ to connect an assistant (Claude Desktop, Claude Code…) to your firm.",
+      "Create one with this table's + to connect an assistant (Claude Desktop, Claude Code…) to your firm.",
     create_mcp_identifier: 'Create an MCP identifier',
     created_mcp_secret: 'Secret of your new MCP identifier',
     creating: 'Creating…',

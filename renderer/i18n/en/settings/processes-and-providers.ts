@@ -107,7 +107,7 @@ export const CATALOG_EN_SETTINGS_PROCESSES_AND_PROVIDERS = {
   providers_settings: {
     add: 'Add',
     add_key: 'Add a key',
-    add_key_hint: "Add a key with this table's ﹢.",
+    add_key_hint: "Add a key with this table's +.",
     already_served_one:
       '{usages} is already served by another Firm key ({fournisseurs}). Until a process choice is made, the oldest key applies.',
     already_served_other:
@@ -450,6 +450,6 @@ export const CATALOG_EN_SETTINGS_PROCESSES_AND_PROVIDERS = {
     directory_error: 'The Firm directory could not be read ({error}): users appear without their names.',
     directory_admin_only: 'Users appear without their names: only an administrator can read the Firm directory.',
     unassigned_explanation:
-      "“Unassigned” groups calls made by server background processing (ingestion, vectorization), which acts on no one's behalf. ⛔ These tokens are not attributed to any user or distributed by guesswork.",
+      "“Unassigned” groups calls made by server background processing (ingestion, vectorization), which acts on no one's behalf. These tokens are not attributed to any user or distributed by guesswork.",
   },
 } as const;

@@ -40,7 +40,7 @@ export const CATALOG_EN_SETTINGS_STORAGE_AND_IMPORTS = {
     backends_count: 'Backends ({count})',
     load_error: 'Cannot load the storage configuration.',
     no_backend: 'No backend',
-    add_backend_hint: "Add your S3 backend with this table's ﹢.",
+    add_backend_hint: "Add your S3 backend with this table's +.",
     delete_confirm: 'Delete the S3 backend?',
     delete_warning:
       'The S3 backend and its keys will be deleted from the encrypted vault. New files will use storage provided by zelu.',

@@ -376,7 +376,7 @@ export const CATALOG_FR_CORE_VIEW_TOOLS = {
     deleted:
       'Ce bloc ne peut plus s’afficher : son contenu (par exemple une vue enregistrée) a été supprimé. Vous pouvez le retirer du tableau de bord.',
     module_inactive:
-      'Ce bloc est conservé mais ne peut pas s’afficher. Il réapparaîtra si son module redevient actif — ou retirez-le avec 🗑.',
+      'Ce bloc est conservé mais ne peut pas s’afficher. Il réapparaîtra si son module redevient actif — ou retirez-le avec la corbeille.',
   },
   saved_views: {
     unknown_error: 'erreur inconnue',

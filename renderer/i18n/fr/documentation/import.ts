@@ -245,17 +245,17 @@ export const CATALOG_FR_DOCUMENTATION_IMPORT = {
       unknown_batch: 'Coût estimé du lot : connu après extraction du texte.',
       unknown_deposit: 'Coût estimé du dépôt : connu après extraction du texte.',
       no_model_batch:
-        'Coût estimé du lot : non estimable — aucun modèle ne peut partir pour {stages}. ⛔ Un total amputé des étapes non tarifées serait un chiffre faux.',
+        'Coût estimé du lot : non estimable — aucun modèle ne peut partir pour {stages}. Un total amputé des étapes non tarifées serait un chiffre faux.',
       no_model_deposit:
-        'Coût estimé du dépôt : non estimable — aucun modèle ne peut partir pour {stages}. ⛔ Un total amputé des étapes non tarifées serait un chiffre faux.',
+        'Coût estimé du dépôt : non estimable — aucun modèle ne peut partir pour {stages}. Un total amputé des étapes non tarifées serait un chiffre faux.',
       not_in_grid_batch:
-        'Coût estimé du lot : non estimable — {stages} : couple absent de la grille tarifaire. ⛔ Un total amputé des étapes non tarifées serait un chiffre faux.',
+        'Coût estimé du lot : non estimable — {stages} : couple absent de la grille tarifaire. Un total amputé des étapes non tarifées serait un chiffre faux.',
       not_in_grid_deposit:
-        'Coût estimé du dépôt : non estimable — {stages} : couple absent de la grille tarifaire. ⛔ Un total amputé des étapes non tarifées serait un chiffre faux.',
+        'Coût estimé du dépôt : non estimable — {stages} : couple absent de la grille tarifaire. Un total amputé des étapes non tarifées serait un chiffre faux.',
       no_model_and_not_in_grid_batch:
-        'Coût estimé du lot : non estimable — aucun modèle ne peut partir pour {no_model_stages} ; {not_in_grid_stages} : couple absent de la grille tarifaire. ⛔ Un total amputé des étapes non tarifées serait un chiffre faux.',
+        'Coût estimé du lot : non estimable — aucun modèle ne peut partir pour {no_model_stages} ; {not_in_grid_stages} : couple absent de la grille tarifaire. Un total amputé des étapes non tarifées serait un chiffre faux.',
       no_model_and_not_in_grid_deposit:
-        'Coût estimé du dépôt : non estimable — aucun modèle ne peut partir pour {no_model_stages} ; {not_in_grid_stages} : couple absent de la grille tarifaire. ⛔ Un total amputé des étapes non tarifées serait un chiffre faux.',
+        'Coût estimé du dépôt : non estimable — aucun modèle ne peut partir pour {no_model_stages} ; {not_in_grid_stages} : couple absent de la grille tarifaire. Un total amputé des étapes non tarifées serait un chiffre faux.',
       total_batch_files:
         'Coût estimé du lot : {amount} — estimation d’ENTRÉE (≈ {tokens} jetons pour {count} fichiers) ; les jetons produits par chaque analyse s’y ajouteront.',
       total_deposit:

@@ -127,6 +127,7 @@ export const CATALOG_FR_SEO_SITES_AND_MAPS = {
     cluster_placeholder: 'Ex. « Divorce amiable »',
     add_cluster: 'Ajouter un cluster',
     domain_first_hint: "Créez un domaine avant d'ajouter un cluster.",
+    subject_first_hint: 'Créez un sujet avant de l’affecter à ce cluster.',
     domains_without_cluster: 'Domaines encore sans cluster : {items}',
     subjects_without_cluster: 'Sujets encore sans cluster : {items}',
     idea_covered: 'Déjà couverte',

@@ -403,7 +403,7 @@ export const CATALOG_FR_SETTINGS_FIRM = {
     members_count: 'Membres ({count})',
     load_team_error: 'Impossible de charger l’équipe.',
     no_members: 'Aucun membre',
-    no_members_help: 'Invitez un collègue depuis le ﹢ de ce tableau : il rejoindra le fonds documentaire du cabinet.',
+    no_members_help: 'Invitez un collègue depuis le + de ce tableau : il rejoindra le fonds documentaire du cabinet.',
     invitations_count: 'Invitations ({count})',
     no_invitations: 'Aucune invitation',
     no_invitations_help: 'Aucune invitation n’est en attente : tout le monde a rejoint le cabinet.',

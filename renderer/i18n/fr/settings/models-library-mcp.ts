@@ -311,7 +311,7 @@ export const CATALOG_FR_SETTINGS_MODELS_LIBRARY_MCP = {
     create: 'Créer',
     create_identifier: 'Créer un identifiant',
     create_identifier_hint:
-      'Créez-en un avec le ﹢ de ce tableau pour brancher un assistant (Claude Desktop, Claude Code…) sur votre cabinet.',
+      'Créez-en un avec le + de ce tableau pour brancher un assistant (Claude Desktop, Claude Code…) sur votre cabinet.',
     create_mcp_identifier: 'Créer un identifiant MCP',
     created_mcp_secret: 'Secret de votre nouvel identifiant MCP',
     creating: 'Création…',

@@ -107,7 +107,7 @@ export const CATALOG_FR_SETTINGS_PROCESSES_AND_PROVIDERS = {
   providers_settings: {
     add: 'Ajouter',
     add_key: 'Ajouter une clé',
-    add_key_hint: 'Ajoutez une clé avec le ﹢ de ce tableau.',
+    add_key_hint: 'Ajoutez une clé avec le + de ce tableau.',
     already_served_one:
       '{usages} est déjà servi par une autre clé propre ({fournisseurs}). Tant qu’aucun choix par processus n’est fait, la clé la plus ancienne s’applique.',
     already_served_other:
@@ -463,6 +463,6 @@ export const CATALOG_FR_SETTINGS_PROCESSES_AND_PROVIDERS = {
     directory_admin_only:
       'Les utilisateurs apparaissent sans leur nom : l’annuaire du cabinet n’est lisible que par un administrateur.',
     unassigned_explanation:
-      '« Non attribué » regroupe les appels faits par les traitements de fond du serveur (ingestion, vectorisation), qui n’agissent au nom de personne. ⛔ Ces jetons ne sont imputés à aucun utilisateur plutôt que répartis au jugé.',
+      '« Non attribué » regroupe les appels faits par les traitements de fond du serveur (ingestion, vectorisation), qui n’agissent au nom de personne. Ces jetons ne sont imputés à aucun utilisateur plutôt que répartis au jugé.',
   },
 } as const;

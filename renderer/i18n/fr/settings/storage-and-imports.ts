@@ -41,7 +41,7 @@ export const CATALOG_FR_SETTINGS_STORAGE_AND_IMPORTS = {
     backends_count: 'Backends ({count})',
     load_error: 'Impossible de charger la configuration du stockage.',
     no_backend: 'Aucun backend',
-    add_backend_hint: 'Ajoutez votre backend S3 avec le ﹢ de ce tableau.',
+    add_backend_hint: 'Ajoutez votre backend S3 avec le + de ce tableau.',
     delete_confirm: 'Supprimer le backend S3 ?',
     delete_warning:
       'Le backend S3 et ses clés seront supprimés du coffre chiffré. Les nouveaux fichiers repartiront sur le stockage fourni par zelu.',

@@ -2,6 +2,7 @@ import type { ElementDefinition, StylesheetJson } from 'cytoscape';
 import type { GraphData } from '#renderer/app/clients/graph.ts';
 
 export const GRAPH_LABEL_MAX_WIDTH = 90;
+export const SELECTED_LABEL_MAX_WIDTH = 260;
 export const SMALL_GRAPH_MAX_NODES = 12;
 export const SMALL_GRAPH_EDGE_LENGTH = 2 * GRAPH_LABEL_MAX_WIDTH + 40;
 export const GRAPH_FIT_PADDING = 48;
@@ -67,6 +68,8 @@ export function graph_stylesheet(container: Element): StylesheetJson {
         color: colour('--color-text-primary'),
         'font-family': getComputedStyle(container).fontFamily.replaceAll('"', ''),
         'font-size': 10,
+        // In a large graph, labels show once the user has zoomed in far enough to read them.
+        'min-zoomed-font-size': 7,
         'text-halign': 'center',
         'text-valign': 'center',
         'text-wrap': 'ellipsis',
@@ -103,7 +106,8 @@ export function graph_stylesheet(container: Element): StylesheetJson {
       style: {
         'border-color': colour('--color-accent-ring'),
         'border-width': 3,
-        'text-max-width': '260px',
+        'text-max-width': `${SELECTED_LABEL_MAX_WIDTH}px`,
+        'min-zoomed-font-size': 0,
         'z-index': 10,
       },
     },

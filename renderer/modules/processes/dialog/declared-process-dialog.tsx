@@ -54,8 +54,7 @@ function ProcessConfirmation({ session }: ModeProps) {
       confirmVariant={severity}
       confirmIcon={severity === 'primary' ? null : undefined}
       extraAction={
-        alternate_label &&
-        onAlternate && (
+        alternate_label && onAlternate ? (
           <Button
             variant="tertiary"
             size="sm"
@@ -65,6 +64,8 @@ function ProcessConfirmation({ session }: ModeProps) {
           >
             {alternate_label}
           </Button>
+        ) : (
+          props.disabled_reason && <p className="text-small text-text-secondary">{props.disabled_reason}</p>
         )
       }
       pending={state.running}

@@ -152,6 +152,8 @@ export type ProcessusConfirmeDeclareProps = {
   onSourceAction?: (source: ProcessFileSource, key: string) => Promise<RowDecision | null | undefined>;
   onDraftChange?: (draft: ProcessDraftSummary) => void;
   disabled?: boolean;
+  /** Stands beside the closed button of a confirmation. */
+  disabled_reason?: string;
   /** The base of every `data-slot` and element id. */
   slot: string;
   /** Also called when a later step or a row failed: check `outcome.ok` before announcing a success. */

@@ -104,6 +104,7 @@ function ClusterMembers({ siteId, card: { cluster, domaine, membres }, subjects 
       <Button size="sm" className="self-start" disabled={subjects.length === 0} onClick={() => open('membership')}>
         {t('seo.maps_space.assign_to_cluster')}
       </Button>
+      {subjects.length === 0 && <p className={SEO_NOTE_CLASSES}>{t('seo.maps_space.subject_first_hint')}</p>}
       {dialog}
     </div>
   );

@@ -1,4 +1,4 @@
-import type { ComponentProps, ReactNode } from 'react';
+import { type ComponentProps, type ReactNode, useEffect, useRef } from 'react';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { icon_button_classes } from '#renderer/ui/button.tsx';
 import { DISABLED_CLASSES } from '#renderer/ui/disabled-classes.ts';
@@ -38,6 +38,17 @@ const has_column_label = (column: RepeatableColumn) => Boolean(column.libelle);
 export function RepeatableRows(props: RepeatableRowsProps) {
   const { colonnes, lignes, onRetrait, onAjouter, disabled = false, 'data-slot': slot = 'repeatable-rows' } = props;
   const t = useTranslate();
+  const box = useRef<HTMLDivElement>(null);
+  const is_adding = useRef(false);
+
+  // Whoever adds a row fills it next.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the row may come later than the press
+  useEffect(() => {
+    if (!is_adding.current) return;
+    is_adding.current = false;
+    const rows = box.current?.querySelectorAll(`[data-slot="${slot}-ligne"]`) ?? [];
+    rows[rows.length - 1]?.querySelector<HTMLElement>('input, textarea, button')?.focus();
+  }, [lignes.length]);
 
   function render_row({ cle, retraitLabel, cellules }: RepeatableRow, index: number) {
     const label = retraitLabel ?? t('core.repeatable_rows.remove_named', { name: props.nomLigne, position: index + 1 });
@@ -70,7 +81,7 @@ export function RepeatableRows(props: RepeatableRowsProps) {
   }
 
   return (
-    <div data-slot={slot} className="flex flex-col gap-2">
+    <div ref={box} data-slot={slot} className="flex flex-col gap-2">
       {colonnes.some(has_column_label) && (
         <div aria-hidden="true" data-slot={`${slot}-entetes`} className="flex gap-2">
           {colonnes.map((column) => (
@@ -95,7 +106,10 @@ export function RepeatableRows(props: RepeatableRowsProps) {
           data-slot={`${slot}-ajouter`}
           disabled={disabled}
           title={disabled ? props.disabledReason : undefined}
-          onClick={onAjouter}
+          onClick={() => {
+            is_adding.current = true;
+            onAjouter();
+          }}
         >
           {props.ajouterLabel}
         </RepeatableRowsAddButton>
