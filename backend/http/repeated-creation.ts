@@ -1,6 +1,7 @@
 import { createHash, randomUUID } from 'node:crypto';
 import { read_marks } from '#contract/kit/request-marks.ts';
 import type { Call } from './operation.ts';
+import { refuse } from './refusals.ts';
 
 /**
  * The id of the row that a call creates. The same member sending the same key gets the same id, so a creation whose answer
@@ -15,3 +16,10 @@ export function creation_id({ identity, headers }: Pick<Call<unknown>, 'identity
   // Shaped like a random UUID, with its version and variant digits.
   return hash.replace(/^(.{8})(.{4}).(.{3}).(.{3})(.{12}).*$/, '$1-$2-4$3-8$4-$5');
 }
+
+/** For a form that is sent again after somebody has worked on what it had made: that work may not be replaced unseen. */
+export const changed_since_made = () =>
+  refuse(
+    'content_conflict',
+    'Un envoi précédent de ce formulaire avait abouti, et ce qu’il a créé a été modifié ou mis à la corbeille depuis. Fermez le formulaire pour le retrouver.',
+  );

@@ -7,6 +7,8 @@ export type CloseQuestionTexts = { title: string; description: string; keep: str
 type CloseQuestionOptions = {
   /** Closing would lose something that the user has entered. */
   has_input: boolean;
+  /** The form is being saved: it cannot be dismissed meanwhile, since the save may fail and would close the next one. */
+  busy?: boolean;
   onClose: () => void;
   /** In place of the usual words. */
   texts?: CloseQuestionTexts;
@@ -22,26 +24,34 @@ export const FormsWithInputContext = createContext(new Set<object>());
  * For a dialog or popover that holds a form. Every way to close it goes through `request_close`, which asks first when
  * something would be lost. `question` belongs inside the overlay's content: a press in it is then no press outside.
  */
-export function useCloseQuestion({ has_input, onClose, texts }: CloseQuestionOptions): {
+export function useCloseQuestion({ has_input, busy = false, onClose, texts }: CloseQuestionOptions): {
   request_close: () => void;
   question: ReactNode;
 } {
   const t = useTranslate();
   const [asks, set_asks] = useState(false);
+  // What it asked about is being saved or gone. Left open, it would come back with the next form.
+  if (asks && (busy || !has_input)) set_asks(false);
   const forms = useContext(FormsWithInputContext);
+  const holds = has_input || busy;
   useEffect(() => {
-    if (!has_input) return;
+    if (!holds) return;
     const form = {};
     forms.add(form);
     return () => void forms.delete(form);
-  }, [has_input, forms]);
+  }, [holds, forms]);
 
   function discard() {
     set_asks(false);
     onClose();
   }
+  function request_close() {
+    if (busy) return;
+    if (has_input) set_asks(true);
+    else onClose();
+  }
   return {
-    request_close: () => (has_input ? set_asks(true) : onClose()),
+    request_close,
     question: (
       <DestructiveConfirmDialog
         open={asks}

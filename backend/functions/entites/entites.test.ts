@@ -38,6 +38,25 @@ test('a form that is sent again after a lost answer corrects the record that it 
   // By now the record is somebody's work.
   await expect(send({ ...corrected, nom: 'Autre' })).rejects.toThrow('a déjà créé une fiche');
   await expect(send({ denomination: 'Reprise' }, 'personne_morale')).rejects.toThrow('a déjà créé une fiche');
+  await call('corbeille', { noeud_id });
+  await expect(send(corrected)).rejects.toThrow('mis à la corbeille');
+});
+
+test('a form that is sent again keeps the names that a colleague has added, and leaves no identifier of another country', async () => {
+  const form = mark_headers({ creation_key: randomUUID() });
+  const send = (payload: object) =>
+    call(
+      'creer',
+      { nature: 'personne_morale', chemin: 'creation', payload: { denomination: 'Vole', ...payload } },
+      form,
+    );
+  const { noeud_id } = await send({ siren: '552100554' });
+  const name = { node_id: noeud_id, variant: 'Vole Group', kind: 'alias' };
+  const undated = { language: null, script: null, valid_from: null, valid_to: null };
+  await call('name-variant-manage', { ...name, ...undated, action: 'add', variant_id: null });
+  await send({ siren: '552081317' });
+  expect((await call('name-variant-list', { node_id: noeud_id })).variants).toMatchObject([name]);
+  await expect(send({ pays: 'be' })).rejects.toThrow('a déjà créé une fiche');
 });
 
 test('the history is searched like names, whatever separates the words', async () => {

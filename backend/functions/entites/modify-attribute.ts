@@ -4,6 +4,7 @@ import { legal_system_of } from '../../database/vocabulary/legal-systems.ts';
 import { ecrire } from '../../database/write.ts';
 import { define_operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
+import { check_replaced_value } from '../../http/replaced-value.ts';
 import { applies, kept_value, missing, type Values } from './attribute-values.ts';
 import { derived_values } from './derived-values.ts';
 import { profile_in, require_record_nature } from './nature-profile.ts';
@@ -20,7 +21,7 @@ export const modify_attribute = define_operation({
   ...ENTITY_ATTRIBUTE_UPDATE_CALL,
   rights: 'member',
   action: 'directory.update_entity_attribute',
-}).run(async ({ request: { noeud_id, attribut_code, valeur }, backend, tx }) => {
+}).run(async ({ request: { noeud_id, attribut_code, valeur }, headers, backend, tx }) => {
   const node = await find_node(tx, noeud_id);
   const system = node.legal_system ?? (await legal_system_of(tx, node.payload));
   const former_profile = await profile_in(tx, node.type_id, system);
@@ -36,6 +37,8 @@ export const modify_attribute = define_operation({
     ? await read_encrypted(tx, backend.secrets, noeud_id, attribut_code)
     : node.payload[attribut_code];
   if (JSON.stringify(former ?? null) === JSON.stringify(value)) return { modifie: false };
+  // Only lists are sent with a mark: a single value replaces whatever is there.
+  await check_replaced_value(headers, [former ?? []].flat().toSorted());
   await check_no_deactivated_value(tx, former_profile, node.payload, attribut_code);
 
   const moves = PLACE_CODES.includes(attribut_code);

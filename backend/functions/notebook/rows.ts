@@ -11,7 +11,7 @@ import {
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { define_operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
-import { creation_id } from '../../http/repeated-creation.ts';
+import { changed_since_made, creation_id } from '../../http/repeated-creation.ts';
 import { check_quota, count_active_rows } from './limits.ts';
 import { active_table, audit_change, begin_change, PROVENANCE_COLUMNS, provenance_values } from './own-schema.ts';
 import { check_required, check_values, row_columns, without_empty } from './row-values.ts';
@@ -35,9 +35,11 @@ export const create_row = define_operation({
   const payload = without_empty(request.payload);
   const made = await tx.row<NotebookRow>(`select ${ROW_COLUMNS} from table_rows where id = $1`, [id]);
   if (made) {
-    if (isDeepStrictEqual(made.payload, payload)) return { status: 'created', row: made };
+    if (made.deleted_at === null && isDeepStrictEqual(made.payload, payload)) return { status: 'created', row: made };
+    if (made.deleted_at !== null || made.updated_at !== made.created_at) throw changed_since_made();
     await audit_change(tx, 'table_rows.update', { table_id: table.id, row_id: id });
-    const sql = `update table_rows set payload = $2 where id = $1 returning ${ROW_COLUMNS}`;
+    // Its `created_at` moves on, so that only the work of others tells the two dates apart.
+    const sql = `update table_rows set payload = $2, created_at = now() where id = $1 returning ${ROW_COLUMNS}`;
     return { status: 'created', row: await tx.one<NotebookRow>(sql, [id, payload]) };
   }
 

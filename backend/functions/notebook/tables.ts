@@ -7,7 +7,7 @@ import {
 import { OWN_TABLES_MODULE } from '../../database/own-tables.ts';
 import { define_operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
-import { creation_id } from '../../http/repeated-creation.ts';
+import { changed_since_made, creation_id } from '../../http/repeated-creation.ts';
 import { table_code } from './codes.ts';
 import { check_quota, count_rows, LIMITS } from './limits.ts';
 import {
@@ -24,7 +24,7 @@ export const check_duplicates = define_operation({
   ...NOTEBOOK_DUPLICATES_CALL,
   rights: 'member',
   action: 'notebook.check_duplicates',
-}).run(async ({ request, tx }) => {
+}).run(async ({ request, identity, headers, tx }) => {
   const asked: AskedName[] = [
     { input_field: 'label', input_value: request.label },
     { input_field: 'code', input_value: request.code ?? '' },
@@ -33,7 +33,8 @@ export const check_duplicates = define_operation({
   return find_similar_names(
     tx,
     asked.filter(({ input_value }) => input_value !== ''),
-    request.exclude_table_id,
+    // A table that the same form has made already is no other one.
+    request.exclude_table_id ?? creation_id({ identity, headers }),
   );
 });
 
@@ -65,11 +66,13 @@ export const create_table = define_operation({
   if (has_unseen_match(matches, request.acknowledged_matches)) return { status: 'duplicate_warning', matches };
 
   const values = { label, description, icon, classification: request.classification_types };
+  // Its `created_at` moves on, so that only the work of others tells the two dates apart.
   const made = await tx.row<NotebookTable>(
-    `update declared_tables set label = $2, description = $3, icon = $4, classification = $5
-     where id = $1 returning ${TABLE_COLUMNS}`,
+    `update declared_tables set label = $2, description = $3, icon = $4, classification = $5, created_at = now()
+     where id = $1 and updated_at = created_at and deleted_at is null returning ${TABLE_COLUMNS}`,
     [id, label, description, icon, values.classification],
   );
+  if (!made && (await tx.row('select from declared_tables where id = $1', [id]))) throw changed_since_made();
   if (made) return { status: 'created', table: { ...made, ...classification }, matches };
 
   check_quota('tables', tables_used);

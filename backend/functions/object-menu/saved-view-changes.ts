@@ -3,6 +3,7 @@ import { UUID } from '#contract/kit/text-patterns.ts';
 import type { FirmTransaction, Identity } from '../../database/transaction.ts';
 import { define_operation, type Operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
+import { changed_since_made, creation_id } from '../../http/repeated-creation.ts';
 import { check_replaced_value } from '../../http/replaced-value.ts';
 import {
   ACCEPTED,
@@ -33,17 +34,27 @@ const create = define_operation({
     config: config.unwrap(),
   }),
   action: 'settings.view.save',
-}).run(async ({ request, identity, tx }) => {
+}).run(async ({ request, identity, headers, tx }) => {
   check_rights(identity, request);
+  const id = creation_id({ identity, headers });
+  // Its `created_at` moves on, so that only the work of others tells the two dates apart.
+  const corrected = await tx.run(
+    `update ui_views set scope = $2, name = $3, config = $4, created_at = now()
+     where id = $1 and updated_at = created_at`,
+    [id, request.scope, request.name, request.config],
+  );
+  if (corrected > 0) return ACCEPTED;
+  if (await tx.row('select from ui_views where id = $1', [id])) throw changed_since_made();
+
   const count = 'select count(*)::integer as known from ui_views where resource_kind = $1';
   const kind = await tx.row<{ known: number }>(count, [request.resource_kind]);
   if (kind && kind.known >= VIEWS_OF_KIND_MAX) {
     throw refuse('refus_metier', `Cette table a déjà ${VIEWS_OF_KIND_MAX} vues. Supprimez-en une d’abord.`);
   }
   const added = await tx.run(
-    `insert into ui_views (company_id, author_id, scope, resource_kind, name, config) values ($1, $2, $3, $4, $5, $6)
-     on conflict do nothing`,
-    [identity.company_id, identity.user_id, request.scope, request.resource_kind, request.name, request.config],
+    `insert into ui_views (id, company_id, author_id, scope, resource_kind, name, config)
+     values ($1, $2, $3, $4, $5, $6, $7) on conflict do nothing`,
+    [id, identity.company_id, identity.user_id, request.scope, request.resource_kind, request.name, request.config],
   );
   if (added === 0) throw refuse('content_conflict', 'Votre disposition de ce tableau de bord existe déjà.');
   return ACCEPTED;

@@ -10,6 +10,7 @@ import { journaliser } from '../../database/write.ts';
 import type { Backend } from '../../http/backend.ts';
 import { define_operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
+import { changed_since_made, creation_id } from '../../http/repeated-creation.ts';
 
 const ISSUE_ACTION = 'issue_mcp_user_credential';
 
@@ -29,7 +30,10 @@ async function require_recent_sign_in({ backend, headers }: { backend: Backend; 
   throw refuse('refus_metier', sentence);
 }
 
-/** Any member, for themselves. `p_eu_declared` changes nothing here. */
+/**
+ * Any member, for themselves. `p_eu_declared` changes nothing here. When the answer to an earlier attempt was lost, nobody
+ * knows its secret: the same credential gets another one.
+ */
 export const issue_mcp_user_credential = define_operation({
   ...MCP_CREDENTIAL_ISSUE_PROCEDURE,
   rights: 'member',
@@ -37,16 +41,22 @@ export const issue_mcp_user_credential = define_operation({
 }).in_steps(async ({ request, change, ...call }) => {
   await require_recent_sign_in(call);
   return change(async (tx) => {
-    const identifiant = `zmcp_${randomBytes(8).toString('hex')}`;
+    const id = creation_id(call);
     const secret = new_secret();
-    const { id } = await tx.insert('mcp_user_credentials', {
-      user_id: tx.identity.user_id,
-      label: request.p_label || null,
-      identifiant,
-      secret_hash: hash_mcp_secret(secret),
-    });
-    await journaliser(tx, ISSUE_ACTION, { id, identifiant }, { id: tx.audit_id });
-    return [{ identifiant, secret }];
+    const issued = await tx.row<{ identifiant: string }>(
+      `insert into mcp_user_credentials as made (id, company_id, user_id, label, identifiant, secret_hash)
+       values ($1, $2, $3, $4, $5, $6)
+       on conflict (id) do update set label = excluded.label, secret_hash = excluded.secret_hash
+         where made.revoked_at is null
+       returning identifiant`,
+      [
+        ...[id, tx.identity.company_id, tx.identity.user_id, request.p_label || null],
+        ...[`zmcp_${randomBytes(8).toString('hex')}`, hash_mcp_secret(secret)],
+      ],
+    );
+    if (!issued) throw changed_since_made();
+    await journaliser(tx, ISSUE_ACTION, { id, ...issued }, { id: tx.audit_id });
+    return [{ ...issued, secret }];
   });
 });
 

@@ -4,6 +4,7 @@ import {
   type ModuleTableRef,
 } from '#contract/firm/column-defaults.ts';
 import { MANIFEST_TABLES } from '#renderer/manifest/module-lookups.ts';
+import type { FirmTransaction } from '../../database/transaction.ts';
 import { define_operation, type Operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
 import { check_replaced_value } from '../../http/replaced-value.ts';
@@ -15,14 +16,18 @@ function resource_kind({ module_id, table_id }: ModuleTableRef): string {
   return `module_columns:${module_id}:${table_id}`;
 }
 
+async function stored_layout(tx: FirmTransaction, kind: string): Promise<object | undefined> {
+  const row = await tx.row<{ config: object }>('select config from ui_views where resource_kind = $1', [kind]);
+  return row?.config;
+}
+
 const set_columns = define_operation({
   ...MODULE_COLUMNS_SET_CALL,
   rights: 'admin',
   action: 'settings.module_columns.set',
 }).run(async ({ request, identity, headers, tx }) => {
   const kind = resource_kind(request);
-  const stored = await tx.row<{ config: object }>('select config from ui_views where resource_kind = $1', [kind]);
-  await check_replaced_value(headers, stored?.config, request.config);
+  await check_replaced_value(headers, await stored_layout(tx, kind), request.config);
   await tx.run(
     `insert into ui_views (company_id, author_id, scope, resource_kind, name, config)
      values ($1, $2, 'tenant', $3, 'Colonnes par défaut', $4)
@@ -38,8 +43,10 @@ const reset_columns = define_operation({
   ...MODULE_COLUMNS_RESET_CALL,
   rights: 'admin',
   action: 'settings.module_columns.reset',
-}).run(async ({ request, tx }) => {
-  const removed = await tx.run('delete from ui_views where resource_kind = $1', [resource_kind(request)]);
+}).run(async ({ request, headers, tx }) => {
+  const kind = resource_kind(request);
+  await check_replaced_value(headers, await stored_layout(tx, kind));
+  const removed = await tx.run('delete from ui_views where resource_kind = $1', [kind]);
   return removed > 0;
 });
 

@@ -19,7 +19,7 @@ import {
 } from '#contract/directory/entity-records.ts';
 import { NATURES_CALL, type VocabularyLanguage } from '#contract/directory/natures-and-labels.ts';
 import type { FunctionCall } from '#contract/kit/call.ts';
-import { mark_headers } from '#contract/kit/request-marks.ts';
+import { mark_headers, type RequestMarks } from '#contract/kit/request-marks.ts';
 import type { MessageDescriptor } from '#renderer/i18n/translate.ts';
 import { capability_error_from_invoke, read_invoke_error_body } from '../errors/invoke-errors.ts';
 import { post_function } from './function-calls.ts';
@@ -71,8 +71,10 @@ export const entites_natures = (language: VocabularyLanguage, signal?: AbortSign
 export const entites_creer = (request: z.input<typeof EntityCreateRequest>, creation_key?: string) =>
   call_entites(ENTITY_CREATE_CALL, request, undefined, mark_headers({ creation_key }));
 
-export const entites_modifier_attribut = ({ noeud_id, attribut_code, valeur }: EntityAttributeUpdateRequest) =>
-  call_entites(ENTITY_ATTRIBUTE_UPDATE_CALL, { noeud_id, attribut_code, valeur });
+export const entites_modifier_attribut = (
+  { noeud_id, attribut_code, valeur }: EntityAttributeUpdateRequest,
+  marks: RequestMarks = {},
+) => call_entites(ENTITY_ATTRIBUTE_UPDATE_CALL, { noeud_id, attribut_code, valeur }, undefined, mark_headers(marks));
 
 export const entites_historique_attributs = (request: AttributeHistoryRequest, signal?: AbortSignal) =>
   call_entites(ATTRIBUTE_HISTORY_CALL, request, signal);

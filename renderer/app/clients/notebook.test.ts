@@ -73,6 +73,28 @@ test('a table is created step by step, filled, read and moved to the trash', asy
   expect((await call('list-rows', { table_id })).rows).toMatchObject([{ id, deleted_at: null }]);
 });
 
+test('a form that is sent again takes nothing back from a colleague who has worked on what it had made', async () => {
+  const table_form = crypto.randomUUID();
+  const send_table = (label: string) =>
+    notebook.notebook_create_table({ table_kind: 'simple', label, description: 'Au greffe' }, table_form);
+  await send_table('Scellés');
+  await send_table('Scellés ouverts');
+  const made = await send_table('Scellés fermés');
+  const table_id = made.status === 'created' ? made.table.id : '';
+  await new_column(table_id, 'Lieu', 'text');
+  await expect(send_table('Scellés')).rejects.toThrow('Fermez le formulaire');
+
+  const row_form = crypto.randomUUID();
+  const send_row = (lieu: string) => notebook.notebook_create_row({ table_id, payload: { lieu } }, row_form);
+  for (const lieu of ['Lyon', 'Nice']) await send_row(lieu);
+  const { row } = await send_row('Metz');
+  await call('update-row', { row_id: row.id, set: { lieu: 'Brest' } });
+  await expect(send_row('Metz')).rejects.toThrow('Fermez le formulaire');
+  expect((await call('list-rows', { table_id })).rows).toMatchObject([{ payload: { lieu: 'Brest' } }]);
+  await call('trash-row', { row_id: row.id });
+  await expect(send_row('Brest')).rejects.toThrow('Fermez le formulaire');
+});
+
 test('a name already in use is reported before anything is created, and accepted once acknowledged', async () => {
   await new_table('Provisions sur frais');
   const request = { table_kind: 'simple', label: 'Provision sur frais', description: 'Encore' } as const;

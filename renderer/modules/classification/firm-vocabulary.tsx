@@ -110,7 +110,8 @@ export function VocabulaireGenere({ table, is_admin }: VocabulaireGenereProps) {
         },
       ]}
       row={draft}
-      has_input={!addition.isPending && has_changes(draft)}
+      has_input={has_changes(draft)}
+      busy={addition.isPending}
       changer_brouillon={(key, value) => set_draft((current) => ({ ...current, [key]: value_text(value) }))}
       enregistrer={() =>
         addition.mutate({ table_id: table.id, label: draft.label, description: draft.description.trim() || undefined })

@@ -69,7 +69,8 @@ export function ProviderKeyPopover(props: ProviderKeyPopoverProps) {
   }, [draft, taken_draft, onDraftConsumed]);
 
   const { request_close, question } = useCloseQuestion({
-    has_input: !pending && has_changes(form, initial),
+    has_input: has_changes(form, initial),
+    busy: pending,
     onClose: () => restart(empty_key_form(), false),
   });
 

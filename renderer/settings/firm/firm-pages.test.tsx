@@ -200,7 +200,8 @@ test('the threshold takes whole percentages between 50 and 100', async () => {
 });
 
 test.each(['annuaire', 'documentation'])('default columns of %s are saved, read back whole and reset', async (id) => {
-  await render_screen(<ModuleColumnsSettings module={module_of(id)} is_admin />);
+  const firm = await open_firm();
+  await render_screen(<ModuleColumnsSettings module={module_of(id)} is_admin />, { firm });
   await expect.element(button('Personnaliser').first()).toBeVisible();
   await expect.element(page.getByText('Lecture des colonnes par défaut…').first()).not.toBeInTheDocument();
   await button('Personnaliser').first().click();
@@ -217,6 +218,10 @@ test.each(['annuaire', 'documentation'])('default columns of %s are saved, read 
   await expect.element(button('Enregistrer')).toBeDisabled();
   await expect.element(page.getByRole('switch', { name, exact: true })).not.toBeChecked();
   expect(document.querySelector('[data-slot="module-columns-repaired"]')).toBeNull();
+  // What another administrator has saved since is dropped only by who knows of it.
+  await firm.sql(`update ui_views set config = config || '{"relation_mode": "relationship_type"}'`);
+  await button('Rétablir').click();
+  await expect.element(page.getByRole('alert')).toHaveTextContent('modifiées entre-temps');
   await button('Rétablir').click();
   await expect.element(button('Enregistrer')).not.toBeInTheDocument();
 });

@@ -120,7 +120,9 @@ export function ModuleColumnsTablePanel({ module_id, table, descriptors, is_admi
 
   const write = useMutation({
     mutationFn: ({ action }: { action: 'save' | 'reset'; draft: ModuleColumnsDraft | null }) =>
-      action === 'save' ? stored.save(working, begun_with) : stored.reset(),
+      action === 'save'
+        ? stored.save(working, begun_with)
+        : stored.reset(unsaved === null ? stored.last_read() : begun_with),
     // A change made while the request ran is still unsaved.
     onSuccess: (_, { draft }) => {
       begin_again();

@@ -57,7 +57,8 @@ export function S3BackendPopover({ pending, state, editNonce, onSubmit }: Props)
     set_initial(s3_form_values(null));
   }
   const { request_close, question } = useCloseQuestion({
-    has_input: !pending && has_changes(values, initial),
+    has_input: has_changes(values, initial),
+    busy: pending,
     onClose: () => change_open(false),
   });
   async function submit(event: FormEvent) {

@@ -211,7 +211,8 @@ function InviteMemberPopover({ pending, onInvite }: InviteMemberPopoverProps) {
     if (!next) set_email('');
   }
   const { request_close, question } = useCloseQuestion({
-    has_input: !pending && email.trim() !== '',
+    has_input: email.trim() !== '',
+    busy: pending,
     onClose: () => change_open(false),
   });
   function submit(event: FormEvent) {

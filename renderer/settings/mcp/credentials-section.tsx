@@ -67,8 +67,8 @@ export function McpCredentialsSection({ onSecret }: { onSecret: (secret: McpSecr
   );
 
   const refresh = () => void client.invalidateQueries({ queryKey: keys.mcpIdentifiants });
-  async function issue(label: string | undefined) {
-    onSecret({ ...value_or_throw(await emettre_identifiant_mcp(label)), origine: 'emission' });
+  async function issue(label: string | undefined, creation_key: string) {
+    onSecret({ ...value_or_throw(await emettre_identifiant_mcp(label, { creation_key })), origine: 'emission' });
     refresh();
   }
   const rotation = useConfirmedWrite(async (id) => {

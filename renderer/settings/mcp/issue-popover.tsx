@@ -16,17 +16,15 @@ import { NOTE_CLASSES } from './note-classes.ts';
 const LABEL_FIELD = 'mcp-libelle';
 
 /** Creates a credential. `onIssue` must not resolve to the secret: the mutation cache would keep it. */
-export function IssuePopover({ onIssue }: { onIssue: (label: string | undefined) => Promise<void> }) {
+export function IssuePopover({ onIssue }: { onIssue: (label: string | undefined, key: string) => Promise<void> }) {
   const t = useTranslate();
   const hint_id = useId();
   const [open, set_open] = useState(false);
   const [typed, set_typed] = useState('');
+  const [creation_key, set_creation_key] = useState(() => crypto.randomUUID());
   const issue = useMutation({
-    mutationFn: onIssue,
-    onSuccess() {
-      set_open(false);
-      set_typed('');
-    },
+    mutationFn: (label: string | undefined) => onIssue(label, creation_key),
+    onSuccess: () => change_open(false),
   });
   const checked = check_mcp_label(typed);
   const name = t('settings.mcp_settings.create_mcp_identifier');
@@ -36,10 +34,12 @@ export function IssuePopover({ onIssue }: { onIssue: (label: string | undefined)
     set_open(next);
     if (next) return;
     set_typed('');
+    set_creation_key(crypto.randomUUID());
     if (issue.isError) issue.reset();
   }
   const { request_close, question } = useCloseQuestion({
-    has_input: !issue.isPending && typed.trim() !== '',
+    has_input: typed.trim() !== '',
+    busy: issue.isPending,
     onClose: () => change_open(false),
   });
   function submit(event: FormEvent) {

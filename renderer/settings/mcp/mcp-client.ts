@@ -11,6 +11,7 @@ import {
   MCP_CREDENTIALS_WINDOW,
   MCP_LABEL_MAX,
 } from '#contract/firm/mcp-credentials.ts';
+import { mark_headers, type RequestMarks } from '#contract/kit/request-marks.ts';
 import { backend_client } from '#renderer/app/backend/client.ts';
 import { invoke_function, post_procedure } from '#renderer/app/clients/function-calls.ts';
 import {
@@ -110,9 +111,13 @@ export async function read_mcp_tools_desactives(): Promise<CallResult<McpDisable
   return error ? failed(map_mcp_error(error, 'app.mcp.session_unresolved')) : { ok: true, value: data ?? [] };
 }
 
-export async function emettre_identifiant_mcp(label: string | undefined): Promise<CallResult<IssuedMcpCredential>> {
+export async function emettre_identifiant_mcp(
+  label: string | undefined,
+  marks: RequestMarks = {},
+): Promise<CallResult<IssuedMcpCredential>> {
   const parameters = { p_label: label ?? '', p_eu_declared: false };
-  const { data, error } = await post_procedure(MCP_CREDENTIAL_ISSUE_PROCEDURE, parameters);
+  const headers = mark_headers(marks);
+  const { data, error } = await post_procedure(MCP_CREDENTIAL_ISSUE_PROCEDURE, parameters, undefined, headers);
   if (error) return failed(map_mcp_error(error, 'app.mcp.issue_session_unresolved'));
   return issued_credential(data, 'app.mcp.secret_missing');
 }

@@ -31,7 +31,8 @@ test('a secret is shown once, changed on request, and kept in no cache', async (
   await see(/\(121 saisis\)/);
   await expect.element(button('Créer')).toBeDisabled();
 
-  const network = fail_requests(/issue_mcp/);
+  // The credential is made, but nobody learns its secret: the next attempt doesn't make a second one.
+  const network = fail_requests(/issue_mcp/, { is_served: true });
   await label.fill('Portable');
   await button('Créer').click();
   await see(/L'opération a échoué/);

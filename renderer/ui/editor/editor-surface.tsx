@@ -84,9 +84,16 @@ export function EditorSurface(props: EditorSurfaceProps) {
     if (early?.value) view.pasteText(early.value);
     props.onReady?.();
   });
+  const early_field = props.earlyField;
   useEffect(() => {
-    if (editor && baseline) take_over(editor);
-  }, [editor, baseline]);
+    if (!editor || !baseline) return;
+    const field = early_field?.current;
+    const finish = () => take_over(editor);
+    if (!field?.hasAttribute('data-composing')) return finish();
+    // Losing the focus would break off a letter whose accent is typed first.
+    field.addEventListener('compositionend', finish, { once: true });
+    return () => field.removeEventListener('compositionend', finish);
+  }, [editor, baseline, early_field]);
 
   if (!editor) return <EditorPlaceholder />;
 

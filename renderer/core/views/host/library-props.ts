@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import type { RequestMarks } from '#contract/kit/request-marks.ts';
 import type { ViewRef } from '#renderer/manifest/runtime/object-actions.ts';
 import type { ColumnMenuEntry } from '../model/family-columns.ts';
 import type { TableDisplay, ViewSettings } from '../model/types.ts';
@@ -35,7 +36,7 @@ export type TemplateLibraryProps = ViewDisplayProps & {
   errorMessage?: string;
   onApply?: (view: SavedViewDescriptor) => void;
   /** Without it the menu lists no views. */
-  onSaveCurrent?: (scope: SavedViewScope, name: string) => Promise<unknown>;
+  onSaveCurrent?: (scope: SavedViewScope, name: string, marks: RequestMarks) => Promise<unknown>;
   saveError?: string;
   onRenameView?: (id: string, name: string) => Promise<unknown>;
   renameError?: string;

@@ -12,12 +12,14 @@ import { LIBRARY_NOTE_CLASSES, LibraryError, LibraryRow, LibrarySeparator } from
 import { RadioField } from './toolbar-controls.tsx';
 import { sort_views_by_name, TEMPLATE_META, VIEW_SOURCE_META } from './view-meta.ts';
 
+export const NO_FORM = { has_input: false, busy: false };
+
 type BlockProps = TemplateLibraryProps & {
   onClose: () => void;
   /** A view was saved or renamed. */
   onNamed: () => void;
-  /** Whether a name was typed that isn't saved yet. */
-  onInputChange: (has_input: boolean) => void;
+  /** Whether a name was typed that isn't saved yet, and whether it is being saved. */
+  onFormChange: (form: { has_input: boolean; busy: boolean }) => void;
   /** Moves the focus to the popover, before the focused row goes away. */
   keepFocus: () => void;
 };
@@ -225,17 +227,19 @@ function ViewNameForm({
   const [text, set_text] = useState(request.name);
   const [scope, set_scope] = useState<SavedViewScope>('perso');
   const [status, set_status] = useState<'untried' | 'busy' | 'failed'>('untried');
+  const [creation_key] = useState(() => crypto.randomUUID());
   const is_saving = request.mode === 'save';
   const form = FORMS[request.mode];
   const error = is_saving ? props.saveError : props.renameError;
   const name = text.trim();
   const can_submit = name !== '' && status !== 'busy';
-  const { onInputChange } = props;
-  const has_input = name !== request.name && status !== 'busy';
+  const { onFormChange } = props;
+  const has_input = name !== request.name;
+  const busy = status === 'busy';
   useEffect(() => {
-    onInputChange(has_input);
-    return () => onInputChange(false);
-  }, [has_input, onInputChange]);
+    onFormChange({ has_input, busy });
+    return () => onFormChange(NO_FORM);
+  }, [has_input, busy, onFormChange]);
 
   function submit(event: FormEvent) {
     // The popover is a portal, but its events would still reach a form that holds the view.
@@ -243,7 +247,7 @@ function ViewNameForm({
     event.preventDefault();
     if (!can_submit) return;
     const write = is_saving
-      ? props.onSaveCurrent?.(props.canCreateTenant ? scope : 'perso', name)
+      ? props.onSaveCurrent?.(props.canCreateTenant ? scope : 'perso', name, { creation_key })
       : active && props.onRenameView?.(active.id, name);
     if (!write) return;
     set_status('busy');

@@ -71,6 +71,10 @@ test('a view saved for the firm is applied by a colleague, who cannot change it'
   expect(button(/^Rétablir/).query()).toBeNull();
   await button('Dupliquer la vue').click();
   expect(page.getByRole('radio').query()).toBeNull();
+  const network = fail_requests(/view-menu-action/, { is_served: true });
+  await userEvent.keyboard('{Enter}');
+  await expect.element(menu.getByRole('alert')).toBeVisible();
+  network.mockRestore();
   await userEvent.keyboard('{Enter}');
   await expect.poll(stored_views).toMatchObject([{ name: 'Baux' }, { name: 'Copie de Baux', scope: 'perso' }]);
 });
@@ -87,7 +91,17 @@ test('a changed view is saved over, renamed and deleted', async () => {
   await userEvent.keyboard('{Escape}');
   await button('Continuer la saisie').click();
   await expect.element(name).toHaveFocus();
-  await userEvent.keyboard('{Enter}');
+  // While it is being saved the menu stays, or the answer would close what is typed next.
+  const send = window.fetch;
+  const answered = Promise.withResolvers<void>();
+  const network = vi.spyOn(window, 'fetch').mockImplementation(async (address, options) => {
+    if (String(address).includes('view-menu-action')) await answered.promise;
+    return send(address, options);
+  });
+  onTestFinished(() => network.mockRestore());
+  await userEvent.keyboard('{Enter}{Escape}');
+  await expect.element(name).toBeVisible();
+  answered.resolve();
   await expect.element(menu).not.toBeInTheDocument();
   expect(await stored_views()).toMatchObject([{ name: 'Baux ruraux', config: { globalFilter: 'rural' } }]);
 

@@ -118,7 +118,7 @@ function ResourceSavedViewsMenu(props: ResourceMenuProps) {
         begin_again(view.id);
         set_last_applied_id(view.id);
       }}
-      onSaveCurrent={(scope, name) => saved.saveView(scope, name, current)}
+      onSaveCurrent={(scope, name, marks) => saved.saveView(scope, name, current, marks)}
       saveError={saved.saveError}
       onRenameView={saved.renameView}
       renameError={saved.renameError}

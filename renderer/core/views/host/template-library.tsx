@@ -6,7 +6,7 @@ import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { Popover } from '#renderer/ui/popover.tsx';
 import type { TemplateLibraryProps } from './library-props.ts';
 import { LibraryRow, LibrarySeparator, SubmenuRow } from './library-rows.tsx';
-import { SavedViewsBlock } from './saved-views-block.tsx';
+import { NO_FORM, SavedViewsBlock } from './saved-views-block.tsx';
 import { ToolButton } from './toolbar-controls.tsx';
 import { GlyphAndLabel } from './toolbar-menus.tsx';
 import { useDisplayActions } from './use-display-actions.ts';
@@ -19,9 +19,9 @@ export function TemplateLibrary(props: TemplateLibraryProps) {
   const t = useTranslate();
   const panel = useRef<HTMLDivElement>(null);
   const [open, set_open] = useState(false);
-  const [has_input, set_has_input] = useState(false);
+  const [name_form, set_name_form] = useState(NO_FORM);
   const close = () => set_open(false);
-  const { request_close, question } = useCloseQuestion({ has_input, onClose: close });
+  const { request_close, question } = useCloseQuestion({ ...name_form, onClose: close });
   const { bind, errorToast } = useDisplayActions(props, request_close);
   const name = t('core.template_library.views');
   const lists_views = props.onSaveCurrent !== undefined;
@@ -52,7 +52,7 @@ export function TemplateLibrary(props: TemplateLibraryProps) {
               {...props}
               onClose={request_close}
               onNamed={close}
-              onInputChange={set_has_input}
+              onFormChange={set_name_form}
               keepFocus={() => panel.current?.focus()}
             />
           )}

@@ -91,13 +91,10 @@ export const view_pins_query = (keys: QueryKeys) => ({
   queryFn: async () => parse_view_pins(await saved_view_pins_read()),
 });
 
-export async function create_saved_view(view: {
-  scope: SavedViewScope;
-  name: string;
-  resource_kind: string;
-  config: StoredConfig;
-}): Promise<void> {
-  await object_menu_action({ kind: 'view', object_id: NEW_VIEW_ID, action_id: 'view-save', ...view });
+type NewView = { scope: SavedViewScope; name: string; resource_kind: string; config: StoredConfig };
+
+export async function create_saved_view(view: NewView, marks?: RequestMarks): Promise<void> {
+  await object_menu_action({ kind: 'view', object_id: NEW_VIEW_ID, action_id: 'view-save', ...view }, marks);
 }
 
 export async function update_saved_view(object_id: string, config: StoredConfig, marks?: RequestMarks): Promise<void> {

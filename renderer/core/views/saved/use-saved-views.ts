@@ -1,5 +1,6 @@
 import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query';
 import { useCallback, useMemo } from 'react';
+import type { RequestMarks } from '#contract/kit/request-marks.ts';
 import { cut_text } from '#contract/kit/text-limits.ts';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { auth_identity_query } from '#renderer/app/clients/auth-identity.ts';
@@ -33,7 +34,7 @@ export type SavedViews = {
   isLoading: boolean;
   isError: boolean;
   errorMessage: string | undefined;
-  saveView: (scope: SavedViewScope, name: string, config: ViewConfig) => Promise<void>;
+  saveView: (scope: SavedViewScope, name: string, config: ViewConfig, marks?: RequestMarks) => Promise<void>;
   /** `begun_with` is the definition that the person has changed. */
   updateViewConfig: (id: string, config: ViewConfig, begun_with: ViewConfig) => Promise<void>;
   renameView: (id: string, name: string) => Promise<void>;
@@ -67,7 +68,8 @@ export function useSavedViews(resource_kind: string, default_pins = NO_PINS): Sa
   const [remove, deleteError] = useViewWrite(resource_kind, 'deleteView');
   const writes = useMemo<Pick<SavedViews, 'saveView' | 'updateViewConfig' | 'renameView' | 'deleteView'>>(
     () => ({
-      saveView: (scope, name, config) => save(() => create_saved_view({ scope, name, resource_kind, config })),
+      saveView: (scope, name, config, marks) =>
+        save(() => create_saved_view({ scope, name, resource_kind, config }, marks)),
       updateViewConfig: (id, config, begun_with) =>
         update(() =>
           replace_if_unchanged(client, keys, resource_kind, {

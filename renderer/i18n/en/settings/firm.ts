@@ -18,6 +18,8 @@ export const CATALOG_EN_SETTINGS_FIRM = {
     reset_failed: 'Cannot restore the module default.',
     changed_meanwhile:
       'These columns have been changed in the meantime. Save again to replace them with yours, or reopen this page to see them.',
+    changed_before_reset:
+      'These columns have been changed in the meantime. Choose “Reset” again to replace them with the module default.',
     error_forbidden: 'Only a firm administrator can change these columns.',
     error_invalid_input: 'Configuration rejected. Refresh the page and check the chosen columns.',
     error_no_tenant: 'Firm not found. Sign in again before changing these columns.',

@@ -18,6 +18,8 @@ export const CATALOG_FR_SETTINGS_FIRM = {
     reset_failed: 'Impossible de rétablir le défaut du module.',
     changed_meanwhile:
       'Ces colonnes ont été modifiées entre-temps. Enregistrez de nouveau pour les remplacer par les vôtres, ou rouvrez cette page pour les voir.',
+    changed_before_reset:
+      'Ces colonnes ont été modifiées entre-temps. Choisissez de nouveau « Rétablir » pour les remplacer par le défaut du module.',
     error_forbidden: 'Seul un administrateur du cabinet peut modifier ces colonnes.',
     error_invalid_input: 'Configuration refusée. Actualisez la page et vérifiez les colonnes choisies.',
     error_no_tenant: 'Cabinet introuvable. Reconnectez-vous avant de modifier ces colonnes.',

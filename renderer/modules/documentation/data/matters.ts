@@ -99,6 +99,8 @@ export function useCreateDossier(): (label: string) => Promise<Matter> {
       const result = await rpc_creer_dossier(label);
       if (!result.ok) {
         const is_taken = result.error.code === UNIQUE_VIOLATION;
+        // A colleague has created it, or an earlier attempt whose answer was lost: it can now be chosen.
+        if (is_taken) void client.invalidateQueries({ queryKey: keys.dossiers });
         throw new Error(is_taken ? MSG_DOSSIER_LIBELLE_PRIS : MSG_DOSSIER_CREATION_IMPOSSIBLE);
       }
       const matter = result.value;

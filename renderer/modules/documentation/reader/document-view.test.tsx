@@ -153,13 +153,20 @@ test('what is typed before the editor is there begins its text', async () => {
   });
   await page.getByRole('button', { name: 'Éditer le corps du document' }).click();
   await expect.poll(() => document.activeElement).toBe(slot('early-field'));
-  await userEvent.keyboard('Avenant. ');
+  await userEvent.keyboard('Avenant. F');
+  // An accent has been typed, and not yet its letter.
+  const compose = (type: string) => slot('early-field')?.dispatchEvent(new CompositionEvent(type, { bubbles: true }));
+  compose('compositionstart');
   answered.resolve();
   vi.unstubAllGlobals();
   const editor = page.getByRole('textbox', { name: 'Éditeur du corps du document' });
+  await expect.element(editor).toBeVisible();
+  expect(document.activeElement).toBe(slot('early-field'));
+  await userEvent.keyboard('ê');
+  compose('compositionend');
   await expect.element(editor).toHaveFocus();
-  await userEvent.keyboard('Le ');
-  await expect.element(editor).toHaveTextContent('Avenant. Le Premier jet');
+  await userEvent.keyboard('te. ');
+  await expect.element(editor).toHaveTextContent('Avenant. Fête. Premier jet');
   expect(slot('early-field')).toBeNull();
 });
 

@@ -1,10 +1,12 @@
 import { type RefObject, useEffect, useState } from 'react';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
+import { useMarkTabEdited } from '#renderer/shell/state/edited-tabs.ts';
 
 /** Takes what is typed until the editor is there: on a slow line that may be a whole sentence. */
 export function EarlyField({ ref }: { ref: RefObject<HTMLTextAreaElement | null> }) {
   const t = useTranslate();
   const [is_empty, set_empty] = useState(true);
+  useMarkTabEdited(!is_empty);
   useEffect(() => ref.current?.focus({ preventScroll: true }), [ref]);
   return (
     <textarea
@@ -12,6 +14,8 @@ export function EarlyField({ ref }: { ref: RefObject<HTMLTextAreaElement | null>
       data-slot="early-field"
       aria-label={t('core.editor.preparing')}
       onChange={(event) => set_empty(event.target.value === '')}
+      onCompositionStart={({ currentTarget }) => currentTarget.setAttribute('data-composing', '')}
+      onCompositionEnd={({ currentTarget }) => currentTarget.removeAttribute('data-composing')}
       className={
         is_empty
           ? 'sr-only'

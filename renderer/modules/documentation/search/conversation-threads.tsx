@@ -207,7 +207,7 @@ function RenameDialog({ title, gesture: { pending, error, cancel }, onRename, re
   const name = text.trim();
   const label = t('conversation.conversation_view.conversation_title');
   const can_rename = name !== '' && name.length <= THREAD_TITLE_MAX && !pending;
-  const { request_close, question } = useCloseQuestion({ has_input: name !== title && !pending, onClose: cancel });
+  const { request_close, question } = useCloseQuestion({ has_input: name !== title, busy: pending, onClose: cancel });
 
   function return_focus(event: Event) {
     event.preventDefault();

@@ -72,6 +72,15 @@ export function useModuleColumns(module_id: string | null, table_id: string, des
     await client.invalidateQueries({ queryKey: listing.queryKey });
   }
 
+  /** `known` are the layouts that the person may replace: the one seen, and what an earlier attempt may have saved. */
+  const replace = (known: readonly unknown[], message: TextKey, send: (marks: RequestMarks) => Promise<unknown>) =>
+    replace_if_unchanged(client, keys, resource_kind, {
+      stored_in: stored_layout,
+      is_unchanged: (now) => known.some((layout) => replaceEqualDeep(layout, now) === layout),
+      write: send,
+      message,
+    });
+
   return {
     ...{ data, error, isError, isSuccess, isFetching, refetch },
     ...layout,
@@ -83,15 +92,16 @@ export function useModuleColumns(module_id: string | null, table_id: string, des
     save: (draft: ModuleColumnsDraft, begun_with: unknown) =>
       write(async (table) => {
         const config = validate_module_columns(draft, descriptors);
-        // An earlier attempt may have been saved although its answer was lost.
-        await replace_if_unchanged(client, keys, resource_kind, {
-          stored_in: stored_layout,
-          is_unchanged: (stored) => [begun_with, config].some((known) => replaceEqualDeep(known, stored) === known),
-          write: (marks) => set_module_columns_default({ ...table, config }, marks),
-          message: 'settings.module_columns.changed_meanwhile',
-        });
+        await replace([begun_with, config], 'settings.module_columns.changed_meanwhile', (marks) =>
+          set_module_columns_default({ ...table, config }, marks),
+        );
       }),
-    reset: () => write(reset_module_columns_default),
+    reset: (seen: unknown) =>
+      write((table) =>
+        replace([seen, undefined], 'settings.module_columns.changed_before_reset', (marks) =>
+          reset_module_columns_default(table, marks),
+        ),
+      ),
   };
 }
 
@@ -165,8 +175,11 @@ export async function set_module_columns_default(
   return ColumnLayoutConfig.parse(await send(MODULE_COLUMNS_SET_CALL, request, marks));
 }
 
-export async function reset_module_columns_default(request: ModuleColumnsResetRequest): Promise<boolean> {
-  const answer = await send(MODULE_COLUMNS_RESET_CALL, request);
+export async function reset_module_columns_default(
+  request: ModuleColumnsResetRequest,
+  marks?: RequestMarks,
+): Promise<boolean> {
+  const answer = await send(MODULE_COLUMNS_RESET_CALL, request, marks);
   if (typeof answer !== 'boolean') throw new Error('Invalid reset result');
   return answer;
 }

@@ -164,9 +164,11 @@ test('an administrator saves and resets the columns of the firm; a member is ref
   await expect(now().save(other, undefined)).rejects.toThrow('Ces colonnes ont été modifiées');
   expect(now().config).toEqual(layout);
   await firm.sign_in('membre');
-  await expect(now().reset()).rejects.toThrow('Seul un administrateur du cabinet peut modifier ces colonnes.');
+  await expect(now().reset(now().last_read())).rejects.toThrow(
+    'Seul un administrateur du cabinet peut modifier ces colonnes.',
+  );
   await firm.sign_in('admin');
-  await now().reset();
+  await now().reset(now().last_read());
   await expect.poll(now).toMatchObject({ config: null, has_default: false });
 });
 

@@ -93,12 +93,17 @@ export function creation_error_message(error: unknown, t: Translate, fields: Fie
   return t('generated.creation.format_invalid', { field: field_label(fields, QUOTED_CODE.exec(text)?.[1] ?? '') });
 }
 
+/** The server's sentence when an earlier attempt had succeeded, and trying again can't help. */
+export const conflict_sentence = (thrown: string) => /^content_conflict: (.+)/s.exec(thrown)?.[1];
+
 /** Why a row of one of the firm's own tables could not be created. */
 export function row_creation_error_message(error: unknown, t: Translate, fields: Fields): string {
   const text = thrown_message(error);
   const required_key = /(?:^|\s)REQUIRED_VALUE:\s*([\w-]+)/.exec(text)?.[1];
   if (required_key) return t('generated.creation.required_field', { field: field_label(fields, required_key) });
   if (text.includes('OBLIGATOIRE')) return t('generated.creation.required_missing');
+  const conflict = conflict_sentence(text);
+  if (conflict) return conflict;
   const is_malformed = (error instanceof Error && error.name === 'ZodError') || /ZodError|invalid_type/.test(text);
   return t(is_malformed ? 'notebook.assistant.validation_error' : 'notebook.assistant.creation_error');
 }

@@ -62,6 +62,7 @@ test.each([
   ['invalid_input: REQUIRED_VALUE: siren', 'Le champ « SIREN » est obligatoire.'],
   ['x: [{"code":"invalid_type"}]', 'Les informations saisies ne respectent pas le format attendu.'],
   ['network_error: …', 'La création n’a pas abouti. Réessayez.'],
+  ['content_conflict: Fermez le formulaire.', 'Fermez le formulaire.'],
 ])('the row refusal "%s" reads "%s"', (message, text) => {
   expect(row_creation_error_message(new Error(message), translate, [field('siren')])).toBe(text);
 });

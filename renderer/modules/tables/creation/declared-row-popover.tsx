@@ -19,6 +19,8 @@ export type DeclaredRowPopoverFormProps = {
   row: Row;
   /** Closing would lose something that the user has entered. */
   has_input: boolean;
+  /** It cannot be dismissed meanwhile. */
+  busy?: boolean;
   changer_brouillon: (key: string, value: unknown) => void;
   enregistrer: () => void;
   disabled?: boolean;
@@ -28,8 +30,8 @@ export type DeclaredRowPopoverFormProps = {
 
 /** A small form under its trigger. The caller owns the values, the saving and its errors. */
 export function DeclaredRowPopoverForm(props: DeclaredRowPopoverFormProps) {
-  const { slot, disabled = false, error, has_input, onOpenChange } = props;
-  const { request_close, question } = useCloseQuestion({ has_input, onClose: () => onOpenChange(false) });
+  const { slot, disabled = false, error, has_input, busy, onOpenChange } = props;
+  const { request_close, question } = useCloseQuestion({ has_input, busy, onClose: () => onOpenChange(false) });
   return (
     <Popover.Root open={props.open} onOpenChange={(open) => (open ? onOpenChange(true) : request_close())}>
       <Popover.Trigger asChild>{props.trigger}</Popover.Trigger>

@@ -9,6 +9,7 @@ import {
 } from '#renderer/app/clients/notebook.ts';
 import { thrown_message } from '#renderer/app/errors/thrown-message.ts';
 import type { Translate } from '#renderer/i18n/use-translate.ts';
+import { conflict_sentence } from '../creation/creation-checks.ts';
 import { type ColumnEntry, dedupe_value_labels, type TableDraft } from './assistant-draft.ts';
 
 const UNEXPECTED_RESPONSE = 'NOTEBOOK_UNEXPECTED_RESPONSE';
@@ -86,7 +87,7 @@ async function create_table(
     acknowledged_matches: acknowledged_match_keys(acknowledged ?? []),
   });
   if (!acknowledged) {
-    const matches = await notebook_check_duplicates({ label: request.label });
+    const matches = await notebook_check_duplicates({ label: request.label }, creation_key);
     if (matches.length > 0) return { status: 'duplicates', matches };
   }
   const response = await notebook_create_table(request, creation_key);
@@ -143,6 +144,8 @@ async function add_list_value(value_list_id: string, label: string): Promise<voi
 export function assistant_error_message(error: unknown, t: Translate): string {
   const text = thrown_message(error);
   if (/QUOTA|LIMIT/.test(text)) return t('notebook.assistant.limit_error');
+  const conflict = conflict_sentence(text);
+  if (conflict) return conflict;
   const is_invalid = (error instanceof Error && error.name === 'ZodError') || /ZodError|invalid_type/.test(text);
   return t(is_invalid ? 'notebook.assistant.validation_error' : 'notebook.assistant.creation_error');
 }

@@ -106,7 +106,14 @@ test('a similar name creates nothing until the user has accepted it', async () =
   expect(await submit(warning.status === 'duplicates' ? warning.matches : [])).toMatchObject({ status: 'created' });
 });
 
-test('a table whose answer was lost is renamed, not made twice, when it is sent under another name', async () => {
+test('a table whose answer was lost is not made twice, also when it is sent under another name', async () => {
+  const submit = open_assistant('Consignations', COLUMNS.slice(0, 1));
+  break_connection('create-table', 1, 'response');
+  await expect(submit()).rejects.toThrow();
+  expect(await submit()).toMatchObject({ status: 'created' });
+  await read_fields('Consignations');
+  vi.restoreAllMocks();
+
   const creation_key = crypto.randomUUID();
   const send = (name: string) =>
     submit_assistant({

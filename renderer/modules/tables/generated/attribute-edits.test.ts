@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { RequestMarks } from '#contract/kit/request-marks.ts';
 import { set_up_page_firm } from '#e2e/page-firm.ts';
 import { entites_creer, entites_modifier_attribut } from '#renderer/app/clients/directory.ts';
 import { module_table } from '#renderer/manifest/table-lookups.ts';
@@ -13,7 +14,7 @@ import {
 
 set_up_page_firm();
 
-test('given names that two people add to one person are both kept', async () => {
+test('given names that two people add to one person at the same moment are both kept', async () => {
   const create = (nom: string, prenoms: string[]) =>
     entites_creer({ nature: 'personne_physique', chemin: 'creation', payload: { nom, prenoms } });
   await create('Durand', ['Paul']);
@@ -26,14 +27,14 @@ test('given names that two people add to one person are both kept', async () => 
   };
 
   const seen = await read();
-  for (const names of [
-    ['Anne', 'Lise', 'Marie'],
-    ['Anne', 'Rose'],
-  ]) {
-    await write_attribute_edit(seen, 'prenoms', names, (valeur) =>
-      entites_modifier_attribut({ noeud_id, attribut_code: 'prenoms', valeur }),
-    );
-  }
+  const write = (valeur: unknown, marks?: RequestMarks) =>
+    entites_modifier_attribut({ noeud_id, attribut_code: 'prenoms', valeur }, marks);
+  let is_first = true;
+  await write_attribute_edit(seen, 'prenoms', ['Anne', 'Rose'], async (valeur, marks) => {
+    if (is_first) await write(['Anne', 'Lise', 'Marie']);
+    is_first = false;
+    return write(valeur, marks);
+  });
   expect(await read()).toMatchObject({ prenoms: { valeurs: ['Anne', 'Rose', 'Marie'] } });
 });
 

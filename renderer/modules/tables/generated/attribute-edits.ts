@@ -1,3 +1,4 @@
+import type { RequestMarks } from '#contract/kit/request-marks.ts';
 import { write_list_edit } from '#renderer/core/views/model/list-edits.ts';
 import type { Row } from '#renderer/core/views/model/types.ts';
 import { is_list, is_record } from '#renderer/core/views/model/unknown-values.ts';
@@ -15,11 +16,13 @@ export function write_attribute_edit<Result>(
   row: Row,
   code: string,
   value: unknown,
-  write: (value: unknown) => Promise<Result>,
+  write: (value: unknown, marks: RequestMarks) => Promise<Result>,
 ): Promise<Result> {
-  if (!is_list(value)) return write(value);
+  if (!is_list(value)) return write(value, {});
   const edit = { before: listed_values(row[code]), after: value };
-  return write_list_edit(`${String(row.noeud_id)} ${code}`, edit, () => read_values(row, code), write);
+  const write_list = (values: readonly unknown[], _now: readonly unknown[], marks: RequestMarks) =>
+    write(values, marks);
+  return write_list_edit(`${String(row.noeud_id)} ${code}`, edit, () => read_values(row, code), write_list);
 }
 
 const listed_values = (value: unknown): readonly unknown[] => {

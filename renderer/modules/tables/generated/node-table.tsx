@@ -66,8 +66,8 @@ export function GeneratedNodeTable(props: GeneratedTableProps) {
       const field = find_field(fields.descriptors, key);
       if (is_classification) refresh(field && { noeud_id, field, value });
       else {
-        await write_attribute_edit(row, key, value, async (valeur) => {
-          await entites_modifier_attribut({ noeud_id, attribut_code: key, valeur });
+        await write_attribute_edit(row, key, value, async (valeur, marks) => {
+          await entites_modifier_attribut({ noeud_id, attribut_code: key, valeur }, marks);
           refresh(field && { noeud_id, field, value: valeur });
         });
       }

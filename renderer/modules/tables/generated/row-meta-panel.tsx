@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query';
 import { type ComponentProps, useMemo } from 'react';
 import { DESIGNATION_MAX } from '#contract/directory/designations.ts';
 import { RELATIONS_PER_CELL_MAX } from '#contract/directory/relation-reads.ts';
+import type { RequestMarks } from '#contract/kit/request-marks.ts';
 import { STANDARD_UUID_FORM } from '#contract/kit/uuid-form.ts';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { entity_attribute_writer_adapters } from '#renderer/app/clients/directory-writers.ts';
@@ -115,8 +116,8 @@ export function GeneratedRowMetaPanel(props: GeneratedRowMetaPanelProps) {
       if (is_classification(key)) await classification.save(node_id, key, value);
       else if (variant_keys.includes(key)) await write_variant_list(node_id, variants?.variants ?? [], key, value);
       else {
-        written = await write_attribute_edit(ligne, key, value, (whole) =>
-          write_attribute(node_id, find_field(fields, key), attribute_of(key), whole),
+        written = await write_attribute_edit(ligne, key, value, (whole, marks) =>
+          write_attribute(node_id, find_field(fields, key), attribute_of(key), whole, marks),
         );
       }
       on_ecriture?.(written);
@@ -237,7 +238,13 @@ function classification_values(
   return { ...Object.fromEntries(descriptors.map(({ key }) => [key, []])), ...values_by_node.get(node_id) };
 }
 
-async function write_attribute(noeud_id: string, field: FieldDescriptor | undefined, code: string, value: unknown) {
+async function write_attribute(
+  noeud_id: string,
+  field: FieldDescriptor | undefined,
+  code: string,
+  value: unknown,
+  marks: RequestMarks,
+) {
   const owner = MODULE_MANIFEST.find(({ projections }) => projections?.some(({ id }) => id === ATTRIBUTE_PROJECTION));
   const context = { noeud_id, attribut_code: code };
   await write_projection_field(
@@ -246,7 +253,7 @@ async function write_attribute(noeud_id: string, field: FieldDescriptor | undefi
     context,
     'valeur',
     value,
-    entity_attribute_writer_adapters,
+    entity_attribute_writer_adapters(marks),
   );
   return field && { noeud_id, field, value };
 }
