@@ -113,7 +113,7 @@ test('a duplicate is skipped, a near duplicate is added as decided, and a broken
   await see(wizard).toHaveCount(0);
 
   const notice = page.locator('[data-slot="lot-fin-de-file"]');
-  await see(notice).toContainText(/2 documents ajoutés.*1 fichier non créé.*abime\.pdf.+endommagé/, BATCH_END);
+  await see(notice).toContainText(/2 documents ajoutés.*1 fichier en échec.*abime\.pdf.+endommagé/, BATCH_END);
   await expect
     .poll(documents, BATCH_END)
     .toEqual({ Bail: 'processed', acte: 'processed', proche: 'processed', abime: 'failed' });
@@ -175,7 +175,7 @@ test('the wizard is retried after a failed reservation, can be left while it wai
   await see(notice).toContainText(/1 document ajouté.*un\.txt.+interrompu.*plan\.dwg/, BATCH_END);
   await page.unrouteAll();
   await notice.getByRole('button', { name: 'Réessayer' }).click();
-  await see(notice).toContainText(/2 documents ajoutés.*1 fichier non créé/, BATCH_END);
+  await see(notice).toContainText(/2 documents ajoutés.*1 fichier en échec/, BATCH_END);
   await expect
     .poll(documents, BATCH_END)
     .toEqual({ Bail: 'processed', un: 'processed', deux: 'processed', 'plan.dwg': 'failed' });

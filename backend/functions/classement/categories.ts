@@ -48,12 +48,12 @@ const label_taken = () =>
   refuse('conflit_unicite', 'Une catégorie portant ce libellé existe déjà (l’unicité ignore la casse).');
 const gone = () => refuse('not_found', 'Cette catégorie n’existe plus.');
 
-/** Records classified under the category keep its former label until they are classified again. */
+/** Documents classified under the category keep its former label until they are classified again. */
 const update_category = define_operation({
   ...CATEGORY_UPDATE_CALL,
   rights: 'admin',
   action: 'update_category',
-}).run(async ({ request: { category_id, label, description }, tx }) => {
+}).run_then(async ({ request: { category_id, label, description }, identity, backend: { database }, tx }) => {
   const taken = await tx.row('select from taxonomie_categories where lower(label) = lower($2) and id <> $1', [
     category_id,
     label,
@@ -66,12 +66,35 @@ const update_category = define_operation({
     [category_id, label, description !== undefined, description || null],
   );
   if (!before || !updated) throw gone();
-  if (before.label !== updated.label) {
-    await rename_in_views(tx, before.label, updated.label);
+  const is_renamed = before.label !== updated.label;
+  if (is_renamed) {
     await free_label(tx, updated);
+    await rename_on_lasting_records(tx, updated);
   }
-  return updated;
+  return {
+    answer: updated,
+    async after_commit() {
+      // Not as this member, who can't change what colleagues have saved for themselves.
+      const { company_id } = identity;
+      if (is_renamed) {
+        await database.as_system({ company_id }, (all) => rename_in_views(all, before.label, updated.label));
+      }
+      return updated;
+    },
+  };
 });
+
+/** No analysis ever classifies directory records and rows of own tables again. */
+async function rename_on_lasting_records(tx: FirmTransaction, { id, label }: CategoryRow): Promise<void> {
+  const { ids } = await tx.one<{ ids: string[] }>(
+    `select array(
+       select id from classement_categories
+       where categorie_id = $1 and not exists (select from documents where documents.id = noeud_id)
+     ) as ids`,
+    [id],
+  );
+  await ecrire_tous(tx, 'classement_categories', ids, { libelle: label });
+}
 
 /**
  * Some records may still have this label from a category that was renamed since. They take that one's present label:

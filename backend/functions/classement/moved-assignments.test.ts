@@ -1,7 +1,7 @@
 import type { SupabaseClient } from '@supabase/supabase-js';
 import { beforeAll, expect, test } from 'vitest';
 import { add_document, identity_of } from '#e2e/sample-library.ts';
-import { open_firm, open_test_backend, type TestBackend } from '#e2e/test-backend.ts';
+import { join_firm, open_firm, open_test_backend, type TestBackend } from '#e2e/test-backend.ts';
 
 let backend: TestBackend;
 let client: SupabaseClient;
@@ -54,6 +54,31 @@ test('a label that is given again means the new category only', async () => {
   expect(await label()).toBe('Construction');
   await call('create-category', { label: 'construction', description: '' });
   expect(await label()).toBe('Droit de la construction');
+});
+
+test('a renaming reaches directory records at once, and the views that a colleague keeps for themselves', async () => {
+  const category_id = (await call('create-category', { label: 'Travail', description: '' })).id;
+  const payload = { denomination: 'Voltarille' };
+  const created = await client.functions.invoke('entites/creer', {
+    body: { nature: 'personne_morale', chemin: 'creation', payload },
+  });
+  const { noeud_id } = created.data;
+  await call('remplacer', { noeud_id, categories: ['Travail'] });
+  const { user } = (await (await join_firm(backend, client, 'marc@cabinet.fr')).auth.getUser()).data;
+  const filter = (label: string) => ({ field: 'classification_categories', operator: 'has_any_of', value: [label] });
+  await query(
+    `insert into ui_views (company_id, author_id, scope, resource_kind, name, config)
+     select company_id, user_id, 'perso', 'personnes_morales', 'Employeurs', $2 from companies_roles where user_id = $1`,
+    [user?.id, { filterTree: { children: [filter('Travail')] } }],
+  );
+
+  await call('update-category', { category_id, label: 'Droit social' });
+  expect(await query('select libelle from classement_categories where noeud_id = $1', [noeud_id])).toEqual([
+    { libelle: 'Droit social' },
+  ]);
+  expect(await query('select config from ui_views where name = $1', ['Employeurs'])).toEqual([
+    { config: { filterTree: { children: [filter('Droit social')] } } },
+  ]);
 });
 
 test('a deleted category leaves the firm’s specialties, to its replacement if it has one', async () => {

@@ -1,15 +1,21 @@
 import type { FirmTransaction } from '../../database/transaction.ts';
 
-const CATEGORIES_FIELD = 'categories_primary';
+/** The columns of categories, of documents, directory records and rows of own tables. */
+const CATEGORY_FIELDS: readonly unknown[] = [
+  'categories_primary',
+  'classification_categories',
+  'classification.categories',
+];
 
 /**
  * Saved views name the categories that they keep by label, and so follow a renaming: the former label may be given to
- * another category later. Only the firm's views and the caller's own can be changed.
+ * another category later.
  */
 export async function rename_in_views(tx: FirmTransaction, from: string, to: string): Promise<void> {
   const views = await tx.rows<{ id: string; config: object }>(
-    'select id, config from ui_views where position($1 in config::text) > 0',
-    [CATEGORIES_FIELD],
+    `select id, config from ui_views
+     where exists (select from unnest($1::text[]) as field where position(field in config::text) > 0)`,
+    [CATEGORY_FIELDS],
   );
   const with_new_label = (_key: string, part: unknown) =>
     is_category_condition(part) ? { ...part, value: part.value.map((label) => (label === from ? to : label)) } : part;
@@ -23,5 +29,5 @@ export async function rename_in_views(tx: FirmTransaction, from: string, to: str
 
 function is_category_condition(part: unknown): part is { value: unknown[] } {
   const { field, value } = Object(part);
-  return field === CATEGORIES_FIELD && Array.isArray(value);
+  return CATEGORY_FIELDS.includes(field) && Array.isArray(value);
 }

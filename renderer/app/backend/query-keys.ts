@@ -155,6 +155,7 @@ export function make_query_keys(company_id: string | null) {
     seoBriefs: (site_id: KeyText, intention_id: KeyText) => key('seo-briefs', site_id, intention_id),
     seoOntologyCluster: (site_id: KeyText, cluster_id: KeyText) => key('seo-ontology-cluster', site_id, cluster_id),
     seoRelationTypes: () => key('seo-relation-types'),
+    uiViewsRoot: key('ui_views'),
     uiViews: (resource_kind: KeyText) => key('ui_views', resource_kind),
     uiDashboard: (resource_kind: KeyText) => key('ui_dashboard', resource_kind),
     uiViewPins: key('ui_view_pins', 'documents'),

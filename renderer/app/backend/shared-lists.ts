@@ -1,17 +1,32 @@
-import type { QueryClient } from '@tanstack/react-query';
+import type { Query, QueryClient } from '@tanstack/react-query';
 import { CapabilityError, is_retryable } from '#renderer/app/errors/capability-error.ts';
 
 /** The lists that the members of a firm edit and choose from, by the family of their query keys. */
-const SHARED_LIST_FAMILIES: readonly unknown[] = [
+const LISTS_IN_VIEW: readonly unknown[] = [
   'taxonomie',
   'taxonomie-relations',
   'dossiers',
   'annuaire-cabinet',
-  'firm-classification-declarations',
-  'referentiels-valeurs',
+  'firm-tables',
   'vocabulaires-table-generee',
   'vocabulaire-genere',
 ];
+/** A form hides its fields while these are read. */
+const LISTS_OF_FORMS: readonly unknown[] = ['firm-classification-declarations', 'referentiels-valeurs'];
+const SHARED_LIST_FAMILIES = [...LISTS_IN_VIEW, ...LISTS_OF_FORMS];
+
+/**
+ * A table or an explorer that stays open would keep its lists as they were when it was opened. So a click, which may open
+ * a picker, reads those again that are no longer fresh. Returns the function that stops this.
+ */
+export function keep_lists_fresh(client: QueryClient): () => void {
+  function refresh() {
+    const predicate = ({ queryKey, state }: Query) => LISTS_IN_VIEW.includes(queryKey[1]) && state.status === 'success';
+    void client.refetchQueries({ type: 'active', stale: true, predicate }, { cancelRefetch: false });
+  }
+  document.addEventListener('click', refresh, { capture: true });
+  return () => document.removeEventListener('click', refresh, { capture: true });
+}
 
 /** What the back end refuses may have been chosen from a list that a colleague has changed since. */
 export function refresh_lists_after_refusal(client: QueryClient, error: unknown): void {

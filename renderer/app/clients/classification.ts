@@ -41,13 +41,13 @@ import {
 import { capability_error_from_invoke, read_invoke_error_body } from '../errors/invoke-errors.ts';
 import { invoke_function, post_procedure } from './function-calls.ts';
 
-/** A refusal of the classification functions. Callers search its message for the codes that they know. */
+/** A failure of the classification functions. Callers search a refusal's message for the codes that they know. */
 export class ClassementError extends Error {
   readonly code: string;
   /** The message without its code. */
   readonly sentence: string;
   constructor(code: string, sentence: string) {
-    super(`${code} — ${sentence}`);
+    super(code === 'network_error' ? sentence : `${code} — ${sentence}`);
     this.name = 'ClassementError';
     this.code = code;
     this.sentence = sentence;
@@ -70,7 +70,7 @@ export async function call_classement<Q extends z.ZodType<object, object>, A ext
 async function classement_error(error: unknown): Promise<ClassementError> {
   const { code, message } = (await read_invoke_error_body(error)) ?? {};
   if (typeof code === 'string' && code !== '') return new ClassementError(code, String(message ?? ''));
-  const info = await capability_error_from_invoke(error, 'Classement impossible.');
+  const info = await capability_error_from_invoke(error, describe_message('app.invoke_errors.unreachable'));
   return new ClassementError(info.code, info.message);
 }
 
@@ -295,7 +295,7 @@ async function category_error(path: string, error: unknown): Promise<CapabilityE
   }
   const body = await read_invoke_error_body(error);
   if (body && is_database_code(body.code)) return taxonomy_error(body);
-  return capability_error_from_invoke(error, describe_message('app.taxonomy.classification_failed'));
+  return capability_error_from_invoke(error, describe_message('app.invoke_errors.unreachable'));
 }
 
 /** User-facing errors for database codes, when editing categories. */

@@ -20,7 +20,7 @@ import {
 import { NATURES_CALL, type VocabularyLanguage } from '#contract/directory/natures-and-labels.ts';
 import type { FunctionCall } from '#contract/kit/call.ts';
 import { mark_headers, type RequestMarks } from '#contract/kit/request-marks.ts';
-import type { MessageDescriptor } from '#renderer/i18n/translate.ts';
+import { describe_message, type MessageDescriptor } from '#renderer/i18n/translate.ts';
 import { capability_error_from_invoke, read_invoke_error_body } from '../errors/invoke-errors.ts';
 import { post_function } from './function-calls.ts';
 
@@ -52,7 +52,7 @@ async function call_entites<Q extends z.ZodType<object, object>, A extends z.Zod
 ): Promise<z.output<A>> {
   const { path, request, response } = call;
   const { data, error } = await post_function(call, request.parse(input), { signal, headers });
-  if (error) throw await entites_error_from_invoke(error, `Erreur réseau lors de l'appel ${path}`);
+  if (error) throw await entites_error_from_invoke(error, describe_message('app.invoke_errors.unreachable'));
   if (data === null || data === undefined) {
     throw new EntitesCapabilityError('internal_error', `Réponse vide de la capacité ${path}.`);
   }

@@ -163,11 +163,11 @@ describe('a failed call', () => {
     set_locale('en');
     expect([error.code, is_retryable(error)]).toEqual(['network_error', true]);
     expect([french, error.message]).toEqual([
-      "Erreur réseau lors de l'appel process-models",
-      expect.not.stringContaining('Erreur'),
+      'Serveur injoignable. Vérifiez votre connexion, puis réessayez.',
+      expect.not.stringContaining('Serveur'),
     ]);
     set_locale('fr');
-    expect((await capability_error_from_invoke(call)).message).toBe("Erreur réseau lors de l'appel à l'edge function");
+    expect((await capability_error_from_invoke(call)).message).toBe(french);
     expect((await capability_error_from_invoke(undefined)).code).toBe('network_error');
   });
 });

@@ -9,7 +9,7 @@ export function AppProviders({ children }: { children: ReactNode }) {
       <Toast.Provider swipeDirection="left">
         {children}
         {/* On the right it would cover the question to the assistant, and the buttons that end a form. */}
-        <Toast.Viewport className="right-auto left-8 [--toast-side:-1]" />
+        <Toast.Viewport className="right-auto left-8 z-[calc(var(--z-popover)-1)] [--toast-side:-1]" />
       </Toast.Provider>
     </Tooltip.Provider>
   );

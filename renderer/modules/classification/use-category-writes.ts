@@ -25,7 +25,14 @@ export function useCategoryWrites(report: (outcome: Outcome) => void) {
   const declarations = rows_of_universal_classification('hierarchique', useClassificationDeclarations());
   const [delete_target, set_delete_target] = useState<NamedCategory | null>(null);
 
-  const reads_of_labels = [keys.taxonomieUsage('category'), keys.searchFacets, keys.documents.root];
+  const reads_of_labels = [
+    keys.taxonomieUsage('category'),
+    keys.searchFacets,
+    keys.documents.root,
+    keys.recordClassification.node,
+    keys.recordClassification.row,
+    keys.uiViewsRoot,
+  ];
   const report_failure = (title: TextKey, error: Error) => report(failure(title, error));
   function invalidate(...query_keys: QueryKey[]): void {
     for (const queryKey of query_keys) void client.invalidateQueries({ queryKey });
@@ -58,12 +65,7 @@ export function useCategoryWrites(report: (outcome: Outcome) => void) {
       if (still_open) set_delete_target(null);
       const excess_counts = declarations.map(({ table_id }) => keys.categoriesEnExces(table_id));
       invalidate(keys.taxonomie, keys.taxonomieRelations, ...reads_of_labels, ...excess_counts);
-      invalidate(
-        keys.documentMetaRoot,
-        keys.recordClassification.node,
-        keys.recordClassification.row,
-        keys.profilCabinet,
-      );
+      invalidate(keys.documentMetaRoot, keys.profilCabinet);
       const category = still_open ? delete_target.label : translate('settings.categories_settings.category_fallback');
       report({
         tone: 'success',

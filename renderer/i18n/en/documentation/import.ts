@@ -136,8 +136,8 @@ export const CATALOG_EN_DOCUMENTATION_IMPORT = {
     empty_file_reason: 'Empty file',
     server_create_failed_reason: 'The server could not create this file; try again',
     files_not_created: {
-      one: '{count} file not created',
-      other: '{count} files not created',
+      one: '{count} file failed',
+      other: '{count} files failed',
     },
     similarity_threshold: 'Firm threshold: {seuil}.',
     scan_limited_reason: 'Not all documents of similar size could be compared.',

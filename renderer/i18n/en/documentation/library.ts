@@ -218,14 +218,16 @@ export const CATALOG_EN_DOCUMENTATION_LIBRARY = {
       one: '{count} document added',
       other: '{count} documents added',
     },
-    batch_complete_description: 'The batch can be cancelled in one gesture in Settings › Documents › Import batches.',
-    open_import_batches: 'Open Settings, Documents, Import batches',
+    batch_complete_description:
+      'The batch can be cancelled in one gesture in Settings › Documentation › Import batches.',
+    open_import_batches: 'Open Settings, Documentation, Import batches',
     view_batch: 'View the batch',
   },
   document_fields: {
     group_general: 'General',
     group_processes: 'Processes',
     variant_ingestion_in_progress: 'Additions in progress',
+    no_document_in_matter: 'No document in this matter.',
     no_ingestion_in_progress: 'No addition in progress: all documents are processed.',
     group_classification: 'Classification',
     group_relations: 'Relationships',
@@ -269,7 +271,7 @@ export const CATALOG_EN_DOCUMENTATION_LIBRARY = {
     ingestion_actor_locked: 'Set at ingestion (read-only).',
     import_batch: 'Batch',
     import_batch_locked:
-      'Record of the document’s arrival (read-only) — batch actions live in Settings › Documents › Import batches.',
+      'Record of the document’s arrival (read-only) — batch actions live in Settings › Documentation › Import batches.',
     import_batch_id: 'Batch identifier',
     import_batch_id_locked: 'Import batch (identifier) — the “Batch” column is authoritative.',
     modules: 'Modules',

@@ -106,7 +106,7 @@ export const CATALOG_EN_SEO_GATE_TO_PUBLICATION = {
     changed: 'The article has changed since the simulation: nothing was sent. Read it, then simulate again.',
     failed: 'WordPress did not save the article. Try again.',
     title: 'Publication',
-    not_ready: 'No content ready to publish — an article reaches “to publish” after its QA (Epic 11).',
+    not_ready: 'No content ready to publish — an article reaches “to publish” after its QA.',
     intro:
       'By default, “Simulate” builds and shows what WOULD be sent to WordPress, {no_publish}. Actual publication requires explicit confirmation.',
     no_publish: 'without publishing anything',

@@ -139,8 +139,8 @@ export const CATALOG_FR_DOCUMENTATION_IMPORT = {
     empty_file_reason: 'Fichier vide',
     server_create_failed_reason: "Le serveur n'a pas pu créer ce fichier ; réessayez",
     files_not_created: {
-      one: '{count} fichier non créé',
-      other: '{count} fichiers non créés',
+      one: '{count} fichier en échec',
+      other: '{count} fichiers en échec',
     },
     similarity_threshold: 'Seuil du cabinet : {seuil}.',
     scan_limited_reason: 'Les documents de taille voisine n’ont pas tous pu être comparés.',

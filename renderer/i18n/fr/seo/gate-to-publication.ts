@@ -106,7 +106,7 @@ export const CATALOG_FR_SEO_GATE_TO_PUBLICATION = {
     changed: 'L’article a changé depuis la simulation : rien n’a été envoyé. Relisez-le, puis simulez de nouveau.',
     failed: 'WordPress n’a pas enregistré l’article. Réessayez.',
     title: 'Publication',
-    not_ready: 'Aucun contenu prêt à publier — un article atteint «\u00A0à publier\u00A0» après sa QA (Epic 11).',
+    not_ready: 'Aucun contenu prêt à publier — un article atteint «\u00A0à publier\u00A0» après sa QA.',
     intro:
       'Par défaut, «\u00A0Simuler\u00A0» construit et montre ce qui SERAIT envoyé à WordPress, {no_publish}. La publication réelle est verrouillée derrière une confirmation explicite.',
     no_publish: 'sans rien publier',

@@ -33,6 +33,7 @@ export function matter_view({ id, label }: Matter): InitialView {
     source: 'system',
     canDelete: false,
     fixed_filter_ids: [matter_filter_id(id)],
+    empty_key: 'documentation.document_fields.no_document_in_matter',
     config: matter_view_config(id),
   };
 }

@@ -11,11 +11,13 @@ import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import {
   categories_query,
   category_links_query,
+  former_category_labels_query,
 } from '#renderer/modules/classification/assignments/category-queries.ts';
 import { band_text_classes } from '#renderer/ui/band-classes.ts';
 import { Button } from '#renderer/ui/button.tsx';
 import { Checkbox } from '#renderer/ui/checkbox.tsx';
 import { Tag } from '#renderer/ui/tag.tsx';
+import { with_present_labels } from './facet-labels.ts';
 import { FACET_KINDS, type FacetKind, type SearchFilters, toggle_in_list } from './search-filters.ts';
 
 export type FilterProps = { filters: SearchFilters; onChange: (changed: Partial<SearchFilters>) => void };
@@ -32,7 +34,8 @@ export function useTaxonomy(enabled: boolean) {
   const keys = useQueryKeys();
   const categories = useQuery({ ...categories_query(keys), enabled }).data;
   const links = useQuery({ ...category_links_query(keys), enabled }).data;
-  return useMemo(() => categories && links && { categories, links }, [categories, links]);
+  const former = useQuery({ ...former_category_labels_query(keys), enabled }).data;
+  return useMemo(() => categories && links && { categories, links, former }, [categories, links, former]);
 }
 
 export function ActiveFilters({ filters, onChange }: FilterProps) {
@@ -84,13 +87,17 @@ const fetch_search_facets = async () => value_or_throw(await read_search_facets(
 
 function FacetGroups({ filters, onChange, taxonomy }: FilterProps & { taxonomy: Taxonomy }) {
   const t = useTranslate();
-  const { data: buckets, isError } = useQuery({
+  const { data: stored, isError } = useQuery({
     queryKey: useQueryKeys().searchFacets,
     queryFn: fetch_search_facets,
     staleTime: QUERY_FRESHNESS.referentiel,
     // Documents may have been classified since the panel was last open.
     refetchOnMount: 'always',
   });
+  const buckets = useMemo(
+    () => (stored && taxonomy ? with_present_labels(stored, taxonomy) : stored),
+    [stored, taxonomy],
+  );
   const rollups = useMemo(() => category_rollups(buckets ?? [], taxonomy), [buckets, taxonomy]);
   const note = (key: TextKey) => <p className="text-text-secondary">{t(key)}</p>;
 

@@ -79,6 +79,12 @@ export function GeneratedCreationForm(props: GeneratedCreationFormProps) {
     pending.vider();
   }
 
+  function change(key: string, value: unknown) {
+    // The error may be about the value that changes.
+    if (has_changes({ [key]: value }, entered)) set_error(null);
+    set_values((held) => with_edited_value(held, { [key]: value }, fields ?? [], defaults));
+  }
+
   function submit() {
     if (is_locked) return;
     if (!fields) return set_error(FIELDS_UNREADABLE);
@@ -151,9 +157,7 @@ export function GeneratedCreationForm(props: GeneratedCreationFormProps) {
           filetHaut={false}
           descriptors={[...shown, ...related.fields]}
           row={{ ...entered, ...relation_values(pending.relations, t('generated.creation.unnamed')) }}
-          onCommit={(key, value) =>
-            set_values((held) => with_edited_value(held, { [key]: value }, fields ?? [], defaults))
-          }
+          onCommit={change}
           disabled={is_locked}
           relationAjout={is_locked ? undefined : relation_inputs}
           onRetirerRelation={remove_relation}

@@ -27,7 +27,7 @@ export function SimpleTableCreationForm({ simple_table, champs, onFermer, onCree
   const [creation_key] = useState(() => crypto.randomUUID());
   // A mutation reports that it runs a moment late, and a second Enter would add a row that nobody can remove.
   const is_submitted = useRef(false);
-  const { mutate, isPending, error } = useMutation({
+  const { mutate, isPending, error, reset } = useMutation({
     mutationFn: () =>
       notebook_create_row({ table_id: simple_table.id, payload: row_payload(champs, values) }, creation_key),
     onSuccess: () => {
@@ -47,6 +47,12 @@ export function SimpleTableCreationForm({ simple_table, champs, onFermer, onCree
     if (is_submitted.current) return;
     is_submitted.current = true;
     mutate();
+  }
+
+  function change(key: string, value: unknown) {
+    // The error may be about the value that changes.
+    if (has_changes({ [key]: value }, values)) reset();
+    set_values((held) => ({ ...held, [key]: value }));
   }
 
   return (
@@ -84,7 +90,7 @@ export function SimpleTableCreationForm({ simple_table, champs, onFermer, onCree
           filetHaut={false}
           descriptors={fields}
           row={values}
-          onCommit={(key, value) => set_values((held) => ({ ...held, [key]: value }))}
+          onCommit={change}
         />
       </div>
     </FormDialog>

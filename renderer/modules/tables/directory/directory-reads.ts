@@ -17,6 +17,7 @@ import { invoke_function, post_function } from '#renderer/app/clients/function-c
 import { is_missing_setting_error, NO_RIGHT_CODE } from '#renderer/app/clients/setting-errors.ts';
 import { type CallResult, capability_failure } from '#renderer/app/errors/capability-error.ts';
 import { get_locale } from '#renderer/i18n/locale.ts';
+import { describe_message } from '#renderer/i18n/translate.ts';
 import { read_attribute_profile } from '../fields/attribute-profiles.ts';
 
 export type EntityHistory = AttributeHistoryResponse & {
@@ -98,7 +99,7 @@ export async function read_opendata_enrichment_flag(): Promise<CallResult<boolea
 export async function read_public_notices(request: { siren: string }): Promise<PublicNoticesResponse> {
   const call = PUBLIC_NOTICES_CALL;
   const { data, error } = await post_function(call, call.request.parse(request));
-  if (error) throw await entites_error_from_invoke(error, `Erreur réseau lors de l'appel ${call.path}`);
+  if (error) throw await entites_error_from_invoke(error, describe_message('app.invoke_errors.unreachable'));
   if (data === null || data === undefined) {
     throw new EntitesCapabilityError('internal_error', 'Réponse vide de la capacité entites.annonces_publiques.');
   }

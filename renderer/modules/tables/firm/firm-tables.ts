@@ -1,4 +1,4 @@
-import { useMemo } from 'react';
+import { useMemo, useState } from 'react';
 import { z } from 'zod';
 import type { NotebookClassificationType } from '#contract/notebook/schema.ts';
 import { backend_client } from '#renderer/app/backend/client.ts';
@@ -60,7 +60,7 @@ export async function read_firm_tables(module_id: string, signal?: AbortSignal) 
   return { tables, revision_fingerprint };
 }
 
-/** Reads nothing without a module. `data` is absent during each new read, so that no outdated name is shown. */
+/** Reads nothing without a module. */
 export function useFirmTables(module_id: string | null) {
   const company_id = useOptionalCompanyId();
   const root = [...firm_tables_key(company_id), module_id, useLocale()];
@@ -70,14 +70,18 @@ export function useFirmTables(module_id: string | null) {
     fingerprint: ({ revision_fingerprint }) => revision_fingerprint,
     enabled: module_id !== null && company_id !== null,
   });
+  // A new read has no data until it ends, and the explorer would say that there are no tables.
+  const [known, set_known] = useState(data);
+  if (data && data !== known) set_known(data);
+
   return useMemo(
     () => ({
-      data: data?.tables,
-      isPending: loading,
+      data: failure ? undefined : known?.tables,
+      isPending: loading && !known,
       isError: failure !== null,
       error: failure,
       refetch: async () => ({ data: (await retry()).data?.tables }),
     }),
-    [data, loading, failure, retry],
+    [known, loading, failure, retry],
   );
 }

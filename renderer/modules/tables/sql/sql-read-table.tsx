@@ -216,7 +216,9 @@ function SqlTableScreen(props: SqlReadTableProps & { loaded: SqlTable }) {
             {...adapter.donnees}
             {...loaded.status}
             {...empty_texts(table, trash_mode, t)}
-            emptyFilterTitle={empty_view_text(table, views.active, config.filterTree)}
+            emptyFilterTitle={
+              trash_mode === 'actifs' ? empty_view_text(props, views.active, config.filterTree) : undefined
+            }
             {...gestures}
             typeDeTable={table.type}
             elasticColumn={visible.length === 1 ? visible[0]?.key : undefined}
@@ -238,11 +240,12 @@ function SqlTableScreen(props: SqlReadTableProps & { loaded: SqlTable }) {
   );
 }
 
-/** What a system view says when its own filter keeps nothing; with another filter it would not be true. */
-function empty_view_text({ id, system_views }: TableDeclaration, view: SavedViewDescriptor, tree: FilterTree) {
-  const declared = system_views?.find(({ slug }) => system_view_id(id, slug) === view.id);
+/** What a view says when its own filter keeps nothing; with another filter it would not be true. */
+function empty_view_text({ table, initial_view }: SqlReadTableProps, view: SavedViewDescriptor, tree: FilterTree) {
+  const declared = table.system_views?.find(({ slug }) => system_view_id(table.id, slug) === view.id);
+  const key = initial_view?.id === view.id ? (initial_view.empty_key ?? declared?.empty_key) : declared?.empty_key;
   const is_unchanged = JSON.stringify(tree) === JSON.stringify(view.config.filterTree);
-  return declared?.empty_key && is_unchanged ? translate(declared_key(declared.empty_key)) : undefined;
+  return key && is_unchanged ? translate(declared_key(key)) : undefined;
 }
 
 function empty_texts({ empty_states, labels }: TableDeclaration, mode: TrashMode, t: Translate) {

@@ -3,6 +3,7 @@ import type { CapabilityErrorInfo } from '#renderer/app/errors/capability-error.
 import type { SqlReadFacade, SqlReadOptions } from '#renderer/core/records/slots/sql-sources.ts';
 import type { FieldDescriptor, FilterTree, Row, ViewConfig } from '#renderer/core/views/model/types.ts';
 import type { SavedViewDescriptor } from '#renderer/core/views/saved/saved-views.ts';
+import type { TextKey } from '#renderer/i18n/translate.ts';
 import type { ObjectActionHandlers, ObjectActionId, ObjectRef } from '#renderer/manifest/runtime/object-actions.ts';
 import type { TableDeclaration } from '#renderer/manifest/types/table.ts';
 import type { RelationAddOverrides } from '../columns/relation-adder.ts';
@@ -15,7 +16,11 @@ export type TrashMode = SqlReadOptions['mode'];
 export type TableMode = 'complet' | 'bloc';
 
 /** The view to start on. The root conditions of its filter that `fixed_filter_ids` lists cannot be removed. */
-export type InitialView = SavedViewDescriptor & { fixed_filter_ids?: readonly string[] };
+export type InitialView = SavedViewDescriptor & {
+  fixed_filter_ids?: readonly string[];
+  /** Shown when the view's own filter keeps nothing. */
+  empty_key?: TextKey;
+};
 
 export type InlineWriter = {
   /** Rejects when the write fails. */

@@ -64,6 +64,19 @@ test.each([
   await expect.poll(shown_titles).toEqual(titles);
 });
 
+test('a view that keeps no row says so in its own words, which the trash does not repeat', async () => {
+  await show(await open_firm(), undefined, {
+    ...DEFAULT_VIEW,
+    id: 'matter',
+    config: filtered_on('Assignation', 'fixed'),
+    fixed_filter_ids: ['fixed'],
+    empty_key: 'documentation.document_fields.no_document_in_matter',
+  });
+  await expect.element(page.getByText('Aucun document dans ce dossier.')).toBeVisible();
+  await page.getByRole('button', { name: 'Corbeille' }).click();
+  await expect.element(page.getByText('Aucune ligne ne correspond au filtre.')).toBeVisible();
+});
+
 test('a tab that is opened again shows its own view, whatever was chosen in it since', async () => {
   const initial_view = {
     ...DEFAULT_VIEW,
