@@ -181,6 +181,21 @@ test('the wizard is retried after a failed reservation, can be left while it wai
     .toEqual({ Bail: 'processed', un: 'processed', deux: 'processed', 'plan.dwg': 'failed' });
 });
 
+test('an import that meets an outage says so, and goes on by itself', async () => {
+  const page = await new_page();
+  const documents = await open_firm_with_lease(page);
+  const wizard = await open_wizard(page, { 'un.txt': 'Premier.', 'acte.pdf': unique_pdf() });
+  await see(wizard.getByRole('button', { name: 'Ajouter (2)' })).toBeEnabled();
+  await page.route(/\/(rest|functions|auth)\/v1\//, (route) => route.abort());
+  await wizard.getByRole('button', { name: 'Ajouter (2)' }).click();
+  const outage = page.locator('[data-slot="lot-serveur-absent"]');
+  await see(outage).toContainText('zelu reprendra');
+  await page.unrouteAll();
+  await see(page.locator('[data-slot="lot-fin-de-file"]')).toContainText('2 documents ajoutés', BATCH_END);
+  await see(outage).toHaveCount(0);
+  await expect.poll(documents, BATCH_END).toEqual({ Bail: 'processed', un: 'processed', acte: 'processed' });
+});
+
 test('a new version is typed, survives a refusal and a failed send, and a reload marks an unsent file as failed', async () => {
   const page = await new_page();
   const documents = await open_firm_with_lease(page, { title: 'lettre', content_markdown: LETTER });

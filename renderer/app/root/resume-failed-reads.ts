@@ -1,7 +1,5 @@
 import type { Query, QueryClient } from '@tanstack/react-query';
-import { is_backend_reachable } from '#renderer/app/backend/client.ts';
-
-const ASK_AGAIN_MS = 2000;
+import { wait_out_outage } from '#renderer/app/backend/outage.ts';
 
 const has_failed = ({ state }: Query) => state.status === 'error';
 
@@ -15,11 +13,7 @@ export function resume_failed_reads(client: QueryClient): () => void {
 
   async function wait_for_back_end() {
     is_waiting = true;
-    let was_away = false;
-    while (!is_stopped && !(await is_backend_reachable())) {
-      was_away = true;
-      await new Promise((resolve) => setTimeout(resolve, ASK_AGAIN_MS));
-    }
+    const was_away = await wait_out_outage(() => is_stopped);
     is_waiting = false;
     if (was_away && !is_stopped) await client.invalidateQueries({ predicate: has_failed }, { cancelRefetch: false });
   }

@@ -24,11 +24,24 @@ const BELOW_OTHER_TOASTS = 'order-last';
 /** The notices of a batch, shown after the wizard has closed. */
 export function BatchNotices({ store }: { store: LotImportStore }) {
   const t = useTranslate();
-  const { lot, en_cours, fin_de_file, refus_apres_fermeture: refusal } = useLotImportSnapshot(store);
+  const { lot, en_cours, fin_de_file, refus_apres_fermeture: refusal, serveur_absent } = useLotImportSnapshot(store);
   const undecided = en_cours ? undefined : lot?.find(({ etat }) => etat === 'a_valider');
   const can_retry = !en_cours && lot?.some(is_retryable_failure);
   return (
     <>
+      {serveur_absent && (
+        <Toast.Root
+          open
+          duration={UNTIL_CLOSED}
+          type="foreground"
+          tone="warning"
+          data-slot="lot-serveur-absent"
+          className={BELOW_OTHER_TOASTS}
+        >
+          <Toast.Title>{t('app.session.unreachable_title')}</Toast.Title>
+          <Toast.Description>{t('app.session.unreachable')}</Toast.Description>
+        </Toast.Root>
+      )}
       {refusal && (
         <Toast.Root
           open

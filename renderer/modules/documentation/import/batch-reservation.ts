@@ -23,7 +23,8 @@ export async function reserve_rows(state: BatchState, batch: Batch, given: reado
   return result?.ok === true;
 }
 
-async function request_reservations({ deps: { envoi } }: BatchState, batch: Batch, rows: readonly ImportRow[]) {
+async function request_reservations(state: BatchState, batch: Batch, rows: readonly ImportRow[]) {
+  const { envoi } = state.deps;
   const { lot } = batch.context;
   if (!lot || !envoi) return undefined;
   const items = rows.map((row) => {
@@ -31,8 +32,10 @@ async function request_reservations({ deps: { envoi } }: BatchState, batch: Batc
     batch.reservation_keys.set(row.cle, key);
     return reservation_item(row, key);
   });
+  const is_over = () => batch.cancelled || state.batch !== batch;
+  const reserve = () => envoi.reserver({ reserve_uploads: true, items, lot });
   for (let attempt = 1; ; attempt++) {
-    const result = await envoi.reserver({ reserve_uploads: true, items, lot }).catch(() => undefined);
+    const result = await state.through_outages(reserve, is_over).catch(() => undefined);
     if (result?.ok || result?.error.code === 'reservation_limit' || attempt === RESERVATION_ATTEMPTS) return result;
   }
 }

@@ -26,6 +26,8 @@ export type LotImportSnapshot = {
   fin_de_file: QueueReport | null;
   /** Files whose reservation failed when the wizard was no longer there to show it. */
   refus_apres_fermeture: { count: number; reason: string } | null;
+  /** The back end is away: the batch goes on when it is back. */
+  serveur_absent: boolean;
   /** By document id. */
   statuts: ReadonlyMap<string, TrackedStatus>;
 };
@@ -35,6 +37,7 @@ export const EMPTY_LOT_SNAPSHOT: LotImportSnapshot = {
   en_cours: false,
   fin_de_file: null,
   refus_apres_fermeture: null,
+  serveur_absent: false,
   statuts: new Map(),
 };
 

@@ -1,6 +1,7 @@
 import type { UploadReservationRequest, UploadReservationResponse } from '#contract/documents/uploads.ts';
 import { same_list } from '#contract/kit/lists.ts';
-import type { CallResult } from '#renderer/app/errors/capability-error.ts';
+import { wait_out_outage } from '#renderer/app/backend/outage.ts';
+import { type CallResult, is_retryable } from '#renderer/app/errors/capability-error.ts';
 import type { Matter } from '../data/matters.ts';
 import { type SendReport, UploadReports } from './batch-reports.ts';
 import { create_send_gate } from './batch-sending.ts';
@@ -77,6 +78,7 @@ export class BatchState {
   token = STATUS_TOKEN_NONE;
   readonly success_tokens = new Map<string, number>();
   private readonly listeners = new Set<() => void>();
+  private requests_waiting = 0;
 
   constructor(deps: LotImportDeps) {
     this.deps = deps;
@@ -94,6 +96,31 @@ export class BatchState {
   publish(changes: Partial<LotImportSnapshot>): void {
     this.snapshot = { ...this.snapshot, ...changes };
     for (const listener of [...this.listeners]) listener();
+  }
+
+  /**
+   * A failure while the back end is away says nothing about the files, so the request is made again once it is back.
+   * Whatever fails while the back end answers is final here.
+   */
+  async through_outages<Result extends CallResult<unknown> | undefined>(
+    request: () => Promise<Result>,
+    is_over: () => boolean,
+  ): Promise<Result> {
+    for (;;) {
+      const result = await request();
+      const may_be_outage = result?.ok === false && is_retryable(result.error);
+      if (!may_be_outage || !(await this.wait_for_back_end(is_over))) return result;
+    }
+  }
+
+  private async wait_for_back_end(is_over: () => boolean): Promise<boolean> {
+    const was_away = await wait_out_outage(is_over, () => {
+      this.requests_waiting += 1;
+      this.publish({ serveur_absent: true });
+    });
+    if (was_away) this.requests_waiting -= 1;
+    if (was_away && this.requests_waiting === 0) this.publish({ serveur_absent: false });
+    return was_away;
   }
 
   /** Publishes nothing when no row changed. */

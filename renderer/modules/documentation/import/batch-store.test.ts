@@ -22,8 +22,11 @@ set_up_page_firm();
 const REPORTED = { timeout: 15_000 };
 
 let store: LotImportStore;
-/** What happens to a request whose body matches: it never leaves, its response is lost, or it hangs until aborted. */
-let outage: { match: RegExp; lost: 'request' | 'response' | 'hang' } | undefined;
+/**
+ * What happens to a request whose body matches: it never leaves, its response is lost, a proxy answers in place of a
+ * back end that has just stopped, or it hangs until aborted.
+ */
+let outage: { match: RegExp; lost: 'request' | 'response' | 'proxied' | 'hang' } | undefined;
 
 beforeEach(() => {
   const real_fetch = fetch;
@@ -32,6 +35,7 @@ beforeEach(() => {
     const lost = outage?.match.test(String(init?.body)) ? outage.lost : undefined;
     const response = lost === 'request' ? undefined : await real_fetch(input, init);
     if (lost === 'hang' && init?.signal && !init.signal.aborted) await once(init.signal, 'abort');
+    if (lost === 'proxied') return Response.json({ error: { code: 'extraction_busy', message: '' } }, { status: 503 });
     if (lost || !response) throw new TypeError('fetch failed');
     return response;
   });
@@ -163,7 +167,7 @@ test('after an outage one retry sends every failed file, and none is added twice
   outage = { match: /Texte de i1|Déjà là/, lost: 'response' };
   await store.lancer([...rows_of('i1', 'i2'), row('i3.txt', 'Déjà là'), row('i4.dwg')], {}, write_ingest_entry);
   store.fermer_assistant();
-  outage = { match: /./, lost: 'request' };
+  outage = { match: /"/, lost: 'request' };
   await store.reprendre_echecs();
   expect(store.getSnapshot()).toMatchObject({ refus_apres_fermeture: null, fin_de_file: { traites: 1, non_crees: 3 } });
 
@@ -172,6 +176,22 @@ test('after an outage one retry sends every failed file, and none is added twice
   expect(states()).toEqual(['traite', 'traite', 'doublon_exact', 'refuse']);
   expect(store.getSnapshot().fin_de_file).toMatchObject({ traites: 2, non_crees: 1, deja_presents: 1 });
   await expect.poll(() => uploads('i'), REPORTED).toEqual(['i1 consomme', 'i2 consomme', 'i4.dwg ENVOI_REFUSE_FORMAT']);
+});
+
+test('while the back end is away a batch waits, then adds every file once', async () => {
+  let sends = 0;
+  outage = { match: /./, lost: 'response' };
+  const launch = store.lancer(rows_of('n1', 'n2'), {}, (payload) => {
+    if (++sends === 1) outage = { match: /./, lost: 'proxied' };
+    return write_ingest_entry(payload);
+  });
+  for (const sends_before of [0, 2]) {
+    await expect.poll(() => [sends, store.getSnapshot().serveur_absent], REPORTED).toEqual([sends_before, true]);
+    outage = undefined;
+  }
+  await launch;
+  expect(store.getSnapshot()).toMatchObject({ serveur_absent: false, fin_de_file: { traites: 2, non_crees: 0 } });
+  expect(await uploads('n')).toEqual(['n1 consomme', 'n2 consomme']);
 });
 
 test('an exact duplicate whose verdict was lost is found already present when it is sent again', async () => {

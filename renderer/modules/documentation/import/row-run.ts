@@ -16,7 +16,14 @@ import { build_ingest_payload } from './ingest-payload.ts';
 /** What became of a row, and the answer to its last send when there was one. */
 export type RowOutcome = { item: ImportRow; result?: SendResult };
 
-const UNANSWERED_CODES = ['network_error', 'timeout'];
+const UNANSWERED_CODES = ['network_error', 'timeout', 'service_busy', 'provider_unavailable'];
+
+/**
+ * The file may have been stored all the same, just before the back end or its database went away. The back end's own
+ * `extraction_busy` says when to come back; that of a proxy, in place of a lost answer, doesn't.
+ */
+const is_unanswered = ({ code, details }: CapabilityErrorInfo) =>
+  UNANSWERED_CODES.includes(code) || (code === 'extraction_busy' && details === undefined);
 
 /** Takes one row of the current batch from its file to a verdict: read, reserve if needed, send, settle. */
 export class RowRun {
@@ -37,11 +44,12 @@ export class RowRun {
     if (!payload || !(await this.reserve())) return { item: this.row };
 
     if (this.row.document_id) attach_deposit_reservation(payload, this.row.document_id);
+    const is_cancelled = () => this.is_cancelled;
     const answer = await send_with_extraction_retry(
       this.row.nature,
-      () => this.attempt(send, payload),
+      () => this.state.through_outages(() => this.attempt(send, payload), is_cancelled),
       () => this.update({ etat: 'en_attente_service' }),
-      () => this.is_cancelled,
+      is_cancelled,
     );
     if (this.forget_removed_reservation(answer)) return this.run(send, acquittement);
     const result = this.is_withdrawn ? answer : this.settle(answer);
@@ -101,7 +109,7 @@ export class RowRun {
       sending.add(document_id);
       const result = await send(payload, this.row).catch(thrown_send_result);
       sending.delete(document_id);
-      if (!result.ok && UNANSWERED_CODES.includes(result.error.code)) this.batch.unanswered_keys.add(cle);
+      if (!result.ok && is_unanswered(result.error)) this.batch.unanswered_keys.add(cle);
       return result;
     });
   }
