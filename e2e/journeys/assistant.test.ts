@@ -31,7 +31,16 @@ test('an assistant works with what is copied from the page, until its tool and i
   const address = await copy('Copier adresse du serveur');
   await page.getByRole('button', { name: 'Créer un identifiant MCP' }).click();
   await page.locator('[data-slot="mcp-libelle"]').fill('Poste d’Anne');
+  await backend.database.as_owner((tx) =>
+    tx.run(`update auth.sessions set created_at = now() - interval '31 minutes'`),
+  );
   await page.keyboard.press('Enter');
+  await see(page.locator('[data-slot="mcp-emission-erreur"]')).toContainText('peu après une connexion');
+  await page.getByRole('button', { name: 'Se connecter' }).click();
+  await see(page.locator('[data-slot="waiting-text"]')).toBeVisible();
+  await page.keyboard.press('Escape');
+  await sign_in(page, { email: EMAIL, password: PASSWORD });
+  await page.getByRole('button', { name: 'Créer', exact: true }).click();
   const authorization = (await copy('Copier ligne à coller')).replace('Authorization: ', '');
   await see(page.getByRole('heading', { name: 'Identifiants (1)' })).toBeVisible();
   expect(await accessibility_faults(page)).toEqual([]);

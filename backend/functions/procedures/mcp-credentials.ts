@@ -3,6 +3,7 @@ import {
   MCP_CREDENTIAL_ISSUE_PROCEDURE,
   MCP_CREDENTIAL_REVOKE_PROCEDURE,
   MCP_CREDENTIAL_ROTATE_PROCEDURE,
+  SIGN_IN_AGAIN,
 } from '#contract/firm/mcp-credentials.ts';
 import { is_recent_sign_in } from '../../auth/sessions.ts';
 import { sha256 } from '../../database/sha256.ts';
@@ -27,7 +28,7 @@ async function require_recent_sign_in({ backend, headers }: { backend: Backend; 
   if (await backend.database.look_as_owner((tx) => is_recent_sign_in(tx, session_id))) return;
   const sentence =
     'Reconnectez-vous, puis recommencez : par sécurité, un secret n’est remis que peu après une connexion.';
-  throw refuse('refus_metier', sentence);
+  throw refuse('refus_metier', sentence, SIGN_IN_AGAIN);
 }
 
 /**

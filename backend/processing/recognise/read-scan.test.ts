@@ -104,6 +104,10 @@ test('another scan of the same paper is processed, and told as a duplicate until
   recognise_as(() => read(letter));
   await deposit(as_picture());
   await idle();
+  recognise_as(() => read(letter.replace('# Bail', '# Congé')));
+  const standard_letter = await deposit(as_picture());
+  await idle();
+  expect(await state(standard_letter.id)).toMatchObject({ status: 'processed', reason_code: null });
   recognise_as(() => read(letter.replace('# Bail', '# Bai1')));
   const { id } = await deposit(as_picture());
   await idle();

@@ -4,9 +4,11 @@ import { extract_text } from '../extract/extract-text.ts';
 import type { RecognisedPages } from '../extract/pdf/lines.ts';
 import { find_duplicates } from '../find-duplicates.ts';
 import { is_short } from '../near-text.ts';
+import { next_turn } from '../next-turn.ts';
 import { ask_for_pages } from '../recognise/read-scan.ts';
 import { forget_faults, read_saved_pages } from '../recognise/saved-pages.ts';
 import { DUPLICATE_TO_CONFIRM, PARTIAL_TEXT, SCAN_TOO_LONG } from '../runs.ts';
+import { COMPARED_LENGTH, is_same_paper } from '../same-paper.ts';
 import { change_document } from './document-values.ts';
 import { type Outcome, type Process, type Run, RunFailure } from './process.ts';
 
@@ -71,7 +73,18 @@ async function is_known_paper({ document, transact }: Run): Promise<boolean> {
   const sha256 = document.text_hash ?? '';
   const file = { file_sha256: sha256, text: { sha256, prefix: document.markdown }, document_id: document.id };
   const { candidates } = await find_duplicates(transact, file, threshold);
-  return candidates.some(({ en_corbeille }) => !en_corbeille);
+  const ids = candidates.flatMap(({ document_id, en_corbeille }) => (en_corbeille ? [] : [document_id]));
+  const known = await transact((tx) =>
+    tx.rows<{ text: string }>(
+      `select left(content_markdown, $2) as text from documents where id = any ($1) and content_markdown <> ''`,
+      [ids, COMPARED_LENGTH],
+    ),
+  );
+  for (const { text } of known) {
+    await next_turn();
+    if (is_same_paper(document.markdown, text)) return true;
+  }
+  return false;
 }
 
 /** In percent. */

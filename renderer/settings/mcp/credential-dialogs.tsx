@@ -6,6 +6,7 @@ import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { RichText } from '#renderer/ui/rich-text.tsx';
 import { credential_name, type McpCredentialRow } from './credential-rows.ts';
+import { SecretRefusal } from './secret-refusal.tsx';
 
 /** A write on one credential that waits for a confirmation. `row` is set while its dialog is open. */
 export function useConfirmedWrite(write: (id: string) => Promise<void>) {
@@ -22,12 +23,12 @@ export function useConfirmedWrite(write: (id: string) => Promise<void>) {
       reset();
     },
   };
-  return { row, ask, error, isPending, dialog };
+  return { row, ask, reset, error, isPending, dialog };
 }
 
 type ConfirmedWrite = ReturnType<typeof useConfirmedWrite>;
 
-export function RotationDialog({ write: { row, error, dialog } }: { write: ConfirmedWrite }) {
+export function RotationDialog({ write: { row, reset, error, dialog } }: { write: ConfirmedWrite }) {
   const t = useTranslate();
   return (
     <DestructiveConfirmDialog
@@ -40,13 +41,7 @@ export function RotationDialog({ write: { row, error, dialog } }: { write: Confi
           values={{ name: row && credential_name(row) }}
         />
       }
-      details={
-        error && (
-          <InlineAlert tone="error" slot="mcp-rotation-erreur">
-            {error.message}
-          </InlineAlert>
-        )
-      }
+      details={error && <SecretRefusal error={error} slot="mcp-rotation-erreur" onSignIn={reset} />}
       confirmLabel={t('settings.mcp_settings.rotate_secret')}
       confirmVariant="primary"
       confirmIcon={<Icon.Refresh className="size-4" />}

@@ -12,6 +12,7 @@ import { Popover } from '#renderer/ui/popover.tsx';
 import { PrimaryAction } from '#renderer/ui/primary-action.tsx';
 import { check_mcp_label } from './mcp-client.ts';
 import { NOTE_CLASSES } from './note-classes.ts';
+import { SecretRefusal } from './secret-refusal.tsx';
 
 const LABEL_FIELD = 'mcp-libelle';
 
@@ -76,11 +77,7 @@ export function IssuePopover({ onIssue }: { onIssue: (label: string | undefined,
               {checked.motif}
             </InlineAlert>
           )}
-          {issue.error && (
-            <InlineAlert tone="error" slot="mcp-emission-erreur">
-              {issue.error.message}
-            </InlineAlert>
-          )}
+          {issue.error && <SecretRefusal error={issue.error} slot="mcp-emission-erreur" onSignIn={issue.reset} />}
           <Button
             type="submit"
             variant="primary"

@@ -10,6 +10,7 @@ import {
   MCP_CREDENTIALS_OFFSET_MAX,
   MCP_CREDENTIALS_WINDOW,
   MCP_LABEL_MAX,
+  SIGN_IN_AGAIN,
 } from '#contract/firm/mcp-credentials.ts';
 import { mark_headers, type RequestMarks } from '#contract/kit/request-marks.ts';
 import { backend_client } from '#renderer/app/backend/client.ts';
@@ -68,12 +69,12 @@ const failed = (error: CapabilityErrorInfo) => ({ ok: false, error }) as const;
 
 /** `refused` is the message for a missing right, which differs from one operation to the next. */
 export function map_mcp_error(failure: unknown, refused: TextKey): CapabilityErrorInfo {
-  const { code, message } = Object(failure);
+  const { code, message, details } = Object(failure);
   if (MISSING_SCHEMA_CODES.includes(code)) return error_of('internal_error', 'app.mcp.migration_missing');
   if (code === '42501') return error_of('no_tenant', refused);
   if (code !== '22023') return error_of('internal_error', 'app.mcp.operation_failed');
   return typeof message === 'string' && message !== ''
-    ? { code: 'invalid_input', message }
+    ? { code: 'invalid_input', message, ...(details === JSON.stringify(SIGN_IN_AGAIN) && { details: SIGN_IN_AGAIN }) }
     : error_of('invalid_input', 'app.mcp.value_refused');
 }
 

@@ -1,4 +1,5 @@
 import { useEffect } from 'react';
+import { auth_sign_out } from '#renderer/app/backend/auth.ts';
 import { useRecordPanelTabId } from './tab-context.ts';
 import { tab_view_key } from './tab-ids.ts';
 import type { ShellState, WorkspaceTab } from './types.ts';
@@ -29,6 +30,15 @@ export const has_edited_tabs = () => EDITS.size > 0;
 
 /** The person has agreed to lose the unsaved text of every tab. */
 export const give_up_edits = () => EDITS.clear();
+
+/** Asks for the password. The screens wait meanwhile, with what was typed in them. */
+export function sign_in_again(): void {
+  const screens = { tab_id: '' };
+  EDITS.add(screens);
+  auth_sign_out()
+    .catch((error: unknown) => console.error('Sign out failed', error))
+    .finally(() => EDITS.delete(screens));
+}
 
 /** Whether a change of state unmounts an edited view: its tab closes, shows something else or moves to the other pane. */
 export function loses_edits(before: ShellState, after: ShellState): boolean {
