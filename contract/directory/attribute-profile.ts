@@ -4,6 +4,9 @@ import { closed } from '#contract/kit/object-modes.ts';
 import { text } from '#contract/kit/text-limits.ts';
 import { UUID } from '#contract/kit/text-patterns.ts';
 
+/** Attributes with this `ordre` or a higher one are computed from others, and never entered. */
+export const DERIVED_ATTRIBUTE_ORDER = 900;
+
 const CODE = text({ min: 1, max: 100 });
 const TEXT_OR_NULL = z.string().nullable();
 

@@ -3,7 +3,7 @@ import { define_call } from '#contract/kit/call.ts';
 import { COUNT } from '#contract/kit/numbers.ts';
 import { closed, stripping } from '#contract/kit/object-modes.ts';
 import { CLASSIFICATION_HARD_CAPS, UUID } from '#contract/kit/text-patterns.ts';
-import { CATEGORY_LABEL_MAX, DOCUMENT_TEXT_MAX, DOCUMENT_TITLE_MAX, TAG_LABEL_MAX } from './document-fields.ts';
+import { DEPOSIT_CATEGORY_MAX, DOCUMENT_TEXT_MAX, DOCUMENT_TITLE_MAX, TAG_LABEL_MAX } from './document-fields.ts';
 import { DuplicateVerdictDetails } from './duplicate-verdict.ts';
 import { FILE_BASE64_MAX, IngestDocumentResult, RELATIONS_PER_DOCUMENT_MAX } from './ingest.ts';
 
@@ -22,7 +22,7 @@ detect_date, doublon_acquitte, categories_primary, relations} :
 au plus, et 25 Mo pour un fichier HTML.
 - \`tags\` : ${CLASSIFICATION_HARD_CAPS.etiquettes} étiquettes au plus, de ${TAG_LABEL_MAX} caractères ; \
 \`categories_primary\` : ${CLASSIFICATION_HARD_CAPS.categories} libellés de catégories au plus, de \
-${CATEGORY_LABEL_MAX} caractères. Au-delà des plafonds propres au cabinet, le document est refusé avec le code \
+${DEPOSIT_CATEGORY_MAX} caractères. Au-delà des plafonds propres au cabinet, le document est refusé avec le code \
 INGEST_PLAFOND_ETIQUETTES_DEPASSE (qui cite le plafond et le nombre reçu) ou INGEST_PLAFOND_CATEGORIES_DEPASSE (qui \
 cite le plafond). Les catégories données priment sur le classement automatique, qui ne les remplace jamais.
 - \`relations\` : ${RELATIONS_PER_DOCUMENT_MAX} au plus, chacune {type_code, target_noeud_id, sens}. Une relation \

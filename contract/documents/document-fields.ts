@@ -6,7 +6,7 @@ import { PIPELINE_STAGES } from '#renderer/manifest/registries/processes.ts';
 export const DOCUMENT_TITLE_MAX = 500;
 export const DOCUMENT_TEXT_MAX = 4_000_000;
 export const TAG_LABEL_MAX = 50;
-export const CATEGORY_LABEL_MAX = 200;
+export const DEPOSIT_CATEGORY_MAX = 200;
 
 export const DOCUMENT_TITLE = trimmed_text(1, DOCUMENT_TITLE_MAX);
 export const DOCUMENT_TEXT = text({ min: 1, max: DOCUMENT_TEXT_MAX });

@@ -11,7 +11,7 @@ import {
   UUID,
 } from '#contract/kit/text-patterns.ts';
 import { SOURCE_ROUTES } from '#renderer/manifest/registries/source-routes.ts';
-import { CATEGORY_LABEL_MAX, DOCUMENT_TAGS, DOCUMENT_TEXT, DOCUMENT_TITLE } from './document-fields.ts';
+import { DEPOSIT_CATEGORY_MAX, DOCUMENT_TAGS, DOCUMENT_TEXT, DOCUMENT_TITLE } from './document-fields.ts';
 
 export const FILE_BASE64_MAX = 34_000_000;
 export const RELATIONS_PER_DOCUMENT_MAX = 20;
@@ -68,7 +68,7 @@ export const IngestDocumentRequest = with_rules(
       detect_date: z.boolean().default(false),
       /** Labels, not codes. */
       categories_primary: z
-        .array(trimmed_text(1, CATEGORY_LABEL_MAX))
+        .array(trimmed_text(1, DEPOSIT_CATEGORY_MAX))
         .max(CLASSIFICATION_HARD_CAPS.categories)
         .default([]),
       relations: z.array(IngestRelation).max(RELATIONS_PER_DOCUMENT_MAX).default([]),

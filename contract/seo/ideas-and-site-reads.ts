@@ -135,7 +135,9 @@ export const SeoIdeaBriefFields = closed(() => ({
 })).partial();
 export type SeoIdeaBriefFields = z.infer<typeof SeoIdeaBriefFields>;
 
-const SITE_ROWS = z.array(open(() => ({}))).max(1000);
+/** The most rows of one read. A list of exactly this length may be cut. */
+export const SEO_SITE_ROWS_MAX = 1000;
+const SITE_ROWS = z.array(open(() => ({}))).max(SEO_SITE_ROWS_MAX);
 
 export const SeoSitesReadRequest = closed(() => ({}));
 export type SeoSitesReadRequest = z.infer<typeof SeoSitesReadRequest>;

@@ -2,11 +2,8 @@ import type { ReactNode } from 'react';
 import { error_user_message } from '#renderer/app/errors/capability-error.ts';
 import { Message } from '#renderer/i18n/message.tsx';
 import { describe_message, type MessageDescriptor, type TextKey } from '#renderer/i18n/translate.ts';
-import { useTranslate } from '#renderer/i18n/use-translate.ts';
-import { Button } from './button.tsx';
-import { Icon } from './icons/icon.tsx';
 import { type NoticeState, useNotice } from './notices.tsx';
-import { Toast, type ToastTone } from './toast.tsx';
+import { Toast, ToastCloseButton, type ToastTone } from './toast.tsx';
 
 /** How an action ended. */
 export type Outcome = { tone: ToastTone; title: string | MessageDescriptor; description?: string | MessageDescriptor };
@@ -25,7 +22,6 @@ export const failure = (title: TextKey, error: Error): Outcome => ({
 
 /** Reports how the latest action of a screen ended. */
 export function OutcomeToast({ notice, toastProps, duration }: NoticeState<Outcome> & { duration?: number }) {
-  const t = useTranslate();
   if (!notice) return null;
   const { tone, title, description } = notice.value;
   return (
@@ -38,11 +34,7 @@ export function OutcomeToast({ notice, toastProps, duration }: NoticeState<Outco
           <Message value={description} />
         </Toast.Description>
       )}
-      <Toast.Close asChild>
-        <Button variant="icon" aria-label={t('core.common.close')}>
-          <Icon.X />
-        </Button>
-      </Toast.Close>
+      <ToastCloseButton />
     </Toast.Root>
   );
 }

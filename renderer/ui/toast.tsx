@@ -1,5 +1,7 @@
 import { Toast as Primitive } from 'radix-ui';
 import type { ComponentProps } from 'react';
+import { useTranslate } from '#renderer/i18n/use-translate.ts';
+import { Button } from './button.tsx';
 import { type GlyphComponent, Icon } from './icons/icon.tsx';
 import { merge_classes } from './merge-classes.ts';
 import './toast.css';
@@ -134,3 +136,14 @@ export const Toast = {
   Action: Primitive.Action,
   Close: Primitive.Close,
 };
+
+export function ToastCloseButton() {
+  const t = useTranslate();
+  return (
+    <Toast.Close asChild>
+      <Button variant="icon" aria-label={t('core.common.close')}>
+        <Icon.X />
+      </Button>
+    </Toast.Close>
+  );
+}

@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto';
+import { DERIVED_ATTRIBUTE_ORDER } from '#contract/directory/attribute-profile.ts';
 import profiles from './attribute-profiles.json' with { type: 'json' };
 import attributes from './attributes.json' with { type: 'json' };
 import countries from './countries.json' with { type: 'json' };
@@ -63,8 +64,6 @@ const PROFILES: Record<string, ProfileLine[]> = profiles;
 
 /** Never change it: every platform row would get another id. */
 const NAMESPACE = Buffer.from('5d1f7c3e8a4b4e0d9f26b7a3c9e8d140', 'hex');
-/** Attributes with this `ordre` or a higher one are derived. */
-const DERIVED_ORDER = 900;
 
 /** The same code gives the same id on every machine (UUID version 5). */
 export function platform_id(table: string, ...codes: string[]): string {
@@ -150,7 +149,7 @@ function profile_rows([nature, lines]: [string, ProfileLine[]]): IdentifiedRow[]
       attribut_id: platform_id('types_attributs', attribute),
       pack,
       obligatoire: required ?? false,
-      ordre: 10 * (index + 1) + (derived ? DERIVED_ORDER : 0),
+      ordre: 10 * (index + 1) + (derived ? DERIVED_ATTRIBUTE_ORDER : 0),
       condition_attribut_id: condition && platform_id('types_attributs', condition),
       condition_valeur: value,
       contraintes: constraints,

@@ -2,8 +2,6 @@ import type { AttributeConstraints } from '#contract/directory/legal-systems.ts'
 import type { FirmTransaction } from '../transaction.ts';
 import { UNIVERSAL_SYSTEM } from './legal-systems.ts';
 
-/** Attributes with this `ordre` or a higher one are derived from others, not typed in. */
-export const DERIVED_ORDER = 900;
 /** The name of the universal legal system in attribute profiles. */
 const UNIVERSAL_PACK = 'universel';
 

@@ -1,9 +1,10 @@
+import { DERIVED_ATTRIBUTE_ORDER } from '#contract/directory/attribute-profile.ts';
 import { cadastral_reference } from '#contract/directory/designations.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
-import { DERIVED_ORDER, type ProfileAttribute } from '../../database/vocabulary/attribute-profile.ts';
+import type { ProfileAttribute } from '../../database/vocabulary/attribute-profile.ts';
 import { attribute_fault, type Values } from './attribute-values.ts';
 
-export const is_derived = ({ ordre }: ProfileAttribute) => ordre >= DERIVED_ORDER;
+export const is_derived = ({ ordre }: ProfileAttribute) => ordre >= DERIVED_ATTRIBUTE_ORDER;
 
 type Derive = (tx: FirmTransaction, values: Values) => unknown;
 

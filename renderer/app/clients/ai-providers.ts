@@ -7,6 +7,7 @@ import {
   SET_PLATFORM_KEY_PROCEDURE,
 } from '#contract/ai/provider-credentials.ts';
 import { backend_client } from '#renderer/app/backend/client.ts';
+import { text_or_null } from '#renderer/core/views/model/unknown-values.ts';
 import { describe_message } from '#renderer/i18n/translate.ts';
 import {
   type CredentialCategory,
@@ -64,8 +65,6 @@ function credential_of_row(row: CredentialRow): ProviderCredential[] {
     },
   ];
 }
-
-const text_or_null = (value: unknown) => (typeof value === 'string' ? value : null);
 
 /** Stores a key, or replaces the one of the same provider. Without a new key the stored one stays. */
 export async function configure_provider(

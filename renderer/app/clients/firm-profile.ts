@@ -88,20 +88,20 @@ export const empty_firm_profile = () => normalize_firm_profile({});
 export function normalize_firm_profile(stored: unknown): FirmProfile {
   const row = is_record(stored) ? stored : {};
   return {
-    denomination: text_or_null(row['denomination']),
-    country: text_or_null(row['country']) ?? 'fr',
-    forme_exercice: text_or_null(row['forme_exercice']),
-    ordre_rattachement: text_or_null(row['ordre_rattachement']),
-    numero_inscription: text_or_null(row['numero_inscription']),
-    profil_emetteur: text_or_null(row['profil_emetteur']),
+    denomination: filled_text(row['denomination']),
+    country: filled_text(row['country']) ?? 'fr',
+    forme_exercice: filled_text(row['forme_exercice']),
+    ordre_rattachement: filled_text(row['ordre_rattachement']),
+    numero_inscription: filled_text(row['numero_inscription']),
+    profil_emetteur: filled_text(row['profil_emetteur']),
     adresse_siege: address_or_null(row['adresse_siege']),
-    telephone: text_or_null(row['telephone']),
-    courriel: text_or_null(row['courriel']),
-    site_web: text_or_null(row['site_web']),
+    telephone: filled_text(row['telephone']),
+    courriel: filled_text(row['courriel']),
+    site_web: filled_text(row['site_web']),
     langues_travail: list_of(row['langues_travail']).filter(is_text),
     domaines_specialite: list_of(row['domaines_specialite']).filter(is_text),
-    ton_redactionnel: text_or_null(row['ton_redactionnel']),
-    signature_courrier: text_or_null(row['signature_courrier']),
+    ton_redactionnel: filled_text(row['ton_redactionnel']),
+    signature_courrier: filled_text(row['signature_courrier']),
     identifiants: list_of(row['identifiants']).flatMap(identifier_of),
   };
 }
@@ -121,5 +121,5 @@ function identifier_of(value: unknown): FirmIdentifier[] {
 }
 
 const is_text = (value: unknown): value is string => typeof value === 'string';
-const text_or_null = (value: unknown) => (is_text(value) && value !== '' ? value : null);
+const filled_text = (value: unknown) => (is_text(value) && value !== '' ? value : null);
 const list_of = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);

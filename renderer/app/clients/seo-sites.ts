@@ -4,6 +4,7 @@ import {
   SEO_SITE_ARTICLES_CALL,
   SEO_SITE_KEYWORD_METRICS_CALL,
   SEO_SITE_OBSERVATIONS_CALL,
+  SEO_SITE_ROWS_MAX,
   SEO_SITES_READ_CALL,
 } from '#contract/seo/ideas-and-site-reads.ts';
 import {
@@ -24,10 +25,9 @@ import { capability_error_from_status } from '../errors/invoke-errors.ts';
 import { type CallBody, call_function, invoke_function, is_failed_call } from './function-calls.ts';
 import { NO_RIGHT_CODE } from './setting-errors.ts';
 
-/** The most rows of one read. A list of exactly this length may be cut. */
-export const SEO_ARTICLES_LIMIT = 1000;
-export const SEO_OBSERVATIONS_LIMIT = 1000;
-export const SEO_KEYWORD_METRICS_LIMIT = 1000;
+export const SEO_ARTICLES_LIMIT = SEO_SITE_ROWS_MAX;
+export const SEO_OBSERVATIONS_LIMIT = SEO_SITE_ROWS_MAX;
+export const SEO_KEYWORD_METRICS_LIMIT = SEO_SITE_ROWS_MAX;
 
 type OpenRow = Record<string, unknown>;
 

@@ -1,9 +1,7 @@
 import type { TextKey } from '#renderer/i18n/translate.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
-import { Button } from '#renderer/ui/button.tsx';
-import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
-import { Toast } from '#renderer/ui/toast.tsx';
+import { Toast, ToastCloseButton } from '#renderer/ui/toast.tsx';
 
 /** Why the link that opened the page doesn't work, on the sign-in card. */
 export function RefusedLinkAlert({ reason }: { reason: TextKey }) {
@@ -26,11 +24,7 @@ export function RefusedLinkToast({ reason, onClose }: { reason: TextKey; onClose
       data-slot="refused-link"
     >
       <Toast.Title>{t(reason)}</Toast.Title>
-      <Toast.Close asChild>
-        <Button variant="icon" aria-label={t('core.common.close')}>
-          <Icon.X />
-        </Button>
-      </Toast.Close>
+      <ToastCloseButton />
     </Toast.Root>
   );
 }

@@ -1,4 +1,4 @@
-import { SOURCE_ROUTES } from '#renderer/manifest/registries/source-routes.ts';
+import { route_of_file } from '#renderer/manifest/registries/source-routes.ts';
 
 export const PREVIEW_SLICE_BYTES = 131_072;
 export const EXCERPT_MAX_CHARS = 3000;
@@ -12,12 +12,9 @@ export function file_extension({ name }: Pick<File, 'name'>): string {
   return dot === -1 ? '' : name.slice(dot).toLowerCase();
 }
 
-const route_of_extension = (file: NamedFile) =>
-  SOURCE_ROUTES.find(({ extensions }) => extensions.includes(file_extension(file)));
-
 export function preview_kind(file: NamedFile | null | undefined): PreviewKind {
   if (!file) return 'unavailable';
-  const route = route_of_extension(file) ?? SOURCE_ROUTES.find(({ media_types }) => media_types.includes(file.type));
+  const route = route_of_file(file.name, file.type);
   if (route?.status !== 'routed') return 'unavailable';
   if (route.extractor === 'direct_text') return 'text';
   return route.extractor === 'pdf_helper' ? 'pdf' : 'unavailable';
@@ -26,7 +23,7 @@ export function preview_kind(file: NamedFile | null | undefined): PreviewKind {
 export function is_markdown_file(file: NamedFile): boolean {
   if (preview_kind(file) !== 'text') return false;
   if (['.md', '.markdown'].includes(file_extension(file))) return true;
-  return route_of_extension(file) === undefined && file.type === 'text/markdown';
+  return route_of_file(file.name) === undefined && file.type === 'text/markdown';
 }
 
 type Slice = { text: string; fini: boolean };

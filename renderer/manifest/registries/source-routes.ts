@@ -110,3 +110,12 @@ export const SOURCE_ROUTES: readonly SourceRoute[] = ROUTE_ROWS.map(
     label_key: `documentation.process.source_extraction.route.${row.id}`,
   }),
 );
+
+/** By extension first, else by media type. */
+export function route_of_file(name: string, media_type = ''): SourceRoute | undefined {
+  const extension = name.includes('.') ? name.slice(name.lastIndexOf('.')).toLowerCase() : '';
+  return (
+    SOURCE_ROUTES.find(({ extensions }) => extensions.includes(extension)) ??
+    SOURCE_ROUTES.find(({ media_types }) => media_types.includes(media_type))
+  );
+}

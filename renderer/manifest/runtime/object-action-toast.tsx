@@ -1,9 +1,7 @@
 import type { CapabilityErrorInfo } from '#renderer/app/errors/capability-error.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
-import { Button } from '#renderer/ui/button.tsx';
-import { Icon } from '#renderer/ui/icons/icon.tsx';
 import type { NoticeToastProps } from '#renderer/ui/notices.tsx';
-import { Toast } from '#renderer/ui/toast.tsx';
+import { Toast, ToastCloseButton } from '#renderer/ui/toast.tsx';
 import { object_action_error_text } from './object-action-errors.ts';
 
 export type ObjectActionFailure = {
@@ -21,11 +19,7 @@ export function ObjectActionToast({ error, restored, toast_props, data_slot }: O
     <Toast.Root {...toast_props} type="foreground" tone="error" data-slot={data_slot}>
       <Toast.Title>{restored ? t('core.entity_actions.menu_restored') : text}</Toast.Title>
       {restored && <Toast.Description>{text}</Toast.Description>}
-      <Toast.Close asChild>
-        <Button variant="icon" aria-label={t('core.common.close')}>
-          <Icon.X />
-        </Button>
-      </Toast.Close>
+      <ToastCloseButton />
     </Toast.Root>
   );
 }

@@ -9,6 +9,7 @@ import type { WriterAdapters } from '#renderer/core/processes/types.ts';
 import { value_or_throw } from '#renderer/core/processes/writer-adapters.ts';
 import type { RecordPanelHost } from '#renderer/core/records/slots/record-panel-entry.ts';
 import { single_table } from '#renderer/core/views/host/single-table.ts';
+import { row_id, useActiveRow } from '#renderer/core/views/host/use-active-row.ts';
 import { ViewWidget } from '#renderer/core/views/host/view-widget.tsx';
 import type { FieldDescriptor } from '#renderer/core/views/model/types.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
@@ -51,7 +52,6 @@ export function CategoriesSettings() {
   const t = useTranslate();
   const keys = useQueryKeys();
   const { module_id, projection_id, table } = category_projection();
-  const [active_id, set_active_id] = useState<string | null>(null);
   const [creating, set_creating] = useState(false);
 
   const role = useQuery(role_query(keys));
@@ -115,7 +115,7 @@ export function CategoriesSettings() {
     }),
     [is_admin, rights_message, report, t],
   );
-  const active = rows.find(({ id }) => id === active_id);
+  const { active, selection } = useActiveRow(rows, row_id);
   const context = { consumer_id: module_id, entity_id: active?.id ?? '', entity_type: projection_id, table };
   const tabs = useRecordPanelTabs(context, null, host);
   const { isPending, isError, data } = role;
@@ -125,7 +125,6 @@ export function CategoriesSettings() {
     [active, isPending, isError, data, update],
   );
 
-  const activate = useCallback((row: CategorySettingsRow | null) => set_active_id(row?.id ?? null), []);
   const delete_label = useCallback(
     (row: CategorySettingsRow) => t('settings.categories_settings.delete_row', { category: row.label }),
     [t],
@@ -162,8 +161,7 @@ export function CategoriesSettings() {
             onCommitCell={is_admin ? commit_cell : undefined}
             onDeleteRow={is_admin ? ask_deletion : undefined}
             deleteRowLabel={delete_label}
-            activeRowId={active?.id ?? null}
-            onActiveRowChange={activate}
+            {...selection}
             rowPanel={sheet}
             rowPanelTitle={active?.label}
             rowPanelExtras={tabs}

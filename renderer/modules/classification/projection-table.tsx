@@ -1,11 +1,12 @@
 import { useQuery } from '@tanstack/react-query';
-import { useCallback, useMemo, useState } from 'react';
+import { useCallback, useMemo } from 'react';
 import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { projection_column_descriptors } from '#renderer/core/processes/projection-columns.ts';
 import { MetaLigneHorsGraphe } from '#renderer/core/records/sheet/projection-sheet.tsx';
 import { FullscreenOpenerContext } from '#renderer/core/views/host/fullscreen-handoff.ts';
 import { single_table } from '#renderer/core/views/host/single-table.ts';
+import { row_id, useActiveRow } from '#renderer/core/views/host/use-active-row.ts';
 import { ViewWidget } from '#renderer/core/views/host/view-widget.tsx';
 import type { GroupSpec } from '#renderer/core/views/model/types.ts';
 import { declared_key } from '#renderer/i18n/translate.ts';
@@ -30,7 +31,6 @@ export function ProjectionSettingsTable(props: ProjectionSettingsTableProps) {
   const { module_id, projection_id, filter_key, record_key } = props;
   const t = useTranslate();
   const locale = useLocale();
-  const [active_id, set_active_id] = useState<string | null>(null);
   const { source, label_key, default_group_keys, record_context } = get_projection(module_id, projection_id);
   const supported = projection_source_reader(source) !== undefined;
   const title = t(label_key ? declared_key(label_key) : 'settings.projection.error');
@@ -60,7 +60,7 @@ export function ProjectionSettingsTable(props: ProjectionSettingsTableProps) {
     return single_table(`settings:${projection_id}`, 'default', () => title, { groupKeys });
   }, [projection_id, title, default_group_keys]);
 
-  const active = rows.find(({ id }) => id === active_id);
+  const { active, selection } = useActiveRow(rows, row_id);
   const sheet = useMemo(
     () =>
       active &&
@@ -77,7 +77,6 @@ export function ProjectionSettingsTable(props: ProjectionSettingsTableProps) {
       ),
     [active, record_context, module_id, projection_id, descriptors],
   );
-  const activate = useCallback((row: ProjectionRow | null) => set_active_id(row?.id ?? null), []);
   const retry = useCallback(() => void refetch(), [refetch]);
 
   const notice = data?.truncated && (
@@ -107,8 +106,8 @@ export function ProjectionSettingsTable(props: ProjectionSettingsTableProps) {
       errorMessage={t(supported ? 'settings.projection.error' : 'settings.projection.unsupported')}
       onRetry={supported ? retry : undefined}
       emptyTitle={t('settings.projection.empty')}
-      activeRowId={active?.id ?? null}
-      onActiveRowChange={record_context && activate}
+      {...selection}
+      onActiveRowChange={record_context && selection.onActiveRowChange}
       rowPanel={is_linked ? undefined : sheet}
       rowPanelTitle={active?.label}
       sourceNotice={notice || undefined}

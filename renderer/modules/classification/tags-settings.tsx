@@ -3,6 +3,7 @@ import { useCallback, useMemo, useRef, useState } from 'react';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { role_query } from '#renderer/app/clients/auth-identity.ts';
 import { MetaLigneHorsGraphe } from '#renderer/core/records/sheet/projection-sheet.tsx';
+import { row_id, useActiveRow } from '#renderer/core/views/host/use-active-row.ts';
 import { useReadState } from '#renderer/core/views/host/use-read-state.ts';
 import { ViewWidget } from '#renderer/core/views/host/view-widget.tsx';
 import { useLocale, useTranslate } from '#renderer/i18n/use-translate.ts';
@@ -75,9 +76,7 @@ function TagsTable({ onMerge }: { onMerge?: (label: string) => void }) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new list redraws the labels in the new language
   const fields = useMemo(() => [...TAG_FIELDS], [locale]);
 
-  const [active_id, set_active_id] = useState<string | null>(null);
-  const activate = useCallback((row: TagRow | null) => set_active_id(row?.id ?? null), []);
-  const active = rows.find(({ id }) => id === active_id);
+  const { active, selection } = useActiveRow(rows, row_id);
   const tabs = useRecordPanelTabs({
     consumer_id: module_id,
     entity_id: active?.id ?? '',
@@ -121,8 +120,7 @@ function TagsTable({ onMerge }: { onMerge?: (label: string) => void }) {
             rowIdentityLabel={tag_name}
             emptyTitle={t('settings.tags_settings.no_tag')}
             emptyDescription={t('settings.tags_settings.no_tag_description')}
-            activeRowId={active?.id ?? null}
-            onActiveRowChange={activate}
+            {...selection}
             rowPanel={row_panel}
             rowPanelExtras={tabs}
             rowPanelTitle={active?.libelle}

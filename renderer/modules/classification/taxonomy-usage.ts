@@ -13,6 +13,7 @@ import {
   make_capability_error,
 } from '#renderer/app/errors/capability-error.ts';
 import { value_or_throw } from '#renderer/core/processes/writer-adapters.ts';
+import { text_or_null } from '#renderer/core/views/model/unknown-values.ts';
 import { describe_message, translate } from '#renderer/i18n/translate.ts';
 import { universal_classification_code } from '#renderer/manifest/classification-lookups.ts';
 
@@ -187,8 +188,4 @@ async function read_tag_nodes(label: string, signal?: AbortSignal): Promise<Set<
 
 function newest_first(one: TagDocument, other: TagDocument): number {
   return compare_code_points(other.created_at ?? '', one.created_at ?? '') || compare_code_points(other.id, one.id);
-}
-
-function text_or_null(value: unknown): string | null {
-  return typeof value === 'string' ? value : null;
 }

@@ -5,10 +5,12 @@ import { value_or_throw } from '#renderer/core/processes/writer-adapters.ts';
 import { is_text_list } from '#renderer/core/views/model/unknown-values.ts';
 import { translate } from '#renderer/i18n/translate.ts';
 import type { Outcome } from '#renderer/ui/outcome-toast.tsx';
-import { apply_category_links_change, type CategoryLinksChange } from './assignments/category-links.ts';
+import {
+  apply_category_links_change,
+  type CategoryLinksChange,
+  UNKNOWN_CATEGORY,
+} from './assignments/category-links.ts';
 import type { NamedCategory } from './category-rows.ts';
-
-const UNKNOWN_CATEGORY = 'category_unknown';
 
 /** `labels` is what the cell committed: anything but a list of texts counts as an empty one. */
 type LinkEdit = Omit<CategoryLinksChange, 'after'> & { labels: unknown };

@@ -1,4 +1,4 @@
-import { is_list, is_record } from '#renderer/core/views/model/unknown-values.ts';
+import { is_list, is_record, text_or_null } from '#renderer/core/views/model/unknown-values.ts';
 import { type TextKey, translate } from '#renderer/i18n/translate.ts';
 
 // The answers about the vectorised library. One that cannot be read throws: it is never taken for an empty library.
@@ -15,8 +15,7 @@ function number_or_null(value: unknown): number | null {
   return value === null || value === undefined || !Number.isFinite(Number(value)) ? null : Number(value);
 }
 const number_or_zero = (value: unknown) => number_or_null(value) ?? 0;
-const string_or_null = (value: unknown) => (typeof value === 'string' ? value : null);
-const string_or_empty = (value: unknown) => string_or_null(value) ?? '';
+const string_or_empty = (value: unknown) => text_or_null(value) ?? '';
 const list_or_empty = (value: unknown) => (is_list(value) ? value : []);
 const record_or_empty = (value: unknown): Readonly<Record<string, unknown>> => (is_record(value) ? value : {});
 const is_integer = (value: unknown): value is number => Number.isInteger(value);
@@ -34,7 +33,7 @@ export function parse_collection_state(answer: unknown) {
     versions: list_or_empty(answer.versions)
       .map(record_or_empty)
       .map(({ version, passages }) => ({
-        version: string_or_null(version) ?? translate('app.rag.unknown_version'),
+        version: text_or_null(version) ?? translate('app.rag.unknown_version'),
         passages: number_or_null(passages),
       })),
   };
@@ -63,7 +62,7 @@ function parse_passage(passage: Readonly<Record<string, unknown>>, rpc: string) 
     page: number_or_null(passage.page),
     longueur: number_or_zero(passage.longueur),
     texte: passage.texte,
-    version_embedding: string_or_null(passage.version_embedding),
+    version_embedding: text_or_null(passage.version_embedding),
     cree_le: string_or_empty(passage.cree_le),
     date_validite: string_or_empty(passage.date_validite),
   };

@@ -1,10 +1,10 @@
+import { METRICS_ROWS_MAX } from '#contract/ai/ai-metrics.ts';
 import { USAGE_SOURCE_STAGES } from '#contract/ai/benchmarks-and-costs.ts';
 import { call_cost } from '#renderer/app/clients/model-prices.ts';
 import type { Row } from '#renderer/core/views/model/types.ts';
 import { is_finite_number, own_entry } from '#renderer/core/views/model/unknown-values.ts';
 
-/** A read returns no more rows than this, so that many may be a part of the window only. */
-export const BENCHMARK_USAGE_ROWS_MAX = 1000;
+export const BENCHMARK_USAGE_ROWS_MAX = METRICS_ROWS_MAX;
 
 /** Amounts are in euros; null means that one can't be computed, never that it is zero. */
 export type FirmAiCost = {

@@ -4,6 +4,7 @@ import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
 import { type QueryKeys, useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { MetaFieldGroups } from '#renderer/core/records/sheet/field-groups.tsx';
 import { MetaFieldList } from '#renderer/core/records/sheet/field-list.tsx';
+import { useActiveRow } from '#renderer/core/views/host/use-active-row.ts';
 import { useReadState } from '#renderer/core/views/host/use-read-state.ts';
 import { ViewWidget } from '#renderer/core/views/host/view-widget.tsx';
 import { system_view_descriptors } from '#renderer/core/views/saved/saved-views.ts';
@@ -25,7 +26,6 @@ import { Widget } from '#renderer/ui/widget.tsx';
 import { library_state_query } from './ai-queries.ts';
 import { RagDocumentPassages } from './document-passages.tsx';
 import { document_row, document_row_name, library_status, RAG_LIBRARY_VIEWS } from './library-rows.ts';
-import { useActiveRow } from './use-active-row.ts';
 
 const RESOURCE_KIND = 'settings:rag';
 const SYSTEM_VIEWS = system_view_descriptors(RESOURCE_KIND, RAG_LIBRARY_VIEWS);

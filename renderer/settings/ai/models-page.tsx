@@ -95,15 +95,16 @@ function PendingChoiceAlert({ pending }: { pending: PendingChoice }) {
 
 function PlanWarnings({ warnings }: { warnings: readonly string[] }) {
   const t = useTranslate();
-  if (warnings.length === 0) return null;
+  const distinct = [...new Set(warnings)];
+  if (distinct.length === 0) return null;
   return (
     <InlineAlert
       tone="warning"
       slot="pipeline-plan-warnings"
-      title={t('settings.benchmarks_settings.server_setting_warnings', { count: warnings.length })}
+      title={t('settings.benchmarks_settings.server_setting_warnings', { count: distinct.length })}
     >
       <ul className="list-disc pl-4 wrap-anywhere">
-        {[...new Set(warnings)].map((warning) => (
+        {distinct.map((warning) => (
           <li key={warning}>{warning}</li>
         ))}
       </ul>

@@ -10,6 +10,7 @@ import {
   cursor_pages_next,
   cursor_pages_previous,
 } from '#renderer/core/records/sheet/provenance-history.ts';
+import { useActiveRow } from '#renderer/core/views/host/use-active-row.ts';
 import { useReadState } from '#renderer/core/views/host/use-read-state.ts';
 import { ViewWidget } from '#renderer/core/views/host/view-widget.tsx';
 import { local_time } from '#renderer/core/views/model/date-patterns.ts';
@@ -24,7 +25,6 @@ import { RAG_PASSAGE_PAGE_LIMIT, read_rag_passage_page } from '#renderer/modules
 import { RowPanelHost } from '#renderer/modules/processes/runs/row-panel-host.tsx';
 import { Button } from '#renderer/ui/button.tsx';
 import { SettingsDataset } from '#renderer/ui/settings-dataset.tsx';
-import { useActiveRow } from './use-active-row.ts';
 
 const RAG_PASSAGES_PAGE_GC_MS = 60_000;
 const RESOURCE_KIND = 'settings:rag-passages';

@@ -4,6 +4,7 @@ import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import type { PricingStatus } from '#renderer/app/clients/model-prices.ts';
 import { MetaFieldGroups } from '#renderer/core/records/sheet/field-groups.tsx';
 import { settings_table } from '#renderer/core/views/host/single-table.ts';
+import { useActiveRow } from '#renderer/core/views/host/use-active-row.ts';
 import { useReadState } from '#renderer/core/views/host/use-read-state.ts';
 import { ViewWidget } from '#renderer/core/views/host/view-widget.tsx';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
@@ -12,7 +13,6 @@ import { SettingsDataset } from '#renderer/ui/settings-dataset.tsx';
 import { PROCESSING_FIELDS, PROCESSING_MEMBER_FIELDS } from './usage-fields.ts';
 import { PROCESSING_JOURNAL_LIMIT, processing_journal_query } from './usage-ledger.ts';
 import { format_run_start, type ProcessingRow, to_processing_row } from './usage-rows.ts';
-import { useActiveRow } from './use-active-row.ts';
 
 const TABLE = settings_table('settings:ia-traitements', 'settings.ai_usage_settings.processing', {
   sorts: [{ key: 'demarre_le', desc: true }],

@@ -4,6 +4,7 @@ import type { ProviderCredential } from '#renderer/app/clients/ai-providers.ts';
 import type { ProjectionInputCheck } from '#renderer/core/records/sheet/projection-checks.ts';
 import { MetaLigneHorsGraphe } from '#renderer/core/records/sheet/projection-sheet.tsx';
 import { settings_table } from '#renderer/core/views/host/single-table.ts';
+import { row_id, useActiveRow } from '#renderer/core/views/host/use-active-row.ts';
 import { useReadState } from '#renderer/core/views/host/use-read-state.ts';
 import { ViewWidget } from '#renderer/core/views/host/view-widget.tsx';
 import { local_time } from '#renderer/core/views/model/date-patterns.ts';
@@ -49,7 +50,6 @@ export function ProviderKeysTable(props: ProviderKeysTableProps) {
   const t = useTranslate();
   const locale = useLocale();
   const read_state = useReadState(credentials, 'settings.providers_settings.keys_load_error');
-  const [selected_id, set_selected_id] = useState<string | null>(null);
   const [draft, set_draft] = useState<ProviderKeyFormState | null>(null);
 
   const stored = useMemo(() => credentials.data ?? [], [credentials.data]);
@@ -58,7 +58,7 @@ export function ProviderKeysTable(props: ProviderKeysTableProps) {
     () => provider_rows(stored, platformKeyActive, served).map(with_local_times),
     [stored, platformKeyActive, served, locale],
   );
-  const selected = rows.find(({ id }) => id === selected_id);
+  const { active: selected, selection } = useActiveRow(rows, row_id);
   const panel = useMemo(() => selected && <ProviderKeySheet row={selected} reports={reports} />, [selected, reports]);
 
   const commit_provider_key_cell = useCallback(
@@ -130,8 +130,7 @@ export function ProviderKeysTable(props: ProviderKeysTableProps) {
           onCommitCell={commit_provider_key_cell}
           rowActions={provider_key_row_actions}
           rowActionsCount={2}
-          activeRowId={selected?.id ?? null}
-          onActiveRowChange={(row: ProviderKeyRow | null) => set_selected_id(row?.id ?? null)}
+          {...selection}
           rowPanel={panel}
           rowPanelTitle={selected?.fournisseur}
           bodyHeight={selected ? 'fill' : 'auto'}

@@ -1,13 +1,13 @@
+import { LEDGER_CALLS_MAX } from '#contract/ai/ai-metrics.ts';
 import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
 import type { QueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { read_documentation_lists } from '#renderer/app/clients/documents-read.ts';
 import { read_metrics } from '#renderer/app/clients/model-prices.ts';
 import { error_text } from '#renderer/app/errors/capability-error.ts';
 import type { Row } from '#renderer/core/views/model/types.ts';
-import { is_list, is_record, parse_finite_number } from '#renderer/core/views/model/unknown-values.ts';
+import { is_list, is_record, parse_finite_number, text_or_null } from '#renderer/core/views/model/unknown-values.ts';
 
-/** The back end returns the firm's last calls only, and this many. */
-export const USAGE_CALLS_SHOWN = 200;
+export const USAGE_CALLS_SHOWN = LEDGER_CALLS_MAX;
 export const PROCESSING_JOURNAL_LIMIT = 50;
 
 const MISSING_FUNCTION_CODES: readonly unknown[] = ['PGRST202', '42883'];
@@ -79,7 +79,6 @@ export async function read_processing_journal(limit = PROCESSING_JOURNAL_LIMIT):
   }
 }
 
-const text_or_null = (value: unknown) => (typeof value === 'string' ? value : null);
 const text = (value: unknown) => text_or_null(value) ?? '';
 const count = (value: unknown) => parse_finite_number(value) ?? 0;
 const list = (value: unknown) => (is_list(value) ? value : []);

@@ -1,6 +1,7 @@
 import type { UseQueryResult } from '@tanstack/react-query';
 import { useCallback, useMemo, useState } from 'react';
 import { settings_table } from '#renderer/core/views/host/single-table.ts';
+import { row_id, useActiveRow } from '#renderer/core/views/host/use-active-row.ts';
 import { ViewWidget } from '#renderer/core/views/host/view-widget.tsx';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { RowPanelHost } from '#renderer/modules/processes/runs/row-panel-host.tsx';
@@ -37,7 +38,7 @@ export function UsedModelsTable({ rows, plan, benchmarks, choices }: UsedModelsT
   const t = useTranslate();
   const { actions, resume, is_writing, is_resuming } = choices;
   const listed = useMemo(() => rows.filter(({ process_id }) => process_id !== CHAT_PROCESS_ID), [rows]);
-  const { active, activate } = useActiveRow(rows);
+  const { active, selection } = useRequestedRow(rows);
 
   const panel = useMemo(
     () =>
@@ -111,8 +112,7 @@ export function UsedModelsTable({ rows, plan, benchmarks, choices }: UsedModelsT
           onCommitCell={actions.commit_cell}
           rowActions={row_actions}
           rowActionsCount={2}
-          activeRowId={active?.id ?? null}
-          onActiveRowChange={activate}
+          {...selection}
           rowPanel={panel}
           rowPanelExtras={tabs}
           rowPanelTitle={active && `${active.processus} · ${usage_label(active.usage)}`}
@@ -124,19 +124,18 @@ export function UsedModelsTable({ rows, plan, benchmarks, choices }: UsedModelsT
 }
 
 /** A process page opens the settings on one of its rows. That request waits for the rows, and applies once. */
-function useActiveRow(rows: readonly UsedModelRow[]) {
+function useRequestedRow(rows: readonly UsedModelRow[]) {
   const { settingsTarget } = useSettingsOverlay();
   const target = settingsTarget?.kind === 'process_model' ? settingsTarget : null;
   const [applied, set_applied] = useState<SettingsTarget | null>(null);
-  const [active_id, set_active_id] = useState<string | null>(null);
+  const active_row = useActiveRow(rows, row_id);
 
   if (target !== applied && (target === null || rows.length > 0)) {
     const asked = rows.find(
       ({ process_id, usage }) => process_id === target?.process_id && usage === (target.usage ?? usage),
     );
     set_applied(target);
-    set_active_id(asked?.id ?? null);
+    active_row.selection.onActiveRowChange(asked ?? null);
   }
-  const activate = useCallback((row: UsedModelRow | null) => set_active_id(row?.id ?? null), []);
-  return { active: rows.find(({ id }) => id === active_id), activate };
+  return active_row;
 }

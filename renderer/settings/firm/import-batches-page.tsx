@@ -7,6 +7,7 @@ import { firm_directory_query } from '#renderer/app/clients/team.ts';
 import { value_or_throw } from '#renderer/core/processes/writer-adapters.ts';
 import { MetaLigneHorsGraphe } from '#renderer/core/records/sheet/projection-sheet.tsx';
 import { settings_table } from '#renderer/core/views/host/single-table.ts';
+import { row_id, useActiveRow } from '#renderer/core/views/host/use-active-row.ts';
 import { useReadState } from '#renderer/core/views/host/use-read-state.ts';
 import { ViewWidget } from '#renderer/core/views/host/view-widget.tsx';
 import { visible_fields } from '#renderer/core/views/model/field-descriptor.ts';
@@ -56,8 +57,7 @@ export function LotsImportSettings() {
 
   const cancel = useBatchAction(async (id) => value_or_throw(await annuler_lot_import(id)));
   const restore = useBatchAction(async (id) => value_or_throw(await restaurer_lot_import(id)));
-  const [active_id, set_active_id] = useState<string | null>(null);
-  const active = rows.find(({ id }) => id === active_id);
+  const { active, selection } = useActiveRow(rows, row_id);
   const panel = useMemo(
     () =>
       active && (
@@ -117,8 +117,7 @@ export function LotsImportSettings() {
             emptyDescription={t('settings.import_batches_settings.no_batches_help')}
             rowActions={row_action}
             rowActionsCount={1}
-            activeRowId={active?.id ?? null}
-            onActiveRowChange={(row) => set_active_id(row?.id ?? null)}
+            {...selection}
             rowPanel={panel}
             rowPanelTitle={active?.libelle}
           />

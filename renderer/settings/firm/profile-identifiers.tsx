@@ -47,7 +47,10 @@ export function ProfilCabinetIdentifiants({ idPrefixe, valeur, types, pays, disa
     set_rows(next);
     set_typing(false);
     const sent = fingerprint(next);
-    if (sent === fingerprint(start)) return;
+    if (sent === fingerprint(start)) {
+      // The user has taken a refused change back: nothing is left to save.
+      return set_unsaved((current) => (current === sent ? current : null));
+    }
     set_unsaved(sent);
     const after = savable(next);
     set_start(after);

@@ -13,6 +13,7 @@ import {
 import { dispatch_writer_source, value_or_throw } from '#renderer/core/processes/writer-adapters.ts';
 import { MetaLigneHorsGraphe } from '#renderer/core/records/sheet/projection-sheet.tsx';
 import { settings_table } from '#renderer/core/views/host/single-table.ts';
+import { row_id, useActiveRow } from '#renderer/core/views/host/use-active-row.ts';
 import { useReadState } from '#renderer/core/views/host/use-read-state.ts';
 import { ViewWidget } from '#renderer/core/views/host/view-widget.tsx';
 import { apply_row_locks } from '#renderer/core/views/model/field-descriptor.ts';
@@ -91,7 +92,6 @@ export function StorageBackendSettings() {
   const [configuring, set_configuring] = useState(false);
   const [edit_nonce, set_edit_nonce] = useState(0);
   const [confirming, set_confirming] = useState(false);
-  const [active_id, set_active_id] = useState<string | null>(null);
 
   const refresh = useCallback(() => client.invalidateQueries({ queryKey: storageBackend }), [client, storageBackend]);
   const configured = useCallback(
@@ -236,7 +236,7 @@ export function StorageBackendSettings() {
     </>
   );
 
-  const active = rows.find(({ id }) => id === active_id);
+  const { active, selection } = useActiveRow(rows, row_id);
   const panel = useMemo(() => {
     if (!active) return undefined;
     const sheet = {
@@ -291,8 +291,7 @@ export function StorageBackendSettings() {
             onCommitCell={commit_cell}
             rowActions={(row) => row.state && row_actions(row.state)}
             rowActionsCount={4}
-            activeRowId={active_id}
-            onActiveRowChange={(row) => set_active_id(row?.id ?? null)}
+            {...selection}
             rowPanel={panel}
             rowPanelTitle={active?.fournisseur}
           />

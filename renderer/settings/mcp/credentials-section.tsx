@@ -1,11 +1,12 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query';
-import { useMemo, useState } from 'react';
+import { useMemo } from 'react';
 import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { value_or_throw } from '#renderer/core/processes/writer-adapters.ts';
 import { MetaLigneHorsGraphe } from '#renderer/core/records/sheet/projection-sheet.tsx';
 import { useMembers } from '#renderer/core/records/sheet/use-members.ts';
 import { settings_table } from '#renderer/core/views/host/single-table.ts';
+import { row_id, useActiveRow } from '#renderer/core/views/host/use-active-row.ts';
 import { useReadState } from '#renderer/core/views/host/use-read-state.ts';
 import { ViewWidget } from '#renderer/core/views/host/view-widget.tsx';
 import { format_date } from '#renderer/core/views/model/locale-formats.ts';
@@ -80,8 +81,7 @@ export function McpCredentialsSection({ onSecret }: { onSecret: (secret: McpSecr
     refresh();
   });
 
-  const [active_id, set_active_id] = useState<string | null>(null);
-  const active = rows.find(({ id }) => id === active_id);
+  const { active, selection } = useActiveRow(rows, row_id);
   const row_panel = useMemo(
     () =>
       active && (
@@ -140,8 +140,7 @@ export function McpCredentialsSection({ onSecret }: { onSecret: (secret: McpSecr
           primaryAction={<IssuePopover onIssue={issue} />}
           rowActions={row_actions}
           rowActionsCount={2}
-          activeRowId={active?.id ?? null}
-          onActiveRowChange={(row) => set_active_id(row?.id ?? null)}
+          {...selection}
           rowPanel={row_panel}
           rowPanelTitle={active?.identifiant}
         />

@@ -4,8 +4,7 @@ import { type TextKey, translate } from '#renderer/i18n/translate.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { useShellActions } from '#renderer/shell/state/shell-accessors.ts';
 import { Button } from '#renderer/ui/button.tsx';
-import { Icon } from '#renderer/ui/icons/icon.tsx';
-import { Toast, type ToastTone } from '#renderer/ui/toast.tsx';
+import { Toast, ToastCloseButton, type ToastTone } from '#renderer/ui/toast.tsx';
 import { type OperationRun, watch_ended_runs } from './operations.ts';
 import { add_run_notices, type NoticedRun, pace_run_notices, type RunKind, type RunNotice } from './run-notices.ts';
 
@@ -87,11 +86,7 @@ function OneRun({ kind, run, onOpen }: { kind: RunKind; run: NoticedRun } & Pick
           </Button>
         </Toast.Action>
       ) : (
-        <Toast.Close asChild>
-          <Button variant="icon" aria-label={t('core.common.close')}>
-            <Icon.X />
-          </Button>
-        </Toast.Close>
+        <ToastCloseButton />
       )}
     </>
   );

@@ -4,9 +4,8 @@ import type { InstallFailureReason } from '#bridge/protocol/payloads.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { useShellActions } from '#renderer/shell/state/shell-accessors.ts';
 import { Button } from '#renderer/ui/button.tsx';
-import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { useNotice } from '#renderer/ui/notices.tsx';
-import { Toast } from '#renderer/ui/toast.tsx';
+import { Toast, ToastCloseButton } from '#renderer/ui/toast.tsx';
 import {
   install_failure_message,
   remember_update_announced,
@@ -42,11 +41,7 @@ export function UpdateToasts() {
         <Toast.Root {...failure.toastProps} type="foreground" tone="error" data-slot="mise-a-jour-echec">
           <Toast.Title>{t('core.update_install_failed.title')}</Toast.Title>
           <Toast.Description>{install_failure_message(t, failure.notice.value)}</Toast.Description>
-          <Toast.Close asChild>
-            <Button variant="icon" aria-label={t('core.common.close')}>
-              <Icon.X />
-            </Button>
-          </Toast.Close>
+          <ToastCloseButton />
         </Toast.Root>
       )}
       {ready.notice && (

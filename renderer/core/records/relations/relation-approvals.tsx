@@ -12,9 +12,8 @@ import type { ApprovalAction, ApprovalOptions } from '#renderer/core/views/model
 import { describe_message } from '#renderer/i18n/translate.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { Button } from '#renderer/ui/button.tsx';
-import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { type NoticeToastProps, useNotice } from '#renderer/ui/notices.tsx';
-import { Toast } from '#renderer/ui/toast.tsx';
+import { Toast, ToastCloseButton } from '#renderer/ui/toast.tsx';
 import { refresh_after_decision } from './decision-refresh.ts';
 
 export const DEFAULT_APPROVAL_OPERATIONS = { get_role, approuver_relations, refuser_relations, annuler_refus };
@@ -162,11 +161,7 @@ function RefusalToast({ notice, toastProps, undoing, onUndo }: RefusalToastProps
           </Toast.Action>
         </>
       ) : (
-        <Toast.Close asChild>
-          <Button variant="icon" aria-label={t('core.common.close')}>
-            <Icon.X />
-          </Button>
-        </Toast.Close>
+        <ToastCloseButton />
       )}
     </Toast.Root>
   );

@@ -1,20 +1,10 @@
 import { useMemo } from 'react';
 import { active_criteria } from '../criteria/ranked-fields.ts';
-import { rule_fields } from '../model/color-rules.ts';
 import { find_field } from '../model/field-descriptor.ts';
-import { filter_value_options, filterable_fields } from '../model/filter-operators.ts';
-import { sortable_fields } from '../model/sorting.ts';
-import {
-  available_templates,
-  chart_axis_candidates,
-  chart_measure_candidates,
-  chart_split_candidates,
-  default_chart_keys,
-  grouping_candidates,
-  pick_pivot_key,
-  pivot_candidates,
-} from '../model/templates-and-pivots.ts';
+import { filter_value_options } from '../model/filter-operators.ts';
+import { default_chart_keys, pick_pivot_key } from '../model/templates-and-pivots.ts';
 import type { FieldDescriptor, Row, ViewConfig } from '../model/types.ts';
+import { view_candidates } from '../model/view-candidates.ts';
 import type { FilterValueOptions } from '../table/types.ts';
 
 export type WidgetDerived = ReturnType<typeof useWidgetDerived>;
@@ -26,20 +16,7 @@ export function useWidgetDerived(
   config: ViewConfig,
 ) {
   const { template, groupKeys, dateDisplay, dateFormat, density } = config;
-  const candidates = useMemo(
-    () => ({
-      availableTemplates: available_templates(descriptors),
-      filterCandidates: filterable_fields(descriptors),
-      colorRuleCandidates: rule_fields(descriptors),
-      sortCandidates: sortable_fields(descriptors),
-      pivotCandidates: pivot_candidates(descriptors, template),
-      groupCandidates: grouping_candidates(descriptors, template),
-      axisCandidates: chart_axis_candidates(descriptors, template),
-      measureCandidates: chart_measure_candidates(descriptors, template),
-      splitCandidates: chart_split_candidates(descriptors, template),
-    }),
-    [descriptors, template],
-  );
+  const candidates = useMemo(() => view_candidates(descriptors, template), [descriptors, template]);
   const chart = useMemo(() => default_chart_keys(descriptors, template), [descriptors, template]);
   const groupRules = useMemo(() => active_criteria(groupKeys, candidates.groupCandidates), [groupKeys, candidates]);
   const filterValueOptions = useMemo(() => value_options_over(data ?? []), [data]);

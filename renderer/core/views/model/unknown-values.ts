@@ -45,6 +45,10 @@ export function text_values(value: unknown): string[] {
   return is_list(value) ? value.map((item) => value_text(item)) : [];
 }
 
+export function text_or_null(value: unknown): string | null {
+  return typeof value === 'string' ? value : null;
+}
+
 export function trim_or_null(value: unknown): string | null {
   return (typeof value === 'string' && value.trim()) || null;
 }

@@ -20,7 +20,7 @@ import type {
   SortSpec,
   ViewConfig,
 } from './types.ts';
-import { is_finite_number, is_list, is_one_of, is_record, is_text_list } from './unknown-values.ts';
+import { is_finite_number, is_list, is_one_of, is_record, is_text_list, text_or_null } from './unknown-values.ts';
 import { sanitize_table_display, VIEW_DENSITIES } from './view-settings.ts';
 
 type Stored = Readonly<Record<string, unknown>>;
@@ -192,10 +192,6 @@ function choice<Choice>(choices: readonly Choice[], value: unknown): Choice | un
 
 function list_or_empty(value: unknown): readonly unknown[] {
   return is_list(value) ? value : [];
-}
-
-function text_or_null(value: unknown): string | null {
-  return typeof value === 'string' ? value : null;
 }
 
 function is_key(value: unknown): value is string {

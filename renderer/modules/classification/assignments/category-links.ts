@@ -8,6 +8,9 @@ export type CategoryLinksChange = {
   after: readonly string[];
 };
 
+/** The message of the error for a category that no longer exists. */
+export const UNKNOWN_CATEGORY = 'category_unknown';
+
 type LinkWrite = (parent_id: string, child_id: string) => Promise<unknown>;
 
 /** Removals come first, so that moving a category never passes through a cycle. A failure undoes nothing. */
@@ -17,7 +20,7 @@ export async function apply_category_links_change(
   remove: LinkWrite,
   add: LinkWrite,
 ): Promise<{ added: number; removed: number }> {
-  if (![category_id, ...before, ...after].every((id) => known_ids.has(id))) throw new Error('category_unknown');
+  if (![category_id, ...before, ...after].every((id) => known_ids.has(id))) throw new Error(UNKNOWN_CATEGORY);
   const removed = new Set(before.filter((id) => !after.includes(id)));
   const added = new Set(after.filter((id) => !before.includes(id)));
   const link = (write: LinkWrite, id: string) => (side === 'parents' ? write(id, category_id) : write(category_id, id));

@@ -2,7 +2,7 @@ import type { RelationRow } from '#contract/directory/relation-reads.ts';
 import type { DocumentClassification } from '#renderer/app/clients/document-classifications.ts';
 import { type IncompleteCell, merge_relation_rows } from '#renderer/core/records/relations/relation-cells.ts';
 import type { Row } from '#renderer/core/views/model/types.ts';
-import { is_list, is_record } from '#renderer/core/views/model/unknown-values.ts';
+import { is_list, is_record, text_or_null } from '#renderer/core/views/model/unknown-values.ts';
 import { translate } from '#renderer/i18n/translate.ts';
 import {
   ai_provider_label,
@@ -30,8 +30,6 @@ export type DocumentRow = DocumentRecord &
   };
 
 export type ImportBatch = { id: string; libelle?: string | null; ouvert_le?: string | null };
-
-const text_or_null = (value: unknown) => (typeof value === 'string' ? value : null);
 
 export function map_document_row(record: DocumentRecord, classification: DocumentClassification): DocumentRow {
   const { documents_dossiers, documents_lots, ...columns } = record;

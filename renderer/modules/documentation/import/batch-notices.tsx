@@ -4,8 +4,7 @@ import { format_message, translate } from '#renderer/i18n/translate.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { useShellActions } from '#renderer/shell/state/shell-accessors.ts';
 import { Button } from '#renderer/ui/button.tsx';
-import { Icon } from '#renderer/ui/icons/icon.tsx';
-import { Toast } from '#renderer/ui/toast.tsx';
+import { Toast, ToastCloseButton } from '#renderer/ui/toast.tsx';
 import { write_ingest_entry } from '../data/document-adapters.ts';
 import { useLotImportSnapshot } from './batch-context.ts';
 import type { QueueReport } from './batch-snapshot.ts';
@@ -66,17 +65,6 @@ export function BatchNotices({ store }: { store: LotImportStore }) {
       )}
       {undecided && <DuplicateQuestion key={undecided.cle} row={undecided} store={store} />}
     </>
-  );
-}
-
-export function ToastCloseButton() {
-  const t = useTranslate();
-  return (
-    <Toast.Close asChild>
-      <Button variant="icon" aria-label={t('core.common.close')}>
-        <Icon.X />
-      </Button>
-    </Toast.Close>
   );
 }
 

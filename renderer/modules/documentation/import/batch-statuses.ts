@@ -21,12 +21,12 @@ export function take_statuses(state: BatchState, entries: Iterable<[string, Trac
   if (changed.length > 0) state.publish({ statuts: new Map([...statuts, ...changed]) });
 
   const { added } = state.batch;
-  state.set_rows(state.rows.map((row) => settled_by_status(state, row)));
+  state.set_rows(state.rows.map((row) => settle_row(state, row)));
   if (state.batch.added > added && !state.snapshot.en_cours) state.report_end_of_queue();
   state.clear_if_done();
 }
 
-function settled_by_status(state: BatchState, row: ImportRow): ImportRow {
+function settle_row(state: BatchState, row: ImportRow): ImportRow {
   const { document_id = '', etat } = row;
   const status = state.snapshot.statuts.get(document_id);
   if (etat === 'a_valider' && DONE_STATUSES.includes(status)) {

@@ -1,5 +1,5 @@
 import { declared_key, describe_message, type MessageDescriptor, translate } from '#renderer/i18n/translate.ts';
-import { SOURCE_ROUTES, type SourceRoute } from '#renderer/manifest/registries/source-routes.ts';
+import { route_of_file, SOURCE_ROUTES, type SourceRoute } from '#renderer/manifest/registries/source-routes.ts';
 
 export const TEXT_IMPORT_MAX_BYTES = 4_000_000;
 export const BINARY_IMPORT_MAX_BYTES = 25_000_000;
@@ -25,15 +25,6 @@ export const route_nature = (route: SourceRoute) => NATURES[route.extractor];
 export const max_bytes_of = (nature: ImportNature) =>
   nature === 'texte' ? TEXT_IMPORT_MAX_BYTES : BINARY_IMPORT_MAX_BYTES;
 export const megabytes = (bytes: number) => (bytes / MEGABYTE).toFixed(1);
-
-/** By extension first, else by media type. */
-export function route_of_file(name: string, media_type = ''): SourceRoute | undefined {
-  const extension = name.includes('.') ? name.slice(name.lastIndexOf('.')).toLowerCase() : '';
-  return (
-    SOURCE_ROUTES.find(({ extensions }) => extensions.includes(extension)) ??
-    SOURCE_ROUTES.find(({ media_types }) => media_types.includes(media_type))
-  );
-}
 
 /** A short name says nothing about its file, so it passes only when the file is `alone` and a title can be typed. */
 export function validate_import_file(name: string, size: number, media_type = '', alone = false): FileCheck {

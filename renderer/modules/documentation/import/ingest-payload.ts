@@ -7,11 +7,11 @@ import {
 import type { UploadReservationRequest } from '#contract/documents/uploads.ts';
 import type { RelationValue } from '#renderer/core/processes/types.ts';
 import { describe_message } from '#renderer/i18n/translate.ts';
+import { route_of_file } from '#renderer/manifest/registries/source-routes.ts';
 import { DOSSIER_NATURE } from '../data/document-tables.ts';
 import type { IngestPayload } from '../data/ingest-client.ts';
 import { TYPE_PIECE_DU_DOSSIER } from '../data/matter-links.ts';
 import type { Matter } from '../data/matters.ts';
-import { route_of_file } from './file-checks.ts';
 import type { ImportRow } from './import-rows.ts';
 import { ImportSourceError, markdown_of_source, SOURCE_READERS, source_media_type } from './import-sources.ts';
 

@@ -1,10 +1,11 @@
+import { QUOTE_LENGTH_MIN } from '#contract/documents/answering-sentence.ts';
 import { long_text_in, scroll_area_of } from '#renderer/core/files/long-texts.ts';
 import { ANNOTATION, scroll_to_heading_path } from './heading-navigation.ts';
 
 export const CITED_HIGHLIGHT_NAME = 'zelu-cited';
 export const CITED_STYLE_ID = 'zelu-cited-style';
 export const CITED_MARK_CLASS = 'zelu-cited-mark';
-export const CITATION_MIN_LENGTH = 8;
+export const CITATION_MIN_LENGTH = QUOTE_LENGTH_MIN;
 /** The words by which an excerpt is located in the source of a long text. */
 const LOCATING_WORDS = 40;
 

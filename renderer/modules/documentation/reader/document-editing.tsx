@@ -1,5 +1,6 @@
 import { useQueryClient } from '@tanstack/react-query';
 import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { DOCUMENT_TEXT_MAX } from '#contract/documents/document-fields.ts';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { capability_refusal } from '#renderer/app/errors/capability-error.ts';
 import type { TextKey } from '#renderer/i18n/translate.ts';
@@ -18,7 +19,7 @@ import { EarlyField } from './early-field.tsx';
 import { OtherText } from './other-text.tsx';
 import { TextSkeleton } from './text-skeleton.tsx';
 
-export const DOCUMENT_SAVE_MAX_LENGTH = 4_000_000;
+export const DOCUMENT_SAVE_MAX_LENGTH = DOCUMENT_TEXT_MAX;
 
 const LazyEditorSurface = lazy_component(
   async () => (await import('#renderer/ui/editor/editor-surface.tsx')).EditorSurface,

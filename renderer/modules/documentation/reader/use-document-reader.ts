@@ -3,7 +3,7 @@ import { useCallback, useLayoutEffect, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { type QueryKeys, useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { native_file_query } from '#renderer/core/files/native-file.ts';
-import { is_record } from '#renderer/core/views/model/unknown-values.ts';
+import { is_record, text_or_null } from '#renderer/core/views/model/unknown-values.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { type DocumentViewRecord, document_view_query } from '../data/document-queries.ts';
 import type { DocumentRow } from '../data/document-rows.ts';
@@ -72,8 +72,6 @@ export function useDocumentReader(document_id: string, known_title: string) {
     navigate_to_section,
   };
 }
-
-const text_or_null = (value: unknown) => (typeof value === 'string' ? value : null);
 
 /** What a cached documents list knows of a document: everything but its body. */
 export function seed_document_view_from_lists(

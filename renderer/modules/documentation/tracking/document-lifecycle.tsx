@@ -10,11 +10,9 @@ import { describe_message, type TextKey } from '#renderer/i18n/translate.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { InterruptOutcomeText, useRunInterruption } from '#renderer/modules/processes/selection/run-interruption.tsx';
 import { selection_store_key } from '#renderer/modules/processes/selection/selection-store.ts';
-import { Button } from '#renderer/ui/button.tsx';
 import { DestructiveConfirmDialog } from '#renderer/ui/destructive-confirm-dialog.tsx';
-import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { useNotice } from '#renderer/ui/notices.tsx';
-import { Toast, type ToastRootProps } from '#renderer/ui/toast.tsx';
+import { Toast, ToastCloseButton, type ToastRootProps } from '#renderer/ui/toast.tsx';
 import { DOCUMENTS_TABLE_ID } from '../data/document-tables.ts';
 import { delete_document, purge_document, restore_document } from '../data/lifecycle-client.ts';
 import { useSharedLotImport } from '../import/batch-context.ts';
@@ -171,15 +169,10 @@ export function useDocumentLifecycle({ before_restore, on_reprocess_queued }: Do
 }
 
 function ClosableToast({ children, ...props }: ToastRootProps & { children: ReactNode }) {
-  const t = useTranslate();
   return (
     <Toast.Root {...props}>
       <Toast.Title>{children}</Toast.Title>
-      <Toast.Close asChild>
-        <Button variant="icon" aria-label={t('core.common.close')}>
-          <Icon.X />
-        </Button>
-      </Toast.Close>
+      <ToastCloseButton />
     </Toast.Root>
   );
 }

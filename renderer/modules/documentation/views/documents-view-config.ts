@@ -3,7 +3,7 @@ import { map_filter_conditions } from '#renderer/core/views/model/filter-tree.ts
 import type { ViewConfig } from '#renderer/core/views/model/types.ts';
 import { DEFAULT_VIEW_CONFIG, parse_view_config } from '#renderer/core/views/model/view-config.ts';
 import { leaf_processes_for_table } from '#renderer/manifest/registries/processes.ts';
-import type { DeclaredLayoutItem } from '#renderer/manifest/types/table.ts';
+import { column_variant_config } from '#renderer/modules/tables/columns/declared-system-views.ts';
 import { DOCUMENTS_SQL_TABLE, DOCUMENTS_TABLE_ID, MATTERS_RELATION_KEY } from '../data/document-tables.ts';
 
 export const DOCUMENTS_DEFAULT_COLUMNS = DOCUMENTS_SQL_TABLE.vue_par_defaut?.colonnes ?? [];
@@ -16,12 +16,6 @@ const ANCHOR_COLUMNS = ['categories_primary', 'tags'];
 export const INGESTION_IN_PROGRESS_LAYOUT = DOCUMENTS_SQL_TABLE.disposition_colonnes?.variants.find(
   ({ id }) => id === 'ingestion_in_progress',
 );
-const INGESTION_ITEMS = INGESTION_IN_PROGRESS_LAYOUT?.layout ?? [];
-
-export const INGESTION_IN_PROGRESS_COLUMNS: readonly string[] = [...new Set(INGESTION_ITEMS.flatMap(item_columns))];
-export const INGESTION_IN_PROGRESS_UNMERGED_COLUMNS: readonly string[] = INGESTION_ITEMS.filter(
-  (item) => 'group' in item && item.merged === false,
-).flatMap(item_columns);
 
 export const DOCUMENTS_TABLE_DEFAULT_VIEW: ViewConfig = {
   ...DEFAULT_VIEW_CONFIG,
@@ -30,6 +24,13 @@ export const DOCUMENTS_TABLE_DEFAULT_VIEW: ViewConfig = {
     DOCUMENTS_SQL_TABLE.champs_sql.map(({ key, hidden }) => [key, !hidden && DOCUMENTS_DEFAULT_COLUMNS.includes(key)]),
   ),
 };
+
+const INGESTION_VIEW =
+  INGESTION_IN_PROGRESS_LAYOUT &&
+  column_variant_config(DOCUMENTS_SQL_TABLE, INGESTION_IN_PROGRESS_LAYOUT.id, DOCUMENTS_TABLE_DEFAULT_VIEW);
+
+export const INGESTION_IN_PROGRESS_COLUMNS: readonly string[] = INGESTION_VIEW?.columnOrder ?? [];
+export const INGESTION_IN_PROGRESS_UNMERGED_COLUMNS: readonly string[] = INGESTION_VIEW?.unmergedFieldKeys ?? [];
 
 /** Every configuration of the documents table passes through this, so that each has the process columns. */
 export function documents_view_config(stored: unknown): ViewConfig {
@@ -79,9 +80,4 @@ export function remap_dossier_field(config: ViewConfig): ViewConfig {
 
 function is_anchor(key: string): boolean {
   return ANCHOR_COLUMNS.includes(key);
-}
-
-function item_columns(item: DeclaredLayoutItem): readonly string[] {
-  if ('column' in item) return [item.column];
-  return item.source === 'declared_processes' ? [...item.columns, ...DOCUMENTS_PROCESS_COLUMNS] : item.columns;
 }

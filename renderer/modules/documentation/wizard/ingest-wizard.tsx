@@ -12,9 +12,8 @@ import { ProcessusConfirmeDeclare } from '#renderer/modules/processes/dialog/dec
 import type { ProcessDraftSummary, SourceAdapter } from '#renderer/modules/processes/dialog/dialog-props.ts';
 import { useNotice } from '#renderer/ui/notices.tsx';
 import { Popover } from '#renderer/ui/popover.tsx';
-import { Toast } from '#renderer/ui/toast.tsx';
+import { Toast, ToastCloseButton } from '#renderer/ui/toast.tsx';
 import { useDossiers } from '../data/matters.ts';
-import { ToastCloseButton } from '../import/batch-notices.tsx';
 import { import_folder_rows } from '../import/import-rows.ts';
 import { as_import_source } from '../import/import-sources.ts';
 import { DuplicateCheck } from './duplicate-check.ts';

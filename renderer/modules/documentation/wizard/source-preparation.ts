@@ -1,7 +1,8 @@
 import type { ProcessFileSource } from '#renderer/core/processes/types.ts';
 import { describe_message, type MessageDescriptor, type TextKey, translate } from '#renderer/i18n/translate.ts';
+import { route_of_file } from '#renderer/manifest/registries/source-routes.ts';
 import type { PreparedSourceRow, PreparedSources } from '#renderer/modules/processes/dialog/dialog-props.ts';
-import { type ImportNature, max_bytes_of, megabytes, route_nature, route_of_file } from '../import/file-checks.ts';
+import { type ImportNature, max_bytes_of, megabytes, route_nature } from '../import/file-checks.ts';
 import { build_import_row, type ImportRow, prepare_import_rows, refused_decision } from '../import/import-rows.ts';
 import {
   as_import_source,

@@ -1,4 +1,5 @@
 import type { Row } from '#renderer/core/views/model/types.ts';
+import { text_or_null } from '#renderer/core/views/model/unknown-values.ts';
 import {
   AI_TEXT_LIMITS,
   ai_provider_label,
@@ -31,5 +32,3 @@ function legacy_log_row({ id, process_id, stage, started_at, status, run_id, met
     models: model ? [{ model, provider: ai_provider_label(metrics) }] : [],
   };
 }
-
-const text_or_null = (value: unknown) => (typeof value === 'string' ? value : null);

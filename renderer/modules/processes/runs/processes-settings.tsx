@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
-import { useMemo, useState } from 'react';
+import { useMemo } from 'react';
 import { useCompanyId } from '#renderer/app/backend/company-id.tsx';
 import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
 import {
@@ -7,6 +7,7 @@ import {
   PROVIDER_USAGE_LABELS,
   process_row_id,
 } from '#renderer/core/processes/process-fields.ts';
+import { useActiveRow } from '#renderer/core/views/host/use-active-row.ts';
 import { ViewWidget } from '#renderer/core/views/host/view-widget.tsx';
 import type { ViewConfig } from '#renderer/core/views/model/types.ts';
 import { DEFAULT_VIEW_CONFIG } from '#renderer/core/views/model/view-config.ts';
@@ -14,7 +15,7 @@ import { system_view_descriptors } from '#renderer/core/views/saved/saved-views.
 import { type Translate, useTranslate } from '#renderer/i18n/use-translate.ts';
 import { useModules } from '#renderer/manifest/runtime/module-flags.ts';
 import { SettingsDataset } from '#renderer/ui/settings-dataset.tsx';
-import { type ProcessCatalogRow, ProcessRecordPanel, process_catalog_rows } from '../catalogue/process-catalogue.tsx';
+import { ProcessRecordPanel, process_catalog_rows } from '../catalogue/process-catalogue.tsx';
 import { ProcessModelsList } from '../catalogue/run-status-badge.tsx';
 import { read_model_lines } from './process-reads.ts';
 import { RowPanelHost } from './row-panel-host.tsx';
@@ -34,10 +35,9 @@ function processes_system_views(t: Translate) {
 export function ProcessusSettings() {
   const t = useTranslate();
   const { isActive } = useModules();
-  const [selected_id, set_selected_id] = useState<string | null>(null);
   const rows = useMemo(() => process_catalog_rows(t, isActive), [t, isActive]);
   const system_views = useMemo(() => processes_system_views(t), [t]);
-  const selected = rows.find(({ id }) => id === selected_id);
+  const { active: selected, selection } = useActiveRow(rows, process_row_id);
   const panel = useMemo(
     () =>
       selected && (
@@ -62,9 +62,7 @@ export function ProcessusSettings() {
             systemViews={system_views}
             descriptors={PROCESS_FIELD_DESCRIPTORS}
             data={rows}
-            getRowId={process_row_id}
-            activeRowId={selected_id}
-            onActiveRowChange={(row: ProcessCatalogRow | null) => set_selected_id(row?.id ?? null)}
+            {...selection}
             rowPanel={panel}
             rowPanelTitle={selected?.libelle}
             bodyHeight="fill"

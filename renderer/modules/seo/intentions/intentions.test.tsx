@@ -41,7 +41,7 @@ test('an idea is created and selected, and the keyword picked for it is that of 
   await target("Idée d'article").toHaveAttribute('placeholder', 'Votre idée d’article, en une phrase');
   await dialog.getByRole('textbox').fill('é'.repeat(1001));
   await dialog.getByRole('button', { name: "Créer l'intention" }).click();
-  await expect.element(dialog.getByRole('alert')).toHaveTextContent(/dépasse 2000 octets/);
+  await expect.element(dialog.getByRole('alert')).toHaveTextContent(/texte est trop long/);
   await dialog.getByRole('textbox').fill('Expliquer la garde alternée et la pension alimentaire');
   await dialog.getByRole('button', { name: "Créer l'intention" }).click();
 

@@ -5,7 +5,7 @@ import {
   type RelationTableTargetsResponse,
 } from '#contract/directory/relation-reads.ts';
 import { type QueryKeys, useQueryKeys } from '#renderer/app/backend/query-keys.ts';
-import { relations_cibles_table } from '#renderer/app/clients/relations.ts';
+import { relations_cibles_table, type TableTargetsRequest } from '#renderer/app/clients/relations.ts';
 import { CapabilityError } from '#renderer/app/errors/capability-error.ts';
 import { ENTITY_SEARCH_LIMIT, ENTITY_SEARCH_MIN_CHARS } from '#renderer/core/entities/entity-search.ts';
 import { RelationAddPanel } from '#renderer/core/records/relations/relation-add-panel.tsx';
@@ -13,6 +13,7 @@ import type {
   RelationAddCandidate,
   RelationAddInputs,
   RelationAddRequest,
+  RelationAddSearchResult,
   RelationAddTable,
 } from '#renderer/core/records/relations/relation-add-state.ts';
 import { add_relation } from '#renderer/core/records/relations/relation-writes.ts';
@@ -102,18 +103,28 @@ export function relation_target_search(
     }
     if (overrides?.rechercher) return overrides.rechercher({ ...request, terme }, signal);
 
-    const search = { ressource, ligne_id, table: request.table, terme, limite: ENTITY_SEARCH_LIMIT };
-    const answer = await relations_cibles_table(search, signal);
-    if (!answer.ok) throw new CapabilityError(answer.error);
-    const { cibles, tronque, degradations, ligne } = answer.value;
-    const codes = [...new Set(degradations.map(({ code }) => code))];
-    return {
-      candidats: cibles.map(relation_candidate),
-      tronque,
-      degradations: codes.flatMap((code) => relation_search_degradation_message({ code }) ?? []),
-      ligne_noeud_id: ligne.noeud_id,
-      bandeau: ligne.noeud_id === null && !overrides?.ecrire ? not_in_graph_message(ressource) : null,
-    };
+    const found = await search_table_targets({ ressource, ligne_id, table: request.table, terme }, signal);
+    if (found.ligne_noeud_id !== null || overrides?.ecrire) return found;
+    return { ...found, bandeau: not_in_graph_message(ressource) };
+  };
+}
+
+/** The entities of one table that a record, saved or not, can be related to. */
+export async function search_table_targets(
+  request: TableTargetsRequest,
+  signal: AbortSignal,
+): Promise<RelationAddSearchResult> {
+  const terme = request.terme.trim();
+  const answer = await relations_cibles_table({ ...request, terme, limite: ENTITY_SEARCH_LIMIT }, signal);
+  if (!answer.ok) throw new CapabilityError(answer.error);
+  const { cibles, tronque, degradations, ligne } = answer.value;
+  const codes = [...new Set(degradations.map(({ code }) => code))];
+  return {
+    candidats: cibles.map(relation_candidate),
+    tronque,
+    degradations: codes.flatMap((code) => relation_search_degradation_message({ code }) ?? []),
+    ligne_noeud_id: ligne.noeud_id,
+    bandeau: null,
   };
 }
 

@@ -1,21 +1,10 @@
 import { useCallback, useMemo, useState } from 'react';
 import type { ViewDisplayProps } from '#renderer/core/views/host/library-props.ts';
 import type { ViewToolbarProps } from '#renderer/core/views/host/toolbar-props.ts';
-import { rule_fields } from '#renderer/core/views/model/color-rules.ts';
 import { column_menu_entries, type FamilyFoldState } from '#renderer/core/views/model/family-columns.ts';
-import { filterable_fields } from '#renderer/core/views/model/filter-operators.ts';
-import { sortable_fields } from '#renderer/core/views/model/sorting.ts';
-import {
-  available_templates,
-  chart_axis_candidates,
-  chart_measure_candidates,
-  chart_split_candidates,
-  default_chart_keys,
-  default_pivot_key,
-  grouping_candidates,
-  pivot_candidates,
-} from '#renderer/core/views/model/templates-and-pivots.ts';
+import { default_chart_keys, default_pivot_key } from '#renderer/core/views/model/templates-and-pivots.ts';
 import type { FieldDescriptor, ViewConfig, ViewSettings } from '#renderer/core/views/model/types.ts';
+import { view_candidates } from '#renderer/core/views/model/view-candidates.ts';
 import type { FilterValueOptions, PageSize } from '#renderer/core/views/table/types.ts';
 import type { DataViewProps } from '#renderer/core/views/templates/types.ts';
 
@@ -43,20 +32,7 @@ export function useGeneratedViewAdapter(inputs: GeneratedViewInputs) {
   const onPageSizeChange = useCallback((pageSize: PageSize) => set_page({ pageIndex: 0, pageSize }), []);
 
   const handlers = useMemo(() => config_handlers(set_config, apres_regroupement), [set_config, apres_regroupement]);
-  const candidates = useMemo(
-    () => ({
-      availableTemplates: available_templates(descriptors),
-      filterCandidates: filterable_fields(descriptors),
-      sortCandidates: sortable_fields(descriptors),
-      colorRuleCandidates: rule_fields(descriptors),
-      groupCandidates: grouping_candidates(descriptors, template),
-      pivotCandidates: pivot_candidates(descriptors, template),
-      axisCandidates: chart_axis_candidates(descriptors, template),
-      measureCandidates: chart_measure_candidates(descriptors, template),
-      splitCandidates: chart_split_candidates(descriptors, template),
-    }),
-    [descriptors, template],
-  );
+  const candidates = useMemo(() => view_candidates(descriptors, template), [descriptors, template]);
   const defaults = useMemo(
     () => ({ pivotKey: default_pivot_key(descriptors, template), ...default_chart_keys(descriptors, template) }),
     [descriptors, template],

@@ -22,12 +22,12 @@ import { ErrorState } from '#renderer/ui/error-state.tsx';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { Label } from '#renderer/ui/label.tsx';
 import { Select } from '#renderer/ui/select.tsx';
+import { search_table_targets } from '../columns/relation-adder.ts';
 import { creation_error_message } from './creation-checks.ts';
 import { creation_payload, designation_key, with_edited_value } from './creation-fields.ts';
 import { ExistingEntitiesNotice } from './existing-entities.tsx';
 import { FormDialog } from './form-dialog.tsx';
 import { type PendingRelation, pending_relation_key, usePendingRelations } from './pending-relations.ts';
-import { search_table_targets } from './target-search.ts';
 import { type CreationFieldSources, useCreationFields } from './use-creation-fields.ts';
 import { type CreationOutcomes, creation_note, useEntityCreation } from './use-entity-creation.ts';
 

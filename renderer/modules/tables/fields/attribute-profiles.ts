@@ -3,6 +3,7 @@ import {
   type AttributeProfileLine,
   type AttributeProfileRequest,
   type AttributeProfileResponse,
+  DERIVED_ATTRIBUTE_ORDER,
 } from '#contract/directory/attribute-profile.ts';
 import {
   type AttributeConstraints,
@@ -25,9 +26,6 @@ type ProfiledTable = Pick<TableDeclaration, 'id' | 'natures'>;
 
 /** A chain of packs in order of precedence, or the code of a single legal system. */
 export type PackScope = readonly string[] | string | null;
-
-/** From this order on, an attribute is computed by the system and never entered. */
-export const DERIVED_ATTRIBUTE_ORDER = 900;
 
 const INVALID_OUTPUT = 'CAPABILITY_INVALID_OUTPUT';
 

@@ -1,3 +1,4 @@
+import { DERIVED_ATTRIBUTE_ORDER } from '#contract/directory/attribute-profile.ts';
 import { ENTITY_PAYLOAD_KEYS_MAX } from '#contract/kit/json-bounds.ts';
 import { entites_reveler_sensible } from '#renderer/app/clients/directory.ts';
 import type { ValueListValue } from '#renderer/app/clients/value-lists.ts';
@@ -12,12 +13,7 @@ import { is_one_of, own_entry } from '#renderer/core/views/model/unknown-values.
 import { type TextKey, translate } from '#renderer/i18n/translate.ts';
 import { ENTITY_STATUS_OPTIONS } from '#renderer/manifest/runtime/natures.ts';
 import type { FieldType } from '#renderer/manifest/types/field-type.ts';
-import {
-  type AttributeProfileRow,
-  best_profile_rows,
-  DERIVED_ATTRIBUTE_ORDER,
-  type PackScope,
-} from './attribute-profiles.ts';
+import { type AttributeProfileRow, best_profile_rows, type PackScope } from './attribute-profiles.ts';
 import { designation_source_of_profile, is_plain_text_attribute } from './designations.ts';
 
 /** The types that a creation form can take. */

@@ -21,7 +21,7 @@ import { Button } from '#renderer/ui/button.tsx';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { type NoticeState, useNotice } from '#renderer/ui/notices.tsx';
 import { PrimaryAction } from '#renderer/ui/primary-action.tsx';
-import { Toast } from '#renderer/ui/toast.tsx';
+import { Toast, ToastCloseButton } from '#renderer/ui/toast.tsx';
 import { WidgetPlacementContext } from '#renderer/ui/widget.tsx';
 import { useGeneratedViewAdapter } from '../columns/view-adapter.ts';
 import { edit_error_message } from '../creation/creation-checks.ts';
@@ -297,11 +297,7 @@ function FailureToast({ failure: { notice, toastProps }, fields }: FailureToastP
   return (
     <Toast.Root {...toastProps} type="foreground" tone="error" data-slot="table-generee-erreur">
       <Toast.Title>{text}</Toast.Title>
-      <Toast.Close asChild>
-        <Button variant="icon" aria-label={t('core.common.close')}>
-          <Icon.X />
-        </Button>
-      </Toast.Close>
+      <ToastCloseButton />
     </Toast.Root>
   );
 }

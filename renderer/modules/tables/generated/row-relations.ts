@@ -10,7 +10,7 @@ import type { RelationTableEntry } from '#renderer/core/records/relations/relati
 import { add_relation } from '#renderer/core/records/relations/relation-writes.ts';
 import { describe_message } from '#renderer/i18n/translate.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
-import { search_table_targets } from '../creation/target-search.ts';
+import { search_table_targets } from '../columns/relation-adder.ts';
 
 export type RowRelationSources = {
   /** The table of the row. Without it relations are neither read nor added. */

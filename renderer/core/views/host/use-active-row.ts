@@ -1,5 +1,7 @@
 import { useCallback, useMemo, useState } from 'react';
 
+export const row_id = ({ id }: { id: string }) => id;
+
 /** The selected row of a table, with the `ViewWidget` props that select it. A row that leaves the list is deselected. */
 export function useActiveRow<Item>(rows: readonly Item[], getRowId: (row: Item) => string) {
   const [id, set_id] = useState<string | null>(null);

@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest';
+import { render_screen } from '#e2e/component/render-screen.tsx';
+import { ProfilCabinetIdentifiants } from './profile-identifiers.tsx';
+
+test('once a refused change is taken back, a colleague’s list shows again', async () => {
+  const refuse = async () => false;
+  const list = (valeur: string) => (
+    <ProfilCabinetIdentifiants
+      {...{ idPrefixe: 'identifiant', types: [], pays: [], disabled: false, onCommit: refuse }}
+      valeur={[{ type: 'siren', valeur, pays: null }]}
+    />
+  );
+  const screen = await render_screen(list('552 100 554'));
+  const value = screen.getByLabelText('Valeur de l’identifiant 1');
+  const type = async (text: string) => {
+    await value.fill(text);
+    value.element().dispatchEvent(new FocusEvent('focusout', { bubbles: true }));
+  };
+
+  await type('552 100 555');
+  await screen.rerender(list('732 829 320'));
+  await expect.element(value).toHaveValue('552 100 555');
+  await type('552 100 554');
+  await expect.element(value).toHaveValue('732 829 320');
+});
