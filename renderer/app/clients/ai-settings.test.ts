@@ -97,7 +97,7 @@ test.each([
 
 test.each([
   [{ provider: 'openai', endpoint_url: 'https://192.168.1.4/v1' }, /réseau privé/],
-  [{ provider: 'openai', endpoint_url: 'https://api.mistral.ai/v1' }, /ORIGINE_D_UN_AUTRE_FOURNISSEUR/],
+  [{ provider: 'openai', endpoint_url: 'https://api.mistral.ai/v1' }, /^L'adresse .* est celle de Mistral/],
   [{ provider: 'eurouter', endpoint_url: 'https://exemple.fr/v1' }, /CANTONNÉ/],
   [{ provider: 'openai', libelle: 'k'.repeat(40) }, /ressemble à une clé/],
 ] as const)('the back end itself refuses %j', async (input, reason) => {

@@ -109,13 +109,18 @@ export function fault_of_request(details: unknown): string | undefined {
 
 const TOO_MANY_BYTES = / dépasse \d+ octets/;
 /** Some rules of the contracts begin with the field's name in the code, which says nothing to a user. */
-const CODE_NAME = /^[a-z][a-z0-9_]*(?= (?:ne )?doit )/;
+const CODE_NAME = /^[a-z][a-z0-9_]*(?= (?:(?:ne )?doit|ressemble) )/;
+/** Others begin with a code, for programs. */
+const REFUSAL_CODE = /^[A-Z][A-Z_]+ : /;
 const SENTENCE = /^(?!Invalid|Too (?:big|small)|Unrecognized|Not a multiple|Unexpected)\p{Lu}[\p{Ll}\s’'][^_{]*$/u;
+/** These name what they are about, with its stored name if need be. */
+const ABOUT_SOMETHING = /^l(?:[ae]s? |['’])/i;
 
 /** What a rule of a contract says, if it says it to the user and not to a developer. */
 function contract_sentence(message: string): string | undefined {
   if (TOO_MANY_BYTES.test(message)) return translate('app.invoke_errors.text_too_long');
-  const sentence = without_code_name(message);
+  const sentence = without_code_name(message.replace(REFUSAL_CODE, ''));
+  if (ABOUT_SOMETHING.test(sentence)) return sentence.charAt(0).toUpperCase() + sentence.slice(1);
   return SENTENCE.test(sentence) ? sentence : undefined;
 }
 
