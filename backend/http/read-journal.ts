@@ -102,8 +102,11 @@ export function open_read_journal(database: Database): ReadJournal {
 const is_past = (time: number, duration: number) => performance.now() - time > duration;
 
 const new_count = (identity: Identity, action: string): Count => ({
-  ...{ identity, action, nombre: 0 },
-  ...{ line_id: randomUUID(), begun_at: performance.now() },
+  identity,
+  action,
+  nombre: 0,
+  line_id: randomUUID(),
+  begun_at: performance.now(),
 });
 
 /** "records[].record_id" → that key of each record. */

@@ -3,11 +3,20 @@ import type { Operation } from '#backend/http/operation.ts';
 import { FOREIGN_ID } from './fill-firm.ts';
 
 const FOREIGN_LABEL = {
-  ...{ kind: 'declared_table', source_id: FOREIGN_ID, legal_system: null, language: 'fr', expected_revision: null },
+  kind: 'declared_table',
+  source_id: FOREIGN_ID,
+  legal_system: null,
+  language: 'fr',
+  expected_revision: null,
 };
 const FOREIGN_NAME = {
-  ...{ node_id: FOREIGN_ID, variant: 'Bail', kind: 'alias', language: null, script: null },
-  ...{ valid_from: null, valid_to: null },
+  node_id: FOREIGN_ID,
+  variant: 'Bail',
+  kind: 'alias',
+  language: null,
+  script: null,
+  valid_from: null,
+  valid_to: null,
 };
 
 /** The second id of requests that need two different ones. */
@@ -22,14 +31,18 @@ const WRITTEN: Record<string, unknown> = {
   'settings-write/company-rename': { name: 'Cabinet du centre' },
   'invite-user': { email: 'nouveau@voisins.fr', role: 'membre' },
   'ingest-document': {
-    ...{ title: 'Bail', content_markdown: 'Bail', lot: { id: FOREIGN_ID } },
+    title: 'Bail',
+    content_markdown: 'Bail',
+    lot: { id: FOREIGN_ID },
     relations: [{ type_code: 'cite', target_noeud_id: FOREIGN_ID }],
   },
   'documentation/modifier-metadata': { document_id: FOREIGN_ID, title: 'Bail' },
   'documents-read/duplicates-precheck': { items: [{ client_key: 'bail', file_sha256: 'a'.repeat(64) }] },
   'seo-site-connect': { url: 'https://site.exemple.fr', name: 'Site' },
   'seo-gsc-oauth exchange': {
-    ...{ site_id: FOREIGN_ID, code: 'code', code_verifier: 'v'.repeat(43) },
+    site_id: FOREIGN_ID,
+    code: 'code',
+    code_verifier: 'v'.repeat(43),
     redirect_uri: 'http://127.0.0.1:50000/gsc-callback',
   },
   'seo-briefs update': { brief_id: FOREIGN_ID, patch: { notes: 'Bail' } },
@@ -64,30 +77,42 @@ const WRITTEN: Record<string, unknown> = {
   'notebook/update-row': { row_id: FOREIGN_ID, set: { nom: 'Bail' } },
   'configure-storage-backend': { endpoint_url: 'https://s3.exemple.fr', bucket: 'dossiers' },
   'notebook/generated-entities': {
-    ...{ natures: ['personne_physique'], codes: ['nom'], limit: 10 },
-    ...{ after_updated_at: null, after_noeud_id: null },
+    natures: ['personne_physique'],
+    codes: ['nom'],
+    limit: 10,
+    after_updated_at: null,
+    after_noeud_id: null,
   },
   'classement/assigner': {
     ressource: { noeud_id: FOREIGN_ID },
-    ...{ classement: 'categories', categories: [{ id: FOREIGN_ID }] },
+    classement: 'categories',
+    categories: [{ id: FOREIGN_ID }],
   },
   'classement/remplacer': { document_id: FOREIGN_ID, categories: [], etiquettes: ['Bail'] },
   'classement/update-category': { category_id: FOREIGN_ID, label: 'Bail' },
   'classement/attach-category-relation': { parent_id: FOREIGN_ID, child_id: NOWHERE },
   'classement/detach-category-relation': { parent_id: FOREIGN_ID, child_id: NOWHERE },
   'classement/etiquettes-fusionner': {
-    ...{ mode: 'fusionner', source_id: FOREIGN_ID, cible_id: NOWHERE },
-    ...{ motif: 'Doublon', empreinte: 'a'.repeat(32) },
+    mode: 'fusionner',
+    source_id: FOREIGN_ID,
+    cible_id: NOWHERE,
+    motif: 'Doublon',
+    empreinte: 'a'.repeat(32),
   },
   'relations/cibles': {
-    ...{ ressource: 'documents', ligne_id: FOREIGN_ID, table: 'natural_persons' },
+    ressource: 'documents',
+    ligne_id: FOREIGN_ID,
+    table: 'natural_persons',
     terme: 'secret des voisins',
   },
   'relations/colonne': { ressource: 'documents', table: 'natural_persons', operation: 'contient', terme: 'bail' },
   'relations/poser': { type_code: 'cite', source_noeud_id: FOREIGN_ID, target_noeud_id: NOWHERE },
   'relations/lire': { ressource: 'documents', ligne_ids: [FOREIGN_ID] },
   update_document_taxonomy: {
-    ...{ p_document_id: FOREIGN_ID, p_categories_primary: [], p_tags: ['Bail'], p_description: 'Bail' },
+    p_document_id: FOREIGN_ID,
+    p_categories_primary: [],
+    p_tags: ['Bail'],
+    p_description: 'Bail',
   },
   'shell-consultation': {
     action: 'consultation.ouverture',

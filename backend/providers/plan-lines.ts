@@ -20,7 +20,8 @@ export function plan_line(
   { process_id, usage }: Pick<ProcessUsageLine, 'process_id'> & { usage: AiUsage },
 ): ProcessModelChoice {
   return {
-    ...{ process_id, usage },
+    process_id,
+    usage,
     parent: PROCESS_REGISTRY.find(({ id }) => id === process_id)?.parent ?? null,
     ...resolve_model(settings, process_id, usage),
     surcharge_plateforme: null,

@@ -60,7 +60,9 @@ export function resolve_model(settings: ModelSettings, process_id: string, usage
   return {
     ...outcome,
     ...(is_missing_option && { reason: OUTCOMES.optional }),
-    ...{ choix, defaut, verrou: null },
+    choix,
+    defaut,
+    verrou: null,
     fournisseurs_disponibles: available_providers(settings, process_id, usage),
   };
 }

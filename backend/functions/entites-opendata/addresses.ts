@@ -39,8 +39,11 @@ export const match_address = define_operation({
     const adresse = candidates.find(({ appariee }) => appariee) ?? null;
     return {
       brouillon: adresse && address_draft(adresse),
-      ...{ adresse, candidates, tronque: candidates.length >= (request.limite ?? RESULTS_DEFAULT) },
-      ...{ disponible: true, motif: null },
+      adresse,
+      candidates,
+      tronque: candidates.length >= (request.limite ?? RESULTS_DEFAULT),
+      disponible: true,
+      motif: null,
     };
   });
 

@@ -41,8 +41,11 @@ export const match_parcel = define_operation({
     return {
       brouillon: is_only ? { ...parcel_draft(parcelle), rapprochement } : null,
       parcelle: is_only ? parcelle : null,
-      ...{ candidates, rapprochement, tronque: candidates.length >= limite && !is_only },
-      ...{ disponible: true, motif: null },
+      candidates,
+      rapprochement,
+      tronque: candidates.length >= limite && !is_only,
+      disponible: true,
+      motif: null,
     };
   });
 

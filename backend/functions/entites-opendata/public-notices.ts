@@ -43,7 +43,9 @@ export function public_notice(record: Json, siren: string): PublicNotice {
         ? null
         : {
             contenu: content.slice(0, NOTICE_TEXT_MAX),
-            ...{ source: 'bodacc', fiable: false, tronque: content.length > NOTICE_TEXT_MAX },
+            source: 'bodacc',
+            fiable: false,
+            tronque: content.length > NOTICE_TEXT_MAX,
           },
     concordance_siren: agreement(record['registre'], siren.replace(/\D/g, '')),
   };

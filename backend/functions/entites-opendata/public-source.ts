@@ -34,7 +34,8 @@ export async function read_source(
   try {
     const answer = await outgoing_fetch(url.href, {
       headers: { accept: 'application/json' },
-      ...{ timeout_ms: TIMEOUT_MS, max_bytes: ANSWER_MAX_BYTES },
+      timeout_ms: TIMEOUT_MS,
+      max_bytes: ANSWER_MAX_BYTES,
     });
     const data: unknown = answer.ok ? await answer.json() : undefined;
     if (!is_object(data)) return { disponible: false, motif: NO_ANSWER };

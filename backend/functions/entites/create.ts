@@ -39,7 +39,9 @@ export const create_entity = define_operation({
   const answer = {
     noeud_id: id,
     nature: nature.code,
-    ...{ statut, provenance, doublons },
+    statut,
+    provenance,
+    doublons,
     coordonnees_creees: keys.contacts.length,
     identifiants_crees: keys.identifiers.length,
   };
@@ -50,7 +52,10 @@ export const create_entity = define_operation({
   await inserer(tx, 'noeuds', {
     id,
     type_id: nature.id,
-    ...{ statut, provenance, legal_system, created_by: identity.user_id },
+    statut,
+    provenance,
+    legal_system,
+    created_by: identity.user_id,
     ...name_columns(values),
     payload: payload_of(profile, values),
   });
@@ -113,6 +118,9 @@ const other_names = (profile: readonly ProfileAttribute[], values: Values) =>
     });
 
 const contact_row = ({ canal, valeur, usage_code, rang }: NonNullable<EntityCreateRequest['coordonnees']>[number]) => ({
-  ...{ canal, valeur, valeur_norm: comparable_contact(canal, valeur) },
-  ...{ usage_code: usage_code || null, rang: rang ?? 0 },
+  canal,
+  valeur,
+  valeur_norm: comparable_contact(canal, valeur),
+  usage_code: usage_code || null,
+  rang: rang ?? 0,
 });

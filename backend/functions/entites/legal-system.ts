@@ -10,7 +10,12 @@ import { profile_in, require_record_nature } from './nature-profile.ts';
 
 /** Registers that belong to a single legal system. */
 const SYSTEM_OF_IDENTIFIER: Readonly<Record<string, string>> = {
-  ...{ siren: 'fr', siret: 'fr', rcs: 'fr', rna: 'fr', numero_copropriete: 'fr', reference_cadastrale: 'fr' },
+  siren: 'fr',
+  siret: 'fr',
+  rcs: 'fr',
+  rna: 'fr',
+  numero_copropriete: 'fr',
+  reference_cadastrale: 'fr',
   neq: 'ca-qc',
 };
 

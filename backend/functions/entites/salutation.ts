@@ -14,8 +14,10 @@ const HEAD_OF_THE_BAR: Forms = { madame: 'Madame la Bâtonnière', other: 'Monsi
 /** Salutations, by the firm's profession and then the recipient's. */
 const FORMS: Readonly<Record<string, Readonly<Record<string, Forms>>>> = {
   avocat: {
-    ...{ avocat: COLLEAGUE, batonnier: HEAD_OF_THE_BAR },
-    ...{ notaire: OTHER_PROFESSION, commissaire_de_justice: OTHER_PROFESSION },
+    avocat: COLLEAGUE,
+    batonnier: HEAD_OF_THE_BAR,
+    notaire: OTHER_PROFESSION,
+    commissaire_de_justice: OTHER_PROFESSION,
   },
   notaire: { notaire: COLLEAGUE, avocat: OTHER_PROFESSION, commissaire_de_justice: OTHER_PROFESSION },
   commissaire_de_justice: { commissaire_de_justice: COLLEAGUE, avocat: OTHER_PROFESSION, notaire: OTHER_PROFESSION },
@@ -42,8 +44,12 @@ export const salutation = define_operation({
   const [recipient, title] = [code_in(payload, 'profil_relationnel'), code_in(payload, 'civilite')];
   const civility = (await read_civilities(tx)).find(({ code }) => code === title);
   return {
-    ...{ noeud_id, nature, ...salute(sender, recipient, title, civility) },
-    ...{ profil_emetteur: sender, profil_destinataire: recipient, civilite: title },
+    noeud_id,
+    nature,
+    ...salute(sender, recipient, title, civility),
+    profil_emetteur: sender,
+    profil_destinataire: recipient,
+    civilite: title,
     origine: civility?.origine ?? 'systeme',
   };
 });

@@ -52,7 +52,9 @@ export const search_entities = define_operation({
   return {
     resultats: distinct.slice(0, limit).map(shortened),
     tronque: distinct.length > limit,
-    ...{ scan_plafonne, cles_evaluees, cles_ignorees },
+    scan_plafonne,
+    cles_evaluees,
+    cles_ignorees,
     recherche_par_designation: natures.map((nature) => ({ nature, disponible: true, motif: null })),
   };
 });

@@ -118,7 +118,9 @@ async function record_document(
 ) {
   const { title, document_date, lot, reservation } = request;
   const values = {
-    ...{ title, ...source.columns, ...(document_date && date_columns(document_date)) },
+    title,
+    ...source.columns,
+    ...(document_date && date_columns(document_date)),
     metadata: source.has_scans ? { scan: {} } : undefined,
   };
   let document_id = reservation?.document_id;

@@ -35,8 +35,13 @@ export async function with_stored_file<T>(
     const { backend_id, object_key } = place;
     const { mime_type, sha256, name, bytes } = file;
     await tx.insert('fichiers', {
-      ...{ document_id, backend_id, object_key, mime_type, sha256 },
-      ...{ size_bytes: bytes.byteLength, nom_origine: name },
+      document_id,
+      backend_id,
+      object_key,
+      mime_type,
+      sha256,
+      size_bytes: bytes.byteLength,
+      nom_origine: name,
     });
     await ecrire(tx, 'documents', document_id, { locator: `fichier://${name}` });
     tx.after_commit(() => {

@@ -39,17 +39,30 @@ export const redetect_date = define_operation({
     const { title, document_date, date_source } = await read_datable(tx, request);
     const { channel, user_id, credential } = tx.identity;
     await tx.insert('process_runs', {
-      ...{ id: run_id, process_code: process_id, process_version: find_process(process_id)?.current_version },
-      ...{ record_table: DOCUMENTS_TABLE, row_id: document_id, record_label: title, metrics: { motif } },
-      ...{ canal: channel, actor_id: user_id, credential },
-      ...{ status: 'success', started_at, finished_at: new Date().toISOString() },
+      id: run_id,
+      process_code: process_id,
+      process_version: find_process(process_id)?.current_version,
+      record_table: DOCUMENTS_TABLE,
+      row_id: document_id,
+      record_label: title,
+      metrics: { motif },
+      canal: channel,
+      actor_id: user_id,
+      credential,
+      status: 'success',
+      started_at,
+      finished_at: new Date().toISOString(),
     });
     // Records the date as found by the process, not as entered by the person who asked for it.
     const as_process = { ...tx, identity: { ...tx.identity, channel: 'system' as const, run_id } };
     if (found) await change_document(as_process, document_id, () => date_changes(found, process_id));
     return {
-      ...{ document_id, motif, applique: found !== undefined, date_detectee: found?.date ?? null },
-      ...{ date_precedente: document_date, source_precedente: date_source },
+      document_id,
+      motif,
+      applique: found !== undefined,
+      date_detectee: found?.date ?? null,
+      date_precedente: document_date,
+      source_precedente: date_source,
       ecrasement: found !== undefined && document_date !== null,
     };
   });

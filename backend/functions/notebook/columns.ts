@@ -44,13 +44,15 @@ export const add_column = define_operation({
   const known = request.attribute_id ? await reused_attribute(tx, request.attribute_id, columns) : null;
   const attribute = known ?? (await new_attribute(tx, request, columns));
   const column = {
-    ...{ is_required: request.is_required, new_attribute: known === null },
+    is_required: request.is_required,
+    new_attribute: known === null,
     position: request.position ?? Math.max(-1, ...columns.map(({ position }) => position)) + 1,
   };
   if (request.preview) {
     const { code, label, field_type, cardinality, value_list_id } = attribute;
     return {
-      ...{ status: 'preview', table },
+      status: 'preview',
+      table,
       column: { code, label, field_type, cardinality, value_list_id, ...column },
       quota: { columns_used, columns_limit: LIMITS.columns_per_table },
     };

@@ -31,8 +31,12 @@ const PLATFORM_NAMES: readonly KnownName[] = MODULE_MANIFEST.filter(({ group }) 
       ...declared_natures
         .filter(({ code }) => !listed.includes(code))
         .map(({ code }) => ({
-          ...{ kind: 'entity_type', code, label: in_words(code), modules },
-          ...{ field: 'code', name: in_words(code) },
+          kind: 'entity_type',
+          code,
+          label: in_words(code),
+          modules,
+          field: 'code',
+          name: in_words(code),
         })),
     ];
   },

@@ -43,8 +43,15 @@ function stage_line(stage: PipelineStage, lines: ProcessModelChoice[]): Pipeline
   const line = lines.find(({ process_id, parent }) => process_id === stage || parent === stage);
   if (!line) {
     return {
-      ...{ stage, calls_provider: false, category: null, wired: false, default: null, override: null },
-      ...{ effective: null, verdict: 'sans_modele', reason: 'Cette étape n’appelle aucun modèle.' },
+      stage,
+      calls_provider: false,
+      category: null,
+      wired: false,
+      default: null,
+      override: null,
+      effective: null,
+      verdict: 'sans_modele',
+      reason: 'Cette étape n’appelle aucun modèle.',
     };
   }
   const { usage, defaut, effective, verdict, reason } = line;

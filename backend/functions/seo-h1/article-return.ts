@@ -78,9 +78,15 @@ function changes(before: Totals | undefined, now: Totals | undefined) {
   const [baseline_impressions, current_impressions, delta_impressions] = sides('impressions');
   const [baseline_position, current_position, delta_position] = sides('position');
   return {
-    ...{ baseline_clicks, current_clicks, delta_clicks },
-    ...{ baseline_impressions, current_impressions, delta_impressions },
-    ...{ baseline_position, current_position, delta_position },
+    baseline_clicks,
+    current_clicks,
+    delta_clicks,
+    baseline_impressions,
+    current_impressions,
+    delta_impressions,
+    baseline_position,
+    current_position,
+    delta_position,
   };
 }
 
@@ -113,8 +119,10 @@ function cost_fields(costs: Cost[]) {
     costs.reduce((total, cost) => total + (cost[key] ?? 0), 0);
   const is_unknown = costs.length > 0 && costs.every(({ cost_eur }) => cost_eur === null);
   return {
-    ...{ inference_prompt_tokens: sum('prompt_tokens'), inference_completion_tokens: sum('completion_tokens') },
-    ...{ inference_cost_eur: is_unknown ? null : sum('cost_eur'), inference_by_source: costs },
+    inference_prompt_tokens: sum('prompt_tokens'),
+    inference_completion_tokens: sum('completion_tokens'),
+    inference_cost_eur: is_unknown ? null : sum('cost_eur'),
+    inference_by_source: costs,
     missing_price: costs.some(({ missing_price }) => missing_price),
     cost_alert: sum('cost_eur') > RETURN.cost_alert_eur,
   };

@@ -47,8 +47,14 @@ export async function read_conflicts(tx: FirmTransaction, request: H1Confrontati
       foreseen.find((candidate) => cle !== null && candidate.cle === cle) ??
       foreseen.find(({ addresses }) => shown.filter((address) => addresses.has(address)).length > 1);
     return {
-      ...{ site_id, query, pages, page_count: pages.length, ...window },
-      ...{ anticipated: verdict !== undefined, is_faux_negatif: !verdict, matched_verdict_id: verdict?.id ?? null },
+      site_id,
+      query,
+      pages,
+      page_count: pages.length,
+      ...window,
+      anticipated: verdict !== undefined,
+      is_faux_negatif: !verdict,
+      matched_verdict_id: verdict?.id ?? null,
     };
   });
 }

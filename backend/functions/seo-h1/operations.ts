@@ -49,7 +49,9 @@ const counters = define_operation({
     [site_id],
   );
   return {
-    ...{ site_id, window_days, ...shares },
+    site_id,
+    window_days,
+    ...shares,
     conflits_anticipes: (await read_foreseen(tx, site_id)).length,
     conflits_reels: conflicts.length,
     faux_negatifs: conflicts.filter(({ is_faux_negatif }) => is_faux_negatif).length,

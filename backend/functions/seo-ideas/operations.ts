@@ -28,7 +28,9 @@ const preview = define_operation({
 }).run(async ({ request: { site_id, limit = SEO_IDEAS_PREVIEW_MAX }, tx }) => {
   const candidates = await read_candidates(tx, site_id);
   return {
-    ...{ site_id, candidates: candidates.slice(0, limit), truncated: candidates.length > limit },
+    site_id,
+    candidates: candidates.slice(0, limit),
+    truncated: candidates.length > limit,
     generatable_count: candidates.filter(({ covered }) => !covered).length,
   };
 });
@@ -61,8 +63,14 @@ const generate_campaign = define_operation({
   }
   const count = (outcome: SeoIdeaOutcome) => results.filter(({ status }) => status === outcome).length;
   return {
-    ...{ site_id, cap, scanned: results.length, truncated: missing.length > cap, results },
-    ...{ created: count('created'), skipped: count('skipped'), failed: count('failed') },
+    site_id,
+    cap,
+    scanned: results.length,
+    truncated: missing.length > cap,
+    results,
+    created: count('created'),
+    skipped: count('skipped'),
+    failed: count('failed'),
   };
 });
 

@@ -182,8 +182,11 @@ async function read_plan(tx: FirmTransaction, run: CoverageRun): Promise<SeoCove
 function plan_of(run: CoverageRun, lignes: SeoCoverageLine[]): SeoCoverageRun {
   const count = (verdict: SeoVerdict | null) => lignes.filter((line) => line.verdict === verdict).length;
   const synthese = {
-    ...{ a_creer: count('creer'), a_enrichir: count('enrichir'), en_conflit: count('conflit') },
-    ...{ en_erreur: count(null), total: lignes.length },
+    a_creer: count('creer'),
+    a_enrichir: count('enrichir'),
+    en_conflit: count('conflit'),
+    en_erreur: count(null),
+    total: lignes.length,
   };
   return { ...run, synthese, lignes };
 }

@@ -28,7 +28,9 @@ export const read_map = define_operation({
   const ids = nodes.map(({ noeud_id }) => noeud_id);
   const of_kind = (kind: NodeKind) => nodes.filter((node) => node.kind === kind);
   return {
-    ...{ domaines: of_kind('seo_domaine'), clusters: of_kind('seo_cluster'), entites: of_kind('seo_sujet') },
+    domaines: of_kind('seo_domaine'),
+    clusters: of_kind('seo_cluster'),
+    entites: of_kind('seo_sujet'),
     memberships: await tx.rows<SeoOntologyMembership>(
       `select ${MEMBERSHIP_COLUMNS} from seo_memberships
        where cluster_id = any ($1) and entite_id in (select unnest($1)) order by created_at, id`,
@@ -65,7 +67,10 @@ export const read_cluster = define_operation({
     [members.map(({ noeud_id }) => noeud_id)],
   );
   return {
-    ...{ cluster, domaine: domaine ?? null, relations, truncated: found.length > members.length },
+    cluster,
+    domaine: domaine ?? null,
+    relations,
+    truncated: found.length > members.length,
     membres: members.map(({ role, ...entite }) => ({ entite, role })),
   };
 });

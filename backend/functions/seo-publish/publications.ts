@@ -65,9 +65,16 @@ async function check_review(tx: FirmTransaction, { id, markdown }: Article, { ti
 }
 
 export const simulated_result = ({ intention, payload, content_hash, stored }: Draft): SeoPublicationResult => ({
-  ...{ intention_id: intention.id, dry_run: true, wp_status: 'simulated', payload, content_hash },
-  ...{ wp_post_id: stored?.wp_post_id ?? null, wp_link: stored?.wp_link ?? null },
-  ...{ is_update: Boolean(stored?.wp_post_id), rank_math: true, transitioned: false },
+  intention_id: intention.id,
+  dry_run: true,
+  wp_status: 'simulated',
+  payload,
+  content_hash,
+  wp_post_id: stored?.wp_post_id ?? null,
+  wp_link: stored?.wp_link ?? null,
+  is_update: Boolean(stored?.wp_post_id),
+  rank_math: true,
+  transitioned: false,
 });
 
 /** Writes these columns of the intention's one publication. */
@@ -85,6 +92,9 @@ export async function save_publication(
 }
 
 export const post_columns = ({ id, link, status, date_gmt }: Post) => ({
-  ...{ wp_post_id: id, wp_link: link, wp_status: status, dry_run: false },
+  wp_post_id: id,
+  wp_link: link,
+  wp_status: status,
+  dry_run: false,
   published_at: status === 'publish' || status === 'future' ? date_gmt : null,
 });

@@ -111,8 +111,13 @@ async function record_sending(tx: FirmTransaction, draft: Draft, post: Post, is_
   const { statut } = await read_intention(tx, intention.id);
   const transitioned = statut === 'qa' && (await move_intention(tx, intention.id, 'deploye'));
   return {
-    ...{ intention_id: intention.id, dry_run: false, wp_post_id: post.id, wp_link: post.link },
-    ...{ is_update, content_hash, transitioned },
+    intention_id: intention.id,
+    dry_run: false,
+    wp_post_id: post.id,
+    wp_link: post.link,
+    is_update,
+    content_hash,
+    transitioned,
     // A post that awaits a review in WordPress is not online either.
     wp_status: WP_PUBLISH_STATUSES.find((status) => status === post.status) ?? 'draft',
     // Without the extension, WordPress drops these fields silently.

@@ -54,8 +54,12 @@ export async function save_article(tx: FirmTransaction, site_id: string, { post,
   let document_id = stored?.document_id;
   if (!document_id) {
     document_id = await inserer(tx, 'documents', {
-      ...{ title, content_hash, ...columns, ...date_columns(post.date_gmt?.slice(0, 10) ?? null) },
-      ...{ ingestion_origin: 'site', modules: ['documentation', 'seo'] },
+      title,
+      content_hash,
+      ...columns,
+      ...date_columns(post.date_gmt?.slice(0, 10) ?? null),
+      ingestion_origin: 'site',
+      modules: ['documentation', 'seo'],
     });
     await add_fingerprint(tx, document_id, text_fingerprint(text.markdown));
   } else if (is_changed) {

@@ -29,8 +29,14 @@ export const data_locations = define_operation({
 });
 
 const unknown_place = (scope: string): LocationRecord => ({
-  ...{ country: null, subdivision: null, city: null, zone: null, source: null, verified_at: null },
-  ...{ scope, status: 'unknown' },
+  country: null,
+  subdivision: null,
+  city: null,
+  zone: null,
+  source: null,
+  verified_at: null,
+  scope,
+  status: 'unknown',
 });
 
 const NOT_ABOUT_A_MODEL = { process_id: null, usage: null, provider: null, model: null };
@@ -44,17 +50,27 @@ async function storage_destinations(tx: FirmTransaction): Promise<DataLocationDe
   );
   const files_in = (name: string) => counts.find(({ backend_id }) => backend_id === name)?.files ?? 0;
   const own_machine: DataLocationDestination = {
-    ...{ ...NOT_ABOUT_A_MODEL, category: 'storage', destination: 'Ordinateur qui fait tourner zelu', origin: null },
-    ...{ state: store?.is_active ? 'inactive' : 'active', reason: null, file_count: files_in(LOCAL_STORE) },
+    ...NOT_ABOUT_A_MODEL,
+    category: 'storage',
+    destination: 'Ordinateur qui fait tourner zelu',
+    origin: null,
+    state: store?.is_active ? 'inactive' : 'active',
+    reason: null,
+    file_count: files_in(LOCAL_STORE),
     locations: [unknown_place('own_machine')],
   };
   if (!store) return [own_machine];
   return [
     own_machine,
     {
-      ...{ ...NOT_ABOUT_A_MODEL, category: 'storage', destination: 'Entrepôt S3 du cabinet' },
-      ...{ origin: new URL(store.endpoint_url).origin, state: store.is_active ? 'active' : 'inactive', reason: null },
-      ...{ file_count: files_in(store_name(store.id)), locations: [unknown_place('firm_storage')] },
+      ...NOT_ABOUT_A_MODEL,
+      category: 'storage',
+      destination: 'Entrepôt S3 du cabinet',
+      origin: new URL(store.endpoint_url).origin,
+      state: store.is_active ? 'active' : 'inactive',
+      reason: null,
+      file_count: files_in(store_name(store.id)),
+      locations: [unknown_place('firm_storage')],
     },
   ];
 }
@@ -72,8 +88,15 @@ function inference_destinations(settings: ModelSettings): DataLocationDestinatio
     const address = key?.endpoint_url ?? provider.api_base;
     return [
       {
-        ...{ category: 'inference' as const, destination: provider.label, process_id, usage, ...effective },
-        ...{ origin: address && new URL(address).origin, state: verdict, reason, file_count: 0 },
+        category: 'inference' as const,
+        destination: provider.label,
+        process_id,
+        usage,
+        ...effective,
+        origin: address && new URL(address).origin,
+        state: verdict,
+        reason,
+        file_count: 0,
         locations: key?.endpoint_url ? [unknown_place('provider_inference')] : [...provider.inference_locations],
       },
     ];

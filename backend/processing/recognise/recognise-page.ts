@@ -47,7 +47,11 @@ function pieces_of(lines: FoundLine[], { picture, scale }: DrawnPage): Piece[] {
     const y = (picture.height - baseline) / scale;
     return words.map(({ text, bbox: { x0, x1 } }) => ({
       text: `${storable(text)} `,
-      ...{ x: x0 / scale, y, width: (x1 - x0) / scale, size, font: FONT },
+      x: x0 / scale,
+      y,
+      width: (x1 - x0) / scale,
+      size,
+      font: FONT,
     }));
   });
 }

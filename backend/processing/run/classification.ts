@@ -140,8 +140,11 @@ async function by_model({ document, transact, ask }: Run, score: Score): Promise
     return { status: 'degraded', reason_code, metrics };
   }
   const aliases = answer.equivalences.slice(0, ALIASES_MAX).map(({ alias, etiquette, justification }) => ({
-    ...{ alias: as_tag(alias), tag: as_tag(etiquette), justification: tidy(justification, JUSTIFICATION_MAX) },
-    ...{ document_id: document.id, version: find_process('classement_categories_etiquettes')?.current_version },
+    alias: as_tag(alias),
+    tag: as_tag(etiquette),
+    justification: tidy(justification, JUSTIFICATION_MAX),
+    document_id: document.id,
+    version: find_process('classement_categories_etiquettes')?.current_version,
   }));
   return {
     metrics,

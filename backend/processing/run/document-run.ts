@@ -25,10 +25,17 @@ import { themes_resume } from './themes-and-summary.ts';
 
 /** Every process of the chain, in the order in which they end: a step after its sub-processes. */
 const PROCESSES: Record<string, Process> = {
-  ...{ source_extraction, hash, structure },
-  ...{ datation_auteurs, date_par_modele, classement_categories_etiquettes, themes_resume },
+  source_extraction,
+  hash,
+  structure,
+  datation_auteurs,
+  date_par_modele,
+  classement_categories_etiquettes,
+  themes_resume,
   semantic: async () => ({}),
-  ...{ chunking, embeddings, graph },
+  chunking,
+  embeddings,
+  graph,
 };
 export const PROCESS_ORDER = Object.keys(PROCESSES);
 
@@ -93,7 +100,12 @@ async function run_processes(context: TaskContext, run_id: string, begun: BegunR
     const transact: Run['transact'] = (work) => after_saving(unsaved.splice(0), work, step.id);
     const announcing: Run['transact'] = (work) => after_saving([...unsaved.splice(0), step], work, step.id);
     return {
-      ...{ backend, plan, document, memory, transact, company_id: task.company_id },
+      backend,
+      plan,
+      document,
+      memory,
+      transact,
+      company_id: task.company_id,
       has_model: usage !== undefined && has_model(settings, step.process_code, usage),
       announce: () => announcing(async () => {}),
       async hand_over(add_next) {
@@ -109,7 +121,9 @@ async function run_processes(context: TaskContext, run_id: string, begun: BegunR
           const model = usage && (await transact((tx) => open_model(tx, backend.secrets, step.process_code, usage)));
           if (!model) throw new ProviderError('no_key');
           const value = await call(model, {
-            ...{ source, run_id: step.id, document_id: document.id },
+            source,
+            run_id: step.id,
+            document_id: document.id,
             signal: AbortSignal.any([context.signal, overdue]),
             // Not the task's own transactions: a call that was paid for is recorded even if the run is interrupted.
             transact: (work) => backend.database.as_system({ company_id: task.company_id }, work),

@@ -71,7 +71,8 @@ export function find_notice(markdown: string): Notice {
   );
   const relations = entries(AUTHOR_WORDINGS).flatMap(([role, pattern]) =>
     Array.from(text.matchAll(pattern), (match) => ({
-      ...{ role, name: tidy(match.groups?.['name'] ?? '', EXCERPT_MAX).replace(/\.$/, '') },
+      role,
+      name: tidy(match.groups?.['name'] ?? '', EXCERPT_MAX).replace(/\.$/, ''),
       excerpt: tidy(match[0], EXCERPT_MAX),
     })),
   );

@@ -4,8 +4,11 @@ import { date_changes, date_finder } from './dating.ts';
 import { change_document, is_set_by_person, is_written_by_run } from './document-values.ts';
 
 const NOTHING_EXTRACTED = {
-  ...{ themes: undefined, summary: undefined, summary_excerpt: undefined },
-  ...{ description: undefined, description_excerpt: undefined },
+  themes: undefined,
+  summary: undefined,
+  summary_excerpt: undefined,
+  description: undefined,
+  description_excerpt: undefined,
 };
 
 /**

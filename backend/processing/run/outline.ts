@@ -56,7 +56,9 @@ export function find_candidates(markdown: string): Candidate[] {
   const first_level = (marked[0]?.level ?? 0) + 1;
   const guessed = typed.map(({ pattern, ...heading }) => ({
     ...heading,
-    ...{ level: Math.min(first_level + used.indexOf(pattern), 6), pattern: pattern.source, is_guessed: true },
+    level: Math.min(first_level + used.indexOf(pattern), 6),
+    pattern: pattern.source,
+    is_guessed: true,
   }));
   return within_bound([...marked, ...guessed]).sort((one, other) => one.char_start - other.char_start);
 }

@@ -22,7 +22,8 @@ export function cut_passages(markdown: string, outline: readonly Heading[], page
   return [opening, ...sections]
     .flatMap(({ heading_path, start, end }) =>
       windows_of(markdown.slice(start, end)).map(({ content, offset }, index) => ({
-        ...{ content, heading_path },
+        content,
+        heading_path,
         // A section is opened where it begins. A later passage begins with the end of the one before it.
         page: page_at(page_starts, start + offset + (index === 0 ? 0 : content.length / 2)),
       })),

@@ -8,7 +8,8 @@ import type { Outcome } from './process.ts';
 export type Step = { id: string; process_code: string; started_at: string; finished_at?: string; outcome?: Outcome };
 
 export const new_step = (process_code: string, id: string = randomUUID()): Step => ({
-  ...{ id, process_code },
+  id,
+  process_code,
   started_at: new Date().toISOString(),
 });
 

@@ -57,8 +57,13 @@ export async function create_brief(
   const is_rich = subjects.length + relations.length >= RICH_SUBJECT;
   const positionings = { creer: is_rich ? 'avantage' : 'gap', enrichir: 'parite', conflit: 'cannibalisation' } as const;
   const { id } = await tx.insert('seo_briefs', {
-    ...{ intention_id: intention.id, site_id: intention.site_id, primary_keyword, secondary, relations },
-    ...{ pages_en_cause: pages, volumetrie: intention.metadata['volumetrie'] },
+    intention_id: intention.id,
+    site_id: intention.site_id,
+    primary_keyword,
+    secondary,
+    relations,
+    pages_en_cause: pages,
+    volumetrie: intention.metadata['volumetrie'],
     verdict_ref: { verdict_id, verdict, etage_decisionnaire, force },
     positionnement: positionings[verdict] satisfies SeoPositioning,
     priorite: { creer: 'haute', enrichir: 'moyenne', conflit: 'basse' }[verdict],
@@ -103,9 +108,12 @@ async function open_article(tx: FirmTransaction, intention: Intention, text?: st
   const target = tidy(keyword_of(intention), TITLE_MAX);
   const heading = `# ${target.replace(/^./u, (letter) => letter.toUpperCase())}\n`;
   const document_id = await inserer(tx, 'documents', {
-    ...{ title: `Article : ${target}`, status: 'processed', modules: ['documentation', 'seo'] },
+    title: `Article : ${target}`,
+    status: 'processed',
+    modules: ['documentation', 'seo'],
     ...text_columns(typed_text(text ?? heading)),
-    ...{ ingestion_origin: channel === 'mcp' ? 'mcp' : 'app', ingestion_actor: credential ?? user_id },
+    ingestion_origin: channel === 'mcp' ? 'mcp' : 'app',
+    ingestion_actor: credential ?? user_id,
   });
   await tx.run('update seo_intentions set document_id = $2 where id = $1', [intention.id, document_id]);
 }

@@ -108,8 +108,11 @@ export async function find_by_model(
     const place = find_excerpt(markdown, extrait);
     if (!place) return [];
     return {
-      ...{ interdit_type, detecteur: 'llm' as const, regle_ref: RIN_REFERENCES[interdit_type] },
-      ...{ extrait: markdown.slice(place.start, place.end), localisation: place },
+      interdit_type,
+      detecteur: 'llm' as const,
+      regle_ref: RIN_REFERENCES[interdit_type],
+      extrait: markdown.slice(place.start, place.end),
+      localisation: place,
     };
   });
   return { findings, is_whole: !answer.findings.some(is_lost) };

@@ -68,7 +68,10 @@ export function find_by_rules(text: string): RinFindingInput[] {
         .replace(/\p{Cs}/gu, '\ufffd')
         .trimEnd();
       findings.set(`${type} ${start}`, {
-        ...{ interdit_type: type, detecteur: 'regle', extrait, regle_ref: RIN_REFERENCES[type] },
+        interdit_type: type,
+        detecteur: 'regle',
+        extrait,
+        regle_ref: RIN_REFERENCES[type],
         localisation: { start, end: start + extrait.length },
       });
     }

@@ -65,8 +65,13 @@ export async function read_value_list(list_code: string, signal?: AbortSignal): 
     throw new Error(`La liste de valeurs dépasse la limite de ${VALUE_LIST_MAX} valeurs.`);
   }
   return rows.sort(by_order).map(({ code, label, company_id, description, actif, created_at, updated_at }) => ({
-    ...{ code, label, origine: origin_of(company_id) },
-    ...{ description, actif, created_at, updated_at },
+    code,
+    label,
+    origine: origin_of(company_id),
+    description,
+    actif,
+    created_at,
+    updated_at,
   }));
 }
 
@@ -134,7 +139,9 @@ export function normalize_value_list(rows: readonly ValueRow[], max = VALUE_LIST
     .sort(by_order)
     .slice(0, max)
     .map(({ code, label, company_id, metadata }) => ({
-      ...{ code, label, origine: origin_of(company_id) },
+      code,
+      label,
+      origine: origin_of(company_id),
       metadata: object_or_null(metadata),
     }));
 }

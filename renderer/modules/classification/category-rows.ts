@@ -37,8 +37,14 @@ export function category_rows(
   for (const { id, label, source, description } of categories) {
     const doc_count = usage ? (usage.get(label) ?? 0) : null;
     rows.set(id, {
-      ...{ id, label, source, description: description ?? '' },
-      ...{ doc_count, rollup_count: null, parents: [], children: [] },
+      id,
+      label,
+      source,
+      description: description ?? '',
+      doc_count,
+      rollup_count: null,
+      parents: [],
+      children: [],
     });
   }
   for (const { parent_id, child_id } of links) {

@@ -78,7 +78,10 @@ function line_of(pieces: Piece[], page: number): Line {
     text: cells.map(({ text }) => text).join(' '),
     left: cells[0]?.left ?? 0,
     right: cells.at(-1)?.right ?? 0,
-    ...{ page, cells, y: main.y, size: Math.round(main.size * 2) / 2 },
+    page,
+    cells,
+    y: main.y,
+    size: Math.round(main.size * 2) / 2,
     font: worded.every(({ font }) => font === main.font) ? main.font : undefined,
   };
 }

@@ -36,8 +36,10 @@ export async function search_results_stage(tx: FirmTransaction, question: GateQu
   const pages = rivals.map(({ address, page_url, impressions }): GatePage => {
     const article = articles.find((candidate) => candidate.address === address);
     return {
-      ...{ document_id: article?.document_id ?? null, page_title: article?.title ?? null },
-      ...{ page_url, score: rounded(impressions / total) },
+      document_id: article?.document_id ?? null,
+      page_title: article?.title ?? null,
+      page_url,
+      score: rounded(impressions / total),
     };
   });
   return { pages, signaux };

@@ -85,7 +85,12 @@ export function seed_document_view_from_lists(
   if (!row) return undefined;
   const { id, title, status, tags, categories_primary, categories_source } = row;
   return {
-    ...{ id, title, status, tags, categories_primary, categories_source },
+    id,
+    title,
+    status,
+    tags,
+    categories_primary,
+    categories_source,
     created_at: text_or_null(row.created_at) ?? '',
     processed_at: text_or_null(row.processed_at),
     metadata: is_record(row.metadata) ? row.metadata : null,

@@ -82,7 +82,12 @@ export function useModuleColumns(module_id: string | null, table_id: string, des
     });
 
   return {
-    ...{ data, error, isError, isSuccess, isFetching, refetch },
+    data,
+    error,
+    isError,
+    isSuccess,
+    isFetching,
+    refetch,
     ...layout,
     isPending: isPending || !enabled,
     has_default: stored !== undefined,

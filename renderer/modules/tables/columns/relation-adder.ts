@@ -80,7 +80,11 @@ export function relation_add_gesture(
   return {
     monter: (anchor, onClose) =>
       createElement(RelationAddPanel, {
-        ...{ anchor, onClose, tables, parcourir, creer },
+        anchor,
+        onClose,
+        tables,
+        parcourir,
+        creer,
         libelleLigne: row_label,
         rechercher: relation_target_search(ressource, row_id, overrides),
         ecrire: relation_write(ressource, row, overrides, client, keys),

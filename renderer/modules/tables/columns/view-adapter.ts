@@ -46,7 +46,11 @@ export function useGeneratedViewAdapter(inputs: GeneratedViewInputs) {
   // The defaults are shown but never written, so a view keeps its own keys for the templates that can use them.
   const has_pivot = candidates.pivotCandidates.some(({ key }) => key === config.pivotKey);
   const shared = {
-    ...{ template, columnVisibility, columnOrder, unmergedFieldKeys, typeDeTable },
+    template,
+    columnVisibility,
+    columnOrder,
+    unmergedFieldKeys,
+    typeDeTable,
     ...handlers.shared,
     pivotKey: has_pivot ? config.pivotKey : defaults.pivotKey,
     chartXKey: config.chartXKey ?? defaults.chartXKey,
@@ -73,12 +77,19 @@ export function useGeneratedViewAdapter(inputs: GeneratedViewInputs) {
     barre: { descriptors, ...shared, ...candidates, ...handlers.toolbar } satisfies ViewToolbarProps,
     donnees: {
       ...shared,
-      ...{ settings, tableDisplay, columnSizing, familyColumnSizing, hiddenIconFieldKeys },
-      ...{ ...page, onPageIndexChange, onPageSizeChange },
+      settings,
+      tableDisplay,
+      columnSizing,
+      familyColumnSizing,
+      hiddenIconFieldKeys,
+      ...page,
+      onPageIndexChange,
+      onPageSizeChange,
       ...handlers.data_view,
     } satisfies Partial<DataViewProps>,
     menu_vues: {
-      ...{ settings, tableDisplay },
+      settings,
+      tableDisplay,
       ...handlers.menu,
       columnIcons: { columns, hiddenKeys: hiddenIconFieldKeys, onChange: handlers.set_hidden_icons },
     } satisfies ViewDisplayProps,

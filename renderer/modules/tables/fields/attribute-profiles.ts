@@ -108,8 +108,13 @@ export function attribute_fields_for_system(rows: ProfileRows, country: string |
   // Only now: the row by which a country derives a field must win over the universal one, which asks for it.
   const asked = winning_rows(rows, rank).filter(({ ordre }) => ordre < DERIVED_ATTRIBUTE_ORDER);
   return asked.map(({ attribut_code, label, type_champ, referentiel, obligatoire, sensible, origine }) => ({
-    ...{ code: attribut_code, label, type_champ },
-    ...{ referentiel, obligatoire, sensible, origine },
+    code: attribut_code,
+    label,
+    type_champ,
+    referentiel,
+    obligatoire,
+    sensible,
+    origine,
   }));
 }
 

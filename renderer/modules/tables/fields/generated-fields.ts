@@ -165,7 +165,12 @@ function attribute_field(row: AttributeProfileRow, type: FieldType): Omit<FieldD
   const { condition_attribut_code: attribut_code, condition_valeur: valeur } = row;
   const is_creatable = stockage === 'payload' && CREATABLE_FIELD_TYPES.includes(type);
   return {
-    ...{ key: row.attribut_code, type, editable: false, sensible, stockage, cardinalite },
+    key: row.attribut_code,
+    type,
+    editable: false,
+    sensible,
+    stockage,
+    cardinalite,
     ...(contraintes && { contraintes }),
     ...(is_creatable && { creation: row.obligatoire ? 'requis' : 'facultatif' }),
     ...(attribut_code !== null && valeur !== null && { condition: { attribut_code, valeur } }),
@@ -243,7 +248,11 @@ export function sensitive_fields(
     .filter(({ sensible }) => sensible)
     .map(({ stockage, creation: _creation, ...field }) => ({
       ...field,
-      ...{ editable: false, sortable: false, filterable: false, groupable: false, exportable: false },
+      editable: false,
+      sortable: false,
+      filterable: false,
+      groupable: false,
+      exportable: false,
       ...(stockage === 'payload' && {
         revelation_pour(row: Row) {
           const node_id = node_of(row, field.key);
