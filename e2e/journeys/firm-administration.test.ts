@@ -53,6 +53,8 @@ async function import_files(page: Page, files: Record<string, string | Buffer>) 
   // The table now shows only the documents that are still being processed.
   await button(page, 'Retirer toutes les conditions').click();
   for (const { name } of given) await see(library_row(page, name.replace(/\.\w+$/, ''))).toBeVisible();
+  // The rows are there before the files.
+  await see(page.getByText(/^\d+ documents? ajoutés?$/).first()).toBeVisible();
   await backend.worker.until_idle();
 }
 
