@@ -53,7 +53,8 @@ test.each([
   const added = new Map<string, string>();
   for (const { id } of tables) {
     const panel = page.locator(`[data-slot="module-columns-table"][data-table="${id}"]`);
-    await panel.getByRole('button', { name: 'Personnaliser' }).click();
+    // By key: the sections above are still being filled, and would move the button away from a click.
+    await panel.getByRole('button', { name: 'Personnaliser' }).press('Enter');
     const hidden = panel.getByRole('switch', { checked: false });
     await see(panel.getByRole('switch').first()).toBeVisible();
     if ((await hidden.count()) > 0) {
