@@ -36,7 +36,7 @@ const connect_site = define_operation({
   );
   // With a new password the articles can be read again at once.
   if (password)
-    await tx.run('update seo_sites set refreshed_at = null, refresh_error = null, wp_refused = false where id = $1', [
+    await tx.run('update seo_sites set refreshed_at = null, refresh_error = null, wp_refused = null where id = $1', [
       site_id,
     ]);
   const saved = await require_site(tx, site_id);

@@ -54,6 +54,7 @@ describe.skipIf(!obtain_peer(WORDPRESS))('a site on a real WordPress', () => {
     for (const [fault, sentence] of faults) {
       wp.interfere(fault);
       expect((await connect(editor)).wp_check).toBe('unreachable');
+      expect(await is_refused()).toBe(null);
       wp.interfere(fault);
       expect((await call('seo-site-refresh', { site_id })).message).toMatch(sentence);
     }

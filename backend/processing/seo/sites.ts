@@ -7,8 +7,8 @@ import { ORCHESTRATOR } from '../run-plan.ts';
 export type Site = Omit<SeoSite, 'site_id'> & {
   id: string;
   wp_username: string | null;
-  /** WordPress has refused the account. */
-  wp_refused: boolean;
+  /** WordPress has refused the account. Null while it has not answered. */
+  wp_refused: boolean | null;
   gsc_baseline_frozen_at: string | null;
   /** Why the last reading of its articles failed, as a sentence for the user. */
   refresh_error: string | null;

@@ -181,11 +181,10 @@ export async function check_site_account(
   const note = (is_refused: boolean) =>
     // The password may have been replaced in the meantime.
     transact((tx) =>
-      tx.run('update seo_sites set wp_refused = $3 where id = $1 and wp_password_chiffre = $2 and wp_refused <> $3', [
-        access.site_id,
-        access.sealed,
-        is_refused,
-      ]),
+      tx.run(
+        'update seo_sites set wp_refused = $3 where id = $1 and wp_password_chiffre = $2 and wp_refused is distinct from $3',
+        [access.site_id, access.sealed, is_refused],
+      ),
     );
   try {
     await check_account(access, capability);

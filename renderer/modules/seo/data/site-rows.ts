@@ -11,8 +11,8 @@ export const SeoSite = open(() => ({
   url: z.string(),
   serie: z.int(),
   has_wp_credential: z.boolean(),
-  /** WordPress has refused the account. */
-  wp_refused: z.boolean().optional(),
+  /** WordPress has refused the account. Null while it has not answered. */
+  wp_refused: z.boolean().nullish(),
   has_gsc_credential: z.boolean(),
   gsc_property: OPTIONAL_TEXT,
   gsc_baseline_frozen_at: OPTIONAL_TEXT,
@@ -24,6 +24,9 @@ export const SeoSite = open(() => ({
   work_left: z.int().optional(),
 }));
 export type SeoSite = z.infer<typeof SeoSite>;
+
+export const is_wordpress_connected = ({ has_wp_credential, wp_refused = false }: SeoSite) =>
+  has_wp_credential && wp_refused === false;
 
 export const SeoSiteArticle = open(() => ({ source: z.string(), source_ref: z.string() }));
 export type SeoSiteArticle = z.infer<typeof SeoSiteArticle>;

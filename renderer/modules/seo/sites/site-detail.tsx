@@ -11,7 +11,7 @@ import { EmptyState } from '#renderer/ui/empty-state.tsx';
 import { ErrorState } from '#renderer/ui/error-state.tsx';
 import { SEO_PAGE_CLASSES, SeoPageSkeleton, seo_page_frame } from '../data/page-frame.tsx';
 import { SEO_NOTE_CLASSES } from '../data/seo-panel.tsx';
-import type { SeoSite } from '../data/site-rows.ts';
+import { is_wordpress_connected, type SeoSite } from '../data/site-rows.ts';
 import { useSeoSites } from '../data/sites-data.ts';
 import { SEO_MODULE_ID } from '../data/sites-tab.ts';
 import { ArticleRoiPanel } from './article-returns-panel.tsx';
@@ -88,7 +88,7 @@ function SiteAccess({ site }: { site: SeoSite }) {
     t(is_connected ? 'seo.site_detail.connected' : 'seo.site_detail.not_connected');
   const wordpress = site.wp_refused
     ? t('seo.seo_site_connect_form.check_invalid_title')
-    : connection(site.has_wp_credential);
+    : connection(is_wordpress_connected(site));
   const baseline = site.gsc_baseline_frozen_at;
   return (
     <section aria-label={t('seo.site_detail.access_section')} className="max-w-[36rem]">

@@ -6,6 +6,7 @@ import { projection_column_descriptors } from '#renderer/core/processes/projecti
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { SEO_PAGE_CLASSES } from '../data/page-frame.tsx';
 import { row_id, SeoTable } from '../data/seo-table.tsx';
+import { is_wordpress_connected } from '../data/site-rows.ts';
 import { useSeoSites } from '../data/sites-data.ts';
 import { CoveragePlanPanel } from '../gate/coverage-plan-panel.tsx';
 import { GateVerdictPanel } from '../gate/gate-verdict-panel.tsx';
@@ -25,7 +26,7 @@ export function SitesSpace() {
   const { open } = useOpenSiteDetail();
   const sites = read.data ?? [];
   const rows = useMemo(
-    () => read.data?.map((site) => ({ ...site, has_wp_credential: site.has_wp_credential && !site.wp_refused })),
+    () => read.data?.map((site) => ({ ...site, has_wp_credential: is_wordpress_connected(site) })),
     [read.data],
   );
   return (
