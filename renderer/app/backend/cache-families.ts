@@ -7,22 +7,6 @@ export type PersistMode = 'web' | 'encrypted';
 /** Queries are persisted by family, which is the second element of their key. */
 export const PERSIST_ALLOWLIST_WEB = ['role', 'taxonomie', 'structure-regex-captures'];
 
-export const PERSIST_ALLOWLIST_ENCRYPTED = [
-  ...PERSIST_ALLOWLIST_WEB,
-  'search-facets',
-  'auth-identity',
-  'dossiers',
-  'documents',
-  'conversations',
-  'ui_views',
-  'ui_view_pins',
-  'ui_dashboard',
-  'consultations_recentes',
-  'seo-sites',
-  'seo-articles',
-  'ai-usage-log',
-];
-
 /** What is read again after two minutes anyway. Anything else that comes back from the disk is read again at once. */
 const SHORT_LIVED = [
   'documents',
@@ -34,6 +18,14 @@ const SHORT_LIVED = [
   'seo-sites',
   'seo-articles',
   'ai-usage-log',
+];
+
+export const PERSIST_ALLOWLIST_ENCRYPTED = [
+  ...PERSIST_ALLOWLIST_WEB,
+  'search-facets',
+  'auth-identity',
+  'dossiers',
+  ...SHORT_LIVED,
 ];
 
 /** Never persisted, even if added to a list above by mistake. */
