@@ -1,4 +1,5 @@
 import { NODE_PURGE_CALL, NODE_RESTORE_CALL, NODE_TRASH_CALL } from '#contract/directory/node-lifecycle.ts';
+import { counted } from '#contract/kit/numbers.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { ecrire } from '../../database/write.ts';
 import { define_operation } from '../../http/operation.ts';
@@ -20,7 +21,8 @@ export const trash_node = define_operation({
   if (node.deleted_at !== null) return { noeud_id, deleted_at: node.deleted_at, aretes_arretees: 0 };
   const open = await count(tx, `select count(*) from relations where ${RELATED} and date_fin is null`, noeud_id);
   if (open > 0 && !cascade) {
-    throw refuse('refus_metier', `Cette fiche a encore ${open} relation(s) : confirmez leur arrêt pour la supprimer.`);
+    const relations = counted(open, 'relation');
+    throw refuse('refus_metier', `Cette fiche a encore ${relations} : confirmez leur arrêt pour la supprimer.`);
   }
   await tx.run(`update relations set date_fin = coalesce($2, current_date) where ${RELATED} and date_fin is null`, [
     noeud_id,

@@ -1,4 +1,5 @@
 import type { IngestRelation, RefusedRelation } from '#contract/documents/ingest.ts';
+import { counted } from '#contract/kit/numbers.ts';
 import type { ClassificationKind } from '#contract/kit/text-patterns.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { Refusal, refuse } from '../../http/refusals.ts';
@@ -23,14 +24,14 @@ export async function check_filing(tx: FirmTransaction, { dossier_id, tags = [],
   if (tags_cap !== undefined) {
     throw refuse(
       'INGEST_PLAFOND_ETIQUETTES_DEPASSE',
-      `Votre cabinet admet ${tags_cap} Étiquette(s) au plus par document ; celui-ci en porte ${distinct_labels(tags).length}.`,
+      `Votre cabinet admet ${counted(tags_cap, 'Étiquette')} au plus par document ; celui-ci en porte ${distinct_labels(tags).length}.`,
     );
   }
   const categories_cap = await exceeded_cap(tx, 'categories', categories_primary);
   if (categories_cap !== undefined) {
     throw refuse(
       'INGEST_PLAFOND_CATEGORIES_DEPASSE',
-      `Votre cabinet admet ${categories_cap} Catégorie(s) au plus par document.`,
+      `Votre cabinet admet ${counted(categories_cap, 'Catégorie')} au plus par document.`,
     );
   }
   await find_categories(tx, distinct_labels(categories_primary));

@@ -4,6 +4,7 @@ import {
   PROCESS_USAGE_LINES,
   type ProcessModelChoice,
 } from '#contract/ai/process-models.ts';
+import { counted } from '#contract/kit/numbers.ts';
 import { PIPELINE_STAGES, type PipelineStage, PROCESS_REGISTRY } from '#renderer/manifest/registries/processes.ts';
 import { define_operation, type Operation } from '../../http/operation.ts';
 import { read_corpus_vectors } from '../../providers/corpus-vectors.ts';
@@ -72,15 +73,16 @@ function stage_line(stage: PipelineStage, lines: ProcessModelChoice[]): Pipeline
 function missing_steps(lines: ProcessModelChoice[]): string[] {
   const missing = lines.filter(({ process_id, effective }) => RUN_ONLY_WITH_A_MODEL.includes(process_id) && !effective);
   if (missing.length === 0) return [];
-  const names = missing.map((line) => PROCESS_REGISTRY.find(({ id }) => id === line.process_id)?.libelle);
+  const names = missing.map((line) => PROCESS_REGISTRY.find(({ id }) => id === line.process_id)?.libelle_court);
   return [`Faute de modèle d’IA, ces traitements ne s’exécutent pas : ${names.join(', ')}.`];
 }
 
 /** A key or a reset can change the embeddings model without a choice, and then no re-vectorising is offered. */
 function left_behind(vectors: ProcessModelChoice | undefined, documents: number): string[] {
   if (!vectors?.effective || vectors.choix || documents === 0) return [];
+  const [are_not, them] = documents > 1 ? ['ne sont pas vectorisés', 'les'] : ['n’est pas vectorisé', 'le'];
   return [
-    `${documents} document(s) ne sont pas vectorisés avec « ${vectors.effective.model} » : seule la recherche par les mots les trouve. Sélectionnez-les dans Documents, puis relancez le processus « Vectorisation ».`,
+    `${counted(documents, 'document')} ${are_not} avec « ${vectors.effective.model} » : seule la recherche par les mots ${them} trouve. Sélectionnez-${them} dans Documents, puis relancez le processus « Vecteurs ».`,
   ];
 }
 

@@ -37,6 +37,9 @@ const as_owner = (sql: string, values: unknown[] = []) => backend.database.as_ow
 
 test('a key is stored encrypted, is used automatically, and is kept when only its other fields change', async () => {
   expect(await line('structure', 'llm')).toEqual([null, 'sans_cle', null]);
+  // The page shows the warnings as they are, so they may hold no code.
+  const { data: plan } = await anne.functions.invoke('pipeline-plan', { body: {} });
+  expect(plan.warnings).toEqual([expect.not.stringContaining('_')]);
   const api_key = 'cle-secrete-du-cabinet';
   expect(await providers.configure_provider({ provider: 'mistral', api_key, libelle: 'Production' })).toMatchObject({
     ok: true,

@@ -235,8 +235,7 @@ export const CATALOG_FR_APP = {
   },
   open_data: {
     read_failed: "Impossible de lire le réglage d'enrichissement open data du cabinet.",
-    migration_missing:
-      'Réglage indisponible : la mise à jour de la base n’est pas encore appliquée sur cette instance.',
+    migration_missing: 'Réglage indisponible : le serveur de zelu doit d’abord être mis à jour.',
     save_failed: 'Impossible d’enregistrer le réglage d’enrichissement open data du cabinet.',
   },
   chat_model: {
@@ -317,10 +316,10 @@ export const CATALOG_FR_APP = {
     invalid_response: 'Réponse de list_recent_operations non conforme au schéma.',
   },
   search: {
-    client_validation_failed: 'Recherche refusée : la validation de la requête a échoué côté client.',
+    client_validation_failed: 'Recherche refusée : vérifiez son texte et ses filtres.',
     network_error: 'Serveur injoignable. Vérifiez votre connexion, puis réessayez.',
-    empty_response: 'Réponse vide de l’edge function search-rag.',
-    invalid_response: 'Réponse de search-rag non conforme au schéma.',
+    empty_response: 'La recherche n’a reçu aucune réponse. Réessayez.',
+    invalid_response: 'La réponse du serveur est illisible. Réessayez.',
   },
   import_batches: {
     choose_import_folder: 'Choisir un dossier à importer',
@@ -334,25 +333,29 @@ export const CATALOG_FR_APP = {
     invalid_document: 'Document invalide. Vérifiez le titre et le contenu.',
     network_error: 'Serveur injoignable. Vérifiez votre connexion, puis réessayez.',
     empty_response: "Réponse vide de l'edge function ingest-document.",
-    invalid_response: 'Réponse de ingest-document non conforme au schéma.',
-    invalid_republish: 'Nouvelle version refusée : la validation de la requête a échoué côté client.',
+    invalid_response: 'La réponse du serveur est illisible : vérifiez dans la liste si le document est ajouté.',
+    invalid_republish: 'Nouvelle version refusée : vérifiez son titre et son texte.',
     network_version: 'Serveur injoignable. Vérifiez votre connexion, puis réessayez.',
-    invalid_response_version: 'Réponse de ingest-document (republish) non conforme au schéma.',
-    invalid_reprocess: 'Relance refusée : la validation de la requête a échoué côté client.',
-    invalid_interrupt: 'Interruption refusée : la validation de la requête a échoué côté client.',
+    invalid_response_version:
+      'La réponse du serveur est illisible : vérifiez dans le document si la nouvelle version est publiée.',
+    invalid_reprocess: 'Relance impossible : rouvrez le document, puis réessayez.',
+    invalid_interrupt: 'Interruption impossible : rouvrez le document, puis réessayez.',
     network_reprocess: 'Serveur injoignable. Vérifiez votre connexion, puis réessayez.',
     time_limit_reprocess: 'Dépassement de temps pendant la relance.',
-    invalid_response_reprocess: 'Réponse de ingest-document (reprocess) non conforme au schéma.',
-    invalid_process_retry: 'Relance du processus refusée : la validation de la requête a échoué côté client.',
+    invalid_response_reprocess: 'La réponse du serveur est illisible : vérifiez l’état du document avant de relancer.',
+    invalid_process_retry: 'Relance du processus impossible : rouvrez le document, puis réessayez.',
     network_process_retry: 'Serveur injoignable. Vérifiez votre connexion, puis réessayez.',
-    invalid_response_process_retry: 'Réponse de ingest-document (relance d’un processus) non conforme au schéma.',
-    invalid_date_detection: 'Détection de la date refusée : la validation de la requête a échoué côté client.',
+    invalid_response_process_retry:
+      'La réponse du serveur est illisible : vérifiez l’état du processus avant de le relancer.',
+    invalid_date_detection: 'Détection de la date impossible : rouvrez le document, puis réessayez.',
     network_date_detection: 'Serveur injoignable. Vérifiez votre connexion, puis réessayez.',
-    invalid_response_date_detection: 'Réponse de ingest-document (détection de la date) non conforme au schéma.',
-    empty_lifecycle_response: 'Réponse vide de l’edge function document-lifecycle.',
+    invalid_response_date_detection: 'La réponse du serveur est illisible : vérifiez la date du document.',
+    empty_lifecycle_response:
+      'Le serveur n’a rien répondu : vérifiez si le document est dans la liste ou dans la corbeille.',
     network_lifecycle: 'Serveur injoignable. Vérifiez votre connexion, puis réessayez.',
-    invalid_lifecycle_response: 'Réponse de document-lifecycle non conforme au schéma.',
-    invalid_document_id: 'Identifiant de document refusé : la validation de la requête a échoué côté client.',
+    invalid_lifecycle_response:
+      'La réponse du serveur est illisible : vérifiez si le document est dans la liste ou dans la corbeille.',
+    invalid_document_id: 'Ce document est introuvable : actualisez la liste, puis réessayez.',
   },
   relations: {
     out_of_contract_refusal: "Ce rapprochement n'est pas déclaré au contrat de votre cabinet.",

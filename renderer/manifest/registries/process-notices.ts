@@ -35,7 +35,7 @@ export const PROCESS_NOTICES = {
     description_courte: 'Calcule l’empreinte du document pour reconnaître un contenu qui est déjà dans le fonds.',
     description_courte_en: 'Computes the document’s fingerprint to recognise content that is already in the library.',
     description_longue:
-      'L’étape lit les octets bruts du fichier, en calcule l’empreinte et l’enregistre dans la colonne content_hash du document. Elle lit la valeur en place avant d’écrire : recommencer sur le même contenu ne change donc rien. Le texte du document est tiré du fichier par l’extracteur qui convient à sa source. Une relance depuis cette étape rejoue toute la chaîne, vectorisation comprise.',
+      'L’étape lit les octets bruts du fichier, en calcule l’empreinte et l’enregistre avec le document. Elle lit la valeur en place avant d’écrire : recommencer sur le même contenu ne change donc rien. Le texte du document est tiré du fichier par l’extracteur qui convient à sa source. Une relance depuis cette étape rejoue toute la chaîne, vectorisation comprise.',
     texts: {
       fr: {
         description:
@@ -75,7 +75,7 @@ export const PROCESS_NOTICES = {
     description_courte: 'Relève les titres du document et en tire le plan qui sert à le lire et à le découper.',
     description_courte_en: 'Finds the document’s headings and builds the outline used to read and split it.',
     description_longue:
-      'L’étape parcourt le texte Markdown du document et enregistre la hiérarchie de ses titres dans la colonne structure_hn. Le corps des sections n’est pas écrit : il reste en mémoire, à la disposition du découpage. C’est pourquoi toute relance qui passe par le découpage rejoue aussi l’extraction du plan.',
+      'L’étape parcourt le texte Markdown du document et enregistre la hiérarchie de ses titres : c’est le plan du document. Le corps des sections n’est pas écrit : il reste en mémoire, à la disposition du découpage. C’est pourquoi toute relance qui passe par le découpage rejoue aussi l’extraction du plan.',
     texts: {
       fr: {
         description:
@@ -235,7 +235,7 @@ export const PROCESS_NOTICES = {
     description_courte: 'Enregistre les passages, relie le document à son classement et clôt l’exécution.',
     description_courte_en: 'Stores the passages, links the document to its classification and closes the run.',
     description_longue:
-      'Dernière étape de la chaîne, elle enregistre les passages et leurs vecteurs dans la table documents_chunks. Elle construit ensuite les nœuds et les relations du graphe à partir du classement du document, sans créer d’entité dans l’annuaire. Elle complète enfin la fiche du document et clôt l’exécution, qui reçoit alors son état final.',
+      'Dernière étape de la chaîne, elle enregistre les passages et leurs vecteurs dans le fonds. Elle construit ensuite les nœuds et les relations du graphe à partir du classement du document, sans créer d’entité dans l’annuaire. Elle complète enfin la fiche du document et clôt l’exécution, qui reçoit alors son état final.',
     texts: {
       fr: {
         description:

@@ -30,6 +30,9 @@ const fallback = detail('technique', 'resolution');
 const observed = detail('technique', 'observed');
 const collection = detail('technique', 'collection');
 
+const PROVIDER_NAMES = AI_PROVIDER_REGISTRY.map(({ id, label }) => ({ value: id, label }));
+const provider = (present: () => Partial<FieldDescriptor>) => () => ({ ...present(), enumValues: PROVIDER_NAMES });
+
 const country = (reason: TextKey) => (column: FieldDescriptor) =>
   country_field(column.key, () => column.label, locked_column(reason, { ...SECONDARY, metaCategory: 'admin' }));
 
@@ -52,7 +55,7 @@ export const USED_MODEL_FIELDS = merge_column_presentations<FieldDescriptor>(
       }),
     fournisseur: () => ({
       metaCategory: 'ia',
-      enumValues: AI_PROVIDER_REGISTRY.map(({ id, label }) => ({ value: id, label })),
+      enumValues: PROVIDER_NAMES,
       enumValuesFor: provider_options_for_row,
       lockedFor: provider_lock_reason,
     }),
@@ -88,14 +91,14 @@ export const USED_MODEL_FIELDS = merge_column_presentations<FieldDescriptor>(
       }),
     siege: country('settings.used_models_fields.headquarters_reason'),
     editeur: country('settings.used_models_fields.publisher_reason'),
-    demande_fournisseur: requested,
+    demande_fournisseur: provider(requested),
     demande_modele: requested,
-    surcharge_fournisseur: fallback,
+    surcharge_fournisseur: provider(fallback),
     surcharge_modele: fallback,
-    defaut_fournisseur: fallback,
+    defaut_fournisseur: provider(fallback),
     defaut_modele: fallback,
     motif: requested,
-    passage_fournisseur: observed,
+    passage_fournisseur: provider(observed),
     passage_modele: observed,
     passage_date: observed,
     fonds_documents: collection,

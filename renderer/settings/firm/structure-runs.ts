@@ -95,7 +95,12 @@ export function structure_fields(t: Translate) {
   return {
     runs: merge_column_presentations<FieldDescriptor>(declared('structure_runs'), {
       document: plain,
-      method: plain,
+      method: () => ({
+        enumValues: [
+          { value: 'markdown', label: t('settings.structure_regex_fields.method_headings') },
+          { value: 'motifs', label: t('settings.structure_regex_fields.method_patterns') },
+        ],
+      }),
       model: plain,
       status: () => ({
         enumValues: [

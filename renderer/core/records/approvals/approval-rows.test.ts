@@ -46,6 +46,7 @@ test('an item that this version cannot name still gets a readable row', () => {
     id: 'a:o',
     label: 'Source indisponible',
     kind_label: 'Proposition',
+    status_label: 'Proposée',
     provenance_label: 'Agent',
     proposal: 'baux → bail',
   });

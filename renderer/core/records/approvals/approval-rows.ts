@@ -39,7 +39,7 @@ export function approval_row(item: ApprovalListItem, t: Translate): ApprovalRow 
     source_label: label,
     kind_label: t(approval_kind_label_key(item.kind) ?? 'approvals.queue.unknown_kind'),
     provenance_label: t(provenance_key(item.provenance)),
-    status_label: t(item.status === 'approved' ? 'approvals.queue.approved' : 'approvals.queue.proposed'),
+    status_label: t(item.status === 'approved' ? 'core.entity_status.approved' : 'core.entity_status.candidate'),
     proposal: proposed && target ? t('approvals.queue.proposal_target', { proposed, target }) : null,
   };
 }

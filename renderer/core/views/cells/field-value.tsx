@@ -67,6 +67,7 @@ export function FieldValue(props: FieldValueProps) {
     datePattern: dateFormat ?? appearance.dateFormat,
     numberFormat: descriptor.numberFormat,
     localeDate: descriptor.localeDate,
+    datePrecision: descriptor.datePrecision,
   };
   if (type === 'text_array') return text_list(display);
   if (descriptor.cardinalite === 'multiple') return several_values(display);

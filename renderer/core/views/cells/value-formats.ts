@@ -2,7 +2,7 @@ import { format_eur } from '#renderer/app/clients/euro-amounts.ts';
 import { translate } from '#renderer/i18n/translate.ts';
 import { on_local_clock } from '../model/calendar-days.ts';
 import { format_date_pattern, format_display_date } from '../model/date-patterns.ts';
-import { format_date_precision, parse_date_precision } from '../model/date-precision.ts';
+import { format_date_precision, parse_date_precision, partial_date_text } from '../model/date-precision.ts';
 import { format_number } from '../model/locale-formats.ts';
 import type { DateDisplay, DatePattern, FieldDescriptor } from '../model/types.ts';
 import { value_text } from '../model/unknown-values.ts';
@@ -43,7 +43,7 @@ export function format_field_number(value: number, format: FieldDescriptor['numb
   return format_number(value, is_small ? SMALL_QUANTITY_FORMAT : QUANTITY_FORMAT);
 }
 
-export type ValueTextOptions = Pick<FieldDescriptor, 'numberFormat' | 'localeDate'> & {
+export type ValueTextOptions = Pick<FieldDescriptor, 'numberFormat' | 'localeDate' | 'datePrecision'> & {
   dateDisplay: DateDisplay;
   datePattern: DatePattern;
 };
@@ -51,12 +51,14 @@ export type ValueTextOptions = Pick<FieldDescriptor, 'numberFormat' | 'localeDat
 /** The text that a cell shows for one value of a type, in the current language. */
 export function field_value_text(type: FieldDescriptor['type'], value: unknown, options: ValueTextOptions): string {
   if (value === null || value === undefined) return '';
-  const { dateDisplay, datePattern, numberFormat, localeDate } = options;
+  const { dateDisplay, datePattern, numberFormat, localeDate, datePrecision } = options;
   switch (type) {
     case 'timestamp':
       return format_date_pattern(on_local_clock(value), datePattern, dateDisplay === 'datetime');
     case 'date': {
       const day = value_text(value).slice(0, 10);
+      const partial = partial_date_text(day, datePrecision);
+      if (partial) return partial;
       return localeDate ? format_display_date(day, datePattern) : format_date_pattern(day, datePattern, false);
     }
     case 'date_precision': {

@@ -5,7 +5,7 @@ import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { parse_record_ref } from '../cells/cell-rules.ts';
 import { order_columns } from '../model/column-layout.ts';
 import { DEFAULT_DATE_PATTERN } from '../model/date-patterns.ts';
-import { format_date_precision, parse_date_precision } from '../model/date-precision.ts';
+import { format_date_precision, parse_date_precision, partial_date_text } from '../model/date-precision.ts';
 import { field_value, has_enum_values, is_column_visible, is_masked_field } from '../model/field-descriptor.ts';
 import { enum_label_reader, value_display_text } from '../model/field-text.ts';
 import { apply_filter_tree } from '../model/filter-apply.ts';
@@ -74,6 +74,9 @@ export function export_cell_value(descriptor: FieldDescriptor, row: Row): string
   const value = field_value(descriptor, row);
   if (value === null || value === undefined) return '';
   if (descriptor.type === 'timestamp') return value_display_text(descriptor, value);
+  const partial_date =
+    descriptor.datePrecisionFor && partial_date_text(String(value), descriptor.datePrecisionFor(row));
+  if (partial_date) return partial_date;
   if (!has_enum_values(descriptor)) return export_cell_text(value, descriptor.type);
   const label_of = enum_label_reader(descriptor);
   return is_list(value) ? value.map(label_of).join(' ; ') : label_of(value);

@@ -29,6 +29,12 @@ export function format_date_precision({ date, precision }: DatePrecisionValue): 
   return format_date(date, LONG_DATE);
 }
 
+/** "mars 2024" for a day that stands for its month; null for a whole date, which each place writes in its own way. */
+export function partial_date_text(day: string, precision: DatePrecision | null | undefined): string | null {
+  const period = precision && precision !== 'jour' ? date_precision_from_day(day, precision) : null;
+  return period && format_date_precision(period);
+}
+
 /** The period that holds a day; null when the text is not a real day. */
 export function date_precision_from_day(day: string, precision: DatePrecision): DatePrecisionValue | null {
   if (!DAY.test(day) || !parse_calendar_date(day)) return null;

@@ -22,6 +22,7 @@ export function resolve_descriptor_for_row(descriptor: FieldDescriptor, row: Row
   if (locked.revelation_pour) resolved.revelation = locked.revelation_pour(row);
   if (locked.dynamicOptionsFor) resolved.dynamicOptions = locked.dynamicOptionsFor(row);
   if (locked.enumValuesFor) resolved.enumValues = locked.enumValuesFor(row);
+  if (locked.datePrecisionFor) resolved.datePrecision = locked.datePrecisionFor(row);
   if (locked.minSelectedFor) resolved.minSelected = locked.minSelectedFor(row);
   if (locked.chipsLimiteFor) {
     const limit = locked.chipsLimiteFor(row) ?? 0;
@@ -97,6 +98,7 @@ function depends_on_row(descriptor: FieldDescriptor): boolean {
       descriptor.revelation_pour ||
       descriptor.dynamicOptionsFor ||
       descriptor.enumValuesFor ||
+      descriptor.datePrecisionFor ||
       descriptor.chipsLimiteFor ||
       descriptor.ajoutRelationFor ||
       descriptor.minSelectedFor ||

@@ -1,5 +1,6 @@
 import { get_locale } from '#renderer/i18n/locale.ts';
 import { DEFAULT_DATE_PATTERN, format_date_pattern, is_default_date_pattern } from './date-patterns.ts';
+import { partial_date_text } from './date-precision.ts';
 import { has_enum_values, is_masked_field } from './field-descriptor.ts';
 import { compared_value, display_text_reader, enum_label_reader, same_row } from './field-text.ts';
 import type { DatePattern, FieldDescriptor, Row, RowAccessor } from './types.ts';
@@ -20,8 +21,14 @@ const indexes = new WeakMap<readonly FieldDescriptor[], SearchIndex>();
 /** The rule of boards, galleries, calendars and charts: the display text of every field. */
 const display_search_text: SearchTextRule = (descriptor) => {
   const text_of = display_text_reader(descriptor);
-  return (row) => text_of(compared_value(descriptor, row));
+  return (row) => with_partial_date(descriptor, row, text_of(compared_value(descriptor, row)));
 };
+
+/** A date that is known to the month is also found by the words of its cell. */
+function with_partial_date({ datePrecisionFor }: FieldDescriptor, row: Row, text: string): string {
+  const partial = datePrecisionFor && partial_date_text(text, datePrecisionFor(row));
+  return partial ? `${partial} ${text}` : text;
+}
 
 /**
  * The rule of the table: texts, numbers, the labels of choices, dates as its cells show them (and as "YYYY-MM-DD") and
@@ -35,7 +42,7 @@ export function table_search_rule(pattern: DatePattern): SearchTextRule {
     const text_of = table_text_reader(descriptor, pattern);
     return (row) => {
       const value = compared_value(descriptor, row);
-      return value === null ? '' : text_of(value);
+      return value === null ? '' : with_partial_date(descriptor, row, text_of(value));
     };
   };
 }

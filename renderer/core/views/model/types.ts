@@ -3,6 +3,7 @@ import type { BadgeTone } from '#renderer/manifest/types/badge-tone.ts';
 import type { ColumnWidth, FieldType, NumberFormat } from '#renderer/manifest/types/field-type.ts';
 import type { GlyphComponent } from '#renderer/ui/icons/icon.tsx';
 import type { SelectColumnCell, SelectColumns } from '#renderer/ui/select-columns.tsx';
+import type { DatePrecision } from './date-precision.ts';
 import type { EntityPickerSource } from './entity-source.ts';
 
 /** The values of one record by field key. A row is never changed in place: an edit replaces it. */
@@ -175,6 +176,9 @@ export type FieldDescriptor = {
   dateMin?: string;
   dateMax?: string;
   localeDate?: boolean;
+  /** How much of a `date` is known: its cell shows no more, while sorts and filters compare the day. */
+  datePrecision?: DatePrecision | null;
+  datePrecisionFor?(row: Row): DatePrecision | null | undefined;
   readEmptyText?: string;
 
   /** Never shown nor offered in a menu. */

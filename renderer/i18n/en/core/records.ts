@@ -3,6 +3,8 @@ export const CATALOG_EN_CORE_RECORDS = {
     trash_indexed:
       'Its indexed passages — the text segmentation that search and AI use — are deleted immediately. The document, its original content and its files remain in the trash.',
     trash_restore: 'If you restore it, these passages are recalculated: document processing is started again.',
+    restore_first: 'This document is in the trash: restore it first.',
+    links_kept: 'Its relationships are kept: they will come back with it.',
     purge_indexed:
       'Its indexed passages had already been removed when it was moved to the trash: it was therefore no longer in the library nor in search.',
   },

@@ -267,6 +267,7 @@ export const CATALOG_EN_DOCUMENTATION_LIBRARY = {
     pipeline_run_locked: 'Last processing identifier (read-only).',
     ingestion_origin: 'Ingestion origin',
     ingestion_origin_locked: 'Set at ingestion (read-only).',
+    origin_site: 'Firm website',
     ingestion_actor: 'Ingestion actor',
     ingestion_actor_locked: 'Set at ingestion (read-only).',
     import_batch: 'Batch',
@@ -417,6 +418,7 @@ export const CATALOG_EN_DOCUMENTATION_LIBRARY = {
     original_older: 'This file is older than the text: the text of the document has been replaced since.',
     body_unavailable_title: 'Body unavailable',
     body_failed: 'The processing failed: {reason}.',
+    body_processing: 'The document is being read: its text will appear here when the processing ends.',
     body_unavailable_description:
       'The formatted text is not available yet: processing may have failed. The structure and the extracted metadata remain readable in the inspector.',
   },

@@ -145,7 +145,7 @@ export const CATALOG_EN_SEO_GATE_TO_PUBLICATION = {
     network_check: 'Network error while going through the gate',
     invalid_check_response: 'Response from seo-gate-check does not match the schema.',
     network_verdicts: 'Network error while reading the verdicts',
-    invalid_verdicts_response: 'List of verdicts does not match the schema.',
+    invalid_verdicts_response: 'The list of verdicts is unreadable. Try again.',
   },
   api_briefs: {
     invalid_response: 'Response from seo-briefs ({action}) does not match the schema.',

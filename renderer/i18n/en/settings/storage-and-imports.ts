@@ -134,6 +134,8 @@ export const CATALOG_EN_SETTINGS_STORAGE_AND_IMPORTS = {
   structure_regex_fields: {
     document: 'Document',
     method: 'Method',
+    method_headings: 'Headings',
+    method_patterns: 'Patterns',
     model: 'Model',
     status: 'Status',
     successful: 'Successful',

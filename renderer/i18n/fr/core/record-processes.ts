@@ -106,7 +106,7 @@ export const CATALOG_FR_CORE_RECORD_PROCESSES = {
     copied: 'Identifiant copié',
     provider_limit: 'Plafond du compte du fournisseur atteint',
     provider_limit_admin_help: 'Augmentez l’offre du compte fournisseur ou choisissez un autre modèle dans Paramètres.',
-    person: 'Personne',
+    person: 'Une personne',
     agent: 'Agent',
     refresh_failed: 'L’actualisation a échoué. Réessayez.',
     current_value: 'Version courante',

@@ -3,6 +3,8 @@ export const CATALOG_FR_CORE_RECORDS = {
     trash_indexed:
       "Ses passages indexés — le découpage du texte que la recherche et l'IA utilisent — sont supprimés immédiatement. Le document, son contenu d'origine et ses fichiers, eux, restent en corbeille.",
     trash_restore: 'Si vous le restaurez, ces passages sont recalculés : un traitement du document est relancé.',
+    restore_first: 'Ce document est dans la corbeille : restaurez-le d’abord.',
+    links_kept: 'Ses relations sont conservées : elles reviendront avec lui.',
     purge_indexed:
       "Ses passages indexés étaient déjà partis lors de la mise en corbeille : il n'était donc plus ni dans le fonds ni dans la recherche.",
   },

@@ -273,6 +273,7 @@ export const CATALOG_FR_DOCUMENTATION_LIBRARY = {
     pipeline_run_locked: 'Identifiant du dernier traitement (lecture seule).',
     ingestion_origin: "Origine d'ingestion",
     ingestion_origin_locked: 'Posée à l’ingestion (lecture seule).',
+    origin_site: 'Site du cabinet',
     ingestion_actor: "Acteur d'ingestion",
     ingestion_actor_locked: 'Posé à l’ingestion (lecture seule).',
     import_batch: 'Lot',
@@ -424,6 +425,7 @@ export const CATALOG_FR_DOCUMENTATION_LIBRARY = {
     original_older: 'Ce fichier est antérieur au texte\u00A0: le texte du document a été remplacé depuis.',
     body_unavailable_title: 'Corps indisponible',
     body_failed: 'Le traitement a échoué\u00A0: {reason}.',
+    body_processing: 'Le document est en cours de lecture : son texte apparaîtra ici à la fin du traitement.',
     body_unavailable_description:
       'Le texte mis en forme n’est pas encore disponible : le traitement a peut-être échoué. La structure et les métadonnées extraites restent lisibles dans l’inspecteur.',
   },

@@ -145,7 +145,7 @@ export const CATALOG_FR_SEO_GATE_TO_PUBLICATION = {
     network_check: 'Erreur réseau lors de la traversée de la porte',
     invalid_check_response: 'Réponse de seo-gate-check non conforme au schéma.',
     network_verdicts: 'Erreur réseau lors de la lecture des verdicts',
-    invalid_verdicts_response: 'Liste des verdicts non conforme au schéma.',
+    invalid_verdicts_response: 'La liste des verdicts est illisible. Réessayez.',
   },
   api_briefs: {
     invalid_response: 'Réponse de seo-briefs ({action}) non conforme au schéma.',

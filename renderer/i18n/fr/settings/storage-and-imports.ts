@@ -136,6 +136,8 @@ export const CATALOG_FR_SETTINGS_STORAGE_AND_IMPORTS = {
   structure_regex_fields: {
     document: 'Document',
     method: 'Méthode',
+    method_headings: 'Titres',
+    method_patterns: 'Motifs',
     model: 'Modèle',
     status: 'Statut',
     successful: 'Réussie',

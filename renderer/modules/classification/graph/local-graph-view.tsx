@@ -12,8 +12,14 @@ const TEXTS: GraphTexts = {
   canvas: 'core.graph.local_aria',
 };
 
-/** The neighbours of one document or record. */
-export function LocalGraphView({ documentId }: { documentId: string }) {
+const TRASHED_TEXTS: GraphTexts = {
+  ...TEXTS,
+  empty: 'core.document_deletion.restore_first',
+  empty_description: 'core.document_deletion.links_kept',
+};
+
+/** The neighbours of one document or record. A trashed document has none until it is restored. */
+export function LocalGraphView({ documentId, isTrashed }: { documentId: string; isTrashed?: boolean }) {
   const { requestOpenDocument } = useShellActions();
   const node = useDocumentGraphNode(documentId);
   const root = node.data ?? null;
@@ -30,7 +36,7 @@ export function LocalGraphView({ documentId }: { documentId: string }) {
     <GraphExplorer
       key={documentId}
       slot="local-graph-view"
-      texts={TEXTS}
+      texts={isTrashed ? TRASHED_TEXTS : TEXTS}
       graph={around?.data}
       focusId={root}
       isLoading={node.isPending || around?.isPending === true}

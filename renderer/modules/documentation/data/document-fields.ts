@@ -5,9 +5,13 @@ import {
   type RelationTableEntry,
   relation_table_descriptors,
 } from '#renderer/core/records/relations/relation-descriptors.ts';
+import { DATE_PRECISIONS } from '#renderer/core/views/model/date-precision.ts';
 import { group_from_legacy_key } from '#renderer/core/views/model/group-paths.ts';
 import type { EnumOption, FieldDescriptor } from '#renderer/core/views/model/types.ts';
+import { is_one_of } from '#renderer/core/views/model/unknown-values.ts';
 import { declared_key, type TextKey, translate } from '#renderer/i18n/translate.ts';
+import { MODULE_MANIFEST } from '#renderer/manifest/modules/index.ts';
+import { localized } from '#renderer/manifest/runtime/localized-text.ts';
 import type { SqlFieldDeclaration } from '#renderer/manifest/types/table.ts';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
 import {
@@ -32,6 +36,16 @@ export const DOCUMENT_STATUS_VALUES: readonly (EnumOption & { value: DocumentSta
   status_value('degraded', 'app.document_status.degraded', { tone: 'warning' }),
 ];
 
+/** Its label is read each time, so that it follows the language. */
+function named_value(value: string, name: () => string): EnumOption {
+  return {
+    value,
+    get label() {
+      return name();
+    },
+  };
+}
+
 function status_value(value: DocumentStatus, label_key: TextKey, look: Pick<EnumOption, 'tone' | 'processState'>) {
   return {
     value,
@@ -55,7 +69,11 @@ const locked = (locked_key: TextKey): FieldOverride => ({ editable: false, locke
 
 const DOCUMENT_FIELD_OVERRIDES: Readonly<Record<string, FieldOverride>> = {
   title: { editable: true, creation: 'requis' },
-  document_date: { ...locked('documentation.document_fields.document_date_locked'), creation: 'facultatif' },
+  document_date: {
+    ...locked('documentation.document_fields.document_date_locked'),
+    creation: 'facultatif',
+    datePrecisionFor: ({ document_date_precision: known }) => (is_one_of(DATE_PRECISIONS, known) ? known : null),
+  },
   resume_llm: { ...locked('documentation.document_fields.summary_ai_locked'), cell_provenance_code: 'summary' },
   description: locked('documentation.document_fields.description_locked'),
   themes: locked('documentation.document_fields.themes_locked'),
@@ -76,11 +94,21 @@ const DOCUMENT_FIELD_OVERRIDES: Readonly<Record<string, FieldOverride>> = {
   version_pipeline: locked('documentation.document_fields.pipeline_version_locked'),
   versions_etapes: locked('documentation.document_fields.process_versions_locked'),
   last_run_id: locked('documentation.document_fields.pipeline_run_locked'),
-  ingestion_origin: locked('documentation.document_fields.ingestion_origin_locked'),
+  ingestion_origin: {
+    ...locked('documentation.document_fields.ingestion_origin_locked'),
+    enumValues: [
+      named_value('app', () => translate('core.record_processes.app')),
+      named_value('mcp', () => translate('core.record_processes.mcp')),
+      named_value('site', () => translate('documentation.document_fields.origin_site')),
+    ],
+  },
   ingestion_actor: locked('documentation.document_fields.ingestion_actor_locked'),
   lot: locked('documentation.document_fields.import_batch_locked'),
   lot_id: locked('documentation.document_fields.import_batch_id_locked'),
-  modules: locked('documentation.document_fields.modules_locked'),
+  modules: {
+    ...locked('documentation.document_fields.modules_locked'),
+    enumValues: MODULE_MANIFEST.map(({ id, labels }) => named_value(id, () => localized(labels))),
+  },
   deleted_by: locked('documentation.document_fields.deleted_by_locked'),
   format: { ...locked('documentation.document_fields.format_locked'), creation: 'facultatif' },
   locator: locked('documentation.document_fields.locator_locked'),

@@ -1,7 +1,18 @@
 import { afterEach, expect, test } from 'vitest';
 import { empty_classification_of } from '#renderer/app/clients/document-classifications.ts';
+import { field_value_text } from '#renderer/core/views/cells/value-formats.ts';
+import { export_cell_value } from '#renderer/core/views/host/view-export.ts';
+import { DEFAULT_DATE_PATTERN } from '#renderer/core/views/model/date-patterns.ts';
+import { resolve_descriptor_for_row } from '#renderer/core/views/model/field-descriptor.ts';
+import { quick_search_rows, table_search_text } from '#renderer/core/views/model/quick-search.ts';
+import type { Row } from '#renderer/core/views/model/types.ts';
 import { set_locale } from '#renderer/i18n/locale.ts';
-import { DOCUMENT_FIELDS, describe_document_fields, document_fields_with_relations } from './document-fields.ts';
+import {
+  DOCUMENT_FIELDS,
+  describe_document_fields,
+  document_field,
+  document_fields_with_relations,
+} from './document-fields.ts';
 import { ai_provider_label, file_format_label, is_non_text_file } from './document-metadata.ts';
 import { batch_label, map_document_row } from './document-rows.ts';
 import { DOCUMENTS_SQL_TABLE, MATTERS_RELATION_KEY } from './document-tables.ts';
@@ -58,4 +69,24 @@ test('the fields follow the language, match the manifest one to one, and take re
 
   const place = DOCUMENT_FIELDS.findIndex(({ key }) => key === 'dossiers');
   expect(document_fields_with_relations([])[place]).toMatchObject({ key: MATTERS_RELATION_KEY, editable: true });
+});
+
+test('a date that is known to the month is shown, exported and found as that month', () => {
+  const descriptor = document_field('document_date');
+  const [month, day] = ['mois', 'jour'].map((known) => ({
+    document_date: '2022-03-01',
+    document_date_precision: known,
+  }));
+  const texts = (row: Row = {}) => [
+    field_value_text('date', row.document_date, {
+      ...resolve_descriptor_for_row(descriptor, row),
+      dateDisplay: 'date',
+      datePattern: DEFAULT_DATE_PATTERN,
+    }),
+    export_cell_value(descriptor, row),
+  ];
+  expect(texts(month)).toEqual(['mars 2022', 'mars 2022']);
+  expect(texts(day)).toEqual(['2022-03-01', '2022-03-01']);
+  expect(quick_search_rows([month, day], [descriptor], 'mars 2022', undefined, table_search_text)).toEqual([month]);
+  expect(quick_search_rows([month, day], [descriptor], '2022-03', undefined, table_search_text)).toHaveLength(2);
 });

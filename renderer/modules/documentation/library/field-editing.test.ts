@@ -24,10 +24,12 @@ test('each cell of a document is written by its own call, and a refusal changes 
   await client.fetchQuery(matters_query(keys));
   // Created by a colleague, after the matters were read.
   await rpc_creer_dossier(' SCI Tilleuls ');
-  const { commit } = documents_writer(client, keys, { categories: [], cap: 2 });
+  const { commit, optimiste } = documents_writer(client, keys, { categories: [], cap: 2 });
 
   await commit(row, 'title', 'Bail commercial');
   await commit(row, 'document_date', '2026-03-14');
+  // Its cell showed a month, and has to show the day at once.
+  expect(optimiste(row, 'document_date', '2026-03-14')).toMatchObject({ document_date_precision: null });
   await commit(row, 'tags', ['loyer']);
   await commit(row, 'description', ' Neuf ans. ');
   await commit(row, MATTERS_RELATION_KEY, ['sci tilleuls']);

@@ -134,8 +134,12 @@ export function documents_writer(
       invalidate(keys.cellProvenance.root);
       if (MATTERS_KEYS.includes(key)) void refresh_shown(client, keys, 'relation');
     },
-    optimiste: (row, key, value) =>
-      MATTERS_KEYS.includes(key) ? { dossiers: text_values(value) } : document_date_optimistic_patch(row, key, value),
+    optimiste(row, key, value) {
+      if (MATTERS_KEYS.includes(key)) return { dossiers: text_values(value) };
+      const patch = document_date_optimistic_patch(row, key, value);
+      // A date entered in the table is a whole one, whatever was known of the former.
+      return patch && { ...patch, document_date_precision: null };
+    },
     refresh_rows: (ids) => refresh_edited_documents(client, keys, ids),
     apres(key) {
       invalidate_around_active_list(client, keys);

@@ -4,6 +4,7 @@ import { markdown_title_matches } from '#renderer/core/files/markdown-titles.ts'
 import { MarkdownView } from '#renderer/core/files/markdown-view.tsx';
 import { OriginalFileViewer } from '#renderer/core/files/original-file-viewer.tsx';
 import { SourceText } from '#renderer/core/files/source-text.tsx';
+import { is_awaiting_processing } from '#renderer/core/processes/process-states.ts';
 import { MetaFieldList } from '#renderer/core/records/sheet/field-list.tsx';
 import type { FieldDescriptor } from '#renderer/core/views/model/types.ts';
 import { Message } from '#renderer/i18n/message.tsx';
@@ -124,14 +125,13 @@ function UnformattedBody({ reader: { query, record, markdown, mode } }: { reader
   if (query.isPending || query.fetchStatus !== 'idle')
     return <TextSkeleton label={t('documentation.document_view.loading')} />;
   const failure = record && document_failure_key(record);
+  const absence = is_awaiting_processing(record?.status)
+    ? 'documentation.document_view.body_processing'
+    : 'documentation.document_view.body_unavailable_description';
   return (
     <EmptyState
       title={t('documentation.document_view.body_unavailable_title')}
-      description={
-        failure
-          ? t('documentation.document_view.body_failed', { reason: t(failure) })
-          : t('documentation.document_view.body_unavailable_description')
-      }
+      description={failure ? t('documentation.document_view.body_failed', { reason: t(failure) }) : t(absence)}
     />
   );
 }

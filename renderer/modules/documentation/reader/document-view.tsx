@@ -96,6 +96,7 @@ function useDocumentInspector(reader: DocumentReader, subjectTitle: string) {
   const set_panels = useSetInspectorPanels();
   const role = useQuery(role_query(useQueryKeys()));
   const may_write = role.isSuccess && (role.data === 'admin' || role.data === 'membre');
+  const is_trashed = Boolean(record?.deleted_at);
   const writable = may_write && !query.isError && record?.deleted_at === null;
 
   useEffect(() => {
@@ -122,9 +123,9 @@ function useDocumentInspector(reader: DocumentReader, subjectTitle: string) {
       plan: mount(is_structure_panel, { reading_position: position_store, on_navigate: navigate_to_section }),
       meta: mount(is_metadata_panel),
       actions: mount(is_actions_panel, { edit_permission: { writable, locked_reason } }),
-      graph: <LocalGraphView documentId={document_id} />,
+      graph: <LocalGraphView documentId={document_id} isTrashed={is_trashed} />,
     });
-  }, [set_panels, document_id, subjectTitle, writable, position_store, navigate_to_section, t]);
+  }, [set_panels, document_id, subjectTitle, writable, is_trashed, position_store, navigate_to_section, t]);
   useEffect(() => () => set_panels(null), [set_panels]);
 }
 

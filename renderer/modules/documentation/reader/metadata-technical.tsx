@@ -6,6 +6,7 @@ import { MetaPlaceholder, MetaRow } from '#renderer/core/records/sheet/field-lis
 import { SHEET_GRID_CLASSES } from '#renderer/core/views/cells/sheet-row.tsx';
 import { format_date_pattern, to_local_datetime_input } from '#renderer/core/views/model/date-patterns.ts';
 import { column_icon } from '#renderer/core/views/model/field-families.ts';
+import { enum_value_label } from '#renderer/core/views/model/field-text.ts';
 import { field_type_icon } from '#renderer/core/views/model/field-types.ts';
 import { text_values, value_text } from '#renderer/core/views/model/unknown-values.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
@@ -135,7 +136,9 @@ export function RecordRows({ record }: RecordProps) {
       <MetaRow label={t('documentation.document_meta_panel.chunks')} icone={field_type_icon('number')}>
         {chunks.data ?? <Unread query={chunks} />}
       </MetaRow>
-      <FieldRow field="ingestion_origin">{value_text(record.ingestion_origin)}</FieldRow>
+      <FieldRow field="ingestion_origin">
+        {enum_value_label(document_field('ingestion_origin'), record.ingestion_origin)}
+      </FieldRow>
       <FieldRow field="lot" empty={t('documentation.document_meta_panel.no_batch')}>
         {record.lot}
       </FieldRow>
@@ -144,7 +147,11 @@ export function RecordRows({ record }: RecordProps) {
           {actor}
         </FieldRow>
       )}
-      <FieldRow field="modules">{text_values(record.modules).join(' · ')}</FieldRow>
+      <FieldRow field="modules">
+        {text_values(record.modules)
+          .map((id) => enum_value_label(document_field('modules'), id))
+          .join(' · ')}
+      </FieldRow>
       {deleted_by && (
         <FieldRow field="deleted_by" code>
           {deleted_by}

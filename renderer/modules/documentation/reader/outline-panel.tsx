@@ -69,10 +69,20 @@ export function DocumentStructurePanel({
 
 type ListProps = Pick<DocumentStructurePanelProps, 'onNavigate' | 'hideCounts' | 'positionStore'>;
 
-/** A file that can't be read, or never came, is not helped by another extraction: its reason says what to do. */
-function FailedStructure({ document_id }: { document_id: string }) {
+/** Another extraction is only advised where it can run and help. */
+function MissingStructure({ document_id, reads }: { document_id: string; reads: DocumentStructureReads }) {
   const t = useTranslate();
-  const { data: view } = useQuery(document_view_query(useQueryKeys(), document_id));
+  const { data: view, isPending } = useQuery(document_view_query(useQueryKeys(), document_id));
+  if (view?.deleted_at) return <EmptyState title={t('core.document_deletion.restore_first')} />;
+  if (structure_panel_state(reads) === 'vide') {
+    return (
+      <EmptyState
+        title={t('documentation.document_structure_panel.empty')}
+        description={!isPending && !reads.isProcessing && t('documentation.document_structure_panel.empty_description')}
+      />
+    );
+  }
+  // A file that can't be read, or never came, has a reason that says what to do.
   const reason = view && view.content_markdown === null && document_failure_key(view);
   return (
     <ErrorState
@@ -111,14 +121,8 @@ function StructureContent({ document_id, reads, ...list }: StructureContentProps
         />
       );
     case 'echec':
-      return <FailedStructure document_id={document_id} />;
     case 'vide':
-      return (
-        <EmptyState
-          title={t('documentation.document_structure_panel.empty')}
-          description={t('documentation.document_structure_panel.empty_description')}
-        />
-      );
+      return <MissingStructure document_id={document_id} reads={reads} />;
     case 'degrade':
       return (
         <p data-slot="structure-degraded" className="p-2 text-small text-text-secondary">

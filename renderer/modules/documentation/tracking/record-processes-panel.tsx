@@ -92,7 +92,9 @@ function DocumentActions({ documentId: id, host }: DocumentActionsPanelProps) {
         selection_documents={documents}
         selection_admin={role.data === 'admin'}
         writable={host.edit_permission?.writable}
-        locked_reason={host.edit_permission?.locked_reason}
+        locked_reason={
+          view.data?.deleted_at ? t('core.document_deletion.restore_first') : host.edit_permission?.locked_reason
+        }
         busy={status === undefined || is_awaiting_processing(status) || (has_failed && !view.isSuccess)}
         upload_retry={can_resend ? upload_retry : undefined}
         upload_failure_reason={never_received ? upload_retry.reason : undefined}

@@ -1,15 +1,15 @@
 import { SEO_OBSERVATIONS_LIMIT } from '#renderer/app/clients/seo-sites.ts';
-import { projection_column_descriptors } from '#renderer/core/processes/projection-columns.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { SEO_NOTE_CLASSES, SEO_TOOLBAR_CLASSES, SeoPanel } from '../data/seo-panel.tsx';
 import { SeoTable } from '../data/seo-table.tsx';
 import type { SeoGscObservation, SeoSite } from '../data/site-rows.ts';
 import { useSeoGscPerformance } from '../data/sites-data.ts';
+import { columns_with_source } from '../data/source-names.ts';
 import { useDisplayedSite } from './displayed-site.tsx';
 import { FreshnessBadge } from './freshness-badge.tsx';
 
-const GSC_PERF_COLUMNS = projection_column_descriptors('seo', 'gsc_perf');
+const GSC_PERF_COLUMNS = columns_with_source('gsc_perf');
 const GSC_PERF_STALE_AFTER_MS = 48 * 3_600_000;
 
 const observation_id = ({ date, page, query, fetched_at }: SeoGscObservation) =>

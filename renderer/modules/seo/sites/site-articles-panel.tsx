@@ -1,5 +1,4 @@
 import { SEO_ARTICLES_LIMIT } from '#renderer/app/clients/seo-sites.ts';
-import { projection_column_descriptors } from '#renderer/core/processes/projection-columns.ts';
 import { describe_message } from '#renderer/i18n/translate.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { Button } from '#renderer/ui/button.tsx';
@@ -10,9 +9,10 @@ import { SEO_NOTE_CLASSES, SEO_TOOLBAR_CLASSES, SeoPanel } from '../data/seo-pan
 import { SeoTable } from '../data/seo-table.tsx';
 import type { SeoSite, SeoSiteArticle } from '../data/site-rows.ts';
 import { useRefreshSeoSite, useSeoSiteArticles } from '../data/sites-data.ts';
+import { columns_with_source } from '../data/source-names.ts';
 import { useDisplayedSite } from './displayed-site.tsx';
 
-const SITE_ARTICLE_COLUMNS = projection_column_descriptors('seo', 'site_articles');
+const SITE_ARTICLE_COLUMNS = columns_with_source('site_articles');
 
 const article_id = ({ source, source_ref }: SeoSiteArticle) => `${source}:${source_ref}`;
 

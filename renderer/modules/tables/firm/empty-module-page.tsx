@@ -74,7 +74,17 @@ function FirmTablesList({ moduleId, onCreate }: { moduleId: string; onCreate?: (
 function firm_tables_list_fields(t: Translate): FieldDescriptor[] {
   return [
     { key: 'name', label: t('app.generated_fields.name'), type: 'text', group: 'general', editable: false },
-    { key: 'type', label: t('app.generated_fields.kind'), type: 'text', group: 'general', editable: false },
+    {
+      key: 'type',
+      label: t('app.generated_fields.kind'),
+      type: 'text',
+      group: 'general',
+      editable: false,
+      enumValues: [
+        { value: 'simple', label: t('notebook.assistant.simple') },
+        { value: 'entity', label: t('notebook.assistant.entity') },
+      ],
+    },
     {
       key: 'created_at',
       label: t('app.generated_fields.created_on'),

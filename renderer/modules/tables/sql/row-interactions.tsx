@@ -198,7 +198,7 @@ function panels_of_row(table: TableDeclaration, row: Row, interactions: RowInter
     subjectTitle: title,
     preview,
     meta: panel('meta'),
-    graph: table_has_natures(table) ? <LocalGraphView key={id} documentId={id} /> : undefined,
+    graph: table_has_natures(table) ? <LocalGraphView key={id} documentId={id} isTrashed={is_trashed} /> : undefined,
     actions: panel('actions', { edit_permission: { writable: ecriture && !is_trashed, locked_reason: raison_verrou } }),
     focusTab: preview ? 'preview' : 'meta',
   };
