@@ -57,7 +57,7 @@ test('a server for several people calls the private services that its settings n
   vi.stubEnv('ZELU_PUBLIC_URL', 'https://zelu.cabinet.fr');
   vi.stubEnv(
     'ZELU_PRIVATE_HOSTS',
-    `10.255.255.1:8080, [fd00::1]:8080 10.255.255.3:443 169.254.169.254 ${new URL(origin).host}`,
+    `10.255.255.1:8080, [fd00::1]:8080 100.64.0.9:8080 10.255.255.3:443 169.254.169.254 ${new URL(origin).host}`,
   );
   onTestFinished(() => void vi.unstubAllEnvs());
   // Aborted beforehand, so that an allowed call ends before it connects.
@@ -65,10 +65,11 @@ test('a server for several people calls the private services that its settings n
     outgoing_fetch(address, { may_be_private, signal: AbortSignal.abort() }).catch(({ kind }) => kind === 'blocked');
   // Its own name and the address of a cloud machine's keys stay out of reach, whatever the settings say.
   const others = ['http://10.255.255.1:22/', 'http://10.255.255.2:8080/', 'http://10.255.255.3/'];
-  for (const address of [origin, 'http://169.254.169.254/', ...others]) {
+  for (const address of [origin, 'http://169.254.169.254/', 'http://100.64.0.8:8080/', ...others]) {
     expect(await is_blocked(address), address).toBe(true);
   }
-  for (const address of ['http://10.255.255.1:8080/rerank', 'http://[fd00::1]:8080/', 'https://10.255.255.3/']) {
+  const named = ['http://10.255.255.1:8080/rerank', 'http://[fd00::1]:8080/', 'https://10.255.255.3/'];
+  for (const address of [...named, 'http://100.64.0.9:8080/']) {
     expect(await is_blocked(address), address).toBe(false);
     expect(await is_blocked(address, false), address).toBe(true);
   }

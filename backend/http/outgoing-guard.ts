@@ -117,10 +117,12 @@ export function is_public_address(address: string): boolean {
 /** The only IPv6 block given out on the Internet. The library also calls forms such as `::127.0.0.1` unicast. */
 const GLOBAL_IPV6 = ipaddr.parseCIDR('2000::/3');
 
+/** The last one is what VPNs between a firm's own machines give them. */
+const PRIVATE_RANGES = ['private', 'uniqueLocal', 'carrierGradeNat'];
+
 const IS_WITHIN: Record<Reach, (address: string) => boolean> = {
   public: is_public_address,
-  private: (address) =>
-    is_public_address(address) || ['private', 'uniqueLocal'].includes(plain_address(address).range()),
+  private: (address) => is_public_address(address) || PRIVATE_RANGES.includes(plain_address(address).range()),
   local: () => true,
 };
 

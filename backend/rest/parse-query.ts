@@ -43,8 +43,8 @@ export function parse_query(parameters: URLSearchParams): RestQuery {
 }
 
 function parse_select(text: string): Selected[] {
-  const parts = text.split(/,(?![^(]*\))/); // Commas inside brackets belong to the embedded row.
-  return bounded(parts).map((part) => {
+  // Commas inside brackets belong to the embedded row.
+  return bounded(split_list(text, /\(/, /\)$/)).map((part) => {
     const [, embed, inner, columns] = /^([a-z_]+)(!inner)?\((.*)\)$/.exec(part) ?? [];
     if (embed !== undefined && columns !== undefined) {
       const names = bounded(columns.split(',')).map((name) => require_name(name.trim()));
@@ -98,6 +98,26 @@ function parse_test(operator: string | undefined, operand: string, text: string)
 /** `a,b c,"d,e"`: values with a comma or a bracket come in quotes, which the client doesn't escape inside. */
 function parse_values(list: string): string[] {
   if (list === '') return [];
-  const values = list.match(/(?<=^|,)(?:"(?:[^"]|"(?!,|$))*"|[^,]*)(?=,|$)/g) ?? [];
-  return values.map((value) => (/^".*"$/s.test(value) ? value.slice(1, -1) : value));
+  return split_list(list, /^"/, /"$/).map((value) => (/^".*"$/s.test(value) ? value.slice(1, -1) : value));
+}
+
+/**
+ * Splits at commas, except from a piece that `opens` to the next one that `closes`. One expression for both would try each
+ * comma against the whole rest of the text.
+ */
+function split_list(text: string, opens: RegExp, closes: RegExp): string[] {
+  const parts: string[] = [];
+  let open: string[] = [];
+  for (const piece of text.split(',')) {
+    if (open.length === 0 && !opens.test(piece)) {
+      parts.push(piece);
+      continue;
+    }
+    open.push(piece);
+    // A quote that opens a value doesn't close it too.
+    if (!closes.test(open.length === 1 ? piece.slice(1) : piece)) continue;
+    parts.push(open.join(','));
+    open = [];
+  }
+  return [...parts, ...open];
 }

@@ -78,6 +78,18 @@ export const FirmProfile = stripping(() => ({
 }));
 export type FirmProfile = z.infer<typeof FirmProfile>;
 
+/** Each is written as a whole, so a save must build on what is stored by then. */
+export const WHOLE_PROFILE_FIELDS = [
+  'adresse_siege',
+  'langues_travail',
+  'domaines_specialite',
+  'identifiants',
+] as const;
+
+/** Of a stored profile, what the mark of a replaced value is made of. */
+export const whole_profile_values = (stored: object): unknown[] =>
+  WHOLE_PROFILE_FIELDS.map((name) => Reflect.get(stored, name) ?? null);
+
 /** The argument of the procedure `set_profil_cabinet`, which returns the whole profile. */
 export const SetFirmProfileRequest = closed(() => ({ p_champs: FirmProfilePatch }));
 export type SetFirmProfileRequest = z.infer<typeof SetFirmProfileRequest>;

@@ -59,6 +59,24 @@ test('a form that is sent again keeps the names that a colleague has added, and 
   await expect(send({ pays: 'be' })).rejects.toThrow('a déjà créé une fiche');
 });
 
+test('a name that is sent again is made once, with its latest text, unless somebody has changed it since', async () => {
+  const node_id = await create('personne_morale', { denomination: 'Ostrelle' });
+  const form = mark_headers({ creation_key: randomUUID() });
+  const undated = { language: null, script: null, valid_from: null, valid_to: null };
+  const name = { ...undated, node_id, variant_id: null, kind: 'alias', action: 'add' };
+  const names = async () => {
+    const { variants } = await call('name-variant-list', { node_id });
+    return variants.map(({ variant, status }: { variant: string; status: string }) => [variant, status]);
+  };
+  await call('name-variant-manage', { ...name, variant: 'Ostrel', action: 'propose' }, form);
+  const { id } = await call('name-variant-manage', { ...name, variant: 'Ostrelle Sud' }, form);
+  expect(await names()).toEqual([['Ostrelle Sud', 'approved']]);
+
+  await call('name-variant-manage', { ...name, variant: 'Ostrelle Nord', action: 'update', variant_id: id });
+  await expect(call('name-variant-manage', { ...name, variant: 'Ostrelle Est' }, form)).rejects.toThrow('été modifié');
+  expect(await names()).toEqual([['Ostrelle Nord', 'approved']]);
+});
+
 test('the history is searched like names, whatever separates the words', async () => {
   const noeud_id = await create('personne_physique', { nom: 'Durand-Lévy' });
   await call('modifier-attribut', { noeud_id, attribut_code: 'nom', valeur: 'Martin' });

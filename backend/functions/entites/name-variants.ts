@@ -10,6 +10,7 @@ import { normalised_text } from '../../database/normalised-text.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { define_operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
+import { changed_since_made, creation_id } from '../../http/repeated-creation.ts';
 import { check_replaced_value } from '../../http/replaced-value.ts';
 
 const VARIANTS_MAX = 200;
@@ -32,12 +33,13 @@ export const manage_name = define_operation({
   ...NAME_VARIANT_MANAGE_CALL,
   rights: 'member',
   action: 'directory.name_variant_propose',
-}).run(async ({ request, headers, tx }) => {
+}).run(async ({ request, identity, headers, tx }) => {
   const { action, node_id, variant_id } = request;
   if (action === 'add' || action === 'propose') {
     if (!request.variant || !request.kind) throw refuse('invalid_input', 'Un nom et sa sorte sont nécessaires.');
     const name = { ...request, variant: request.variant, kind: request.kind };
-    return { id: await add_name(tx, name, action === 'add' ? 'approved' : 'proposed') };
+    const id = creation_id({ identity, headers });
+    return { id: await add_name(tx, id, name, action === 'add' ? 'approved' : 'proposed') };
   }
 
   const stored = await tx.row<Omit<NameVariant, 'id' | 'node_id' | 'provenance'>>(
@@ -74,16 +76,25 @@ export const propose_name = define_operation({
   ...NAME_VARIANT_PROPOSE_CALL,
   rights: 'member',
   action: 'directory.name_variant_propose',
-}).run(async ({ request, tx }) => ({ id: await add_name(tx, request, 'proposed') }));
+}).run(async ({ request, identity, headers, tx }) => ({
+  id: await add_name(tx, creation_id({ identity, headers }), request, 'proposed'),
+}));
 
 type NewName = NameVariantProposeRequest;
 
-/** The same name of the same kind is kept once. */
-async function add_name(tx: FirmTransaction, name: NewName, status: NameVariant['status']): Promise<string> {
+/** The same name of the same kind is kept once. Returns its id, which is the given one for a new name. */
+async function add_name(
+  tx: FirmTransaction,
+  id: string,
+  name: NewName,
+  status: NameVariant['status'],
+): Promise<string> {
   if (!(await tx.row('select from noeuds where id = $1 and deleted_at is null', [name.node_id]))) {
     throw refuse('not_found', 'Cette fiche n’existe plus.');
   }
   check_period(name);
+  // A form that is sent again, with another text maybe, replaces the name that its first attempt made.
+  await tx.run('delete from noeuds_noms where id = $1 and updated_at = created_at', [id]);
   const known = await tx.row<{ id: string }>(
     'select id from noeuds_noms where noeud_id = $1 and kind = $2 and lower(variant) = lower($3) and valid_to is not distinct from $4',
     [name.node_id, name.kind, name.variant, name.valid_to],
@@ -92,8 +103,10 @@ async function add_name(tx: FirmTransaction, name: NewName, status: NameVariant[
     if (status === 'approved') await tx.run('update noeuds_noms set status = $2 where id = $1', [known.id, status]);
     return known.id;
   }
+  if (await tx.row('select from noeuds_noms where id = $1', [id])) throw changed_since_made();
   const { node_id, variant, kind, language, script, valid_from, valid_to } = name;
-  const added = await tx.insert('noeuds_noms', {
+  await tx.insert('noeuds_noms', {
+    id,
     noeud_id: node_id,
     variant,
     variant_norm: normalised_text(variant),
@@ -105,7 +118,7 @@ async function add_name(tx: FirmTransaction, name: NewName, status: NameVariant[
     provenance: tx.identity.channel === 'mcp' ? 'inferred' : 'manual',
     status,
   });
-  return added.id;
+  return id;
 }
 
 async function update_name(tx: FirmTransaction, id: string, change: NameVariantManageRequest) {

@@ -7,7 +7,8 @@ import { ecrire } from '../../database/write.ts';
 import { DEPOSIT_MAX_BYTES } from '../../http/json-body.ts';
 import { define_operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
-import { replace_values } from '../../processing/classification/assignments.ts';
+import { check_replaced_value } from '../../http/replaced-value.ts';
+import { read_labels, replace_values } from '../../processing/classification/assignments.ts';
 import { has_active_twin, keep_version, save_text, typed_text } from '../../processing/document-text.ts';
 import { forget_pages } from '../../processing/recognise/saved-pages.ts';
 import { interrupt_runs, open_run } from '../../processing/runs.ts';
@@ -54,12 +55,17 @@ export const new_version = define_operation({
   if (!no_change && replaced_text !== current.shown_hash) {
     throw refuse('content_conflict', 'Le texte de ce document a changé entre-temps. Relisez-le avant de le remplacer.');
   }
+  const document = { column: 'noeud_id', id: document_id, table: 'documents' } as const;
+  if (request.tags) {
+    const replaced = await read_labels(tx, 'etiquettes', document);
+    await check_replaced_value(headers, replaced.toSorted(), request.tags.toSorted());
+  }
   if (!no_change) await replace_text(tx, document_id, content_markdown);
   await ecrire(tx, 'documents', document_id, { title, ...(document_date && date_columns(document_date)) });
   const filed = await file_document(tx, document_id, request);
   // Filing leaves the labels alone when none are given. Here an empty list takes the last tag away.
   if (request.tags?.length === 0) {
-    await replace_values(tx, { column: 'noeud_id', id: document_id, table: 'documents' }, 'etiquettes', []);
+    await replace_values(tx, document, 'etiquettes', []);
   }
   if (!no_change || !current.last_run_id) {
     return { ...queued_result(document_id, await open_run(tx, document_id)), ...filed };

@@ -3,7 +3,10 @@ import {
   type FirmProfile,
   FirmProfilePatch,
   SET_FIRM_PROFILE_PROCEDURE,
+  WHOLE_PROFILE_FIELDS,
+  whole_profile_values,
 } from '#contract/firm/firm-profile.ts';
+import { mark_headers, type RequestMarks, value_mark } from '#contract/kit/request-marks.ts';
 import { backend_client } from '#renderer/app/backend/client.ts';
 import type { QueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { apply_list_edit, apply_record_edit } from '#renderer/core/views/model/list-edits.ts';
@@ -17,6 +20,9 @@ export const FIRM_PROFILE_COLUMNS =
 /** A table or column that the database doesn't have yet. */
 const MISSING_RELATION_CODES = ['42P01', 'PGRST205', '42703'];
 
+/** A procedure refuses with a database code. */
+const CONFLICT_CODE = '23505';
+
 type Failure = { code: string; message: string };
 export type FirmProfileResult = { ok: true; value: FirmProfile } | { ok: false; error: Failure };
 
@@ -24,20 +30,26 @@ export const is_missing_relation_error = ({ code }: { code?: string }) => MISSIN
 
 /** A firm that has entered nothing yet has an empty profile. */
 export async function read_firm_profile(): Promise<FirmProfileResult> {
+  const read = await read_stored_profile();
+  return read.ok ? { ok: true, value: normalize_firm_profile(read.stored) } : read;
+}
+
+async function read_stored_profile(): Promise<{ ok: true; stored: object } | { ok: false; error: Failure }> {
   const { data, error } = await backend_client.from('company_settings').select(FIRM_PROFILE_COLUMNS).limit(1);
-  if (!error) return { ok: true, value: normalize_firm_profile(data[0]) };
-  return is_missing_relation_error(error) ? { ok: true, value: empty_firm_profile() } : failed(error);
+  if (error && !is_missing_relation_error(error)) return failed(error);
+  return { ok: true, stored: data?.[0] ?? {} };
 }
 
 /** Writes the given fields and returns the whole profile as it was saved. */
-export async function save_firm_profile(patch: FirmProfilePatch): Promise<FirmProfileResult> {
+export async function save_firm_profile(patch: FirmProfilePatch, marks: RequestMarks = {}): Promise<FirmProfileResult> {
   const checked = FirmProfilePatch.safeParse(patch);
   if (!checked.success) {
     const is_about_country = checked.error.issues[0]?.path[0] === 'country';
     const text = is_about_country ? 'settings.firm_profile_settings.invalid_country' : 'app.profile.invalid_value';
     return failed({ code: '22023', message: translate(text) });
   }
-  const { data, error } = await post_procedure(SET_FIRM_PROFILE_PROCEDURE, { p_champs: checked.data });
+  const fields = { p_champs: checked.data };
+  const { data, error } = await post_procedure(SET_FIRM_PROFILE_PROCEDURE, fields, undefined, mark_headers(marks));
   if (error) return failed(error);
   if (is_record(data)) return { ok: true, value: normalize_firm_profile(data) };
   return failed({ code: 'P0002', message: translate('app.profile.unreadable_after_save') });
@@ -45,30 +57,34 @@ export async function save_firm_profile(patch: FirmProfilePatch): Promise<FirmPr
 
 /**
  * Writes a patch that a person made on the profile `seen`. The address and the lists are stored whole, so they are read
- * first, and keep what others have changed in them meanwhile.
+ * first, and keep what others have changed in them meanwhile. The back end refuses the patch if somebody changes them
+ * just then, and they are read once more.
  */
 export async function edit_firm_profile(patch: FirmProfilePatch, seen: FirmProfile): Promise<FirmProfileResult> {
-  const { adresse_siege, langues_travail, domaines_specialite, identifiants } = patch;
-  const is_given = (value: unknown) => value !== undefined;
-  if (![adresse_siege, langues_travail, domaines_specialite, identifiants].some(is_given))
-    return save_firm_profile(patch);
+  if (WHOLE_PROFILE_FIELDS.every((name) => patch[name] === undefined)) return save_firm_profile(patch);
+  const saved = await save_over_latest(patch, seen);
+  return saved.ok || saved.error.code !== CONFLICT_CODE ? saved : save_over_latest(patch, seen);
+}
 
-  const read = await read_firm_profile();
+async function save_over_latest(patch: FirmProfilePatch, seen: FirmProfile): Promise<FirmProfileResult> {
+  const { adresse_siege, langues_travail, domaines_specialite, identifiants } = patch;
+  const read = await read_stored_profile();
   if (!read.ok) return read;
-  const now = read.value;
+  const now = normalize_firm_profile(read.stored);
   const list = <Item>(stored: readonly Item[], before: readonly Item[], after: readonly Item[] | null | undefined) =>
     after === undefined ? undefined : apply_list_edit(stored, { before, after: after ?? [] });
   const address =
     adresse_siege === undefined
       ? undefined
       : apply_record_edit(now.adresse_siege ?? {}, { before: seen.adresse_siege ?? {}, after: adresse_siege ?? {} });
-  return save_firm_profile({
+  const merged = {
     ...patch,
     adresse_siege: address && Object.keys(address).length === 0 ? null : address,
     langues_travail: list(now.langues_travail, seen.langues_travail, langues_travail),
     domaines_specialite: list(now.domaines_specialite, seen.domaines_specialite, domaines_specialite),
     identifiants: list(now.identifiants, seen.identifiants, identifiants),
-  });
+  };
+  return save_firm_profile(merged, { replaced_value: await value_mark(whole_profile_values(read.stored)) });
 }
 
 const failed = ({ code, message }: Failure) => ({ ok: false, error: { code, message } }) as const;

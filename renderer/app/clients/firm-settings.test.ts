@@ -1,6 +1,6 @@
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import type { FirmProfilePatch } from '#contract/firm/firm-profile.ts';
 import { backend, set_up_page_firm } from '#e2e/page-firm.ts';
 import { backend_client } from '../backend/client.ts';
@@ -39,6 +39,19 @@ test('two administrators who change the same address and lists keep both changes
   expect(await profile.read_firm_profile()).toMatchObject({
     value: { adresse_siege: { ville: 'Paris', numero: '2' }, langues_travail: ['fr', 'en'], identifiants: [vat] },
   });
+
+  // Between the reading and the writing.
+  const send = globalThis.fetch;
+  let is_late = false;
+  const network = vi.spyOn(globalThis, 'fetch').mockImplementation(async (url, init) => {
+    if (String(url).endsWith('/set_profil_cabinet') && !is_late) {
+      is_late = true;
+      await profile.save_firm_profile({ langues_travail: ['fr', 'en', 'it'] });
+    }
+    return send(url, init);
+  });
+  onTestFinished(() => network.mockRestore());
+  expect(await edit({ langues_travail: ['es'] })).toMatchObject({ value: { langues_travail: ['es', 'en', 'it'] } });
 });
 
 test.each([

@@ -17,6 +17,7 @@ import { edit_text_to_value, value_to_edit_text } from './edit-values.ts';
 import { check_input } from './input-fault.ts';
 import { OpenTooltip } from './lazy-tooltip.tsx';
 import { type CellEdit, text_change } from './use-cell-edit.ts';
+import { useHeldPress } from './use-held-press.ts';
 
 type TextControl = HTMLInputElement | HTMLTextAreaElement;
 
@@ -61,11 +62,21 @@ function useTyping<Control extends TextControl>({ cell, edit }: CellInputProps, 
   }, [focus]);
 
   /** A number or date that cannot be read is refused; the browser reports it as an empty text, which would erase. */
-  function confirm(control: TextControl) {
+  function show_fault(control: TextControl): boolean {
     // A stored date may have such a year: only what was typed is checked.
     const found = touched || control.validity.badInput ? check_input(control) : undefined;
     set_fault(found);
-    if (found) return;
+    return found !== undefined;
+  }
+
+  useHeldPress(ref, edit.editing, () => {
+    if (!ref.current || !show_fault(ref.current)) return false;
+    ref.current.focus();
+    return true;
+  });
+
+  function confirm(control: TextControl) {
+    if (show_fault(control)) return;
     const text = touched ? control.value : shown;
     set_touched(false);
     edit.finish(text_change(cell, text));

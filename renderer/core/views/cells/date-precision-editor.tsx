@@ -17,6 +17,7 @@ import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { Input } from '#renderer/ui/input.tsx';
 import { merge_classes } from '#renderer/ui/merge-classes.ts';
 import { Select } from '#renderer/ui/select.tsx';
+import { useHeldPress } from './use-held-press.ts';
 
 export type DatePrecisionEditorProps = {
   /** Any stored value; an unreadable one opens the editor empty. */
@@ -59,6 +60,7 @@ export function DatePrecisionEditor({
 }: DatePrecisionEditorProps) {
   const t = useTranslate();
   const alert_id = useId();
+  const editor = useRef<HTMLFieldSetElement>(null);
   const input = useRef<HTMLInputElement>(null);
   // Closing the editor blurs it, and that blur must not confirm.
   const closing = useRef(false);
@@ -105,6 +107,13 @@ export function DatePrecisionEditor({
     onCommit(candidate);
   }
 
+  useHeldPress(editor, !choosing, () => {
+    if (!is_wrong && !input.current?.validity.badInput) return false;
+    confirm();
+    input.current?.focus();
+    return true;
+  });
+
   function cancel() {
     closing.current = true;
     onCancel();
@@ -128,6 +137,7 @@ export function DatePrecisionEditor({
 
   return (
     <fieldset
+      ref={editor}
       data-slot="date-precision-editor"
       data-captures-escape=""
       aria-label={t('core.field_cell.edit_aria', { label })}

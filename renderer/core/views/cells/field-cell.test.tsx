@@ -133,6 +133,27 @@ test('a text is committed by a press outside, never by Escape or unchanged', asy
   expect(row_clicks).toHaveBeenCalledTimes(3);
 });
 
+test.each<[FieldDescriptor['type'], string]>([
+  ['number', '1e'],
+  ['date', '{Backspace}'],
+  ['date_precision', '{Backspace}'],
+])('a press that could take a half-typed %s away first shows what is wrong', async (type, keys) => {
+  const { committed } = await show(type, { place: 'inspector' });
+  const presses = vi.fn();
+  const elsewhere = page.getByText('Ailleurs');
+  elsewhere.element().addEventListener('click', presses);
+  await userEvent.tab();
+  await userEvent.keyboard('{Enter}');
+  await expect.element(page.getByLabelText(/^(Modifier|Date de) Champ$/i).last()).toHaveFocus();
+  await userEvent.keyboard(keys);
+  await elsewhere.click();
+  expect(presses).not.toHaveBeenCalled();
+  await expect.poll(() => document.activeElement?.getAttribute('aria-invalid')).toBe('true');
+
+  await expect.poll(() => elsewhere.click().then(() => presses.mock.calls.length)).toBe(1);
+  expect(committed()).toEqual([]);
+});
+
 test('a typing error keeps the stored number and the editor; only an emptied input commits null', async () => {
   const { committed } = await show('number');
   await userEvent.hover(page.getByText(/12,5/));

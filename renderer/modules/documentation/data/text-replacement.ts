@@ -1,5 +1,6 @@
 import { DOCUMENT_VIEW_CALL, type DocumentViewResponse } from '#contract/documents/document-reads.ts';
 import type { DocumentRepublishRequest, DocumentRepublishResult } from '#contract/documents/versions-and-lots.ts';
+import type { RequestMarks } from '#contract/kit/request-marks.ts';
 import { sha256_hex } from '#contract/kit/sha256-hex.ts';
 import { cell_provenance_read } from '#renderer/app/clients/cell-provenance.ts';
 import { invoke_function, is_failed_call } from '#renderer/app/clients/function-calls.ts';
@@ -37,7 +38,11 @@ export async function read_current_document(
  * its answer is lost. The page compares first, since not every back end does;
  * the mark lets ours refuse a text that was saved between the two calls.
  */
-export async function replace_seen_text(request: DocumentRepublishRequest, seen: Set<string>): Promise<Replacement> {
+export async function replace_seen_text(
+  request: DocumentRepublishRequest,
+  seen: Set<string>,
+  marks: RequestMarks = {},
+): Promise<Replacement> {
   const { document_id, content_markdown } = request;
   const may_replace = (text: string) => text === content_markdown || seen.has(text);
 
@@ -47,9 +52,9 @@ export async function replace_seen_text(request: DocumentRepublishRequest, seen:
   if (!may_replace(text)) return { ok: false, changed: current.value };
 
   const replaced_text = (await sha256_hex(new TextEncoder().encode(text))) ?? undefined;
-  const result = await post_republish_document(request, { replaced_text });
+  const result = await post_republish_document(request, { ...marks, replaced_text });
   seen.add(content_markdown);
-  // The same code says that another document has this text.
+  // The same code says that another document has this text, or that the tags have changed.
   if (result.ok || result.error.code !== 'content_conflict') return result;
   const latest = await read_current_document(document_id, content_markdown);
   if (!latest.ok || may_replace(latest.value.content_markdown ?? '')) return result;

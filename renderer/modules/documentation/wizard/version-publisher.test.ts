@@ -24,16 +24,7 @@ test('a version replaces what a colleague has saved only at the second attempt, 
   expect(await publish(version())).toMatchObject({ ok: true });
 
   // Between the comparison and the sending.
-  const send = globalThis.fetch;
-  let is_late = false;
-  const network = vi.spyOn(globalThis, 'fetch').mockImplementation(async (url, init) => {
-    if (String(url).endsWith('/ingest-document') && !is_late) {
-      is_late = true;
-      await colleague_saves();
-    }
-    return send(url, init);
-  });
-  onTestFinished(() => network.mockRestore());
+  before_next('/ingest-document', colleague_saves);
   expect(await publish(version())).toMatchObject(changed);
   expect(await publish(version())).toMatchObject({ ok: true });
 });
@@ -52,5 +43,27 @@ test('a version keeps the title and the tags that a colleague has set since the 
     expect(await publish(version)).toMatchObject({ ok: true });
   }
   expect(await read_document_metadata(document_id)).toMatchObject({ title: 'Bail Dupont' });
-  expect((await read_labels({ document_id }, 'etiquettes')).toSorted()).toEqual(['cave', 'urgent']);
+  const labels = async () => (await read_labels({ document_id }, 'etiquettes')).toSorted();
+  expect(await labels()).toEqual(['cave', 'urgent']);
+
+  before_next('/ingest-document', () =>
+    marc.functions.invoke('classement/remplacer', { body: { document_id, etiquettes: ['cave', 'urgent', 'relu'] } }),
+  );
+  const version = { document_id, title: 'Bail', tags: ['loyer', 'signé'], content_markdown: unique_text() };
+  expect(await publish(version)).toMatchObject({ ok: true });
+  expect(await labels()).toEqual(['cave', 'relu', 'signé', 'urgent']);
 });
+
+/** Runs something between what the page reads and the next call of this path. */
+function before_next(path: string, run: () => Promise<unknown>) {
+  const send = globalThis.fetch;
+  let is_late = false;
+  const network = vi.spyOn(globalThis, 'fetch').mockImplementation(async (url, init) => {
+    if (String(url).endsWith(path) && !is_late) {
+      is_late = true;
+      await run();
+    }
+    return send(url, init);
+  });
+  onTestFinished(() => network.mockRestore());
+}

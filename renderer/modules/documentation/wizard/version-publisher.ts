@@ -1,9 +1,10 @@
 import { DocumentRepublishRequest, type DocumentRepublishResult } from '#contract/documents/versions-and-lots.ts';
 import { same_list } from '#contract/kit/lists.ts';
+import { value_mark } from '#contract/kit/request-marks.ts';
 import { read_labels } from '#renderer/app/clients/classification.ts';
 import { type CallResult, capability_failure } from '#renderer/app/errors/capability-error.ts';
 import { apply_list_edit } from '#renderer/core/views/model/list-edits.ts';
-import { read_current_document, replace_seen_text } from '../data/text-replacement.ts';
+import { type Replacement, read_current_document, replace_seen_text } from '../data/text-replacement.ts';
 import type { VersionTarget } from './wizard-props.ts';
 
 export type PublishVersion = (payload: object) => Promise<CallResult<DocumentRepublishResult>>;
@@ -25,24 +26,35 @@ export function version_publisher(opened: VersionTarget): PublishVersion {
     await beginning;
     // What stood there when the wizard opened could not be read.
     if (seen.size === 0) await note_current_text();
-    const request = await own_changes(DocumentRepublishRequest.parse(payload), opened);
-    const result = await replace_seen_text(request, seen);
+    const result = await publish_own_changes(DocumentRepublishRequest.parse(payload), opened, seen);
     if (!('changed' in result)) return result;
     seen.add(result.changed.content_markdown ?? '');
     return capability_failure('invalid_input', 'documentation.ingest_wizard.text_changed', { retryable: true });
   };
 }
 
-/** Colleagues may have changed the title and the tags since the wizard opened: only this person's changes are sent. */
-async function own_changes(
+/**
+ * Colleagues may have changed the title and the tags since the wizard opened: only this person's changes are sent. The back
+ * end refuses tags that somebody changes just then, and they are read once more.
+ */
+async function publish_own_changes(
   request: DocumentRepublishRequest,
   opened: VersionTarget,
-): Promise<DocumentRepublishRequest> {
+  seen: Set<string>,
+): Promise<Replacement> {
   const { title, tags = opened.tags } = request;
-  const edit = { before: opened.tags, after: tags };
-  return {
-    ...request,
-    title: title === opened.title.trim() ? undefined : title,
-    tags: same_list(tags, opened.tags) ? undefined : apply_list_edit(await read_labels(request, 'etiquettes'), edit),
-  };
+  const changes = { ...request, title: title === opened.title.trim() ? undefined : title, tags: undefined };
+  if (same_list(tags, opened.tags)) return replace_seen_text(changes, seen);
+
+  async function publish() {
+    const now = await read_labels(request, 'etiquettes');
+    const marks = { replaced_value: await value_mark(now.toSorted()) };
+    return replace_seen_text(
+      { ...changes, tags: apply_list_edit(now, { before: opened.tags, after: tags }) },
+      seen,
+      marks,
+    );
+  }
+  const result = await publish();
+  return 'error' in result && result.error.code === 'content_conflict' ? publish() : result;
 }

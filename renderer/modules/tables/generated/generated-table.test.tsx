@@ -85,6 +85,18 @@ test('of two quick openings the later one is shown, whichever is answered last',
   expect(sheet_name()).toContain('Galvarin');
 });
 
+test('a record that a colleague has deleted leaves the table when it is opened', async () => {
+  const firm = await open_firm();
+  const noeud_id = await add_company('Voltarille');
+  await add_company('Galvarin');
+  await show(firm);
+  await expect.element(preview('Voltarille')).toBeInTheDocument();
+  await firm.call('entites/corbeille', { noeud_id });
+  await press(preview('Voltarille'));
+  await expect.element(page.getByText('Cette fiche n’existe plus dans cette table.').first()).toBeVisible();
+  await expect.poll(() => document.querySelectorAll('[data-row-id]').length).toBe(1);
+});
+
 test('a name is added to the stored variants from the sheet; a removal is refused', async () => {
   const firm = await open_firm();
   const node_id = await add_company('Groupe Orsinvel', { acronym: ['GO'] });
@@ -94,12 +106,17 @@ test('a name is added to the stored variants from the sheet; a removal is refuse
   await press(page.getByRole('button', { name: 'Ajouter une variante' }));
   await page.getByRole('button', { name: 'Enregistrer' }).click();
   await expect.element(page.getByText('Vérifiez les champs de la variante.')).toBeVisible();
-  await page.getByRole('textbox', { name: 'Variante' }).fill('Orsinvel Holding');
-  await page.getByRole('button', { name: 'Proposer une variante' }).click();
+  const name = page.getByRole('textbox', { name: 'Variante' });
+  const propose = page.getByRole('button', { name: 'Proposer une variante' });
+  await name.fill('Orsinvel Hold');
+  lose_next_answer('name-variant-manage');
+  await propose.click();
+  await expect.poll(() => document.querySelector('[data-slot="table-generee-erreur"]')).not.toBeNull();
+  await name.fill('Orsinvel Holding');
+  await propose.click();
   await press(page.getByRole('region', { name: 'Variantes de nom' }).getByRole('button', { name: 'Approuver' }));
-  await expect
-    .poll(async () => (await name_variant_list({ node_id })).variants)
-    .toContainEqual(expect.objectContaining({ variant: 'Orsinvel Holding', kind: 'alias', status: 'approved' }));
+  const aliases = async () => (await name_variant_list({ node_id })).variants.filter(({ kind }) => kind === 'alias');
+  await expect.poll(aliases).toMatchObject([{ variant: 'Orsinvel Holding', status: 'approved' }]);
 
   await press(page.getByRole('button', { name: 'Ajouter à Sigles' }));
   await userEvent.keyboard('GRORS{Enter}{Tab}');

@@ -155,6 +155,7 @@ export function NameVariantEditor({ node_id, variant, on_close, on_saved, on_err
   const [initial] = useState<Row>(variant ?? { kind: 'alias' });
   const [values, set_values] = useState(initial);
   const [faulty, set_faulty] = useState<{ key: string } | null>(null);
+  const [creation_key] = useState(() => crypto.randomUUID());
   const fields = useMemo(() => {
     const hints = new Map([
       ['language', t('directory.name_variants.language_hint')],
@@ -168,7 +169,7 @@ export function NameVariantEditor({ node_id, variant, on_close, on_saved, on_err
   }, [t]);
   const { mutate, isPending } = useMutation({
     mutationFn: (request: NameVariantManageRequest) =>
-      variant ? update_name_variant(request, variant) : name_variant_manage(request),
+      variant ? update_name_variant(request, variant) : name_variant_manage(request, { creation_key }),
     onSuccess: () => {
       on_saved();
       on_close();

@@ -1,5 +1,5 @@
 import { useCallback, useContext, useMemo, useRef, useState } from 'react';
-import { annuaire_open_record } from '#renderer/app/clients/directory.ts';
+import { annuaire_open_record, EntitesCapabilityError } from '#renderer/app/clients/directory.ts';
 import { outcome_of } from '#renderer/core/entities/entity-search.ts';
 import { relation_table_key } from '#renderer/core/records/relations/relation-cells.ts';
 import { find_field, is_column_visible } from '#renderer/core/views/model/field-descriptor.ts';
@@ -10,7 +10,7 @@ import { ShellActionsContext } from '#renderer/shell/state/shell-contexts.ts';
 import type { GeneratedFieldSet } from '../fields/generated-fields.ts';
 import { PanelHandover } from '../sql/panel-handover.tsx';
 import type { NodeColumns } from './node-columns.ts';
-import type { WrittenAttribute } from './node-writes.ts';
+import { useForgetRecord, type WrittenAttribute } from './node-writes.ts';
 import { RowMetaPanel } from './row-meta-panel.tsx';
 import { generated_row_id, generated_row_label } from './table-view-blocks.ts';
 import type { GeneratedTableData } from './use-generated-table.ts';
@@ -20,22 +20,27 @@ export function useNodeSelection(table_id: string, report: (error: unknown) => v
   const shell = useContext(ShellActionsContext);
   const [row, set_row] = useState<Row | null>(null);
   const sequence = useRef(0);
+  const forget = useForgetRecord(table_id);
 
   const select = useCallback(
     async (chosen: Row | null) => {
       const request = ++sequence.current;
       if (!chosen) return set_row(null);
       report(null);
-      const outcome = await outcome_of(() => annuaire_open_record({ noeud_id: generated_row_id(chosen), table_id }));
+      const noeud_id = generated_row_id(chosen);
+      const outcome = await outcome_of(() => annuaire_open_record({ noeud_id, table_id }));
+      if (!outcome.ok && is_gone(outcome.error)) forget(noeud_id);
       if (request !== sequence.current) return;
       if (!outcome.ok) return report(outcome.error);
       set_row(chosen);
       shell?.setInspectorVisible(true);
     },
-    [table_id, report, shell],
+    [table_id, report, forget, shell],
   );
   return { row, id: row && generated_row_id(row), select };
 }
+
+const is_gone = (error: unknown) => error instanceof EntitesCapabilityError && error.code === 'not_found';
 
 type SelectedRowPanelsProps = {
   table: TableDeclaration;

@@ -36,6 +36,20 @@ export function useRefreshAfterWrite(table_id: string): (written?: WrittenAttrib
   );
 }
 
+/** For a record that a colleague has deleted: its row leaves the table at once, before the table is read again. */
+export function useForgetRecord(table_id: string): (noeud_id: string) => void {
+  const client = useQueryClient();
+  const company_id = useCompanyId();
+  return useCallback(
+    (noeud_id) => {
+      const queryKey = generated_rows_key(company_id, table_id);
+      client.setQueriesData<GeneratedRow[]>({ queryKey }, (rows) => rows?.filter((row) => row.noeud_id !== noeud_id));
+      void client.invalidateQueries({ queryKey });
+    },
+    [client, company_id, table_id],
+  );
+}
+
 function with_attribute(row: GeneratedRow, { field, value }: WrittenAttribute): GeneratedRow {
   const is_multiple = field.cardinalite === 'multiple' && is_list(value);
   return { ...row, [field.key]: is_multiple ? { valeurs: value, total: value.length } : value };

@@ -1,0 +1,34 @@
+import { type RefObject, useEffect, useEffectEvent } from 'react';
+import { stop_current_press } from './cell-popover.tsx';
+
+/** A second press within this time belongs to the first: together they are a double click. */
+const DOUBLE_CLICK_MS = 500;
+
+/**
+ * A press outside an open editor may take it away, with its record's sheet or its tab. What can't be kept, such as a
+ * half-typed date, would be lost: the first press then only shows what is wrong. `show_fault` tells whether anything is.
+ */
+export function useHeldPress(editor: RefObject<HTMLElement | null>, is_open: boolean, show_fault: () => boolean): void {
+  const has_fault = useEffectEvent(show_fault);
+  useEffect(() => {
+    if (!is_open) return;
+    let held_at: number | undefined;
+    const on_press = (event: PointerEvent) => {
+      if (event.target instanceof Node && editor.current?.contains(event.target)) return;
+      const is_told = held_at !== undefined && event.timeStamp - held_at > DOUBLE_CLICK_MS;
+      if (is_told || !has_fault()) return;
+      held_at ??= event.timeStamp;
+      event.stopPropagation();
+      stop_current_press();
+    };
+    const on_key = () => {
+      held_at = undefined;
+    };
+    window.addEventListener('pointerdown', on_press, true);
+    window.addEventListener('keydown', on_key, true);
+    return () => {
+      window.removeEventListener('pointerdown', on_press, true);
+      window.removeEventListener('keydown', on_key, true);
+    };
+  }, [editor, is_open]);
+}
