@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { render, renderHook } from 'vitest-browser-react';
+import { Dialog } from './dialog.tsx';
 import { useNotice } from './notices.tsx';
 import { Toast } from './toast.tsx';
 
@@ -99,4 +101,47 @@ test('the viewport keeps the newest toasts in sight, above everything, inside th
   await expect.poll(() => last()?.getBoundingClientRect().bottom).toBe(window.innerHeight - 24);
   expect(viewport()).toMatchObject({ width: 336, right: window.innerWidth - 24, height: window.innerHeight - 48 });
   expect(last()?.querySelector('svg')).toBeNull();
+});
+
+test('Escape goes to the dialog under a toast, and closes a toast only while it has the focus', async () => {
+  const screen = await render(
+    <Toast.Provider duration={60_000}>
+      <Dialog.Root>
+        <Dialog.Trigger>Ouvrir</Dialog.Trigger>
+        <Dialog.Content aria-describedby={undefined}>
+          <Dialog.Title>Dialogue</Dialog.Title>
+          <Toast.Root>
+            <Toast.Title>Refusé</Toast.Title>
+            <Toast.Close>Fermer</Toast.Close>
+          </Toast.Root>
+        </Dialog.Content>
+      </Dialog.Root>
+      <Toast.Root data-testid="older">
+        <Toast.Title>Enregistré</Toast.Title>
+      </Toast.Root>
+      <Toast.Viewport />
+    </Toast.Provider>,
+  );
+  const dialog = screen.getByRole('dialog');
+  const older = screen.getByTestId('older');
+  const open_dialog = screen.getByRole('button', { name: 'Ouvrir' });
+  const close_toast = screen.getByRole('button', { name: 'Fermer' });
+
+  await open_dialog.click();
+  await expect.element(close_toast).toBeVisible();
+  await userEvent.keyboard('{Escape}');
+  await expect.element(dialog).not.toBeInTheDocument();
+
+  await open_dialog.click();
+  await close_toast.click();
+  await expect.element(close_toast).not.toBeInTheDocument();
+  await expect.element(dialog).toBeVisible();
+  await userEvent.keyboard('{Escape}');
+  await expect.element(dialog).not.toBeInTheDocument();
+
+  await userEvent.keyboard('{Escape}');
+  await expect.element(older).toBeVisible();
+  await older.click();
+  await userEvent.keyboard('{Escape}');
+  await expect.element(older).not.toBeInTheDocument();
 });

@@ -1,10 +1,11 @@
 import { Toast as Primitive } from 'radix-ui';
-import type { ComponentProps } from 'react';
+import { type ComponentProps, useCallback, useState } from 'react';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { Button } from './button.tsx';
 import { type GlyphComponent, Icon } from './icons/icon.tsx';
 import { merge_classes } from './merge-classes.ts';
 import './toast.css';
+import { OutsideLayers, useOwnEscape } from './toast-layer.tsx';
 
 export type ToastTone = 'success' | 'warning' | 'error' | 'info' | 'neutral';
 
@@ -58,43 +59,58 @@ export type ToastRootProps = ComponentProps<typeof Primitive.Root> & {
  * The pointer or the focus in the region stops the time of its toasts. When the last toast goes from under them, the
  * region never hears that they have left, and would keep every later toast.
  */
-function leave_region_with_last_toast(toast: HTMLElement | null): (() => void) | undefined {
-  if (!toast) return undefined;
-  return () => {
-    const region = toast.closest('[data-slot="viewport"]');
-    if (region?.childElementCount === 1) region.dispatchEvent(new FocusEvent('focusout', { bubbles: true }));
-  };
+function leave_region_with_last_toast(toast: HTMLElement) {
+  const region = toast.closest('[data-slot="viewport"]');
+  if (region?.childElementCount === 1) region.dispatchEvent(new FocusEvent('focusout', { bubbles: true }));
 }
 
 /** Title and description share the content column; other children (an action, a close button) go beside it. */
-function Root({ tone = 'neutral', noticeId, className, children, ...props }: ToastRootProps) {
+function ToastBox({ tone = 'neutral', className, style, children, ...props }: Omit<ToastRootProps, 'noticeId'>) {
   const { box, glyph } = TONES[tone];
+  const [element, set_element] = useState<HTMLElement | null>(null);
+  const attach = useCallback((toast: HTMLElement | null) => {
+    set_element(toast);
+    return () => {
+      if (toast) leave_region_with_last_toast(toast);
+      set_element(null);
+    };
+  }, []);
+  const opening = useOwnEscape(props, element);
   return (
-    <Primitive.Root
-      key={noticeId}
-      ref={leave_region_with_last_toast}
-      data-slot="root"
-      data-tone={tone}
-      className={merge_classes(
-        'grid shrink-0 grid-flow-col-dense grid-rows-[auto_auto] items-start *:row-span-2 gap-x-3 rounded-md border p-3 text-body text-text-primary shadow-md',
-        'transition duration-base data-[state=closed]:animate-[toast-leave_var(--duration-base)_forwards]',
-        'data-[state=open]:animate-[toast-enter_var(--duration-base)_var(--ease-standard)]',
-        'data-[swipe=move]:translate-x-(--radix-toast-swipe-move-x) data-[swipe=move]:transition-none',
-        'data-[swipe=end]:translate-x-(--radix-toast-swipe-end-x)',
-        glyph
-          ? 'grid-cols-[auto_minmax(0,1fr)_auto] [--toast-content-column:2]'
-          : 'grid-cols-[minmax(0,1fr)_auto] [--toast-content-column:1]',
-        box,
-        className,
-      )}
-      {...props}
-    >
-      {glyph && (
-        <glyph.Glyph data-slot="tone-icon" className={merge_classes('mt-0.5 size-4 shrink-0', glyph.className)} />
-      )}
-      {children}
-    </Primitive.Root>
+    <>
+      {element && <OutsideLayers element={element} />}
+      <Primitive.Root
+        ref={attach}
+        // Off the list of layers, it would ignore the pointer while a dialog is open.
+        style={{ ...style, pointerEvents: 'auto' }}
+        data-slot="root"
+        data-tone={tone}
+        className={merge_classes(
+          'grid shrink-0 grid-flow-col-dense grid-rows-[auto_auto] items-start *:row-span-2 gap-x-3 rounded-md border p-3 text-body text-text-primary shadow-md',
+          'transition duration-base data-[state=closed]:animate-[toast-leave_var(--duration-base)_forwards]',
+          'data-[state=open]:animate-[toast-enter_var(--duration-base)_var(--ease-standard)]',
+          'data-[swipe=move]:translate-x-(--radix-toast-swipe-move-x) data-[swipe=move]:transition-none',
+          'data-[swipe=end]:translate-x-(--radix-toast-swipe-end-x)',
+          glyph
+            ? 'grid-cols-[auto_minmax(0,1fr)_auto] [--toast-content-column:2]'
+            : 'grid-cols-[minmax(0,1fr)_auto] [--toast-content-column:1]',
+          box,
+          className,
+        )}
+        {...props}
+        {...opening}
+      >
+        {glyph && (
+          <glyph.Glyph data-slot="tone-icon" className={merge_classes('mt-0.5 size-4 shrink-0', glyph.className)} />
+        )}
+        {children}
+      </Primitive.Root>
+    </>
   );
+}
+
+function Root({ noticeId, ...props }: ToastRootProps) {
+  return <ToastBox key={noticeId} {...props} />;
 }
 
 function Title({ className, ...props }: ComponentProps<typeof Primitive.Title>) {

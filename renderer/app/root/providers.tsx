@@ -6,10 +6,9 @@ import { Tooltip } from '#renderer/ui/tooltip.tsx';
 export function AppProviders({ children }: { children: ReactNode }) {
   return (
     <Tooltip.Provider>
-      <Toast.Provider swipeDirection="left">
+      <Toast.Provider>
         {children}
-        {/* On the right it would cover the question to the assistant, and the buttons that end a form. */}
-        <Toast.Viewport className="right-auto left-8 z-[calc(var(--z-popover)-1)] [--toast-side:-1]" />
+        <Toast.Viewport className="toast-middle z-[calc(var(--z-popover)-1)]" />
       </Toast.Provider>
     </Tooltip.Provider>
   );

@@ -14,6 +14,8 @@ export type ColumnRow = [key: string, field_type: FieldType, label: string, opti
 export const READ_ONLY: ColumnOptions = { editable: false };
 export const EDITABLE: ColumnOptions = { editable: true };
 export const ALWAYS_SHOWN: ColumnOptions = { non_masquable: true };
+/** For the column that names the rows: it takes the room that the others leave. */
+export const FILL: ColumnOptions = { column_width: 'fill' };
 
 const whole_key = (label_prefix: string, label: string) => (label.includes('.') ? label : `${label_prefix}.${label}`);
 
@@ -29,6 +31,11 @@ export function columns(label_prefix: string, rows: ColumnRow[], common: ColumnO
       ...(values && { enum_values: enum_values(label_prefix, values) }),
     };
   });
+}
+
+/** The same for columns that take no more room than their content, except those that are `FILL`. */
+export function compact_columns(label_prefix: string, rows: ColumnRow[], common: ColumnOptions = {}) {
+  return columns(label_prefix, rows, { column_width: 'compact', ...common });
 }
 
 /** A column whose values are declared with it; `label` and the values' labels share the prefix. */

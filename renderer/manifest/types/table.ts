@@ -18,8 +18,8 @@ type TableIdentity = {
   /** The kinds of record that it holds; with one or more it is an entity table. */
   natures: readonly string[];
   classification: readonly TableClassificationCap[];
-  /** The columns shown at first, in order. */
-  vue_par_defaut?: { readonly colonnes: readonly string[] };
+  /** The columns shown at first, in order, and the widths in px of those that need another than their type's. */
+  vue_par_defaut?: { readonly colonnes: readonly string[]; readonly largeurs?: Readonly<Record<string, number>> };
   disposition_colonnes?: ColumnDisposition;
   /** By field key: fields whose values are links kept in a table of their own. */
   sources_association?: Readonly<Record<string, AssociationSource>>;

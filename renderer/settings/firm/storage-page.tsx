@@ -195,7 +195,11 @@ export function StorageBackendSettings() {
       <RowButton
         data-slot="storage-backend-test"
         aria-label={t('settings.storage_backend_settings.test_s3_connection')}
-        tooltip={t('settings.storage_backend_settings.test_connection')}
+        tooltip={t(
+          has_secret
+            ? 'settings.storage_backend_settings.test_connection'
+            : 'settings.storage_backend_settings.check_no_keys',
+        )}
         disabled={busy || !has_secret}
         onPress={() => test.mutate()}
       >
@@ -206,9 +210,7 @@ export function StorageBackendSettings() {
         aria-label={t(
           is_active ? 'settings.storage_backend_settings.disable_s3' : 'settings.storage_backend_settings.enable_s3',
         )}
-        tooltip={t(
-          is_active ? 'settings.storage_backend_settings.disable' : 'settings.storage_backend_settings.enable',
-        )}
+        tooltip={t(toggle_hint(is_active, has_secret))}
         disabled={busy || (!is_active && !has_secret)}
         onPress={() => toggle.mutate(!is_active)}
       >
@@ -327,4 +329,9 @@ export function StorageBackendSettings() {
       <OutcomeToast {...outcome} />
     </section>
   );
+}
+
+function toggle_hint(is_active: boolean, has_secret: boolean): TextKey {
+  if (is_active) return 'settings.storage_backend_settings.disable';
+  return has_secret ? 'settings.storage_backend_settings.enable' : 'settings.storage_backend_settings.check_no_keys';
 }

@@ -28,16 +28,15 @@ export type ProvenanceChipProps = {
   children: ReactElement<ComponentProps<'span'>>;
 };
 
-/** The buttons have room of their own after a short label; a long one gives way first, and they lie over its end. */
-const ACTIONS_CLASSES =
-  'pointer-events-none relative -me-[calc(var(--spacing-1)*1.5)] w-[calc(var(--row-btn-size)*2)] shrink-[999] self-stretch';
-
 /**
- * A row without room to spare has buttons on long chips only. On a short one they would cover the label, where a click
- * asks for the justification: its popover has them too, and the keyboard still reaches them.
+ * The buttons lie over the end of the label. On a chip so short that they would cover its middle, where a click asks
+ * for the justification, they stay away: its popover has them too, and the keyboard still reaches them.
  */
-const FITTED_ACTIONS_CLASSES =
-  '@container pointer-events-none absolute inset-0 @max-[112px]:*:not-has-focus-visible:pointer-events-none! @max-[112px]:*:not-has-focus-visible:opacity-0!';
+const ACTIONS_CLASSES =
+  '@container pointer-events-none absolute inset-0 @max-[92px]:*:not-has-focus-visible:pointer-events-none! @max-[92px]:*:not-has-focus-visible:opacity-0!';
+
+/** Just long enough for the buttons. A row without room to spare keeps its short chips short. */
+const ACTIONS_ROOM = 'min-w-[96px]';
 
 /** Turns the content of a chip into a button that shows where its value comes from. */
 export function ProvenanceChip({ provenance, libelle, gestes, fitted, children: chip }: ProvenanceChipProps) {
@@ -49,7 +48,6 @@ export function ProvenanceChip({ provenance, libelle, gestes, fitted, children: 
   const pending = is_pending_provenance(provenance);
   const is_chip = chip.type === Tag || chip.type === Badge;
   const reveals_gestures = is_chip && (pending || Boolean(gestes));
-  const actions_classes = fitted ? FITTED_ACTIONS_CLASSES : ACTIONS_CLASSES;
   const trigger_name = t('core.provenance.show_detail_named', { label: libelle });
 
   function handle_key(event: KeyboardEvent<HTMLElement>) {
@@ -64,7 +62,11 @@ export function ProvenanceChip({ provenance, libelle, gestes, fitted, children: 
     {
       role: 'group',
       'aria-label': provenance.proposee ? t('core.provenance.proposal_group', { label: libelle }) : libelle,
-      className: merge_classes(chip.props.className, reveals_gestures && 'group/chip relative'),
+      className: merge_classes(
+        chip.props.className,
+        reveals_gestures && 'group/chip relative',
+        is_chip && pending && gestes && !fitted && ACTIONS_ROOM,
+      ),
     },
     <button
       ref={trigger}
@@ -85,7 +87,7 @@ export function ProvenanceChip({ provenance, libelle, gestes, fitted, children: 
     </button>,
     gestes && (is_chip || !pending) && (
       <InsideChipContext value={is_chip}>
-        <span className={pending ? actions_classes : 'contents'} inert={pending && open}>
+        <span className={pending ? ACTIONS_CLASSES : 'contents'} inert={pending && open}>
           {gestes}
         </span>
       </InsideChipContext>

@@ -49,11 +49,12 @@ export function ColorRulesBuilder(props: ColorRulesBuilderProps) {
   }
 
   const add_label = t('core.color_rules_builder.add_rule');
+  const obstacle = candidates.length === 0 ? t('core.filter_builder.no_property') : undefined;
   return (
     <CriteriaScroller>
       <CriteriaList
         data-slot="color-rules-builder"
-        footer={<AddCriterionButton label={add_label} disabled={candidates.length === 0} onAdd={add_rule} />}
+        footer={<AddCriterionButton label={add_label} obstacle={obstacle} onAdd={add_rule} />}
       >
         {lines.length === 0 && <EmptyCriteria>{t('core.color_rules_builder.no_rules')}</EmptyCriteria>}
         {lines.map((line, index) => (

@@ -70,14 +70,20 @@ export function CriterionDragHandle({ label, enabled, onPointerDown, onMove }: C
   );
 }
 
-type AddCriterionButtonProps = { label: string; disabled?: boolean; onAdd: () => void };
+type AddCriterionButtonProps = {
+  label: string;
+  /** Why nothing can be added; it disables the button. */
+  obstacle?: string;
+  onAdd: () => void;
+};
 
-export function AddCriterionButton({ label, disabled, onAdd }: AddCriterionButtonProps) {
+export function AddCriterionButton({ label, obstacle, onAdd }: AddCriterionButtonProps) {
   return (
     <Button
       variant="tertiary"
       size="sm"
-      disabled={disabled}
+      disabled={obstacle !== undefined}
+      title={obstacle}
       onClick={(event) => {
         keep_focus_in_list(event);
         onAdd();

@@ -137,6 +137,7 @@ test('groups stop at depth 7 and the tree at 100 nodes', async () => {
   await page.getByText('Ajouter un filtre').first().click();
   for (const adder of [...adders('Ajouter un filtre'), ...adders('Ajouter un groupe de filtres')]) {
     expect(adder).toBeDisabled();
+    expect(adder).toHaveAttribute('title', expect.stringContaining('taille maximale'));
   }
 });
 

@@ -102,18 +102,19 @@ function FilterGroupEditor(props: FilterGroupEditorProps) {
   const blank = blank_condition(candidates[0]);
   const total = group.children.length;
   const add = (node: FilterNode) => change(add_filter_node(tree, group.id, node));
+  const full = isFull ? t('core.filter_builder.full') : undefined;
 
   const footer = (
     <>
       <AddCriterionButton
         label={t('core.filter_builder.add_filter')}
-        disabled={!blank || isFull}
+        obstacle={full ?? (blank ? undefined : t('core.filter_builder.no_property'))}
         onAdd={() => blank && add({ id: new_condition_id(), ...blank })}
       />
       {allowGroups && depth < FILTER_TREE_MAX_DEPTH - 1 && (
         <AddCriterionButton
           label={t('core.filter_builder.add_group')}
-          disabled={isFull}
+          obstacle={full}
           onAdd={() => add({ id: new_group_id(), conjunction: 'and', children: [] })}
         />
       )}

@@ -186,7 +186,7 @@ function adaptive_item(
 export function effective_sizing(columns: readonly MeasuredColumn[], available?: number): Map<string, number> {
   const items = columns.flatMap(({ item }) => item ?? []);
   const adapted = distribute_column_widths(items, available ?? sum(items.map((item) => item.largeur)));
-  // Where the grid scrolls anyway, cutting the names in the first column would gain nothing.
+  // Where the grid scrolls anyway, cutting the names in the first column, or in a fill column, would gain nothing.
   const [first] = items;
   if (first?.protection_identite && available !== undefined && Math.floor(sum([...adapted.values()])) > available) {
     adapted.set(first.key, Math.max(first.minimum, first.protection_identite));
@@ -202,7 +202,11 @@ export function effective_sizing(columns: readonly MeasuredColumn[], available?:
     fill_floor === undefined ? [] : { key, plancher: fill_floor },
   );
   const occupied = sum(columns.map(({ key, fill_floor }) => (fill_floor === undefined ? (widths.get(key) ?? 0) : 0)));
-  for (const [key, width] of share_fill_width(fills, (available ?? Number.NaN) - occupied)) widths.set(key, width);
+  const remaining = (available ?? Number.NaN) - occupied;
+  for (const [key, width] of share_fill_width(fills, remaining)) widths.set(key, width);
+  if (items.length > 0 && sum(fills.map(({ plancher }) => plancher)) > remaining) {
+    for (const { key, plancher } of fills) widths.set(key, Math.max(plancher, IDENTITY_PROTECTION_CAP));
+  }
   return widths;
 }
 

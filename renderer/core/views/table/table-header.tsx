@@ -181,7 +181,7 @@ function HeaderLabel({ model, column: { descriptor } }: ColumnProps) {
   const Glyph = column_icon(descriptor);
   const { label, shortLabel } = descriptor;
   return (
-    <span title={model.adaptive || shortLabel ? label : undefined} className="flex min-w-0 items-center gap-1">
+    <span title={label} className="flex min-w-0 items-center gap-1">
       {!model.table.hiddenIconFieldKeys?.includes(descriptor.key) && <Glyph className="size-3.5" />}
       <span aria-hidden={shortLabel ? true : undefined} className="truncate">
         {header_label(descriptor)}

@@ -171,6 +171,7 @@ export const CATALOG_EN_CORE_DATA_VIEWS = {
     no_filter: 'No filters. Add a condition to narrow the list.',
     reorder_row: 'Reorder row {position} of {total}',
     add_filter: 'Add a filter',
+    full: 'The filter has reached its largest size. Remove a condition to add another.',
     add_group: 'Add a filter group',
     condition_moved: 'Condition moved within its group.',
     filters: 'Filters',

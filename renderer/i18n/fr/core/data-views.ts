@@ -170,6 +170,7 @@ export const CATALOG_FR_CORE_DATA_VIEWS = {
     no_filter: 'Aucun filtre. Ajoutez une condition pour restreindre la liste.',
     reorder_row: 'Réordonner la ligne {position} sur {total}',
     add_filter: 'Ajouter un filtre',
+    full: 'Le filtre a atteint sa taille maximale. Retirez une condition pour en ajouter une autre.',
     add_group: 'Ajouter un groupe de filtres',
     condition_moved: 'Condition déplacée dans son groupe.',
     filters: 'Filtres',

@@ -5,7 +5,7 @@ import type {
   RecordContext,
   WriterInput,
 } from '../../types/projection.ts';
-import { columns, READ_ONLY } from '../declare-columns.ts';
+import { columns, compact_columns, FILL, READ_ONLY } from '../declare-columns.ts';
 import { CONFIRM_SIMILAR_BATCH, CONFIRM_SIMILAR_DOCUMENT, OPEN_EXISTING_DOCUMENT } from './duplicate-processes.ts';
 import { IMPORT_BATCH, IMPORT_ONE_DOCUMENT, PUBLISH_NEW_VERSION } from './import-processes.ts';
 
@@ -157,10 +157,10 @@ const SETTINGS_PROJECTIONS: ProjectionDeclaration[] = [
   {
     id: 'structure_runs',
     source: { kind: 'aggregate', name: 'pipeline_logs', selector: 'structure' },
-    columns: columns(
+    columns: compact_columns(
       'settings.structure_regex_fields',
       [
-        ['document', 'text', 'document'],
+        ['document', 'text', 'document', FILL],
         ['method', 'text', 'method'],
         ['model', 'text', 'model'],
         ['status', 'enum', 'status'],

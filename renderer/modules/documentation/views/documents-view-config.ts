@@ -23,6 +23,7 @@ export const DOCUMENTS_TABLE_DEFAULT_VIEW: ViewConfig = {
   columnVisibility: Object.fromEntries(
     DOCUMENTS_SQL_TABLE.champs_sql.map(({ key, hidden }) => [key, !hidden && DOCUMENTS_DEFAULT_COLUMNS.includes(key)]),
   ),
+  columnSizing: { ...DOCUMENTS_SQL_TABLE.vue_par_defaut?.largeurs },
 };
 
 const INGESTION_VIEW =

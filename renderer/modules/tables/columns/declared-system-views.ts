@@ -42,6 +42,7 @@ export function table_default_config({ vue_par_defaut, champs_sql = [] }: TableD
     template: 'table',
     columnOrder: [...(columns ?? [])],
     columnVisibility: Object.fromEntries(visibility),
+    columnSizing: { ...vue_par_defaut?.largeurs },
   };
 }
 

@@ -3,7 +3,7 @@ import type {
   ProjectionDeclaration,
   ProjectionSource,
 } from '../../../types/projection.ts';
-import { columns, EDITABLE } from '../../declare-columns.ts';
+import { columns, compact_columns, EDITABLE, FILL } from '../../declare-columns.ts';
 import { admin_writer } from './admin-writer.ts';
 
 const PROVIDERS = 'settings.providers_settings';
@@ -82,8 +82,8 @@ const MODEL_PROJECTIONS: ProjectionDeclaration[] = [
   {
     id: 'models_used',
     source: { kind: 'aggregate', name: 'process_models', selector: 'plan' },
-    columns: columns('settings.used_models_fields', [
-      ['processus', 'text', 'process'],
+    columns: compact_columns('settings.used_models_fields', [
+      ['processus', 'text', 'process', FILL],
       ['usage', 'enum', 'use'],
       ['fournisseur', 'enum', 'provider', EDITABLE],
       ['modele', 'enum', 'model', EDITABLE],
@@ -154,9 +154,9 @@ const USAGE_PROJECTIONS: ProjectionDeclaration[] = [
   {
     id: 'ai_usage_recent',
     source: metrics('usage'),
-    columns: columns('settings.ai_usage_fields', [
+    columns: compact_columns('settings.ai_usage_fields', [
       ['created_at', 'timestamp', 'date'],
-      ['traitement', 'text', 'processing'],
+      ['traitement', 'text', 'processing', FILL],
       ['processus', 'text', 'process'],
       ['source_label', 'text', 'use'],
       ['model', 'text', 'model'],
@@ -171,9 +171,9 @@ const USAGE_PROJECTIONS: ProjectionDeclaration[] = [
   {
     id: 'ai_processing',
     source: metrics('processings'),
-    columns: columns('settings.ai_usage_fields', [
+    columns: compact_columns('settings.ai_usage_fields', [
       ['demarre_le', 'timestamp', 'date'],
-      ['document_titre', 'text', 'document'],
+      ['document_titre', 'text', 'document', FILL],
       ['statut', 'enum', 'processing_status'],
       ['duree_s', 'number', 'duration_seconds'],
       ['processus_libelles', 'text_array', 'process'],
@@ -189,8 +189,8 @@ const USAGE_PROJECTIONS: ProjectionDeclaration[] = [
   {
     id: 'ai_usage_by_user',
     source: metrics('users'),
-    columns: columns('settings.ai_usage_fields', [
-      ['utilisateur', 'text', 'user'],
+    columns: compact_columns('settings.ai_usage_fields', [
+      ['utilisateur', 'text', 'user', FILL],
       ['canal', 'enum', 'channel'],
       ['appels', 'number', 'calls'],
       ['prompt_tokens', 'number', 'input_tokens'],

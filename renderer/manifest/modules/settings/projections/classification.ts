@@ -1,5 +1,13 @@
 import type { ConfirmedProcessDeclaration, ProjectionDeclaration } from '../../../types/projection.ts';
-import { ALWAYS_SHOWN, columns, EDITABLE, enum_column, READ_ONLY } from '../../declare-columns.ts';
+import {
+  ALWAYS_SHOWN,
+  columns,
+  compact_columns,
+  EDITABLE,
+  enum_column,
+  FILL,
+  READ_ONLY,
+} from '../../declare-columns.ts';
 import { admin_writer } from './admin-writer.ts';
 import { LABEL_VARIANTS_PANEL, settings_panel } from './record-panels.ts';
 
@@ -70,10 +78,10 @@ const VOCABULARY_PROJECTIONS: ProjectionDeclaration[] = [
   {
     id: 'category_usage',
     source: { kind: 'capacity', name: 'classification_data_read', selector: 'categories' },
-    columns: columns('settings.category_fields', [
-      ['label', 'text', 'category'],
+    columns: compact_columns('settings.category_fields', [
+      ['label', 'text', 'category', FILL],
       ['source', 'enum', 'provenance'],
-      ['description', 'text_multiline', 'description'],
+      ['description', 'text_multiline', 'description', FILL],
       ['doc_count', 'number', 'classified_documents'],
       ['rollup_count', 'number', 'with_subcategories'],
       ['parents', 'text_array', 'parent_categories'],

@@ -1,5 +1,5 @@
 import type { ProjectionDeclaration, ProjectionSource } from '../../../types/projection.ts';
-import { ALWAYS_SHOWN, columns, READ_ONLY } from '../../declare-columns.ts';
+import { ALWAYS_SHOWN, columns, compact_columns, FILL, READ_ONLY } from '../../declare-columns.ts';
 
 const PROVENANCE: ProjectionSource = { kind: 'capacity', name: 'provenance.cell.read' };
 
@@ -8,10 +8,10 @@ const RUN_PROJECTIONS: ProjectionDeclaration[] = [
     id: 'cell_provenance_runs',
     source: PROVENANCE,
     // Every timestamp of this list shows when the run was created: `created_at` stays the only one.
-    columns: columns(
+    columns: compact_columns(
       'settings.provenance',
       [
-        ['record', 'record_ref', 'record'],
+        ['record', 'record_ref', 'record', FILL],
         ['actor', 'text', 'run_actor'],
         ['process_code', 'text', 'process_code'],
         ['created_at', 'timestamp', 'created_at'],

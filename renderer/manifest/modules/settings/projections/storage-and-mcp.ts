@@ -1,5 +1,5 @@
 import type { ProjectionDeclaration, ProjectionSource } from '../../../types/projection.ts';
-import { columns, EDITABLE } from '../../declare-columns.ts';
+import { columns, compact_columns, EDITABLE, FILL } from '../../declare-columns.ts';
 import { admin_writer } from './admin-writer.ts';
 
 const STORAGE: ProjectionSource = { kind: 'aggregate', name: 'storage_backends', selector: 'state' };
@@ -36,9 +36,9 @@ export const STORAGE_AND_MCP_PROJECTIONS: readonly ProjectionDeclaration[] = [
   {
     id: 'mcp_credentials',
     source: { kind: 'capacity', name: 'list_mcp_user_credentials' },
-    columns: columns('settings.mcp_fields', [
+    columns: compact_columns('settings.mcp_fields', [
       ['porteur', 'text', 'holder'],
-      ['label', 'text', 'label'],
+      ['label', 'text', 'label', FILL],
       ['identifiant', 'text', 'identifier'],
       ['etat', 'enum', 'state'],
       ['jetons_30j', 'number', 'tokens_30_days'],
