@@ -5,7 +5,7 @@ import { open_browser } from '../browser.ts';
 import { make_docx } from '../sample-files.ts';
 import { block_figure } from '../screens/dashboard.ts';
 import { open_directory_table } from '../screens/directory.ts';
-import { press } from '../screens/keyboard.ts';
+import { press, reach } from '../screens/keyboard.ts';
 import { LIBRARY_ROW, library_row, open_library } from '../screens/library.ts';
 import { search_for, visible_citation } from '../screens/search.ts';
 import { see } from '../screens/see.ts';
@@ -90,13 +90,15 @@ async function accept_invitation(page: Page): Promise<void> {
 
 async function import_by_keyboard(page: Page): Promise<void> {
   await press(page.getByRole('link', { name: 'Documentation' }));
-  await press(page.getByRole('treeitem', { name: /^Documents/ }));
+  await reach(page.getByRole('tree', { name: 'Navigation' }).getByRole('treeitem').first());
+  await press(page.getByRole('treeitem', { name: /^Documents/ }), 'ArrowDown');
   const add = button(page, 'Ajouter des documents').first();
   await press(add);
 
   const wizard = page.locator('[data-slot="ingest-dialog"]');
   const [chooser] = await Promise.all([page.waitForEvent('filechooser'), press(button(wizard, 'Parcourir…'))]);
   await chooser.setFiles(Object.entries(FILES).map(([name, buffer]) => ({ name, mimeType: '', buffer })));
+  await see(wizard.locator('[data-slot="dialog-footer"]')).toBeFocused();
   await press(button(wizard, 'Ajouter (2)'));
   await see(wizard).toHaveCount(0);
   await see(add).toBeFocused();

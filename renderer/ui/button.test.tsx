@@ -156,3 +156,28 @@ test('tooltips open on hover, on keyboard focus and over a disabled button', asy
   await screen.getByRole('button', { name: 'Grouper' }).hover();
   await expect.element(tooltip).not.toBeInTheDocument();
 });
+
+test('a button that its own press disables keeps the focus, does nothing meanwhile, and loses it to nobody', async () => {
+  const on_press = vi.fn();
+  const on_submit = vi.fn((event: SubmitEvent) => event.preventDefault());
+  const form = (disabled: boolean) => (
+    <form ref={(element) => element?.addEventListener('submit', on_submit)}>
+      <Button type="submit" disabled={disabled} onClick={on_press}>
+        Envoyer
+      </Button>
+      <Button>Annuler</Button>
+    </form>
+  );
+  const screen = await render(form(false));
+  const send = screen.getByRole('button', { name: 'Envoyer' });
+  await userEvent.tab();
+  await screen.rerender(form(true));
+  await userEvent.keyboard('{Enter} ');
+  await expect.element(send).toHaveFocus();
+  await expect.element(send).toHaveAttribute('aria-disabled', 'true');
+  expect([on_press, on_submit].map(({ mock }) => mock.calls.length)).toEqual([0, 0]);
+
+  await userEvent.tab();
+  await expect.element(screen.getByRole('button', { name: 'Annuler' })).toHaveFocus();
+  await expect.element(send).toBeDisabled();
+});

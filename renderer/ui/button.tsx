@@ -1,5 +1,6 @@
 import type { ComponentProps, ReactNode } from 'react';
 import { DISABLED_CLASSES } from './disabled-classes.ts';
+import { useKeptFocus } from './kept-focus.ts';
 import { merge_classes } from './merge-classes.ts';
 import { Tooltip } from './tooltip.tsx';
 
@@ -35,8 +36,9 @@ export function Button({
   type = 'button',
   tooltip,
   className,
-  ...attributes
+  ...given
 }: ButtonProps) {
+  const attributes = useKeptFocus(given);
   if (variant !== 'icon') {
     return (
       <button
@@ -104,7 +106,6 @@ export function icon_button_classes(options: IconButtonOptions = {}): string {
   return merge_classes(
     'inline-flex shrink-0 cursor-pointer items-center justify-center bg-transparent text-text-secondary transition-[color,background-color,box-shadow] duration-fast hover:bg-accent-subtle hover:text-text-primary',
     DISABLED_CLASSES,
-    'aria-disabled:cursor-not-allowed aria-disabled:opacity-[calc(var(--reveal,1)*0.6)]',
     icon_button_size(options),
     row && options.row_hit && 'relative before:absolute before:-inset-(--row-btn-hit)',
     options.quiet && QUIET_HOVER_CLASSES,

@@ -1,6 +1,7 @@
 import { Switch as SwitchPrimitive } from 'radix-ui';
 import type { ComponentProps } from 'react';
 import { DISABLED_CLASSES } from './disabled-classes.ts';
+import { useKeptFocus } from './kept-focus.ts';
 import { merge_classes } from './merge-classes.ts';
 import { SWITCH_THUMB_CLASSES, SWITCH_TRACK_CLASSES, type SwitchSize } from './switch-classes.ts';
 
@@ -29,8 +30,9 @@ export type SwitchProps = ComponentProps<typeof SwitchPrimitive.Root> & {
   mixed?: boolean;
 };
 
-function SwitchRoot({ size = 'md', mixed = false, className, ...props }: SwitchProps) {
-  const shows_mixed = mixed && !props.checked;
+function SwitchRoot({ size = 'md', mixed = false, className, ...given }: SwitchProps) {
+  const props = useKeptFocus(given);
+  const shows_mixed = mixed && !given.checked;
   return (
     <SwitchPrimitive.Root
       data-slot="root"

@@ -167,6 +167,31 @@ test('modules, tabs and their histories are reached by keyboard', async () => {
   expect(strips()).toEqual(['Contacts, Graphe']);
 });
 
+test('arrow keys move through the explorer, which Tab enters and leaves in a few steps', async () => {
+  await open_frame();
+  const toggle = button('Navigation');
+  const press = (keys: string) => userEvent.keyboard(keys);
+  entry('Dossiers').element().focus();
+  await press('{ArrowDown}{ArrowDown}{Enter}');
+  await expect.poll(strips).toEqual(['Pièces']);
+  await expect.element(entry('Pièces')).toHaveFocus();
+  await press('{Home}');
+  await expect.element(entry('Dossiers')).toHaveFocus();
+  await press('{Tab}');
+  await expect.element(button('Ouvrir Dossiers dans un nouvel onglet')).toHaveFocus();
+  await press('{Tab}');
+  expect(document.activeElement?.closest('[role="tree"]')).toBeNull();
+
+  entry('Dossiers').element().focus();
+  await press('{ArrowLeft}{ArrowLeft}');
+  await expect.element(toggle).toHaveAttribute('aria-expanded', 'false');
+  await press('{ArrowRight}');
+  await expect.element(entry('Pièces')).toBeVisible();
+  await press('{ArrowRight}');
+  // The entry of the active tab.
+  await expect.element(entry('Pièces')).toHaveFocus();
+});
+
 const Query = () => <output>{JSON.stringify(useSearchQuery())}</output>;
 
 test('Ctrl+K opens the search from a text field and from the palette; only a real text is submitted', async () => {

@@ -3,6 +3,7 @@ import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { useAppearance, useShellActions } from '#renderer/shell/state/shell-accessors.ts';
 import { WORKSPACE_ELEMENT_ID } from '#renderer/shell/workspace/workspace-tabs.tsx';
 import { ScopedErrorBoundary } from '#renderer/ui/error-boundary.tsx';
+import { install_lost_focus } from '#renderer/ui/lost-focus.ts';
 import { ActivityBar } from './activity-bar.tsx';
 import { AppBar } from './app-bar.tsx';
 import { PaletteDialog } from './command-palette.tsx';
@@ -24,6 +25,7 @@ type AppShellProps = {
 /** The frame of a signed-in window. It stays mounted while the user moves between modules. */
 export function AppShell({ settingsOverlay, globalGraph }: AppShellProps) {
   useLayoutEffect(() => install_focus_source(), []);
+  useLayoutEffect(() => install_lost_focus(), []);
   return (
     <AppearanceColumn>
       <ModuleFlagsGate>

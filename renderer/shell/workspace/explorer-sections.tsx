@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type ReactNode, useId, useState } from 'react';
+import { type FocusEvent, type KeyboardEvent, type ReactNode, useId, useState } from 'react';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import type { ExplorerMenuItem } from '#renderer/shell/state/types.ts';
 import { band_text_classes } from '#renderer/ui/band-classes.ts';
@@ -22,6 +22,12 @@ export function explorer_row_classes(active: boolean): string {
       : `bg-surface-sidebar text-text-secondary hover:text-text-primary ${EXPLORER_ROW_HOVER_CLASS}`,
   );
 }
+
+/** The one entry of a tree that Tab reaches; arrow keys lead to the others. */
+const TREE_STOP_SELECTOR = '[role="treeitem"][tabindex="0"]';
+
+/** With Alt, the arrows go through the tab's history. */
+const is_plain_key = (event: KeyboardEvent) => !(event.altKey || event.ctrlKey || event.metaKey || event.shiftKey);
 
 type ExplorerSectionProps = {
   label: string;
@@ -60,6 +66,13 @@ export function ExplorerSection({
     onOpenChange?.(!is_open);
   }
 
+  function move_by_key(event: KeyboardEvent) {
+    if (!is_plain_key(event) || (event.key !== 'ArrowRight' && event.key !== 'ArrowLeft')) return;
+    event.preventDefault();
+    if (is_open === (event.key === 'ArrowLeft')) toggle();
+    else if (is_open) document.getElementById(body_id)?.querySelector<HTMLElement>(TREE_STOP_SELECTOR)?.focus();
+  }
+
   return (
     <div data-slot={slotPrefix} data-state={is_open ? 'open' : 'closed'} className={className}>
       <div className={merge_classes('flex min-h-(--row-h) items-center gap-1 pe-1', headerClassName)}>
@@ -69,6 +82,7 @@ export function ExplorerSection({
           aria-expanded={is_open}
           aria-controls={body_id}
           onClick={toggle}
+          onKeyDown={move_by_key}
           className={merge_classes(
             band_text_classes('colonne'),
             'flex min-h-(--row-h) min-w-0 flex-1 items-center gap-1 rounded-sm px-2 text-start -outline-offset-2 hover:text-text-primary',
@@ -103,6 +117,14 @@ type ExplorerListProps = {
   children?: ReactNode;
 };
 
+const KEY_TARGETS: Record<string, (item: Element) => Element | null | undefined> = {
+  ArrowDown: (item) => item.nextElementSibling,
+  ArrowUp: (item) => item.previousElementSibling,
+  Home: (item) => item.parentElement?.firstElementChild,
+  End: (item) => item.parentElement?.lastElementChild,
+  ArrowLeft: (item) => item.closest('[data-slot="explorer-section"]')?.querySelector('[aria-expanded]'),
+};
+
 export function ExplorerList({
   entries,
   activeTabId,
@@ -112,10 +134,23 @@ export function ExplorerList({
   children,
   ...section
 }: ExplorerListProps) {
-  function open_by_key(event: KeyboardEvent, entry: ExplorerMenuItem) {
-    if (event.key !== 'Enter' && event.key !== ' ') return;
+  const [focused_id, set_focused_id] = useState<string>();
+  const stop = [focused_id, activeTabId].find((id) => entries.some(({ tabId }) => tabId === id)) ?? entries[0]?.tabId;
+
+  function press_key(event: KeyboardEvent, entry: ExplorerMenuItem) {
+    if (event.key === 'Enter' || event.key === ' ') {
+      event.preventDefault();
+      onOpen(entry);
+      return;
+    }
+    const target = is_plain_key(event) && KEY_TARGETS[event.key]?.(event.currentTarget);
+    if (!(target instanceof HTMLElement)) return;
     event.preventDefault();
-    onOpen(entry);
+    target.focus();
+  }
+
+  function leave({ currentTarget: item, relatedTarget: next }: FocusEvent) {
+    if (!item.parentElement?.contains(next)) set_focused_id(undefined);
   }
 
   return (
@@ -131,15 +166,22 @@ export function ExplorerList({
           getItemKey={(entry) => entry.tabId}
           itemProps={(entry) => ({
             'data-slot': 'explorer-item',
-            tabIndex: 0,
+            tabIndex: entry.tabId === stop ? 0 : -1,
             'aria-label': [entry.label, counts?.get(entry.tabId) ?? entry.count].join(' ').trim(),
             'aria-current': entry.tabId === activeTabId ? 'page' : undefined,
             className: `group relative ${explorer_row_classes(entry.tabId === activeTabId)}`,
             onClick: () => onOpen(entry),
-            onKeyDown: (event) => open_by_key(event, entry),
+            onKeyDown: (event) => press_key(event, entry),
+            onFocus: () => set_focused_id(entry.tabId),
+            onBlur: leave,
           })}
           renderItem={(entry) => (
-            <ExplorerRow entry={entry} count={counts?.get(entry.tabId) ?? entry.count} onOpenNewTab={onOpenNewTab} />
+            <ExplorerRow
+              entry={entry}
+              count={counts?.get(entry.tabId) ?? entry.count}
+              tabIndex={entry.tabId === stop ? 0 : -1}
+              onOpenNewTab={onOpenNewTab}
+            />
           )}
         />
       )}
@@ -153,12 +195,12 @@ const ROW_ACTIONS_CLASSES = merge_classes(
 );
 const ROW_BUTTON_CLASSES = merge_classes(icon_button_classes({ row: true, quiet: true }), '-outline-offset-2');
 
-type ExplorerRowProps = { entry: ExplorerMenuItem; count: number | undefined } & Pick<
+type ExplorerRowProps = { entry: ExplorerMenuItem; count: number | undefined; tabIndex: number } & Pick<
   ExplorerListProps,
   'onOpenNewTab'
 >;
 
-function ExplorerRow({ entry, count, onOpenNewTab }: ExplorerRowProps) {
+function ExplorerRow({ entry, count, tabIndex, onOpenNewTab }: ExplorerRowProps) {
   const t = useTranslate();
   const { label, icon: Glyph, onUnpin } = entry;
   return (
@@ -179,6 +221,7 @@ function ExplorerRow({ entry, count, onOpenNewTab }: ExplorerRowProps) {
             slot="explorer-item-unpin"
             icon={Icon.Pin}
             label={t('core.explorer.unpin', { label })}
+            tabIndex={tabIndex}
             onPress={onUnpin}
           />
         )}
@@ -186,6 +229,7 @@ function ExplorerRow({ entry, count, onOpenNewTab }: ExplorerRowProps) {
           slot="explorer-item-open-new-tab"
           icon={Icon.ExternalLink}
           label={t('core.explorer.open_in_new_tab', { label })}
+          tabIndex={tabIndex}
           onPress={() => onOpenNewTab(entry)}
         />
       </span>
@@ -193,16 +237,23 @@ function ExplorerRow({ entry, count, onOpenNewTab }: ExplorerRowProps) {
   );
 }
 
-type RowButtonProps = { slot: string; icon: GlyphComponent; label: string; onPress: () => void };
+type RowButtonProps = {
+  slot: string;
+  icon: GlyphComponent;
+  label: string;
+  tabIndex: number;
+  onPress: () => void;
+};
 
 /** Its activation does not reach the row. Other keys do travel on, so that the window's shortcuts keep working. */
-function RowButton({ slot, icon: Glyph, label, onPress }: RowButtonProps) {
+function RowButton({ slot, icon: Glyph, label, tabIndex, onPress }: RowButtonProps) {
   return (
     <button
       type="button"
       data-slot={slot}
       aria-label={label}
       title={label}
+      tabIndex={tabIndex}
       className={ROW_BUTTON_CLASSES}
       onKeyDown={(event) => (event.key === 'Enter' || event.key === ' ') && event.stopPropagation()}
       onClick={(event) => {

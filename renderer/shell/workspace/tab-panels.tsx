@@ -12,6 +12,7 @@ import type { PaneTabs, WorkspaceTab } from '#renderer/shell/state/types.ts';
 import { DialogsShownContext } from '#renderer/ui/dialog.tsx';
 import { EmptyState } from '#renderer/ui/empty-state.tsx';
 import { ScopedErrorBoundary } from '#renderer/ui/error-boundary.tsx';
+import { first_focusable } from '#renderer/ui/lost-focus.ts';
 
 /** Every tab of a pane stays mounted and keeps its state; only the active one is visible. */
 export function TabPanels({ tabs, activeTabId }: PaneTabs) {
@@ -25,14 +26,19 @@ const MountedTab = memo(function MountedTab({ tab, active }: { tab: WorkspaceTab
       id={tab_panel_element_id(tab.id)}
       aria-labelledby={tab_element_id(tab.id)}
       hidden={!active}
+      // Gets the focus when what had it leaves the screen.
+      tabIndex={-1}
       data-slot="workspace-tab-panel"
-      className="h-full shrink-0"
+      className="h-full shrink-0 -outline-offset-2"
     >
       <ScopedErrorBoundary portee="panel" resetKey={tab.content}>
         <TabPanel tabId={tab.id} active={active}>
           <div key={tab_view_key(tab)} className="relative flex h-full flex-col overflow-auto">
             <TabReopenedContext value={tab.reopened ?? 0}>
-              <Suspense>{tab.content ?? <UnavailableScreen />}</Suspense>
+              <Suspense>
+                {tab.content ?? <UnavailableScreen />}
+                <HandOverFocus panel_id={tab_panel_element_id(tab.id)} />
+              </Suspense>
             </TabReopenedContext>
           </div>
         </TabPanel>
@@ -40,6 +46,15 @@ const MountedTab = memo(function MountedTab({ tab, active }: { tab: WorkspaceTab
     </div>
   );
 });
+
+/** The panel may have the focus before its screen is loaded: the screen's main part then takes it over. */
+function HandOverFocus({ panel_id }: { panel_id: string }) {
+  useEffect(() => {
+    const panel = document.getElementById(panel_id);
+    if (panel && panel === document.activeElement) first_focusable(panel)?.focus({ preventScroll: true });
+  }, [panel_id]);
+  return null;
+}
 
 /** For an explorer entry whose screen is not registered. */
 function UnavailableScreen() {

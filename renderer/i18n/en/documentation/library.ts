@@ -170,6 +170,7 @@ export const CATALOG_EN_DOCUMENTATION_LIBRARY = {
     categories_not_loaded: "Editing unavailable: the firm's Categories are not loaded.",
     open_row: 'Open “{title}”',
     delete_row: 'Delete “{title}”',
+    restore_row: 'Restore “{title}”',
     ingestion_service_interrupted: 'Exchange with the ingestion service interrupted.',
     ingest_send_failed: 'The upload failed before the server returned a result.',
     write_failed: 'Cannot write the value.',

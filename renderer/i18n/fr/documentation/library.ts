@@ -174,6 +174,7 @@ export const CATALOG_FR_DOCUMENTATION_LIBRARY = {
     categories_not_loaded: 'Édition indisponible : les Catégories du cabinet ne sont pas chargées.',
     open_row: 'Ouvrir « {title} »',
     delete_row: 'Supprimer « {title} »',
+    restore_row: 'Restaurer « {title} »',
     ingestion_service_interrupted: "Échange avec le service d'ingestion interrompu.",
     ingest_send_failed: "L'envoi a échoué avant de recevoir un verdict du serveur.",
     write_failed: 'Écriture impossible.',

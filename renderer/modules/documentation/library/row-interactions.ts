@@ -59,6 +59,10 @@ export function useDocumentRowInteractions(gestures: DocumentRowGestures) {
         libelle: (row) => t('documentation.documentation_home.delete_row', named(row)),
         demander: (row) => latest.current.cycle_vie.request_delete(document_of(row)),
       },
+      restaurer: {
+        libelle: (row) => t('documentation.documentation_home.restore_row', named(row)),
+        demander: (row) => latest.current.cycle_vie.request_restore(document_of(row)),
+      },
     };
   }, [t, client, keys, may_write, admin]);
 

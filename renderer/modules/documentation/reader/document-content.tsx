@@ -55,6 +55,7 @@ export function DocumentContent({ reader, preview = false }: DocumentContentProp
         <div
           ref={reader.body}
           data-slot="document-body"
+          data-main-focus={!preview || undefined}
           hidden={is_original}
           // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard must be able to scroll it
           tabIndex={0}

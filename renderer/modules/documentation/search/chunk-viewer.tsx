@@ -72,6 +72,7 @@ export function ChunkViewer({ passage, excerpt }: ChunkViewerProps) {
         // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard must be able to scroll it
         tabIndex={0}
         data-slot="chunk-body"
+        data-main-focus
         className="relative min-h-0 flex-1 overflow-y-auto px-[14px] -outline-offset-2 [scrollbar-gutter:stable_both-edges]"
       >
         <div ref={column} className="mx-auto flex max-w-(--reading-width) flex-col gap-4 pt-4 pb-7">

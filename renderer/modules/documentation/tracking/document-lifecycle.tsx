@@ -1,6 +1,6 @@
 import { useMutation, useQueryClient } from '@tanstack/react-query';
 import type { ReactNode } from 'react';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { useCompanyId } from '#renderer/app/backend/company-id.tsx';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { CapabilityError, type CapabilityErrorInfo } from '#renderer/app/errors/capability-error.ts';
@@ -56,8 +56,8 @@ export function useDocumentLifecycle({ before_restore, on_reprocess_queued }: Do
       keys.operationsRecent,
       keys.approvals,
     ];
-    for (const queryKey of stale) void client.invalidateQueries({ queryKey });
     show({ tone: 'success', key, title });
+    return Promise.all(stale.map((queryKey) => client.invalidateQueries({ queryKey })));
   }
   const fail = (key: TextKey) => (error: Error) => show({ tone: 'error', key, error });
 
@@ -65,23 +65,29 @@ export function useDocumentLifecycle({ before_restore, on_reprocess_queued }: Do
     mutationFn: trash_document_mutation,
     onSuccess: (_result, document) => {
       batch_store.retirer_document(document.id);
-      succeed('documentation.documentation_home.lifecycle_moved_to_trash', document);
+      void succeed('documentation.documentation_home.lifecycle_moved_to_trash', document);
     },
     onError: fail('documentation.documentation_home.deletion_failed'),
     onSettled: () => set_to_trash(undefined),
   });
+  // Until the trash is read again, it still shows the document, whose button may be pressed a second time.
+  const restoring = useRef(new Set<string>());
   const restore = useMutation({
     mutationFn: restore_document_mutation,
     onMutate: () => before_restore?.(),
     onSuccess: ({ queued, document_id, run_id }, document) => {
-      succeed('documentation.documentation_home.lifecycle_restored', document);
+      const reread = succeed('documentation.documentation_home.lifecycle_restored', document);
+      void reread.then(() => restoring.current.delete(document.id));
       if (queued && run_id) on_reprocess_queued?.({ document_id, run_id });
     },
-    onError: fail('documentation.documentation_home.restoration_failed'),
+    onError: (error, { id }) => {
+      restoring.current.delete(id);
+      fail('documentation.documentation_home.restoration_failed')(error);
+    },
   });
   const purge = useMutation({
     mutationFn: purge_document_mutation,
-    onSuccess: (_result, document) => succeed('documentation.documentation_home.lifecycle_purged', document),
+    onSuccess: (_result, document) => void succeed('documentation.documentation_home.lifecycle_purged', document),
     onError: fail('documentation.documentation_home.purge_failed'),
     onSettled: () => set_to_purge(undefined),
   });
@@ -90,7 +96,11 @@ export function useDocumentLifecycle({ before_restore, on_reprocess_queued }: Do
   const surface = {
     request_delete: (document: LifecycleDocument) => set_to_trash(document),
     request_purge: (document: LifecycleDocument) => set_to_purge(document),
-    request_restore: (document: LifecycleDocument) => restore.mutate(document),
+    request_restore(document: LifecycleDocument) {
+      if (restoring.current.has(document.id)) return;
+      restoring.current.add(document.id);
+      restore.mutate(document);
+    },
     /** Rejects when the restore fails. */
     async restore_and_wait(document: LifecycleDocument): Promise<void> {
       await restore.mutateAsync(document);

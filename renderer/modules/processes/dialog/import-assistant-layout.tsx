@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type SyntheticEvent, useRef, useState } from 'react';
+import { type KeyboardEvent, type SyntheticEvent, useEffect, useRef, useState } from 'react';
 import { ASSISTANT_DIALOG_SIZE_CLASSES, ASSISTANT_INSPECTOR_SPLIT } from '#renderer/core/processes/dialog-layout.ts';
 import { LocalInspectorHost } from '#renderer/core/records/inspector/local-inspector.tsx';
 import { find_unreadable_input } from '#renderer/core/views/cells/input-fault.ts';
@@ -15,6 +15,8 @@ import { type RowsForm, visible_rows } from './form-rows.ts';
 import { FormSource } from './form-source.tsx';
 import { ProcessFieldsBlock } from './process-fields-block.tsx';
 
+const BROWSE_SELECTOR = '[data-slot^="process-browse"]';
+
 /** The form of a batch import: the drop zone, the processes and the files, beside an inspector for the active row. */
 export function ImportAssistantLayout({ form }: { form: RowsForm }) {
   const t = useTranslate();
@@ -24,6 +26,7 @@ export function ImportAssistantLayout({ form }: { form: RowsForm }) {
   const undecided = undecided_rows(form, visible_rows(form));
   const [first_undecided] = undecided;
   const form_element = useRef<HTMLFormElement>(null);
+  const footer = useFocusAfterFiles(disabled);
 
   /** The inspector shows one row at a time: a date that is half typed there is finished first. */
   function activate(row: ActiveRow) {
@@ -69,7 +72,7 @@ export function ImportAssistantLayout({ form }: { form: RowsForm }) {
                 </InlineAlert>
               )}
             </Dialog.Body>
-            <Dialog.Footer className="justify-end">
+            <Dialog.Footer ref={footer} tabIndex={-1} className="justify-end -outline-offset-2">
               {creation?.footer && (
                 <p
                   data-slot={creation.footer_slot}
@@ -103,6 +106,21 @@ export function ImportAssistantLayout({ form }: { form: RowsForm }) {
       </Dialog.Content>
     </Dialog.Root>
   );
+}
+
+/**
+ * Once the chosen files are checked, the focus goes from the button that chose them to the footer. All rows stand between
+ * them, and the footer says what is left to do. It doesn't go to the submit button, which a second Enter would then press.
+ */
+function useFocusAfterFiles(is_checking: boolean | undefined) {
+  const footer = useRef<HTMLDivElement>(null);
+  const was_checking = useRef(false);
+  useEffect(() => {
+    if (was_checking.current && !is_checking && document.activeElement?.matches(BROWSE_SELECTOR))
+      footer.current?.focus();
+    was_checking.current = is_checking === true;
+  }, [is_checking]);
+  return footer;
 }
 
 /** In a field of one file, Enter must not send the whole batch. */

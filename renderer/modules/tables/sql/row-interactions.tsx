@@ -17,6 +17,7 @@ import { ProcessSelectionPanel } from '#renderer/modules/processes/selection/sel
 import type { InspectorPanels } from '#renderer/shell/state/inspector-panels.ts';
 import { ShellActionsContext } from '#renderer/shell/state/shell-contexts.ts';
 import { useRecordPanelActive } from '#renderer/shell/state/tab-context.ts';
+import { Button } from '#renderer/ui/button.tsx';
 import { captures_escape } from '#renderer/ui/escape-capture.ts';
 import { ViewFieldStats } from '../columns/view-stats.tsx';
 import { row_id_text } from './sql-rows.ts';
@@ -24,6 +25,9 @@ import type { RowInteractions, RowMenu, TrashMode } from './sql-table-props.ts';
 import { module_of_table } from './table-view.ts';
 
 export const ROW_HOVER_DELAY_MS = 180;
+
+/** The table measures its actions column in icon buttons: the labelled button is as wide as this many. */
+const RESTORE_BUTTON_WIDTH = 3;
 
 type InteractionInputs = {
   table: TableDeclaration;
@@ -99,10 +103,29 @@ export function useTableRowInteractions(inputs: InteractionInputs) {
     };
   }, [interactions, table, descriptors, counted_rows]);
 
+  const restore = mode === 'corbeille' ? interactions?.restaurer : undefined;
+  const rowActions = useMemo(
+    () =>
+      restore &&
+      ((trashed: Row) => (
+        <Button
+          size="sm"
+          aria-label={restore.libelle(trashed)}
+          className="h-(--row-btn-size) min-h-0 py-0"
+          onClick={() => restore.demander(trashed)}
+        >
+          {t('core.entity_actions.restore')}
+        </Button>
+      )),
+    [restore, t],
+  );
+
   const gestures: (RowCallbacks & TableOnlyProps) | undefined = interactions && {
     openRowLabel: interactions.libelle_ouvrir,
     onDeleteRow: mode === 'actifs' ? interactions.supprimer?.demander : undefined,
     deleteRowLabel: interactions.supprimer?.libelle,
+    rowActions,
+    rowActionsCount: rowActions && RESTORE_BUTTON_WIDTH,
     activeRowId: row ? row_id_text(row) : null,
     onActiveRowChange: (activated) => {
       set_row(activated);

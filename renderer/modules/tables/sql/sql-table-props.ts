@@ -42,6 +42,8 @@ export type RowInteractions = {
   libelle_sans_titre: string;
   libelle_ouvrir(row: Row): string;
   supprimer?: { libelle(row: Row): string; demander(row: Row): void };
+  /** Among the rows of the trash. */
+  restaurer?: { libelle(row: Row): string; demander(row: Row): void };
   /** Starts when the pointer rests on a row. */
   survol?(row: Row): void;
   droits_processus: { ecriture: boolean; admin: boolean; raison_verrou?: string };

@@ -1,0 +1,66 @@
+type FindFocusable = () => HTMLElement | undefined;
+
+const FOCUSABLE = ':is(a[href], button, input, select, textarea, [tabindex]):not(:disabled, [aria-hidden="true"])';
+
+const is_shown = (element: Element) => element.isConnected && element.checkVisibility({ visibilityProperty: true });
+
+/** A screen marks with `data-main-focus` what should have the focus when it opens, such as a text that keys scroll. */
+export function first_focusable(place: HTMLElement): HTMLElement | undefined {
+  if (!is_shown(place)) return undefined;
+  const within = (selector: string) => [...place.querySelectorAll<HTMLElement>(selector)].find(is_shown);
+  return within('[data-main-focus]') ?? (place.matches(FOCUSABLE) ? place : within(FOCUSABLE));
+}
+
+/** Finds, once the element is gone, what followed it, else what preceded it, else what is around it. */
+function remember_neighbours(element: Element): FindFocusable {
+  const levels: { around: HTMLElement; beside: Element[] }[] = [];
+  for (let inner = element; inner.parentElement && inner.parentElement !== document.body; inner = inner.parentElement) {
+    const siblings = [...inner.parentElement.children];
+    const index = siblings.indexOf(inner);
+    const beside = [...siblings.slice(index + 1), ...siblings.slice(0, index).reverse()];
+    levels.push({ around: inner.parentElement, beside });
+  }
+  return () => {
+    for (const { around, beside } of levels) {
+      if (!is_shown(around)) continue;
+      for (const place of [...beside, around]) {
+        const found = place instanceof HTMLElement && first_focusable(place);
+        if (found) return found;
+      }
+    }
+    return undefined;
+  };
+}
+
+/** Screens and overlays often place the focus themselves, in the frame after the change or soon after it. */
+const PATIENCE_MS = 50;
+
+/** When the focused element is removed or hidden, the focus goes near it; the browser would give it to nothing. */
+export function install_lost_focus(page: Document = document): () => void {
+  /** By overlay: where the focus was before it opened. */
+  const entrances = new WeakMap<Element, FindFocusable>();
+  const layer_of = (element: Element) => element.closest('body > *') ?? element;
+
+  function follow({ target, relatedTarget: next }: FocusEvent) {
+    if (!(target instanceof HTMLElement)) return;
+    const layer = layer_of(target);
+    const next_layer = next instanceof Element ? layer_of(next) : undefined;
+    if (next_layer && (next_layer === layer || entrances.has(next_layer))) return;
+
+    const find_near = remember_neighbours(target);
+    const find_before = entrances.get(layer);
+    const find = () => find_near() ?? find_before?.();
+    if (next_layer) {
+      entrances.set(next_layer, find);
+      return;
+    }
+    const restore = () => {
+      // A dialog takes the focus itself when its focused control is removed.
+      const is_lost = page.activeElement === page.body || page.activeElement?.matches('[role="dialog"]');
+      if (is_lost && !is_shown(target)) find()?.focus({ preventScroll: true });
+    };
+    requestAnimationFrame(() => setTimeout(restore, PATIENCE_MS));
+  }
+  page.addEventListener('focusout', follow);
+  return () => page.removeEventListener('focusout', follow);
+}
