@@ -22,3 +22,19 @@ export async function add_example_site(tx: FirmTransaction, url: string): Promis
     await add_post(tx, site_id, `${url}/${rank}/`, title, text);
   return site_id;
 }
+
+const QUERIES_AN_ARTICLE = 5;
+const DAYS_A_QUERY = 20;
+export const OBSERVATIONS_AN_ARTICLE = QUERIES_AN_ARTICLE * DAYS_A_QUERY;
+
+/** Search data for the articles `<url>/0/`, `<url>/1/`… One query in a hundred is shared with the next article. */
+export const add_observations = (tx: FirmTransaction, site_id: string, url: string, articles: number) =>
+  tx.run(
+    `insert into seo_observations (company_id, site_id, date, page, query, clicks, impressions, position, baseline, fetched_at)
+     select auth.company(), $1, current_date - ago, $2 || '/' || rank || '/',
+       'requête ' || case when variant = 1 and rank % 20 = 1 then rank - 1 else rank end || ' variante ' || variant,
+       rank % 3, 5 + rank % 40, 1 + rank % 30, ago >= 30, now()
+     from generate_series(0, $3::integer - 1) as rank, generate_series(1, $4::integer) as variant,
+       generate_series(0, $5::integer - 1) as turn, lateral (select 4 * turn + rank % 4 as ago) as day`,
+    [site_id, url, articles, QUERIES_AN_ARTICLE, DAYS_A_QUERY],
+  );

@@ -156,6 +156,26 @@ describe('codes', () => {
   });
 });
 
+test('a session ends 30 days after its last use, and the link of an invitation after 7', async () => {
+  const admin = await open_firm(backend, 'Cabinet Patient', 'patient@centre.fr');
+  const email = 'attendu@centre.fr';
+  await admin.functions.invoke('invite-user', { body: { email, role: 'membre' } });
+  const bring_forward = (table: string, interval: string) =>
+    backend.database.as_owner((tx) => tx.run(`update ${table} set expires_at = expires_at - $1::interval`, [interval]));
+
+  for (const days of [29, 29]) {
+    await bring_forward('auth.sessions', `${days} days`);
+    expect((await admin.auth.refreshSession()).error).toBeNull();
+  }
+  await bring_forward('companies_invitations', '6 days 23 hours');
+  expect(await look_at_link(email)).toMatchObject({ email });
+
+  await bring_forward('auth.sessions', '30 days');
+  expect((await admin.auth.refreshSession()).error?.code).toBe('refresh_token_not_found');
+  await bring_forward('companies_invitations', '1 hour');
+  expect(await look_at_link(email)).toMatchObject({ error_code: 'otp_expired' });
+});
+
 test('two windows that refresh at once both go on; a later replay of the old token ends the session', async () => {
   const client = await open_firm(backend, 'Cabinet Double', 'double@centre.fr');
   const { refresh_token } = await session_of(client);

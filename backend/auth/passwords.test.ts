@@ -122,6 +122,10 @@ test('a password link ends with its hours, and with its session; nobody else can
   expect(await choose(opened, NEW)).toBe(ENDED);
   expect(typeof opened === 'object' && (await firm_status(opened))).toBe(401);
 
+  // Otherwise every link made before the password was chosen counts as used.
+  await backend.database.as_owner((tx) =>
+    tx.run(`update auth.users set password_set_at = now() - interval '1 day' where email = $1`, [email]),
+  );
   const forge = (text: string) => `${Buffer.from(text).toString('base64url')}.${token.split('.')[1]}`;
   const old = `${Date.now() - 5 * 3_600_000} ${email}`;
   const expired = `${Buffer.from(old).toString('base64url')}.${backend.secrets.sign('password-links', old)}`;

@@ -107,6 +107,11 @@ const restore_records = () =>
     ),
   );
 
+const audit_lines = () =>
+  backend.database.as_owner((tx) =>
+    tx.rows('select from action_audit_log where id not in (select id from saved.action_audit_log)'),
+  );
+
 const about = (request: unknown, [id, other]: [string, string]) =>
   JSON.stringify(request)
     .replaceAll(FOREIGN_ID, id)
@@ -122,8 +127,37 @@ async function fitting_records(address: string, request: unknown): Promise<[stri
   return records[0] ?? [FOREIGN_ID, NOWHERE];
 }
 
-test.each(SERVED_OPERATIONS)('no request makes $name fail with 500', async ({ address, operation }) => {
+/** Operations whose requests here leave no line in the audit log. Written by hand, so that none joins them unnoticed. */
+const NOT_AUDITED = [
+  // Reads that the manifest doesn't declare
+  'applicable_legal_systems',
+  'known_firm_legal_systems',
+  'legal_system_for_payload',
+  'localized_attribute_profile_by_codes',
+  'pipeline-plan',
+  'resolve_module_graph',
+  'seo-gate-check',
+  'settings-read/platform-providers',
+  // What a member asked and opened has tables of its own
+  'converse',
+  'shell-consultation',
+  // Uploads are announced; the deposit that follows is audited
+  'ingest-document',
+  // Nothing in the trash to restore, and no document that can be deposited
+  'ingest-document ingest_document',
+  'notebook/restore-row',
+  'notebook/restore-table',
+];
+
+test.each(SERVED_OPERATIONS)('$name never fails with 500, and its changes are audited', async (served_operation) => {
+  const { name, address, operation } = served_operation;
   const failures: string[] = [];
+  const is_read = backend.database.declarations.reads.has(operation.action ?? '');
+  /** Undefined as long as no request was served. */
+  let is_audited: boolean | undefined;
+  async function look_for_audit() {
+    is_audited ||= is_read || (await audit_lines()).length > 0;
+  }
   async function send(body: string) {
     const { status, text } = await post(address, body);
     if (status === 500 || text.includes('"internal_error"')) failures.push(`${body.slice(0, 200)} → ${faults.at(-1)}`);
@@ -132,13 +166,18 @@ test.each(SERVED_OPERATIONS)('no request makes $name fail with 500', async ({ ad
   for (const valid of sample_requests(operation)) {
     const ids = await fitting_records(address, valid);
     await restore_records();
-    for (const request of [...hostile_requests(operation, valid), valid]) await send(about(request, ids));
+    const statuses = [];
+    for (const request of [...hostile_requests(operation, valid), valid]) {
+      statuses.push(await send(about(request, ids)));
+    }
+    if (statuses.includes(200)) await look_for_audit();
   }
   const on_path = SERVED_OPERATIONS.filter((other) => other.address === address).map((other) => other.operation);
   for (const valid of served[operation.path] ?? []) {
     if (find_operation(on_path, valid).operation !== operation) continue;
     await restore_records();
     await call_address(address, valid);
+    await look_for_audit();
     // A decision or a deletion is served once: each of its variants needs the records as they were.
     const is_served_once = (await send(JSON.stringify(valid))) !== 200;
     await restore_records();
@@ -148,6 +187,7 @@ test.each(SERVED_OPERATIONS)('no request makes $name fail with 500', async ({ ad
   }
   await restore_records();
   expect(failures).toEqual([]);
+  if (is_audited === false) expect(NOT_AUDITED).toContain(name);
 });
 
 test.each([

@@ -1,9 +1,7 @@
 import type { Locator, Page } from 'playwright-core';
 import type { FirmTransaction } from '#backend/database/transaction.ts';
-import { open_backend } from '#backend/open-backend.ts';
 import { build_page } from '../../scripts/build-page.mjs';
-import { open_firm, PASSWORD } from '../firms.ts';
-import { identity_of } from '../sample-library.ts';
+import { PASSWORD } from '../firms.ts';
 import { sign_in } from '../screens/sign-in.ts';
 import { open_settings_menu } from '../screens/tags.ts';
 import type { Bench } from './bench.ts';
@@ -38,7 +36,8 @@ const PAGES = [
 
 export async function subjects(bench: Bench): Promise<Subject[]> {
   await build_page();
-  const [many, few] = [await start_firm(bench, MANY), await start_firm(bench, FEW)];
+  const start_firm = (size: typeof MANY) => bench.start_filled_firm(USER.email, (tx) => write_library(tx, size));
+  const [many, few] = [await start_firm(MANY), await start_firm(FEW)];
   return PAGES.map(({ name, section, counted, awaited }) => ({
     name,
     unit: 'ms',
@@ -48,20 +47,6 @@ export async function subjects(bench: Bench): Promise<Subject[]> {
       { name: `${FEW[counted]}`, measure: () => open_page(bench, few, section, awaited) },
     ],
   }));
-}
-
-/** Returns the origin of a back end of its own. */
-async function start_firm(bench: Bench, size: typeof MANY): Promise<string> {
-  const data_folder = await bench.new_data_folder();
-  const backend = await open_backend({ data_folder, port: 0, durable: false });
-  try {
-    const client = await open_firm({ origin: backend.origin, data_folder }, 'Cabinet de mesure', USER.email);
-    await backend.database.as_system(await identity_of(client), (tx) => write_library(tx, size));
-    await backend.database.as_owner((tx) => tx.run('analyze'));
-  } finally {
-    await backend.close();
-  }
-  return (await bench.start_back_end({ ZELU_DATA: data_folder })).origin;
 }
 
 async function write_library(tx: FirmTransaction, { calls, documents }: typeof MANY): Promise<void> {

@@ -6,8 +6,12 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { type Browser, chromium, type Page } from 'playwright-core';
 import { build, type Plugin, preview } from 'vite';
+import type { FirmTransaction } from '#backend/database/transaction.ts';
+import { open_backend } from '#backend/open-backend.ts';
 import { find_chromium } from '../../scripts/chromium.mjs';
 import { make_data_template } from '../database-template.ts';
+import { open_firm } from '../firms.ts';
+import { identity_of } from '../sample-library.ts';
 
 const ROOT = fileURLToPath(new URL('../../', import.meta.url));
 
@@ -61,6 +65,20 @@ export function open_bench() {
     return { origin: message.origin, data_folder, pid: child.pid ?? 0, child };
   }
 
+  /** The origin of a back end with one firm, whose rows `write` has added. */
+  async function start_filled_firm(email: string, write: (tx: FirmTransaction) => Promise<void>): Promise<string> {
+    const data_folder = await new_data_folder();
+    const backend = await open_backend({ data_folder, port: 0, durable: false });
+    try {
+      const client = await open_firm({ origin: backend.origin, data_folder }, 'Cabinet de mesure', email);
+      await backend.database.as_system(await identity_of(client), write);
+      await backend.database.as_owner((tx) => tx.run('analyze'));
+    } finally {
+      await backend.close();
+    }
+    return (await start_back_end({ ZELU_DATA: data_folder })).origin;
+  }
+
   /**
    * Builds a script of `pages/` as the application is built, and returns the address of a page that runs it. The page
    * has the application's styles and an empty `#root`.
@@ -93,7 +111,7 @@ export function open_bench() {
     }
   }
 
-  return { new_folder, new_data_folder, new_page, start_back_end, serve_page, at_the_end, close };
+  return { new_folder, new_data_folder, new_page, start_back_end, start_filled_firm, serve_page, at_the_end, close };
 }
 
 const PAGE = `<!doctype html>

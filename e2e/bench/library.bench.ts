@@ -1,8 +1,7 @@
 import type { Page } from 'playwright-core';
-import { open_backend } from '#backend/open-backend.ts';
+import type { FirmTransaction } from '#backend/database/transaction.ts';
 import { build_page } from '../../scripts/build-page.mjs';
-import { open_firm, PASSWORD } from '../firms.ts';
-import { identity_of } from '../sample-library.ts';
+import { PASSWORD } from '../firms.ts';
 import { LIBRARY_ROW, open_library } from '../screens/library.ts';
 import { sign_in } from '../screens/sign-in.ts';
 import type { Bench } from './bench.ts';
@@ -37,16 +36,8 @@ type OpenFirm = { page: Page; address: string };
 
 /** A signed-in page on a back end of its own. */
 export async function open_firm_of(bench: Bench, documents: number): Promise<OpenFirm> {
-  const data_folder = await bench.new_data_folder();
-  const backend = await open_backend({ data_folder, port: 0, durable: false });
-  try {
-    const client = await open_firm({ origin: backend.origin, data_folder }, 'Cabinet de mesure', EMAIL);
-    await backend.database.as_system(await identity_of(client), (tx) => write_classified_documents(tx, documents));
-    await backend.database.as_owner((tx) => tx.run('analyze'));
-  } finally {
-    await backend.close();
-  }
-  const address = `${(await bench.start_back_end({ ZELU_DATA: data_folder })).origin}/app/`;
+  const write = (tx: FirmTransaction) => write_classified_documents(tx, documents);
+  const address = `${await bench.start_filled_firm(EMAIL, write)}/app/`;
   const page = await bench.new_page();
   await page.goto(address);
   await sign_in(page, { email: EMAIL, password: PASSWORD });

@@ -3,7 +3,7 @@ import { open_backend } from '#backend/open-backend.ts';
 import { SEARCH_LIMIT_DEFAULT } from '#contract/documents/search.ts';
 import { open_firm } from '../firms.ts';
 import { identity_of } from '../sample-library.ts';
-import { add_post, add_site } from '../sample-site.ts';
+import { add_observations, add_post, add_site } from '../sample-site.ts';
 import type { Bench } from './bench.ts';
 import { median_time, type Subject } from './measure.ts';
 import { options } from './options.ts';
@@ -11,9 +11,6 @@ import { type Engine, open_engines, read_search_set, type SearchSet, search } fr
 
 const ARTICLES = options.small ? 100 : 1000;
 const ARTICLE_CHARACTERS = 6000;
-/** Each article is seen for five queries on twenty days: a hundred observations. */
-const QUERIES_AN_ARTICLE = 5;
-const DAYS_A_QUERY = 20;
 const TARGETS_A_ROUND = 40;
 const SITE = 'https://mesure.example';
 
@@ -38,17 +35,8 @@ async function measure_engine(bench: Bench, engine: Engine, set: SearchSet): Pro
     await backend.database.as_system(firm, (tx) => add_post(tx, site_id, `${SITE}/${rank}/`, title, text));
   }
   await backend.worker.until_idle();
-  // One query in a hundred is shared with the next article.
   const observations = await backend.database.as_system(firm, (tx) =>
-    tx.run(
-      `insert into seo_observations (company_id, site_id, date, page, query, clicks, impressions, position, baseline, fetched_at)
-       select auth.company(), $1, current_date - ago, $2 || '/' || rank || '/',
-         'requête ' || case when variant = 1 and rank % 20 = 1 then rank - 1 else rank end || ' variante ' || variant,
-         rank % 3, 5 + rank % 40, 1 + rank % 30, ago >= 30, now()
-       from generate_series(0, $3::integer - 1) as rank, generate_series(1, $4::integer) as variant,
-         generate_series(0, $5::integer - 1) as turn, lateral (select 4 * turn + rank % 4 as ago) as day`,
-      [site_id, SITE, texts.length, QUERIES_AN_ARTICLE, DAYS_A_QUERY],
-    ),
+    add_observations(tx, site_id, SITE, texts.length),
   );
   await backend.database.as_owner((tx) => tx.run('analyze'));
 

@@ -5,7 +5,7 @@ import { open_backend } from '#backend/open-backend.ts';
 import { build_page } from '../../scripts/build-page.mjs';
 import { open_firm, PASSWORD } from '../firms.ts';
 import { add_document, identity_of } from '../sample-library.ts';
-import { add_site } from '../sample-site.ts';
+import { add_observations, add_site, OBSERVATIONS_AN_ARTICLE } from '../sample-site.ts';
 import { sign_in } from '../screens/sign-in.ts';
 import type { Bench } from './bench.ts';
 import { type Subject, time_of } from './measure.ts';
@@ -13,8 +13,6 @@ import { options } from './options.ts';
 
 const MANY_ARTICLES = options.small ? 100 : 1000;
 const FEW_ARTICLES = 10;
-const QUERIES_AN_ARTICLE = 5;
-const DAYS_A_QUERY = 20;
 const SITE = 'https://mesure.example';
 
 export async function subjects(bench: Bench): Promise<Subject[]> {
@@ -36,7 +34,7 @@ export async function subjects(bench: Bench): Promise<Subject[]> {
   const [many, few] = [await page_of_site(MANY_ARTICLES), await page_of_site(FEW_ARTICLES)];
   await backend.database.as_owner((tx) => tx.run('analyze'));
 
-  const size = `${MANY_ARTICLES} articles, ${MANY_ARTICLES * QUERIES_AN_ARTICLE * DAYS_A_QUERY} observations`;
+  const size = `${MANY_ARTICLES} articles, ${MANY_ARTICLES * OBSERVATIONS_AN_ARTICLE} observations`;
   const compared = (name: string, measure: (page: Page) => Promise<number>): Subject => ({
     name,
     unit: 'ms',
@@ -95,13 +93,5 @@ async function write_site(tx: FirmTransaction, articles: number): Promise<void> 
      select company_id, site_id, document_id, site_id, '', 'superlatif', 'regle', 'Le meilleur cabinet de la ville', '{}'
      from seo_site_articles where source_ref like '%0'`,
   );
-  await tx.run(
-    `insert into seo_observations (company_id, site_id, date, page, query, clicks, impressions, position, baseline, fetched_at)
-     select auth.company(), $1, current_date - ago, $2 || '/' || rank || '/',
-       'requête ' || case when variant = 1 and rank % 20 = 1 then rank - 1 else rank end || ' variante ' || variant,
-       rank % 3, 5 + rank % 40, 1 + rank % 30, ago >= 30, now()
-     from generate_series(0, $3::integer - 1) as rank, generate_series(1, $4::integer) as variant,
-       generate_series(0, $5::integer - 1) as turn, lateral (select 4 * turn + rank % 4 as ago) as day`,
-    [site_id, SITE, articles, QUERIES_AN_ARTICLE, DAYS_A_QUERY],
-  );
+  await add_observations(tx, site_id, SITE, articles);
 }

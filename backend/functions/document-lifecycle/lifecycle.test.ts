@@ -89,6 +89,8 @@ test('a purge leaves no word of the document, in any table, for any member, and 
   );
 
   await anne.lifecycle('delete', { document_id });
+  const reason = { motif: 'Demande du client', confirmation: other_id };
+  expect((await anne.lifecycle('purge', { document_id, ...reason })).error.code).toBe('refus_metier');
   expect(await anne.lifecycle('purge', { document_id })).toEqual({ document_id, purged: true });
   expect(await tables_holding(word)).toEqual([]);
   const answers = await backend.database.as_owner((tx) =>

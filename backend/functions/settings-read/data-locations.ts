@@ -1,7 +1,7 @@
 import { DATA_LOCATIONS_CALL, type DataLocationDestination } from '#contract/ai/data-residency.ts';
 import { PROCESS_USAGE_LINES } from '#contract/ai/process-models.ts';
 import type { LocationRecord } from '#contract/kit/text-patterns.ts';
-import { find_provider } from '#renderer/manifest/registries/ai-providers.ts';
+import { find_provider, NO_LOCATION } from '#renderer/manifest/registries/ai-providers.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { define_operation } from '../../http/operation.ts';
 import { type ModelSettings, read_model_settings } from '../../providers/model-settings.ts';
@@ -28,16 +28,7 @@ export const data_locations = define_operation({
   };
 });
 
-const unknown_place = (scope: string): LocationRecord => ({
-  country: null,
-  subdivision: null,
-  city: null,
-  zone: null,
-  source: null,
-  verified_at: null,
-  scope,
-  status: 'unknown',
-});
+const unknown_place = (scope: string): LocationRecord => ({ ...NO_LOCATION, scope });
 
 const NOT_ABOUT_A_MODEL = { process_id: null, usage: null, provider: null, model: null };
 

@@ -47,7 +47,7 @@ export type AiProviderEntry = {
 export type CredentialCategory = 'ia' | 'object_store' | 'seo_data';
 export type CredentialUsage = AiUsage | 'object_store' | 'seo_data';
 
-const NO_LOCATION: LocationRecord = {
+export const NO_LOCATION: LocationRecord = {
   country: null,
   subdivision: null,
   city: null,

@@ -1,4 +1,3 @@
-import type { z } from 'zod';
 import {
   DOCUMENT_DATE_EDIT_CALL,
   DOCUMENT_METADATA_EDIT_CALL,
@@ -6,12 +5,14 @@ import {
   DocumentMetadataEditRequest,
 } from '#contract/documents/document-edits.ts';
 import { DOCUMENT_TITLE, DOCUMENT_TITLE_MAX } from '#contract/documents/document-fields.ts';
-import type { FunctionCall } from '#contract/kit/call.ts';
-import { EntitesCapabilityError } from '#renderer/app/clients/directory.ts';
-import { type CallBody, post_function } from '#renderer/app/clients/function-calls.ts';
-import { capability_error_from_invoke } from '#renderer/app/errors/invoke-errors.ts';
+import { call_with_sentences, EntitesCapabilityError } from '#renderer/app/clients/directory.ts';
 import { type DatePrecisionValue, parse_date_precision } from '#renderer/core/views/model/date-precision.ts';
 import { translate } from '#renderer/i18n/translate.ts';
+
+const SENTENCES = {
+  unreachable: 'core.entity_actions.menu_network',
+  invalid_answer: 'core.entity_actions.menu_failed',
+} as const;
 
 /** Changes a document's title, its date, or both. It refreshes no cached query. */
 export async function write_document_metadata(request: DocumentMetadataEditRequest): Promise<void> {
@@ -21,7 +22,7 @@ export async function write_document_metadata(request: DocumentMetadataEditReque
   }
   const body = DocumentMetadataEditRequest.safeParse(request).data;
   if (!body) throw new EntitesCapabilityError('invalid_input', translate('core.entity_actions.menu_failed'));
-  await send_edit(DOCUMENT_METADATA_EDIT_CALL, body);
+  await call_with_sentences(DOCUMENT_METADATA_EDIT_CALL, body, SENTENCES);
 }
 
 /** Sets a document's date with its precision; null clears it. It refreshes no cached query. */
@@ -32,16 +33,5 @@ export async function write_document_date(input: {
   const date = input.valeur === null ? { date: null, precision: null } : parse_date_precision(input.valeur);
   const body = date && DocumentDateEditRequest.safeParse({ document_id: input.document_id, ...date }).data;
   if (!body) throw new EntitesCapabilityError('invalid_input', translate('core.field_cell.date_unavailable'));
-  await send_edit(DOCUMENT_DATE_EDIT_CALL, body);
-}
-
-async function send_edit<Q extends z.ZodType<object, object>>(call: FunctionCall<Q>, body: CallBody<Q>): Promise<void> {
-  const { data, error } = await post_function(call, body);
-  if (error) {
-    const { code, message } = await capability_error_from_invoke(error, translate('core.entity_actions.menu_network'));
-    throw new EntitesCapabilityError(code, message);
-  }
-  if (!call.response.safeParse(data).success) {
-    throw new EntitesCapabilityError('internal_error', translate('core.entity_actions.menu_failed'));
-  }
+  await call_with_sentences(DOCUMENT_DATE_EDIT_CALL, body, SENTENCES);
 }

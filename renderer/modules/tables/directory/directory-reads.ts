@@ -8,16 +8,14 @@ import { PUBLIC_NOTICES_CALL, type PublicNoticesResponse } from '#contract/direc
 import { backend_client } from '#renderer/app/backend/client.ts';
 import { concept_label_request_key, concept_labels_read } from '#renderer/app/clients/concept-labels.ts';
 import {
-  EntitesCapabilityError,
-  entites_error_from_invoke,
+  call_entites,
   entites_evaluer_cycle_de_vie,
   entites_historique_attributs,
 } from '#renderer/app/clients/directory.ts';
-import { invoke_function, post_function } from '#renderer/app/clients/function-calls.ts';
+import { invoke_function } from '#renderer/app/clients/function-calls.ts';
 import { is_missing_setting_error, NO_RIGHT_CODE } from '#renderer/app/clients/setting-errors.ts';
 import { type CallResult, capability_failure } from '#renderer/app/errors/capability-error.ts';
 import { get_locale } from '#renderer/i18n/locale.ts';
-import { describe_message } from '#renderer/i18n/translate.ts';
 import { read_attribute_profile } from '../fields/attribute-profiles.ts';
 
 export type EntityHistory = AttributeHistoryResponse & {
@@ -96,14 +94,5 @@ export async function read_opendata_enrichment_flag(): Promise<CallResult<boolea
   return capability_failure(code, 'app.open_data.read_failed');
 }
 
-export async function read_public_notices(request: { siren: string }): Promise<PublicNoticesResponse> {
-  const call = PUBLIC_NOTICES_CALL;
-  const { data, error } = await post_function(call, call.request.parse(request));
-  if (error) throw await entites_error_from_invoke(error, describe_message('app.invoke_errors.unreachable'));
-  if (data === null || data === undefined) {
-    throw new EntitesCapabilityError('internal_error', 'Réponse vide de la capacité entites.annonces_publiques.');
-  }
-  const response = call.response.safeParse(data);
-  if (response.success) return response.data;
-  throw new EntitesCapabilityError('internal_error', 'Réponse inattendue de la capacité entites.annonces_publiques.');
-}
+export const read_public_notices = (request: { siren: string }): Promise<PublicNoticesResponse> =>
+  call_entites(PUBLIC_NOTICES_CALL, request, { name: 'entites.annonces_publiques' });

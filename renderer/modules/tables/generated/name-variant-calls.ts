@@ -12,9 +12,7 @@ import {
 } from '#contract/directory/natures-and-labels.ts';
 import type { FunctionCall } from '#contract/kit/call.ts';
 import { mark_headers, type RequestMarks, value_mark } from '#contract/kit/request-marks.ts';
-import { EntitesCapabilityError } from '#renderer/app/clients/directory.ts';
-import { post_function } from '#renderer/app/clients/function-calls.ts';
-import { capability_error_from_invoke } from '#renderer/app/errors/invoke-errors.ts';
+import { call_with_sentences, EntitesCapabilityError } from '#renderer/app/clients/directory.ts';
 import { is_one_of, is_text_list } from '#renderer/core/views/model/unknown-values.ts';
 import { translate } from '#renderer/i18n/translate.ts';
 
@@ -29,23 +27,16 @@ export const BLANK_VARIANT_REQUEST = {
   valid_to: null,
 } as const;
 
-export async function call_name_variants<Q extends z.ZodType<object, object>, A extends z.ZodType>(
+const SENTENCES = {
+  unreachable: 'directory.name_variants.network_error',
+  invalid_answer: 'directory.name_variants.invalid_response',
+} as const;
+
+export const call_name_variants = <Q extends z.ZodType<object, object>, A extends z.ZodType>(
   call: FunctionCall<Q, A>,
   request: z.input<Q>,
   marks: RequestMarks = {},
-): Promise<z.output<A>> {
-  const { data, error } = await post_function(call, call.request.parse(request), { headers: mark_headers(marks) });
-  if (error) {
-    const { code, message } = await capability_error_from_invoke(
-      error,
-      translate('directory.name_variants.network_error'),
-    );
-    throw new EntitesCapabilityError(code, message);
-  }
-  const parsed = call.response.safeParse(data);
-  if (parsed.success) return parsed.data;
-  throw new EntitesCapabilityError('internal_error', translate('directory.name_variants.invalid_response'));
-}
+): Promise<z.output<A>> => call_with_sentences(call, call.request.parse(request), SENTENCES, mark_headers(marks));
 
 export async function name_variant_list(request: NameVariantListRequest): Promise<NameVariantListResponse> {
   return call_name_variants(NAME_VARIANT_LIST_CALL, request);
