@@ -1,3 +1,7 @@
+import type { FieldDescriptor } from '../model/types.ts';
+
+type EditedField = Pick<FieldDescriptor, 'type' | 'provenance_valeurs'>;
+
 export const CELL_SELECTOR = '[data-slot="field-cell"], [data-slot="family-cell"]';
 const CELL_BUTTON_SELECTOR =
   '[data-slot="field-cell-plus"], [data-slot="family-cell-plus"], [data-slot="field-edit-trigger"]';
@@ -24,6 +28,16 @@ export function focus_cell(cell: HTMLElement | null): boolean {
   return document.activeElement === target;
 }
 
+/**
+ * After an edit. In a row that opens, the cell itself gets the focus: Enter then opens the row, and F2 edits again. A
+ * cell whose values have more to offer gives it to its button.
+ */
+export function focus_edited_cell(cell: HTMLElement | null, { type, provenance_valeurs }: EditedField): void {
+  const keeps_button = provenance_valeurs !== undefined || type === 'date_precision';
+  if (cell && row_opens(cell) && !keeps_button) force_focus(cell);
+  else focus_cell(cell);
+}
+
 /** A press that ends a text selection is no request to open anything. */
 export function has_text_selection(): boolean {
   return Boolean(window.getSelection()?.toString());
@@ -39,19 +53,19 @@ export function comes_from_control(event: { target: EventTarget; currentTarget: 
   return control !== null && cell.contains(control);
 }
 
-/** In a table whose rows react to a press, one on a cell that only shows its value is meant for the row. */
+/** In a table whose rows open or have a preview, a press on a cell that only shows its value is meant for the row. */
 export function row_takes_press(cell: Element): boolean {
-  return cell.closest('[data-takes-press]') !== null;
+  return cell.closest('[data-takes-press~="open"], [data-takes-press~="preview"]') !== null;
 }
 
 /** A press on a row that isn't selected yet only selects it. */
 export function row_is_selected_first(cell: Element): boolean {
-  return cell.closest('[data-takes-press~="select"]:not([aria-current])') !== null;
+  return cell.closest('[data-takes-press]:not([aria-current])') !== null;
 }
 
-/** The row around a cell, where rows can be opened: Enter is then for the row. */
-export function opening_row(cell: Element): HTMLElement | null {
-  return cell.closest<HTMLElement>('[data-takes-press~="open"]');
+/** Whether the cell is in a row that can be opened: Enter is then for the row. */
+export function row_opens(cell: Element): boolean {
+  return cell.closest('[data-takes-press~="open"]') !== null;
 }
 
 const is_cut = ({ scrollWidth, clientWidth }: Element) => scrollWidth > clientWidth;

@@ -6,7 +6,7 @@ import { hover_reveal_classes } from '#renderer/ui/hover-reveal.ts';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { merge_classes } from '#renderer/ui/merge-classes.ts';
 import { box_attributes, type CellLayout, cell_layout, control_box_attributes, value_props } from './cell-box.ts';
-import { comes_from_control, has_text_selection, opening_row, row_is_selected_first } from './cell-focus.ts';
+import { comes_from_control, has_text_selection, row_is_selected_first, row_opens } from './cell-focus.ts';
 import type { CellInputProps } from './cell-inputs.tsx';
 import type { FieldCellProps } from './cell-props.ts';
 import {
@@ -41,7 +41,7 @@ const BUTTON_ROOM = 'pe-[calc(var(--row-btn-size)+2px)]!';
 const BUTTON_ROOM_WHILE_SHOWN =
   'hover:pe-[calc(var(--row-btn-size)+2px)] has-[>[data-slot=field-cell-plus]:focus-visible]:pe-[calc(var(--row-btn-size)+2px)] [@media(hover:none)]:pe-[calc(var(--row-btn-size)+2px)]';
 /** In a row that a press selects first, it edits nothing yet. */
-const TEXT_CURSOR = 'cursor-text in-[[data-takes-press~=select]:not([aria-current])]:cursor-pointer';
+const TEXT_CURSOR = 'cursor-text in-[[data-takes-press]:not([aria-current])]:cursor-pointer';
 const REFUSED_CLASSES = 'rounded-sm outline-1 -outline-offset-1! outline-error';
 
 const NO_HOVER = matchMedia('(hover: none)').matches;
@@ -109,16 +109,15 @@ function ReadBox({ cell, edit }: CellInputProps) {
   const Glyph = is_list ? Icon.Plus : Icon.Pencil;
   const notice = noticed ? undefined : () => set_noticed(true);
   const edit_on_press = (event: MouseEvent<HTMLElement>) => {
-    const row = opening_row(event.currentTarget);
     // The second click of a double one opens the row. It also selects a word.
-    const is_for_row = event.detail > 1 ? row !== null : has_text_selection();
+    const is_for_row = event.detail > 1 ? row_opens(event.currentTarget) : has_text_selection();
     if (is_for_row || comes_from_control(event) || row_is_selected_first(event.currentTarget)) return;
     // The row must know that it isn't a press on the row alone, which would take its selection back.
     event.preventDefault();
-    edit.begin(row);
+    edit.begin();
   };
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: the button serves the keyboard
+    // biome-ignore lint/a11y/noStaticElementInteractions: the button serves the keyboard
     <div
       ref={edit.boxRef}
       {...box_attributes(
@@ -129,6 +128,8 @@ function ReadBox({ cell, edit }: CellInputProps) {
       title={refusal}
       onPointerEnter={notice}
       onClick={CLICK_TO_EDIT_TYPES.includes(type) ? edit_on_press : undefined}
+      // The box has the focus after an edit.
+      onKeyDown={(event) => event.key === 'F2' && event.target === event.currentTarget && begin(event)}
     >
       <FieldValue
         {...value_props(cell)}

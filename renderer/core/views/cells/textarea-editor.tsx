@@ -27,6 +27,8 @@ export function CellTextareaEditor(props: CellTextareaEditorProps) {
   const typed = useRef<string>(null);
   const commit = () => (typed.current === null && !invalid ? onCancel() : onCommitDraft(typed.current ?? initial));
   const name = t('core.field_cell.edit_aria', { label: descriptor.label });
+  // A title's editor leaves the rows below in view.
+  const is_line = descriptor.type === 'text';
 
   return (
     <EditorPopover
@@ -47,7 +49,7 @@ export function CellTextareaEditor(props: CellTextareaEditorProps) {
       <Textarea
         ref={box}
         id={id}
-        rows={3}
+        rows={is_line ? 1 : 3}
         aria-label={name}
         aria-invalid={invalid || undefined}
         defaultValue={initial}
@@ -59,7 +61,7 @@ export function CellTextareaEditor(props: CellTextareaEditorProps) {
           event.preventDefault();
           commit();
         }}
-        className="field-sizing-content max-h-[16rem] min-h-[max(4rem,3lh+10px)] resize-none border-transparent px-2 py-1 text-small -outline-offset-2 wrap-anywhere aria-invalid:outline-error"
+        className={`${is_line ? 'min-h-0' : 'min-h-[max(4rem,3lh+10px)]'} field-sizing-content max-h-[16rem] resize-none border-transparent px-2 py-1 text-small -outline-offset-2 wrap-anywhere aria-invalid:outline-error`}
       />
     </EditorPopover>
   );

@@ -1,5 +1,5 @@
 import { type RefObject, useRef, useState } from 'react';
-import { focus_cell, focus_is_lost } from './cell-focus.ts';
+import { focus_edited_cell, focus_is_lost } from './cell-focus.ts';
 import type { FieldCellProps } from './cell-props.ts';
 import { edit_text_to_value, value_to_edit_text, was_refused } from './edit-values.ts';
 
@@ -12,10 +12,9 @@ export type CellEdit = {
   refused: Omit<Change, 'typed'> | null;
   /** The editor is open, its commit is running or its value was refused: unmounting the cell would lose input. */
   unsettled: boolean;
-  /** For the read box, whose button gets the focus back. */
+  /** For the read box, which gets the focus back. */
   boxRef: RefObject<HTMLDivElement | null>;
-  /** With a row, that gets the focus back: Enter then opens it instead of editing again. */
-  begin: (row?: HTMLElement | null) => void;
+  begin: () => void;
   /** Hands a value over without ending the edit. */
   send: (change: Change | null) => void;
   /** Ends the edit, with its change if there is one. */
@@ -38,10 +37,9 @@ export function useCellEdit(cell: FieldCellProps, in_form: boolean): CellEdit {
     refused: null,
   });
   const boxRef = useRef<HTMLDivElement>(null);
-  const progress = useRef({ closed: !state.editing, step: 0, row: null as HTMLElement | null }).current;
+  const progress = useRef({ closed: !state.editing, step: 0 }).current;
 
-  function begin(row: HTMLElement | null = null) {
-    progress.row = row;
+  function begin() {
     progress.closed = false;
     progress.step += 1;
     set_state((current) => ({ ...current, editing: true, unsettled: true }));
@@ -70,11 +68,7 @@ export function useCellEdit(cell: FieldCellProps, in_form: boolean): CellEdit {
       if (progress.closed) return;
       progress.closed = true;
       set_state((current) => ({ ...current, editing: false }));
-      requestAnimationFrame(() => {
-        if (!focus_is_lost()) return;
-        if (progress.row) progress.row.focus({ preventScroll: true });
-        else focus_cell(boxRef.current);
-      });
+      requestAnimationFrame(() => focus_is_lost() && focus_edited_cell(boxRef.current, cell.descriptor));
     }
     void send(change).then((settled) => {
       if (!settled) return;

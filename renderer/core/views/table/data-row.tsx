@@ -32,9 +32,10 @@ import {
   type RowLayout,
   uncover_cell_buttons,
 } from './row-layout.ts';
+import { focus_next_row, is_row_step } from './row-steps.ts';
 import { SelectionBox } from './selection-box.tsx';
 import { column_cell } from './table-cell.tsx';
-import { column_members } from './table-columns.ts';
+import { ACTIONS_COLUMN_CLASSES, column_members } from './table-columns.ts';
 import type { InteractiveTableProps } from './types.ts';
 
 /** The caller's part of a row: which buttons there are, and the functions that name or draw them. */
@@ -88,8 +89,9 @@ export const DataRow = memo(function DataRow(props: DataRowProps) {
   const is_striped = display.horizontalStripes && index % 2 === 1;
 
   const press = (event: MouseEvent) => {
-    // The second click of a double one would take the first one back, and so would one that begins an edit.
-    const keeps_active = active && event.defaultPrevented;
+    // The second click of a double one would take the first one back, and so would one that begins an edit. Without a
+    // preview to close, nothing is taken back.
+    const keeps_active = active && (event.defaultPrevented || !controls.can_preview);
     if (event.detail < 2 && !keeps_active && is_plain_click(event)) events.toggle_active(row);
   };
   const open = (event: MouseEvent | KeyboardEvent) => {
@@ -97,6 +99,11 @@ export const DataRow = memo(function DataRow(props: DataRowProps) {
     // A double click also selects the word under it.
     window.getSelection()?.removeAllRanges();
     events.open(row, event.ctrlKey || event.metaKey);
+  };
+  const press_key = (event: KeyboardEvent<HTMLElement>) => {
+    // A key that is held down has just ended an edit.
+    if (event.key === 'Enter' && controls.can_open && !event.repeat) open(event);
+    else focus_next_row(event);
   };
 
   const selection_box = selectable && (
@@ -121,15 +128,16 @@ export const DataRow = memo(function DataRow(props: DataRowProps) {
       aria-rowindex={props.position}
       aria-selected={selectable ? selected : undefined}
       aria-current={active || undefined}
-      data-takes-press={
-        [controls.can_open && 'open', controls.can_preview && 'select'].filter(Boolean).join(' ') || undefined
-      }
-      // A press focuses the row, so that Enter then opens it.
-      tabIndex={controls.can_open ? -1 : undefined}
-      onClick={controls.can_preview ? press : undefined}
+      data-takes-press={['select', controls.can_open && 'open', controls.can_preview && 'preview']
+        .filter(Boolean)
+        .join(' ')}
+      // A press focuses the row, so that Enter then opens it and the arrows leave it.
+      tabIndex={-1}
+      onClick={press}
       // The first click may have opened an editor that the second press closes: the browser then sends no double click.
       onMouseUp={controls.can_open ? (event) => event.button === 0 && event.detail === 2 && open(event) : undefined}
-      onKeyDown={controls.can_open ? (event) => event.key === 'Enter' && open(event) : undefined}
+      onKeyDown={press_key}
+      onKeyUp={(event) => is_row_step(event) && events.follow_focus(row)}
       onPointerEnter={() => events.enter(row)}
       onPointerLeave={() => events.leave(row)}
       style={fill_style}
@@ -211,12 +219,7 @@ function long_chip_labels(descriptor: FieldDescriptor, row: Row): string | undef
   return chips.some(is_long_chip) ? chips.map(({ label }) => label).join(', ') : undefined;
 }
 
-/** The cell only covers the columns that scroll under it while it shows a button. */
-const ACTIONS_CELL_CLASSES = clsx(
-  'sticky right-0 z-1 -col-start-2 flex items-start justify-end gap-1 px-2 pt-[calc((var(--first-line)-var(--row-btn-size))/2)]',
-  'focus-within:bg-inherit group-hover:bg-inherit group-data-active:bg-inherit group-data-shows-actions:bg-inherit',
-  'has-data-[state=open]:bg-inherit [@media(hover:none)]:bg-inherit',
-);
+const ACTIONS_CELL_CLASSES = `${ACTIONS_COLUMN_CLASSES} -col-start-2 flex items-start justify-end gap-1 px-2 pt-[calc((var(--first-line)-var(--row-btn-size))/2)]`;
 
 function row_actions_cell({ row, active, layout, controls, events }: DataRowProps, name: string, t: Translate) {
   const open_label =

@@ -177,7 +177,7 @@ test('a press selects the row under any text, a double click or Enter opens it u
   await page.getByRole('textbox', { name: 'Modifier Ville' }).dblClick();
   expect(opened()).toHaveLength(2);
   await userEvent.keyboard('{Escape}');
-  await see_rows('c', ':focus');
+  await see_rows('c', ':focus-within');
   await userEvent.keyboard('{Enter}');
   await page.getByText('Brest').last().dblClick();
   expect(opened()).toEqual(['b', 'long', 'c', 'd']);

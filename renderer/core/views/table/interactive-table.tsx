@@ -37,7 +37,7 @@ const NO_KEYS: readonly string[] = [];
 /** A list of records as a table that the user sorts, searches, groups, selects and edits. It fills its parent's height. */
 export function InteractiveTable<Item extends Row>(typed_props: InteractiveTableProps<Item>) {
   const props: InteractiveTableProps = typed_props;
-  const { data, getRowId, serverPagination, activeRowId, filterTree, showToolbar = true } = props;
+  const { data, getRowId, serverPagination, filterTree, showToolbar = true } = props;
   const t = useTranslate();
   const settings = useViewSettings();
   const appearance = useAppearanceOrDefaults();
@@ -68,6 +68,7 @@ export function InteractiveTable<Item extends Row>(typed_props: InteractiveTable
   const { sorts, set_sorts } = useTableSorts(props);
   const { matching, page, is_paged, list, toggle_group } = useTableRows(props, { visible, sorts, query, date_pattern });
   const selection = useTableSelection(props, selectable, matching, list.rows);
+  const { active_id, set_active } = useActiveRowId(props);
   const { layout, controls, events } = useRowLayout(props, {
     columns,
     visible,
@@ -75,6 +76,8 @@ export function InteractiveTable<Item extends Row>(typed_props: InteractiveTable
     sticky_count: sticky,
     adaptive,
     selectable,
+    active_id,
+    set_active,
     select: selection.click,
     toggle_group,
   });
@@ -117,7 +120,7 @@ export function InteractiveTable<Item extends Row>(typed_props: InteractiveTable
         displayIndex={item.display_index}
         selected={selected}
         selectedAlone={selected && selection.ids.size === 1}
-        active={id === activeRowId}
+        active={id === active_id}
         columnCount={drawn.count}
         layout={layout}
         controls={controls}
@@ -128,7 +131,7 @@ export function InteractiveTable<Item extends Row>(typed_props: InteractiveTable
 
   function clear_active_row(event: MouseEvent): void {
     const is_on_row = event.target instanceof Element && event.target.closest('[role="row"]') !== null;
-    if (activeRowId && !is_on_row && is_plain_click(event)) props.onActiveRowChange?.(null);
+    if (active_id && !is_on_row && is_plain_click(event)) set_active(null);
   }
 
   return (
@@ -144,7 +147,7 @@ export function InteractiveTable<Item extends Row>(typed_props: InteractiveTable
           'aria-multiselectable': selectable || undefined,
           'aria-rowcount': serverPagination ? -1 : list.count + 1,
           'aria-colcount': columns.length + (actions_width ? 1 : 0),
-          style: { ...grid_style(tracks, sticky, actions_width, area_width), ...first_line_style(is_measured) },
+          style: { ...grid_style(tracks, sticky, actions_width, available), ...first_line_style(is_measured) },
         }}
         selecting={selection.ids.size > 0}
         header={
@@ -190,6 +193,16 @@ export function InteractiveTable<Item extends Row>(typed_props: InteractiveTable
       )}
     </div>
   );
+}
+
+/** A press marks its row in every table; where the caller shows a preview, it keeps the row. */
+function useActiveRowId({ activeRowId = null, onActiveRowChange, getRowId }: InteractiveTableProps) {
+  const [marked_id, set_marked_id] = useState<string | null>(null);
+  if (onActiveRowChange) return { active_id: activeRowId, set_active: onActiveRowChange };
+  return {
+    active_id: activeRowId ?? marked_id,
+    set_active: (row: Row | null) => set_marked_id(row && getRowId(row)),
+  };
 }
 
 function useTableColumns(props: InteractiveTableProps) {

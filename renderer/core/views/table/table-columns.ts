@@ -146,8 +146,8 @@ export type GridTrack = { width: number; grows: boolean };
 
 /**
  * The style of the grid element. Rows and cells read its custom properties, so that a new width is applied without
- * rendering any row again. A pinned column that would cover the whole area scrolls like the others, or those behind it
- * could never be seen.
+ * rendering any row again. `area_width` is what the actions column leaves. A pinned column that would cover the whole
+ * area scrolls like the others, or those behind it could never be seen.
  */
 export function grid_style(
   tracks: readonly GridTrack[],
@@ -165,9 +165,17 @@ export function grid_style(
     if (index < sticky) style[`--table-start-${index}`] = stays ? `${start}px` : 'auto';
     start += width;
   }
+  style['--table-actions-edge'] = start > area_width ? '1px' : '0px';
   style.minWidth = actions_width ? `calc(${start}px + ${actions_width})` : `${start}px`;
   return style;
 }
+
+/**
+ * The actions column has a place of its own, also while it shows no button: none may appear over a value that is being
+ * read. It has an edge while other columns scroll under it.
+ */
+export const ACTIONS_COLUMN_CLASSES =
+  'sticky right-0 z-1 border-border-subtle border-s-(length:--table-actions-edge) bg-inherit';
 
 /** The style that keeps a cell of a sticky column in place; see `grid_style`. */
 export function sticky_cell_style(index: number): { left: string } {

@@ -10,6 +10,8 @@ import { row_action_count } from './table-columns.ts';
 import type { InteractiveTableProps, TableColumnEntry } from './types.ts';
 
 type LayoutInputs = Pick<RowEvents, 'select' | 'toggle_group'> & {
+  active_id: string | null;
+  set_active: (row: Row | null) => void;
   columns: readonly TableColumnEntry[];
   visible: readonly FieldDescriptor[];
   widths: ReadonlyMap<string, number>;
@@ -40,8 +42,12 @@ export function useRowLayout(props: InteractiveTableProps, inputs: LayoutInputs)
       enter: (row) => latest.current.props.onRowPointerEnter?.(row),
       leave: (row) => latest.current.props.onRowPointerLeave?.(row),
       toggle_active(row) {
-        const { onActiveRowChange, activeRowId, getRowId } = latest.current.props;
-        onActiveRowChange?.(getRowId(row) === activeRowId ? null : row);
+        const { props, inputs } = latest.current;
+        inputs.set_active(props.getRowId(row) === inputs.active_id ? null : row);
+      },
+      follow_focus(row) {
+        const { props, inputs } = latest.current;
+        if (inputs.active_id !== null && props.getRowId(row) !== inputs.active_id) inputs.set_active(row);
       },
     }),
     [],
