@@ -35,7 +35,7 @@ import {
 import { focus_next_row, is_row_step } from './row-steps.ts';
 import { SelectionBox } from './selection-box.tsx';
 import { column_cell } from './table-cell.tsx';
-import { ACTIONS_COLUMN_CLASSES, column_members } from './table-columns.ts';
+import { column_members } from './table-columns.ts';
 import type { InteractiveTableProps } from './types.ts';
 
 /** The caller's part of a row: which buttons there are, and the functions that name or draw them. */
@@ -69,7 +69,10 @@ const ROW_BOX_CLASSES = `${REVEAL_CLASSES} ms-2 mt-[calc((var(--first-line)-16px
 const ACTION_REVEAL_CLASSES = `${REVEAL_CLASSES} group-data-shows-actions:revealed -outline-offset-2`;
 const BUTTON_CLASSES = merge_classes(icon_button_classes({ row: true }), ACTION_REVEAL_CLASSES);
 const DELETE_CLASSES = merge_classes(icon_button_classes({ row: true, destructive: true }), ACTION_REVEAL_CLASSES);
-const PRESSED_CLASSES = merge_classes(icon_button_classes({ row: true, active: true }), '-outline-offset-2');
+const PRESSED_CLASSES = merge_classes(
+  icon_button_classes({ row: true, active: true }),
+  'bg-accent-subtle -outline-offset-2',
+);
 const MODULE_ACTIONS_CLASSES = `flex items-center gap-1 ${ACTION_REVEAL_CLASSES} focus-within:revealed has-aria-expanded:revealed`;
 
 export const DataRow = memo(function DataRow(props: DataRowProps) {
@@ -219,7 +222,15 @@ function long_chip_labels(descriptor: FieldDescriptor, row: Row): string | undef
   return chips.some(is_long_chip) ? chips.map(({ label }) => label).join(', ') : undefined;
 }
 
-const ACTIONS_CELL_CLASSES = `${ACTIONS_COLUMN_CLASSES} -col-start-2 flex items-start justify-end gap-1 px-2 pt-[calc((var(--first-line)-var(--row-btn-size))/2)]`;
+/**
+ * The cell only covers the columns that scroll under it while the pointer or the focus brings its buttons out. The
+ * preview button of the active row, which stays, covers no more than its own place.
+ */
+const ACTIONS_CELL_CLASSES = clsx(
+  'sticky right-0 z-1 -col-start-2 flex items-start justify-end gap-1 px-2 pt-[calc((var(--first-line)-var(--row-btn-size))/2)]',
+  'focus-within:bg-inherit group-hover:bg-inherit group-data-shows-actions:bg-inherit',
+  'has-data-[state=open]:bg-inherit [@media(hover:none)]:bg-inherit',
+);
 
 function row_actions_cell({ row, active, layout, controls, events }: DataRowProps, name: string, t: Translate) {
   const open_label =

@@ -457,7 +457,7 @@ test('the page buttons keep the focus through a fetch, and pass it on at the las
   ] as const) {
     await button('Page suivante').click();
     await screen.rerender(paged({ isFetching: true }));
-    await expect.poll(() => document.activeElement).toBe(document.body);
+    await expect.element(button('Page suivante')).toHaveFocus();
     await screen.rerender(paged({ hasNext }));
     await expect.element(button(focused)).toHaveFocus();
   }

@@ -90,20 +90,3 @@ test('after an edit Enter opens the row and F2 edits again; the arrows move from
   await userEvent.keyboard('{Enter}');
   expect(opened()).toEqual(['Brest', 'Tours']);
 });
-
-test('columns scroll under the row’s buttons, and a control that gets the focus there comes out', async () => {
-  // The button of "Ville" is in the last pixels of the area, under the actions.
-  const widths = { title: 530, city: 160 };
-  const { container } = await render(<Table onOpenRow={() => {}} rowActionsCount={3} columnSizing={widths} />);
-  const [actions = container] = all('[data-slot="row-actions"]');
-  const edge = actions.getBoundingClientRect().left;
-  expect(getComputedStyle(actions).backgroundColor).not.toBe('rgba(0, 0, 0, 0)');
-  await userEvent.tab();
-  for (const name of ['Modifier Ville', 'Options de la colonne Ville']) {
-    const covered = button(name).first().element();
-    all('[data-slot="grid-scroll"]')[0]?.scrollTo({ left: 0 });
-    expect(covered.getBoundingClientRect().left).toBeGreaterThan(edge);
-    covered.focus();
-    await expect.poll(() => covered.getBoundingClientRect().right).toBeLessThanOrEqual(edge);
-  }
-});

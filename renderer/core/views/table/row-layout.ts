@@ -98,19 +98,14 @@ export function uncover_cell_buttons({ currentTarget: cell }: { currentTarget: H
   else cell.style.removeProperty('--cell-button-end');
 }
 
-/** The browser takes a control that lies under the sticky cells for visible, and would leave the focus hidden there. */
+/** The browser takes a control that lies under the sticky columns for visible, and would leave the focus hidden there. */
 export function uncover_focused_control({ target, currentTarget: area }: { target: Element; currentTarget: Element }) {
-  const cell = target.closest<HTMLElement>('[aria-colindex]');
-  if (!cell?.parentElement || !area.contains(cell) || !target.matches(':focus-visible')) return;
-  const sticky_cells = [...cell.parentElement.querySelectorAll(':scope > [style*="--table-start-"]')].filter(
-    (pinned) => getComputedStyle(pinned).left !== 'auto',
-  );
-  const actions = cell.parentElement.querySelector(':scope > [data-slot^="row-actions"]');
-  if (sticky_cells.includes(cell) || cell === actions) return;
-  const { left, right } = cell.getBoundingClientRect();
-  const room = left - Math.max(...sticky_cells.map((sticky) => sticky.getBoundingClientRect().right));
-  const covered = actions ? right - actions.getBoundingClientRect().left : 0;
-  if (room >= 0 && covered <= 0) return;
-  area.scrollLeft += room < 0 ? room : Math.min(covered, room);
-  uncover_cell_buttons({ currentTarget: cell });
+  const cell = target.closest('[aria-colindex]');
+  if (area.scrollLeft === 0 || !cell?.parentElement || !area.contains(cell) || !target.matches(':focus-visible'))
+    return;
+  const sticky_cells = [...cell.parentElement.querySelectorAll(':scope > [style*="--table-start-"]')];
+  if (sticky_cells.includes(cell)) return;
+  const edge = Math.max(...sticky_cells.map((sticky) => sticky.getBoundingClientRect().right));
+  const covered = edge - cell.getBoundingClientRect().left;
+  if (covered > 0) area.scrollLeft -= covered;
 }

@@ -165,17 +165,9 @@ export function grid_style(
     if (index < sticky) style[`--table-start-${index}`] = stays ? `${start}px` : 'auto';
     start += width;
   }
-  style['--table-actions-edge'] = start > area_width ? '1px' : '0px';
   style.minWidth = actions_width ? `calc(${start}px + ${actions_width})` : `${start}px`;
   return style;
 }
-
-/**
- * The actions column has a place of its own, also while it shows no button: none may appear over a value that is being
- * read. It has an edge while other columns scroll under it.
- */
-export const ACTIONS_COLUMN_CLASSES =
-  'sticky right-0 z-1 border-border-subtle border-s-(length:--table-actions-edge) bg-inherit';
 
 /** The style that keeps a cell of a sticky column in place; see `grid_style`. */
 export function sticky_cell_style(index: number): { left: string } {

@@ -14,7 +14,7 @@ import { header_label } from './column-widths.ts';
 import { field_conditions, type HeaderModel, pending_reader_state, sort_descriptions } from './header-model.ts';
 import { ResizeHandle } from './resize-handle.tsx';
 import { SelectionBox } from './selection-box.tsx';
-import { ACTIONS_COLUMN_CLASSES, column_members, sticky_cell_style } from './table-columns.ts';
+import { column_members, sticky_cell_style } from './table-columns.ts';
 import { cycled_sorts } from './table-sorts.ts';
 import type { ColumnGroup, TableColumnEntry } from './types.ts';
 import { LONG_LIST_LINES } from './use-drawn-columns.ts';
@@ -66,12 +66,7 @@ export function TableHeader(model: HeaderModel) {
           />
         ))}
         {model.hasActions && (
-          <div
-            role="columnheader"
-            data-slot="row-actions-header"
-            aria-colindex={model.columns.length + 1}
-            className={ACTIONS_COLUMN_CLASSES}
-          >
+          <div role="columnheader" aria-colindex={model.columns.length + 1} className="relative">
             <span className="sr-only">{t('core.view_library.actions')}</span>
           </div>
         )}

@@ -1,4 +1,4 @@
-import { type MouseEvent, type ReactNode, useEffect, useRef } from 'react';
+import { type ReactNode, useEffect, useRef } from 'react';
 import type { TextKey } from '#renderer/i18n/translate.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { Button } from '#renderer/ui/button.tsx';
@@ -56,18 +56,11 @@ type PageButtonsProps = Pick<TableServerPagination, 'hasPrevious' | 'hasNext' | 
 export function PageButtons({ hasPrevious, hasNext, isFetching, onPrevious, onNext, children }: PageButtonsProps) {
   const t = useTranslate();
   const buttons = useRef<HTMLDivElement>(null);
-  const pressed = useRef<HTMLButtonElement | null>(null);
-  const press = (turn_page: () => void) => (event: MouseEvent<HTMLButtonElement>) => {
-    pressed.current = event.currentTarget;
-    turn_page();
-  };
-  // A button loses the focus when it is disabled, during a fetch or on the last page: the focus is given back.
+  // On the first and the last page, the button that led there passes the focus to the other one.
   useEffect(() => {
-    const button = pressed.current;
-    if (!button || isFetching) return;
-    pressed.current = null;
-    if (document.activeElement !== button && document.activeElement !== document.body) return;
-    (button.disabled ? buttons.current?.querySelector<HTMLElement>('button:enabled') : button)?.focus();
+    const { activeElement } = document;
+    if (isFetching || !buttons.current?.contains(activeElement) || !activeElement?.ariaDisabled) return;
+    buttons.current.querySelector<HTMLElement>('button:not(:disabled, [aria-disabled])')?.focus();
   });
   return (
     <div ref={buttons} className="flex shrink-0 items-center gap-1">
@@ -75,7 +68,7 @@ export function PageButtons({ hasPrevious, hasNext, isFetching, onPrevious, onNe
         variant="icon"
         aria-label={t('core.table_view.previous_page')}
         disabled={!hasPrevious || isFetching}
-        onClick={press(onPrevious)}
+        onClick={onPrevious}
       >
         <Icon.ChevronLeft />
       </Button>
@@ -84,7 +77,7 @@ export function PageButtons({ hasPrevious, hasNext, isFetching, onPrevious, onNe
         variant="icon"
         aria-label={t('core.table_view.next_page')}
         disabled={!hasNext || isFetching}
-        onClick={press(onNext)}
+        onClick={onNext}
       >
         <Icon.ChevronRight />
       </Button>
