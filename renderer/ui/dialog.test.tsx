@@ -58,6 +58,19 @@ test('a framed dialog keeps to the window, between header and footer only its bo
   expect(screen.getByTestId('footer').element().getBoundingClientRect().bottom).toBe(box.bottom - 1);
 });
 
+test('what is brought into view never moves the header of a framed dialog', async () => {
+  const screen = await render(
+    <Dialog.Root open>
+      <Dialog.Content frame aria-describedby={undefined}>
+        <Dialog.Title>Titre</Dialog.Title>
+        <p style={{ position: 'absolute', top: 3000 }}>Fin</p>
+      </Dialog.Content>
+    </Dialog.Root>,
+  );
+  screen.getByText('Fin').element().scrollIntoView();
+  expect(screen.getByRole('dialog').element().scrollTop).toBe(0);
+});
+
 function NameForm({ is_tab_shown }: { is_tab_shown: boolean }) {
   const [open, set_open] = useState(true);
   const [name, set_name] = useState('');

@@ -77,7 +77,7 @@ function DialogPanel({
         'max-h-[round(85vh,1px)] w-full min-w-[320px] max-w-[512px] overflow-y-auto',
         'rounded-lg border border-border-strong bg-surface-elevated p-5 text-text-primary shadow-lg outline-none',
         'data-[state=closed]:animate-[dialog-zoom-out_var(--duration-base)_var(--ease-standard)] data-[state=open]:animate-[dialog-zoom-in_var(--duration-base)_var(--ease-standard)]',
-        (flush || frame) && 'overflow-hidden p-0',
+        (flush || frame) && 'overflow-clip p-0',
         frame && 'flex flex-col',
         className,
       )}

@@ -124,6 +124,20 @@ function drive(core: Core, container: HTMLElement, events: DrawingEvents): Graph
   };
 }
 
+/** The layout is about as high as wide. A small graph takes the shape of its container, which keeps its labels apart. */
+function fill_container(core: Core, container: HTMLElement): void {
+  const nodes = core.nodes();
+  if (nodes.length > SMALL_GRAPH_MAX_NODES || !has_size(container)) return;
+  const { w, h } = nodes.boundingBox({ includeLabels: false });
+  const { width, height } = size_of(container);
+  const room = (length: number) => Math.max(1, length - 2 * GRAPH_FIT_PADDING);
+  const stretch = (room(height) / room(width)) * (w / h);
+  nodes.positions((node) => {
+    const { x, y } = node.position();
+    return stretch > 1 ? { x, y: y * stretch } : { x: x / stretch, y };
+  });
+}
+
 /** Nodes and labels of a small graph keep their size on the screen when it shrinks; in a large one they would collide. */
 function keep_readable(core: Core): void {
   const nodes = core.nodes();
@@ -172,6 +186,7 @@ function run_graph_layout(core: Core, container: HTMLElement, data: GraphData, e
 
   function fit() {
     try {
+      fill_container(core, container);
       core.fit(undefined, GRAPH_FIT_PADDING);
       const zoom = cap_graph_zoom(core.zoom());
       if (zoom !== core.zoom()) core.zoom(zoom).center();

@@ -41,6 +41,15 @@ test('the canvas lays out again only for new content, and never zooms in past it
   expect(drawing().$id('a').renderedPosition().x).toBeCloseTo(350, -1);
 });
 
+test('in a narrow panel, a small graph uses the height', async () => {
+  const ids = ['a', 'b', 'c', 'd', 'e'];
+  const edges = ids.slice(1).map((target) => ({ ...LINK, target }));
+  await render(canvas({ nodes: ids.map(node), edges }, 250));
+  await until_drawn(5);
+  const heights = ids.map((id) => drawing().$id(id).renderedPosition().y);
+  expect(Math.max(...heights) - Math.min(...heights)).toBeGreaterThan(300);
+});
+
 test('a hidden canvas gives up after a while but draws when it opens; a failed drawing can be tried again', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   onTestFinished(() => void vi.useRealTimers());

@@ -96,10 +96,13 @@ export function creation_error_message(error: unknown, t: Translate, fields: Fie
 /** The server's sentence when an earlier attempt had succeeded, and trying again can't help. */
 export const conflict_sentence = (thrown: string) => /^content_conflict: (.+)/s.exec(thrown)?.[1];
 
+/** The column whose missing value kept a row from being created. */
+export const missing_column = (error: unknown) => /(?:^|\s)REQUIRED_VALUE:\s*([\w-]+)/.exec(thrown_message(error))?.[1];
+
 /** Why a row of one of the firm's own tables could not be created. */
 export function row_creation_error_message(error: unknown, t: Translate, fields: Fields): string {
   const text = thrown_message(error);
-  const required_key = /(?:^|\s)REQUIRED_VALUE:\s*([\w-]+)/.exec(text)?.[1];
+  const required_key = missing_column(error);
   if (required_key) return t('generated.creation.required_field', { field: field_label(fields, required_key) });
   if (text.includes('OBLIGATOIRE')) return t('generated.creation.required_missing');
   const conflict = conflict_sentence(text);

@@ -10,7 +10,7 @@ import { Button } from '#renderer/ui/button.tsx';
 import { DIALOG_BODY_BLEED_CLASSES, Dialog } from '#renderer/ui/dialog.tsx';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
-import { row_creation_error_message } from './creation-checks.ts';
+import { missing_column, row_creation_error_message } from './creation-checks.ts';
 import { FormDialog } from './form-dialog.tsx';
 
 export type SimpleTableCreationFormProps = {
@@ -38,6 +38,10 @@ export function SimpleTableCreationForm({ simple_table, champs, onFermer, onCree
       is_submitted.current = false;
     },
   });
+  const faulty = useMemo(() => {
+    const key = error && missing_column(error);
+    return key ? { key } : null;
+  }, [error]);
   const fields = useMemo(
     () => champs.map((field) => ({ ...form_field(field), editable: !isPending })),
     [champs, isPending],
@@ -61,6 +65,7 @@ export function SimpleTableCreationForm({ simple_table, champs, onFermer, onCree
       title={t('generated.creation.title', { table: simple_table.name })}
       busy={isPending}
       has_input={has_changes(values, initial_values(champs))}
+      faulty={faulty}
       onClose={onFermer}
       onSubmit={submit}
       alerts={

@@ -84,6 +84,7 @@ test('the row form takes a time and unticked boxes, refuses a half-typed date, a
   const create = dialog.getByRole('button', { name: 'Créer' });
   await create.click();
   await expect.element(dialog.getByText('Le champ « Audience » est obligatoire.')).toBeVisible();
+  await expect.element(dialog.getByLabelText(/^Audience/)).toHaveFocus();
 
   await dialog.getByLabelText(/^Audience/).fill('2027-03-14T09:30');
   const date = dialog.getByLabelText('Délibéré');
