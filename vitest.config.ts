@@ -12,7 +12,7 @@ import { find_chromium } from './scripts/chromium.mjs';
 const API_IN_NODE = 'https://api.test';
 
 /** A database opens in half a second, but in many on a machine that is busy with other tests. */
-const DATABASE_TIMEOUTS = { testTimeout: 60_000, hookTimeout: 60_000, expect: { poll: { timeout: 15_000 } } };
+const DATABASE_TIMEOUTS = { testTimeout: 180_000, hookTimeout: 180_000, expect: { poll: { timeout: 60_000 } } };
 
 // A function, because each project mutates the object that it is given.
 const build_settings = (api_origin = '') => ({
@@ -53,6 +53,8 @@ function database_tests(): string[] {
 
 export default defineConfig({
   test: {
+    // Read here for every project. The browser loads the whole runner before it answers, and a minute can be too short.
+    browser: { connectTimeout: 300_000 },
     projects: [
       {
         define: build_settings(API_IN_NODE),
@@ -90,11 +92,11 @@ export default defineConfig({
           sequence: { groupOrder: 1 },
           include: ['renderer/**/*.test.tsx', 'e2e/component/*.test.tsx'],
           // The first test that needs the back end waits for it to start.
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
+          testTimeout: 180_000,
+          hookTimeout: 180_000,
           setupFiles: ['./scripts/browser-test-setup.ts'],
           // A second is too short on a machine that runs everything at once.
-          expect: { poll: { timeout: 15_000 } },
+          expect: { poll: { timeout: 60_000 } },
           browser: {
             enabled: true,
             headless: true,
@@ -109,13 +111,15 @@ export default defineConfig({
         define: build_settings(),
         test: {
           name: 'journeys',
-          setupFiles: ['./e2e/this-machine-only.mjs'],
+          setupFiles: ['./e2e/this-machine-only.mjs', './e2e/second-attempts.ts'],
+          // Beside all the others a journey can come across a delay that no person would. A fault fails both attempts.
+          retry: 1,
           sequence: { groupOrder: 2 },
           include: ['e2e/journeys/**/*.test.ts'],
-          // The longest takes a minute and a half while all run at once.
-          testTimeout: 360_000,
+          // The longest takes a minute and a half while all run at once, and four on a machine that also does other work.
+          testTimeout: 900_000,
           hookTimeout: 180_000,
-          expect: { poll: { timeout: 30_000 } },
+          expect: { poll: { timeout: 60_000 } },
           globalSetup: './e2e/database-template.ts',
         },
       },

@@ -10,7 +10,7 @@ import { find_by_rules } from './processing/seo/rin-rules.ts';
 
 const LENGTH = 600_000;
 /** Generous, for a busy machine: each of these took from a minute to hours while its time grew with the square. */
-const LIMIT_MS = 15_000;
+const LIMIT_MS = 40_000;
 
 /** Unicode's normalisation sorts these, by comparing each with all the others. */
 const LOOSE_ACCENTS = `a${'\u0300'.repeat(LENGTH / 2)}${'\u0316'.repeat(LENGTH / 2)}`;

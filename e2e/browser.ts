@@ -1,18 +1,20 @@
 import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core';
+import { onTestFinished } from 'vitest';
 import { open_chromium_host } from '#main/host/chromium/host.ts';
 import { initialiser_application } from '#main/start.ts';
 import { find_chromium } from '../scripts/chromium.mjs';
 import { at_the_end } from './at-the-end.ts';
 
-/** For a click or a loading, while every journey runs at once. */
-const ACTION_PATIENCE_MS = 30_000;
+/** For a click or a loading, while every journey runs at once on a slow machine. */
+const ACTION_PATIENCE_MS = 60_000;
 
 let browser: Promise<Browser> | undefined;
 
-/** An isolated browser context, for one user. */
+/** An isolated browser context, for one user. It is closed after the test, or its pages would slow down the next ones. */
 export async function open_browser(): Promise<BrowserContext> {
   browser ??= launch();
   const context = await (await browser).newContext({ locale: 'fr-FR', viewport: { width: 1280, height: 800 } });
+  onTestFinished(() => context.close());
   context.setDefaultTimeout(ACTION_PATIENCE_MS);
   return context;
 }
@@ -27,7 +29,7 @@ function launch(): Promise<Browser> {
 export async function open_window(data_folder: string, page_url: string): Promise<BrowserContext> {
   const environment = { ZELU_DATA: data_folder, ZELU_PAGE_URL: page_url, ZELU_HEADLESS: '1' };
   const host = await open_chromium_host(environment, () => {});
-  at_the_end(() => host.browser_context.close());
+  onTestFinished(() => host.browser_context.close());
   await initialiser_application(host);
   host.browser_context.setDefaultTimeout(ACTION_PATIENCE_MS);
   return host.browser_context;

@@ -73,7 +73,7 @@ beforeAll(async () => {
   };
   route = functions_route(backend, OPERATIONS);
   for (const role of ['admin', 'membre'] as const) tokens[role] = await add_member(role);
-}, 60_000);
+});
 afterAll(async () => {
   await data.close();
   rmSync(folder, { recursive: true, force: true });

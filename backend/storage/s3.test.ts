@@ -47,4 +47,4 @@ test('a file of the largest size is read back whole', async () => {
   const store = { ...STORE, endpoint_url: `http://127.0.0.1:${Object(server.address()).port}` };
   const response = await s3_fetch(store, { method: 'GET', key: 'bail.pdf' });
   expect((await response.arrayBuffer()).byteLength).toBe(size);
-}, 60_000);
+});

@@ -70,9 +70,9 @@ test('proposals are decided in the queue and on the sheet, refusals are undone, 
   for (const name of ['Fermage', 'caution', 'loyer']) await see(proposal(name)).toBeVisible();
   await see_waiting(5);
 
+  await page.route('**/relations/annuler', (route) => route.abort(), { times: 1 });
   await proposal('Brume').hover();
   await sheet.getByRole('button', { name: /^Refuser « Brume/ }).click();
-  await page.route('**/relations/annuler', (route) => route.abort(), { times: 1 });
   await undo.click();
   await see(toast).toContainText('L’annulation a échoué');
   await see(proposal('Brume')).toBeHidden();

@@ -1,9 +1,10 @@
 import type { SupabaseClient } from '@supabase/supabase-js';
 import type { Locator, Page } from 'playwright-core';
-import { beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { see } from '#e2e/screens/see.ts';
 import { accessibility_faults } from '../accessibility.ts';
 import { open_browser } from '../browser.ts';
+import { prepare } from '../prepare.ts';
 import { add_document, identity_of } from '../sample-library.ts';
 import { sign_in } from '../screens/sign-in.ts';
 import { join_firm, open_firm, open_test_backend, PASSWORD, type TestBackend } from '../test-backend.ts';
@@ -21,7 +22,7 @@ async function call(path: string, body: object) {
   return data;
 }
 
-beforeAll(async () => {
+prepare(async () => {
   backend = await open_test_backend();
   admin = await open_firm(backend, 'Cabinet Keller', ADMIN);
   await join_firm(backend, admin, MEMBER);

@@ -37,6 +37,8 @@ test('a dashboard arranged by keyboard is found again in another browser, by its
     await sign_in(page, { email, password: PASSWORD });
     await page.getByRole('link', { name: 'Tableau de bord' }).press('Enter');
     await see(block_figure(page, 'documentation:failed_count')).toHaveText('1');
+    // The blocks of a module appear once its code has come.
+    await see(page.locator(DASHBOARD_BLOCK)).toHaveCount(6);
     return page;
   }
 
@@ -74,7 +76,7 @@ test('a dashboard arranged by keyboard is found again in another browser, by its
   await button(elsewhere, 'Réinitialiser').click();
   await button(elsewhere, 'Supprimer ma disposition').click();
   await see(button(elsewhere, 'Modifier')).toBeEnabled();
-  expect(await arrangement(elsewhere)).toEqual(by_default);
+  await expect.poll(() => arrangement(elsewhere)).toEqual(by_default);
 
   // The first browser still holds the id of the layout that the reset has deleted.
   await button(page, 'Modifier').click();

@@ -1,16 +1,17 @@
 import type { Page } from 'playwright-core';
-import { beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { see } from '#e2e/screens/see.ts';
 import { MODULE_MANIFEST } from '#renderer/manifest/modules/index.ts';
 import { localized } from '#renderer/manifest/runtime/localized-text.ts';
 import { open_browser } from '../browser.ts';
+import { prepare } from '../prepare.ts';
 import { sign_in } from '../screens/sign-in.ts';
 import { open_firm, open_test_backend, PASSWORD, type TestBackend } from '../test-backend.ts';
 
 const USER = { email: 'a.keller@cabinet-keller.fr', password: PASSWORD };
 
 let backend: TestBackend;
-beforeAll(async () => {
+prepare(async () => {
   backend = await open_test_backend();
   await open_firm(backend, 'Cabinet Keller', USER.email);
 });
@@ -28,7 +29,9 @@ async function open_page(): Promise<Page> {
 async function shown_columns(page: Page, module: string, table: string, expected: string[]): Promise<string[]> {
   await page.getByRole('link', { name: module, exact: true }).click();
   await page.getByRole('treeitem', { name: table, exact: true }).click();
+  await see(page.getByRole('tab', { name: table, exact: true, selected: true })).toBeVisible();
   const headers = page.locator('[role="tabpanel"]:not([hidden]) [role="columnheader"]');
+  await see(headers.first()).toBeVisible();
   for (const name of expected) await see(headers.filter({ hasText: name }).first()).toBeVisible();
   return (await headers.allTextContents()).sort();
 }

@@ -19,7 +19,8 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { open_window } from '../browser.ts';
 
 const ROOT = fileURLToPath(new URL('../../', import.meta.url));
-const TIMEOUT_MS = 30_000;
+/** The window's process and its browser start in seconds, but not beside all the other journeys. */
+const TIMEOUT_MS = 120_000;
 const POLICY = "default-src 'self'; script-src 'self' 'unsafe-eval'; frame-src *; connect-src 'self'";
 
 /** A page that does what the test sends it. */

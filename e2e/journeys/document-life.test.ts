@@ -1,10 +1,11 @@
 import { randomUUID } from 'node:crypto';
 import type { BrowserContext } from 'playwright-core';
-import { beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { make_password_link } from '#backend/auth/password-links.ts';
 import { see } from '#e2e/screens/see.ts';
 import { open_browser, open_window } from '../browser.ts';
 import { library_caller } from '../library-caller.ts';
+import { prepare } from '../prepare.ts';
 import { choose_in_row_menu, LIBRARY_ROW, library_row, open_library } from '../screens/library.ts';
 import { sign_in, sign_out } from '../screens/sign-in.ts';
 import { open_firm, open_test_backend, PASSWORD, type TestBackend } from '../test-backend.ts';
@@ -13,7 +14,7 @@ const TITLE = 'Bail Dupont';
 const DIALOG = '[role="dialog"], [role="alertdialog"]';
 
 let backend: TestBackend;
-beforeAll(async () => {
+prepare(async () => {
   backend = await open_test_backend();
 });
 

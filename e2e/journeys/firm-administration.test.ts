@@ -1,13 +1,15 @@
 import { readFile } from 'node:fs/promises';
 import type { Page } from 'playwright-core';
-import { beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { see } from '#e2e/screens/see.ts';
 import { accessibility_faults } from '../accessibility.ts';
 import { at_the_end } from '../at-the-end.ts';
 import { open_browser, stored_in_page } from '../browser.ts';
 import { obtain_peer } from '../peers/peer.ts';
 import { open_s3_store, S3_SERVER } from '../peers/s3-store.ts';
+import { prepare } from '../prepare.ts';
 import { make_docx } from '../sample-files.ts';
+import { escape_until, SOON } from '../screens/keyboard.ts';
 import { library_row, open_library } from '../screens/library.ts';
 import { sign_in } from '../screens/sign-in.ts';
 import { join_firm, last_email, open_firm, open_test_backend, PASSWORD, type TestBackend } from '../test-backend.ts';
@@ -17,7 +19,7 @@ const MEMBER = 'm.petit@cabinet-keller.fr';
 const GUEST = 'j.roux@cabinet-keller.fr';
 
 let backend: TestBackend;
-beforeAll(async () => {
+prepare(async () => {
   backend = await open_test_backend();
   await join_firm(backend, await open_firm(backend, 'Cabinet Keller', ADMIN), MEMBER);
 });
@@ -49,12 +51,17 @@ async function import_files(page: Page, files: Record<string, string | Buffer>) 
   await page.getByRole('button', { name: 'Ajouter des documents' }).first().click();
   const given = Object.entries(files).map(([name, content]) => ({ name, mimeType: '', buffer: Buffer.from(content) }));
   await page.locator('#ingest-dialog-file').setInputFiles(given);
-  await button(page, `Ajouter (${given.length})`).click();
+  await Promise.all([
+    // It shows for a few seconds only, once the files are there and not just their rows.
+    page
+      .getByText(/^\d+ documents? ajoutés?$/)
+      .first()
+      .waitFor(),
+    button(page, `Ajouter (${given.length})`).click(),
+  ]);
   // The table now shows only the documents that are still being processed.
   await button(page, 'Retirer toutes les conditions').click();
   for (const { name } of given) await see(library_row(page, name.replace(/\.\w+$/, ''))).toBeVisible();
-  // The rows are there before the files.
-  await see(page.getByText(/^\d+ documents? ajoutés?$/).first()).toBeVisible();
   await backend.worker.until_idle();
 }
 
@@ -133,7 +140,7 @@ test.skipIf(!obtain_peer(S3_SERVER))(
     await page.locator('#storage-backend-bucket').fill('ailleurs');
     await button(page, 'Remplacer').click();
     await see(page.locator('[data-slot="storage-backend-error"]')).toContainText('ils deviendraient illisibles');
-    await page.keyboard.press('Escape');
+    await escape_until(() => see(button(page, 'Fermer et effacer')).toBeVisible(SOON), page);
     await button(page, 'Fermer et effacer').click();
     await close_settings(page);
 

@@ -1,8 +1,9 @@
 import type { Page } from 'playwright-core';
-import { beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { see } from '#e2e/screens/see.ts';
 import { accessibility_faults } from '../accessibility.ts';
 import { open_browser } from '../browser.ts';
+import { prepare } from '../prepare.ts';
 import { add_document, add_run } from '../sample-library.ts';
 import { sign_in } from '../screens/sign-in.ts';
 import { open_firm, open_test_backend, PASSWORD, type TestBackend } from '../test-backend.ts';
@@ -11,7 +12,7 @@ const USER = { email: 'a.keller@cabinet-keller.fr', password: PASSWORD };
 const MODULE_FLAGS = /\/rpc\/resolve_module_graph/;
 
 let backend: TestBackend;
-beforeAll(async () => {
+prepare(async () => {
   backend = await open_test_backend();
   const client = await open_firm(backend, 'Cabinet Keller', USER.email);
   await client.rpc('set_module_active', { p_module: 'seo', p_active: false });
@@ -34,6 +35,16 @@ async function tab_to(page: Page, selector: string): Promise<void> {
   const focused = page.locator(`${selector}:focus`);
   for (let step = 0; step < 100 && (await focused.count()) === 0; step += 1) await page.keyboard.press('Tab');
   await see(focused).toHaveCount(1);
+}
+
+/** Keys that come before the palette has the focus are lost. */
+async function run_from_palette(page: Page, command: string): Promise<void> {
+  await page.keyboard.press('Control+Shift+P');
+  const palette = page.getByRole('dialog', { name: "Palette d'actions" });
+  await see(palette.getByRole('combobox')).toBeFocused();
+  await page.keyboard.type(command);
+  await see(palette.getByRole('option', { selected: true })).toHaveText(command);
+  await page.keyboard.press('Enter');
 }
 
 test('the frame is used by keyboard alone, and axe finds nothing serious in it', async () => {
@@ -89,9 +100,7 @@ test('the frame is used by keyboard alone, and axe finds nothing serious in it',
   await keyboard.press('Enter');
   await see(active_tab).toHaveText('Bail Dupont');
 
-  await keyboard.press('Control+Shift+P');
-  await keyboard.type('Aller à Paramètres');
-  await keyboard.press('Enter');
+  await run_from_palette(page, 'Aller à Paramètres');
   await see(page.getByRole('radio', { name: 'Normal' })).toBeVisible();
   await tab_to(page, '[role="radio"][value="compact"]');
   await keyboard.down('ArrowRight');
@@ -204,8 +213,8 @@ test('a table that failed while the back end was away comes back by itself', asy
 
 test('a screen whose file is gone after an update comes with a reload', async () => {
   const page = await sign_in_page();
-  await sign_in(page, USER);
   await page.route(/\/app\/assets\/dashboards/, (route) => route.fulfill({ status: 404 }));
+  await sign_in(page, USER);
   await page.getByRole('link', { name: 'Annuaire' }).click();
   await see(page.getByText('Impossible de charger ce panneau.')).toBeVisible();
   const reloaded = page.waitForEvent('load');
@@ -219,9 +228,7 @@ test('the palette, used over the settings, closes them to show where it went', a
   await page.getByRole('link', { name: 'Annuaire' }).waitFor();
   await page.goto(`${backend.origin}/app/#/parametres`);
   await page.getByRole('radio', { name: 'Normal' }).waitFor();
-  await page.keyboard.press('Control+Shift+P');
-  await page.keyboard.type('Aller à Approbations');
-  await page.keyboard.press('Enter');
+  await run_from_palette(page, 'Aller à Approbations');
   await see(page.getByRole('dialog')).toHaveCount(0);
   await see(page.getByRole('tab', { name: 'Approbations' })).toBeFocused();
 });

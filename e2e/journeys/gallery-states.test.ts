@@ -1,7 +1,8 @@
-import { beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { see } from '#e2e/screens/see.ts';
 import { ADDRESS_STATES } from '#renderer/showcase/address-states.ts';
 import { accessibility_faults } from '../accessibility.ts';
+import { prepare } from '../prepare.ts';
 import { DIALOG, open_gallery, PAGE_COUNT, show_only, watched_window } from '../screens/gallery.ts';
 import { open_test_backend, type TestBackend } from '../test-backend.ts';
 
@@ -12,7 +13,7 @@ function seo_sign(state: string): string {
 }
 
 let backend: TestBackend;
-beforeAll(async () => {
+prepare(async () => {
   backend = await open_test_backend();
 });
 

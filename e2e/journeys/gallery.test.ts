@@ -1,8 +1,9 @@
 import type { Page } from 'playwright-core';
-import { beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { see } from '#e2e/screens/see.ts';
 import { accessibility_faults } from '../accessibility.ts';
 import { open_browser, stored_in_page } from '../browser.ts';
+import { prepare } from '../prepare.ts';
 import { APPLICATION_ROOT, DIALOG, open_gallery, PAGE_COUNT, show_only, watched_window } from '../screens/gallery.ts';
 import { sign_in } from '../screens/sign-in.ts';
 import { open_firm, open_test_backend, PASSWORD, type TestBackend } from '../test-backend.ts';
@@ -24,7 +25,7 @@ const HOST_STATES = {
 };
 
 let backend: TestBackend;
-beforeAll(async () => {
+prepare(async () => {
   backend = await open_test_backend();
 });
 

@@ -3,11 +3,12 @@ import { EventEmitter, once } from 'node:events';
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { see } from '#e2e/screens/see.ts';
 import { accessibility_faults } from '../accessibility.ts';
 import { open_browser, open_window } from '../browser.ts';
 import { unique_pdf } from '../library-caller.ts';
+import { prepare } from '../prepare.ts';
 import { identity_of } from '../sample-library.ts';
 import { library_row, open_library } from '../screens/library.ts';
 import { sign_in } from '../screens/sign-in.ts';
@@ -18,10 +19,11 @@ const NEAR_LEASE = `${LEASE} Avenant.`;
 /** Longer than a deposit or a new version may carry. */
 const LONG_TAG = 'clause de non-concurrence et de non-sollicitation de clientèle';
 const LETTER = 'Cher confrère, voici le congé.';
-const BATCH_END = { timeout: 30_000 };
+/** A file is read by a process of its own, and the worker takes the documents one after the other. */
+const BATCH_END = { timeout: 120_000 };
 
 let backend: TestBackend;
-beforeAll(async () => {
+prepare(async () => {
   backend = await open_test_backend();
 });
 

@@ -1,10 +1,11 @@
 import { setTimeout } from 'node:timers/promises';
 import type { Page, Route } from 'playwright-core';
-import { beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { see } from '#e2e/screens/see.ts';
 import { accessibility_faults } from '../accessibility.ts';
 import { open_browser } from '../browser.ts';
 import { type LibraryCaller, library_caller } from '../library-caller.ts';
+import { prepare } from '../prepare.ts';
 import { LIBRARY_ROW, library_row, open_library } from '../screens/library.ts';
 import { sign_in } from '../screens/sign-in.ts';
 import { open_firm, open_test_backend, PASSWORD, type TestBackend } from '../test-backend.ts';
@@ -14,7 +15,7 @@ const USER = { email: 'a.keller@cabinet-keller.fr', password: PASSWORD };
 let backend: TestBackend;
 let library: LibraryCaller;
 let lease_id: string;
-beforeAll(async () => {
+prepare(async () => {
   backend = await open_test_backend();
   library = await library_caller(backend, await open_firm(backend, 'Cabinet Keller', USER.email));
   lease_id = await library.add_text({ title: 'Bail Dupont' });
@@ -30,6 +31,12 @@ async function open_documents(): Promise<Page> {
   await open_library(page);
   await see(library_row(page, 'Procuration')).toBeVisible();
   return page;
+}
+
+async function file_lease_in(...labels: string[]): Promise<void> {
+  const matters = await library.sql('select id from dossiers where label = any ($1)', labels);
+  const p_dossier_ids = matters.map(({ id }) => id);
+  await library.procedure('set_document_dossiers', { p_document_id: lease_id, p_dossier_ids });
 }
 
 test('a document is renamed in its cell, then described and filed in a new matter from its sheet', async () => {
@@ -67,7 +74,7 @@ test('a document is renamed in its cell, then described and filed in a new matte
     .locator('[data-slot="meta-section-relations"]')
     .getByRole('button', { name: /^Ajouter/ })
     .click();
-  await page.getByText('Dossiers', { exact: true }).last().click();
+  await page.getByRole('option', { name: 'Dossiers', exact: true }).click();
   await page.locator('input:focus').fill('SCI Tilleuls');
   await page.getByRole('option', { name: /^Créer/ }).click();
   await see(sheet.locator('[data-slot="meta-section-relations"]')).toContainText('SCI Tilleuls');
@@ -99,7 +106,7 @@ test('a matter is linked from its column, and the library of views applies a vie
 
 test('a date known to the month is written from the sheet', async () => {
   const page = await open_documents();
-  await library_row(page, 'Bail Tilleuls')
+  await library_row(page, 'Bail')
     .getByRole('button', { name: /^Aperçu de/ })
     .press('Enter');
   await page.getByRole('tab', { name: 'Métadonnées' }).click();
@@ -109,40 +116,41 @@ test('a date known to the month is written from the sheet', async () => {
   await sheet.getByRole('combobox', { name: /^Précision/ }).click();
   await page.getByRole('option', { name: 'Mois' }).click();
   await sheet.getByRole('button', { name: 'Valider' }).click();
-  await see(library_row(page, 'Bail Tilleuls')).toContainText('2024-07');
+  await see(library_row(page, 'Bail')).toContainText('2024-07');
   expect(await library.document(lease_id)).toMatchObject({ document_date_precision: 'mois' });
 });
 
 test('a matter is removed in the sheet while another one, which a colleague has just created, stays', async () => {
+  await library.procedure('creer_dossier', { p_label: 'Verdier' });
   const page = await open_documents();
-  await see(page.getByRole('treeitem', { name: /^SCI Tilleuls/ })).toBeVisible();
+  await see(page.getByRole('treeitem', { name: /^Verdier/ })).toBeVisible();
   await library.procedure('creer_dossier', { p_label: 'Roussel' });
-  const matters = await library.sql(`select id from dossiers where label in ('Roussel', 'SCI Tilleuls')`);
-  const p_dossier_ids = matters.map(({ id }) => id);
-  await library.procedure('set_document_dossiers', { p_document_id: lease_id, p_dossier_ids });
+  await file_lease_in('Verdier', 'Roussel');
 
-  await library_row(page, 'Bail Tilleuls')
+  await library_row(page, 'Bail')
     .getByRole('button', { name: /^Aperçu de/ })
     .press('Enter');
   await page.getByRole('tab', { name: 'Métadonnées' }).click();
   const relations = page.locator('[data-slot="meta-section-relations"]');
   await relations.getByRole('button', { name: 'Relations', exact: true }).click();
   await relations.getByRole('button', { name: 'Ajouter à Dossiers' }).press('Enter');
-  await page.getByRole('button', { name: 'Retirer SCI Tilleuls' }).click();
+  await page.getByRole('button', { name: 'Retirer Verdier' }).click();
   await page.getByRole('textbox', { name: /Dossiers$/ }).press('Tab');
-  await see(relations).not.toContainText('SCI Tilleuls');
+  await see(relations).not.toContainText('Verdier');
   await see(relations).toContainText('Roussel');
 });
 
 test('a matter opens from its table with its own statistics', async () => {
+  await library.procedure('creer_dossier', { p_label: 'Étude Colin' });
+  await file_lease_in('Étude Colin');
   const page = await open_documents();
   await page.getByRole('treeitem', { name: 'Dossiers', exact: true }).click();
-  const matter = page.locator('[data-slot="data-row"]:visible').filter({ hasText: 'Atelier Morvan' });
+  const matter = page.locator('[data-slot="data-row"]:visible').filter({ hasText: 'Étude Colin' });
   await matter
     .getByRole('button', { name: /^Ouvrir/ })
     .first()
     .press('Enter');
-  await see(page.locator(LIBRARY_ROW)).toHaveText([/Statuts Morvan/]);
+  await see(page.locator(LIBRARY_ROW)).toHaveText([/Bail/]);
   await see(page.getByText('sur 1 document chargé').first()).toBeVisible();
 });
 

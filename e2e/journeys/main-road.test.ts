@@ -123,7 +123,7 @@ async function classify_and_relate(page: Page): Promise<void> {
 
   const relations = page.locator('[data-slot="meta-section-relations"]:visible');
   await button(relations, 'Ajouter à Relations').click();
-  await page.getByText('Dossiers', { exact: true }).last().click();
+  await page.getByRole('option', { name: 'Dossiers', exact: true }).click();
   await page.locator('input:focus').fill('Affaire Galvarin');
   await page.getByRole('option', { name: /^Créer/ }).click();
   await see(relations).toContainText('Affaire Galvarin');

@@ -1,15 +1,16 @@
 import type { Page } from 'playwright-core';
-import { beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { see } from '#e2e/screens/see.ts';
 import { accessibility_faults } from '../accessibility.ts';
 import { open_browser } from '../browser.ts';
+import { prepare } from '../prepare.ts';
 import { sign_in } from '../screens/sign-in.ts';
 import { open_firm, open_test_backend, PASSWORD, type TestBackend } from '../test-backend.ts';
 
 const ADMIN = 'a.keller@cabinet-keller.fr';
 
 let backend: TestBackend;
-beforeAll(async () => {
+prepare(async () => {
   backend = await open_test_backend();
   await open_firm(backend, 'Cabinet Keller', ADMIN);
 });

@@ -1,9 +1,10 @@
 import type { Page } from 'playwright-core';
-import { beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { see } from '#e2e/screens/see.ts';
 import { accessibility_faults } from '../accessibility.ts';
 import { open_browser } from '../browser.ts';
 import { type LibraryCaller, library_caller } from '../library-caller.ts';
+import { prepare } from '../prepare.ts';
 import { add_run } from '../sample-library.ts';
 import { library_row, open_library } from '../screens/library.ts';
 import { sign_in } from '../screens/sign-in.ts';
@@ -15,7 +16,7 @@ const QUOTA_TEXT = 'Plafond du compte du fournisseur atteint';
 
 let backend: TestBackend;
 let library: LibraryCaller;
-beforeAll(async () => {
+prepare(async () => {
   backend = await open_test_backend();
   const admin = await open_firm(backend, 'Cabinet Keller', ADMIN);
   await join_firm(backend, admin, MEMBER);

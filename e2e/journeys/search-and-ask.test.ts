@@ -1,12 +1,13 @@
 import { readFile } from 'node:fs/promises';
 import type { SupabaseClient } from '@supabase/supabase-js';
 import type { Page } from 'playwright-core';
-import { beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { see } from '#e2e/screens/see.ts';
 import { accessibility_faults } from '../accessibility.ts';
 import { at_the_end } from '../at-the-end.ts';
 import { open_browser } from '../browser.ts';
 import { open_ai_provider } from '../peers/ai-provider.ts';
+import { prepare } from '../prepare.ts';
 import { DOCX_TYPE, make_docx } from '../sample-files.ts';
 import { library_row, open_library } from '../screens/library.ts';
 import { search_for, visible_citation } from '../screens/search.ts';
@@ -30,7 +31,7 @@ const DOCUMENTS = [
 
 let backend: TestBackend;
 let admin: SupabaseClient;
-beforeAll(async () => {
+prepare(async () => {
   backend = await open_test_backend();
   admin = await open_firm(backend, 'Cabinet Keller', EMAIL);
   for (const body of DOCUMENTS) expect((await admin.functions.invoke('ingest-document', { body })).error).toBeNull();

@@ -1,8 +1,9 @@
 import type { Page } from 'playwright-core';
-import { beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { see } from '#e2e/screens/see.ts';
 import { accessibility_faults } from '../accessibility.ts';
 import { open_browser } from '../browser.ts';
+import { prepare } from '../prepare.ts';
 import { add_document, add_run } from '../sample-library.ts';
 import { sign_in } from '../screens/sign-in.ts';
 import { join_firm, open_firm, open_test_backend, PASSWORD, type TestBackend } from '../test-backend.ts';
@@ -11,7 +12,7 @@ const ADMIN = 'a.keller@cabinet-keller.fr';
 const MEMBER = 'm.petit@cabinet-keller.fr';
 
 let backend: TestBackend;
-beforeAll(async () => {
+prepare(async () => {
   backend = await open_test_backend();
   const admin = await open_firm(backend, 'Cabinet Keller', ADMIN);
   await join_firm(backend, admin, MEMBER);

@@ -1,9 +1,10 @@
 import type { Page } from 'playwright-core';
-import { beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { make_password_link } from '#backend/auth/password-links.ts';
 import { see } from '#e2e/screens/see.ts';
 import { open_browser, open_window, stored_in_page } from '../browser.ts';
 import { library_caller } from '../library-caller.ts';
+import { prepare } from '../prepare.ts';
 import { choose_in_row_menu, open_library } from '../screens/library.ts';
 import { see_firm, sign_in, sign_out, sign_up } from '../screens/sign-in.ts';
 import { last_email, make_client, open_firm, open_test_backend, PASSWORD, type TestBackend } from '../test-backend.ts';
@@ -12,9 +13,12 @@ const FIRM = 'Cabinet Vasseur, Morvan & Associés';
 const PAUL_PASSWORD = 'Invitation-2026';
 const HELENE = { email: 'h.vasseur@cabinet-vasseur.fr', password: 'Ouverture-2026' };
 
+const MEMBER = { email: 's.lenoir@cabinet-lenoir.fr', password: PASSWORD };
+
 let backend: TestBackend;
-beforeAll(async () => {
+prepare(async () => {
   backend = await open_test_backend();
+  await open_firm(backend, 'Cabinet Lenoir', MEMBER.email);
 });
 
 test.each([
@@ -213,28 +217,32 @@ test('without its server the page says so, and goes on by itself when it is back
   const page = await context.newPage();
   await page.goto(`${backend.origin}/app/`);
   await context.route(/\/(auth|rest|functions)\/v1\//, (route) => route.abort());
-  await sign_in(page, HELENE);
+  await sign_in(page, MEMBER);
   await see(page.getByRole('alert')).toContainText('Serveur injoignable.');
   await context.unroute(/\/(auth|rest|functions)\/v1\//);
   await page.getByRole('button', { name: 'Se connecter' }).click();
-  await see_firm(page, FIRM);
+  await see_firm(page, 'Cabinet Lenoir');
 
-  // The same, at a start with a session that has run out.
+  // The same, at a start with a session that has run out. The open page would renew it if it still had its server.
+  await context.route(/\/(auth|rest|functions)\/v1\//, (route) => route.abort());
   await page.evaluate(() => {
     const session = JSON.parse(localStorage.getItem('zelu-session') ?? '{}');
     localStorage.setItem('zelu-session', JSON.stringify({ ...session, expires_at: 1 }));
   });
-  await context.route(/\/(auth|rest|functions)\/v1\//, (route) => route.abort());
   await context.clock.install();
-  await page.reload();
-  await see(page.locator('[data-slot="auth-splash"]')).toBeVisible();
-  // Longer than the client library keeps retrying.
-  for (let second = 0; second < 40; second += 1) await context.clock.runFor(1000);
-  await see(page.getByText('Le serveur ne répond pas')).toBeVisible();
+  await Promise.all([see(page.locator('[data-slot="auth-splash"]')).toBeVisible(), page.reload()]);
+  const notice = page.getByText('Le serveur ne répond pas');
+  await see(notice).toBeVisible();
+  // The client library gives up at the first failure after half a minute, and reports a sign-out.
+  const given_up = page.waitForEvent('console', (message) => message.text().includes('AuthRetryableFetchError'));
+  await context.clock.fastForward(40_000);
+  await given_up;
+  await see(notice).toBeVisible();
   await context.unroute(/\/(auth|rest|functions)\/v1\//);
-  await context.clock.resume();
-  await see_firm(page, FIRM);
+  await see_firm(page, 'Cabinet Lenoir');
 });
+
+const SIGNED_IN_TREE = /\/app\/assets\/signed-in-tree.*\.js$/;
 
 test('the sign-in page is there after less than 500 kB, and the application once the form is filled in', async () => {
   const page = await (await open_browser()).newPage();
@@ -246,6 +254,7 @@ test('the sign-in page is there after less than 500 kB, and the application once
     });
     observer.observe(document, { childList: true, subtree: true });
   });
+  const application = page.waitForEvent('requestfinished', (request) => SIGNED_IN_TREE.test(request.url()));
   await page.goto(`${backend.origin}/app/`);
   await see(page.getByRole('button', { name: 'Se connecter' })).toBeVisible();
   const transferred = await page.evaluate(async () => {
@@ -259,8 +268,8 @@ test('the sign-in page is there after less than 500 kB, and the application once
   expect(transferred).toBeGreaterThan(100_000);
   expect(transferred).toBeLessThan(500_000);
 
-  await page.waitForLoadState('networkidle');
-  await page.context().route(/\/app\/assets\/signed-in-tree/, (route) => route.abort());
-  await sign_in(page, HELENE);
-  await see_firm(page, FIRM);
+  await application;
+  await page.context().route(SIGNED_IN_TREE, (route) => route.abort());
+  await sign_in(page, MEMBER);
+  await see_firm(page, 'Cabinet Lenoir');
 });

@@ -5,6 +5,7 @@ import { see } from '#e2e/screens/see.ts';
 import { accessibility_faults } from '../accessibility.ts';
 import { open_browser } from '../browser.ts';
 import { library_caller } from '../library-caller.ts';
+import { escape_until, SOON } from '../screens/keyboard.ts';
 import { LIBRARY_ROW, library_row, open_library } from '../screens/library.ts';
 import { sign_in } from '../screens/sign-in.ts';
 import { join_firm, open_firm, open_test_backend, PASSWORD } from '../test-backend.ts';
@@ -41,8 +42,7 @@ async function open_criteria(page: Page, kind: string): Promise<Locator> {
 async function close(panel: Locator): Promise<void> {
   await see(panel.page().getByRole('menu')).toHaveCount(0);
   expect(await accessibility_faults(panel.page(), '[role="dialog"]')).toEqual([]);
-  await panel.page().keyboard.press('Escape');
-  await see(panel).toBeHidden();
+  await escape_until(() => see(panel).toBeHidden(SOON), panel.page());
 }
 
 async function add_title_condition(group: Locator, operator: string, text: string): Promise<void> {

@@ -1,4 +1,4 @@
-import type { Locator } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { see } from './see.ts';
 
 const MAX_TAB_STOPS = 200;
@@ -16,4 +16,14 @@ export async function reach(control: Locator, key = 'Tab'): Promise<void> {
 export async function press(control: Locator, key = 'Tab'): Promise<void> {
   await reach(control, key);
   await control.page().keyboard.press('Enter');
+}
+
+export const SOON = { timeout: 5000 };
+
+/** Presses Escape until it has had its effect: a notice that comes up at that moment is closed first. */
+export async function escape_until(has_effect: () => Promise<void>, page: Page): Promise<void> {
+  await see(async () => {
+    await page.keyboard.press('Escape');
+    await has_effect();
+  }).toPass({ timeout: 60_000 });
 }

@@ -3,8 +3,9 @@ import type { Page } from 'playwright-core';
 export async function search_for(page: Page, query: string): Promise<void> {
   await page.locator('[data-slot="user-button"]').waitFor();
   await page.keyboard.press('Control+k');
-  await page.locator('input:focus').fill(query);
-  await page.keyboard.press('Enter');
+  const field = page.getByRole('search').getByRole('textbox');
+  await field.fill(query);
+  await field.press('Enter');
 }
 
 /** The highlighted words, when they start inside the window. */

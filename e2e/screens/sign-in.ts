@@ -1,4 +1,5 @@
 import type { Page } from 'playwright-core';
+import { escape_until, SOON } from './keyboard.ts';
 import { see } from './see.ts';
 
 export type Person = { email: string; password: string };
@@ -28,6 +29,5 @@ export async function sign_out(page: Page): Promise<void> {
 export async function see_firm(page: Page, firm: string): Promise<void> {
   await page.locator('[data-slot="user-button"]').click();
   await see(page.locator('[data-slot="user-tenant"]')).toHaveText(firm);
-  await page.keyboard.press('Escape');
-  await see(page.getByRole('menu')).toBeHidden();
+  await escape_until(() => see(page.getByRole('menu')).toBeHidden(SOON), page);
 }

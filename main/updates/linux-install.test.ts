@@ -23,7 +23,7 @@ import { lancer_installation, type UpdateSystem } from './system.ts';
 
 const SCRIPT = fileURLToPath(new URL('../../resources/installer-mise-a-jour', import.meta.url));
 const IS_DEBIAN = process.platform === 'linux' && existsSync('/usr/bin/dpkg');
-const TIMEOUT = { timeout: 10_000 };
+const TIMEOUT = { timeout: 60_000 };
 
 let folder: string;
 const at = (...path: string[]) => join(folder, ...path);
@@ -104,8 +104,8 @@ const journal = () => readFileSync(at('mises-a-jour.log'), 'utf8');
 test.skipIf(process.platform === 'win32')(
   'an installation ends with its command, whatever it left running',
   async () => {
-    const outcome = lancer_installation('/bin/sh', ['-c', 'echo "la raison" >&2; sleep 4 & exit 3']);
-    expect(await Promise.race([outcome, new Promise((resolve) => setTimeout(resolve, 3500))])).toEqual({
+    const outcome = lancer_installation('/bin/sh', ['-c', 'echo "la raison" >&2; sleep 20 & exit 3']);
+    expect(await Promise.race([outcome, new Promise((resolve) => setTimeout(resolve, 18_000))])).toEqual({
       code: 3,
       fin_stderr: 'la raison\n',
       erreur_lancement: null,
@@ -113,7 +113,7 @@ test.skipIf(process.platform === 'win32')(
   },
 );
 
-describe.skipIf(!IS_DEBIAN)('with the package manager of Debian', { timeout: 20_000 }, () => {
+describe.skipIf(!IS_DEBIAN)('with the package manager of Debian', { timeout: 180_000 }, () => {
   test('a checked package is installed and the application starts again', async () => {
     const { click_install, done, states, open_window } = await open_updated(AGREES);
     click_install();

@@ -54,21 +54,23 @@ test('the same notice twice is two toasts, closed by hand or at once', async () 
 });
 
 test('after the last toast was closed by hand, the next one still leaves by itself', async () => {
-  const screen = await render(
-    <Toast.Provider duration={500}>
+  const lasting = (duration: number) => (
+    <Toast.Provider duration={duration}>
       <SavingButtons />
-    </Toast.Provider>,
+    </Toast.Provider>
   );
+  const screen = await render(lasting(600_000));
   const toast = () => document.querySelector('[data-slot="save-notice"]');
   const save = screen.getByRole('button', { name: 'Enregistrer' });
   await save.click();
   await screen.getByRole('button', { name: 'Fermer' }).click();
   await expect.poll(toast).toBeNull();
+  await screen.rerender(lasting(500));
 
   // Not by the pointer, which stays where the toast was.
   save.element().dispatchEvent(new MouseEvent('click', { bubbles: true }));
-  await expect.poll(toast).not.toBeNull();
-  await expect.poll(toast, { timeout: 5000 }).toBeNull();
+  await expect.poll(toast, { interval: 20 }).not.toBeNull();
+  await expect.poll(toast).toBeNull();
 });
 
 test('a toast that closes late leaves the newer notice alone', async () => {

@@ -82,4 +82,4 @@ test('a start updates the platform’s vocabulary and leaves the firms’ own en
     { label: 'Ancienne', actif: true, is_platform: false },
     { label: 'Avocat', actif: true, is_platform: true },
   ]);
-}, 30_000);
+});

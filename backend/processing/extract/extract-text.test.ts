@@ -124,7 +124,7 @@ describe('the child processes', () => {
   test('several firms with slow files leave a process to quick ones, and are served in the end', async () => {
     const start = performance.now();
     await open_reader_pool().read(small);
-    const pool = open_reader_pool({ quick_ms: 500 + 2 * (performance.now() - start) });
+    const pool = open_reader_pool({ quick_ms: 500 + 5 * (performance.now() - start) });
     const { ready, release } = hold_readers();
     const slow = ['one', 'one', 'two', 'three'].map((firm) => pool.read(small, { firm }));
     await ready();

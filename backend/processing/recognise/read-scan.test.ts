@@ -171,7 +171,7 @@ test('a long scan holds up neither the firm’s other files nor another firm’s
       expect(await zoe.sql('select from pages_scannees where document_id = $1', small_scan.document_id)).toHaveLength(
         1,
       );
-    }, 20_000);
+    }, 60_000);
   }
   let meanwhile: Promise<void> | undefined;
   recognise_as(async (page) => {

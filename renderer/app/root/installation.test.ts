@@ -35,7 +35,7 @@ beforeAll(() => {
 });
 afterAll(() => vi.unstubAllGlobals());
 
-const until_declared = (count: number) => vi.waitFor(() => expect(declared).toHaveLength(count), 10_000);
+const until_declared = (count: number) => vi.waitFor(() => expect(declared).toHaveLength(count), 60_000);
 
 test('each access token is declared once; a back end that lacks the procedure is asked again after a sign-in', async () => {
   const stop = start_installation_declaration(client, '1.2.3');

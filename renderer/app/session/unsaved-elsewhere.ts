@@ -1,7 +1,8 @@
 import { has_edited_tabs } from '#renderer/shell/state/edited-tabs.ts';
 
 const CHANNEL = 'zelu-unsaved-text';
-const ANSWER_LIMIT_MS = 500;
+/** A window in the background may be slow to answer, and its text would be lost. */
+const ANSWER_LIMIT_MS = 2000;
 
 /** Tells other windows that ask whether this one holds this user's unsaved text. Returns the function that stops it. */
 export function answer_about_unsaved_text(email: string | undefined): () => void {

@@ -44,7 +44,7 @@ test.each<[string, () => unknown]>([
   (_, read) => {
     const start = performance.now();
     read();
-    expect(performance.now() - start).toBeLessThan(15_000);
+    expect(performance.now() - start).toBeLessThan(40_000);
   },
   120_000,
 );

@@ -119,7 +119,7 @@ test('a run that ends gives one toast in each window and one system notification
 
   await firm.sql(`update process_runs set status = 'degraded', finished_at = now() where row_id = $1`, [id]);
   // Nothing asks for a read: the poll finds it.
-  await expect.poll(toasts, { timeout: 10_000 }).toHaveLength(2);
+  await expect.poll(toasts).toHaveLength(2);
   await poll(firm);
   expect(toasts()).toEqual(Array(2).fill('Opération terminée (traitée partiellement)StatutsOuvrir'));
   const title = 'zelu — opération terminée (traitée partiellement)';
@@ -185,7 +185,7 @@ test('of two requests for a record only the later opens, even unreadable, and th
   const first_read = () => QUERY_CLIENT.getQueryState(make_query_keys(firm.company_id).documentView(first));
   await new Promise((rendered) => setTimeout(rendered));
   actions.requestOpenRecord({ table: 'documents', row_id: second, label: null });
-  await expect.element(workspace, { timeout: 10_000 }).toHaveTextContent(/^document:unreadable Document$/);
+  await expect.element(workspace).toHaveTextContent(/^document:unreadable Document$/);
   await expect.poll(() => first_read()?.fetchStatus).not.toBe('fetching');
   await expect.element(workspace).toHaveTextContent(/^document:unreadable Document$/);
 

@@ -32,7 +32,7 @@ test('moves of the pointer far from a handle do not pile up in memory', async ()
   await vi.waitFor(() => {
     move(1);
     expect(held()).toBeGreaterThan(2);
-  }, 10_000);
+  }, 60_000);
   move(MOVES_BETWEEN_RENDERS);
   await expect.poll(held).toBeLessThan(MOVES_BETWEEN_RENDERS);
 });

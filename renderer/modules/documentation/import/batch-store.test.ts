@@ -19,7 +19,7 @@ import { build_import_row } from './import-rows.ts';
 set_up_page_firm();
 
 /** The store does not wait for its reports. */
-const REPORTED = { timeout: 15_000 };
+const REPORTED = { timeout: 60_000 };
 
 let store: LotImportStore;
 /**

@@ -76,4 +76,4 @@ test('the themes of a document are kept or discarded, and a failed analysis leav
   await analyse(crypto.randomUUID());
   await expect.element(page.getByRole('alert')).toBeVisible();
   await expect.element(page.getByText('Écarté', { exact: true })).toBeVisible();
-}, 60_000);
+});

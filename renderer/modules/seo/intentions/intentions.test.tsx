@@ -64,7 +64,7 @@ test('an idea is created and selected, and the keyword picked for it is that of 
     .element(page.getByRole('region', { name: 'Routage & brief' }))
     .toHaveTextContent(`Brief créé« ${keyword} »`);
   await expect.element(button('Ouvrir l’article')).toBeVisible();
-}, 60_000);
+});
 
 test('an idea without candidates takes a typed keyword; a verdict stays with its intention', async () => {
   const { firm, add } = await firm_with_site();
@@ -90,7 +90,7 @@ test('an idea without candidates takes a typed keyword; a verdict stays with its
   await expect.element(button('Abandonner')).toBeVisible();
   await select('Une idée');
   await expect.element(field).toHaveValue('congé');
-}, 60_000);
+});
 
 test('an abandoned intention frees its subject on the map, and a check that failed is not awaited', async () => {
   const { firm, site } = await firm_with_site();
@@ -194,4 +194,4 @@ test('a failed read or sending is never shown as no site, never published, or se
   expect(text(/Publication réelle effectuée|Brouillon envoyé/).query()).toBeNull();
   await button('Simuler la publication').click();
   await expect.element(button('Publier réellement sur WordPress…')).toBeVisible();
-}, 60_000);
+});
