@@ -11,6 +11,7 @@ import { register_record_opener } from './record-openers.ts';
 import { SAMPLE_TYPES, SAMPLES, StoredCell, sample_descriptor } from './sample-fields.tsx';
 import { SHEET_GRID_TRUNCATED_CLASSES, SheetRow } from './sheet-row.tsx';
 
+const IN_SIGHT = { checkVisibilityCSS: true };
 const PLACES: CellPlace[] = ['table', 'card', 'form', 'inspector'];
 const cells = () => [...document.querySelectorAll<HTMLElement>('[data-slot="field-cell"]')];
 const focused_slot = () => document.activeElement?.getAttribute('data-slot');
@@ -146,11 +147,22 @@ test.each<[FieldDescriptor['type'], string]>([
   await userEvent.keyboard('{Enter}');
   await expect.element(page.getByLabelText(/^(Modifier|Date de) Champ$/i).last()).toHaveFocus();
   await userEvent.keyboard(keys);
+  // A hidden tab keeps its editors, and could show nothing.
+  const tab = cells()[0];
+  if (tab) tab.style.display = 'none';
   await elsewhere.click();
-  expect(presses).not.toHaveBeenCalled();
-  await expect.poll(() => document.activeElement?.getAttribute('aria-invalid')).toBe('true');
+  expect(presses).toHaveBeenCalledTimes(1);
+  await expect.poll(() => document.querySelector('[data-slot="content"]')?.checkVisibility(IN_SIGHT)).not.toBe(true);
+  if (tab) tab.style.display = '';
 
-  await expect.poll(() => elsewhere.click().then(() => presses.mock.calls.length)).toBe(1);
+  await elsewhere.click();
+  expect(presses).toHaveBeenCalledTimes(1);
+  await expect.poll(() => document.activeElement?.getAttribute('aria-invalid')).toBe('true');
+  await expect.poll(() => elsewhere.click().then(() => presses.mock.calls.length)).toBe(2);
+  // It has been said: what is typed elsewhere holds no further press.
+  await userEvent.keyboard('a');
+  await elsewhere.click();
+  expect(presses).toHaveBeenCalledTimes(3);
   expect(committed()).toEqual([]);
 });
 

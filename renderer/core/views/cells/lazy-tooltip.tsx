@@ -45,7 +45,10 @@ export function OpenTooltip({ delay = 0, onClose, children }: OpenTooltipProps) 
         <Tooltip.Trigger>
           <span className="pointer-events-none absolute inset-0" />
         </Tooltip.Trigger>
-        <Tooltip.Content className="pointer-events-none">{children}</Tooltip.Content>
+        {/* Its element may be in a tab that gets hidden: the text would move to the corner of the window. */}
+        <Tooltip.Content hideWhenDetached className="pointer-events-none">
+          {children}
+        </Tooltip.Content>
       </Tooltip.Root>
     </Tooltip.Provider>
   );

@@ -13,16 +13,18 @@ export function useHeldPress(editor: RefObject<HTMLElement | null>, is_open: boo
   useEffect(() => {
     if (!is_open) return;
     let held_at: number | undefined;
+    const is_inside = ({ target }: Event) => target instanceof Node && editor.current?.contains(target) === true;
     const on_press = (event: PointerEvent) => {
-      if (event.target instanceof Node && editor.current?.contains(event.target)) return;
+      if (is_inside(event) || !is_on_screen(editor.current)) return;
       const is_told = held_at !== undefined && event.timeStamp - held_at > DOUBLE_CLICK_MS;
       if (is_told || !has_fault()) return;
       held_at ??= event.timeStamp;
       event.stopPropagation();
       stop_current_press();
     };
-    const on_key = () => {
-      held_at = undefined;
+    // What is typed elsewhere changes nothing here: the user has been told.
+    const on_key = (event: KeyboardEvent) => {
+      if (is_inside(event)) held_at = undefined;
     };
     window.addEventListener('pointerdown', on_press, true);
     window.addEventListener('keydown', on_key, true);
@@ -32,3 +34,7 @@ export function useHeldPress(editor: RefObject<HTMLElement | null>, is_open: boo
     };
   }, [editor, is_open]);
 }
+
+/** Not in a hidden tab, which stays mounted, nor behind a dialog: nobody would see why the press does nothing. */
+const is_on_screen = (editor: HTMLElement | null) =>
+  editor?.checkVisibility() === true && !editor.closest('[aria-hidden="true"]');

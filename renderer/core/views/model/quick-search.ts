@@ -26,7 +26,8 @@ const display_search_text: SearchTextRule = (descriptor) => {
 
 /** A date that is known to the month is also found by the words of its cell. */
 function with_partial_date({ datePrecisionFor }: FieldDescriptor, row: Row, text: string): string {
-  const partial = datePrecisionFor && partial_date_text(text, datePrecisionFor(row));
+  // The day comes first in every text of a date.
+  const partial = datePrecisionFor && partial_date_text(text.slice(0, 10), datePrecisionFor(row));
   return partial ? `${partial} ${text}` : text;
 }
 

@@ -4,7 +4,7 @@ import { field_value_text } from '#renderer/core/views/cells/value-formats.ts';
 import { export_cell_value } from '#renderer/core/views/host/view-export.ts';
 import { DEFAULT_DATE_PATTERN } from '#renderer/core/views/model/date-patterns.ts';
 import { resolve_descriptor_for_row } from '#renderer/core/views/model/field-descriptor.ts';
-import { quick_search_rows, table_search_text } from '#renderer/core/views/model/quick-search.ts';
+import { quick_search_rows, table_search_rule, table_search_text } from '#renderer/core/views/model/quick-search.ts';
 import type { Row } from '#renderer/core/views/model/types.ts';
 import { set_locale } from '#renderer/i18n/locale.ts';
 import {
@@ -87,6 +87,8 @@ test('a date that is known to the month is shown, exported and found as that mon
   ];
   expect(texts(month)).toEqual(['mars 2022', 'mars 2022']);
   expect(texts(day)).toEqual(['2022-03-01', '2022-03-01']);
-  expect(quick_search_rows([month, day], [descriptor], 'mars 2022', undefined, table_search_text)).toEqual([month]);
-  expect(quick_search_rows([month, day], [descriptor], '2022-03', undefined, table_search_text)).toHaveLength(2);
+  for (const rule of [table_search_text, table_search_rule({ ...DEFAULT_DATE_PATTERN, order: 'dmy' })]) {
+    expect(quick_search_rows([month, day], [descriptor], 'mars 2022', undefined, rule)).toEqual([month]);
+    expect(quick_search_rows([month, day], [descriptor], '2022-03', undefined, rule)).toHaveLength(2);
+  }
 });
