@@ -116,7 +116,7 @@ test('a date known to the month is written from the sheet', async () => {
   await sheet.getByRole('combobox', { name: /^Précision/ }).click();
   await page.getByRole('option', { name: 'Mois' }).click();
   await sheet.getByRole('button', { name: 'Valider' }).click();
-  await see(library_row(page, 'Bail')).toContainText('2024-07');
+  await see(library_row(page, 'Bail')).toContainText('juillet 2024');
   expect(await library.document(lease_id)).toMatchObject({ document_date_precision: 'mois' });
 });
 

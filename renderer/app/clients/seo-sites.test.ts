@@ -40,7 +40,7 @@ test.each([
     'something else',
     () => Response.json({ queued: 'oui' }),
     'internal_error',
-    /^Réponse de seo-site-refresh non conforme/,
+    /^La réponse du serveur est illisible/,
   ],
 ])('a refresh answered with %s is a failure', async (_name, given, code, message) => {
   answer = given;
