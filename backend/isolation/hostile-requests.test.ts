@@ -19,10 +19,15 @@ let records: [string, string][];
 let served: Record<string, object[]>;
 /** What the back end logged about its own faults. */
 const faults: string[] = [];
+/** Requests whose changes took several transactions: a failure in between would leave half of them. */
+const done_in_steps: string[] = [];
 
 async function post(address: string, body: string) {
   const response = await fetch(`${backend.origin}/${address}`, { method: 'POST', headers, body });
-  return { status: response.status, text: await response.text() };
+  const answer = { status: response.status, text: await response.text() };
+  const changes = await take_changes();
+  if (changes.length > 1) done_in_steps.push(`${body.slice(0, 200)} → ${changes.join(', then ')}`);
+  return answer;
 }
 
 async function call_address(address: string, body: object) {
@@ -39,6 +44,7 @@ beforeAll(async () => {
   backend = await open_test_backend();
   // Runs would write while the records are being put back.
   backend.worker.pause();
+  await note_changes();
   const client = await open_firm(backend, 'Cabinet', 'anne@cabinet.fr');
   headers = { authorization: `Bearer ${(await client.auth.getSession()).data.session?.access_token}` };
   const { company_id, user_id } = await identity_of(client);
@@ -46,10 +52,36 @@ beforeAll(async () => {
   records = one.map((id, index) => [id, other[index] ?? id]);
   served = await served_requests(backend, { company_id, user_id }, call_address);
   await backend.database.as_owner(async (tx) => {
-    await tx.run('create schema saved');
     await tx.run(for_each_firm_table('create table saved.%1$I as select %2$s from %1$I where company_id is not null'));
   });
+  done_in_steps.length = 0; // The records above have a transaction each.
 });
+
+/** Has the database note which tables each transaction changes. */
+const note_changes = () =>
+  backend.database.as_owner(async (tx) => {
+    await tx.run('create schema saved');
+    await tx.run('create table saved.changes (transaction bigint, name text, unique (transaction, name))');
+    await tx.run(`create function saved.note_change() returns trigger language plpgsql security definer as $$
+      begin
+        insert into saved.changes values (txid_current(), tg_table_name) on conflict do nothing;
+        return null;
+      end $$`);
+    const each_change = 'after insert or update or delete on %1$I for each row';
+    await tx.run(for_each_firm_table(`create trigger noted ${each_change} execute function saved.note_change()`));
+  });
+
+/** The tables that each transaction has changed since the last call. The audit log also counts reads now and then. */
+async function take_changes(): Promise<string[]> {
+  const changes = await backend.database.as_owner((tx) =>
+    tx.rows<{ tables: string }>(
+      `with taken as (delete from saved.changes returning *)
+       select string_agg(name, ' and ') as tables from taken where name <> 'action_audit_log'
+       group by transaction order by transaction`,
+    ),
+  );
+  return changes.map(({ tables }) => tables);
+}
 
 async function add_records(company_id: string, label: string): Promise<string[]> {
   const document_id = await backend.database.as_system({ company_id }, (tx) =>
@@ -63,7 +95,8 @@ async function add_records(company_id: string, label: string): Promise<string[]>
   const { value_list } = await call('notebook/create-value-list', { label });
   await call('classement/create-category', { label, description: label });
   await call('classement/remplacer', { document_id, categories: [label], etiquettes: [label] });
-  const view = { scope: 'tenant', resource_kind: 'natural_persons', name: label, config: { template: 'table' } };
+  const config = { filterTree: { children: [{ field: 'categories_primary', value: [label] }] } };
+  const view = { scope: 'tenant', resource_kind: 'documents', name: label, config };
   await call('object-menu/view-menu-action', {
     kind: 'view',
     object_id: 'system:view:create',
@@ -149,7 +182,15 @@ const NOT_AUDITED = [
   'notebook/restore-table',
 ];
 
-test.each(SERVED_OPERATIONS)('$name never fails with 500, and its changes are audited', async (served_operation) => {
+/** Operations whose requests here take several transactions, and why a failure in between does no harm. */
+const IN_STEPS = [
+  // The question is kept while its answer is being written
+  'converse',
+  // A batch may hold thousands of documents. Asked again, it goes on
+  'document-lifecycle annuler-lot',
+];
+
+test.each(SERVED_OPERATIONS)('$name never fails with 500; its changes are whole, audited', async (served_operation) => {
   const { name, address, operation } = served_operation;
   const failures: string[] = [];
   const is_read = backend.database.declarations.reads.has(operation.action ?? '');
@@ -165,12 +206,13 @@ test.each(SERVED_OPERATIONS)('$name never fails with 500, and its changes are au
   }
   for (const valid of sample_requests(operation)) {
     const ids = await fitting_records(address, valid);
+    const is_served_once = (await send(about(valid, ids))) !== 200;
     await restore_records();
-    const statuses = [];
     for (const request of [...hostile_requests(operation, valid), valid]) {
-      statuses.push(await send(about(request, ids)));
+      if ((await send(about(request, ids))) !== 200) continue;
+      await look_for_audit();
+      if (is_served_once) await restore_records();
     }
-    if (statuses.includes(200)) await look_for_audit();
   }
   const on_path = SERVED_OPERATIONS.filter((other) => other.address === address).map((other) => other.operation);
   for (const valid of served[operation.path] ?? []) {
@@ -187,6 +229,8 @@ test.each(SERVED_OPERATIONS)('$name never fails with 500, and its changes are au
   }
   await restore_records();
   expect(failures).toEqual([]);
+  const in_steps = done_in_steps.splice(0);
+  if (!IN_STEPS.includes(name)) expect(in_steps).toEqual([]);
   if (is_audited === false) expect(NOT_AUDITED).toContain(name);
 });
 

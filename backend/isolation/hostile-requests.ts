@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import type { Operation } from '#backend/http/operation.ts';
 import { FOREIGN_ID } from './fill-firm.ts';
-import { sample } from './sample-request.ts';
+import { NOWHERE, sample } from './sample-request.ts';
 
 type Schema = z.core.JSONSchema.JSONSchema;
 
@@ -82,7 +82,7 @@ function fields_of(schema: Schema | boolean | undefined, path: Field['path'], pa
 
 function values_for(schema: Schema): unknown[][] {
   if (schema.enum) return schema.enum.map((value) => [value]);
-  if (schema.format === 'uuid') return [[FOREIGN_ID], [FOREIGN_ID.toUpperCase()]];
+  if (schema.format === 'uuid') return [[FOREIGN_ID], [FOREIGN_ID.toUpperCase()], [NOWHERE]];
   if (schema.type === 'string') return [...TEXTS, ...TIMES];
   if (schema.type === 'integer' || schema.type === 'number') return NUMBERS;
   return schema.type === undefined ? [...TEXTS, ...NUMBERS, ...SHAPES] : [...SHAPES, [false]];

@@ -89,7 +89,7 @@ const WRITTEN: Record<string, unknown> = {
     categories: [{ id: FOREIGN_ID }],
   },
   'classement/remplacer': { document_id: FOREIGN_ID, categories: [], etiquettes: ['Bail'] },
-  'classement/update-category': { category_id: FOREIGN_ID, label: 'Bail' },
+  'classement/update-category': { category_id: FOREIGN_ID, label: 'Baux' },
   'classement/attach-category-relation': { parent_id: FOREIGN_ID, child_id: NOWHERE },
   'classement/detach-category-relation': { parent_id: FOREIGN_ID, child_id: NOWHERE },
   'classement/etiquettes-fusionner': {

@@ -46,11 +46,13 @@ export const EquivalenceProposal = closed(() => ({
 }));
 export type EquivalenceProposal = z.infer<typeof EquivalenceProposal>;
 
+export const EQUIVALENCES_PAGE_SIZE = 100;
+
 export const EquivalenceListRequest = closed(() => ({ page: COUNT.max(10_000).default(0) }));
 export type EquivalenceListRequest = z.infer<typeof EquivalenceListRequest>;
 
 export const EquivalenceListResponse = closed(() => ({
-  propositions: z.array(EquivalenceProposal).max(100),
+  propositions: z.array(EquivalenceProposal).max(EQUIVALENCES_PAGE_SIZE),
   suite_disponible: z.boolean(),
 }));
 export type EquivalenceListResponse = z.infer<typeof EquivalenceListResponse>;
@@ -227,11 +229,16 @@ export const TAG_MERGE_PROPOSE_CALL = define_call({
   response: TagMergeProposal,
 });
 
-export const TagMergeListRequest = closed(() => ({ offset: COUNT.max(100_000), limit: z.int().min(1).max(100) }));
+export const TAG_MERGE_PAGE_SIZE = 100;
+
+export const TagMergeListRequest = closed(() => ({
+  offset: COUNT.max(100_000),
+  limit: z.int().min(1).max(TAG_MERGE_PAGE_SIZE),
+}));
 export type TagMergeListRequest = z.infer<typeof TagMergeListRequest>;
 
 /** Each row has `source_label`, `target_label`, `status` and `preview_counts`. */
-export const TagMergeListResponse = z.array(open(() => ({}))).max(100);
+export const TagMergeListResponse = z.array(open(() => ({}))).max(TAG_MERGE_PAGE_SIZE);
 export type TagMergeListResponse = z.infer<typeof TagMergeListResponse>;
 
 export const TAG_MERGE_LIST_CALL = define_call({

@@ -6,7 +6,7 @@ import { text } from '#contract/kit/text-limits.ts';
 import { FIELD_CODE, UUID } from '#contract/kit/text-patterns.ts';
 
 /** Maximum number of rows per response; callers read page after page. */
-const WINDOW_MAX = 1000;
+export const GENERATED_ROWS_WINDOW = 1000;
 
 const FIELD_CODES = z.array(FIELD_CODE).max(200);
 
@@ -15,7 +15,7 @@ export const GeneratedEntitiesRequest = closed(() => ({
   natures: z.array(FIELD_CODE).min(1).max(50),
   /** The attributes whose values are wanted. */
   codes: FIELD_CODES,
-  limit: z.int().min(1).max(WINDOW_MAX),
+  limit: z.int().min(1).max(GENERATED_ROWS_WINDOW),
   after_updated_at: text({ max: 64 }).nullable(),
   after_noeud_id: UUID.nullable(),
 }));
@@ -32,7 +32,7 @@ export const GeneratedEntityRow = closed(() => ({
 }));
 export type GeneratedEntityRow = z.infer<typeof GeneratedEntityRow>;
 
-export const GeneratedEntitiesResponse = z.array(GeneratedEntityRow).max(WINDOW_MAX);
+export const GeneratedEntitiesResponse = z.array(GeneratedEntityRow).max(GENERATED_ROWS_WINDOW);
 export type GeneratedEntitiesResponse = z.infer<typeof GeneratedEntitiesResponse>;
 
 export const GENERATED_ENTITIES_CALL = define_call({

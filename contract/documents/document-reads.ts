@@ -5,7 +5,8 @@ import { closed, open, stripping } from '#contract/kit/object-modes.ts';
 import { text, trimmed_text } from '#contract/kit/text-limits.ts';
 import { UUID } from '#contract/kit/text-patterns.ts';
 
-const ROWS_MAX = 1000;
+/** The most rows of one answer. Longer lists are read in pages of this size, of which a shorter one is the last. */
+export const DOCUMENT_ROWS_MAX = 1000;
 
 export const DocumentViewRequest = closed(() => ({ document_id: UUID }));
 export type DocumentViewRequest = z.infer<typeof DocumentViewRequest>;
@@ -83,7 +84,7 @@ export const DocumentChunksResponse = stripping(() => ({
         page: z.int().nullable(),
       }),
     )
-    .max(ROWS_MAX)
+    .max(DOCUMENT_ROWS_MAX)
     .nullable(),
 }));
 export type DocumentChunksResponse = z.infer<typeof DocumentChunksResponse>;
@@ -97,11 +98,11 @@ export const DOCUMENT_CHUNKS_CALL = define_call({
 export const DocumentsPageRequest = closed(() => ({
   view_mode: z.enum(['active', 'trash']),
   offset: COUNT.max(50_000),
-  limit: z.int().min(1).max(ROWS_MAX),
+  limit: z.int().min(1).max(DOCUMENT_ROWS_MAX),
 }));
 export type DocumentsPageRequest = z.infer<typeof DocumentsPageRequest>;
 
-export const DocumentsPageResponse = z.array(open(() => ({ id: UUID }))).max(ROWS_MAX);
+export const DocumentsPageResponse = z.array(open(() => ({ id: UUID }))).max(DOCUMENT_ROWS_MAX);
 export type DocumentsPageResponse = z.infer<typeof DocumentsPageResponse>;
 
 export const DOCUMENTS_PAGE_CALL = define_call({
@@ -116,13 +117,13 @@ export const DocumentationListsRequest = z.discriminatedUnion('projection', [
   closed(() => ({
     projection: z.literal('dossiers'),
     offset: COUNT.max(100_000),
-    limit: z.int().min(1).max(ROWS_MAX),
+    limit: z.int().min(1).max(DOCUMENT_ROWS_MAX),
   })),
   closed(() => ({ projection: z.literal('journal'), limit: z.int().min(1).max(200) })),
 ]);
 export type DocumentationListsRequest = z.infer<typeof DocumentationListsRequest>;
 
-export const DocumentationListsResponse = z.array(open(() => ({}))).max(ROWS_MAX);
+export const DocumentationListsResponse = z.array(open(() => ({}))).max(DOCUMENT_ROWS_MAX);
 export type DocumentationListsResponse = z.infer<typeof DocumentationListsResponse>;
 
 export const DOCUMENTATION_LISTS_CALL = define_call({

@@ -13,7 +13,7 @@ export const PASSAGE_PATIENCE_MAX = 10;
 export const PASSAGE_PATIENCE_DEFAULT = 3;
 export const FONDS_PAGE_MAX = 200;
 const FONDS_PAGE_DEFAULT = 100;
-const ROWS_MAX = 1000;
+export const RAG_DOCUMENTS_WINDOW = 1000;
 
 const UntitledHit = SearchHit.omit({ title: true });
 
@@ -163,7 +163,7 @@ export const RagCollectionRequest = z.discriminatedUnion('projection', [
   closed(() => ({
     projection: z.literal('documents'),
     offset: COUNT.max(1_000_000),
-    limit: z.int().min(1).max(ROWS_MAX),
+    limit: z.int().min(1).max(RAG_DOCUMENTS_WINDOW),
   })),
   with_rules(
     closed(() => ({
@@ -178,7 +178,7 @@ export const RagCollectionRequest = z.discriminatedUnion('projection', [
 export type RagCollectionRequest = z.infer<typeof RagCollectionRequest>;
 
 /** One record for the state, else rows. */
-export const RagCollectionResponse = z.union([open(() => ({})), z.array(open(() => ({}))).max(ROWS_MAX)]);
+export const RagCollectionResponse = z.union([open(() => ({})), z.array(open(() => ({}))).max(RAG_DOCUMENTS_WINDOW)]);
 export type RagCollectionResponse = z.infer<typeof RagCollectionResponse>;
 
 export const RAG_COLLECTION_CALL = define_call({

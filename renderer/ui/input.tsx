@@ -1,5 +1,6 @@
 import type { ComponentProps } from 'react';
 import { DISABLED_CLASSES } from './disabled-classes.ts';
+import { useKeptFieldFocus } from './kept-focus.ts';
 import { merge_classes } from './merge-classes.ts';
 
 export const INPUT_CLASSES = merge_classes(
@@ -8,15 +9,26 @@ export const INPUT_CLASSES = merge_classes(
 );
 
 export function Input({ type = 'text', className, ...attributes }: ComponentProps<'input'>) {
-  return <input type={type} data-slot="input" className={merge_classes(INPUT_CLASSES, className)} {...attributes} />;
+  const kept = useKeptFieldFocus(attributes);
+  return (
+    <input
+      type={type}
+      data-slot="input"
+      className={merge_classes(INPUT_CLASSES, className)}
+      {...attributes}
+      {...kept}
+    />
+  );
 }
 
 export function Textarea({ className, ...attributes }: ComponentProps<'textarea'>) {
+  const kept = useKeptFieldFocus(attributes);
   return (
     <textarea
       data-slot="textarea"
       className={merge_classes(INPUT_CLASSES, 'resize-y leading-chrome', className)}
       {...attributes}
+      {...kept}
     />
   );
 }

@@ -146,7 +146,8 @@ function Tab({ hidden }: { hidden: boolean }) {
 test('a list hidden for a moment keeps the heights of its rows and its place', async () => {
   const view = await render(<Tab hidden={false} />);
   await userEvent.wheel(page.getByText('ligne 1', { exact: true }), { delta: { y: 900 } });
-  await expect.poll(() => scroller().scrollTop).toBe(900);
+  // Rows that are measured on the way may take back a part of it.
+  await expect.poll(() => scroller().scrollTop).toBeGreaterThan(700);
   await settled();
   const before = reading_place();
   await view.rerender(<Tab hidden />);

@@ -47,6 +47,30 @@ test('after a dialog whose opener is gone, the focus returns near it', async () 
   await expect.poll(focused).toBe('open3');
 });
 
+test('a dialog that a menu opens keeps the focus, and gives it to a neighbour only of its own', async () => {
+  const in_portal = (html: string) => {
+    const portal = document.createElement('div');
+    portal.innerHTML = html;
+    document.body.append(portal);
+    return portal;
+  };
+  find('open1')?.focus();
+  const menu = in_portal('<div role="menu"><button id="item"></button></div>');
+  find('item')?.focus();
+  menu.remove();
+  in_portal(
+    '<div role="dialog" id="dialog" tabindex="-1"><button id="first"></button><button id="next"></button></div>',
+  );
+  find('dialog')?.focus();
+  await new Promise((resolve) => setTimeout(resolve, 200));
+  expect(focused()).toBe('dialog');
+
+  find('first')?.focus();
+  find('first')?.remove();
+  find('dialog')?.focus();
+  await expect.poll(focused).toBe('next');
+});
+
 test('a screen takes the focus in its main part, and a focus that the user or a screen moved stays there', async () => {
   find('open1')?.focus();
   find('list')?.replaceChildren();

@@ -36,7 +36,7 @@ function remember_neighbours(element: Element): FindFocusable {
 const PATIENCE_MS = 50;
 
 /** When the focused element is removed or hidden, the focus goes near it; the browser would give it to nothing. */
-export function install_lost_focus(page: Document = document): () => void {
+export function install_lost_focus(): () => void {
   /** By overlay: where the focus was before it opened. */
   const entrances = new WeakMap<Element, FindFocusable>();
   const layer_of = (element: Element) => element.closest('body > *') ?? element;
@@ -55,12 +55,13 @@ export function install_lost_focus(page: Document = document): () => void {
       return;
     }
     const restore = () => {
+      const { activeElement: focused } = document;
       // A dialog takes the focus itself when its focused control is removed.
-      const is_lost = page.activeElement === page.body || page.activeElement?.matches('[role="dialog"]');
+      const is_lost = focused === document.body || (focused?.matches('[role="dialog"]') && layer.contains(focused));
       if (is_lost && !is_shown(target)) find()?.focus({ preventScroll: true });
     };
     requestAnimationFrame(() => setTimeout(restore, PATIENCE_MS));
   }
-  page.addEventListener('focusout', follow);
-  return () => page.removeEventListener('focusout', follow);
+  document.addEventListener('focusout', follow);
+  return () => document.removeEventListener('focusout', follow);
 }

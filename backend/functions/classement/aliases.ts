@@ -2,13 +2,12 @@ import {
   EQUIVALENCE_DECISION_CALL,
   EQUIVALENCE_LIST_CALL,
   EQUIVALENCE_REVOKE_CALL,
+  EQUIVALENCES_PAGE_SIZE,
   type EquivalenceProposal,
 } from '#contract/classification/tag-merges.ts';
 import { define_operation, type Operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
 import { decide_alias } from '../../processing/classification/aliases.ts';
-
-const PAGE = 100;
 
 /** Aliases that await a decision come first. */
 const list = define_operation({
@@ -22,9 +21,12 @@ const list = define_operation({
      from etiquettes_equivalences as alias join etiquettes on etiquettes.id = etiquette_id
      where statut in ('proposee', 'approuvee')
      order by statut desc, alias.created_at desc, alias.id limit $1 offset $2`,
-    [PAGE + 1, page * PAGE],
+    [EQUIVALENCES_PAGE_SIZE + 1, page * EQUIVALENCES_PAGE_SIZE],
   );
-  return { propositions: found.slice(0, PAGE), suite_disponible: found.length > PAGE };
+  return {
+    propositions: found.slice(0, EQUIVALENCES_PAGE_SIZE),
+    suite_disponible: found.length > EQUIVALENCES_PAGE_SIZE,
+  };
 });
 
 const decide = define_operation({

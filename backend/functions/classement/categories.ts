@@ -53,7 +53,7 @@ const update_category = define_operation({
   ...CATEGORY_UPDATE_CALL,
   rights: 'admin',
   action: 'update_category',
-}).run_then(async ({ request: { category_id, label, description }, identity, backend: { database }, tx }) => {
+}).run(async ({ request: { category_id, label, description }, tx }) => {
   const taken = await tx.row('select from taxonomie_categories where lower(label) = lower($2) and id <> $1', [
     category_id,
     label,
@@ -66,22 +66,12 @@ const update_category = define_operation({
     [category_id, label, description !== undefined, description || null],
   );
   if (!before || !updated) throw gone();
-  const is_renamed = before.label !== updated.label;
-  if (is_renamed) {
+  if (before.label !== updated.label) {
     await free_label(tx, updated);
     await rename_on_lasting_records(tx, updated);
+    await rename_in_views(tx, before.label, updated.label);
   }
-  return {
-    answer: updated,
-    async after_commit() {
-      // Not as this member, who can't change what colleagues have saved for themselves.
-      const { company_id } = identity;
-      if (is_renamed) {
-        await database.as_system({ company_id }, (all) => rename_in_views(all, before.label, updated.label));
-      }
-      return updated;
-    },
-  };
+  return updated;
 });
 
 /** No analysis ever classifies directory records and rows of own tables again. */

@@ -1,4 +1,4 @@
-import type { FirmTransaction } from '../../database/transaction.ts';
+import type { Channel, FirmTransaction } from '../../database/transaction.ts';
 
 /** The columns of categories, of documents, directory records and rows of own tables. */
 const CATEGORY_FIELDS: readonly unknown[] = [
@@ -12,6 +12,9 @@ const CATEGORY_FIELDS: readonly unknown[] = [
  * another category later.
  */
 export async function rename_in_views(tx: FirmTransaction, from: string, to: string): Promise<void> {
+  const act_through = (channel: Channel) => tx.run(`select set_config('app.canal', $1, true)`, [channel]);
+  // A member can't change what colleagues have saved for themselves; background work can.
+  await act_through('system');
   const views = await tx.rows<{ id: string; config: object }>(
     `select id, config from ui_views
      where exists (select from unnest($1::text[]) as field where position(field in config::text) > 0)`,
@@ -25,6 +28,7 @@ export async function rename_in_views(tx: FirmTransaction, from: string, to: str
       await tx.run('update ui_views set config = $2 where id = $1', [id, JSON.parse(text)]);
     }
   }
+  await act_through(tx.identity.channel);
 }
 
 function is_category_condition(part: unknown): part is { value: unknown[] } {

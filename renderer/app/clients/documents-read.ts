@@ -24,8 +24,6 @@ import {
 } from '#contract/documents/document-reads.ts';
 import { invoke_function, post_function } from './function-calls.ts';
 
-/** The rows of one page of the documents list. */
-export const DOCUMENTS_PAGE_SIZE = 1000;
 /** The largest offset that the list accepts. */
 export const DOCUMENTS_READ_CEILING = 50_000;
 

@@ -10,6 +10,7 @@ import {
   TAG_MERGE_APPROVE_CALL,
   TAG_MERGE_DETAIL_CALL,
   TAG_MERGE_LIST_CALL,
+  TAG_MERGE_PAGE_SIZE,
   TAG_MERGE_REJECT_CALL,
   TAG_PURGE_CALL,
   TAG_PURGE_COUNT_CALL,
@@ -48,8 +49,6 @@ export const tag_merge_approve = (request: TagMergeApproveRequest): Promise<TagM
 
 export const tag_merge_reject = (request: TagMergeRejectRequest): Promise<TagMergeDecision> =>
   call_classement(TAG_MERGE_REJECT_CALL, request);
-
-export const TAG_MERGE_PAGE_SIZE = 100;
 
 type CountName =
   'source_usages' | 'target_usages' | 'source_protected' | 'target_protected' | 'collisions' | 'source_equivalences';

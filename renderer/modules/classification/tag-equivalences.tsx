@@ -1,5 +1,6 @@
 import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query';
 import { createElement, useCallback, useMemo, useState } from 'react';
+import { EQUIVALENCES_PAGE_SIZE } from '#contract/classification/tag-merges.ts';
 import { type QueryKeys, useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import {
   etiquettes_equivalences_decider,
@@ -22,7 +23,6 @@ import { ConfirmationFailure } from './tag-controls.tsx';
 import { type EquivalenceRow, to_equivalence_row } from './tag-rows.ts';
 import { type TagTable, useTagTable } from './tag-tables.ts';
 
-const TAG_EQUIVALENCES_PAGE_SIZE = 100;
 const TABLE: TagTable = {
   resourceKind: 'settings:etiquettes-equivalences',
   slug: 'defaut',
@@ -103,7 +103,7 @@ export function TagEquivalences({ code }: { code: string }) {
   const pages = useServerPages({
     page,
     set_page,
-    size: TAG_EQUIVALENCES_PAGE_SIZE,
+    size: EQUIVALENCES_PAGE_SIZE,
     order: 'settings.tags_settings.equivalences_order',
     has_next: read.data?.suite_disponible ?? false,
     is_fetching: read.isFetching,

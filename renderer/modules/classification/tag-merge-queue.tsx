@@ -1,5 +1,5 @@
 import { useId, useMemo } from 'react';
-import { TAG_MERGE_PAGE_SIZE } from '#renderer/app/clients/tag-merges.ts';
+import { TAG_MERGE_PAGE_SIZE } from '#contract/classification/tag-merges.ts';
 import { MetaLigneHorsGraphe } from '#renderer/core/records/sheet/projection-sheet.tsx';
 import { useReadState } from '#renderer/core/views/host/use-read-state.ts';
 import { ViewWidget } from '#renderer/core/views/host/view-widget.tsx';

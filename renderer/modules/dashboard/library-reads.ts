@@ -1,6 +1,7 @@
 import {
   RAG_COLLECTION_CALL,
   RAG_DOCUMENT_PASSAGES_CALL,
+  RAG_DOCUMENTS_WINDOW,
   type RagCollectionRequest,
   type RagDocumentPassagesRequest,
 } from '#contract/documents/passages.ts';
@@ -15,7 +16,6 @@ import {
   parse_passage_page,
 } from './library-answers.ts';
 
-export const RAG_DOCUMENTS_WINDOW = 1000;
 export const RAG_DOCUMENTS_CEILING = 50_000;
 export const RAG_DOCUMENT_PASSAGES_LIMIT = 25;
 export const RAG_PASSAGE_PAGE_LIMIT = 100;

@@ -182,6 +182,14 @@ export const CATALOG_EN_DOCUMENTATION_LIBRARY = {
     deletion_failed: 'Deletion failed: {message}',
     lifecycle_restored: '“{title}” was restored — re-processing in progress.',
     restoration_failed: 'Restoration failed: {message}',
+    lifecycle_all_restored: {
+      one: '{count} document was restored — re-processing in progress.',
+      other: '{count} documents were restored — re-processing in progress.',
+    },
+    restorations_failed: {
+      one: '{count} document could not be restored: {message}',
+      other: '{count} documents could not be restored: {message}',
+    },
     lifecycle_purged: '“{title}” was permanently deleted.',
     purge_failed: 'Permanent deletion failed: {message}',
     processing_failed: "The document's processing failed. Try again.",

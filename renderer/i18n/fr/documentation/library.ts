@@ -186,6 +186,14 @@ export const CATALOG_FR_DOCUMENTATION_LIBRARY = {
     deletion_failed: 'La suppression a échoué : {message}',
     lifecycle_restored: '«\u00A0{title}\u00A0» restauré — re-traitement en cours.',
     restoration_failed: 'La restauration a échoué : {message}',
+    lifecycle_all_restored: {
+      one: '{count} document restauré — re-traitement en cours.',
+      other: '{count} documents restaurés — re-traitement en cours.',
+    },
+    restorations_failed: {
+      one: '{count} document n’a pas pu être restauré : {message}',
+      other: '{count} documents n’ont pas pu être restaurés : {message}',
+    },
     lifecycle_purged: '«\u00A0{title}\u00A0» supprimé définitivement.',
     purge_failed: 'La suppression définitive a échoué : {message}',
     processing_failed: 'Le traitement du document a échoué. Réessayez.',

@@ -36,24 +36,21 @@ export const DOCUMENT_STATUS_VALUES: readonly (EnumOption & { value: DocumentSta
   status_value('degraded', 'app.document_status.degraded', { tone: 'warning' }),
 ];
 
+type Look = Pick<EnumOption, 'tone' | 'processState'>;
+
 /** Its label is read each time, so that it follows the language. */
-function named_value(value: string, name: () => string): EnumOption {
+function named_value<Value extends string>(value: Value, name: () => string, look?: Look) {
   return {
     value,
     get label() {
       return name();
     },
+    ...look,
   };
 }
 
-function status_value(value: DocumentStatus, label_key: TextKey, look: Pick<EnumOption, 'tone' | 'processState'>) {
-  return {
-    value,
-    get label() {
-      return translate(label_key);
-    },
-    ...look,
-  };
+function status_value(value: DocumentStatus, label_key: TextKey, look: Look) {
+  return named_value(value, () => translate(label_key), look);
 }
 
 export function document_status_label(status: string | null | undefined): string {

@@ -1,10 +1,13 @@
 import { type QueryClient, type QueryKey, queryOptions } from '@tanstack/react-query';
-import type { DocumentsPageRequest, DocumentsPageResponse } from '#contract/documents/document-reads.ts';
+import {
+  DOCUMENT_ROWS_MAX,
+  type DocumentsPageRequest,
+  type DocumentsPageResponse,
+} from '#contract/documents/document-reads.ts';
 import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
 import type { QueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { classifications_of, read_document_classifications } from '#renderer/app/clients/document-classifications.ts';
 import {
-  DOCUMENTS_PAGE_SIZE,
   DOCUMENTS_READ_CEILING,
   read_dated_documents_page,
   read_documents_page,
@@ -85,13 +88,13 @@ export async function read_all_documents(
   // A document added meanwhile pushes the last row of a window into the next one, where it must not count twice.
   const rows = new Map<string, DocumentRow>();
   let first_revision: string | undefined;
-  for (let offset = 0; offset < DOCUMENTS_READ_CEILING; offset += DOCUMENTS_PAGE_SIZE) {
-    const { records, revision } = await read_dated_documents_page(view_mode, offset, DOCUMENTS_PAGE_SIZE, signal);
+  for (let offset = 0; offset < DOCUMENTS_READ_CEILING; offset += DOCUMENT_ROWS_MAX) {
+    const { records, revision } = await read_dated_documents_page(view_mode, offset, DOCUMENT_ROWS_MAX, signal);
     if (offset === 0) first_revision = revision;
     if (held && revision && revisions.get(held) === revision) return held;
     for (const row of await classify(records, signal)) rows.set(row.id, row);
     const list = [...rows.values()];
-    if (records.length < DOCUMENTS_PAGE_SIZE) {
+    if (records.length < DOCUMENT_ROWS_MAX) {
       // A change during the read has made another revision, and the next read starts afresh.
       if (first_revision) revisions.set(list, first_revision);
       return list;
@@ -124,7 +127,7 @@ async function refresh_row(client: QueryClient, key: QueryKey, id: string): Prom
   if (!state?.data || state.fetchStatus !== 'idle' || state.isInvalidated || is_partial_list(state)) return false;
   const index = state.data.findIndex((row) => row.id === id);
   const held = state.data[index];
-  if (!held || state.data.length <= DOCUMENTS_PAGE_SIZE) return false;
+  if (!held || state.data.length <= DOCUMENT_ROWS_MAX) return false;
 
   const read = read_window('active', Math.max(0, index - NEIGHBOURHOOD_ROWS / 2), NEIGHBOURHOOD_ROWS);
   latest_row_reads.set(held, read);

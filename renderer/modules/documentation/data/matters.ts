@@ -1,5 +1,6 @@
 import { type QueryClient, useQuery, useQueryClient } from '@tanstack/react-query';
 import { useCallback } from 'react';
+import { DOCUMENT_ROWS_MAX } from '#contract/documents/document-reads.ts';
 import { MATTER_CREATE_PROCEDURE, SET_DOCUMENT_MATTERS_PROCEDURE } from '#contract/documents/matters.ts';
 import { mark_headers, type RequestMarks } from '#contract/kit/request-marks.ts';
 import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
@@ -17,7 +18,6 @@ export type Matter = { id: string; label: string; noeud_id?: string };
 export const MSG_DOSSIER_LIBELLE_PRIS = 'Un dossier porte déjà ce libellé.';
 export const MSG_DOSSIER_CREATION_IMPOSSIBLE = 'Création du dossier impossible.';
 
-const MATTERS_PAGE_SIZE = 1000;
 const MATTERS_OFFSET_MAX = 100_000;
 const UNIQUE_VIOLATION = '23505';
 
@@ -26,10 +26,10 @@ export const compare_matter_labels = (a: Matter, b: Matter) => compare_french(a.
 /** By label. Throws rather than return a part of the list. */
 export async function read_all_matters(signal?: AbortSignal): Promise<Matter[]> {
   const matters: Matter[] = [];
-  for (let offset = 0; offset <= MATTERS_OFFSET_MAX; offset += MATTERS_PAGE_SIZE) {
-    const page = await read_documentation_lists({ projection: 'dossiers', offset, limit: MATTERS_PAGE_SIZE }, signal);
+  for (let offset = 0; offset <= MATTERS_OFFSET_MAX; offset += DOCUMENT_ROWS_MAX) {
+    const page = await read_documentation_lists({ projection: 'dossiers', offset, limit: DOCUMENT_ROWS_MAX }, signal);
     matters.push(...page.map((record) => ({ ...record, id: String(record.id), label: String(record.label) })));
-    if (page.length < MATTERS_PAGE_SIZE) return matters.sort(compare_matter_labels);
+    if (page.length < DOCUMENT_ROWS_MAX) return matters.sort(compare_matter_labels);
   }
   throw new Error('Liste des dossiers au-delà de la borne de lecture.');
 }

@@ -61,7 +61,7 @@ export function useDocumentRowInteractions(gestures: DocumentRowGestures) {
       },
       restaurer: {
         libelle: (row) => t('documentation.documentation_home.restore_row', named(row)),
-        demander: (row) => latest.current.cycle_vie.request_restore(document_of(row)),
+        demander: (rows) => latest.current.cycle_vie.request_restore(...rows.map(document_of)),
       },
     };
   }, [t, client, keys, may_write, admin]);

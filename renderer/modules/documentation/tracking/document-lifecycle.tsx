@@ -29,7 +29,9 @@ export type DocumentLifecycleOptions = {
 
 export type DocumentLifecycleSurface = ReturnType<typeof useDocumentLifecycle>['surface'];
 
-type LifecycleNotice = { tone: 'success'; key: TextKey; title: string } | { tone: 'error'; key: TextKey; error: Error };
+type LifecycleNotice =
+  | { tone: 'success'; key: TextKey; title: string; count?: number }
+  | { tone: 'error'; key: TextKey; error: Error; count?: number };
 
 const trash_document_mutation = async ({ id }: LifecycleDocument) => value_or_throw(await delete_document(id));
 const restore_document_mutation = async ({ id }: LifecycleDocument) => value_or_throw(await restore_document(id));
@@ -46,7 +48,7 @@ export function useDocumentLifecycle({ before_restore, on_reprocess_queued }: Do
   const [to_trash, set_to_trash] = useState<LifecycleDocument>();
   const [to_purge, set_to_purge] = useState<LifecycleDocument>();
 
-  function succeed(key: TextKey, { id, title }: LifecycleDocument) {
+  function reread({ id }: LifecycleDocument) {
     const stale = [
       keys.documents.root,
       keys.fondsVectorise,
@@ -56,10 +58,17 @@ export function useDocumentLifecycle({ before_restore, on_reprocess_queued }: Do
       keys.operationsRecent,
       keys.approvals,
     ];
-    show({ tone: 'success', key, title });
     return Promise.all(stale.map((queryKey) => client.invalidateQueries({ queryKey })));
   }
-  const fail = (key: TextKey) => (error: Error) => show({ tone: 'error', key, error });
+  function succeed(key: TextKey, document: LifecycleDocument) {
+    show({ tone: 'success', key, title: document.title });
+    return reread(document);
+  }
+  /** The list is read again too: a colleague may have been faster, and it would offer the same action for ever. */
+  const fail = (key: TextKey) => (error: Error, document: LifecycleDocument) => {
+    show({ tone: 'error', key, error });
+    void reread(document);
+  };
 
   const trash = useMutation({
     mutationFn: trash_document_mutation,
@@ -76,15 +85,31 @@ export function useDocumentLifecycle({ before_restore, on_reprocess_queued }: Do
     mutationFn: restore_document_mutation,
     onMutate: () => before_restore?.(),
     onSuccess: ({ queued, document_id, run_id }, document) => {
-      const reread = succeed('documentation.documentation_home.lifecycle_restored', document);
-      void reread.then(() => restoring.current.delete(document.id));
+      const is_reread = succeed('documentation.documentation_home.lifecycle_restored', document);
+      void is_reread.then(() => restoring.current.delete(document.id));
       if (queued && run_id) on_reprocess_queued?.({ document_id, run_id });
     },
-    onError: (error, { id }) => {
-      restoring.current.delete(id);
-      fail('documentation.documentation_home.restoration_failed')(error);
+    onError: (error, document) => {
+      restoring.current.delete(document.id);
+      fail('documentation.documentation_home.restoration_failed')(error, document);
     },
   });
+  /** Several documents end in one notice: their own would replace each other, a failure included. */
+  async function restore_all(documents: readonly LifecycleDocument[]) {
+    const waiting = documents.filter(({ id }) => !restoring.current.has(id));
+    for (const { id } of waiting) restoring.current.add(id);
+    const outcomes = await Promise.allSettled(waiting.map((document) => restore.mutateAsync(document)));
+    if (outcomes.length < 2) return;
+    const failures = outcomes.filter((outcome) => outcome.status === 'rejected');
+    const [first] = failures;
+    if (first) {
+      const key = 'documentation.documentation_home.restorations_failed';
+      show({ tone: 'error', key, error: first.reason, count: failures.length });
+    } else {
+      const key = 'documentation.documentation_home.lifecycle_all_restored';
+      show({ tone: 'success', key, title: '', count: outcomes.length });
+    }
+  }
   const purge = useMutation({
     mutationFn: purge_document_mutation,
     onSuccess: (_result, document) => void succeed('documentation.documentation_home.lifecycle_purged', document),
@@ -96,18 +121,18 @@ export function useDocumentLifecycle({ before_restore, on_reprocess_queued }: Do
   const surface = {
     request_delete: (document: LifecycleDocument) => set_to_trash(document),
     request_purge: (document: LifecycleDocument) => set_to_purge(document),
-    request_restore(document: LifecycleDocument) {
-      if (restoring.current.has(document.id)) return;
-      restoring.current.add(document.id);
-      restore.mutate(document);
-    },
+    request_restore: (...documents: LifecycleDocument[]) => void restore_all(documents),
     /** Rejects when the restore fails. */
     async restore_and_wait(document: LifecycleDocument): Promise<void> {
       await restore.mutateAsync(document);
     },
     interruption: { prepare_object_action, on_object_outcome, requestInterrupt },
     notify_menu_failure: (error: CapabilityErrorInfo) =>
-      fail('documentation.documentation_home.menu_action_failed')(new CapabilityError(error)),
+      show({
+        tone: 'error',
+        key: 'documentation.documentation_home.menu_action_failed',
+        error: new CapabilityError(error),
+      }),
   };
 
   const shown_title = (document: { title: string } | undefined) =>
@@ -123,8 +148,8 @@ export function useDocumentLifecycle({ before_restore, on_reprocess_queued }: Do
           type={notice.value.tone === 'error' ? 'foreground' : 'background'}
         >
           {notice.value.tone === 'error'
-            ? t(notice.value.key, { message: notice.value.error.message })
-            : t(notice.value.key, { title: shown_title(notice.value) })}
+            ? t(notice.value.key, { message: notice.value.error.message, count: notice.value.count })
+            : t(notice.value.key, { title: shown_title(notice.value), count: notice.value.count })}
         </ClosableToast>
       )}
       {outcome && (

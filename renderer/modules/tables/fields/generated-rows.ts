@@ -1,6 +1,7 @@
 import { DESIGNATION_KEYS, entity_designation } from '#contract/directory/designations.ts';
 import {
   GENERATED_ENTITIES_CALL,
+  GENERATED_ROWS_WINDOW,
   GeneratedEntitiesRequest,
   GeneratedEntitiesResponse,
   GeneratedEntityRow,
@@ -13,7 +14,6 @@ import { is_finite_number, is_list, is_record, own_entry } from '#renderer/core/
 import { type TextKey, translate } from '#renderer/i18n/translate.ts';
 import type { TableDeclaration } from '#renderer/manifest/types/table.ts';
 
-export const GENERATED_ROWS_WINDOW = 1000;
 export const GENERATED_ROWS_CEILING = 50_000;
 export const DESIGNATION_INPUT_MAX_CHARS = 4096;
 export const ATTRIBUTE_CODE_PATTERN = /^[a-z_]+$/;

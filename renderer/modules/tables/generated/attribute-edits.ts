@@ -1,9 +1,10 @@
+import { GENERATED_ROWS_WINDOW } from '#contract/directory/entity-listing.ts';
 import type { RequestMarks } from '#contract/kit/request-marks.ts';
 import { write_list_edit } from '#renderer/core/views/model/list-edits.ts';
 import type { Row } from '#renderer/core/views/model/types.ts';
 import { is_list, is_record } from '#renderer/core/views/model/unknown-values.ts';
 import { translate } from '#renderer/i18n/translate.ts';
-import { fetch_lignes_generees, GENERATED_ROWS_WINDOW, parse_window } from '../fields/generated-rows.ts';
+import { fetch_lignes_generees, parse_window } from '../fields/generated-rows.ts';
 
 /** Sorts before every id. */
 const FIRST_ID = '00000000-0000-0000-0000-000000000000';

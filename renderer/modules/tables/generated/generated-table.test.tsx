@@ -85,6 +85,22 @@ test('of two quick openings the later one is shown, whichever is answered last',
   expect(sheet_name()).toContain('Galvarin');
 });
 
+test('a record that is opened by keyboard takes the focus, and gives it back when it is closed', async () => {
+  const firm = await open_firm();
+  await add_company('Voltarille');
+  await show(firm);
+  const open = page.getByRole('button', { name: 'Ouvrir Voltarille' });
+  await press(open);
+  const is_in_sheet = () => document.activeElement?.querySelector('[data-slot="meta-generee"]') !== null;
+  await expect.poll(is_in_sheet).toBe(true);
+  await press(page.getByRole('button', { name: 'Fermer le panneau' }));
+  await expect.element(open).toHaveFocus();
+
+  await press(preview('Voltarille'));
+  await expect.element(page.getByRole('button', { name: 'Modifier Désignation' })).toBeInTheDocument();
+  await expect.element(preview('Voltarille')).toHaveFocus();
+});
+
 test('a record that a colleague has deleted leaves the table when it is opened', async () => {
   const firm = await open_firm();
   const noeud_id = await add_company('Voltarille');

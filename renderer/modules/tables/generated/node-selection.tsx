@@ -1,4 +1,4 @@
-import { useCallback, useContext, useMemo, useRef, useState } from 'react';
+import { type ComponentProps, useCallback, useContext, useEffect, useMemo, useRef, useState } from 'react';
 import { annuaire_open_record, EntitesCapabilityError } from '#renderer/app/clients/directory.ts';
 import { outcome_of } from '#renderer/core/entities/entity-search.ts';
 import { relation_table_key } from '#renderer/core/records/relations/relation-cells.ts';
@@ -11,19 +11,23 @@ import type { GeneratedFieldSet } from '../fields/generated-fields.ts';
 import { PanelHandover } from '../sql/panel-handover.tsx';
 import type { NodeColumns } from './node-columns.ts';
 import { useForgetRecord, type WrittenAttribute } from './node-writes.ts';
-import { RowMetaPanel } from './row-meta-panel.tsx';
+import { GeneratedRowMetaPanel } from './row-meta-panel.tsx';
 import { generated_row_id, generated_row_label } from './table-view-blocks.ts';
 import type { GeneratedTableData } from './use-generated-table.ts';
+
+/** A record that was opened by its own button, not only shown beside the rows, and that button. */
+type Opening = { nonce: number; opener: Element };
 
 /** A row is selected only once the server has logged that its record was opened. `report(null)` clears the last error. */
 export function useNodeSelection(table_id: string, report: (error: unknown) => void) {
   const shell = useContext(ShellActionsContext);
   const [row, set_row] = useState<Row | null>(null);
+  const [opening, set_opening] = useState<Opening>();
   const sequence = useRef(0);
   const forget = useForgetRecord(table_id);
 
   const select = useCallback(
-    async (chosen: Row | null) => {
+    async (chosen: Row | null, opener?: Element | null) => {
       const request = ++sequence.current;
       if (!chosen) return set_row(null);
       report(null);
@@ -33,11 +37,13 @@ export function useNodeSelection(table_id: string, report: (error: unknown) => v
       if (request !== sequence.current) return;
       if (!outcome.ok) return report(outcome.error);
       set_row(chosen);
+      // A user who has gone elsewhere meanwhile stays there.
+      set_opening(opener && document.activeElement === opener ? { nonce: request, opener } : undefined);
       shell?.setInspectorVisible(true);
     },
     [table_id, report, forget, shell],
   );
-  return { row, id: row && generated_row_id(row), select };
+  return { row, id: row && generated_row_id(row), opening, select };
 }
 
 const is_gone = (error: unknown) => error instanceof EntitesCapabilityError && error.code === 'not_found';
@@ -46,6 +52,7 @@ type SelectedRowPanelsProps = {
   table: TableDeclaration;
   /** As it was when it was selected. */
   selected: Row;
+  opening: Opening | undefined;
   data: GeneratedTableData;
   columns: NodeColumns;
   fieldSet: GeneratedFieldSet;
@@ -56,7 +63,7 @@ type SelectedRowPanelsProps = {
 
 /** Shows the record of the selected row in the inspector. */
 export function SelectedRowPanels(props: SelectedRowPanelsProps) {
-  const { table, selected, data, columns, fieldSet, onWrite, onError, onSelect } = props;
+  const { table, selected, opening, data, columns, fieldSet, onWrite, onError, onSelect } = props;
   const { base, rows, relation_visibility } = columns;
   const { tables, descriptors, relations, cellules_incompletes, lecture } = columns.related;
   const { name_variant_keys } = data;
@@ -85,10 +92,15 @@ export function SelectedRowPanels(props: SelectedRowPanelsProps) {
       mode: 'selection',
       subjectTitle: generated_row_label(row),
       focusTab: 'meta',
-      onClose: () => onSelect(null),
+      focusNonce: opening?.nonce,
+      onClose: () => {
+        if (opening?.opener instanceof HTMLElement) opening.opener.focus();
+        onSelect(null);
+      },
       meta: (
-        <RowMetaPanel
+        <OpenedSheet
           key={id}
+          opening={opening}
           ligne={row}
           champs={base}
           table={table.id}
@@ -110,6 +122,7 @@ export function SelectedRowPanels(props: SelectedRowPanelsProps) {
     [
       id,
       row,
+      opening,
       base,
       table,
       fieldSet,
@@ -126,4 +139,22 @@ export function SelectedRowPanels(props: SelectedRowPanelsProps) {
     ],
   );
   return <PanelHandover panels={panels} />;
+}
+
+/**
+ * All rows stand between the button that opened the record and the record: the keyboard would need hundreds of steps to
+ * reach it. So it takes the focus.
+ */
+function OpenedSheet({ opening, ...sheet }: ComponentProps<typeof GeneratedRowMetaPanel> & { opening?: Opening }) {
+  const place = useRef<HTMLSpanElement>(null);
+  useEffect(() => {
+    if (opening && document.activeElement === opening.opener)
+      place.current?.closest<HTMLElement>('[tabindex]')?.focus();
+  }, [opening]);
+  return (
+    <>
+      <span ref={place} hidden />
+      <GeneratedRowMetaPanel {...sheet} />
+    </>
+  );
 }

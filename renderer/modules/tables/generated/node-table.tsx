@@ -156,7 +156,7 @@ export function GeneratedNodeTable(props: GeneratedTableProps) {
                 onCommitCell: commit_cell,
                 activeRowId: selection.id,
                 onActiveRowChange: select,
-                onOpenRow: select,
+                onOpenRow: (row: Row) => void selection.select(row, document.activeElement),
                 opensTabs: false,
               })}
             />
@@ -167,6 +167,7 @@ export function GeneratedNodeTable(props: GeneratedTableProps) {
         <SelectedRowPanels
           table={table}
           selected={selection.row}
+          opening={selection.opening}
           data={data}
           columns={columns}
           fieldSet={fields.field_set}

@@ -112,7 +112,7 @@ export function useTableRowInteractions(inputs: InteractionInputs) {
           size="sm"
           aria-label={restore.libelle(trashed)}
           className="h-(--row-btn-size) min-h-0 py-0"
-          onClick={() => restore.demander(trashed)}
+          onClick={() => restore.demander([trashed])}
         >
           {t('core.entity_actions.restore')}
         </Button>
@@ -120,12 +120,24 @@ export function useTableRowInteractions(inputs: InteractionInputs) {
     [restore, t],
   );
 
+  const selectionActions = restore && {
+    label: t('core.view_library.actions'),
+    actions: [
+      {
+        id: 'restore',
+        label: t('core.entity_actions.restore'),
+        run: (ids: string[]) => restore.demander((rows ?? []).filter((trashed) => ids.includes(row_id_text(trashed)))),
+      },
+    ],
+  };
+
   const gestures: (RowCallbacks & TableOnlyProps) | undefined = interactions && {
     openRowLabel: interactions.libelle_ouvrir,
     onDeleteRow: mode === 'actifs' ? interactions.supprimer?.demander : undefined,
     deleteRowLabel: interactions.supprimer?.libelle,
     rowActions,
     rowActionsCount: rowActions && RESTORE_BUTTON_WIDTH,
+    selectionActions,
     activeRowId: row ? row_id_text(row) : null,
     onActiveRowChange: (activated) => {
       set_row(activated);

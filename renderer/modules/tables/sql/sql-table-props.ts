@@ -43,7 +43,7 @@ export type RowInteractions = {
   libelle_ouvrir(row: Row): string;
   supprimer?: { libelle(row: Row): string; demander(row: Row): void };
   /** Among the rows of the trash. */
-  restaurer?: { libelle(row: Row): string; demander(row: Row): void };
+  restaurer?: { libelle(row: Row): string; demander(rows: readonly Row[]): void };
   /** Starts when the pointer rests on a row. */
   survol?(row: Row): void;
   droits_processus: { ecriture: boolean; admin: boolean; raison_verrou?: string };

@@ -1,0 +1,26 @@
+import { expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import { render_screen } from '#e2e/component/render-screen.tsx';
+import { open_firm } from '#e2e/component/test-firm.ts';
+import { DocumentsHome } from '../library/documents-home.tsx';
+
+const rows = () => document.querySelectorAll('[data-slot="data-row"]').length;
+
+test('ticked documents of the trash come back together; one that a colleague has restored is named and leaves', async () => {
+  const firm = await open_firm();
+  const bail = await firm.add_document({ title: 'Bail' });
+  const others = [await firm.add_document({ title: 'Cession' }), await firm.add_document({ title: 'Statuts' })];
+  const change = (action: string, document_id: string) => firm.call('document-lifecycle', { action, document_id });
+  for (const id of [bail, ...others]) await change('delete', id);
+  await page.viewport(1400, 900);
+  await render_screen(<DocumentsHome />, { firm });
+  await page.getByRole('button', { name: 'Corbeille' }).click();
+  await expect.poll(rows).toBe(3);
+
+  await page.getByRole('checkbox', { name: 'Tout sélectionner' }).click();
+  await change('restore', bail);
+  await page.getByRole('button', { name: 'Actions', exact: true }).click();
+  await page.getByRole('menuitem', { name: 'Restaurer' }).click();
+  await expect.element(page.getByText(/^1 document n’a pas pu être restauré/)).toBeVisible();
+  await expect.poll(rows).toBe(0);
+});
