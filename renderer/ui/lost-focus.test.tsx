@@ -11,6 +11,10 @@ const SCREEN = `
     </ul>
   </div>`;
 
+const TABS = `
+  <button role="tab" aria-selected="false" id="closed_tab"></button>
+  <button role="tab" aria-selected="true" id="open_tab"></button>`;
+
 const find = (id: string) => document.getElementById(id);
 const focused = () => document.activeElement?.id;
 let stop: () => void;
@@ -30,6 +34,7 @@ test.each([
   ['delete2', () => find('delete2')?.remove(), 'open2'],
   ['open1', () => find('list')?.replaceChildren('Aucun élément'), 'before'],
   ['open1', () => find('list')?.toggleAttribute('hidden'), 'before'],
+  ['open1', () => find('list')?.setHTMLUnsafe(TABS), 'open_tab'],
 ])('when %s leaves the screen, its neighbour gets the focus (%#)', async (id, change, expected) => {
   find(id)?.focus();
   change();

@@ -1,6 +1,8 @@
 type FindFocusable = () => HTMLElement | undefined;
 
-const FOCUSABLE = ':is(a[href], button, input, select, textarea, [tabindex]):not(:disabled, [aria-hidden="true"])';
+/** A tab that is not the open one would open with the focus. */
+const NOT_THESE = ':disabled, [aria-hidden="true"], [role="tab"][aria-selected="false"]';
+const FOCUSABLE = `:is(a[href], button, input, select, textarea, [tabindex]):not(${NOT_THESE})`;
 
 const is_shown = (element: Element) => element.isConnected && element.checkVisibility({ visibilityProperty: true });
 
