@@ -34,6 +34,10 @@ test.each([
   ['15 decembre 2026', 'signé le 2026-12-15'],
   ['1er mars', 'signé le 01/03/2026.'],
   ['01/08/2026', 'à compter du 1er août 2026'],
+  ['15 déc. 2026', 'signé le 15/12/2026'],
+  ['1er juillet 2024', 'signé le 1 juil. 2024'],
+  ['1/3/24', 'signé le 1er mars 2024'],
+  ['3 mai 1998', 'né le 03/05/98'],
 ])('a search for %j finds %j', async (question, text) => {
   const sql = `select termes($2) @@ tous_les_termes(termes_demandes($1)) as is_found`;
   expect(await backend.database.as_owner((tx) => tx.row(sql, [question, text]))).toEqual({ is_found: true });

@@ -8,7 +8,7 @@ import { DOCUMENT_TITLE } from './document-fields.ts';
 export const DOCUMENT_MODULES_MAX = 16;
 export const DOCUMENT_MODULE_CODE_MAX = 64;
 
-const PRECISION = z.enum(['jour', 'mois', 'annee']);
+export const DATE_PRECISION = z.enum(['jour', 'mois', 'annee']);
 
 /** Writes only the given fields; a null date clears the date. */
 export const DocumentMetadataEditRequest = with_rules(
@@ -16,7 +16,7 @@ export const DocumentMetadataEditRequest = with_rules(
     document_id: UUID,
     title: DOCUMENT_TITLE.optional(),
     document_date: ENTERED_DATE.nullish(),
-    document_date_precision: PRECISION.nullish(),
+    document_date_precision: DATE_PRECISION.nullish(),
   })),
   [
     { holds: ({ title, document_date }) => title !== undefined || document_date !== undefined },
@@ -39,7 +39,7 @@ export const DOCUMENT_METADATA_EDIT_CALL = define_call({
 
 /** Sets the date with its precision; both are null to clear it. */
 export const DocumentDateEditRequest = with_rules(
-  closed(() => ({ document_id: UUID, date: ENTERED_DATE.nullable(), precision: PRECISION.nullable() })),
+  closed(() => ({ document_id: UUID, date: ENTERED_DATE.nullable(), precision: DATE_PRECISION.nullable() })),
   [{ holds: ({ date, precision }) => (date === null) === (precision === null) }],
 );
 export type DocumentDateEditRequest = z.infer<typeof DocumentDateEditRequest>;

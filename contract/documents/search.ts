@@ -4,6 +4,7 @@ import { COUNT } from '#contract/kit/numbers.ts';
 import { closed, stripping, with_rules } from '#contract/kit/object-modes.ts';
 import { trimmed_text } from '#contract/kit/text-limits.ts';
 import { DATE, UUID } from '#contract/kit/text-patterns.ts';
+import { DATE_PRECISION } from './document-edits.ts';
 
 export const SEARCH_QUERY_MAX = 2000;
 export const SEARCH_LIMIT_MAX = 100;
@@ -51,6 +52,8 @@ export const SearchHit = stripping(() => ({
   index_chunk: COUNT,
   page: z.int().nullable(),
   validity_date: z.string().nullable(),
+  /** How precisely that date is known. */
+  validity_precision: DATE_PRECISION.nullish(),
   content: z.string(),
   /** The document's title. */
   title: z.string(),

@@ -94,10 +94,10 @@ export async function passages_by_vector(
  */
 function read_list(tx: FirmTransaction, scored: string, values: unknown[]) {
   return tx.rows<ScoredPassage>(
-    `select ${PASSAGE_COLUMNS}, document.title, scored.score
+    `select ${PASSAGE_COLUMNS}, document.document_date_precision as validity_precision, document.title, scored.score
      from (${scored}) as scored,
        lateral (select * from documents_chunks where id = scored.id offset 0) as passage,
-       lateral (select title, deleted_at from documents where id = passage.document_id offset 0) as document
+       lateral (select title, deleted_at, document_date_precision from documents where id = passage.document_id offset 0) as document
      where document.deleted_at is null
      order by scored.score desc, document.title, passage.document_id, passage.index_chunk`,
     values,

@@ -16,6 +16,7 @@ import { merge_classes } from '#renderer/ui/merge-classes.ts';
 import { has_renderable_content } from '#renderer/ui/renderable-content.ts';
 import { cut_text } from '../cells/cell-focus.ts';
 import { clip_line } from '../cells/cell-rules.ts';
+import { KeepLine } from '../cells/keep-line.tsx';
 import { useLazyTooltip } from '../cells/lazy-tooltip.tsx';
 import { color_rule_fill, match_row_color_rule } from '../model/color-rules.ts';
 import { field_value } from '../model/field-descriptor.ts';
@@ -97,15 +98,16 @@ export const DataRow = memo(function DataRow(props: DataRowProps) {
     const keeps_active = active && (event.defaultPrevented || !controls.can_preview);
     if (event.detail < 2 && !keeps_active && is_plain_click(event)) events.toggle_active(row);
   };
-  const open = (event: MouseEvent | KeyboardEvent) => {
+  const open = (event: MouseEvent | KeyboardEvent, open_row: (new_tab: boolean) => void) => {
     if (event.defaultPrevented || !is_on_element_itself(event)) return;
     // A double click also selects the word under it.
     window.getSelection()?.removeAllRanges();
-    events.open(row, event.ctrlKey || event.metaKey);
+    open_row(event.ctrlKey || event.metaKey);
   };
   const press_key = (event: KeyboardEvent<HTMLElement>) => {
     // A key that is held down has just ended an edit.
-    if (event.key === 'Enter' && controls.can_open && !event.repeat) open(event);
+    if (event.key === 'Enter' && controls.can_open && !event.repeat)
+      open(event, (new_tab) => events.open(row, new_tab));
     else focus_next_row(event);
   };
 
@@ -138,7 +140,11 @@ export const DataRow = memo(function DataRow(props: DataRowProps) {
       tabIndex={-1}
       onClick={press}
       // The first click may have opened an editor that the second press closes: the browser then sends no double click.
-      onMouseUp={controls.can_open ? (event) => event.button === 0 && event.detail === 2 && open(event) : undefined}
+      onMouseUp={
+        controls.can_open
+          ? (event) => event.button === 0 && event.detail === 2 && open(event, events.open_pressed)
+          : undefined
+      }
       onKeyDown={press_key}
       onKeyUp={(event) => is_row_step(event) && events.follow_focus(row)}
       onPointerEnter={() => events.enter(row)}
@@ -167,6 +173,8 @@ export const DataRow = memo(function DataRow(props: DataRowProps) {
         />
       ))}
       {controls.has_actions && row_actions_cell(props, name, t)}
+      {/* It has the focus: scrolled out of view, it would pass it to another row, which Enter would then open. */}
+      {active && <KeepLine />}
     </div>
   );
 });

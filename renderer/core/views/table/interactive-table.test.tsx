@@ -265,6 +265,8 @@ test.each([
   await scroll_to(0, 'Acte 0');
   await expect.element(page.getByRole('textbox')).toHaveValue('Acte 3 bis');
   await userEvent.keyboard('{Escape}');
+  // The selected row stays too.
+  await page.getByText('Acte 5', { exact: true }).click();
   await scroll_to(100_000, 'Acte 599');
   await expect.poll(() => all('[data-row-id="r3"]')).toEqual([]);
 });

@@ -26,9 +26,11 @@ import { ClientFooter, ServerFooter } from './table-paging.tsx';
 import { toggled } from './table-rows.ts';
 import { useTableSelection } from './table-selection.ts';
 import type { InteractiveTableProps } from './types.ts';
+import { useActiveRowInView } from './use-active-row-in-view.ts';
 import { useColumnWidths } from './use-column-widths.ts';
 import { useDrawnColumns } from './use-drawn-columns.ts';
 import { useGridMetrics } from './use-grid-metrics.ts';
+import { usePressedRow } from './use-pressed-row.ts';
 import { useRowLayout } from './use-row-layout.ts';
 import { useTableRows, useTableSorts } from './use-table-rows.ts';
 
@@ -69,6 +71,9 @@ export function InteractiveTable<Item extends Row>(typed_props: InteractiveTable
   const { matching, page, is_paged, list, toggle_group } = useTableRows(props, { visible, sorts, query, date_pattern });
   const selection = useTableSelection(props, selectable, matching, list.rows);
   const { active_id, set_active } = useActiveRowId(props);
+  useActiveRowInView(props, { area, active_id, matching, page, list, row_height });
+  const pressed_row_id = usePressedRow(area);
+  const pressed_row = () => data.find((row) => getRowId(row) === pressed_row_id());
   const { layout, controls, events } = useRowLayout(props, {
     columns,
     visible,
@@ -78,6 +83,7 @@ export function InteractiveTable<Item extends Row>(typed_props: InteractiveTable
     selectable,
     active_id,
     set_active,
+    pressed_row,
     select: selection.click,
     toggle_group,
   });
@@ -129,9 +135,12 @@ export function InteractiveTable<Item extends Row>(typed_props: InteractiveTable
     );
   };
 
-  function clear_active_row(event: MouseEvent): void {
+  /** A click beside the rows, or one that belongs to no row because they moved under the pointer. */
+  function press_beside_rows(event: MouseEvent): void {
     const is_on_row = event.target instanceof Element && event.target.closest('[role="row"]') !== null;
-    if (active_id && !is_on_row && is_plain_click(event)) set_active(null);
+    if (is_on_row || !is_plain_click(event)) return;
+    const row = pressed_row() ?? null;
+    if (active_id !== (row && getRowId(row))) set_active(row);
   }
 
   return (
@@ -142,7 +151,7 @@ export function InteractiveTable<Item extends Row>(typed_props: InteractiveTable
       )}
       <TableGrid
         area={area}
-        areaProps={{ onClick: clear_active_row, onFocus: uncover_focused_control, ...drawn.area_events }}
+        areaProps={{ onClick: press_beside_rows, onFocus: uncover_focused_control, ...drawn.area_events }}
         gridProps={{
           'aria-multiselectable': selectable || undefined,
           'aria-rowcount': serverPagination ? -1 : list.count + 1,

@@ -1,3 +1,4 @@
+import { useState } from 'react';
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
@@ -89,4 +90,72 @@ test('after an edit Enter opens the row and F2 edits again; the arrows move from
   await see_row('[aria-current]', 'Tours');
   await userEvent.keyboard('{Enter}');
   expect(opened()).toEqual(['Brest', 'Tours']);
+});
+
+const BY_CITY = [{ key: 'city', desc: false }];
+
+function SortedTable({ onOpenRow }: Pick<InteractiveTableProps, 'onOpenRow'>) {
+  const [rows, set_rows] = useState(ROWS);
+  // As a saved edit does, the change arrives just after the press that ended the edit.
+  const save = (changed: Row, key: string, value: unknown) => {
+    setTimeout(() => set_rows((all) => all.map((row) => (row.id === changed.id ? { ...row, [key]: value } : row))));
+    return true;
+  };
+  return <Table data={rows} sorts={BY_CITY} onCommitCell={save} onOpenRow={onOpenRow} />;
+}
+
+test('rows that move under a press change neither the row that it selects nor the one that a double click opens', async () => {
+  const onOpenRow = vi.fn();
+  await render(<SortedTable onOpenRow={onOpenRow} />);
+  const rename_first = async (from: string, to: string) => {
+    await page.getByText(from).click();
+    await page.getByText(from).click();
+    await editor.fill(to);
+  };
+  await rename_first('Angers', 'Vannes');
+  await page.getByText('Acte 2').click({ delay: 100 });
+  await see_row('[aria-current]', 'Nantes');
+  await rename_first('Brest', 'Zuydcoote');
+  await page.getByText('Acte 1').dblClick({ delay: 100 });
+  await expect.poll(() => onOpenRow.mock.calls.map(([row]) => row.id)).toEqual(['Rennes']);
+});
+
+const LONG_LIST = Array.from({ length: 300 }, (_, index) => ({
+  id: `r${index}`,
+  title: `Acte ${index}`,
+  city: 'Brest',
+}));
+
+function Chosen() {
+  const [[activeRowId, pageIndex], set_state] = useState<[string | null, number]>([null, 0]);
+  const turn = (index: number) => set_state(([id]) => [id, index]);
+  const paging = { pageIndex, onPageIndexChange: turn, onPageSizeChange: vi.fn() };
+  return (
+    <>
+      <button type="button" onClick={() => set_state(([id, index]) => [id ? 'r2' : 'r195', index])}>
+        Suivant
+      </button>
+      <Table data={LONG_LIST} activeRowId={activeRowId} onActiveRowChange={vi.fn()} {...paging} />
+    </>
+  );
+}
+
+test('a row that is chosen outside the table comes into view, from another page too', async () => {
+  await render(<Chosen />);
+  for (const title of ['Acte 195', 'Acte 2']) {
+    await button('Suivant').click();
+    await expect.element(page.getByText(title, { exact: true })).toBeInViewport();
+  }
+});
+
+test('the selected row keeps the focus when it is scrolled out of view, and the arrows go on from it', async () => {
+  await render(<Table data={LONG_LIST} pageSize="all" />);
+  await page.getByText('Acte 1', { exact: true }).click();
+  all('[data-slot="grid-scroll"]')[0]?.scrollTo({ top: 5000 });
+  await expect.element(page.getByText('Acte 185', { exact: true })).toBeVisible();
+  await see_row(':focus-within', 'r1');
+  await userEvent.keyboard('{ArrowDown}');
+  await expect.element(page.getByText('Acte 2', { exact: true })).toBeVisible();
+  await userEvent.keyboard('{ArrowDown}');
+  await see_row('[aria-current]', 'r2');
 });

@@ -30,6 +30,8 @@ export type RowLayout = {
 export type RowEvents = {
   select(place: RowPlace, extend: boolean): void;
   open(row: Row, new_tab: boolean): void;
+  /** Opens the row on which a double click began, if it began on one. */
+  open_pressed(new_tab: boolean): void;
   remove(row: Row): void;
   toggle_active(row: Row): void;
   /** Selects the row that the keyboard has reached, if another one was selected. */

@@ -20,8 +20,10 @@ export function focus_next_row(event: KeyboardEvent<HTMLElement>): void {
   if (!(target instanceof Element) || !row.contains(target) || target.closest(TEXT_CONTROLS)) return;
 
   let next = row[step];
-  while (next && !next.matches('[data-slot="data-row"]')) next = next[step];
+  while (next && !next.matches('[data-slot="data-row"], [aria-hidden="true"]')) next = next[step];
   if (!(next instanceof HTMLElement)) return;
   event.preventDefault();
-  next.focus();
+  // The rows beside one that has left the view aren't drawn: the first arrow brings it back.
+  if (next.ariaHidden) row.scrollIntoView({ block: 'nearest' });
+  else next.focus();
 }

@@ -12,6 +12,7 @@ import type { InteractiveTableProps, TableColumnEntry } from './types.ts';
 type LayoutInputs = Pick<RowEvents, 'select' | 'toggle_group'> & {
   active_id: string | null;
   set_active: (row: Row | null) => void;
+  pressed_row: () => Row | undefined;
   columns: readonly TableColumnEntry[];
   visible: readonly FieldDescriptor[];
   widths: ReadonlyMap<string, number>;
@@ -38,6 +39,11 @@ export function useRowLayout(props: InteractiveTableProps, inputs: LayoutInputs)
       select: (place, extend) => latest.current.inputs.select(place, extend),
       toggle_group: (path) => latest.current.inputs.toggle_group(path),
       open: (row, newTab) => latest.current.props.onOpenRow?.(row, { newTab }),
+      open_pressed(newTab) {
+        const { props, inputs } = latest.current;
+        const row = inputs.pressed_row();
+        if (row) props.onOpenRow?.(row, { newTab });
+      },
       remove: (row) => latest.current.props.onDeleteRow?.(row),
       enter: (row) => latest.current.props.onRowPointerEnter?.(row),
       leave: (row) => latest.current.props.onRowPointerLeave?.(row),

@@ -128,15 +128,24 @@ function drive(core: Core, container: HTMLElement, events: DrawingEvents): Graph
 function fill_container(core: Core, container: HTMLElement): void {
   const nodes = core.nodes();
   if (nodes.length > SMALL_GRAPH_MAX_NODES || !has_size(container)) return;
-  const { w, h } = nodes.boundingBox({ includeLabels: false });
+  core.zoom(1);
+  keep_readable(core);
+  const { w, h } = nodes.boundingBox();
   const { width, height } = size_of(container);
-  const room = (length: number) => Math.max(1, length - 2 * GRAPH_FIT_PADDING);
-  const stretch = (room(height) / room(width)) * (w / h);
+  const across = spread(nodes.map((node) => node.position('x')));
+  const down = spread(nodes.map((node) => node.position('y')));
+  // Labels stick out on all sides, and don't shrink with the distances.
+  const room = (length: number, labels: number) => Math.max(1, length - 2 * GRAPH_FIT_PADDING - labels);
+  const stretch_x = room(width, w - across) / Math.max(1, across);
+  const stretch_y = room(height, h - down) / Math.max(1, down);
+  const least = Math.max(1, Math.min(stretch_x, stretch_y));
   nodes.positions((node) => {
     const { x, y } = node.position();
-    return stretch > 1 ? { x, y: y * stretch } : { x: x / stretch, y };
+    return { x: (x * stretch_x) / least, y: (y * stretch_y) / least };
   });
 }
+
+const spread = (values: number[]) => Math.max(...values) - Math.min(...values);
 
 /** Nodes and labels of a small graph keep their size on the screen when it shrinks; in a large one they would collide. */
 function keep_readable(core: Core): void {

@@ -15,12 +15,12 @@ import { Disclosure } from '#renderer/ui/disclosure.tsx';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { clear_cited_highlight, highlight_cited_passage, reveal_citation } from '../reader/cited-passage.ts';
 import { TextSkeleton } from '../reader/text-skeleton.tsx';
-import { validity_day } from './search-hits.ts';
+import { validity_text } from './search-hits.ts';
 
 /** A passage that a search found or that an answer cites. */
 export type Passage = Pick<
   SearchHit,
-  'document_id' | 'heading_path' | 'index_chunk' | 'page' | 'validity_date' | 'content'
+  'document_id' | 'heading_path' | 'index_chunk' | 'page' | 'validity_date' | 'validity_precision' | 'content'
 > & { title?: string };
 
 type ChunkViewerProps = { passage: Passage; excerpt?: string | null };
@@ -40,7 +40,7 @@ export function ChunkViewer({ passage, excerpt }: ChunkViewerProps) {
   const text = isPending ? null : (whole ?? passage.content);
   const column = useCitedColumn(text, heading_path, excerpt);
   const outline = useMemo(() => record_panel_for_role('record_structure', document_id), [document_id]);
-  const date = validity_day(passage);
+  const date = validity_text(passage);
   usePassageInspector(document_id, title);
 
   function navigate(path: unknown) {

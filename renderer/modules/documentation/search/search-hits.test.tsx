@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { open_firm } from '#e2e/component/test-firm.ts';
-import { excerpt_of, group_by_document, search_passages } from './search-hits.ts';
+import { excerpt_of, group_by_document, search_passages, validity_text } from './search-hits.ts';
 
-test('more categories than one request takes are all searched, and each passage counts once', async () => {
+test('more categories than one request takes are all searched, and each passage counts once, with its date as it is known', async () => {
   const firm = await open_firm();
   const categories = ['Baux', 'Ventes'];
   for (const label of categories) await firm.insert('taxonomie_categories', { company_id: firm.company_id, label });
@@ -19,9 +19,11 @@ test('more categories than one request takes are all searched, and each passage 
   const unfinished = () => firm.sql(`select id from documents where status in ('pending', 'processing')`);
   await expect.poll(unfinished, { timeout: 40_000, interval: 300 }).toEqual([]);
 
+  await firm.sql(`update documents set document_date = '2024-03-01', document_date_precision = 'mois'`);
   const facet_categories = ['Baux', ...Array.from({ length: 100 }, (_, at) => `Autre ${at}`), 'Ventes'];
   const hits = group_by_document(await search_passages({ query: 'preavis', facet_categories }));
   expect(hits.map(({ title, match_count }) => `${title} ${match_count}`).sort()).toEqual(['Mixte 2', 'Vente 1']);
+  expect(hits.map(({ best_chunk }) => validity_text(best_chunk))).toEqual(['mars 2024', 'mars 2024']);
 });
 
 test('a hit shows its passage from the sentence that answers, and tables whole', () => {

@@ -2,6 +2,7 @@ import { sentence_finder } from '#contract/documents/answering-sentence.ts';
 import { SEARCH_LIMIT_DEFAULT, type SearchHit, type SearchRequest } from '#contract/documents/search.ts';
 import { search_rag } from '#renderer/app/clients/search.ts';
 import { CapabilityError } from '#renderer/app/errors/capability-error.ts';
+import { partial_date_text } from '#renderer/core/views/model/date-precision.ts';
 import type { TextKey } from '#renderer/i18n/translate.ts';
 
 /** The most labels that one request may carry. */
@@ -34,7 +35,13 @@ export function excerpt_of(passage: Pick<SearchHit, 'title' | 'heading_path' | '
   return start > 0 && LEAVES_NO_ROOM.test(content.slice(0, start)) ? `… ${content.slice(start)}` : content;
 }
 
-export const validity_day = ({ validity_date }: Pick<SearchHit, 'validity_date'>) => validity_date?.slice(0, 10);
+const validity_day = ({ validity_date }: Pick<SearchHit, 'validity_date'>) => validity_date?.slice(0, 10);
+
+/** As in the documents table: "mars 2024" for a date known to the month. */
+export function validity_text(passage: Pick<SearchHit, 'validity_date' | 'validity_precision'>): string | undefined {
+  const day = validity_day(passage);
+  return day && (partial_date_text(day, passage.validity_precision) ?? day);
+}
 
 /** The source is older than the end of the period that was asked for. */
 export function is_stale(passage: SearchHit, period_to: string): boolean {

@@ -13,7 +13,7 @@ import { TextSkeleton } from '../reader/text-skeleton.tsx';
 import { CitationLink } from './citation-link.tsx';
 import type { RequestDelete } from './document-delete.tsx';
 import { passage_ref, useOpenChunk } from './open-chunk.tsx';
-import { type DocumentHit, excerpt_of, is_stale, search_error_message, validity_day } from './search-hits.ts';
+import { type DocumentHit, excerpt_of, is_stale, search_error_message, validity_text } from './search-hits.ts';
 
 type SearchResultsListProps = {
   query: string;
@@ -82,7 +82,7 @@ function SearchResultItem({ hit, query, periodTo, actionsFor, onRequestDelete }:
   const { best_chunk: passage, title, match_count: count } = hit;
   const { open_in_place, open_in_new_tab } = useOpenChunk(passage, title, passage.content);
   const reference = passage_ref(passage, title);
-  const date = validity_day(passage);
+  const date = validity_text(passage);
   return (
     <EntityContextMenu
       entityRef={reference}
