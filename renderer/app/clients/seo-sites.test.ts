@@ -36,12 +36,7 @@ test.each([
     'no_tenant',
     /^Réservé\.$/,
   ],
-  [
-    'something else',
-    () => Response.json({ queued: 'oui' }),
-    'internal_error',
-    /^La réponse du serveur est illisible/,
-  ],
+  ['something else', () => Response.json({ queued: 'oui' }), 'internal_error', /^La réponse du serveur est illisible/],
 ])('a refresh answered with %s is a failure', async (_name, given, code, message) => {
   answer = given;
   const { error } = Object(await sites.refresh_seo_site(SITE_ID));
