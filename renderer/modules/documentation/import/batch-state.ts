@@ -79,6 +79,7 @@ export class BatchState {
   readonly success_tokens = new Map<string, number>();
   private readonly listeners = new Set<() => void>();
   private requests_waiting = 0;
+  private outages = 0;
 
   constructor(deps: LotImportDeps) {
     this.deps = deps;
@@ -106,16 +107,24 @@ export class BatchState {
     request: () => Promise<Result>,
     is_over: () => boolean,
   ): Promise<Result> {
+    let was_late = false;
     for (;;) {
+      const { outages, requests_waiting } = this;
       const result = await request();
       const may_be_outage = result?.ok === false && is_retryable(result.error);
-      if (!may_be_outage || !(await this.wait_for_back_end(is_over))) return result;
+      if (!may_be_outage) return result;
+      if (await this.wait_for_back_end(is_over)) continue;
+      // The back end may have come back while this failure was under way.
+      const met_outage = requests_waiting > 0 || this.outages !== outages;
+      if (was_late || !met_outage || is_over()) return result;
+      was_late = true;
     }
   }
 
   private async wait_for_back_end(is_over: () => boolean): Promise<boolean> {
     const was_away = await wait_out_outage(is_over, () => {
       this.requests_waiting += 1;
+      this.outages += 1;
       this.publish({ serveur_absent: true });
     });
     if (was_away) this.requests_waiting -= 1;

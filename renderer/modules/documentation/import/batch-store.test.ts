@@ -181,9 +181,13 @@ test('after an outage one retry sends every failed file, and none is added twice
 test('while the back end is away a batch waits, then adds every file once', async () => {
   let sends = 0;
   outage = { match: /./, lost: 'response' };
-  const launch = store.lancer(rows_of('n1', 'n2'), {}, (payload) => {
-    if (++sends === 1) outage = { match: /./, lost: 'proxied' };
-    return write_ingest_entry(payload);
+  const launch = store.lancer(rows_of('n1', 'n2'), {}, async (payload) => {
+    const position = ++sends;
+    if (position === 1) outage = { match: /./, lost: 'proxied' };
+    const result = await write_ingest_entry(payload);
+    // This failure arrives when the back end is already back.
+    if (position === 2) await vi.waitUntil(() => !outage, REPORTED);
+    return result;
   });
   for (const sends_before of [0, 2]) {
     await expect.poll(() => [sends, store.getSnapshot().serveur_absent], REPORTED).toEqual([sends_before, true]);
