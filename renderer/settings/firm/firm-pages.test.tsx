@@ -24,7 +24,13 @@ function module_of(id: string) {
 async function edit_cell(label: string, text: string) {
   const pencil = page.getByRole('button', { name: `Modifier ${label}` }).last();
   await expect.element(pencil).toBeInTheDocument();
-  pencil.element().focus();
+  // A dialog that has just closed still gives the focus back.
+  const keeps_focus = async () => {
+    pencil.element().focus();
+    await new Promise((resolve) => setTimeout(resolve, 100));
+    return document.activeElement === pencil.element();
+  };
+  await expect.poll(keeps_focus).toBe(true);
   await userEvent.keyboard('{Enter}');
   await expect.poll(() => document.activeElement?.tagName).toMatch(/INPUT|TEXTAREA/);
   await userEvent.keyboard(`{Control>}a{/Control}${text}{Enter}`);
