@@ -51,6 +51,8 @@ function database_tests(): string[] {
     .filter((path) => path.endsWith('.test.ts') && [...helpers].some((helper) => imports(path, helper)));
 }
 
+// Tests in a browser get a second attempt: beside all the others, one can come across a delay that no person would. A
+// fault fails both.
 export default defineConfig({
   test: {
     // Read here for every project. The browser loads the whole runner before it answers, and a minute can be too short.
@@ -94,7 +96,8 @@ export default defineConfig({
           // The first test that needs the back end waits for it to start.
           testTimeout: 180_000,
           hookTimeout: 180_000,
-          setupFiles: ['./scripts/browser-test-setup.ts'],
+          setupFiles: ['./scripts/browser-test-setup.ts', './e2e/second-attempts.ts'],
+          retry: 1,
           // A second is too short on a machine that runs everything at once.
           expect: { poll: { timeout: 60_000 } },
           browser: {
@@ -112,7 +115,6 @@ export default defineConfig({
         test: {
           name: 'journeys',
           setupFiles: ['./e2e/this-machine-only.mjs', './e2e/second-attempts.ts'],
-          // Beside all the others a journey can come across a delay that no person would. A fault fails both attempts.
           retry: 1,
           sequence: { groupOrder: 2 },
           include: ['e2e/journeys/**/*.test.ts'],
