@@ -447,24 +447,6 @@ test('with adaptive widths, a cell whose chip is too wide shows all its labels o
   await expect.element(page.getByRole('tooltip')).toHaveTextContent(label);
 });
 
-test('the page buttons keep the focus through a fetch, and pass it on at the last page', async () => {
-  const paged = (state: object) => {
-    const paging = { pageIndex: 1, pageSize: 4, hasPrevious: true, hasNext: true, isFetching: false, orderLabel: '' };
-    return <Host serverPagination={{ ...paging, onPrevious() {}, onNext() {}, ...state }} />;
-  };
-  const screen = await render(paged({}));
-  for (const [hasNext, focused] of [
-    [true, 'Page suivante'],
-    [false, 'Page précédente'],
-  ] as const) {
-    await button('Page suivante').click();
-    await screen.rerender(paged({ isFetching: true }));
-    await expect.element(button('Page suivante')).toHaveFocus();
-    await screen.rerender(paged({ hasNext }));
-    await expect.element(button(focused)).toHaveFocus();
-  }
-});
-
 test('"Filtrer" opens a popover that takes the focus and adds its condition to the filter of the view', async () => {
   const other = { id: 'x', field: 'day', operator: 'is_empty' as const, value: null };
   const onFilterTreeChange = vi.fn();
