@@ -175,8 +175,11 @@ test('a task during which its process ends three times without progress is given
   }
   await in_firm((tx) => add_task(tx, { genre }));
   await crash(2);
-  await start(run, { give_up }).until_idle();
+  const worker = start(run, { give_up });
+  await worker.until_idle();
   expect([run.mock.calls.length, give_up.mock.calls]).toEqual([1, []]);
+  // It would take up the next task between two crashes.
+  await worker.stop();
 
   await in_firm((tx) => add_task(tx, { genre }));
   await crash(3);
