@@ -4,6 +4,7 @@ import { install_lost_focus } from './lost-focus.ts';
 const SCREEN = `
   <div id="screen">
     <button id="before"></button>
+    <div role="separator" tabindex="0"></div>
     <ul id="list">
       <li id="row1"><button id="open1"></button></li>
       <li id="row2"><span>2</span><button id="open2"></button><button id="delete2"></button></li>
@@ -34,6 +35,7 @@ test.each([
   ['delete2', () => find('delete2')?.remove(), 'open2'],
   ['open1', () => find('list')?.replaceChildren('Aucun élément'), 'before'],
   ['open1', () => find('list')?.toggleAttribute('hidden'), 'before'],
+  ['open1', () => find('list')?.toggleAttribute('inert'), 'before'],
   ['open1', () => find('list')?.setHTMLUnsafe(TABS), 'open_tab'],
 ])('when %s leaves the screen, its neighbour gets the focus (%#)', async (id, change, expected) => {
   find(id)?.focus();

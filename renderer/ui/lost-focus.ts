@@ -1,10 +1,12 @@
 type FindFocusable = () => HTMLElement | undefined;
 
-/** A tab that is not the open one would open with the focus. */
-const NOT_THESE = ':disabled, [aria-hidden="true"], [role="tab"][aria-selected="false"]';
+/** A tab that is not the open one would open with the focus; the handle between two panels leads nowhere. */
+const NOT_THESE = ':disabled, [aria-hidden="true"], [role="tab"][aria-selected="false"], [role="separator"]';
 const FOCUSABLE = `:is(a[href], button, input, select, textarea, [tabindex]):not(${NOT_THESE})`;
 
-const is_shown = (element: Element) => element.isConnected && element.checkVisibility({ visibilityProperty: true });
+/** A closed panel of the frame stays in the page, inert. */
+const is_shown = (element: Element) =>
+  element.isConnected && element.checkVisibility({ visibilityProperty: true }) && !element.closest('[inert]');
 
 /** A screen marks with `data-main-focus` what should have the focus when it opens, such as a text that keys scroll. */
 export function first_focusable(place: HTMLElement): HTMLElement | undefined {

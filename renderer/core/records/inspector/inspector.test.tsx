@@ -75,7 +75,9 @@ test.each([
 ])(
   'after a question, a source leaves the answer in sight and a clicked record shows its sheet, %s a nonce',
   async (_, focusNonce) => {
-    const { rerender } = await render(hosted({ preview: null }));
+    const { rerender } = await render(hosted({ graph: 'graphe', meta: 'fiche' }));
+    await tab('Graphe').click();
+    await rerender(hosted({ preview: null }));
     await page.getByLabelText('Question').fill('Quel préavis ?');
     await rerender(hosted({ subjectTitle: 'Source', graph: 'graphe', meta: 'source' }));
     await see_selected('IA');

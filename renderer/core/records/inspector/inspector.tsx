@@ -59,6 +59,12 @@ export function Inspector({ conversation = true, split }: InspectorProps) {
     set_conversing(false);
   }
 
+  /** Somebody who writes there has left the tab that was chosen before: it doesn't come back over the question. */
+  function converse() {
+    if (selected !== CONVERSATION) select(undefined);
+    set_conversing(true);
+  }
+
   function merge() {
     set_split_on(true);
     select(MERGED);
@@ -115,7 +121,7 @@ export function Inspector({ conversation = true, split }: InspectorProps) {
           </div>
           {conversation && (
             // It stays mounted while hidden, so that a conversation in progress keeps its state.
-            <Tabs.Content value={CONVERSATION} forceMount onFocus={() => set_conversing(true)} {...CONTENT_PROPS}>
+            <Tabs.Content value={CONVERSATION} forceMount onFocus={converse} {...CONTENT_PROPS}>
               <Conversation />
             </Tabs.Content>
           )}

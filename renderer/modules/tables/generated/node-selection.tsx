@@ -23,6 +23,7 @@ export function useNodeSelection(table_id: string, report: (error: unknown) => v
   const shell = useContext(ShellActionsContext);
   const [row, set_row] = useState<Row | null>(null);
   const [opening, set_opening] = useState<Opening>();
+  const [focusTab, set_focus_tab] = useState<InspectorPanels['focusTab']>();
   const sequence = useRef(0);
   const forget = useForgetRecord(table_id);
 
@@ -38,17 +39,19 @@ export function useNodeSelection(table_id: string, report: (error: unknown) => v
       if (!outcome.ok) return report(outcome.error);
       set_row(chosen);
       // A user who has gone elsewhere meanwhile stays there.
-      set_opening(opener && document.activeElement === opener ? { nonce: request, opener } : undefined);
+      const { activeElement: focused } = document;
+      set_opening(opener && focused === opener ? { nonce: request, opener } : undefined);
+      set_focus_tab(focused?.closest('[data-slot="conversation-view"]') ? undefined : 'meta');
       shell?.setInspectorVisible(true);
     },
     [table_id, report, forget, shell],
   );
-  return { row, id: row && generated_row_id(row), opening, select };
+  return { row, id: row && generated_row_id(row), opening, focusTab, select };
 }
 
 const is_gone = (error: unknown) => error instanceof EntitesCapabilityError && error.code === 'not_found';
 
-type SelectedRowPanelsProps = {
+type SelectedRowPanelsProps = Pick<InspectorPanels, 'focusTab'> & {
   table: TableDeclaration;
   /** As it was when it was selected. */
   selected: Row;
@@ -63,7 +66,7 @@ type SelectedRowPanelsProps = {
 
 /** Shows the record of the selected row in the inspector. */
 export function SelectedRowPanels(props: SelectedRowPanelsProps) {
-  const { table, selected, opening, data, columns, fieldSet, onWrite, onError, onSelect } = props;
+  const { table, selected, opening, focusTab, data, columns, fieldSet, onWrite, onError, onSelect } = props;
   const { base, rows, relation_visibility } = columns;
   const { tables, descriptors, relations, cellules_incompletes, lecture } = columns.related;
   const { name_variant_keys } = data;
@@ -91,7 +94,7 @@ export function SelectedRowPanels(props: SelectedRowPanelsProps) {
     (): InspectorPanels => ({
       mode: 'selection',
       subjectTitle: generated_row_label(row),
-      focusTab: 'meta',
+      focusTab,
       focusNonce: opening?.nonce,
       onClose: () => {
         if (opening?.opener instanceof HTMLElement) opening.opener.focus();
@@ -123,6 +126,7 @@ export function SelectedRowPanels(props: SelectedRowPanelsProps) {
       id,
       row,
       opening,
+      focusTab,
       base,
       table,
       fieldSet,
