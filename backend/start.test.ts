@@ -1,3 +1,4 @@
+import { once } from 'node:events';
 import { constants, cpSync, mkdtempSync, readdirSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -70,6 +71,37 @@ test('a second start on the same data or port exits with a one-line message; the
   running.child.disconnect();
   expect(await running.ended).toEqual([0, null]);
   expect(readdirSync(data_folder).sort()).toEqual(['base', 'cle-maitresse']);
+});
+
+test('of two starts on data whose holder was killed, the one held up by the disk doesn’t open them too', async () => {
+  const data_folder = await copy_of_data();
+  writeFileSync(join(data_folder, 'verrou'), '{"port": 1, "token": "x"}');
+  const lock = (before = '') => {
+    const script = `
+      import fs from 'node:fs';
+      import { syncBuiltinESMExports } from 'node:module';
+      import { lock_folder } from '#backend/database/folder-lock.ts';
+      ${before}
+      await lock_folder(process.env.ZELU_DATA);
+      process.send('locked');
+      setInterval(() => {}, 1000);`;
+    return start(data_folder, '0', ['--input-type=module', '--eval', script]);
+  };
+  const held_up = lock(`
+    const write = fs.writeFileSync;
+    fs.writeFileSync = (path, ...others) => {
+      if (/verrou[.]/.test(path)) {
+        fs.writeSync(1, 'writing');
+        while (!fs.existsSync(process.env.ZELU_DATA + '/disque-libre'));
+      }
+      write(path, ...others);
+    };
+    syncBuiltinESMExports();`);
+  await expect.poll(() => held_up.output).toBe('writing');
+  await once(lock().child, 'message');
+  writeFileSync(join(data_folder, 'disque-libre'), '');
+  await Promise.race([once(held_up.child, 'message'), held_up.ended]);
+  expect(held_up.errors).toContain('déjà ouvert');
 });
 
 test('a fatal database error ends the process with a one-line message instead of hanging it', async () => {

@@ -57,19 +57,21 @@ async function take(path: string, own: string): Promise<Holder | undefined> {
     const holder = parse_holder(found);
     if (holder && (holder.machine !== MACHINE || (await is_held(holder)))) return holder;
     if (!holder) await pause(); // Another process may be writing it at this moment.
-    if (read_text(path) !== found) continue;
+    if (!replace(path, found, own)) continue;
 
-    replace(path, own);
     await pause();
     if (read_text(path) === own) return undefined;
   }
 }
 
-function replace(path: string, text: string) {
+/** Does nothing if the lock has changed since it was `found`. The disk may hold up the draft, so the look comes after it. */
+function replace(path: string, found: string, text: string): boolean {
   const draft = `${path}.${randomUUID()}`;
   try {
     writeFileSync(draft, text);
+    if (read_text(path) !== found) return false;
     renameSync(draft, path);
+    return true;
   } finally {
     rmSync(draft, { force: true });
   }

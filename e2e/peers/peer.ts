@@ -1,4 +1,5 @@
 import { spawnSync } from 'node:child_process';
+import { randomInt } from 'node:crypto';
 import { once } from 'node:events';
 import { existsSync } from 'node:fs';
 import { createServer } from 'node:net';
@@ -42,14 +43,20 @@ export function obtain_peer(peer: Peer): boolean {
   return false;
 }
 
+/** Below those that the system gives out by itself, or a test beside this one could be given the port before it is used. */
+const FREE_PORTS = [20_000, 32_000] as const;
+
 /** A port of this machine on which nothing listens, for a program that can't choose one itself. */
 export async function free_port(): Promise<number> {
-  const server = createServer().listen(0, '127.0.0.1');
-  await once(server, 'listening');
-  const address = server.address();
+  const port = randomInt(...FREE_PORTS);
+  const server = createServer().listen(port, '127.0.0.1');
+  try {
+    await once(server, 'listening');
+  } catch {
+    return free_port();
+  }
   await new Promise((resolve) => server.close(resolve));
-  if (typeof address !== 'object' || address === null) throw new Error('no free port');
-  return address.port;
+  return port;
 }
 
 const READY_WITHIN_MS = 60_000;

@@ -122,7 +122,8 @@ describe('with a model', () => {
 
     const prompts = peer.sent.flatMap(({ body }) => Object(body['messages']).map(({ content = '' }) => content));
     expect(prompts.join()).toContain('Bail [9] (2020-01)\n');
-    expect(prompts.join()).toContain(`${new Date().getFullYear()}.\n\nCe qui figure`);
+    const year = new Date().toLocaleDateString('fr-FR', { year: 'numeric', timeZone: 'Europe/Paris' });
+    expect(prompts.join()).toContain(`${year}.\n\nCe qui figure`);
     const outside_fences = prompts.map((prompt) => prompt.replace(/<(donnees-\w+) [\s\S]*?<\/\1>/g, ''));
     expect(prompts.join()).not.toContain(ORDER);
     expect(outside_fences.join()).not.toMatch(/Le capital|Statuts/);

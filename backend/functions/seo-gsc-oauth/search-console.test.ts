@@ -19,7 +19,9 @@ const call = (path: string, body?: object) => call_as(anne, path, body);
 const exchange = (grant: object) => call('seo-gsc-oauth', { action: 'exchange', site_id, ...grant });
 const sql = (text: string) => backend.database.as_owner((tx) => tx.rows(text));
 const site = async () => (await call('seo-read/seo-sites'))[0];
-const days_ago = (days: number) => new Date(Date.now() - days * 86_400_000).toISOString().slice(0, 10);
+/** The test may run across midnight. */
+const NOW = Date.now();
+const days_ago = (days: number) => new Date(NOW - days * 86_400_000).toISOString().slice(0, 10);
 const row = (days: number, query: string, clicks = 1) => ({
   ...{ date: days_ago(days), page: 'https://www.cabinet.fr/bail', query },
   ...{ clicks, impressions: 40, position: 3.456 },

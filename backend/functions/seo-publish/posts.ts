@@ -83,8 +83,8 @@ export async function save_post(access: WordPressAccess, payload: WpPayload, exi
     slug: existing?.status === 'publish' ? undefined : slug,
     // A draft is updated without a status, so that even a post published this very moment stays online.
     status: status === 'draft' && existing && existing.status !== 'trash' ? undefined : status,
-    // A post that keeps a date ahead would be scheduled, not published.
-    date_gmt: date ?? (status === 'publish' && is_dated_ahead ? new Date().toISOString() : undefined),
+    // A post that keeps a date ahead would be scheduled, not published. Null is the site's own now: its clock may differ.
+    date_gmt: date ?? (status === 'publish' && is_dated_ahead ? null : undefined),
   };
   const route = existing ? `/posts/${existing.id}` : '/posts';
   return (await call_wordpress(access, { route, query: AS_AUTHOR, body, response: Post })).value;

@@ -1,5 +1,5 @@
 import type { SupabaseClient } from '@supabase/supabase-js';
-import { beforeAll, beforeEach, describe, expect, test } from 'vitest';
+import { beforeAll, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { at_the_end } from '#e2e/at-the-end.ts';
 import { call_as } from '#e2e/call-as.ts';
 import { obtain_peer } from '#e2e/peers/peer.ts';
@@ -194,6 +194,9 @@ describe.skipIf(!obtain_peer(WORDPRESS))('publishing to a real WordPress', () =>
     expect((await send({ status: 'future', schedule_date: '2099-01-01T09:00:00+02:00' })).wp_status).toBe('future');
     expect(await posts()).toMatchObject([{ status: 'future', date_gmt: '2099-01-01T07:00:00' }]);
     expect((await send()).message).toMatch(/est programmé/);
+    // The clock of this machine is fast.
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 10 * 60_000 });
+    onTestFinished(() => void vi.useRealTimers());
     expect((await send({ status: 'publish' })).wp_status).toBe('publish');
   });
 

@@ -80,15 +80,9 @@ const WORDS = ['bail', 'loyer', 'congé'];
 
 test('after an interruption only the pages that remain are read, and a relaunch reads none again unless asked to', async () => {
   vi.spyOn(console, 'error').mockReturnValue();
-  let is_broken = true;
-  recognise_as((page) => (is_broken && page === 3 ? new Error('killed') : read(WORDS[page - 1] ?? '')));
+  const is_killed = (page: number) => page === 3 && pages_asked.length === 1;
+  recognise_as((page) => (is_killed(page) ? new Error('killed') : read(WORDS[page - 1] ?? '')));
   const { id } = await deposit(as_picture(), as_picture(), as_picture());
-  await vi.waitFor(async () =>
-    expect(
-      await anne.sql('select from pages_scannees where document_id = $1 and lecture is not null', id),
-    ).toHaveLength(2),
-  );
-  is_broken = false;
   await idle();
   expect(pages_asked).toEqual([[1, 2, 3], [3]]);
   expect((await anne.document(id))?.['content_markdown']).toMatch(/bail\s+loyer\s+congé/);

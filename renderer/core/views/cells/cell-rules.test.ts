@@ -56,7 +56,7 @@ test.each<[FieldDescriptor['type'], unknown, FieldDescriptor['numberFormat'], st
   ['number', 'douze', 'currency', 'douze'],
   ['boolean', 0, undefined, 'Non'],
   ['date', '2024-03-05T23:30:00Z', undefined, '2024-03-05'],
-  ['timestamp', '2024-03-05T14:30:00Z', undefined, '2024-03-05 14:30'],
+  ['timestamp', new Date(2024, 2, 5, 14, 30).toISOString(), undefined, '2024-03-05 14:30'],
   ['date_precision', { date: '2024-03-15', precision: 'mois' }, undefined, 'Date indisponible'],
   ['jsonb', 'a'.repeat(78), undefined, `"${'a'.repeat(78)}"`],
   ['jsonb', 'a'.repeat(79), undefined, `"${'a'.repeat(78)}…`],
