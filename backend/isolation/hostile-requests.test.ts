@@ -54,7 +54,9 @@ beforeAll(async () => {
   await backend.database.as_owner(async (tx) => {
     await tx.run(for_each_firm_table('create table saved.%1$I as select %2$s from %1$I where company_id is not null'));
   });
-  done_in_steps.length = 0; // The records above have a transaction each.
+  // The records above have a transaction each.
+  await take_changes();
+  done_in_steps.length = 0;
 });
 
 /** Has the database note which tables each transaction changes. */

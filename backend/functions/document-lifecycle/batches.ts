@@ -14,35 +14,31 @@ const DOCUMENTS_AT_ONCE = 25;
 
 const unknown_batch = () => refuse('not_found', 'Ce lot d’import est introuvable dans votre cabinet.');
 
-/** Closes the batch to further deposits, then moves its documents to the trash. Asked again, it goes on. */
+/**
+ * Moves the batch's documents to the trash, then closes it to further deposits. One whose cancellation was interrupted
+ * is therefore still open, and can be cancelled again.
+ */
 export const cancel_batch = define_operation({
   ...LOT_CANCEL_CALL,
   rights: 'member',
   action: CANCEL,
 }).in_steps(async ({ request: { lot_id }, transact }) => {
-  const { annule_le } = await transact(async (tx) => {
-    const batch = await tx.row<{ annule_le: string }>(
-      `update documents_lots set annule_le = coalesce(annule_le, now()), annule_par = coalesce(annule_par, $2)
-       where id = $1 returning annule_le`,
-      [lot_id, tx.identity.user_id],
-    );
-    if (!batch) throw unknown_batch();
+  await transact(async (tx) => {
+    if (!(await tx.row('select from documents_lots where id = $1', [lot_id]))) throw unknown_batch();
     await journaliser(tx, CANCEL, { lot_id }, { id: tx.audit_id });
-    return batch;
   });
-  let documents = 0;
-  for (let moved = DOCUMENTS_AT_ONCE; moved === DOCUMENTS_AT_ONCE; documents += moved) {
+  for (let documents = 0; ; ) {
     await next_turn();
-    moved = await transact((tx) => trash_some(tx, lot_id));
+    const { moved, annule_le } = await transact((tx) => cancel_some(tx, lot_id));
+    documents += moved;
+    if (annule_le) return { lot_id, documents, annule_le };
   }
-  return { lot_id, documents, annule_le };
 });
 
-async function trash_some(tx: FirmTransaction, lot_id: string): Promise<number> {
+/** The batch is closed in the same transaction as its last documents, so that none can arrive in between. */
+async function cancel_some(tx: FirmTransaction, lot_id: string): Promise<{ moved: number; annule_le?: string }> {
   const active = await tx.rows<{ id: string }>(
-    `select id from documents where lot_id = $1 and deleted_at is null
-       and exists (select from documents_lots where id = $1 and annule_le is not null)
-     limit ${DOCUMENTS_AT_ONCE}`,
+    `select id from documents where lot_id = $1 and deleted_at is null limit ${DOCUMENTS_AT_ONCE}`,
     [lot_id],
   );
   await move_to_trash(
@@ -50,7 +46,13 @@ async function trash_some(tx: FirmTransaction, lot_id: string): Promise<number> 
     active.map(({ id }) => id),
     { annulation_lot: true },
   );
-  return active.length;
+  if (active.length === DOCUMENTS_AT_ONCE) return { moved: active.length };
+  const { annule_le } = await tx.one<{ annule_le: string }>(
+    `update documents_lots set annule_le = coalesce(annule_le, now()), annule_par = coalesce(annule_par, $2)
+     where id = $1 returning annule_le`,
+    [lot_id, tx.identity.user_id],
+  );
+  return { moved: active.length, annule_le };
 }
 
 /** Brings back what the cancellation moved, and nothing else. The batch stays cancelled until all of that is back. */

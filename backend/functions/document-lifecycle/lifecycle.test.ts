@@ -151,3 +151,16 @@ test('a cancelled batch takes nothing more, and its restoration brings back what
   expect(await anne.document(moved)).toMatchObject({ status: 'pending', deleted_at: null });
   await anne.add_text({ lot });
 });
+
+test('a batch whose cancellation was interrupted is not called cancelled, and can be cancelled again', async () => {
+  const alter_documents = (change: string) =>
+    backend.database.as_owner((tx) => tx.run(`alter table documents ${change}`));
+  const lot = { id: randomUUID() };
+  const document_id = await anne.add_text({ lot });
+  const cancel = () => anne.lifecycle('annuler-lot', { lot_id: lot.id });
+  await alter_documents(`add constraint interruption check (id <> '${document_id}' or deleted_at is null)`);
+  expect((await cancel()).error.code).toBe('internal_error');
+  await alter_documents('drop constraint interruption');
+  expect(await anne.sql('select annule_le from documents_lots where id = $1', lot.id)).toEqual([{ annule_le: null }]);
+  expect(await cancel()).toMatchObject({ documents: 1, annule_le: expect.any(String) });
+});

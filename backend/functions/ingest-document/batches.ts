@@ -8,6 +8,9 @@ export const origin_columns = ({ identity }: FirmTransaction) => ({
   ingestion_actor: identity.credential ?? identity.user_id,
 });
 
+export const cancelled_batch = () =>
+  refuse('lot_annule', 'Ce lot d’import a été annulé : ouvrez un nouveau lot pour reprendre.');
+
 /** A batch exists from its first document on. Refuses one that was cancelled. */
 export async function open_batch(tx: FirmTransaction, { id, libelle, taille_annoncee }: ImportLotDeclaration) {
   const { company_id, user_id } = tx.identity;
@@ -23,8 +26,6 @@ export async function open_batch(tx: FirmTransaction, { id, libelle, taille_anno
 /** Refuses a batch that was cancelled. Returns whether it exists. */
 export async function check_batch(tx: FirmTransaction, id: string): Promise<boolean> {
   const batch = await tx.row<{ annule_le: string | null }>('select annule_le from documents_lots where id = $1', [id]);
-  if (batch?.annule_le) {
-    throw refuse('lot_annule', 'Ce lot d’import a été annulé : ouvrez un nouveau lot pour reprendre.');
-  }
+  if (batch?.annule_le) throw cancelled_batch();
   return batch !== undefined;
 }

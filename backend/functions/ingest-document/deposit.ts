@@ -15,7 +15,7 @@ import { refusal_of, refuse } from '../../http/refusals.ts';
 import { add_fingerprint } from '../../processing/document-text.ts';
 import { open_run } from '../../processing/runs.ts';
 import { date_columns } from '../documentation/edit-document.ts';
-import { check_batch, open_batch, origin_columns } from './batches.ts';
+import { cancelled_batch, check_batch, open_batch, origin_columns } from './batches.ts';
 import { check_duplicates, refuse_duplicate } from './duplicates.ts';
 import { check_filing, file_document } from './filing.ts';
 import { type AttachFile, type Depositor, with_stored_file } from './original-file.ts';
@@ -99,12 +99,20 @@ async function check_deposit(tx: FirmTransaction, request: ReservedIngestRequest
 }
 
 async function check_reservation(tx: FirmTransaction, document_id: string): Promise<void> {
-  const reserved = await tx.row<{ etat: string; lot_id: string | null; deleted_at: string | null }>(
-    'select etat, lot_id, deleted_at from envois_reserves join documents on id = document_id where document_id = $1',
+  const reserved = await tx.row<{
+    etat: string;
+    lot_id: string | null;
+    deleted_at: string | null;
+    annulation_lot: boolean;
+  }>(
+    `select etat, lot_id, deleted_at, annulation_lot
+     from envois_reserves join documents on id = document_id where document_id = $1`,
     [document_id],
   );
   if (!reserved) throw refuse('not_found', 'La ligne réservée pour ce fichier n’existe plus.');
   if (reserved.lot_id) await check_batch(tx, reserved.lot_id);
+  // The batch itself is closed at the end of its cancellation.
+  if (reserved.annulation_lot) throw cancelled_batch();
   if (reserved.etat === 'consomme' || reserved.deleted_at) {
     throw refuse('reservation_consommee', 'La ligne réservée pour ce fichier a déjà servi ou a été retirée.');
   }

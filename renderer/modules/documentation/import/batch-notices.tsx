@@ -74,21 +74,22 @@ type EndOfQueueNoticeProps = { report: QueueReport; onRetry?: () => unknown; onC
 function EndOfQueueNotice({ report, onRetry, onClose }: EndOfQueueNoticeProps) {
   const t = useTranslate();
   const { openSettings } = useShellActions();
-  const { traites, non_crees, deja_presents, echecs } = report;
+  const { traites, non_crees, deja_presents, echecs, annule } = report;
   const added = traites > 0 && t('documentation.documentation_home.batch_complete_title', { count: traites });
   const not_created = non_crees > 0 && t('documentation.lot_import_table.files_not_created', { count: non_crees });
   const present = deja_presents > 0 && t('documentation.lot_import_table.duplicate', { count: deja_presents });
+  const cancelled = annule && t('documentation.lot_import_fields.state_cancelled');
   return (
     <Toast.Root
       open
       onOpenChange={onClose}
       duration={onRetry ? UNTIL_CLOSED : not_created ? LONG_MS : undefined}
       type="background"
-      tone={not_created ? 'warning' : 'neutral'}
+      tone={not_created || cancelled ? 'warning' : 'neutral'}
       data-slot="lot-fin-de-file"
       className={BELOW_OTHER_TOASTS}
     >
-      <Toast.Title>{added || not_created || present}</Toast.Title>
+      <Toast.Title>{cancelled || added || not_created || present}</Toast.Title>
       <Toast.Description>
         {added && not_created && <p data-slot="lot-fin-de-file-non-crees">{not_created}</p>}
         {not_created && <FailedFiles rows={echecs} />}

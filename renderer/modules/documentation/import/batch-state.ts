@@ -33,6 +33,8 @@ export type LotImportDeps = {
 export class Batch {
   readonly context: PayloadBase;
   cancelled = false;
+  /** Somebody has cancelled it in the settings, and what it had added is in the trash. */
+  is_trashed = false;
   wizard_closed = false;
   has_reserved = false;
   /** How many rows became documents. */
@@ -164,8 +166,12 @@ export class BatchState {
   }
 
   report_end_of_queue(): void {
-    const { has_reserved, added, already_present } = this.batch;
+    const { has_reserved, added, already_present, is_trashed } = this.batch;
     if (!has_reserved) return;
+    if (is_trashed) {
+      this.publish({ fin_de_file: { traites: 0, non_crees: 0, deja_presents: 0, echecs: [], annule: true } });
+      return;
+    }
     const echecs = this.rows.filter(({ etat }) => etat === 'echec' || etat === 'refuse');
     const counts = { traites: added, non_crees: echecs.length, deja_presents: already_present.size };
     this.publish({ fin_de_file: Object.values(counts).some((count) => count > 0) ? { ...counts, echecs } : null });

@@ -253,6 +253,7 @@ test('a batch cancelled on the back end stops, and says so for every file', asyn
   const { lignes, interrompu } = await store.lancer(rows_of('e1', 'e2', 'e3', 'e4', 'e5'), {}, send);
   expect([interrompu, ...new Set(lignes.map(({ item }) => item.etat))]).toEqual([true, 'lot_annule']);
   expect(store.est_active()).toBe(false);
+  expect(store.getSnapshot().fin_de_file).toMatchObject({ annule: true, traites: 0 });
   await expect.poll(store.envois_attendus, REPORTED).toEqual([]);
 });
 

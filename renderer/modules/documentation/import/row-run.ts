@@ -179,7 +179,11 @@ export class RowRun {
       batch.already_present.add(document_id);
       if (!this.is_superseded) state.set_status(document_id, STATUT_ABSENT);
     }
-    if (error?.code === 'lot_annule') batch.cancelled = true;
+    if (error?.code === 'lot_annule') {
+      batch.cancelled = true;
+      batch.is_trashed = true;
+      batch.added = 0;
+    }
     if (!error || this.is_cancelled) {
       this.update(cancelled_row(this.row));
       if (!this.is_superseded) state.set_rows(cancel_lot_items(state.rows));
