@@ -76,6 +76,10 @@ const PRESSED_CLASSES = merge_classes(
 );
 const MODULE_ACTIONS_CLASSES = `flex items-center gap-1 ${ACTION_REVEAL_CLASSES} focus-within:revealed has-aria-expanded:revealed`;
 
+/** The ring is drawn once more above the sticky cells, which cover a part of it. It also lies on the row's border. */
+const FOCUS_RING_CLASSES =
+  '-outline-offset-2 focus-visible:relative focus-visible:after:pointer-events-none focus-visible:after:absolute focus-visible:after:inset-[0_0_-1px] focus-visible:after:z-1 focus-visible:after:-outline-offset-2 focus-visible:after:[outline:inherit]';
+
 export const DataRow = memo(function DataRow(props: DataRowProps) {
   const { ref, row, id, index, selected, active, layout, controls, events } = props;
   const { display, settings, selectable, cells, visible } = layout;
@@ -152,7 +156,7 @@ export const DataRow = memo(function DataRow(props: DataRowProps) {
       style={fill_style}
       className={clsx(
         // Isolated, a row is painted once and reused while the grid scrolls.
-        'group isolate grid grid-cols-(--table-columns) -outline-offset-2',
+        `group isolate grid grid-cols-(--table-columns) ${FOCUS_RING_CLASSES}`,
         settings.hauteurAuContenu ? 'min-h-(--row-h)' : 'h-(--row-h) grid-rows-[100%] contain-layout contain-size',
         display.horizontalBorders && 'border-border-subtle border-b',
         is_marked ? 'bg-accent-subtle' : 'hover:bg-surface-raised',
