@@ -30,6 +30,7 @@ import { useActiveRowInView } from './use-active-row-in-view.ts';
 import { useColumnWidths } from './use-column-widths.ts';
 import { useDrawnColumns } from './use-drawn-columns.ts';
 import { useGridMetrics } from './use-grid-metrics.ts';
+import { useHeldRows } from './use-held-rows.ts';
 import { usePressedRow } from './use-pressed-row.ts';
 import { useRowLayout } from './use-row-layout.ts';
 import { useTableRows, useTableSorts } from './use-table-rows.ts';
@@ -38,7 +39,9 @@ const NO_KEYS: readonly string[] = [];
 
 /** A list of records as a table that the user sorts, searches, groups, selects and edits. It fills its parent's height. */
 export function InteractiveTable<Item extends Row>(typed_props: InteractiveTableProps<Item>) {
-  const props: InteractiveTableProps = typed_props;
+  const given: InteractiveTableProps = typed_props;
+  const { rows, hold } = useHeldRows(given);
+  const props = rows === given.data ? given : { ...given, data: rows };
   const { data, getRowId, serverPagination, filterTree, showToolbar = true } = props;
   const t = useTranslate();
   const settings = useViewSettings();
@@ -184,6 +187,7 @@ export function InteractiveTable<Item extends Row>(typed_props: InteractiveTable
         measured={is_measured}
         arrangement={JSON.stringify([sorts, query, page_index])}
         renderAll={props.renderAllRows === true}
+        holdRow={hold}
       />
       {selection.ids.size > 0 && (
         <SelectionSummary ids={selection.ids} spec={props.selectionActions} onClear={selection.clear} />

@@ -92,6 +92,23 @@ test('after an edit Enter opens the row and F2 edits again; the arrows move from
   expect(opened()).toEqual(['Brest', 'Tours']);
 });
 
+test('a row that a colleague deletes during an edit stays until the typed text is saved or given up', async () => {
+  const onCommitCell = vi.fn().mockResolvedValue(false);
+  const { rerender } = await render(<Table onCommitCell={onCommitCell} />);
+  button('Modifier Ville').nth(1).element().focus();
+  await userEvent.keyboard('{Enter}');
+  await editor.fill('Saint-Malo');
+  await rerender(<Table onCommitCell={onCommitCell} data={ROWS.filter(({ id }) => id !== 'Rennes')} />);
+  await expect.element(editor).toHaveValue('Saint-Malo');
+  await userEvent.keyboard('{Enter}');
+  await expect.poll(() => onCommitCell.mock.calls).toEqual([[ROWS[1], 'city', 'Saint-Malo']]);
+  // Refused, the text is offered again.
+  await expect.element(editor).toHaveValue('Saint-Malo');
+  expect(all('[data-slot="data-row"]').map((row) => row.dataset.rowId)).toEqual(ROWS.map(({ id }) => id));
+  await userEvent.keyboard('{Escape}');
+  await expect.poll(() => all('[data-row-id="Rennes"]')).toEqual([]);
+});
+
 const BY_CITY = [{ key: 'city', desc: false }];
 
 function SortedTable({ onOpenRow }: Pick<InteractiveTableProps, 'onOpenRow'>) {

@@ -1,5 +1,5 @@
 import type { ComponentProps, ReactNode, Ref, RefObject } from 'react';
-import { KeepLineContext, LineKeyContext } from '../cells/keep-line.tsx';
+import { HoldRowContext, KeepLineContext, LineKeyContext } from '../cells/keep-line.tsx';
 import type { Row } from '../model/types.ts';
 import { type LineWindow, useFixedWindow, useMeasuredWindow } from './line-windows.ts';
 import { type DisplayItem, type DisplayList, item_key } from './table-rows.ts';
@@ -28,6 +28,8 @@ type TableGridProps = {
   renderAll: boolean;
   /** Changes with whatever puts other rows in view, such as a sort or a search. */
   arrangement: string;
+  /** Keeps the row of a line while it holds input. */
+  holdRow: (line_key: string) => () => void;
 };
 
 /** The scroll area and the lines in view. Scrolling renders this component and the new lines, nothing else. */
@@ -77,7 +79,9 @@ export function TableGrid(props: TableGridProps) {
       >
         {props.header}
         <div role="rowgroup" style={{ paddingTop: above, paddingBottom: below }}>
-          <KeepLineContext value={keep}>{lines}</KeepLineContext>
+          <KeepLineContext value={keep}>
+            <HoldRowContext value={props.holdRow}>{lines}</HoldRowContext>
+          </KeepLineContext>
           {list.count === 0 && props.empty}
         </div>
       </div>
