@@ -63,7 +63,7 @@ export function EditableCell({ cell }: { cell: FieldCellProps }) {
   return (
     <>
       {edit.editing ? <OpenEditor cell={cell} edit={edit} /> : <ReadBox cell={cell} edit={edit} />}
-      {edit.unsettled && <KeepLine input />}
+      {edit.unsettled && <KeepLine input={edit.refused && !edit.editing ? 'refused' : 'active'} />}
     </>
   );
 }

@@ -109,6 +109,31 @@ test('a row that a colleague deletes during an edit stays until the typed text i
   await expect.poll(() => all('[data-row-id="Rennes"]')).toEqual([]);
 });
 
+test('a row whose refused text was left stays if it had gone before, and leaves if the user now deletes it', async () => {
+  const onCommitCell = vi.fn().mockResolvedValue(false);
+  const { rerender } = await render(<Table onCommitCell={onCommitCell} />);
+  const show = (...ids: string[]) =>
+    rerender(<Table onCommitCell={onCommitCell} data={ROWS.filter(({ id }) => ids.includes(String(id)))} />);
+  async function leave_refused(id: string, while_typing?: () => Promise<void>) {
+    const row = `[data-row-id="${id}"]`;
+    all(`${row} [data-slot="field-edit-trigger"]`)[0]?.focus();
+    await userEvent.keyboard('{Enter}');
+    await editor.fill('Saint-Malo');
+    await while_typing?.();
+    // Refused once, the text is offered again.
+    await userEvent.keyboard('{Enter}');
+    await expect.element(editor).toHaveAttribute('aria-invalid', 'true');
+    await userEvent.keyboard('{Enter}');
+    await expect.poll(() => all(`${row} [data-slot="field-edit-trigger"][aria-description]`)).toHaveLength(1);
+  }
+  await leave_refused('Rennes', () => show('Brest', 'Nantes', 'Tours'));
+  await leave_refused('Nantes');
+  await show('Brest', 'Tours');
+  await expect
+    .poll(() => all('[data-slot="data-row"]').map((row) => row.dataset.rowId))
+    .toEqual(['Brest', 'Rennes', 'Tours']);
+});
+
 const BY_CITY = [{ key: 'city', desc: false }];
 
 function SortedTable({ onOpenRow }: Pick<InteractiveTableProps, 'onOpenRow'>) {

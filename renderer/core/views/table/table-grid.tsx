@@ -1,5 +1,5 @@
 import type { ComponentProps, ReactNode, Ref, RefObject } from 'react';
-import { HoldRowContext, KeepLineContext, LineKeyContext } from '../cells/keep-line.tsx';
+import { type HeldInput, HoldRowContext, KeepLineContext, LineKeyContext } from '../cells/keep-line.tsx';
 import type { Row } from '../model/types.ts';
 import { type LineWindow, useFixedWindow, useMeasuredWindow } from './line-windows.ts';
 import { type DisplayItem, type DisplayList, item_key } from './table-rows.ts';
@@ -29,7 +29,7 @@ type TableGridProps = {
   /** Changes with whatever puts other rows in view, such as a sort or a search. */
   arrangement: string;
   /** Keeps the row of a line while it holds input. */
-  holdRow: (line_key: string) => () => void;
+  holdRow: (line_key: string, input: HeldInput) => () => void;
 };
 
 /** The scroll area and the lines in view. Scrolling renders this component and the new lines, nothing else. */
