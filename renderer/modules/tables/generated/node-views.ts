@@ -160,13 +160,12 @@ export function useNodeConfig({ table, view, active, columns, designation_source
     [active, config_of, fit_to_columns, table, relation_keys],
   );
 
-  const is_system = view.view.source === 'system';
   // biome-ignore lint/correctness/useExhaustiveDependencies: the labels of the groups follow the language
   const column_layout = useMemo(() => {
-    const declared = is_system && table.disposition_colonnes ? declared_layout_entries(table, relation_keys) : null;
+    const declared = table.disposition_colonnes ? declared_layout_entries(table, relation_keys) : null;
     const used = config.column_layout ?? declared;
     return used && normalize_column_layout(used, catalogue).layout;
-  }, [config.column_layout, is_system, table, relation_keys, catalogue, t]);
+  }, [config.column_layout, table, relation_keys, catalogue, t]);
 
   return {
     config,

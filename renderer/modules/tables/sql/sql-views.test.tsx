@@ -114,3 +114,21 @@ test('a saved view is handed off once it is read, and renamed in place', async (
   expect(await firm.sql('select name from ui_views where id = $1', [saved?.id])).toEqual([{ name: 'Locations' }]);
   expect(shown_titles()).toEqual(['Bail', 'Bail rural']);
 });
+
+const shown_columns = () =>
+  [...document.querySelectorAll('[role="columnheader"]')].map(({ textContent }) => textContent.trim()).filter(Boolean);
+
+test('a saved view has the columns that were on screen, in their order', async () => {
+  const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });
+  await show(await open_firm());
+  await expect.poll(shown_columns).toContain('Relations');
+  const columns = shown_columns();
+  await button('Vues').click();
+  await button('Enregistrer la vue actuelle…').click();
+  await page.getByRole('textbox', { name: 'Nom de la vue' }).fill('Ma vue');
+  await button('Enregistrer la vue actuelle').click();
+  await button('Vues').click();
+  await button(/^Ma vue/).click();
+  await expect.element(button(/^Renommer.* Ma vue$/)).toBeVisible();
+  expect(shown_columns()).toEqual(columns);
+});

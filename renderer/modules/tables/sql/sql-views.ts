@@ -146,9 +146,7 @@ export function useSqlConfig(
   const defined = config_of(active);
   // A view that splits a family, or whose columns the user has moved, has an order of its own.
   const follows_declaration =
-    active.source === 'system' &&
-    view.config.unmergedFieldKeys.length === 0 &&
-    same_list(view.config.columnOrder, defined.columnOrder);
+    view.config.unmergedFieldKeys.length === 0 && same_list(view.config.columnOrder, defined.columnOrder);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the labels of the groups follow the language
   const column_layout = useMemo(() => {
     const declared = declared_layout_entries(table, relation_keys);
