@@ -6,6 +6,7 @@ const AUTH_ERRORS = {
   validation_failed: { status: 400, message: 'Unable to validate the request: invalid format' },
   invalid_credentials: { status: 400, message: 'Invalid login credentials' },
   email_not_confirmed: { status: 400, message: 'Email not confirmed' },
+  no_firm: { status: 403, message: 'This account belongs to no firm' },
   refresh_token_not_found: { status: 400, message: 'Invalid Refresh Token: Refresh Token Not Found' },
   no_authorization: { status: 401, message: 'This endpoint requires a valid Bearer token' },
   bad_jwt: { status: 403, message: 'Invalid JWT: the token is expired or unreadable' },

@@ -1,6 +1,7 @@
 import { Hono } from 'hono';
 import { z } from 'zod';
 import { EMAIL_ADDRESS } from '#contract/firm/team.ts';
+import { trimmed_text } from '#contract/kit/text-limits.ts';
 import type { Backend } from '../http/backend.ts';
 import { caller_address } from '../http/caller-address.ts';
 import { read_json } from '../http/json-body.ts';
@@ -17,7 +18,7 @@ const AUTH_BODY_MAX_BYTES = 16_000;
 
 /** Bounded, because hashing time grows with the length. */
 const PASSWORD = z.string().max(1000);
-const FIRM_NAME = z.string().trim().min(1).max(200);
+const FIRM_NAME = trimmed_text(1, 200);
 
 const SignUpBody = z.object({
   email: EMAIL_ADDRESS,

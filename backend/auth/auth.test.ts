@@ -340,8 +340,6 @@ describe('invitations', () => {
     await expect(issue_credential(guest)).rejects.toMatchObject({ message: expect.stringContaining('mot de passe') });
     const accomplice = await invite(guest, { email: 'complice@centre.fr', role: 'admin' });
     expect(accomplice.error?.context.status).toBe(422);
-    // The frame around the invitation's page needs it.
-    expect((await guest.rpc('resolve_module_graph')).error).toBeNull();
     await guest.auth.updateUser({ password: PASSWORD });
     expect((await issue_credential(guest)).identifiant).toMatch(/^zmcp_/);
   });

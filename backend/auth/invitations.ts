@@ -1,5 +1,4 @@
-import { randomBytes } from 'node:crypto';
-import type { FirmTransaction, Transaction } from '../database/transaction.ts';
+import type { FirmTransaction, Role, Transaction } from '../database/transaction.ts';
 import type { Backend } from '../http/backend.ts';
 import { AuthError } from './auth-error.ts';
 import { LIFETIMES } from './lifetimes.ts';
@@ -7,10 +6,20 @@ import type { NewEmail } from './mailbox.ts';
 import { link_address, make_password_link } from './password-links.ts';
 import { hash_token, issue_session } from './sessions.ts';
 
-/** Gives an open invitation a new link, and returns the e-mail that carries it. Former links stop working. */
-export async function renew_link(backend: Backend, tx: FirmTransaction, invitation_id: string): Promise<NewEmail> {
+/**
+ * Gives an open invitation a new link, and returns the e-mail that carries it. Former links stop working. The same
+ * `attempt` makes the same link, so that the first letter stays good if a second one leaves for it.
+ */
+export async function renew_link(
+  backend: Backend,
+  tx: FirmTransaction,
+  invitation_id: string,
+  attempt: string,
+): Promise<NewEmail> {
   const days = LIFETIMES.invitation_days;
-  const secret = randomBytes(24).toString('hex');
+  const signature = backend.secrets.sign('invitation-links', `${invitation_id} ${attempt}`);
+  // Mail programs leave out a dash at the end of a link.
+  const secret = Buffer.from(signature, 'base64url').toString('hex');
   const invitation = await tx.one<{ email: string; firm: string }>(
     `update companies_invitations as invitation
      set code_hash = $2, expires_at = now() + make_interval(days => $3) from companies
@@ -26,16 +35,30 @@ export async function renew_link(backend: Backend, tx: FirmTransaction, invitati
   };
 }
 
-/** The e-mail with which an administrator helps a member who has forgotten the password. */
-export function password_link_email(backend: Backend, email: string): NewEmail {
+/** The e-mail with which an administrator helps a member who has forgotten the password, or gives them another role. */
+export function password_link_email(backend: Backend, email: string, new_role?: Role): NewEmail {
   const hours = LIFETIMES.password_link_hours;
+  const link = make_password_link(backend.secrets, public_origin(backend), email.toLowerCase());
+  if (new_role) {
+    return {
+      to: email,
+      subject: 'Votre rôle dans zelu a changé',
+      text: `${NEW_ROLES[new_role]} Si vous connaissez votre mot de passe, vous n’avez rien à faire. Sinon, ce lien permet d’en choisir un nouveau ; il est valable ${hours} heures.`,
+      link,
+    };
+  }
   return {
     to: email,
     subject: 'Choisir un nouveau mot de passe zelu',
     text: `L’administrateur de votre cabinet vous envoie ce lien pour choisir un nouveau mot de passe. Il est valable ${hours} heures. Si vous connaissez votre mot de passe, ignorez ce message.`,
-    link: make_password_link(backend.secrets, public_origin(backend), email.toLowerCase()),
+    link,
   };
 }
+
+const NEW_ROLES: Record<Role, string> = {
+  admin: 'Vous êtes maintenant administrateur de votre cabinet.',
+  membre: 'Vous êtes maintenant membre de votre cabinet, sans en gérer les réglages.',
+};
 
 const public_origin = ({ network, origin }: Backend) => network?.public_origin ?? origin;
 

@@ -6,6 +6,4 @@ export const LIFETIMES = {
   invitation_days: 7,
   /** The link through which a member chooses a new password. */
   password_link_hours: 4,
-  /** Since signing in: how long a session may create an access that outlives it. */
-  recent_sign_in_minutes: 30,
 };

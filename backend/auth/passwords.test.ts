@@ -2,7 +2,9 @@ import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
 import type { SupabaseClient } from '@supabase/supabase-js';
 import { beforeAll, expect, test } from 'vitest';
+import { mark_headers } from '#contract/kit/request-marks.ts';
 import { issue_credential } from '#e2e/peers/assistant.ts';
+import { identity_of } from '#e2e/sample-library.ts';
 import {
   follow_link,
   join_firm,
@@ -13,6 +15,8 @@ import {
   PASSWORD,
   type TestBackend,
 } from '#e2e/test-backend.ts';
+import { renew_link } from './invitations.ts';
+import { read_emails } from './mailbox.ts';
 import { make_password_link } from './password-links.ts';
 import { TRIES_MAX } from './password-tries.ts';
 
@@ -74,7 +78,10 @@ test('only a recent sign-in gets the secret of a credential, which outlives the 
   const rotate = () => owner.rpc('rotate_mcp_user_credential', { p_id: data[0].id });
   expect((await rotate()).error).toBeNull();
   await backend.database.as_owner((tx) =>
-    tx.run(`update auth.sessions set created_at = now() - interval '31 minutes'`),
+    tx.run(
+      `update auth.sessions set created_at = now() - interval '31 minutes'
+       where user_id = (select id from auth.users where email = 'assistant@liens.fr')`,
+    ),
   );
   await owner.auth.refreshSession();
   await expect(issue_credential(owner)).rejects.toThrow(/^Reconnectez-vous/);
@@ -136,17 +143,61 @@ test('a password link ends with its hours, and with its session; nobody else can
   expect(await post('link', { token_hash: token_of(unknown) })).toMatchObject({ error_code: 'user_not_found' });
 });
 
-test('inviting a member of the firm again sends a password link, and leaves the role', async () => {
+test('inviting a member of the firm again sends a password link, and gives them the chosen role', async () => {
   const email = 'second@liens.fr';
-  await join_firm(backend, admin, email);
-  const { data } = await invite({ email, role: 'admin' });
-  expect(data).toEqual({ invitation: null, email_sent: false, revoked: false });
+  const member = await join_firm(backend, admin, email);
+  const answer = { invitation: null, email_sent: false, revoked: false };
+  expect((await invite({ email, role: 'membre' })).data).toEqual(answer);
+  expect(last_email(backend, email).subject).toBe('Choisir un nouveau mot de passe zelu');
   const client = await follow_link(backend, email);
   expect(await choose(client, NEW)).toBeNull();
   expect((await client.auth.getUser()).data.user?.app_metadata).toMatchObject({
     role: 'membre',
     password_to_choose: null,
   });
+
+  expect((await invite({ email, role: 'admin' })).data).toEqual({ ...answer, new_role: 'admin' });
+  expect(last_email(backend, email).text).toMatch(/^Vous êtes maintenant administrateur/);
+  expect(await firm_status(member)).toBe(401);
+  // Two administrators who demote each other at the same moment: one of them stays.
+  const both = await Promise.all([invite({ email, role: 'membre' }), invite({ email: ADMIN, role: 'membre' }, client)]);
+  expect(both.map(({ error }) => error?.context.status ?? 200).sort()).toEqual([200, 403]);
+  const team = 'select email, role from companies_roles join auth.users on users.id = user_id where email = any($1)';
+  const roles = await backend.database.as_owner((tx) => tx.rows(team, [[email, ADMIN]]));
+  expect(roles.map(({ role }) => role).sort()).toEqual(['admin', 'membre']);
+  await backend.database.as_owner((tx) => tx.run(`update companies_roles set role = 'admin'`));
+});
+
+test('a member who was removed is told so when they sign in, and an open page can’t go on', async () => {
+  const email = 'parti@liens.fr';
+  const member = await join_firm(backend, admin, email);
+  const { user_id } = await identity_of(member);
+  await backend.database.as_owner((tx) => tx.run('delete from companies_roles where user_id = $1', [user_id]));
+  expect([await sign_in_error(email), (await member.auth.refreshSession()).error?.code]).toEqual([
+    'no_firm',
+    'no_firm',
+  ]);
+  await join_firm(backend, admin, email);
+  expect(await sign_in_error(email)).toBeNull();
+});
+
+test('a form that is sent twice sends one letter, and the link of a letter that had to leave again is the same', async () => {
+  const email = 'double@liens.fr';
+  const headers = mark_headers({ creation_key: crypto.randomUUID() });
+  const send = (body: object = { email, role: 'membre' }) => admin.functions.invoke('invite-user', { body, headers });
+  const letters = () => read_emails(backend.data_folder).filter(({ to }) => to === email);
+  const answers = [...(await Promise.all([send(), send()])), await send()];
+  expect(new Set(answers.map(({ data }) => data.invitation.id)).size).toBe(1);
+  expect(letters()).toHaveLength(1);
+
+  // Another process doesn't know that it has left.
+  const { id } = answers[0]?.data.invitation ?? {};
+  const firm = await identity_of(admin);
+  const renew = () => backend.database.as_system(firm, (tx) => renew_link(backend, tx, id, 'form'));
+  expect((await renew()).link).toBe((await renew()).link);
+  expect((await send({ email, role: 'admin' })).data.invitation.role).toBe('admin');
+  expect(letters()).toHaveLength(2);
+  expect(await choose(await follow_link(backend, email), NEW)).toBeNull();
 });
 
 test('an invitation tells the firm nothing about another firm’s member, and its link tells them why it fails', async () => {

@@ -64,6 +64,8 @@ export async function issue_session(
   if (!session_id) await tx.run('update auth.users set last_sign_in_at = now() where id = $1', [user_id]);
 
   const user = await read_user(tx, { user_id, session_id: id });
+  // A member who was removed. The page has nothing to show without a firm.
+  if (!user.app_metadata.company_id) throw new AuthError('no_firm');
   const expires_at = Math.floor(Date.now() / 1000) + ACCESS_TOKEN_SECONDS;
   const person = { user_id, session_id: id, email: user.email, app_metadata: user.app_metadata };
   const access_token = await make_access_token(backend.secrets, person, expires_at);
@@ -111,15 +113,6 @@ export async function require_session(tx: Transaction, { user_id, session_id }: 
   );
   const is_open = open_session && !(await has_expired_link(tx, user_id));
   if (!is_open) throw new AuthError('session_not_found');
-}
-
-/** Whether its person has just proved who they are. Each refresh adds a row, so the first one dates the sign-in. */
-export async function is_recent_sign_in(tx: Transaction, session_id: string | null): Promise<boolean> {
-  const first = await tx.row<{ is_recent: boolean | null }>(
-    'select min(created_at) > now() - make_interval(mins => $2) as is_recent from auth.sessions where session_id = $1',
-    [session_id, LIFETIMES.recent_sign_in_minutes],
-  );
-  return first?.is_recent === true;
 }
 
 /** Until an invited person has chosen a password, their sessions last no longer than their link. */

@@ -180,7 +180,7 @@ async function enter_as_member(tx: Transaction, member: Member, database_role: D
 }
 
 const entry_of = ({ user_id, session_id, channel }: Member, database_role: DatabaseRole): Statement => ({
-  sql: 'select company_id, role, is_invited from auth.enter($1, $2, $3, $4)',
+  sql: 'select company_id, role, is_invited, is_recent_sign_in from auth.enter($1, $2, $3, $4)',
   values: [user_id, session_id, channel, database_role],
 });
 
@@ -188,13 +188,13 @@ const with_revision = (entry: string) =>
   `select entered.*, revision
    from (${entry}) as entered left join revisions_du_fonds using (company_id)`;
 
-type Entered = { company_id?: string | null; role?: Role; is_invited?: boolean };
+type Entered = { company_id?: string | null; role?: Role; is_invited?: boolean; is_recent_sign_in?: boolean };
 
 function identity_of({ user_id, channel, credential }: Member, entered: Entered | undefined): Identity {
   if (!entered) throw new AccessError('session_ended');
-  const { company_id, role = null, is_invited } = entered;
+  const { company_id, role = null, is_invited, is_recent_sign_in } = entered;
   if (!company_id) throw new AccessError('no_firm');
-  return { company_id, role, is_invited, user_id, channel, credential, run_id: null };
+  return { company_id, role, is_invited, is_recent_sign_in, user_id, channel, credential, run_id: null };
 }
 
 async function enter_as_system(tx: Transaction, { company_id, user_id, run_id }: SystemTask): Promise<Identity> {

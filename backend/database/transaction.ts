@@ -23,6 +23,8 @@ export type Identity = {
   run_id: string | null;
   /** The person came by the link of an invitation and has not chosen a password yet. */
   is_invited?: boolean;
+  /** The person signed in during the last half hour. Never true of an assistant, which has no session. */
+  is_recent_sign_in?: boolean;
 };
 
 /**

@@ -2,8 +2,7 @@ import { Hono } from 'hono';
 import { streamSSE } from 'hono/streaming';
 import type { Member } from '../database/transaction.ts';
 import type { Backend } from './backend.ts';
-import { limit_each } from './in-turn.ts';
-import { BODY_MAX_BYTES, read_json } from './json-body.ts';
+import { BODY_MAX_BYTES, read_json, serve_body } from './json-body.ts';
 import { type Answer, find_operation, type Operation } from './operation.ts';
 import { refusal_of, refuse } from './refusals.ts';
 import type { AccessProblem } from './request-identity.ts';
@@ -14,13 +13,9 @@ const ACCESS_REFUSALS = {
   malformed: () => refuse('auth_malformed', 'Votre session est illisible. Reconnectez-vous.'),
 } satisfies Record<AccessProblem, () => Error>;
 
-/** A large body is in memory several times until its file is stored. What a member sends beyond these waits, unread. */
-const LARGE_BODIES_OF_MEMBER = 3;
-
 /** `POST /functions/v1/<path>`: every function of the back end. */
 export function functions_route(backend: Backend, operations: Operation[]): Hono {
   const by_path = operations_by_path(operations);
-  const in_turn = limit_each(LARGE_BODIES_OF_MEMBER);
   return new Hono().post('/*', async (context) => {
     const path = context.req.path.replace('/functions/v1/', '');
     try {
@@ -31,9 +26,8 @@ export function functions_route(backend: Backend, operations: Operation[]): Hono
         const found = find_operation(candidates, await read_body(backend, member, candidates, context.req.raw));
         return found.operation.perform(backend, member, found.body, context.req.raw.headers);
       };
-      const may_be_large = !(Number(context.req.header('content-length')) <= BODY_MAX_BYTES);
       const takes_files = max_body(candidates) > BODY_MAX_BYTES;
-      const answer = await (takes_files && may_be_large ? in_turn(member.user_id, perform) : perform());
+      const answer = await (takes_files ? serve_body(context.req.raw, member.user_id, perform) : perform());
       if ('events' in answer) return send_events(context, path, answer);
       if (!answer.listing) return context.json(answer.value);
       const { json, revision } = answer.listing;

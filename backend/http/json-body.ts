@@ -1,9 +1,20 @@
+import { limit_each } from './in-turn.ts';
 import { refuse } from './refusals.ts';
 
 /** The largest body of an operation that declares no `body_max_bytes` of its own. */
 export const BODY_MAX_BYTES = 2_000_000;
 /** For operations that receive a file: 25 MB in base64, and the fields around it. */
 export const DEPOSIT_MAX_BYTES = 36_000_000;
+
+/** A large body is in memory several times until its file is stored. What a member sends beyond these waits, unread. */
+const LARGE_BODIES_OF_MEMBER = 3;
+const in_turn = limit_each(LARGE_BODIES_OF_MEMBER);
+
+/** Serves a request whose body `work` reads. Large ones take turns, at whatever address the member sends them. */
+export function serve_body<T>(request: Request, user_id: string, work: () => Promise<T>): Promise<T> {
+  const is_small = Number(request.headers.get('content-length') ?? Infinity) <= BODY_MAX_BYTES;
+  return is_small ? work() : in_turn(user_id, work);
+}
 
 // Parsing costs time and memory for each value, and code that walks a value recursively overflows the stack.
 const DEPTH_MAX = 64;

@@ -8,6 +8,7 @@ import type { FirmTransaction, Identity, Member } from '../database/transaction.
 import { journaliser } from '../database/write.ts';
 import type { Backend } from './backend.ts';
 import { refuse } from './refusals.ts';
+import { require_password, require_recent_sign_in } from './session-limits.ts';
 
 /** A call of `contract/`, spread into the definition, and what only the back end knows about it. */
 type Definition<Q extends z.ZodType, A extends z.ZodType> = CallContract<Q, A> & {
@@ -18,8 +19,13 @@ type Definition<Q extends z.ZodType, A extends z.ZodType> = CallContract<Q, A> &
   action?: string;
   /** For an action that the manifest declares as a read, but that still changes rows. */
   writes?: true;
-  /** Served to an invited person who has no password yet, as declared reads are: the page calls it on arrival. */
+  /** Served to a person who came by a link and has yet to choose a password. Only the page where they do needs it. */
   before_password?: true;
+  /**
+   * Refused to a session older than half an hour: for what outlives a change of the password, and lets somebody in or
+   * sends the firm's data to a new place. What only takes access away needs no such sign-in.
+   */
+  recent_sign_in?: true;
   /** For deposits only (`DEPOSIT_MAX_BYTES`): the largest body accepted at this path, in place of `BODY_MAX_BYTES`. */
   body_max_bytes?: number;
 };
@@ -103,7 +109,7 @@ export function define_operation<Q extends z.ZodType, A extends z.ZodType>(defin
         async perform(backend, member, body) {
           const { sql, values } = statement_for(checked_request(definition.request, body));
           const { identity, json, revision } = await backend.database.look_up(member, { sql, values });
-          check_rights(definition, { identity, declarations: backend.database.declarations });
+          check_rights(definition, { identity });
           if (definition.action) backend.reads.count(identity, definition.action);
           const read_value = () => JSON.parse(json.toString());
           if (!checked.has(sql) && json.length > '[]'.length) {
@@ -192,16 +198,13 @@ function is_read({ action = '', writes }: Definition<z.ZodType, z.ZodType>, { re
 
 function check_rights(
   definition: Definition<z.ZodType, z.ZodType>,
-  { identity, declarations }: Pick<FirmTransaction, 'identity' | 'declarations'>,
+  { identity }: Pick<FirmTransaction, 'identity'>,
 ): Identity {
-  // Anybody who has seen the link can open such a session. Revoking ends it, but wouldn't undo what it had set up: a
-  // credential, another invitation, an AI provider that receives the firm's documents.
-  if (identity.is_invited && !definition.before_password && !is_read(definition, declarations)) {
-    throw refuse('refus_metier', 'Choisissez d’abord votre mot de passe, en ouvrant le lien de votre invitation.');
-  }
+  if (!definition.before_password) require_password(identity);
   if (definition.rights === 'admin' && identity.role !== 'admin') {
     throw refuse('forbidden', 'Cette action est réservée aux administrateurs du cabinet.');
   }
+  if (definition.recent_sign_in) require_recent_sign_in(identity);
   return identity;
 }
 

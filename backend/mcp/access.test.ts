@@ -1,9 +1,13 @@
 import { request as send } from 'node:http';
+import type { Hono } from 'hono';
 import { beforeAll, expect, test } from 'vitest';
 import { connect_assistant, issue_credential } from '#e2e/peers/assistant.ts';
 import { identity_of } from '#e2e/sample-library.ts';
 import { join_firm, open_firm, open_test_backend, type TestBackend } from '#e2e/test-backend.ts';
+import { FUNCTIONS } from '../functions/all-operations.ts';
+import { functions_route } from '../http/functions-route.ts';
 import { record_model_call } from '../providers/usage-ledger.ts';
+import { mcp_route } from './mcp-route.ts';
 
 type Person = Awaited<ReturnType<typeof open_firm>>;
 
@@ -104,6 +108,25 @@ test('a request whose body is held back does not outlast a revocation', async ()
   await member.rpc('revoke_mcp_user_credential', { p_id: (await listed(identifiant)).id });
   request.end(JSON.stringify(LIST));
   expect(await status).toBe(401);
+});
+
+test('large bodies of a member take turns, whether their page sends them or an assistant', async () => {
+  const { authorization } = await issue_credential(member);
+  const session = `Bearer ${(await member.auth.getSession()).data.session?.access_token}`;
+  const post = (route: Hono, path: string, authorization: string, body: ReadableStream) => {
+    const headers = { ...HEADERS, authorization };
+    const request = new Request(`http://localhost${path}`, { ...{ method: 'POST', headers, body, duplex: 'half' } });
+    return { request, status: Promise.resolve(route.fetch(request)).then(({ status }) => status) };
+  };
+  const [functions, mcp] = [functions_route(backend, FUNCTIONS), mcp_route(backend, [])];
+  const slow = Array.from({ length: 3 }, () => new TransformStream());
+  const held = slow.map(({ readable }) => post(functions, '/functions/v1/ingest-document', session, readable));
+  await expect.poll(() => held.every(({ request }) => request.bodyUsed)).toBe(true);
+  const deposit = post(mcp, '/', authorization, new Blob([JSON.stringify(LIST)]).stream());
+  expect(await status_of({ authorization })).toBe(200);
+  expect(deposit.request.bodyUsed).toBe(false);
+  for (const { writable } of slow) await writable.abort();
+  expect(await deposit.status).toBe(200);
 });
 
 test.each([false, true])('switches and modules hold from the next call (newest protocol: %s)', async (negotiates) => {

@@ -1,6 +1,6 @@
 import { Hono } from 'hono';
 import type { Backend } from '../http/backend.ts';
-import { DEPOSIT_MAX_BYTES, read_json } from '../http/json-body.ts';
+import { DEPOSIT_MAX_BYTES, read_json, serve_body } from '../http/json-body.ts';
 import { refusal_of, refuse } from '../http/refusals.ts';
 import { identify_assistant } from './assistant.ts';
 
@@ -24,15 +24,19 @@ export function mcp_route(backend: Backend, own_origins: string[]): Hono {
       if (request.method !== 'POST') return context.text('Ce serveur MCP ne répond qu’à POST.', 405, { Allow: 'POST' });
 
       const is_small = Number(request.headers.get('content-length') ?? Infinity) <= ANONYMOUS_BODY_MAX_BYTES;
-      if (!is_small) await identify();
-      const message = await read_json(request, DEPOSIT_MAX_BYTES);
-      // After the body, which the caller can hold back until the credential has been revoked.
-      const assistant = await identify();
-      // A batch would run any number of calls on one check.
-      if (Array.isArray(message)) throw refuse('invalid_input', 'Envoyez un seul message par requête.');
+      const answer = async () => {
+        const message = await read_json(request, DEPOSIT_MAX_BYTES);
+        // After the body, which the caller can hold back until the credential has been revoked.
+        const assistant = await identify();
+        // A batch would run any number of calls on one check.
+        if (Array.isArray(message)) throw refuse('invalid_input', 'Envoyez un seul message par requête.');
 
-      server ??= import('./mcp-server.ts');
-      return await (await server).answer_message({ backend, assistant }, request, message);
+        server ??= import('./mcp-server.ts');
+        return (await server).answer_message({ backend, assistant }, request, message);
+      };
+      if (is_small) return await answer();
+      const { member } = await identify();
+      return await serve_body(request, member.user_id, answer);
     } catch (error) {
       const { code, message, status } = refusal_of(error, 'mcp');
       if (status === 401) context.header('WWW-Authenticate', 'Bearer realm="zelu"');

@@ -5,10 +5,14 @@ import { operations_by_path } from '../http/functions-route.ts';
 import { read_json } from '../http/json-body.ts';
 import { find_operation, type Operation } from '../http/operation.ts';
 import { refusal_of } from '../http/refusals.ts';
+import { require_password } from '../http/session-limits.ts';
 import { build_select } from './build-select.ts';
 import { parse_query, type RestQuery } from './parse-query.ts';
 import type { ReadableTable } from './readable-tables.ts';
 import { database_error, RestError } from './rest-error.ts';
+
+/** The firm's name, for the page where a person who came by a link chooses a password. */
+const READ_BEFORE_PASSWORD = 'companies';
 
 const ONE_OBJECT = 'application/vnd.pgrst.object+json';
 
@@ -44,6 +48,7 @@ export function rest_route(backend: Backend, procedures: Operation[], tables: Ma
     const is_counted = context.req.header('prefer')?.includes('count=exact') === true;
 
     const { body, served, total } = await backend.database.as_reader(member, async (tx) => {
+      if (context.req.param('table') !== READ_BEFORE_PASSWORD) require_password(tx.identity);
       const answer = await read_rows(tx, statements.rows);
       const count = is_counted
         ? await tx.row<{ total: number }>(statements.total.sql, statements.total.values)

@@ -9,16 +9,19 @@ export const STORE_COLUMNS = `id, kind, endpoint_url, bucket, region, force_path
 /** How a file's row names the store that holds it. */
 export const store_name = (id: string) => `tenant_s3:${id}`;
 
-type StoredStore = Pick<S3Store, 'endpoint_url' | 'bucket' | 'region'> & {
+/** `is_active`: new files go there. */
+export type FirmStore = S3Store & { is_active: boolean };
+
+type StoredStore = Omit<FirmStore, 'access_key_id' | 'secret_access_key'> & {
   id: string;
   access_key_chiffre: string | null;
   secret_chiffre: string | null;
 };
 
 /** Returns null without a store, or without its keys. */
-export async function read_firm_store(tx: FirmTransaction, secrets: Secrets): Promise<S3Store | null> {
+export async function read_firm_store(tx: FirmTransaction, secrets: Secrets): Promise<FirmStore | null> {
   const stored = await tx.row<StoredStore>(
-    'select id, endpoint_url, bucket, region, access_key_chiffre, secret_chiffre from storage_backends',
+    'select id, endpoint_url, bucket, region, is_active, access_key_chiffre, secret_chiffre from storage_backends',
   );
   if (!stored?.access_key_chiffre || !stored.secret_chiffre) return null;
   const { id, access_key_chiffre, secret_chiffre, ...store } = stored;

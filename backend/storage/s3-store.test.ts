@@ -90,7 +90,13 @@ describe.skipIf(!obtain_peer(S3_SERVER))('originals in the firm’s S3 store', (
     vi.spyOn(console, 'error').mockImplementation(() => {});
     const { document_id } = await anne.ingest({ title: 'Bail', ...as_file(unique_pdf()) });
     const { object_key } = await stored_file(document_id);
-    await configure('mauvaise-cle');
+    expect(await configure('mauvaise-cle')).toMatchObject({
+      error: { message: expect.stringMatching(/refuse ces clés/) },
+    });
+    // The host has withdrawn the key.
+    const [{ id }] = await anne.sql('select id from storage_backends');
+    const withdrawn = backend.secrets.encrypt('mauvaise-cle', id);
+    await anne.sql(`update storage_backends set secret_chiffre = '${withdrawn}'`);
 
     const { error } = await anne.ingest({ title: 'Refusé', ...as_file(unique_pdf()) });
     expect(error).toMatchObject({ code: 'provider_unavailable', details: { retryable: false } });

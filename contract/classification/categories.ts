@@ -3,7 +3,7 @@ import { define_call } from '#contract/kit/call.ts';
 import { all_different_ids } from '#contract/kit/distinct.ts';
 import { COUNT } from '#contract/kit/numbers.ts';
 import { closed, with_rules } from '#contract/kit/object-modes.ts';
-import { text } from '#contract/kit/text-limits.ts';
+import { text, without_direction_marks } from '#contract/kit/text-limits.ts';
 import { UUID } from '#contract/kit/text-patterns.ts';
 
 export const TAXONOMY_CATALOG_OFFSET_MAX = 20_000;
@@ -12,6 +12,7 @@ export const TAXONOMY_CATALOG_PAGE = 1000;
 
 /** A tab or a line break is refused even at the ends, where trimming would hide it. */
 export const ControlFreeText = text({
+  normalise: without_direction_marks,
   rules: [{ holds: (value) => !/\p{Cc}/u.test(value), message: 'Caractère de contrôle interdit' }],
 }).trim();
 

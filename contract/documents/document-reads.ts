@@ -2,7 +2,7 @@ import { z } from 'zod';
 import { define_call } from '#contract/kit/call.ts';
 import { COUNT } from '#contract/kit/numbers.ts';
 import { closed, open, stripping } from '#contract/kit/object-modes.ts';
-import { text, trimmed_text } from '#contract/kit/text-limits.ts';
+import { text, trimmed_text, without_direction_marks } from '#contract/kit/text-limits.ts';
 import { UUID } from '#contract/kit/text-patterns.ts';
 
 /** The most rows of one answer. Longer lists are read in pages of this size, of which a shorter one is the last. */
@@ -199,7 +199,7 @@ export const NativeFileUrlRequest = closed(() => ({
   /** How long the signed path stays valid, in seconds. */
   ttl: z.int().min(1).max(900),
   /** The name of the downloaded file. */
-  download: text({ min: 1, max: 255 }).optional(),
+  download: text({ min: 1, max: 255, normalise: without_direction_marks }).optional(),
 }));
 export type NativeFileUrlRequest = z.infer<typeof NativeFileUrlRequest>;
 

@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { define_call } from '#contract/kit/call.ts';
 import { closed } from '#contract/kit/object-modes.ts';
-import { text } from '#contract/kit/text-limits.ts';
+import { text, without_direction_marks } from '#contract/kit/text-limits.ts';
 
 export const COLUMN_LAYOUT_ITEMS_MAX = 200;
 
@@ -19,7 +19,7 @@ export const ColumnLayoutItem = z.union([
   closed(() => ({ column: COLUMN_KEY, format: FORMAT })),
   closed(() => ({
     group: text({ min: 1, max: 100 }),
-    label: text({ min: 1, max: 200 }),
+    label: text({ min: 1, max: 200, normalise: without_direction_marks }),
     columns: z.array(COLUMN_KEY).max(200),
     format: FORMAT,
   })),

@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { define_procedure } from '#contract/kit/call.ts';
 import { closed, stripping } from '#contract/kit/object-modes.ts';
-import { text, trimmed_text } from '#contract/kit/text-limits.ts';
+import { text, trimmed_text, without_direction_marks } from '#contract/kit/text-limits.ts';
 import { UUID } from '#contract/kit/text-patterns.ts';
 
 export const FIRM_PROFILE_LIMITS = {
@@ -38,7 +38,7 @@ const code_or_null = text({ pattern: CODE_PATTERN }).nullable();
 
 /** Only the keys present are written; null clears a field. */
 export const FirmProfilePatch = closed(() => ({
-  denomination: text({ max: LIMITS.denomination }).nullable(),
+  denomination: text({ max: LIMITS.denomination, normalise: without_direction_marks }).nullable(),
   country: matching(LEGAL_SYSTEM_PATTERN, INVALID_COUNTRY),
   forme_exercice: code_or_null,
   ordre_rattachement: text({ max: LIMITS.ordre_rattachement }).nullable(),

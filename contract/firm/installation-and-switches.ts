@@ -1,14 +1,17 @@
 import { z } from 'zod';
 import { define_call } from '#contract/kit/call.ts';
 import { closed } from '#contract/kit/object-modes.ts';
-import { text, trimmed_text } from '#contract/kit/text-limits.ts';
+import { text, trimmed_text, without_direction_marks } from '#contract/kit/text-limits.ts';
 import { UUID } from '#contract/kit/text-patterns.ts';
 
 /** A semantic version, with optional pre-release and build tags. */
 const VERSION_PATTERN = /^[0-9]{1,9}\.[0-9]{1,9}\.[0-9]{1,9}(-[0-9A-Za-z.-]{1,40})?(\+[0-9A-Za-z.-]{1,40})?$/;
 const VOCABULARY_VERSION_PATTERN = /^[0-9a-z][0-9a-z._-]{0,39}$/;
 
-export const CompanyRenameRequest = closed(() => ({ name: z.string(), slug: z.string().optional() }));
+export const CompanyRenameRequest = closed(() => ({
+  name: text({ normalise: without_direction_marks }),
+  slug: z.string().optional(),
+}));
 export type CompanyRenameRequest = z.infer<typeof CompanyRenameRequest>;
 
 export const CompanyRenameResponse = closed(() => ({ ok: z.literal(true) }));

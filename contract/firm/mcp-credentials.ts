@@ -12,9 +12,6 @@ export const MCP_CONSUMPTION_LINES_MAX = 1000;
 export const MCP_CONSUMPTION_DAYS = 30;
 export const MCP_LABEL_MAX = 120;
 
-/** In the details of a refusal: the same request passes after a new sign-in. */
-export const SIGN_IN_AGAIN = 'sign_in_again';
-
 export const McpCredentialsRequest = closed(() => ({
   offset: COUNT.max(MCP_CREDENTIALS_OFFSET_MAX),
   limit: z.int().min(1).max(MCP_CREDENTIALS_WINDOW),

@@ -46,13 +46,15 @@ export const INVITE_EMAIL_PATTERN = /^[^@\s]+@[^@\s][^@\s.]*\.[^@\s]+$/;
 
 export const EMAIL_ADDRESS = text({ max: 254, trim: true, lower: true, pattern: INVITE_EMAIL_PATTERN });
 
+const FIRM_ROLE = z.enum(['membre', 'admin']);
+
 /**
- * Inviting an address that already has an open invitation renews that one. A member of the firm gets a link to choose a
- * new password; `invitation` is then null.
+ * Inviting an address that already has an open invitation renews that one. A member of the firm takes the role, and gets a
+ * link to choose a new password; `invitation` is then null.
  */
 export const InvitationCreateRequest = closed(() => ({
   email: EMAIL_ADDRESS,
-  role: z.enum(['membre', 'admin']),
+  role: FIRM_ROLE,
 }));
 export type InvitationCreateRequest = z.infer<typeof InvitationCreateRequest>;
 
@@ -66,6 +68,8 @@ export const InviteResult = stripping(() => ({
   invitation: TeamInvitation.nullable(),
   email_sent: z.boolean(),
   revoked: z.boolean(),
+  /** The role that a member of the firm has now, if it was another one before. */
+  new_role: FIRM_ROLE.optional(),
 }));
 export type InviteResult = z.infer<typeof InviteResult>;
 

@@ -104,9 +104,20 @@ function published_limits({ min, max, pattern }: TextOptions) {
   return { minimum: min || undefined, maximum: max, patterns: pattern && !pattern.ignoreCase ? [pattern] : undefined };
 }
 
-/** White space around the text is removed first; the bounds apply to what remains, which is also the parsed value. */
-export function trimmed_text(min: number, max: number, options: TextOptions = {}) {
-  return text({ ...options, min, max, trim: true });
+const DIRECTION_MARKS = /[\u200e\u200f\u202a-\u202e\u2066-\u2069]/g;
+
+/**
+ * A name without the marks that turn the reading direction: one of them makes "annexe" and "fdp.exe" read "annexeexe.pdf".
+ * They are dropped and not refused, since nobody sees them: names and numbers copied from a telephone often hold some.
+ */
+export const without_direction_marks = (name: string) => name.replace(DIRECTION_MARKS, '');
+
+/**
+ * A name, or another short text that somebody types. White space around it and marks of direction are removed first; the
+ * bounds apply to what remains, which is also the parsed value.
+ */
+export function trimmed_text(min: number, max: number, options: Omit<TextOptions, 'normalise'> = {}) {
+  return text({ ...options, min, max, trim: true, normalise: (value) => without_direction_marks(value).trim() });
 }
 
 export function params_of(code: string | undefined): { code: string } | undefined {

@@ -1,4 +1,4 @@
-import { type TextOptions, text, utf8_length } from '#contract/kit/text-limits.ts';
+import { type TextOptions, text, utf8_length, without_direction_marks } from '#contract/kit/text-limits.ts';
 
 /** A text of at most `max` UTF-16 units and at most `max` bytes. The byte-limit error names `field`. */
 export function byte_bounded_text(field: string, max: number, options: Pick<TextOptions, 'trim' | 'min'> = {}) {
@@ -6,5 +6,5 @@ export function byte_bounded_text(field: string, max: number, options: Pick<Text
     holds: (value: string) => utf8_length(value) <= max,
     message: `${field} dépasse ${max} octets (UTF-8)`,
   };
-  return text({ ...options, max, rules: [fits] });
+  return text({ ...options, max, rules: [fits], normalise: without_direction_marks });
 }

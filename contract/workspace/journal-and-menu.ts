@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { define_call } from '#contract/kit/call.ts';
 import { closed, open, stripping, with_rules } from '#contract/kit/object-modes.ts';
-import { text, trimmed_text } from '#contract/kit/text-limits.ts';
+import { text, trimmed_text, without_direction_marks } from '#contract/kit/text-limits.ts';
 import { RESOURCE_CODE, UUID } from '#contract/kit/text-patterns.ts';
 
 /**
@@ -23,7 +23,7 @@ export const ConsultationEvent = with_rules(
     session_id: text({ min: 1, max: 128 }),
     module: trimmed_text(1, 80),
     cible: text({ min: 1, max: 512 }),
-    titre: text({ min: 1, max: 200 }),
+    titre: text({ min: 1, max: 200, normalise: without_direction_marks }),
     icone: text({ pattern: /^[a-z0-9-]{1,64}$/ }).nullable(),
     /** Opened by the application rather than by the user; null when it is left. */
     automatique: z.boolean().nullable(),

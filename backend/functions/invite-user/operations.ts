@@ -7,10 +7,12 @@ import {
 import { password_link_email, renew_link } from '../../auth/invitations.ts';
 import type { NewEmail } from '../../auth/mailbox.ts';
 import { send_email } from '../../auth/send-email.ts';
-import type { FirmTransaction } from '../../database/transaction.ts';
+import type { FirmTransaction, Role } from '../../database/transaction.ts';
+import { answered_once } from '../../http/answered-once.ts';
 import type { Backend } from '../../http/backend.ts';
-import { define_operation, type Operation } from '../../http/operation.ts';
+import { type Call, define_operation, type Operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
+import { creation_id } from '../../http/repeated-creation.ts';
 
 async function read_invitation(tx: FirmTransaction, id: string): Promise<TeamInvitation> {
   const invitation = await tx.row<TeamInvitation>('select * from companies_invitations where id = $1', [id]);
@@ -36,44 +38,60 @@ async function count_email(tx: FirmTransaction, address: string): Promise<void> 
   await tx.insert('invitation_emails', { email: address });
 }
 
+type Invited = { invitation: TeamInvitation } | { invitation: null; user_id: string; new_role?: Role };
+
 /** An e-mail that can't be sent undoes nothing: `email_sent` says so, and it can be sent again. */
-async function answer_and_send(
-  backend: Backend,
-  tx: FirmTransaction,
-  invitation: TeamInvitation | null,
-  message: NewEmail,
-) {
+async function answer_and_send(backend: Backend, tx: FirmTransaction, invited: Invited, message: NewEmail) {
   await count_email(tx, message.to);
-  const answer = { invitation, email_sent: false, revoked: false };
+  const answer = { ...invited, email_sent: false, revoked: false };
   const after_commit = async () => ({ ...answer, email_sent: (await send_email(backend, message)) === 'sent' });
   return { answer, after_commit };
 }
 
-async function send_invitation(backend: Backend, tx: FirmTransaction, id: string) {
-  const message = await renew_link(backend, tx, id);
+type Caller = Pick<Call<unknown>, 'backend' | 'identity' | 'headers'>;
+
+async function send_invitation({ backend, ...call }: Caller, tx: FirmTransaction, id: string) {
+  const message = await renew_link(backend, tx, id, creation_id(call));
   // Whoever opened the former link could otherwise still choose the password.
   await tx.row('select end_invited_sessions($1)', [id]);
-  return answer_and_send(backend, tx, await read_invitation(tx, id), message);
+  return answer_and_send(backend, tx, { invitation: await read_invitation(tx, id) }, message);
 }
+
+type FoundMember = { user_id: string; email: string; role: Role };
 
 /** Somebody of this firm who has finished joining it. Members of other firms are invited like anybody else. */
 const find_member = (tx: FirmTransaction, email: string) =>
-  tx.row<{ user_id: string; email: string }>(
-    `select user_id, email from membres() where lower(email) = $1
+  tx.row<FoundMember>(
+    `select user_id, email, role from membres() where lower(email) = $1
        and not exists (select from companies_invitations where accepted_user_id = user_id and status = 'pending')`,
     [email],
   );
+
+/** The firm keeps an administrator, the caller: nobody changes their own role, and the firm's writers take turns. */
+async function invite_member(
+  backend: Backend,
+  tx: FirmTransaction,
+  { user_id, email, role }: FoundMember,
+  wanted: Role,
+) {
+  const new_role = wanted === role ? undefined : wanted;
+  if (new_role) await tx.run('update companies_roles set role = $2 where user_id = $1', [user_id, new_role]);
+  const message = password_link_email(backend, email, new_role);
+  return answer_and_send(backend, tx, { invitation: null, user_id, new_role }, message);
+}
 
 const create = define_operation({
   ...INVITATION_CREATE_CALL,
   when: (body) => 'email' in body,
   rights: 'admin',
   action: 'invitation_create',
-}).run_then(async ({ request, identity, backend, tx }) => {
+  recent_sign_in: true,
+}).run_then(async ({ request, tx, ...call }) => {
+  const { identity } = call;
   const member = await find_member(tx, request.email);
   // On a machine that keeps its e-mails, whoever finds the browser open could otherwise lock its owner out.
   if (member?.user_id === identity.user_id) throw refuse('refus_metier', 'Cette adresse est déjà la vôtre.');
-  if (member) return answer_and_send(backend, tx, null, password_link_email(backend, member.email));
+  if (member) return invite_member(call.backend, tx, member, request.role);
   const added = await tx.one<{ id: string }>(
     `insert into companies_invitations (company_id, email, role, invited_by, expires_at)
      values ($1, $2, $3, $4, now())
@@ -88,7 +106,7 @@ const create = define_operation({
      where user_id = (select accepted_user_id from companies_invitations where id = $1)`,
     [added.id, request.role],
   );
-  return send_invitation(backend, tx, added.id);
+  return send_invitation(call, tx, added.id);
 });
 
 const resend = define_operation({
@@ -96,10 +114,11 @@ const resend = define_operation({
   when: (body) => 'resend_invitation_id' in body,
   rights: 'admin',
   action: 'invitation_replace',
-}).run_then(async ({ request, backend, tx }) => {
+  recent_sign_in: true,
+}).run_then(async ({ request, tx, ...call }) => {
   const { id, status } = await read_invitation(tx, request.resend_invitation_id);
   if (status !== 'pending') throw refuse('refus_metier', 'Cette invitation n’est plus ouverte.');
-  return send_invitation(backend, tx, id);
+  return send_invitation(call, tx, id);
 });
 
 const revoke = define_operation({
@@ -114,4 +133,4 @@ const revoke = define_operation({
   return { invitation, email_sent: false, revoked: true };
 });
 
-export const INVITE_USER: Operation[] = [create, resend, revoke];
+export const INVITE_USER: Operation[] = [answered_once(create), answered_once(resend), revoke];

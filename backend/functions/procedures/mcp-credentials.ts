@@ -3,12 +3,9 @@ import {
   MCP_CREDENTIAL_ISSUE_PROCEDURE,
   MCP_CREDENTIAL_REVOKE_PROCEDURE,
   MCP_CREDENTIAL_ROTATE_PROCEDURE,
-  SIGN_IN_AGAIN,
 } from '#contract/firm/mcp-credentials.ts';
-import { is_recent_sign_in } from '../../auth/sessions.ts';
 import { sha256 } from '../../database/sha256.ts';
 import { journaliser } from '../../database/write.ts';
-import type { Backend } from '../../http/backend.ts';
 import { define_operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
 import { changed_since_made, creation_id } from '../../http/repeated-creation.ts';
@@ -21,16 +18,6 @@ const new_secret = () => randomBytes(32).toString('hex');
 /** A secret is 256 random bits: unlike a password, it needs no salt and no slow hash. */
 export const hash_mcp_secret = (secret: string) => sha256(secret);
 
-/** A credential outlives its session: otherwise, whoever finds a browser open would keep the access for good. */
-async function require_recent_sign_in({ backend, headers }: { backend: Backend; headers: Headers }): Promise<void> {
-  const access = await backend.read_access(headers);
-  const session_id = 'member' in access ? access.member.session_id : null;
-  if (await backend.database.look_as_owner((tx) => is_recent_sign_in(tx, session_id))) return;
-  const sentence =
-    'Reconnectez-vous, puis recommencez : par sécurité, un secret n’est remis que peu après une connexion.';
-  throw refuse('refus_metier', sentence, SIGN_IN_AGAIN);
-}
-
 /**
  * Any member, for themselves. `p_eu_declared` changes nothing here. When the answer to an earlier attempt was lost, nobody
  * knows its secret: the same credential gets another one.
@@ -39,9 +26,9 @@ export const issue_mcp_user_credential = define_operation({
   ...MCP_CREDENTIAL_ISSUE_PROCEDURE,
   rights: 'member',
   action: ISSUE_ACTION,
-}).in_steps(async ({ request, change, ...call }) => {
-  await require_recent_sign_in(call);
-  return change(async (tx) => {
+  recent_sign_in: true,
+}).in_steps(({ request, change, ...call }) =>
+  change(async (tx) => {
     const id = creation_id(call);
     const secret = new_secret();
     const issued = await tx.row<{ identifiant: string }>(
@@ -58,26 +45,25 @@ export const issue_mcp_user_credential = define_operation({
     if (!issued) throw changed_since_made();
     await journaliser(tx, ISSUE_ACTION, { id, ...issued }, { id: tx.audit_id });
     return [{ ...issued, secret }];
-  });
-});
+  }),
+);
 
 /** The holder only: an administrator who could change a colleague's secret could act under their name. */
 export const rotate_mcp_user_credential = define_operation({
   ...MCP_CREDENTIAL_ROTATE_PROCEDURE,
   rights: 'member',
   action: 'rotate_mcp_user_credential',
-})
-  .prepare(require_recent_sign_in)
-  .run(async ({ request, identity, tx }) => {
-    const secret = new_secret();
-    const rotated = await tx.row<{ identifiant: string }>(
-      `update mcp_user_credentials set secret_hash = $3, rotated_at = now()
-       where id = $1 and user_id = $2 and revoked_at is null returning identifiant`,
-      [request.p_id, identity.user_id, hash_mcp_secret(secret)],
-    );
-    if (!rotated) throw refuse('forbidden', 'Seul le porteur d’un identifiant actif peut en changer le secret.');
-    return [{ ...rotated, secret }];
-  });
+  recent_sign_in: true,
+}).run(async ({ request, identity, tx }) => {
+  const secret = new_secret();
+  const rotated = await tx.row<{ identifiant: string }>(
+    `update mcp_user_credentials set secret_hash = $3, rotated_at = now()
+     where id = $1 and user_id = $2 and revoked_at is null returning identifiant`,
+    [request.p_id, identity.user_id, hash_mcp_secret(secret)],
+  );
+  if (!rotated) throw refuse('forbidden', 'Seul le porteur d’un identifiant actif peut en changer le secret.');
+  return [{ ...rotated, secret }];
+});
 
 /** The holder or an administrator. The row stays, so that the audit log can still name the credential. */
 export const revoke_mcp_user_credential = define_operation({

@@ -9,7 +9,6 @@ import { refuse } from '../../http/refusals.ts';
 export const resolve_module_graph = define_operation({
   ...MODULE_GRAPH_PROCEDURE,
   rights: 'member',
-  before_password: true,
 }).run(async ({ tx }) => {
   const flags = await read_flags(tx);
   const modules = MODULE_MANIFEST.map(({ id }) => ({ id, is_active: flags[id] === true, is_valid: true as const }));

@@ -12,12 +12,12 @@ import {
   rotate_mcp_user_credential,
 } from './mcp-credentials.ts';
 import { resolve_module_graph, set_module_active } from './module-graph.ts';
-import { delete_tenant_provider_credential, set_cle_plateforme_ia } from './provider-keys.ts';
+import { allow_platform_key, delete_tenant_provider_credential, refuse_platform_key } from './provider-keys.ts';
 import { set_document_dossiers } from './set-document-dossiers.ts';
 import { set_plafond_vocabulaire } from './set-plafond-vocabulaire.ts';
 import { set_profil_cabinet } from './set-profil-cabinet.ts';
 import { set_seuil_quasi_doublon } from './set-seuil-quasi-doublon.ts';
-import { delete_storage_backend, set_storage_backend_active } from './storage-backend.ts';
+import { activate_storage_backend, deactivate_storage_backend, delete_storage_backend } from './storage-backend.ts';
 import { update_document_taxonomy } from './update-document-taxonomy.ts';
 
 export const PROCEDURES: Operation[] = [
@@ -34,9 +34,11 @@ export const PROCEDURES: Operation[] = [
   update_document_taxonomy,
   delete_storage_backend,
   delete_tenant_provider_credential,
-  set_cle_plateforme_ia,
+  allow_platform_key,
+  refuse_platform_key,
   set_seuil_quasi_doublon,
-  set_storage_backend_active,
+  activate_storage_backend,
+  deactivate_storage_backend,
   issue_mcp_user_credential,
   rotate_mcp_user_credential,
   revoke_mcp_user_credential,

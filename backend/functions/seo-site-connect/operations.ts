@@ -23,6 +23,7 @@ const connect_site = define_operation({
   ...SEO_SITE_CONNECT_CALL,
   rights: 'admin',
   action: 'seo_site_connect',
+  recent_sign_in: true,
 }).run_then(async ({ request, identity, backend: { secrets, database }, tx }) => {
   const site_id = await find_or_add_site(tx, request);
   const { name, wp_username, wp_application_password: password, gsc_oauth_refresh_token, gsc_property } = request;

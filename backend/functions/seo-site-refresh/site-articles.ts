@@ -1,3 +1,4 @@
+import { without_direction_marks } from '#contract/kit/text-limits.ts';
 import { sha256 } from '../../database/sha256.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { ecrire, inserer } from '../../database/write.ts';
@@ -27,7 +28,11 @@ export async function article_of(post: PublishedPost, firm: string): Promise<Art
   try {
     const text = await extract_text({ bytes, media_type: 'text/html' }, { firm, patient: true });
     const [first_line = ''] = text.raw.split('\n', 1);
-    return { post, text, title: [...first_line.trim()].slice(0, TITLE_MAX).join('') || UNTITLED };
+    return {
+      post,
+      text,
+      title: [...without_direction_marks(first_line).trim()].slice(0, TITLE_MAX).join('') || UNTITLED,
+    };
   } catch (error) {
     if (error instanceof Refusal && error.status < 500) return undefined;
     throw error;

@@ -8,16 +8,21 @@ import { define_operation } from '../../http/operation.ts';
 
 const DAY_MS = 86_400_000;
 
-/** Every credential of the firm, revoked ones included. Newest first. */
+/**
+ * Every credential of the firm, revoked ones included. Newest first. Who is choosing a password sees their own: it doesn't
+ * end them.
+ */
 export const mcp_credentials = define_operation({
   ...MCP_CREDENTIALS_CALL,
   rights: 'member',
   action: 'list_mcp_user_credentials',
-}).run(({ request: { limit, offset }, tx }) =>
+  before_password: true,
+}).run(({ request: { limit, offset }, identity, tx }) =>
   tx.rows(
     `select id, user_id, label, identifiant, created_at, last_used_at, rotated_at, revoked_at
-     from mcp_user_credentials order by created_at desc, id limit $1 offset $2`,
-    [limit, offset],
+     from mcp_user_credentials where $3::uuid is null or user_id = $3
+     order by created_at desc, id limit $1 offset $2`,
+    [limit, offset, identity.is_invited ? identity.user_id : null],
   ),
 );
 

@@ -15,7 +15,7 @@ import {
   credential_category,
   credential_usages,
 } from '#renderer/manifest/registries/ai-providers.ts';
-import { type CallResult, capability_failure } from '../errors/capability-error.ts';
+import { asks_sign_in, type CallResult, capability_failure } from '../errors/capability-error.ts';
 import { call_function, invoke_function, post_procedure } from './function-calls.ts';
 import { database_call_error, is_missing_setting_error, NO_RIGHT_CODE, setting_refusal } from './setting-errors.ts';
 
@@ -103,6 +103,7 @@ export async function set_cle_plateforme_ia(active: boolean): Promise<CallResult
     return capability_failure('internal_error', 'app.platform_key.migration_missing');
   }
   if (error.code === NO_RIGHT_CODE) return capability_failure('no_tenant', 'app.errors.admin_only_firm');
+  if (asks_sign_in(error)) return { ok: false, error: database_call_error(error) };
   console.error('SET_CLE_PLATEFORME_IA_ERROR', error);
   return capability_failure('internal_error', 'app.errors.save_setting');
 }

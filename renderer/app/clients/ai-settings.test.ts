@@ -46,6 +46,13 @@ test('a key is stored encrypted, is used automatically, and is kept when only it
     value: { credential: { provider: 'mistral', has_secret: true } },
   });
   expect(JSON.stringify(await as_owner('select * from tenant_provider_credentials'))).not.toContain(api_key);
+  // It never goes to another address than the one it was given for.
+  const address = (endpoint_url: string) => providers.configure_provider({ provider: 'mistral', endpoint_url });
+  expect(await address('https://ailleurs.exemple.fr/v1')).toMatchObject({
+    ok: false,
+    error: { message: expect.stringContaining('donnez aussi la clé') },
+  });
+  expect(await address('https://API.mistral.ai/v1/')).toMatchObject({ ok: true });
   await providers.configure_provider({ provider: 'mistral', model: 'mistral-small-latest' });
   expect(await providers.list_provider_credentials()).toMatchObject({
     value: [{ provider: 'mistral', usages: ['llm', 'embeddings'], has_secret: true, libelle: null }],

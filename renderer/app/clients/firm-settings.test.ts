@@ -150,22 +150,27 @@ test('a store is declared, tried with a real object, switched on, and can’t be
   expect(await storage.test_storage_backend()).toEqual({ ok: true, value: 'blocked' });
   vi.stubEnv('ZELU_SORTANT_LOCAL', '1');
   expect(await storage.test_storage_backend()).toEqual({ ok: true, value: 'invalid_credentials' });
-  await storage.configure_storage_backend({ ...place, access_key_id: 'BONNE-CLE' });
+  const says = (words: string) => ({ ok: false, error: { message: expect.stringContaining(words) } });
+  expect(await storage.storage_backend_set_active(true)).toMatchObject(says('refuse ces clés'));
+  expect(await storage.configure_storage_backend(place)).toMatchObject(says('donnez aussi les deux clés'));
+  await storage.configure_storage_backend({ ...place, access_key_id: 'BONNE-CLE', secret_access_key: 'secret-s3' });
   expect(await storage.configure_storage_backend({ ...place, access_key_id: 'BONNE\u200b-CLE' })).toMatchObject({
     error: { message: expect.stringContaining('invisible') },
   });
   await as_owner('update storage_backends set endpoint_url = $1', [`http://127.0.0.1:${port}`]);
   expect(await storage.test_storage_backend()).toEqual({ ok: true, value: 'ok' });
   expect(objects.size).toBe(0);
+  expect(await storage.storage_backend_set_active(true)).toEqual({ ok: true, value: true });
   await as_owner(`update storage_backends set bucket = 'autre'`);
-  const says = (words: string) => ({ error: { message: expect.stringContaining(words) } });
   expect(await storage.test_storage_backend()).toMatchObject(says('« autre » n’y existe pas'));
   await as_owner(`update storage_backends set region = 'ailleurs'`);
   expect(await storage.test_storage_backend()).toMatchObject(says('région « gra »'));
   await as_owner(`update storage_backends set endpoint_url = 'http://127.0.0.1:1'`);
   expect(await storage.test_storage_backend()).toEqual({ ok: true, value: 'unreachable' });
+  // It receives files: nothing that fails may replace its settings.
+  const other = { ...place, access_key_id: 'AUTRE-CLE', secret_access_key: 'secret-s3' };
+  expect(await storage.configure_storage_backend(other)).toMatchObject(says('ne répond pas'));
 
-  expect(await storage.storage_backend_set_active(true)).toEqual({ ok: true, value: true });
   expect(await storage.read_storage_backend()).toMatchObject({
     value: { is_active: true, has_secret: true, activated_at: expect.any(String) },
   });
@@ -176,7 +181,7 @@ test('a store is declared, tried with a real object, switched on, and can’t be
        select company_id, gen_random_uuid(), 'x', 'text/plain', 1, 'x', 'tenant_s3:' || id from storage_backends`,
     );
   });
-  const refused = { ok: false, error: { message: expect.stringContaining('stockés') } };
+  const refused = says('stockés');
   expect(await storage.configure_storage_backend(place)).toMatchObject(refused);
   expect(await storage.storage_backend_delete()).toMatchObject(refused);
   await as_owner('delete from fichiers');

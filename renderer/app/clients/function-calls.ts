@@ -65,7 +65,7 @@ export async function invoke_function<Q extends z.ZodType<object, object>, A ext
 export const is_failed_call = (error: unknown): error is Error =>
   error instanceof Error && error.name.startsWith('Functions');
 
-type CallOptions = { signal?: AbortSignal; read_refusal?: (body: UntrustedEdgeError) => CapabilityErrorInfo };
+type CallOptions = PostOptions & { read_refusal?: (body: UntrustedEdgeError) => CapabilityErrorInfo };
 
 /**
  * Sends a call and returns its failure as a value. `network_message` is shown when nothing readable came back. The
@@ -75,9 +75,9 @@ export async function call_function<Q extends z.ZodType<object, object>>(
   call: FunctionCall<Q>,
   request: CallBody<Q>,
   network_message: MessageDescriptor,
-  { signal, read_refusal = capability_error_from_body }: CallOptions = {},
+  { read_refusal = capability_error_from_body, ...options }: CallOptions = {},
 ): Promise<CallResult<unknown>> {
-  const { data, error } = await post_function(call, request, { signal });
+  const { data, error } = await post_function(call, request, options);
   const refusal = error ? await read_invoke_error_body(error) : nested_error_object(data);
   if (refusal) return { ok: false, error: read_refusal(refusal) };
   if (error) return { ok: false, error: capability_error_from_status(error, network_message) };

@@ -10,7 +10,7 @@ import { canonical_error_code } from '../errors/error-codes.ts';
 
 export const NO_RIGHT_CODE = '42501';
 
-type DatabaseError = { code?: string; message?: string };
+type DatabaseError = { code?: string; message?: string; details?: string | null };
 
 /** The database lacks a table or a column that this version reads. */
 export function is_missing_setting_error(code: string): boolean {
@@ -18,11 +18,14 @@ export function is_missing_setting_error(code: string): boolean {
 }
 
 /** Why a table could not be read, or a procedure was refused. */
-export function database_call_error({ code, message }: DatabaseError): CapabilityErrorInfo {
+export function database_call_error({ code, message, details }: DatabaseError): CapabilityErrorInfo {
   const is_denied = code === NO_RIGHT_CODE;
   const canonical = is_denied ? 'no_tenant' : 'internal_error';
   // Without a code, the message comes from the browser or from another server.
-  if (code && message) return capability_error_from_message(canonical, message);
+  if (code && message) {
+    const error = capability_error_from_message(canonical, message);
+    return details ? Object.assign(error, { details }) : error;
+  }
   return make_capability_error(
     canonical,
     describe_message(is_denied ? 'app.errors.admin_only' : 'app.errors.database_access'),

@@ -9,6 +9,7 @@ import {
   type TeamResponse,
 } from '#contract/firm/team.ts';
 import type { FunctionCall } from '#contract/kit/call.ts';
+import { mark_headers, type RequestMarks } from '#contract/kit/request-marks.ts';
 import type { FirmRole } from '#renderer/app/backend/auth.ts';
 import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
 import type { QueryKeys } from '#renderer/app/backend/query-keys.ts';
@@ -43,11 +44,17 @@ export const firm_directory_query = (keys: QueryKeys) => ({
   },
 });
 
-export const invite_user = (email: string, role: FirmRole) =>
-  invite_user_call(INVITATION_CREATE_CALL, { email, role }, describe_message('app.team.network_invite'));
+/** The same `creation_key` sends one letter, however often the button is pressed. */
+export const invite_user = (email: string, role: FirmRole, marks?: RequestMarks) =>
+  invite_user_call(INVITATION_CREATE_CALL, { email, role }, describe_message('app.team.network_invite'), marks);
 
-export const resend_invitation = ({ id }: Pick<TeamInvitation, 'id'>) =>
-  invite_user_call(INVITATION_RESEND_CALL, { resend_invitation_id: id }, describe_message('app.team.network_resend'));
+export const resend_invitation = ({ id }: Pick<TeamInvitation, 'id'>, marks?: RequestMarks) =>
+  invite_user_call(
+    INVITATION_RESEND_CALL,
+    { resend_invitation_id: id },
+    describe_message('app.team.network_resend'),
+    marks,
+  );
 
 /** Counts as done only when the back end confirms it. */
 export async function revoke_invitation(invitation_id: string): Promise<CallResult<true>> {
@@ -65,13 +72,19 @@ export async function invite_user_call<Q extends z.ZodType<object, object>>(
   call: FunctionCall<Q, typeof InviteResult>,
   body: CallBody<Q>,
   network_message: MessageDescriptor,
+  marks: RequestMarks = {},
 ): Promise<CallResult<InviteResult>> {
-  const answer = await call_function(call, body, network_message);
+  const answer = await call_function(call, body, network_message, { headers: mark_headers(marks) });
   if (!answer.ok) return answer;
-  const { invitation, email_sent, revoked } = Object(answer.value);
+  const { invitation, email_sent, revoked, new_role } = Object(answer.value);
   return {
     ok: true,
-    value: { invitation: invitation ?? null, email_sent: email_sent ?? false, revoked: revoked === true },
+    value: {
+      invitation: invitation ?? null,
+      email_sent: email_sent ?? false,
+      revoked: revoked === true,
+      ...(new_role && { new_role }),
+    },
   };
 }
 

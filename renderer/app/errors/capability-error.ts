@@ -1,5 +1,5 @@
 import type { ZodError } from 'zod';
-import type { EdgeError } from '#contract/kit/edge-error.ts';
+import { type EdgeError, SIGN_IN_AGAIN } from '#contract/kit/edge-error.ts';
 import { get_locale } from '#renderer/i18n/locale.ts';
 import {
   describe_message,
@@ -53,6 +53,12 @@ export class CapabilityError extends Error {
     this.capability_error = capability_error;
     Object.defineProperty(this, 'message', { get: () => capability_error_text(capability_error) });
   }
+}
+
+/** Whether the same request passes after a new sign-in. The refusal of a procedure holds its details as JSON. */
+export function asks_sign_in(error: unknown): boolean {
+  const { details } = error instanceof CapabilityError ? error.capability_error : Object(error);
+  return details === SIGN_IN_AGAIN || details === JSON.stringify(SIGN_IN_AGAIN);
 }
 
 /** The message is the descriptor, else the key, else the text; the first two are read in the current language. */

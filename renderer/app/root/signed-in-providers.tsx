@@ -7,10 +7,12 @@ import { CellEditorsContext } from '#renderer/core/views/cells/cell-editors.tsx'
 import { LotImportProvider } from '#renderer/modules/documentation/import/batch-provider.tsx';
 import { CELL_EDITORS } from '#renderer/modules/processes/dialog/lazy-cell-editors.tsx';
 import { SqlTableHostContext } from '#renderer/modules/tables/sql/sql-table-host.ts';
+import { sign_in_again } from '#renderer/shell/state/edited-tabs.ts';
 import { ShellProvider } from '#renderer/shell/state/shell-provider.tsx';
 import { NotificationProvider } from '#renderer/shell/workspace/notification-provider.tsx';
 import { OpenRecordRequestHost } from '#renderer/shell/workspace/open-record-host.tsx';
 import { UpdateToasts } from '#renderer/shell/workspace/update-toasts.tsx';
+import { SignInAgainContext } from '#renderer/ui/sign-in-again.tsx';
 import { register_module_contributions } from './contributions.ts';
 import { DocumentOpenProvider, PrebuiltElementProvider, SqlSourcesProvider } from './documentation-providers.tsx';
 import { LazyGeneratedTable } from './lazy-table.tsx';
@@ -25,27 +27,29 @@ export function SignedInProviders({ children }: { children: ReactNode }) {
   return (
     // Keyed by firm, so that no tab of one firm stays open in another.
     <ShellProvider key={useCompanyId()}>
-      <NotificationProvider>
-        <DocumentOpenProvider>
-          <OpenRecordRequestHost />
-          <UpdateToasts />
-          <EntityNatureLabelsProvider>
-            <WidgetRegistryProvider>
-              <ApprobationRelationsProvider>
-                <CellEditorsContext value={CELL_EDITORS}>
-                  <SqlTableHostContext value={LazyGeneratedTable}>
-                    <PrebuiltElementProvider>
-                      <SqlSourcesProvider>
-                        <LotImportProvider>{children}</LotImportProvider>
-                      </SqlSourcesProvider>
-                    </PrebuiltElementProvider>
-                  </SqlTableHostContext>
-                </CellEditorsContext>
-              </ApprobationRelationsProvider>
-            </WidgetRegistryProvider>
-          </EntityNatureLabelsProvider>
-        </DocumentOpenProvider>
-      </NotificationProvider>
+      <SignInAgainContext value={sign_in_again}>
+        <NotificationProvider>
+          <DocumentOpenProvider>
+            <OpenRecordRequestHost />
+            <UpdateToasts />
+            <EntityNatureLabelsProvider>
+              <WidgetRegistryProvider>
+                <ApprobationRelationsProvider>
+                  <CellEditorsContext value={CELL_EDITORS}>
+                    <SqlTableHostContext value={LazyGeneratedTable}>
+                      <PrebuiltElementProvider>
+                        <SqlSourcesProvider>
+                          <LotImportProvider>{children}</LotImportProvider>
+                        </SqlSourcesProvider>
+                      </PrebuiltElementProvider>
+                    </SqlTableHostContext>
+                  </CellEditorsContext>
+                </ApprobationRelationsProvider>
+              </WidgetRegistryProvider>
+            </EntityNatureLabelsProvider>
+          </DocumentOpenProvider>
+        </NotificationProvider>
+      </SignInAgainContext>
     </ShellProvider>
   );
 }

@@ -5,6 +5,7 @@ import { unmet_password_rules } from './password-checks.ts';
 test.each([
   [login_error_message, 'Invalid login credentials', 'login.invalid_credentials'],
   [login_error_message, 'Email not confirmed', 'login.email_not_confirmed'],
+  [login_error_message, 'This account belongs to no firm', 'login.no_firm'],
   [login_error_message, 'Too many attempts: try again in a few minutes', 'signup.rate_limited'],
   [login_error_message, 'network failure', 'login.server_unreachable'],
   [login_error_message, 'Database error querying schema', 'login.failed'],

@@ -12,6 +12,7 @@ const EMAIL_NOT_SENT: MessageRule = [/error sending/i, 'app.auth.signup.email_no
 const LOGIN_RULES: readonly MessageRule[] = [
   [/invalid login credentials/i, 'app.auth.login.invalid_credentials'],
   [EMAIL_NOT_CONFIRMED, 'app.auth.login.email_not_confirmed'],
+  [/belongs to no firm/i, 'app.auth.login.no_firm'],
   EMAIL_NOT_SENT,
   [TOO_MANY_TRIES, 'app.auth.signup.rate_limited'],
   [UNREACHABLE, 'app.auth.login.server_unreachable'],

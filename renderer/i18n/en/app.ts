@@ -31,6 +31,7 @@ export const CATALOG_EN_APP = {
       create_account: 'Create an account',
       invalid_credentials: 'Incorrect credentials. Check your email address and password.',
       email_not_confirmed: 'Your email address is not confirmed yet. Enter the code received by email.',
+      no_firm: 'Your account belongs to no firm.',
       server_unreachable: 'The server cannot be reached. Check your connection, then try again.',
       failed: 'Sign-in could not be completed. Try again in a moment.',
     },

@@ -32,6 +32,7 @@ export const CATALOG_FR_APP = {
       create_account: 'Créer un compte',
       invalid_credentials: 'Identifiants incorrects. Vérifiez votre adresse e-mail et votre mot de passe.',
       email_not_confirmed: 'Votre adresse e-mail n’est pas encore confirmée. Saisissez le code reçu par e-mail.',
+      no_firm: 'Votre compte n’est rattaché à aucun cabinet.',
       server_unreachable: 'Serveur injoignable. Vérifiez votre connexion, puis réessayez.',
       failed: 'La connexion n’a pas pu aboutir. Réessayez dans un instant.',
     },

@@ -161,7 +161,7 @@ test('a field that is emptied in a key’s sheet is cleared; the key and a colle
   await expect.element(page.getByRole('row', { name: /OpenAI/ })).toBeVisible();
   await screen.rerender(null);
   const moved = { model: 'm1', endpoint_url: 'https://ia.cabinet.fr' };
-  await firm.call('configure-provider', { provider: 'openai', ...moved, libelle: 'Prod' });
+  await firm.call('configure-provider', { provider: 'openai', api_key: 'cle', ...moved, libelle: 'Prod' });
   await screen.rerender(<ProvidersSettings />);
   await page.getByRole('row', { name: /Prod/ }).getByText('OpenAI').click();
   await slot_text('local-inspector').toMatch(/Prod/);

@@ -2,6 +2,7 @@ import { type UseQueryResult, useMutation, useQueryClient } from '@tanstack/reac
 import { useMemo, useState } from 'react';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { type ProviderCredential, set_cle_plateforme_ia } from '#renderer/app/clients/ai-providers.ts';
+import { asks_sign_in } from '#renderer/app/errors/capability-error.ts';
 import { value_or_throw } from '#renderer/core/processes/writer-adapters.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { ProcessusConfirmeDeclare } from '#renderer/modules/processes/dialog/declared-process-dialog.tsx';
@@ -107,7 +108,7 @@ export function PlatformKeySwitch({ flag, offer, credentials, lock, onOutcome }:
           )}
         </InlineAlert>
       )}
-      {switch_on.error && (
+      {switch_on.error && !asks_sign_in(switch_on.error) && (
         <InlineAlert tone="error" slot="cle-plateforme-error">
           {switch_on.error.message}
         </InlineAlert>

@@ -1,4 +1,5 @@
 import { type ComponentProps, type ReactNode, useEffect, useState } from 'react';
+import { asks_sign_in } from '#renderer/app/errors/capability-error.ts';
 import { has_changes } from '#renderer/core/views/model/unknown-values.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { provider_models, provider_required_fields } from '#renderer/manifest/registries/ai-models.ts';
@@ -92,7 +93,7 @@ export function ProviderKeyPopover(props: ProviderKeyPopoverProps) {
     if (!can_submit) return;
     props.onSubmit(form).then(
       () => restart(empty_key_form(), false),
-      () => change({ api_key: '' }),
+      (error) => asks_sign_in(error) || change({ api_key: '' }),
     );
   }
 

@@ -2,6 +2,7 @@ import { useMutation, useQueryClient } from '@tanstack/react-query';
 import { useCallback, useMemo, useState } from 'react';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { delete_provider_credential } from '#renderer/app/clients/ai-providers.ts';
+import { asks_sign_in } from '#renderer/app/errors/capability-error.ts';
 import { as_error } from '#renderer/core/processes/process-steps.ts';
 import { value_or_throw } from '#renderer/core/processes/writer-adapters.ts';
 import { failure, type Outcome, success } from '#renderer/ui/outcome-toast.tsx';
@@ -39,7 +40,8 @@ export function useKeyWrites(show: (outcome: Outcome) => void) {
         return refresh();
       },
       failed(error: Error | null) {
-        set_key_error(error);
+        // The toast offers the sign-in, after which the sentence would no longer be true.
+        set_key_error(asks_sign_in(error) ? null : error);
         if (error) show(failure('settings.providers_settings.key_rejected', error));
       },
       refused: (reason: string | null) => set_key_error(reason === null ? null : new Error(reason)),

@@ -1,6 +1,7 @@
 import { type FormEvent, useState } from 'react';
 import { S3_STORAGE_FIELDS } from '#contract/ai/storage-backends.ts';
 import type { StorageBackendState } from '#renderer/app/clients/storage-backends.ts';
+import { asks_sign_in } from '#renderer/app/errors/capability-error.ts';
 import { has_changes } from '#renderer/core/views/model/unknown-values.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { Button } from '#renderer/ui/button.tsx';
@@ -29,7 +30,8 @@ type Props = {
   state: StorageBackendState | null;
   /** A new number opens the form, filled from `state`. */
   editNonce: number;
-  onSubmit: (values: S3FormValues) => Promise<boolean>;
+  /** Resolves to the failure, which the caller shows. */
+  onSubmit: (values: S3FormValues) => Promise<Error | null>;
 };
 
 export function S3BackendPopover({ pending, state, editNonce, onSubmit }: Props) {
@@ -64,8 +66,9 @@ export function S3BackendPopover({ pending, state, editNonce, onSubmit }: Props)
   async function submit(event: FormEvent) {
     event.preventDefault();
     if (!is_valid || pending) return;
-    if (await onSubmit(values)) change_open(false);
-    else set_values((current) => ({ ...current, ...NO_KEYS }));
+    const error = await onSubmit(values);
+    if (!error) change_open(false);
+    else if (!asks_sign_in(error)) set_values((current) => ({ ...current, ...NO_KEYS }));
   }
 
   return (

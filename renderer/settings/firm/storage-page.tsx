@@ -10,6 +10,7 @@ import {
   storage_backend_set_active,
   test_storage_backend,
 } from '#renderer/app/clients/storage-backends.ts';
+import { as_error } from '#renderer/core/processes/process-steps.ts';
 import { dispatch_writer_source, value_or_throw } from '#renderer/core/processes/writer-adapters.ts';
 import { MetaLigneHorsGraphe } from '#renderer/core/records/sheet/projection-sheet.tsx';
 import { settings_table } from '#renderer/core/views/host/single-table.ts';
@@ -113,22 +114,24 @@ export function StorageBackendSettings() {
   const refused = useCallback(
     (error: Error | null) => {
       const report = error && failure('settings.storage_backend_settings.configuration_rejected', error);
-      set_refusal(report?.description ?? null);
+      // The toast offers the sign-in, after which the sentence would no longer be true.
+      set_refusal((!report?.asks_sign_in && report?.description) || null);
       if (report) show(report);
     },
     [show],
   );
 
-  // Not a mutation: the mutation cache would keep the keys among its variables.
-  async function configure(values: S3FormValues): Promise<boolean> {
+  // Not a mutation: the mutation cache would keep the keys among its variables. Returns the failure, once it is shown.
+  async function configure(values: S3FormValues): Promise<Error | null> {
     set_configuring(true);
     try {
       await configure_via_storage_writer(values);
       await configured(values.access_key_id !== '');
-      return true;
-    } catch (error) {
-      refused(error instanceof Error ? error : new Error(String(error)));
-      return false;
+      return null;
+    } catch (failed) {
+      const error = as_error(failed);
+      refused(error);
+      return error;
     } finally {
       set_configuring(false);
     }
@@ -187,7 +190,7 @@ export function StorageBackendSettings() {
     if (!row.state || (key !== 'endpoint_url' && key !== 'bucket' && key !== 'region')) return undefined;
     const values = s3_form_values(row.state);
     const text = typeof value === 'string' ? value.trim() : '';
-    return text === values[key] ? undefined : configure({ ...values, [key]: text });
+    return text === values[key] ? undefined : configure({ ...values, [key]: text }).then((error) => error === null);
   }
 
   const row_actions = ({ is_active, has_secret }: StorageBackendState) => (

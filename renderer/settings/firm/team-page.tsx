@@ -1,6 +1,11 @@
 import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query';
 import { type FormEvent, useId, useMemo, useState } from 'react';
-import { INVITE_EMAIL_PATTERN, type TeamInvitation, type TeamResponse } from '#contract/firm/team.ts';
+import {
+  INVITE_EMAIL_PATTERN,
+  type InviteResult,
+  type TeamInvitation,
+  type TeamResponse,
+} from '#contract/firm/team.ts';
 import { type FirmRole, read_mailbox_address } from '#renderer/app/backend/auth.ts';
 import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
@@ -29,6 +34,23 @@ import { SettingsDataset } from '#renderer/ui/settings-dataset.tsx';
 
 const TEAM_POLL_MS = 60_000;
 
+/** What became of the e-mail: it was sent, it waits in the local mail box, or it could not be sent. */
+type EmailTexts = readonly [sent: TextKey, kept: TextKey, failed: TextKey];
+const PASSWORD_EMAIL: EmailTexts = [
+  'settings.team_settings.password_email_sent',
+  'settings.team_settings.password_email_kept',
+  'settings.team_settings.password_email_failed',
+];
+const ROLE_EMAIL: EmailTexts = [
+  'settings.team_settings.role_email_sent',
+  'settings.team_settings.role_email_kept',
+  'settings.team_settings.role_email_failed',
+];
+const NEW_ROLES: Record<FirmRole, TextKey> = {
+  admin: 'settings.team_settings.now_admin',
+  membre: 'settings.team_settings.now_member',
+};
+
 const MEMBERS = settings_table('settings:equipe-membres', 'settings.team_settings.members_view', {
   sorts: [{ key: 'email', desc: false }],
 });
@@ -47,6 +69,8 @@ function team_invitation_row(invitation: TeamInvitation, received_at: number) {
   const statut = Date.parse(expires_at) > received_at ? 'active' : 'expired';
   return { id, email, role, statut, expires_at: local_time(expires_at), invitation };
 }
+const firm_role = (role: string): FirmRole => (role === 'admin' ? 'admin' : 'membre');
+
 type TeamInvitationRow = ReturnType<typeof team_invitation_row>;
 
 /** The firm's members and open invitations. The back end decides who may change them. */
@@ -81,22 +105,21 @@ export function TeamSettings() {
     const description = describe_message(email_failed);
     return { tone: 'error', title: describe_message(title), description };
   }
-  /** A member who is invited again gets a link to choose a new password. */
-  const password_link_outcome = (email_sent: boolean) =>
-    email_sent
-      ? success('settings.team_settings.already_member', 'settings.team_settings.password_email_sent')
-      : unsent(
-          'settings.team_settings.already_member',
-          'settings.team_settings.password_email_kept',
-          'settings.team_settings.password_email_failed',
-        );
+  /** A member who is invited again gets another role, or else a link to choose a new password. */
+  function member_outcome({ new_role, email_sent }: InviteResult) {
+    const title = new_role ? NEW_ROLES[new_role] : 'settings.team_settings.already_member';
+    const [sent, kept, failed] = new_role ? ROLE_EMAIL : PASSWORD_EMAIL;
+    return email_sent ? success(title, sent) : unsent(title, kept, failed);
+  }
   const refresh = () => void client.invalidateQueries({ queryKey: keys.team });
+  const [resend_key, set_resend_key] = useState(() => crypto.randomUUID());
   const invite = useMutation({
-    mutationFn: async ({ email, role }: { email: string; role: FirmRole }) =>
-      value_or_throw(await invite_user(email.trim(), role)),
-    onSuccess({ invitation, email_sent }) {
+    mutationFn: async ({ email, role, creation_key }: Invitee) =>
+      value_or_throw(await invite_user(email.trim(), role, { creation_key })),
+    onSuccess(invited) {
+      const { invitation, email_sent } = invited;
       refresh();
-      if (!invitation) return outcome.show(password_link_outcome(email_sent));
+      if (!invitation) return outcome.show(member_outcome(invited));
       outcome.show(
         email_sent
           ? success('settings.team_settings.invitation_created', 'settings.team_settings.invitation_email_sent')
@@ -106,8 +129,10 @@ export function TeamSettings() {
     onError: (error) => outcome.show(failure('settings.team_settings.invitation_failed', error)),
   });
   const resend = useMutation({
-    mutationFn: async (invitation: TeamInvitation) => value_or_throw(await resend_invitation(invitation)),
+    mutationFn: async (invitation: TeamInvitation) =>
+      value_or_throw(await resend_invitation(invitation, { creation_key: resend_key })),
     onSuccess({ email_sent }) {
+      set_resend_key(crypto.randomUUID());
       refresh();
       outcome.show(
         email_sent
@@ -136,8 +161,9 @@ export function TeamSettings() {
           }
           primaryAction={
             <InviteMemberPopover
+              members={data?.members ?? []}
               pending={invite.isPending}
-              onInvite={(email, role) => invite.mutateAsync({ email, role })}
+              onInvite={invite.mutateAsync}
             />
           }
           descriptors={MEMBER_FIELDS}
@@ -194,21 +220,40 @@ export function TeamSettings() {
   );
 }
 
-type InviteMemberPopoverProps = { pending: boolean; onInvite: (email: string, role: FirmRole) => Promise<unknown> };
+/** `creation_key` stays the same until the form is closed: whatever is pressed twice then sends one letter. */
+type Invitee = { email: string; role: FirmRole; creation_key: string };
 
-function InviteMemberPopover({ pending, onInvite }: InviteMemberPopoverProps) {
+type InviteMemberPopoverProps = {
+  members: TeamResponse['members'];
+  pending: boolean;
+  onInvite: (invitee: Invitee) => Promise<unknown>;
+};
+
+function InviteMemberPopover({ members, pending, onInvite }: InviteMemberPopoverProps) {
   const t = useTranslate();
   const id = useId();
   const [open, set_open] = useState(false);
   const [email, set_email] = useState('');
-  const [role, set_role] = useState<FirmRole>('membre');
+  const [last_role, set_last_role] = useState<FirmRole>('membre');
+  const [is_role_chosen, set_role_chosen] = useState(false);
+  const [creation_key, set_creation_key] = useState(() => crypto.randomUUID());
+  const member = members.find((known) => known.email.toLowerCase() === email.trim().toLowerCase());
+  // A member keeps their role unless another one is chosen for them: the last choice was for somebody else.
+  const role = member && !is_role_chosen ? firm_role(member.role) : last_role;
   const is_complete = INVITE_EMAIL_PATTERN.test(email.trim());
   const can_send = !pending && is_complete;
   const label = t('settings.team_settings.invite_member');
 
   function change_open(next: boolean) {
     set_open(next);
-    if (!next) set_email('');
+    if (next) return;
+    set_email('');
+    set_role_chosen(false);
+    set_creation_key(crypto.randomUUID());
+  }
+  function choose_role(value: string) {
+    set_last_role(firm_role(value));
+    set_role_chosen(true);
   }
   const { request_close, question } = useCloseQuestion({
     has_input: email.trim() !== '',
@@ -219,7 +264,7 @@ function InviteMemberPopover({ pending, onInvite }: InviteMemberPopoverProps) {
     event.preventDefault();
     if (!can_send) return;
     // The page reports a failure; the form keeps what was typed.
-    onInvite(email, role).then(
+    onInvite({ email, role, creation_key }).then(
       () => change_open(false),
       () => undefined,
     );
@@ -246,9 +291,10 @@ function InviteMemberPopover({ pending, onInvite }: InviteMemberPopoverProps) {
           />
           <p id={`${id}-hint`} className="text-meta text-text-secondary empty:hidden">
             {email.trim() !== '' && !is_complete && t('settings.team_settings.email_incomplete')}
+            {member && member.role !== role && t('settings.team_settings.role_changes')}
           </p>
           <Label.Root htmlFor={`${id}-role`}>{t('settings.team_settings.role')}</Label.Root>
-          <Select.Root value={role} onValueChange={(value) => set_role(value === 'admin' ? 'admin' : 'membre')}>
+          <Select.Root value={role} onValueChange={choose_role}>
             <Select.Trigger id={`${id}-role`}>
               <Select.Value />
               <Icon.ChevronDown className="size-4 shrink-0 text-text-secondary" />

@@ -10,7 +10,6 @@ import {
   MCP_CREDENTIALS_OFFSET_MAX,
   MCP_CREDENTIALS_WINDOW,
   MCP_LABEL_MAX,
-  SIGN_IN_AGAIN,
 } from '#contract/firm/mcp-credentials.ts';
 import { mark_headers, type RequestMarks } from '#contract/kit/request-marks.ts';
 import { backend_client } from '#renderer/app/backend/client.ts';
@@ -74,7 +73,7 @@ export function map_mcp_error(failure: unknown, refused: TextKey): CapabilityErr
   if (code === '42501') return error_of('no_tenant', refused);
   if (code !== '22023') return error_of('internal_error', 'app.mcp.operation_failed');
   return typeof message === 'string' && message !== ''
-    ? { code: 'invalid_input', message, ...(details === JSON.stringify(SIGN_IN_AGAIN) && { details: SIGN_IN_AGAIN }) }
+    ? { code: 'invalid_input', message, ...(details && { details }) }
     : error_of('invalid_input', 'app.mcp.value_refused');
 }
 

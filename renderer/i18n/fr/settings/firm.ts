@@ -305,7 +305,7 @@ export const CATALOG_FR_SETTINGS_FIRM = {
     pending: 'En attente',
     expired: 'Expirée',
     expires_on: 'Expire le',
-    role_locked: 'Le changement de rôle n’est pas encore outillé (aucune capacité d’écriture).',
+    role_locked: 'Pour changer un rôle, invitez de nouveau la personne avec l’autre rôle.',
   },
   appearance_settings: {
     linen: 'Lin',
@@ -389,6 +389,12 @@ export const CATALOG_FR_SETTINGS_FIRM = {
     invitation_email_not_sent: "Email non envoyé automatiquement — transmettez le lien d'invitation à la personne.",
     email_failed: "L'email n'a pas pu partir. Vérifiez l'adresse, puis renvoyez l'invitation depuis sa ligne.",
     already_member: 'Déjà membre du cabinet',
+    role_changes: 'Déjà membre du cabinet : cette invitation change son rôle.',
+    now_admin: 'Cette personne est maintenant Admin',
+    now_member: 'Cette personne est maintenant Membre',
+    role_email_sent: 'Un email le lui apprend.',
+    role_email_kept: 'Le message qui le lui apprend est dans le courrier.',
+    role_email_failed: 'L’email qui le lui apprend n’a pas pu partir.',
     password_email_sent: 'Un email lui permet de choisir un nouveau mot de passe.',
     password_email_kept:
       'Le lien pour choisir un nouveau mot de passe est dans le courrier : transmettez-le à cette personne.',

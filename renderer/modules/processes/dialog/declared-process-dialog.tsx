@@ -1,4 +1,4 @@
-import { error_user_message } from '#renderer/app/errors/capability-error.ts';
+import { asks_sign_in, error_user_message } from '#renderer/app/errors/capability-error.ts';
 import { describe_message } from '#renderer/i18n/translate.ts';
 import { useLocale } from '#renderer/i18n/use-translate.ts';
 import { useMarkTabEdited } from '#renderer/shell/state/edited-tabs.ts';
@@ -124,6 +124,7 @@ function ProcessForm({ session, locale }: ModeProps) {
         input_disabled={state.results !== undefined}
         submit_disabled={is_taken || (relaunched.length === 0 && is_first_run_blocked(session))}
         error={(is_taken && optional_text(process.duplicate_key)) || props.error || own_error}
+        on_sign_in={asks_sign_in(state.error) ? () => session.set({ error: undefined }) : undefined}
         creation={creation && { ...creation, processus_table: creation.processus_table ?? process.table }}
         onHelp={props.onHelp}
         slot={props.slot}

@@ -7,6 +7,7 @@ import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { LazyBoundary } from '#renderer/ui/lazy-boundary.tsx';
 import { lazy_component } from '#renderer/ui/lazy-component.tsx';
+import { SignInAgainButton } from '#renderer/ui/sign-in-again.tsx';
 import type { DeclaredRowDialogProps } from './form-props.ts';
 import { type RowsForm, uses_assistant, visible_rows } from './form-rows.ts';
 import { FormSource } from './form-source.tsx';
@@ -79,7 +80,11 @@ function StandardLayout({ form }: { form: DeclaredRowDialogProps }) {
           {form.error && (
             // Outside the body, which scrolls: at the end of a long form the failure would be out of sight.
             <div className="shrink-0 px-(--dialog-body-gutter) pt-1 pb-3">
-              <InlineAlert tone="error" slot={`${slot}-erreur`}>
+              <InlineAlert
+                tone="error"
+                slot={`${slot}-erreur`}
+                action={form.on_sign_in && <SignInAgainButton onClick={form.on_sign_in} />}
+              >
                 <Message value={form.error} />
               </InlineAlert>
             </div>

@@ -110,6 +110,8 @@ export type DeclaredRowDialogProps = {
   input_disabled?: boolean;
   submit_disabled?: boolean;
   error?: string | MessageDescriptor | null;
+  /** Given when a new sign-in lifts the error: the form offers it, and calls this first. */
+  on_sign_in?: () => void;
   slot: string;
   secret_reset_key?: string | number;
 };

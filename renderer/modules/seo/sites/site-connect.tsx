@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { SeoSiteConnectResponse, type SiteCheckVerdict } from '#contract/seo/sites.ts';
 import type { FirmRole } from '#renderer/app/backend/auth.ts';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
+import { asks_sign_in } from '#renderer/app/errors/capability-error.ts';
 import { describe_message, type TextKey } from '#renderer/i18n/translate.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { ProcessusConfirmeDeclare } from '#renderer/modules/processes/dialog/declared-process-dialog.tsx';
@@ -81,7 +82,8 @@ export function SeoSiteConnect({ site, role }: { site?: SeoSite; role: FirmRole 
             ...(site && { title: label, submit_label: label }),
           }}
           error={has_failed ? t('seo.seo_site_connect_form.error_generic') : null}
-          onError={() => set_failed(true)}
+          // The dialog says that a new sign-in is needed.
+          onError={(error) => set_failed(!asks_sign_in(error))}
           onSuccess={({ value }) => {
             void client.invalidateQueries({ queryKey: keys.seoSites });
             set_failed(false);
