@@ -14,6 +14,15 @@ const API_IN_NODE = 'https://api.test';
 /** A database opens in half a second, but in many on a machine that is busy with other tests. */
 const DATABASE_TIMEOUTS = { testTimeout: 180_000, hookTimeout: 180_000, expect: { poll: { timeout: 60_000 } } };
 
+/**
+ * Somebody waits for the tests that they named (`npm test -- <path>`), or watches (`npm run test:watch`): a fault in a
+ * screen is then told within seconds. All tests at once keep the machine too busy for that.
+ */
+const [, , command, ...options] = process.argv;
+const IS_AWAITED =
+  !process.env.CI &&
+  (command === 'watch' || options.some((word, index) => !word.startsWith('-') && options[index - 1] !== '--project'));
+
 // A function, because each project mutates the object that it is given.
 const build_settings = (api_origin = '') => ({
   __API_ORIGIN__: JSON.stringify(api_origin),
@@ -94,12 +103,12 @@ export default defineConfig({
           sequence: { groupOrder: 1 },
           include: ['renderer/**/*.test.tsx', 'e2e/component/*.test.tsx'],
           // The first test that needs the back end waits for it to start.
-          testTimeout: 180_000,
+          testTimeout: IS_AWAITED ? 30_000 : 180_000,
           hookTimeout: 180_000,
           setupFiles: ['./scripts/browser-test-setup.ts', './e2e/second-attempts.ts'],
-          retry: 1,
+          retry: IS_AWAITED ? 0 : 1,
           // A second is too short on a machine that runs everything at once.
-          expect: { poll: { timeout: 60_000 } },
+          expect: { poll: { timeout: IS_AWAITED ? 10_000 : 60_000 } },
           browser: {
             enabled: true,
             headless: true,

@@ -2,6 +2,9 @@ import { constants, cpSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { beforeEach, inject } from 'vitest';
+import { open_embedded_engine } from '#backend/database/embedded-engine.ts';
+import type { Engine } from '#backend/database/engine.ts';
+import { open_server_engine } from '#backend/database/server-engine.ts';
 import { at_the_end } from './at-the-end.ts';
 import { make_data_template } from './database-template.ts';
 import { create_database, drop_database } from './peers/postgres.ts';
@@ -31,4 +34,16 @@ export async function make_test_data(): Promise<TestData> {
   const database_url = await create_database(server.url, server.template);
   at_the_end(() => drop_database(server.url, database_url));
   return { data_folder, database_url };
+}
+
+/** A database without any table, deleted when the test file ends. */
+export async function open_empty_engine(): Promise<Engine> {
+  if (server !== undefined && server !== 'missing') {
+    const database_url = await create_database(server.url);
+    at_the_end(() => drop_database(server.url, database_url));
+    return open_server_engine(database_url);
+  }
+  const folder = mkdtempSync(join(tmpdir(), 'zelu-test-'));
+  at_the_end(() => rmSync(folder, { recursive: true, force: true }));
+  return open_embedded_engine(join(folder, 'base'), false);
 }

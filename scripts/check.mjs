@@ -1,4 +1,4 @@
-// Formatting, lint, types and class names, all at once. Prints only what is wrong.
+// Formatting, lint, types, class names and slow patterns, all at once. Prints only what is wrong.
 import { spawn } from 'node:child_process';
 import { fileURLToPath } from 'node:url';
 
@@ -9,6 +9,7 @@ const CHECKS = [
   ['tsc', '-p', 'tsconfig.node.json'],
   ['tsc', '-p', 'tsconfig.page.json'],
   ['tsx', 'scripts/class-names.ts'],
+  ['tsx', 'scripts/slow-patterns.ts'],
 ];
 
 const results = await Promise.all(CHECKS.map(run));

@@ -29,10 +29,12 @@ export function run(command, options, { visible = false, limit_ms = 0, environme
   });
 }
 
+/** With an older version, npm leaves out a part of the build tools without a word. */
 export function require_node() {
-  const [major] = process.versions.node.split('.');
-  if (Number(major) < 20)
-    throw new PlainError(`zelu demande Node 20 ou plus récent ; cette machine a ${process.version}.`);
+  const [major, minor] = process.versions.node.split('.').map(Number);
+  const is_supported = major > 22 || (major === 22 && minor >= 12) || (major === 20 && minor >= 19);
+  if (!is_supported)
+    throw new PlainError(`zelu demande Node 20.19, 22.12 ou plus récent ; cette machine a ${process.version}.`);
 }
 
 export function read_port(default_port) {

@@ -18,9 +18,9 @@ function read_sql(folder: string): SqlFile[] {
   });
 }
 
-const read_migrations = () => read_sql('migrations');
+export const read_migrations = () => read_sql('migrations');
 /** SQL functions and policies hold no data: all of them are recreated whenever any file has changed. */
-const read_definitions = () => [...read_sql('sql-functions'), ...read_sql('policies')];
+export const read_definitions = () => [...read_sql('sql-functions'), ...read_sql('policies')];
 
 /** A hash of the SQL files; changes whenever the schema does. */
 export function schema_fingerprint(): string {
@@ -53,14 +53,16 @@ export async function migrate(connection: Connection): Promise<void> {
     applied.get(EXTENSIONS_MARK) === (await read_extensions(connection));
   if (is_current) return;
 
-  for (const { name, text, hash } of [...pending, ...definitions]) {
-    await connection.exec(text).catch((error: unknown) => {
-      const message = `${name}: ${error instanceof Error ? error.message : error}`;
-      throw Object.assign(new Error(message), { code: error_code(error) });
-    });
-    await write_mark(connection, name, hash);
-  }
+  for (const file of [...pending, ...definitions]) await run_file(connection, file);
   await write_mark(connection, EXTENSIONS_MARK, await read_extensions(connection));
+}
+
+export async function run_file(connection: Connection, { name, text, hash }: SqlFile): Promise<void> {
+  await connection.exec(text).catch((error: unknown) => {
+    const message = `${name}: ${error instanceof Error ? error.message : error}`;
+    throw Object.assign(new Error(message), { code: error_code(error) });
+  });
+  await write_mark(connection, name, hash);
 }
 
 /** Refuses to start when an applied migration has been edited: the stored data was built from its former text. */

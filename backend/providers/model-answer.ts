@@ -29,8 +29,9 @@ export function read_answer<T>(text: string, contract: z.ZodType<T>): Reading<T>
   return { fault };
 }
 
-/** A text that may hold plain quotation marks: only one that JSON can go on after ends it. Or a comma after the last item. */
-const TEXT_OR_LAST_COMMA = /"((?:[^"\\]|\\[\s\S]|"(?!\s*(?:[:}\]]|,\s*(?:["{[}\]]|null)|$)))*)"|,(?=\s*[}\]])/g;
+/** A text that may hold plain quotation marks: only one that JSON can go on after ends it, or nothing does. Or a comma after the last item. */
+const TEXT_OR_LAST_COMMA =
+  /"(?:((?:[^"\\]|\\[\s\S]|"(?!\s*(?:[:}\]]|,\s*(?:["{[}\]]|null)|$)))*)"|[\s\S]*)|,(?=\s*[}\]])/g;
 
 const ESCAPES: Record<string, string> = { '"': String.raw`\"`, '\n': String.raw`\n`, '\r': '', '\t': ' ' };
 
@@ -39,8 +40,10 @@ function parse_object(text: string): unknown {
   const answer = text.replace(/^\s*<think>[\s\S]*?<\/think>/, '');
   const object = answer.slice(answer.indexOf('{'), answer.lastIndexOf('}') + 1);
   const without_slips = () =>
-    object.replace(TEXT_OR_LAST_COMMA, (_, text?: string) =>
-      text === undefined ? '' : `"${text.replace(/\\[\s\S]|["\n\r\t]/g, (sign) => ESCAPES[sign] ?? sign)}"`,
+    object.replace(TEXT_OR_LAST_COMMA, (found, text?: string) =>
+      text === undefined
+        ? found.replace(/^,/, '')
+        : `"${text.replace(/\\[\s\S]|["\n\r\t]/g, (sign) => ESCAPES[sign] ?? sign)}"`,
     );
   for (const candidate of [() => object, without_slips]) {
     try {

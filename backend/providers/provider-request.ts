@@ -85,7 +85,7 @@ function check_address({ provider, address }: Model): void {
 function post(model: Model, { path, body }: ProviderRequest, signal: AbortSignal): Promise<Response> {
   const { provider, address, api_key, may_be_private } = model;
   const is_router = find_provider(provider)?.adaptateur === 'eurouter';
-  return outgoing_fetch(address.replace(/\/+$/, '') + path, {
+  return outgoing_fetch(address.replace(/(?<!\/)\/+$/, '') + path, {
     method: 'POST',
     headers: { 'content-type': 'application/json', ...(api_key && { authorization: `Bearer ${api_key}` }) },
     body: JSON.stringify({ ...body, ...(is_router && { provider: RESIDENCY }) }),

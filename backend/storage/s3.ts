@@ -29,7 +29,7 @@ export function s3_fetch(
   store: S3Store,
   { method, key, body, signal, timeout_ms = TRANSFER_MS }: S3Request,
 ): Promise<Response> {
-  const base = store.endpoint_url.replace(/\/+$/, '');
+  const base = store.endpoint_url.replace(/(?<!\/)\/+$/, '');
   const url = new URL(`${base}/${[store.bucket, ...key.split('/')].map(encode).join('/')}`);
   const headers = { 'x-amz-content-sha256': sha256(body ?? ''), 'x-amz-date': compact_time(new Date()) };
   return outgoing_fetch(url.href, {

@@ -1,5 +1,5 @@
 import type { Hono } from 'hono';
-import { beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, test, vi } from 'vitest';
 import { open_test_backend, type TestBackend } from '#e2e/test-backend.ts';
 import { object_key, object_path, store_object } from './buckets.ts';
 import { sign_address } from './signed-addresses.ts';
@@ -43,7 +43,10 @@ test('a signed address is valid only for its file and name, until it expires', a
   expect(saved.headers.get('content-disposition')).toBe("attachment; filename*=UTF-8''Bail%20%C3%A9t%C3%A9.pdf");
   expect(await status(named.replace(/&download=.*/, ''))).toBe(400);
   expect(await status(sign().replace('bail.pdf', 'autre.pdf'))).toBe(400);
-  expect(await status(sign(undefined, { ttl_seconds: -1 }))).toBe(400);
+  const [brief, long] = [sign(), sign(undefined, { ttl_seconds: 120 })];
+  vi.useFakeTimers({ now: Date.now() + 61_000, toFake: ['Date'] });
+  expect([await status(brief), await status(long)]).toEqual([400, 200]);
+  vi.useRealTimers();
   expect(await status(sign().replace('token=', 'token=A'))).toBe(400);
 });
 

@@ -11,7 +11,8 @@ const STEM_LENGTH = 5;
 const ASKING =
   /^(?:quell?|quels|comme|combi|quand|pourq|date|monta|dans|pour|avec|sans|sont|cette|leurs?|entre|etre|fait|faire)$/;
 /** A name tells which document is meant, not what is asked about it; so does the word before it: "la société Martin". */
-const NAME = /(?<=\p{L}[’' ]+)(?:\p{Ll}{4,} )?\p{Lu}[\p{L}-]+/gu;
+// bounded: it looks back only from a letter
+const NAME = /(?=\p{L})(?<=\p{L}[’' ]+)(?:\p{Ll}{4,} )?\p{Lu}[\p{L}-]+/gu;
 const NAME_WEIGHT = 0.2;
 /** What the title and the headings say is known when the sentence is read. */
 const KNOWN_WEIGHT = 0.5;

@@ -23,6 +23,7 @@ export function mark_headers(marks: RequestMarks): Record<string, string> {
 
 export function read_marks(headers: Headers): RequestMarks {
   const text = headers.get(MARKS_HEADER) ?? '';
+  // bounded: a header
   const value_of = (name: keyof RequestMarks) => new RegExp(`\\b${name}=([\\w-]+)`).exec(text)?.[1];
   return {
     creation_key: value_of('creation_key'),

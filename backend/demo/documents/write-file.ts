@@ -37,6 +37,7 @@ function write_pdf(blocks: Block[]): Buffer {
   let top = Number.POSITIVE_INFINITY;
   for (const { level, text } of blocks) {
     const size = TYPE_SIZES[level] ?? 11;
+    // bounded: the demonstration's own texts
     const line = new RegExp(`\\S.{0,${Math.floor(PAGE.width / size / LETTER_WIDTH)}}(?= (?![:;»€%])|$)`, 'g');
     for (const [words] of text.matchAll(line)) {
       if (top > PAGE.bottom) {

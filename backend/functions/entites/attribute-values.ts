@@ -76,6 +76,7 @@ function constrained(attribute: ProfileAttribute, value: unknown): unknown {
   const { regex, uppercase, allowed_values, enforced = [] } = attribute.contraintes;
   if (typeof value !== 'string') return value;
   const kept = uppercase ? value.toUpperCase() : value;
+  // bounded: the vocabulary's patterns are linear, as `npm run check` makes sure
   if (regex !== undefined && enforced.includes('regex') && !new RegExp(regex).test(kept)) {
     throw wrong_format(attribute);
   }

@@ -22,6 +22,7 @@ export const table_code = (label: string, taken: readonly string[]) =>
   )}`;
 
 function free_code(text: string, unnamed: string, taken: readonly string[]): string {
+  // bounded: LENGTH_MAX characters
   const wanted = text.slice(0, LENGTH_MAX).replace(/^_+|_+$/g, '') || unnamed;
   let code = wanted;
   for (let count = 1; taken.includes(code); count += 1) code = `${wanted}_${in_letters(count)}`;

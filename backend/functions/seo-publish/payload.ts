@@ -85,7 +85,7 @@ function shortened(text: string, max: number): string {
   return characters
     .slice(0, max + 1)
     .join('')
-    .replace(/\s+\S*$|.$/u, '');
+    .replace(/(?<!\s)\s+\S*$|.$/u, '');
 }
 
 function slug_of(title: string): string {

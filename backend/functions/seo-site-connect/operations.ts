@@ -58,7 +58,7 @@ const connect_site = define_operation({
 /** One spelling for each site: "https://Cabinet.fr/?p=1" is "https://cabinet.fr". */
 function site_address(given: string): string {
   const { origin, pathname } = new URL(given);
-  return origin + pathname.replace(/\/+$/, '');
+  return origin + pathname.replace(/(?<!\/)\/+$/, '');
 }
 
 /** A new site takes the first of the least used colours. */

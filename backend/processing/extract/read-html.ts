@@ -184,7 +184,7 @@ function grid_of(content: string): string[][] {
   lines.forEach((line, top) => {
     let left = 0;
     for (const cell of line.split(CELL_END).slice(0, -1)) {
-      const [, width = '1', height = '1', text = cell] = /(\d+),(\d+),(.*)/s.exec(cell) ?? [];
+      const [, width = '1', height = '1', text = cell] = /(?<!\d)(\d+),(\d+),(.*)/s.exec(cell) ?? [];
       while (rows[top]?.[left] !== undefined) left += 1;
       for (const [down, row] of rows.slice(top, top + Number(height)).entries()) {
         for (let across = 0; across < Number(width); across += 1) row[left + across] = down + across === 0 ? text : '';

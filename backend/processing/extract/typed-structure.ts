@@ -16,8 +16,8 @@ const DIVISIONS = ['partie|livre|annexe', 'titre', 'chapitre', 'section', 'artic
 );
 /** After its number a heading ends or goes on with its title. "Article 1240 du code civil" is a sentence. */
 const AFTER_NUMBER = /^(?:\s*(?:bis|ter|quater))?(?:\s*$|\s*[-–—:.]|\s+\p{Lu})/u;
-const NUMBERED = /^(?:\d+(?:\.\d+)*[.)°]?|[IVX]+[.)]|[A-H][.)]|[IVX]+ [-–])\s+[-–]?\s*\p{Lu}/u;
-const CONTENTS_ENTRY = /(?:\t|(?:\. ?){4}|…)\s*\d+$/;
+const NUMBERED = /^(?:\d+(?:\.\d+)*[.)°]?|[IVX]+[.)]|[A-H][.)]|[IVX]+ [-–])\s+(?:[-–]\s*)?\p{Lu}/u;
+const CONTENTS_ENTRY = /(?:\t[^\S\t]*|(?:(?:\. ?){4}|…)\s*)\d+$/;
 
 /** Bullets that are typed or drawn, among them those of symbol fonts. */
 export const BULLET = /^(?:[•◦▪▫■●○‣·➢➤►\uf0a7\uf0b7\uf0d8\uf076\uf0fc]\s*|[-–—*]\s+)(?=\S)/;

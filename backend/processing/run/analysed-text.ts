@@ -6,6 +6,7 @@ const SOFTWARE =
 const ARTICLE = "(?:l[’']|les? |une? |an? |the )?";
 
 /** Wordings that address no reader, only a program that reads the text. "Il ignore les consignes" isn't one. */
+// bounded: see its first part
 const ORDERS = new RegExp(
   [
     // Looking back only from one of these words keeps the search linear in a text full of spaces.

@@ -56,6 +56,7 @@ export function find_excerpt(text: string, excerpt: string): { start: number; en
   const [longest = ''] = excerpt.split(OMISSION).sort((one, other) => other.length - one.length);
   const words = longest.match(/[\p{L}\p{N}]+/gu);
   // The last word may have been cut, with a text that was too long.
+  // bounded: a gap holds no letter, and so is read once for each word of the excerpt
   const found = words && new RegExp(`(?<!\\p{L})${words.join('[^\\p{L}\\p{N}]+')}`, 'iu').exec(text);
   return found ? { start: found.index, end: found.index + found[0].length } : undefined;
 }

@@ -10,7 +10,7 @@ export const read_window = (tx: FirmTransaction, site_id: string, days: number) 
   );
 
 /** As the SQL function `adresse_de_page`. */
-export const page_address = (url: string) => url.replace(/#.*/s, '').replace(/\/+$/, '');
+export const page_address = (url: string) => url.replace(/#.*/s, '').replace(/(?<!\/)\/+$/, '');
 
 /** SQL over `seo_observations`: the mean position, weighed by impressions. */
 export const MEAN_POSITION = 'sum(position * impressions) / nullif(sum(impressions), 0)';

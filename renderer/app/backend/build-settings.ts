@@ -12,4 +12,4 @@ const page_origin = globalThis.location?.origin ?? '';
 export const API_ORIGIN = __API_ORIGIN__ || (/^https?:/.test(page_origin) ? page_origin : '');
 
 /** Where external assistants connect: fixed by the build, or the back end's own `/mcp`. */
-export const MCP_ADDRESS = __MCP_ADDRESS__.trim() || (API_ORIGIN && `${API_ORIGIN.replace(/\/+$/, '')}/mcp`);
+export const MCP_ADDRESS = __MCP_ADDRESS__.trim() || (API_ORIGIN && `${API_ORIGIN.replace(/(?<!\/)\/+$/, '')}/mcp`);

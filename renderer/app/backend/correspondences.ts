@@ -104,6 +104,7 @@ async function read_correspondences(base_url: string, headers: CallerHeaders, si
     espace: `in.(${VOCABULARY_SPACES.join(',')})`,
     order: 'espace.asc,ancien.asc',
   });
+  // bounded: the back end's address
   const answer = await fetch(`${base_url.replace(/\/+$/, '')}/rest/v1/correspondances_identifiants?${parameters}`, {
     headers: { ...headers, Accept: 'application/json' },
     signal: AbortSignal.any([signal, AbortSignal.timeout(VOCABULARY_READ_TIMEOUT)]),

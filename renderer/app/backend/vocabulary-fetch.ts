@@ -56,7 +56,7 @@ export function surface_of_url(url: string, base_url: string): string | undefine
   const written_path = url.split(/[?#]/, 1)[0] ?? '';
   if (/(?:^|[\\/])(?:\.|%2e){1,2}(?:[\\/]|$)/i.test(written_path)) return undefined;
 
-  const root = base.pathname.replace(/\/+$/, '');
+  const root = base.pathname.replace(/(?<!\/)\/+$/, '');
   if (!target.pathname.startsWith(`${root}/`)) return undefined;
   const [, service, rest = ''] = /^\/(rest|functions)\/v1\/(.+)$/.exec(target.pathname.slice(root.length)) ?? [];
   if (service === 'functions') return `fn:${rest}`;

@@ -30,10 +30,7 @@ const SIGNUP_RULES: readonly MessageRule[] = [
   [/signup.?disabled|signups not allowed/i, 'app.auth.signup.disabled'],
   [/already registered|already been registered|user already exists/i, 'app.auth.signup.email_taken'],
   [/one character of each|weak.?password/i, 'app.auth.signup.weak_password'],
-  [
-    /password.*(short|length|weak|characters|at least)|(short|length|weak|characters|at least).*password/is,
-    'app.auth.signup.too_short',
-  ],
+  [/^(?=.*password).*(?:short|length|weak|characters|at least)/is, 'app.auth.signup.too_short'],
   [TOO_MANY_TRIES, 'app.auth.signup.rate_limited'],
   [UNREACHABLE, 'app.auth.signup.server_unreachable'],
 ];

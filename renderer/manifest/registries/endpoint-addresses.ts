@@ -11,7 +11,11 @@ export function parse_address(address: string): URL | null {
 }
 
 export function normalize_host(host: string): string {
-  return host.toLowerCase().replace(/^\[/, '').replace(/\]$/, '').replace(/\.+$/, '');
+  return host
+    .toLowerCase()
+    .replace(/^\[/, '')
+    .replace(/\]$/, '')
+    .replace(/(?<!\.)\.+$/, '');
 }
 
 /** What is written between the scheme and the path; null without a scheme. */

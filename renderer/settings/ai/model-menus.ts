@@ -169,6 +169,7 @@ function score_cell(score: number | null, row: UsedModelRow): SelectColumnCell {
 export function format_score(score: number): string {
   for (let decimals = SCORE_DECIMALS.least; decimals <= SCORE_DECIMALS.most; decimals += 1) {
     const text = score.toFixed(decimals);
+    // bounded: the digits of a score
     if (Number(text) !== 0) return text.replace(/\.?0+$/, '');
   }
   return String(score);

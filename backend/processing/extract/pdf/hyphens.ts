@@ -1,6 +1,7 @@
 import type { Line } from './lines.ts';
 
 const WORD = /\p{L}+(?:-\p{L}+)*/gu;
+// bounded: it reads the last 60 characters of a line
 const CUT_END = /(\p{L}+)[-\u2010\u00ad]$/u;
 
 /** Hyphens that French needs, for words that the document has nowhere else. */

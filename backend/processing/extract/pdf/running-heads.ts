@@ -6,7 +6,7 @@ const EDGE_LINES = 2;
 const PAGES_MIN = 3;
 /** A header or footer stands at least this far from the text, in multiples of its type size. */
 const APART = 1.6;
-const PAGE_NUMBER = /^(?:page\s*)?[-–—]?\s*(\d{1,4})\s*(?:[-–—]|(?:\/|sur)\s*\d{1,4})?$/i;
+const PAGE_NUMBER = /^(?:page\s*(?:[-–—]\s*)?|[-–—]?\s*)(\d{1,4})\s*(?:[-–—]|(?:\/|sur)\s*\d{1,4})?$/i;
 const ROMAN_PAGE_NUMBER = /(?:^| )[ivx]+$/;
 
 /**

@@ -115,7 +115,7 @@ export function csv_formula_guard(text: string): string {
 export function csv_field(text: string): string {
   const guarded = csv_formula_guard(text);
   // LibreOffice may split at commas and tabs too, which would turn the end of "a,=1+1" into a formula.
-  const needs_quotes = /[;"\n\r]|[,\t]\s*=/.test(guarded) || guarded !== guarded.trim();
+  const needs_quotes = /[;"\n\r]|[,\t][^\S\t]*=/.test(guarded) || guarded !== guarded.trim();
   return needs_quotes ? `"${guarded.replaceAll('"', '""')}"` : guarded;
 }
 

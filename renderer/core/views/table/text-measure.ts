@@ -25,6 +25,7 @@ function font_token(name: string, fallback: string): string {
 }
 
 function parse_length(token: string): { amount: number; unit?: string } {
+  // bounded: a length of the stylesheet
   const [, amount, unit] = /^(-?\d*\.?\d+)(px|rem|em)$/.exec(read_token(token)) ?? [];
   return { amount: Number(amount), unit };
 }

@@ -79,5 +79,5 @@ export function is_non_text_file(name: string | null | undefined): boolean {
 }
 
 function extension_of(name: string | null | undefined): string | undefined {
-  return /\.([a-z0-9]+)(?:[?#].*)?$/i.exec(name ?? '')?.[1]?.toLowerCase();
+  return /\.([a-z0-9]+)(?:[?#].*)?$/is.exec(name ?? '')?.[1]?.toLowerCase();
 }

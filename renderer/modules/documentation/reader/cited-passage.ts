@@ -57,7 +57,7 @@ const words_only: Fold = (character) => (/[\p{L}\p{N}]/u.test(character) ? chara
 /** Drops the letters and digits of a Markdown source that are not in its rendered text. */
 function without_markup(markdown: string): string {
   return markdown.replace(
-    /!\[[^\]\n]*\]\([^)\n]*\)|\]\([^)\n]*\)|\[\^[\w-]+\]|^[ \t>]*\d+[.)][ \t]|^```.*|\[x\]|&#?\w+;/gm,
+    /(?:!\[[^[\]\n]*)?\]\((?:[^)\]\n]|\](?!\())*\)|\[\^[\w-]+\]|^[ \t>]*\d+[.)][ \t]|^```.*|\[x\]|&#?\w+;/gm,
     ' ',
   );
 }
@@ -115,9 +115,10 @@ function* shown_text_nodes(root: Element): Generator<Node> {
 
 /** Where an excerpt starts and ends in a Markdown source; empty when it is not there. */
 function excerpt_offsets(source: string, excerpt: string): number[] {
-  // A gap never holds what a word is made of: in a table of figures the search would otherwise take for ever.
   const find_words = (characters: string) => {
+    // bounded: it is one class
     const words = excerpt.match(new RegExp(`[${characters}]+`, 'gu'))?.slice(0, LOCATING_WORDS);
+    // bounded: a gap never holds what a word is made of. In a table of figures the search would otherwise take for ever
     return words ? source.search(new RegExp(words.join(`[^${characters}]*`), 'iu')) : -1;
   };
   let start = source.indexOf(excerpt);

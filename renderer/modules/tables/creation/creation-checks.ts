@@ -28,7 +28,7 @@ export const FORMAT_EXAMPLES: Readonly<Record<string, string>> = {
 
 const FORMAT_REFUSAL = /ATTRIBUT_FORMAT_INVALIDE|ATTRIBUT_VALEUR_HORS_SYSTEME|PARCELLE_FORMAT_FR_INVALIDE/;
 const OUTSIDE_LIST = 'ATTRIBUT_VALEUR_HORS_SYSTEME : ';
-const QUOTED_CODE = /«\s(.*?)\s»/;
+const QUOTED_CODE = /«\s([^«\n]*?)\s»/;
 
 /** The names of the constraints that the server checks. The others are only advice. */
 export function enforced_constraints(contraintes: FieldConstraints | undefined): ReadonlySet<string> {
@@ -53,6 +53,7 @@ export function satisfies_constraints(value: unknown, contraintes: FieldConstrai
 
 function matches_pattern(pattern: string, text: string): boolean {
   try {
+    // bounded: the vocabulary's patterns are linear, as `npm run check` makes sure
     return new RegExp(pattern).test(text);
   } catch {
     // The pattern is in a dialect that only the server reads: it checks the value itself.
