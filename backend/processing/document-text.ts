@@ -4,6 +4,7 @@ import { ecrire } from '../database/write.ts';
 import type { ReadText } from './extract/outcomes.ts';
 import { is_short, type TextFingerprint, text_fingerprint } from './near-text.ts';
 import { forget_former_text } from './run/forget-former-text.ts';
+import { SHORT_TEXT } from './work-on-text.ts';
 
 export type DocumentText = Omit<ReadText, 'raw'> & {
   /** Null for a text that came from no file, which alone can be edited. */
@@ -32,9 +33,9 @@ export const text_columns = (
 const has_scans = ({ unread_pages = [], probe }: Pick<DocumentText, 'unread_pages' | 'probe'>) =>
   unread_pages.length > 0 || probe === 'scan';
 
-/** Many scans have the same few words on their cover sheet, which say nothing of what follows. */
+/** Made of the beginning of a text. Many scans have the same few words on their cover sheet, which say nothing of the rest. */
 export function fingerprint_of(text: DocumentText): TextFingerprint | undefined {
-  const fingerprint = text_fingerprint(text.markdown);
+  const fingerprint = text_fingerprint(text.markdown.slice(0, SHORT_TEXT));
   return fingerprint && has_scans(text) && is_short(fingerprint.prefixe) ? undefined : fingerprint;
 }
 

@@ -3,6 +3,7 @@ import type { DuplicateMeasure, DuplicateVerdict } from '#contract/documents/dup
 import type { Work } from '../database/open.ts';
 import type { FirmTransaction } from '../database/transaction.ts';
 import { is_short, make_likeness, text_fingerprint } from './near-text.ts';
+import { SHORT_TEXT } from './work-on-text.ts';
 
 /** A file to check for duplicates, and its own document if it has one. The beginning of its text is enough. */
 export type ComparedFile = { file_sha256: string; text?: { sha256: string; prefix: string }; document_id?: string };
@@ -26,7 +27,7 @@ export async function find_duplicates(
   threshold: number,
 ): Promise<FoundDuplicates> {
   const same = await transact((tx) => read_same_content(tx, file));
-  const fingerprint = file.text && text_fingerprint(file.text.prefix);
+  const fingerprint = file.text && text_fingerprint(file.text.prefix.slice(0, SHORT_TEXT));
   const unmeasured = (motif: DuplicateMeasure['motif']) =>
     found(same, [], { disponible: false, motif, candidats_examines: 0, scan_plafonne: false });
   if (!fingerprint) return unmeasured(file.text ? 'texte_trop_court' : 'texte_indisponible');

@@ -15,6 +15,10 @@ export function is_same_paper(one: string, other: string): boolean {
   });
 }
 
+/** Whether one of these texts is another reading of the same paper. */
+export const find_same_paper = (text: string, others: readonly string[]) =>
+  others.some((other) => is_same_paper(text, other));
+
 const words_of = (text: string) =>
   without_accents(text.slice(0, COMPARED_LENGTH), 'NFKD')
     .toLowerCase()

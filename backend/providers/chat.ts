@@ -35,7 +35,7 @@ export type JsonRequest<T> = {
   data: string;
   contract: z.ZodType<T>;
   /** Says, for the model, what an answer of the right form lacks, if anything. */
-  missing?: (answer: T) => string | undefined;
+  missing?: (answer: T) => string | undefined | Promise<string | undefined>;
   max_tokens?: number;
 };
 type Answer = Pick<ChatAnswer, 'text' | 'is_truncated'>;
@@ -88,11 +88,11 @@ export async function chat_json<T>(model: Model, request: JsonRequest<T>, use: M
   async function ask(messages: ChatMessage[], max_tokens: number) {
     let answer: Answer = { text: '', is_truncated: false };
     let reading: Reading<T> = { fault: 'elle est vide' };
-    function read(received: Answer) {
+    async function read(received: Answer) {
       answer = received;
       if (answer.text.trim()) reading = read_answer(answer.text, contract);
       if (reading.value === undefined) throw new ProviderError('nonsense');
-      reading.fault ??= missing?.(reading.value);
+      reading.fault ??= await missing?.(reading.value);
     }
     try {
       await complete(model, { messages, max_tokens }, use, fields, read);
@@ -162,7 +162,7 @@ async function complete<T>(
   request: ChatRequest,
   use: ModelUse,
   fields: Record<string, unknown>,
-  read: (answer: Answer) => T,
+  read: (answer: Answer) => T | Promise<T>,
 ): Promise<{ answer: ChatAnswer; value: T }> {
   const body = { ...chat_body(model, request), ...fields };
   const { signal, silence_ms = WHOLE_ANSWER_MS } = use;
@@ -176,7 +176,7 @@ async function complete<T>(
   const tokens = usage ?? estimate(request, text);
   let value: T;
   try {
-    value = read({ text, is_truncated });
+    value = await read({ text, is_truncated });
     if (!text.trim()) throw new ProviderError('nonsense');
   } catch (error) {
     await record_use(model, use, tokens, 'failed');

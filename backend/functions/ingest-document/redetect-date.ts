@@ -6,9 +6,10 @@ import { refuse } from '../../http/refusals.ts';
 import { ask_date, type DateProposal } from '../../processing/run/date-by-model.ts';
 import { type DatingProcess, date_changes, is_date_protected } from '../../processing/run/dating.ts';
 import { change_document, read_stored } from '../../processing/run/document-values.ts';
-import { decided_date, find_notice } from '../../processing/run/find-notice.ts';
+import { decided_date } from '../../processing/run/find-notice.ts';
 import { find_process } from '../../processing/run-plan.ts';
 import { DOCUMENTS_TABLE } from '../../processing/runs.ts';
+import { reader_of } from '../../processing/work-on-text.ts';
 import { open_model } from '../../providers/model-access.ts';
 import { relaunch_refusal } from './relaunch-plan.ts';
 
@@ -25,14 +26,15 @@ export const redetect_date = define_operation({
     const { document_id } = request;
     const run = { run_id: randomUUID(), started_at: new Date().toISOString() };
     const { markdown } = await transact((tx) => read_datable(tx, request));
-    const found = decided_date(find_notice(markdown));
+    const read = reader_of(markdown, { firm: identity.company_id });
+    const found = decided_date(await read('find_notice'));
     if (found) return { ...run, process_id: 'datation_auteurs', motif: 'applique', found };
 
     const model = await transact((tx) => open_model(tx, backend.secrets, 'date_par_modele', 'llm'));
     if (!model) return { ...run, process_id: 'datation_auteurs', motif: 'aucune_date_detectee' };
     if (identity.role !== 'admin') throw relaunch_refusal('MODEL_PROCESS_MEMBER_ONLY');
     const use = { transact, source: 'document_date_detect' as const, document_id, run_id: run.run_id };
-    return { ...run, process_id: 'date_par_modele', ...(await ask_date(model, use, markdown)) };
+    return { ...run, process_id: 'date_par_modele', ...(await ask_date(model, use, read)) };
   })
   .run(async ({ request, tx, prepared: { found, motif, process_id, run_id, started_at } }) => {
     const { document_id } = request;

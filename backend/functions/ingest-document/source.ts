@@ -4,7 +4,7 @@ import { refuse } from '../../http/refusals.ts';
 import { fingerprint_of, text_columns, typed_text } from '../../processing/document-text.ts';
 import { extract_text } from '../../processing/extract/extract-text.ts';
 import type { ReaderTurn } from '../../processing/extract/reader-pool.ts';
-import { type TextFingerprint, text_fingerprint } from '../../processing/near-text.ts';
+import type { TextFingerprint } from '../../processing/near-text.ts';
 
 export type OriginalFile = { bytes: Buffer; mime_type: string; sha256: string; extension: string; name: string };
 
@@ -21,11 +21,9 @@ export type Source = {
 export async function read_source(request: IngestDocumentRequest, turn: ReaderTurn): Promise<Source> {
   const { title, content_markdown = '', file_base64, file_mime: mime_type } = request;
   if (file_base64 === undefined || mime_type === undefined) {
-    const columns = text_columns(typed_text(content_markdown));
-    return {
-      columns: { ...columns, content_hash: columns.text_hash },
-      fingerprint: text_fingerprint(content_markdown),
-    };
+    const text = typed_text(content_markdown);
+    const columns = text_columns(text);
+    return { columns: { ...columns, content_hash: columns.text_hash }, fingerprint: fingerprint_of(text) };
   }
   const bytes = decode_base64(file_base64);
   const text = await extract_text({ bytes, media_type: mime_type, name: title, recognised: new Map() }, turn);

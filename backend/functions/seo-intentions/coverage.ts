@@ -15,10 +15,10 @@ import { normalised_text } from '../../database/normalised-text.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { type Call, define_operation, type WithTransactions } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
-import { analysed_text } from '../../processing/run/analysed-text.ts';
 import { judge_target, store_verdict } from '../../processing/seo/gate/gate.ts';
 import type { Judgement } from '../../processing/seo/gate/judgement.ts';
 import { require_site } from '../../processing/seo/sites.ts';
+import { work_on_text } from '../../processing/work-on-text.ts';
 import { chat_json } from '../../providers/chat.ts';
 import { open_model } from '../../providers/model-access.ts';
 import { ProviderError } from '../../providers/provider-error.ts';
@@ -105,7 +105,7 @@ async function fitting_run(tx: FirmTransaction, { document_id, site_id, cap = 0,
 }
 
 /** By one call of a model. Without one: the document's own themes, then its headings. */
-async function find_themes({ request, backend, look, change }: Fanout) {
+async function find_themes({ request, identity, backend, look, change }: Fanout) {
   const { document_id, site_id, cap = FANOUT_THEMES_DEFAULT } = request;
   const source = await look((tx) =>
     tx.row<Source>(
@@ -126,7 +126,7 @@ async function find_themes({ request, backend, look, change }: Fanout) {
         model,
         {
           instructions: instructions(themes_max),
-          data: analysed_text(source.markdown).text,
+          data: (await work_on_text({ firm: identity.company_id }, 'read_opening', source.markdown)).text,
           contract: FanoutThemesOutput,
         },
         { transact: change, source: 'seo_document_fanout', site_id, document_id },

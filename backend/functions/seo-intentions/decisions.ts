@@ -2,11 +2,13 @@ import { SEO_INTENTION_ROUTE_CALL, type SeoRoute, type SeoRouteOutcome } from '#
 import { SEO_INTENTION_CHECK_GATE_CALL, SEO_INTENTION_TRANSITION_CALL } from '#contract/seo/gate-and-intentions.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { journaliser } from '../../database/write.ts';
-import { define_operation } from '../../http/operation.ts';
+import { type Call, define_operation, type WithTransactions } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
+import { review_article } from '../../processing/seo/articles.ts';
 import { create_brief, read_brief, read_last_verdict, start_writing } from '../../processing/seo/briefs.ts';
 import { judge_target, store_verdict } from '../../processing/seo/gate/gate.ts';
 import { type Intention, keyword_of, move_intention, read_intention } from '../../processing/seo/intentions.ts';
+import type { Review } from '../../processing/seo/rin-audit.ts';
 import { is_covered } from './create.ts';
 
 export const check_gate = define_operation({
@@ -30,31 +32,46 @@ export const transition = define_operation({
   ...SEO_INTENTION_TRANSITION_CALL,
   rights: 'member',
   action: 'seo_intention_transition',
-}).run(async ({ request: { intention_id, to_statut }, tx }) => {
-  const intention = await read_intention(tx, intention_id);
-  if (intention.statut === to_statut) return intention;
-  if (to_statut === 'idee' && intention.statut === 'abandonne' && (await is_covered(tx, intention.noeud_id))) {
-    throw refuse('refus_metier', 'Une autre intention couvre désormais ce sujet : abandonnez-la d’abord.');
-  }
-  if (to_statut === 'briefe' && !intention.brief_id) {
-    throw refuse('refus_metier', 'Cette intention n’a pas de brief : routez-la pour le créer.');
-  }
-  if (to_statut === 'briefe') await start_writing(tx, intention);
-  else await move_intention(tx, intention_id, to_statut);
-  return read_intention(tx, intention_id);
-});
+})
+  .prepare(review_of_article)
+  .run(async ({ request: { intention_id, to_statut }, prepared: review, tx }) => {
+    const intention = await read_intention(tx, intention_id);
+    if (intention.statut === to_statut) return intention;
+    if (to_statut === 'idee' && intention.statut === 'abandonne' && (await is_covered(tx, intention.noeud_id))) {
+      throw refuse('refus_metier', 'Une autre intention couvre désormais ce sujet : abandonnez-la d’abord.');
+    }
+    if (to_statut === 'briefe' && !intention.brief_id) {
+      throw refuse('refus_metier', 'Cette intention n’a pas de brief : routez-la pour le créer.');
+    }
+    if (to_statut === 'briefe') await start_writing(tx, intention, { review });
+    else await move_intention(tx, intention_id, to_statut);
+    return read_intention(tx, intention_id);
+  });
 
 export const route = define_operation({
   ...SEO_INTENTION_ROUTE_CALL,
   rights: 'member',
   action: 'seo_intention_route',
-}).run(async ({ request: { intention_id, route }, tx }) => {
-  const outcome = await take_route(tx, await read_intention(tx, intention_id), route);
-  const intention = await read_intention(tx, intention_id);
-  return { route, outcome, intention, brief: intention.brief_id ? await read_brief(tx, intention.brief_id) : null };
-});
+})
+  .prepare(review_of_article)
+  .run(async ({ request: { intention_id, route }, prepared: review, tx }) => {
+    const outcome = await take_route(tx, await read_intention(tx, intention_id), route, review);
+    const intention = await read_intention(tx, intention_id);
+    return { route, outcome, intention, brief: intention.brief_id ? await read_brief(tx, intention.brief_id) : null };
+  });
 
-async function take_route(tx: FirmTransaction, intention: Intention, route: SeoRoute): Promise<SeoRouteOutcome> {
+/** An intention that is taken up again after it was abandoned may have its article already. */
+async function review_of_article({ request, look, identity }: Call<{ intention_id: string }> & WithTransactions) {
+  const { statut, document_id } = await look((tx) => read_intention(tx, request.intention_id));
+  return statut === 'idee' ? review_article(look, document_id, { firm: identity.company_id }) : undefined;
+}
+
+async function take_route(
+  tx: FirmTransaction,
+  intention: Intention,
+  route: SeoRoute,
+  review: Review | undefined,
+): Promise<SeoRouteOutcome> {
   if (route === 'abandonner') {
     await move_intention(tx, intention.id, 'abandonne');
     return 'abandoned';
@@ -66,7 +83,7 @@ async function take_route(tx: FirmTransaction, intention: Intention, route: SeoR
   const is_conflict = verdict.verdict === 'conflit';
   if (is_conflict && route === 'suivre') return 'no_op';
   if (intention.brief_id) {
-    await start_writing(tx, intention);
+    await start_writing(tx, intention, { review });
     return 'already_briefed';
   }
   await create_brief(tx, intention, verdict, { force: route === 'forcer' });

@@ -16,9 +16,11 @@ import {
   next_articles,
   RIN_AUDIT,
   read_audited_text,
+  review_text,
   save_audit,
 } from '../../processing/seo/rin-audit.ts';
 import { require_site } from '../../processing/seo/sites.ts';
+import { reader_of } from '../../processing/work-on-text.ts';
 import { open_model } from '../../providers/model-access.ts';
 
 export const list_findings = define_operation({
@@ -45,22 +47,25 @@ export const audit_site = define_operation({
 
 /** Audits one article at once, published or still being written, and returns its findings. */
 export const audit_document = define_operation({ ...SEO_RIN_AUDIT_DOCUMENT_CALL, rights: 'member' })
-  .prepare(async ({ request: { site_id, document_id }, backend, look, change }) => {
+  .prepare(async ({ request: { site_id, document_id }, identity, backend, look, change }) => {
     const { text, model } = await look(async (tx) => {
       const is_article = await tx.row(
         `select from seo_site_articles where site_id = $1 and document_id = $2
          union all select from seo_intentions where site_id = $1 and document_id = $2`,
         [site_id, document_id],
       );
-      const text = is_article && (await read_audited_text(tx, site_id, document_id));
+      const text = is_article && (await read_audited_text(tx, document_id));
       if (!text) throw refuse('not_found', 'Ce document n’est pas un article de ce site.');
       return { text, model: text.was_read_by_model ? null : await open_model(tx, backend.secrets, 'seo_rin', 'llm') };
     });
-    return { text, by_model: model ? await find_by_model(model, text, { transact: change }) : undefined };
+    const turn = { firm: identity.company_id };
+    const use = { transact: change, site_id, document_id };
+    const by_model = model ? await find_by_model(model, reader_of(text.markdown, turn), use) : undefined;
+    return { by_model, review: await review_text(text, turn, by_model) };
   })
-  .run(async ({ request, prepared: { text, by_model }, tx }) => {
-    await save_audit(tx, text, { by_model });
-    if (by_model?.findings.length) await follow_article_run(tx, text.document_id);
+  .run(async ({ request, prepared: { by_model, review }, tx }) => {
+    await save_audit(tx, review, { site_id: request.site_id, by_model });
+    if (by_model?.findings.length) await follow_article_run(tx, review);
     return read_findings(tx, request);
   });
 

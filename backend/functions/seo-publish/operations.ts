@@ -10,8 +10,9 @@ import { define_operation, type Operation } from '../../http/operation.ts';
 import { read_intention } from '../../processing/seo/intentions.ts';
 import { require_site } from '../../processing/seo/sites.ts';
 import {
+  draft_of,
   PUBLICATION_COLUMNS,
-  prepare_draft,
+  prepare_article,
   read_publication,
   save_publication,
   simulated_result,
@@ -22,24 +23,27 @@ const preview = define_operation({
   ...SEO_PUBLICATION_PREVIEW_CALL,
   rights: 'member',
   action: 'seo_publication_preview',
-}).run(async ({ request: { intention_id }, tx }) =>
-  simulated_result(await prepare_draft(tx, intention_id, { status: 'draft' })),
-);
+})
+  .prepare((call) => prepare_article(call, call.request.intention_id))
+  .run(async ({ prepared, tx }) => simulated_result(await draft_of(tx, prepared, { status: 'draft' })));
 
 /** A dry run is recorded, unless that would replace the record of a real sending. */
-const publish = define_operation({ ...SEO_PUBLISH_CALL, rights: 'member', action: PUBLISH_ACTION }).in_steps((call) => {
-  const { request, change } = call;
-  if (!request.dry_run) return send_article(call);
-  return change(async (tx) => {
-    const draft = await prepare_draft(tx, request.intention_id, request);
-    const { intention, content_hash, stored } = draft;
-    if (!stored || stored.dry_run) {
-      await save_publication(tx, intention, { wp_status: 'simulated', dry_run: true, content_hash });
-    }
-    await write_audit_line(tx, draft, { wp_status: 'simulated' });
-    return simulated_result(draft);
-  });
-});
+const publish = define_operation({ ...SEO_PUBLISH_CALL, rights: 'member', action: PUBLISH_ACTION }).in_steps(
+  async (call) => {
+    const { request, change } = call;
+    const prepared = await prepare_article(call, request.intention_id);
+    if (!request.dry_run) return send_article(call, prepared);
+    return change(async (tx) => {
+      const draft = await draft_of(tx, prepared, request);
+      const { intention, content_hash, stored } = draft;
+      if (!stored || stored.dry_run) {
+        await save_publication(tx, intention, { wp_status: 'simulated', dry_run: true, content_hash });
+      }
+      await write_audit_line(tx, draft, { wp_status: 'simulated' });
+      return simulated_result(draft);
+    });
+  },
+);
 
 const get = define_operation({ ...SEO_PUBLICATION_GET_CALL, rights: 'member', action: 'seo_publication_get' }).run(
   async ({ request: { intention_id }, tx }) => {

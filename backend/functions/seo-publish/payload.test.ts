@@ -1,9 +1,13 @@
 import { expect, test } from 'vitest';
-import { build_payload, type Schedule } from './payload.ts';
+import { render_article } from '../../processing/seo/render-article.ts';
+import { build_payload, check_article_length, post_marker, type Schedule } from './payload.ts';
 
 const NOW = Date.parse('2030-01-15T08:00:00Z');
-const payload = (markdown: string, schedule: Schedule = { status: 'draft' }) =>
-  build_payload({ intention_id: 'id', title: 'Article : bail', keyword: 'bail', markdown }, schedule, NOW);
+function payload(markdown: string, schedule: Schedule = { status: 'draft' }) {
+  check_article_length(markdown);
+  const article = { marker: post_marker('id'), title: 'Article : bail', keyword: 'bail' };
+  return build_payload(render_article(markdown, article), schedule, NOW);
+}
 
 test('the opening heading is the title, and no HTML of the article reaches the site', () => {
   const text = '# L’**œuvre** à 100 %\n\nUn [lien](https://a.fr).\n\n<script>x</script> [b](javascript:x)';

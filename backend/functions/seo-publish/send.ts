@@ -13,7 +13,7 @@ import {
 } from '../../processing/seo/wordpress.ts';
 import { post_marker, type Schedule } from './payload.ts';
 import { check_change, find_post, type Post, save_post } from './posts.ts';
-import { type Draft, post_columns, prepare_draft, save_publication } from './publications.ts';
+import { type Draft, draft_of, type PreparedArticle, post_columns, save_publication } from './publications.ts';
 
 export const PUBLISH_ACTION = 'seo_publication_publish';
 
@@ -28,11 +28,11 @@ type Sender = Call<Schedule & { intention_id: string }> & WithTransactions;
  * Sends an article to WordPress. It becomes one post however often it is sent: sendings take turns, and each looks for
  * the post before it creates one.
  */
-export async function send_article(sender: Sender): Promise<SeoPublicationResult> {
+export async function send_article(sender: Sender, prepared: PreparedArticle): Promise<SeoPublicationResult> {
   const { request, backend, identity, change } = sender;
   const { intention_id } = request;
   const { draft, access, may_create } = await change(async (tx) => {
-    const draft = await prepare_draft(tx, intention_id, request);
+    const draft = await draft_of(tx, prepared, request);
     const access = await wordpress_access(tx, backend.secrets, draft.intention.site_id);
     if (!access) throw no_wordpress_access('de publier');
     return { draft, access, ...(await take_turn(tx, intention_id)) };

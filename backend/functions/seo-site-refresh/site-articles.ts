@@ -3,12 +3,18 @@ import { sha256 } from '../../database/sha256.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { ecrire, inserer } from '../../database/write.ts';
 import { Refusal } from '../../http/refusals.ts';
-import { add_fingerprint, keep_version, save_text, text_columns } from '../../processing/document-text.ts';
+import {
+  add_fingerprint,
+  fingerprint_of,
+  keep_version,
+  save_text,
+  text_columns,
+} from '../../processing/document-text.ts';
 import { extract_text } from '../../processing/extract/extract-text.ts';
 import type { ReadText } from '../../processing/extract/outcomes.ts';
-import { text_fingerprint } from '../../processing/near-text.ts';
 import { interrupt_runs, open_run } from '../../processing/runs.ts';
 import type { PublishedPost } from '../../processing/seo/published-posts.ts';
+import { SHORT_TEXT } from '../../processing/work-on-text.ts';
 import { move_to_trash } from '../document-lifecycle/trash.ts';
 import { date_columns } from '../documentation/edit-document.ts';
 
@@ -28,11 +34,8 @@ export async function article_of(post: PublishedPost, firm: string): Promise<Art
   try {
     const text = await extract_text({ bytes, media_type: 'text/html' }, { firm, patient: true });
     const [first_line = ''] = text.raw.split('\n', 1);
-    return {
-      post,
-      text,
-      title: [...without_direction_marks(first_line).trim()].slice(0, TITLE_MAX).join('') || UNTITLED,
-    };
+    const title = without_direction_marks(first_line.trim().slice(0, 2 * TITLE_MAX));
+    return { post, text, title: [...title].slice(0, TITLE_MAX).join('') || UNTITLED };
   } catch (error) {
     if (error instanceof Refusal && error.status < 500) return undefined;
     throw error;
@@ -66,14 +69,18 @@ export async function save_article(tx: FirmTransaction, site_id: string, { post,
       ingestion_origin: 'site',
       modules: ['documentation', 'seo'],
     });
-    await add_fingerprint(tx, document_id, text_fingerprint(text.markdown));
+    await add_fingerprint(tx, document_id, fingerprint_of(text));
   } else if (is_changed) {
     await interrupt_runs(tx, [document_id]);
     await keep_version(tx, document_id);
     await save_text(tx, document_id, text);
     await ecrire(tx, 'documents', document_id, { title, content_hash });
   }
-  const seen = { page_url: post.link, language: language_of(text.raw), wp_modified_at: post.modified_gmt };
+  const seen = {
+    page_url: post.link,
+    language: language_of(text.raw.slice(0, SHORT_TEXT)),
+    wp_modified_at: post.modified_gmt,
+  };
   await tx.insert(
     'seo_site_articles',
     { site_id, document_id, source_ref: post.id, ...seen, fetched_at: new Date().toISOString() },

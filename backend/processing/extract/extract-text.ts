@@ -1,10 +1,10 @@
-import { markdown_of_plain_text } from '#contract/kit/plain-markdown.ts';
 import { SOURCE_ROUTES, type SourceRoute } from '#renderer/manifest/registries/source-routes.ts';
 import { refuse } from '../../http/refusals.ts';
-import { decode_text } from './encodings.ts';
-import { check_length, FILE_MAX_BYTES, type Format, type ReadText, refusal_for, Unreadable } from './outcomes.ts';
+import { SHORT_TEXT, text_readers } from '../work-on-text.ts';
+import { FILE_MAX_BYTES, type Format, type ReadText, refusal_for, Unreadable } from './outcomes.ts';
 import type { RecognisedPages } from './pdf/lines.ts';
 import { open_reader_pool, type ReaderTurn } from './reader-pool.ts';
+import { load_reader } from './readers.ts';
 
 export type SourceFile = {
   bytes: Uint8Array;
@@ -45,11 +45,11 @@ export async function extract_text(file: SourceFile, turn: ReaderTurn = {}): Pro
   try {
     check_content(file.bytes, route);
     const { bytes, recognised } = file;
-    const text =
-      format === 'text'
-        ? read_typed_text(bytes, extension_of(file, route))
-        : await readers.read({ format, bytes, recognised }, turn);
-    return { ...text, route: route.id, extension: extension_of(file, route) };
+    const extension = extension_of(file, route);
+    const text = await (format === 'text'
+      ? read_text_file(bytes, extension, turn)
+      : readers.read({ format, bytes, recognised }, turn));
+    return { ...text, route: route.id, extension };
   } catch (error) {
     throw error instanceof Unreadable ? refusal_for(format, error) : error;
   }
@@ -97,9 +97,10 @@ function check_content(bytes: Uint8Array, route: SourceRoute): void {
   if (route.signature || actual) throw new Unreadable('mislabelled');
 }
 
-/** Only decoded, which is quick and bounded: it needs no other process. */
-function read_typed_text(bytes: Uint8Array, extension: string): ReadText {
-  const text = decode_text(bytes);
-  const markdown = extension === '.txt' ? markdown_of_plain_text(text) : text;
-  return check_length({ markdown, raw: text, page_starts: [] });
+/** Only decoded and marked: a short one needs no other process. */
+async function read_text_file(bytes: Uint8Array, extension: string, turn: ReaderTurn): Promise<ReadText> {
+  const format = extension === '.txt' ? 'plain_text' : 'markdown';
+  if (bytes.byteLength > SHORT_TEXT) return text_readers.read({ format, bytes }, turn);
+  const reader = await load_reader(format);
+  return reader(bytes);
 }

@@ -1,9 +1,10 @@
 import { Socket } from 'node:net';
 import { fileURLToPath } from 'node:url';
 import { refuse } from '../../http/refusals.ts';
+import type { Found, Given, TextJob } from '../text-jobs.ts';
 import { fork_parser } from './fork-parser.ts';
 import { type ReadText, Unreadable } from './outcomes.ts';
-import type { ReaderAnswer, ReaderJob } from './reader-process.ts';
+import type { FileToRead, ReaderAnswer } from './reader-process.ts';
 
 const LIMITS = {
   processes: 2,
@@ -12,11 +13,13 @@ const LIMITS = {
   /** For each firm. */
   waiting: 8,
   time_ms: 60_000,
-  /** A file that takes longer is a slow one. */
+  /** A file or text that takes longer is a slow one. */
   quick_ms: 10_000,
   memory_mb: 1024,
   /** An unused process ends after this time, and gives its memory back. */
   idle_ms: 60_000,
+  /** False for processes that only work on texts. */
+  reads_files: true,
 };
 const RETRY_AFTER_MS = 3000;
 const READER_FILE = fileURLToPath(new URL('./reader-process.ts', import.meta.url));
@@ -30,9 +33,12 @@ export type ReaderTurn = {
   patient?: boolean;
 };
 
+/** What a reader process is sent. */
+type Message = FileToRead | { job: TextJob; text: string; given: unknown[] };
+
 /**
- * Reads files in child processes, so that a hostile file can exhaust neither the back end's memory nor its time.
- * A worker thread wouldn't do: buffers don't count towards its memory limit. Idle processes keep nothing alive.
+ * Reads files, or works on texts, in child processes, so that a hostile one can exhaust neither the back end's memory nor
+ * its time. A worker thread wouldn't do: buffers don't count towards its memory limit. Idle processes keep nothing alive.
  * Firms take turns, and one whose files are slow to read holds up no other.
  */
 export function open_reader_pool(changed_limits: Partial<Limits> = {}) {
@@ -84,8 +90,8 @@ export function open_reader_pool(changed_limits: Partial<Limits> = {}) {
     return reader.is_usable() ? reader : take_reader();
   }
 
-  /** Returns undefined if the file turned out to be slow while there was no room for another slow one. */
-  async function read_in_turn(job: ReaderJob, firm: string): Promise<ReadText | undefined> {
+  /** Returns undefined if the job turned out to be slow while there was no room for another slow one. */
+  async function do_in_turn<T>(job: Message, firm: string): Promise<Done<T> | undefined> {
     let reader: Reader | undefined;
     let is_quick = true;
     const timer = setTimeout(() => {
@@ -95,7 +101,7 @@ export function open_reader_pool(changed_limits: Partial<Limits> = {}) {
     }, limits.quick_ms);
     try {
       reader = take_reader();
-      return await reader.read(job);
+      return await reader.do<T>(job);
     } finally {
       clearTimeout(timer);
       if (is_quick) slow_firms.delete(firm);
@@ -104,29 +110,36 @@ export function open_reader_pool(changed_limits: Partial<Limits> = {}) {
     }
   }
 
+  async function do_job<T>(job: Message, { firm = '', patient = false }: ReaderTurn): Promise<T> {
+    await take_turn(firm, patient);
+    let done = await do_in_turn<T>(job, firm);
+    while (!done) {
+      await take_turn(firm, true);
+      done = await do_in_turn<T>(job, firm);
+    }
+    return done.value;
+  }
+
   return {
-    async read(job: ReaderJob, { firm = '', patient = false }: ReaderTurn = {}): Promise<ReadText> {
-      await take_turn(firm, patient);
-      let text = await read_in_turn(job, firm);
-      while (!text) {
-        await take_turn(firm, true);
-        text = await read_in_turn(job, firm);
-      }
-      return text;
-    },
+    read: (file: FileToRead, turn: ReaderTurn = {}) => do_job<ReadText>(file, turn),
+    work: <Job extends TextJob>(turn: ReaderTurn, job: Job, text: string, ...given: Given<Job>) =>
+      do_job<Found<Job>>({ job, text, given }, turn),
   };
 }
 
+type Done<T> = { value: T };
+
 type Reader = {
   /** Returns undefined if it is interrupted, which ends the process. */
-  read(job: ReaderJob): Promise<ReadText | undefined>;
+  do<T>(job: Message): Promise<Done<T> | undefined>;
   interrupt(): void;
   is_usable(): boolean;
 };
 
 function start_reader(limits: Limits): Reader {
-  const child = fork_parser(READER_FILE, { memory_mb: limits.memory_mb, heap_mb: 0.75 * limits.memory_mb });
-  let current: { resolve(text?: ReadText): void; reject(error: Error): void } | undefined;
+  const { memory_mb, reads_files } = limits;
+  const child = fork_parser(READER_FILE, { memory_mb, heap_mb: 0.75 * memory_mb, reads_files });
+  let current: { give_up(): void; reject(error: Error): void } | undefined;
   let timer: NodeJS.Timeout | undefined;
   let has_ended = false;
   let last_output = '';
@@ -151,15 +164,13 @@ function start_reader(limits: Limits): Reader {
   });
   child.on('error', (error) => crashed(error.message));
   child.on('close', (code, signal) => crashed(String(signal ?? code)));
-  child.on('message', (answer: ReaderAnswer) => {
-    if ('text' in answer) current?.resolve(answer.text);
-    else current?.reject(new Unreadable(answer.fault, answer.characters));
+  function rest(used_mb: number): void {
     current = undefined;
     clearTimeout(timer);
     // The next file must not be blamed for the memory that this one left behind.
-    if (answer.memory_mb > limits.memory_mb / 2) end();
+    if (used_mb > memory_mb / 2) end();
     else timer = setTimeout(end, limits.idle_ms).unref();
-  });
+  }
   // From here on only the time limit of a running job keeps the back end alive.
   child.unref();
   child.channel?.unref();
@@ -168,12 +179,17 @@ function start_reader(limits: Limits): Reader {
   return {
     is_usable: () => !has_ended && child.connected,
     interrupt() {
-      current?.resolve();
+      current?.give_up();
       end();
     },
-    read: (job) =>
-      new Promise((resolve, reject) => {
-        current = { resolve, reject };
+    do: <T>(job: Message) =>
+      new Promise<Done<T> | undefined>((resolve, reject) => {
+        current = { give_up: () => resolve(undefined), reject };
+        child.once('message', (answer: ReaderAnswer<T>) => {
+          if ('value' in answer) resolve(answer);
+          else reject(new Unreadable(answer.fault, answer.characters));
+          rest(answer.memory_mb);
+        });
         last_output = '';
         clearTimeout(timer);
         timer = setTimeout(() => end(new Unreadable('too_slow')), limits.time_ms);

@@ -1,4 +1,4 @@
-import { WINDOW_CHARACTERS } from './process.ts';
+import { WINDOW_CHARACTERS } from './window.ts';
 import { cut } from './words.ts';
 
 const SOFTWARE =

@@ -1,13 +1,21 @@
-import { build_outline, find_candidates } from './outline.ts';
-import { cut_passages, type Passage } from './passages.ts';
 import type { Process, Run } from './process.ts';
+import type { Survey, SurveyQuestion } from './survey.ts';
 
-/** Passages live in memory until the last step, so whichever step needs them first cuts them. */
-export function passages_of({ document, memory }: Run): Passage[] {
-  const { markdown, page_starts } = document;
-  document.outline ??= build_outline(markdown, find_candidates(markdown));
-  memory.passages ??= cut_passages(markdown, document.outline, page_starts);
-  return memory.passages;
+/** What the run knows of the text. Whichever process needs it first asks for all of it. */
+export async function survey_of(run: Run): Promise<Survey> {
+  run.memory.survey ??= await survey_again(run, { outline: run.document.outline });
+  return run.memory.survey;
 }
 
-export const chunking: Process = async (run) => ({ metrics: { chunks_count: passages_of(run).length } });
+export async function survey_again(run: Run, question: Pick<SurveyQuestion, 'outline' | 'struck_out'>) {
+  const { title, page_starts } = run.document;
+  const labels = run.labels.map(({ wording }) => wording);
+  const survey = await run.read('survey', { title, page_starts, labels, ...question });
+  run.memory.survey = survey;
+  return survey;
+}
+
+/** The passages live in memory until the last step. */
+export const chunking: Process = async (run) => ({
+  metrics: { chunks_count: (await survey_of(run)).passages.length },
+});

@@ -1,22 +1,16 @@
 import { z } from 'zod';
 import type { ClassificationKind } from '#contract/kit/text-patterns.ts';
 import { normalised_text } from '../../database/normalised-text.ts';
-import type { FirmTransaction } from '../../database/transaction.ts';
 import { chat_json } from '../../providers/chat.ts';
 import { distinct_labels } from '../classification/find-values.ts';
 import { propose_alias, propose_values } from '../classification/propose-values.ts';
 import { find_process } from '../run-plan.ts';
 import { analysed_text } from './analysed-text.ts';
-import {
-  model_failure,
-  model_metrics,
-  type Outcome,
-  type Process,
-  type Run,
-  type RunDocument,
-  WINDOW_CHARACTERS,
-} from './process.ts';
-import { phrase_counter, plain_words, tidy } from './words.ts';
+import { survey_of } from './chunking.ts';
+import type { Label } from './firm-labels.ts';
+import type { LabelScore } from './label-scores.ts';
+import { model_failure, model_metrics, type Outcome, type Process, type Run } from './process.ts';
+import { plain_words, tidy } from './words.ts';
 
 const TAG_CANDIDATES = 40;
 const PROPOSALS_MAX = 10;
@@ -25,7 +19,6 @@ const TAG_MAX = 50;
 const JUSTIFICATION_MAX = 300;
 /** An occurrence counts once for each word of the label: a single word must appear twice, or in the title. */
 const SCORE_MIN = 2;
-const TITLE_WEIGHT = 3;
 
 const INSTRUCTIONS = `Classe un document d’un cabinet d’avocats, en donnant le plus pertinent d’abord.
 « categories » : celles de la liste CATÉGORIES dont il relève (deux au plus), recopiées telles quelles.
@@ -39,88 +32,51 @@ const Answer = z.object({
   equivalences: z.array(z.object({ alias: z.string(), etiquette: z.string(), justification: z.string() })).default([]),
 });
 
-/** `wording` is the label itself, or an approved alias of it; `uses` counts the documents that bear it. */
-type Term = { kind: ClassificationKind; label: string; wording: string; uses: number };
-
-const read_terms = (tx: FirmTransaction) =>
-  tx.rows<Term>(
-    `with tag as (
-       select id, label, coalesce(documents, 0) as uses
-       from etiquettes left join facettes on dimension = 'tag' and valeur = label
-     )
-     select 'categories' as kind, label, label as wording, 0 as uses from taxonomie_categories
-     union all select 'etiquettes', label, label, uses from tag
-     union all select 'etiquettes', label, alias, uses from etiquettes_equivalences
-       join tag on tag.id = etiquette_id where statut = 'approuvee'`,
-  );
-
 /**
  * Proposes categories and tags: those that the model chooses or, without one, those whose label appears in the text.
  */
 export const classement_categories_etiquettes: Process = async (run) => {
-  const score = scorer(run.document);
-  if (run.has_model) return by_model(run, score);
+  const { scores } = await survey_of(run);
+  const scored = run.labels.map((label, index) => ({ ...label, score: 0, fit: 0, ...scores[index] }));
+  if (run.has_model) return by_model(run, scored);
   return {
     async save(tx) {
-      const terms = await read_terms(tx);
       const propose = (kind: ClassificationKind) =>
-        propose_values(tx, run.document.id, kind, ranked(terms, kind, score, SCORE_MIN), 'extraite');
+        propose_values(tx, run.document.id, kind, ranked(scored, kind, 'score', SCORE_MIN), 'extraite');
       const [categories, tags] = [await propose('categories'), await propose('etiquettes')];
       return { metrics: { method: 'libelles', categories: categories.retained, etiquettes: tags.retained } };
     },
   };
 };
 
-type Score = (wording: string) => number;
-
-function scorer({ title, markdown }: RunDocument): Score {
-  const in_title = phrase_counter(plain_words(title));
-  const in_text = phrase_counter(plain_words(markdown.slice(0, WINDOW_CHARACTERS)));
-  return (wording) => {
-    const words = plain_words(wording);
-    return words.length * (in_text(words) + TITLE_WEIGHT * in_title(words));
-  };
-}
-
-/** Words that begin alike count as the same: "exécuter" and "exécution". */
-const STEM_LENGTH = 5;
-const stem = (word: string) => word.slice(0, STEM_LENGTH);
-
-/** How well a tag fits the text: by its whole label, else by the share of its words that occur there. */
-function tag_scorer({ title, markdown }: RunDocument, score: Score): Score {
-  const stems = new Set(plain_words(`${title}\n${markdown.slice(0, WINDOW_CHARACTERS)}`).map(stem));
-  return (wording) => {
-    const words = plain_words(wording);
-    const telling = words.filter((word) => word.length > 3);
-    const wanted = telling.length > 0 ? telling : words;
-    return score(wording) + wanted.filter((word) => stems.has(stem(word))).length / Math.max(wanted.length, 1);
-  };
-}
+type ScoredLabel = Label & LabelScore;
 
 /** The labels that reach `score_min`, the best first, then those that the firm uses most. Of labels that differ only in form, one is kept. */
-function ranked(terms: readonly Term[], kind: ClassificationKind, score: Score, score_min: number): string[] {
-  const scored = terms
-    .filter((term) => term.kind === kind)
-    .map(({ label, wording, uses }) => ({ label, uses, score: score(wording) }))
-    .filter((term) => term.score >= score_min)
-    .sort((one, other) => other.score - one.score || other.uses - one.uses || (one.label < other.label ? -1 : 1));
+function ranked(
+  scored: readonly ScoredLabel[],
+  kind: ClassificationKind,
+  by: 'score' | 'fit',
+  score_min: number,
+): string[] {
+  const best = scored
+    .filter((label) => label.kind === kind && label[by] >= score_min)
+    .sort((one, other) => other[by] - one[by] || other.uses - one.uses || (one.label < other.label ? -1 : 1));
   const by_form = new Map<string, string>();
-  for (const { label } of scored) {
+  for (const { label } of best) {
     const form = plain_words(label).join(' ');
     if (!by_form.has(form)) by_form.set(form, label);
   }
   return [...by_form.values()];
 }
 
-async function by_model({ document, transact, ask }: Run, score: Score): Promise<Outcome> {
-  const terms = await transact(read_terms);
-  const plan = terms.filter(({ kind }) => kind === 'categories').map(({ label }) => label);
-  const candidates = ranked(terms, 'etiquettes', tag_scorer(document, score), 0).slice(0, TAG_CANDIDATES);
+async function by_model({ document, labels, ask, read }: Run, scored: ScoredLabel[]): Promise<Outcome> {
+  const plan = labels.filter(({ kind }) => kind === 'categories').map(({ label }) => label);
+  const candidates = ranked(scored, 'etiquettes', 'fit', 0).slice(0, TAG_CANDIDATES);
   const data = [
     `CATÉGORIES\n${plan.join('\n')}`,
     `ÉTIQUETTES\n${candidates.join('\n')}`,
     `TITRE\n${analysed_text(document.title).text}`,
-    `TEXTE\n${analysed_text(document.markdown).text}`,
+    `TEXTE\n${(await read('read_opening')).text}`,
   ].join('\n\n');
   const asked = await ask('ingest_classement', (model, use) =>
     chat_json(model, { instructions: INSTRUCTIONS, data, contract: Answer }, use),
@@ -146,14 +102,17 @@ async function by_model({ document, transact, ask }: Run, score: Score): Promise
     document_id: document.id,
     version: find_process('classement_categories_etiquettes')?.current_version,
   }));
+  const wordings = aliases.map(({ alias }) => alias);
+  const scores = await read('score_labels', document.title, wordings);
+  const in_text = aliases.filter((_, index) => (scores[index]?.score ?? 0) > 0);
   return {
     metrics,
     async save(tx) {
       await propose_values(tx, document.id, 'categories', categories, 'inferee');
       const { is_capped } = await propose_values(tx, document.id, 'etiquettes', tags, 'inferee');
-      for (const proposal of aliases) {
+      for (const proposal of in_text) {
         const { alias, justification } = proposal;
-        if (justification && is_tag(alias) && score(alias) > 0) await propose_alias(tx, proposal);
+        if (justification && is_tag(alias)) await propose_alias(tx, proposal);
       }
       return is_capped ? { status: 'degraded', reason_code: 'CLASSEMENT_QUOTA_ATTEINT_ETIQUETTES' } : {};
     },

@@ -2,12 +2,12 @@ import { z } from 'zod';
 import { chat_json } from '../../providers/chat.ts';
 import type { Model } from '../../providers/model-access.ts';
 import type { ModelUse } from '../../providers/model-use.ts';
-import { analysed_text } from './analysed-text.ts';
+import type { TextReader } from '../work-on-text.ts';
 import { date_changes, date_finder, is_date_protected } from './dating.ts';
 import { change_document, read_stored, type StoredDocument } from './document-values.ts';
 import { type DetectedDate, is_plausible } from './find-notice.ts';
 import { model_failure, model_metrics, type Process } from './process.ts';
-import { excerpt_checker, tidy } from './words.ts';
+import { tidy } from './words.ts';
 
 const EXCERPT_MAX = 300;
 
@@ -29,11 +29,11 @@ export type DateProposal =
   | { motif: 'aucune_date_detectee' | 'date_implausible'; found?: undefined; is_rejected?: boolean };
 
 /** A date counts only if it is plausible and its excerpt appears in the text. */
-export async function ask_date(model: Model, use: ModelUse, markdown: string): Promise<DateProposal> {
-  const { text: data } = analysed_text(markdown);
-  const appears_in_text = excerpt_checker(data);
-  const missing = ({ date, extrait }: z.infer<typeof Answer>) =>
-    date !== null && !appears_in_text(extrait ?? '')
+export async function ask_date(model: Model, use: ModelUse, read: TextReader): Promise<DateProposal> {
+  const { text: data } = await read('read_opening');
+  const appears_in_text = async (excerpt: string) => (await read('check_excerpts', [excerpt])).every(Boolean);
+  const missing = async ({ date, extrait }: z.infer<typeof Answer>) =>
+    date !== null && !(await appears_in_text(extrait ?? ''))
       ? 'l’extrait qui donne la date n’est pas dans le texte'
       : undefined;
   const answer = await chat_json(model, { instructions: INSTRUCTIONS, data, contract: Answer, missing }, use);
@@ -41,7 +41,7 @@ export async function ask_date(model: Model, use: ModelUse, markdown: string): P
   const date = `${answer.date}-01-01`.slice(0, 10);
   if (!is_plausible(date)) return { motif: 'date_implausible', is_rejected: true };
   const excerpt = tidy(answer.extrait ?? '', EXCERPT_MAX);
-  if (!appears_in_text(excerpt)) return { motif: 'aucune_date_detectee', is_rejected: true };
+  if (!(await appears_in_text(excerpt))) return { motif: 'aucune_date_detectee', is_rejected: true };
   return { motif: 'applique', found: { date, precision: precision_of(answer.date, excerpt), excerpt } };
 }
 
@@ -57,9 +57,9 @@ const is_left_to_the_model = (stored: StoredDocument) =>
   !is_date_protected(stored) && date_finder(stored) !== 'datation_auteurs';
 
 /** Proposes a date when there is none, or renews the one that came from the model. */
-export const date_par_modele: Process = async ({ has_model, document, transact, ask }) => {
+export const date_par_modele: Process = async ({ has_model, document, transact, ask, read }) => {
   if (!has_model || !is_left_to_the_model(await transact((tx) => read_stored(tx, document.id)))) return undefined;
-  const asked = await ask('ingest_date_par_modele', (model, use) => ask_date(model, use, document.markdown));
+  const asked = await ask('ingest_date_par_modele', (model, use) => ask_date(model, use, read));
   if (!asked.ok) return model_failure(asked.error, 'DATE_SORTIE_INVALIDE');
   const { motif, found, is_rejected } = asked.value;
   return {

@@ -1,5 +1,6 @@
+import { survey_of } from './chunking.ts';
 import { change_document, is_set_by_person, type StoredDocument } from './document-values.ts';
-import { type DetectedDate, decided_date, find_notice } from './find-notice.ts';
+import type { DetectedDate } from './find-notice.ts';
 import type { Process } from './process.ts';
 
 export type DatingProcess = 'datation_auteurs' | 'date_par_modele';
@@ -21,13 +22,12 @@ export const date_changes = (found: DetectedDate | undefined, process_id: Dating
 });
 
 /** Dates and authors, by their wording alone. A date that it had read in a former version goes with that version. */
-export const datation_auteurs: Process = async ({ document }) => {
-  const notice = find_notice(document.markdown);
-  const found = decided_date(notice);
+export const datation_auteurs: Process = async (run) => {
+  const { notice, date: found } = await survey_of(run);
   return {
     metrics: { dates: notice.datation.length, auteurs: notice.relations.length },
     save: (tx) =>
-      change_document(tx, document.id, (stored) => {
+      change_document(tx, run.document.id, (stored) => {
         const is_concerned = found !== undefined || date_finder(stored) === 'datation_auteurs';
         const dating = is_concerned && !is_date_protected(stored) && date_changes(found, 'datation_auteurs');
         return { metadata: { notice }, ...dating };

@@ -9,7 +9,8 @@ import { resolve_model } from '../../providers/resolve-model.ts';
 import { next_turn } from '../next-turn.ts';
 import { is_patient, remove_task, type TaskContext, TaskCrashes, type TaskHandler, TaskLost } from '../queue.ts';
 import { find_process } from '../run-plan.ts';
-import { follow_article_run } from '../seo/articles.ts';
+import { follow_article_run, review_article } from '../seo/articles.ts';
+import { TextTooHeavy, work_on_text } from '../work-on-text.ts';
 import { chunking } from './chunking.ts';
 import { classement_categories_etiquettes } from './classification.ts';
 import { date_par_modele } from './date-by-model.ts';
@@ -45,6 +46,7 @@ const RUN_MAX_MS = 30 * 60_000;
 const TURN_MS = 10;
 const UNKNOWN_FAILURE = 'ERREUR_NON_CLASSEE';
 const CRASHES = 'WORKER_ARRETS_REPETES';
+const TEXT_TOO_HEAVY = 'TEXTE_TROP_LOURD';
 
 /** Carries out a document's run, or goes on with it from its last saved step. */
 export const document_run: TaskHandler = {
@@ -57,11 +59,9 @@ export const document_run: TaskHandler = {
     try {
       await run_processes(context, run_id, begun, overdue.signal);
     } catch (error) {
-      const is_unreadable = error instanceof Refusal && Object(error.details).retryable === false;
-      const unreadable = is_unreadable && (unreadable_file_code(error.details) ?? 'ENVOI_EXTRACTION');
-      const reason = error instanceof RunFailure ? error.reason_code : unreadable;
+      const reason = final_reason(error);
       if (!reason && !overdue.signal.aborted) throw error;
-      await context.transact((tx) => fail_run(tx, run_id, reason || UNKNOWN_FAILURE));
+      await context.transact((tx) => fail_run(tx, run_id, reason ?? UNKNOWN_FAILURE));
     } finally {
       clearTimeout(timer);
     }
@@ -70,6 +70,14 @@ export const document_run: TaskHandler = {
     fail_run(tx, task.run_id ?? '', error instanceof TaskCrashes ? CRASHES : UNKNOWN_FAILURE),
 };
 
+/** Why trying again would change nothing. Undefined if it may help. */
+function final_reason(error: unknown): string | undefined {
+  if (error instanceof RunFailure) return error.reason_code;
+  if (error instanceof TextTooHeavy) return TEXT_TOO_HEAVY;
+  const is_unreadable = error instanceof Refusal && Object(error.details).retryable === false;
+  return is_unreadable ? (unreadable_file_code(error.details) ?? 'ENVOI_EXTRACTION') : undefined;
+}
+
 /**
  * Finished steps wait for the next transaction that is needed anyway: without a model, most runs take only two. After a
  * crash each is saved before the next begins: a run that is killed again and again still gets to its end, and one that
@@ -77,7 +85,8 @@ export const document_run: TaskHandler = {
  */
 async function run_processes(context: TaskContext, run_id: string, begun: BegunRun, overdue: AbortSignal) {
   const { backend, task } = context;
-  const { plan, document, settings, step_ids } = begun;
+  const { plan, document, labels, settings, step_ids } = begun;
+  let { markdown } = begun;
   const memory: Run['memory'] = {};
   const unsaved: Step[] = [];
   const has_crashed = task.crashes > 0;
@@ -95,6 +104,8 @@ async function run_processes(context: TaskContext, run_id: string, begun: BegunR
     );
   }
 
+  const turn = { firm: task.company_id, patient: true };
+
   function tools_of(step: Step): Run {
     const usage = find_process(step.process_code)?.modeles_requis[0];
     const transact: Run['transact'] = (work) => after_saving(unsaved.splice(0), work, step.id);
@@ -103,8 +114,14 @@ async function run_processes(context: TaskContext, run_id: string, begun: BegunR
       backend,
       plan,
       document,
+      labels,
       memory,
+      read: (job, ...given) => work_on_text(turn, job, markdown, ...given),
+      replace_text(text) {
+        markdown = text;
+      },
       transact,
+      look: (work) => backend.database.as_system({ company_id: task.company_id }, work),
       company_id: task.company_id,
       has_model: usage !== undefined && has_model(settings, step.process_code, usage),
       announce: () => announcing(async () => {}),
@@ -150,7 +167,7 @@ async function run_processes(context: TaskContext, run_id: string, begun: BegunR
     const needs_model = find_process(process_code)?.modeles_requis.length && !tools.has_model;
     const nothing_done: Outcome | undefined =
       needs_model && plan.chosen?.includes(process_code) ? { status: 'failed', reason_code: NO_MODEL } : undefined;
-    const outcome = (await process(tools)) ?? nothing_done;
+    const outcome = (await process(tools).catch(keep_what_is_done(tools.announce))) ?? nothing_done;
     if (!outcome) {
       if (has_crashed) await context.transact((tx) => tx.run('delete from process_runs where id = $1', [step.id]));
       continue;
@@ -159,11 +176,21 @@ async function run_processes(context: TaskContext, run_id: string, begun: BegunR
     has_failed ||= failure_of(finished) !== undefined;
     unsaved.push(finished);
   }
+  const save_finished = () => after_saving(unsaved.splice(0), async () => {});
+  const review = document.is_article
+    ? await review_article(context.transact, document.id, turn).catch(keep_what_is_done(save_finished))
+    : undefined;
   await after_saving(unsaved, async (tx) => {
     await finish_run(tx, run_id, memory.vectors?.space);
-    await follow_article_run(tx, document.id);
+    if (review) await follow_article_run(tx, review);
   });
 }
+
+/** What earlier processes have found stays, although the run fails with this one. */
+const keep_what_is_done = (save: () => Promise<void>) => async (error: unknown) => {
+  if (final_reason(error)) await save();
+  throw error;
+};
 
 /** A chosen model that has lost its key counts too: its call must fail, not be skipped in silence. */
 function has_model(settings: ModelSettings, process_id: string, usage: Parameters<typeof resolve_model>[2]): boolean {

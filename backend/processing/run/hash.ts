@@ -4,11 +4,10 @@ import { extract_text } from '../extract/extract-text.ts';
 import type { RecognisedPages } from '../extract/pdf/lines.ts';
 import { find_duplicates } from '../find-duplicates.ts';
 import { is_short } from '../near-text.ts';
-import { next_turn } from '../next-turn.ts';
 import { ask_for_pages } from '../recognise/read-scan.ts';
 import { forget_faults, read_saved_pages } from '../recognise/saved-pages.ts';
 import { DUPLICATE_TO_CONFIRM, PARTIAL_TEXT, SCAN_TOO_LONG } from '../runs.ts';
-import { COMPARED_LENGTH, is_same_paper } from '../same-paper.ts';
+import { COMPARED_LENGTH } from '../same-paper.ts';
 import { change_document } from './document-values.ts';
 import { type Outcome, type Process, type Run, RunFailure } from './process.ts';
 
@@ -22,7 +21,7 @@ export const source_extraction: Process = async (run) => {
   const save: Outcome['save'] = async (tx) => void (await forget_faults(tx, run.document.id));
   const outcome: Outcome = { metrics: { route: found?.route, ...found?.scan }, ...(found && { save }) };
   if (unread_pages.length === 0) {
-    const is_known = found?.scan && !run.document.has_passages && (await is_known_paper(run));
+    const is_known = found?.scan && !run.document.has_passages && (await is_known_paper(run, found.markdown));
     return is_known ? { ...outcome, status: 'degraded', reason_code: DUPLICATE_TO_CONFIRM } : outcome;
   }
   const reason_code = found?.is_too_long ? SCAN_TOO_LONG : PARTIAL_TEXT;
@@ -33,7 +32,7 @@ export const source_extraction: Process = async (run) => {
  * The readers may have improved since the deposit. Another task recognises the text of scanned pages, after which the
  * run comes back here. Returns undefined if there is no file.
  */
-async function read_again({ backend, company_id, document, transact, announce, hand_over }: Run) {
+async function read_again({ backend, company_id, document, transact, announce, hand_over, replace_text }: Run) {
   await announce();
   const original = await read_original(backend, transact, document.id);
   if (!original) return undefined;
@@ -57,21 +56,23 @@ async function read_again({ backend, company_id, document, transact, announce, h
     await save_text(tx, document.id, text, original.sha256);
     if (scan) await change_document(tx, document.id, () => ({ metadata: { scan } }));
   });
-  const { text_hash, page_starts, unread_pages } = text_columns(text, original.sha256);
+  const { markdown } = text;
+  const { text_hash, characters, page_starts, unread_pages } = text_columns(text, original.sha256);
   if (text_hash !== document.text_hash) document.outline = null;
-  Object.assign(document, { markdown: text.markdown, page_starts, unread_pages, text_hash });
-  return { route: scan ? 'pdf_scanned' : text.route, scan, is_too_long };
+  Object.assign(document, { characters, page_starts, unread_pages, text_hash });
+  replace_text(markdown);
+  return { route: scan ? 'pdf_scanned' : text.route, scan, is_too_long, markdown };
 }
 
 /** A deposit compares the texts that it can read: whether the library has the same paper is known only now. */
-async function is_known_paper({ document, transact }: Run): Promise<boolean> {
+async function is_known_paper({ document, transact, read }: Run, markdown: string): Promise<boolean> {
   // Many papers have the same cover sheet.
-  if (is_short(document.markdown)) return false;
+  if (is_short(markdown)) return false;
   const { threshold } = await transact((tx) =>
     tx.one<{ threshold: number }>('select seuil_quasi_doublon as threshold from company_settings'),
   );
   const sha256 = document.text_hash ?? '';
-  const file = { file_sha256: sha256, text: { sha256, prefix: document.markdown }, document_id: document.id };
+  const file = { file_sha256: sha256, text: { sha256, prefix: markdown }, document_id: document.id };
   const { candidates } = await find_duplicates(transact, file, threshold);
   const ids = candidates.flatMap(({ document_id, en_corbeille }) => (en_corbeille ? [] : [document_id]));
   const known = await transact((tx) =>
@@ -80,11 +81,10 @@ async function is_known_paper({ document, transact }: Run): Promise<boolean> {
       [ids, COMPARED_LENGTH],
     ),
   );
-  for (const { text } of known) {
-    await next_turn();
-    if (is_same_paper(document.markdown, text)) return true;
-  }
-  return false;
+  return read(
+    'find_same_paper',
+    known.map(({ text }) => text),
+  );
 }
 
 /** In percent. */
@@ -95,5 +95,5 @@ function mean_confidence(pages: RecognisedPages): number {
 
 /** The fingerprints are written together with the text, so that duplicates are known before any run. */
 export const hash: Process = async ({ document }) => ({
-  metrics: { text_hash: document.text_hash, characters: document.markdown.length },
+  metrics: { text_hash: document.text_hash, characters: document.characters },
 });

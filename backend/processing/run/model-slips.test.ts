@@ -6,6 +6,7 @@ import { identity_of } from '#e2e/sample-library.ts';
 import { open_firm, open_test_backend, type TestBackend } from '#e2e/test-backend.ts';
 import { open_model } from '../../providers/model-access.ts';
 import { find_by_model } from '../seo/rin-audit.ts';
+import { reader_of } from '../work-on-text.ts';
 
 let backend: TestBackend;
 let peer: AiProvider;
@@ -114,8 +115,8 @@ test('a review of a page keeps its good findings', async () => {
     peer.mock.reset();
     answer_with('publicité', JSON.stringify({ findings }));
     if (!model) throw new Error('no model');
-    const text = { site_id: crypto.randomUUID(), document_id: crypto.randomUUID(), content_hash: '', markdown };
-    const found = await find_by_model(model, text, { transact });
+    const use = { transact, site_id: crypto.randomUUID(), document_id: crypto.randomUUID() };
+    const found = await find_by_model(model, reader_of(markdown, {}), use);
     return [found.is_whole, ...found.findings.map(({ extrait }) => extrait)];
   };
   const extracts = ['Il a tout gagné, même l’appel', 'Nous gagnerons votre procès'];

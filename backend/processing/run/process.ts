@@ -5,40 +5,53 @@ import type { ModelUse } from '../../providers/model-use.ts';
 import type { ProviderError } from '../../providers/provider-error.ts';
 import type { TaskContext } from '../queue.ts';
 import type { RunPlan } from '../runs.ts';
+import type { TextReader } from '../work-on-text.ts';
+import type { Label } from './firm-labels.ts';
 import type { Heading } from './outline.ts';
-import type { Passage } from './passages.ts';
-
-/** How much of a text the analyses read. */
-export const WINDOW_CHARACTERS = 50_000;
+import type { Survey } from './survey.ts';
 
 /** The document as it was when the run was taken up. */
 export type RunDocument = {
   id: string;
   title: string;
-  markdown: string;
+  characters: number;
   text_hash: string | null;
   page_starts: number[];
   unread_pages: number[];
   /** The stored outline, if it was made from this text. */
   outline: Heading[] | null;
   has_passages: boolean;
+  /** It is an article of a website, or is being written as one. */
+  is_article: boolean;
 };
 
-export type Vectors = { space: string; values: number[][] };
+/** One vector for each passage: a provider's, or one that is already written as the database reads it. */
+export type Vectors = { space: string; values: (number[] | string)[] };
 
 export type Asked<T> = { ok: true; value: T; model: Model } | { ok: false; error: ProviderError };
 
-/** What a process is given. `document` and `memory` are how it hands its results to the following ones. */
+/**
+ * What a process is given. `document` and `memory` are how it hands its results to the following ones. The text itself is
+ * kept from it: whatever grows with a text is computed by `read`, and could otherwise stop the back end.
+ */
 export type Run = {
   backend: Backend;
   company_id: string;
   plan: RunPlan;
   document: RunDocument;
-  memory: { passages?: Passage[]; vectors?: Vectors };
+  /** The firm's categories and tags, if the run classifies. */
+  labels: Label[];
+  memory: { survey?: Survey; vectors?: Vectors };
+  /** Works on the document's text. Throws a `RunFailure` if that takes too much time or memory. */
+  read: TextReader;
+  /** To be called when the file was read again. */
+  replace_text(markdown: string): void;
   /** Whether a model is set for this process. */
   has_model: boolean;
   /** A short transaction of this process. What earlier processes have found is saved first. */
   transact: TaskContext['transact'];
+  /** For a quick read on the way: saves nothing. */
+  look: TaskContext['transact'];
   /** Shows the process as running. To be called before anything slow. */
   announce(): Promise<void>;
   /**

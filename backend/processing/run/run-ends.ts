@@ -4,12 +4,15 @@ import { type ModelSettings, read_model_settings } from '../../providers/model-s
 import { find_process, ORCHESTRATOR } from '../run-plan.ts';
 import type { RunPlan } from '../runs.ts';
 import { change_document } from './document-values.ts';
+import { type Label, read_labels } from './firm-labels.ts';
 import type { RunDocument } from './process.ts';
 import { LESSER_ISSUES } from './step-journal.ts';
 
 export type BegunRun = {
   plan: RunPlan;
   document: RunDocument;
+  markdown: string;
+  labels: Label[];
   settings: ModelSettings;
   /** The rows that earlier tries have made, by process. */
   step_ids: Record<string, string>;
@@ -27,14 +30,25 @@ export async function begin_run(tx: FirmTransaction, run_id: string): Promise<Be
   );
   if (!run) return undefined;
   await ecrire(tx, 'documents', run.row_id, { status: 'processing' });
-  const document = await tx.one<RunDocument>(
-    `select id, title, coalesce(content_markdown, '') as markdown, text_hash, page_starts, unread_pages,
+  const { markdown, ...document } = await tx.one<RunDocument & { markdown: string }>(
+    `select id, title, characters, coalesce(content_markdown, '') as markdown, text_hash, page_starts, unread_pages,
        case when semantic_extract ->> 'outline_text_hash' = text_hash then structure_hn end as outline,
-       exists (select from documents_chunks where document_id = $1) as has_passages
+       exists (select from documents_chunks where document_id = $1) as has_passages,
+       exists (
+         select from seo_intentions where document_id = $1 union all select from seo_site_articles where document_id = $1
+       ) as is_article
      from documents where id = $1`,
     [run.row_id],
   );
-  return { plan: run.plan, step_ids: run.step_ids, document, settings: await read_model_settings(tx) };
+  const labels = run.plan.processes.includes('classement_categories_etiquettes') ? await read_labels(tx) : [];
+  return {
+    plan: run.plan,
+    step_ids: run.step_ids,
+    document,
+    markdown,
+    labels,
+    settings: await read_model_settings(tx),
+  };
 }
 
 type Ended = {

@@ -1,9 +1,11 @@
 import { CHARS_PER_TOKEN } from '#contract/ai/benchmarks-and-costs.ts';
 import { runs_of } from '#contract/kit/lists.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
-import { lexical_vectors } from './embeddings.ts';
+import { LEXICAL_SPACE } from '../../providers/vector-space.ts';
 import type { Passage } from './passages.ts';
 import type { Run, Vectors } from './process.ts';
+import type { Survey } from './survey.ts';
+import { vector_literal } from './vectors.ts';
 
 /** Passages per transaction, so that other writers don't wait long. */
 const PASSAGES_A_WRITE = 16;
@@ -19,14 +21,14 @@ type Write = (tx: FirmTransaction) => Promise<unknown>;
  * - First passages, and those of a very long text, are written in slices, from the last to the first: passage 0 marks a
  *   document's passages as whole.
  */
-export async function store_passages(run: Run, passages: Passage[]): Promise<Write> {
+export async function store_passages(run: Run, { passages, vectors: lexical }: Survey): Promise<Write> {
   const { id } = run.document;
   const former = run.document.has_passages ? await run.transact((tx) => read_passages(tx, id)) : [];
   const is_same = former.length === passages.length && passages.every((passage, at) => same(passage, former[at]));
   if (is_same && !run.memory.vectors) return async () => {};
 
   // Without the provider's vectors, a new text must still be found by its words.
-  run.memory.vectors ??= await lexical_vectors(passages);
+  run.memory.vectors ??= { space: LEXICAL_SPACE, values: lexical };
   const { vectors } = run.memory;
   const writes = runs_of(passages, PASSAGES_A_WRITE).map((slice): Write => {
     return (tx) => (is_same ? update_vectors : insert_passages)(tx, id, slice, vectors);
@@ -54,9 +56,10 @@ const same = (one: Passage, other: Passage | undefined) =>
   one.page === other.page &&
   one.heading_path.join('\n') === other.heading_path.join('\n');
 
-/** As an array literal, which is read much faster than a JSON list. Values too small for a `real` become zero. */
-const vector_of = ({ values }: Vectors, { index_chunk }: Passage) =>
-  `{${values[index_chunk]?.map((value) => Math.round(value * 1e7) / 1e7).join()}}`;
+function vector_of({ values }: Vectors, { index_chunk }: Passage): string {
+  const vector = values[index_chunk] ?? [];
+  return typeof vector === 'string' ? vector : vector_literal(vector);
+}
 
 async function insert_passages(tx: FirmTransaction, document_id: string, slice: Passage[], vectors: Vectors) {
   const rows = slice.map((passage) => ({

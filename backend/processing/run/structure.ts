@@ -1,14 +1,12 @@
 import { z } from 'zod';
 import { chat_json } from '../../providers/chat.ts';
+import { survey_again } from './chunking.ts';
 import { change_document } from './document-values.ts';
-import { build_outline, type Candidate, find_candidates } from './outline.ts';
 import { model_metrics, type Process, type Run, type Verdict } from './process.ts';
-import { tidy } from './words.ts';
+import type { Survey } from './survey.ts';
 
 /** How far an outline can be trusted, by what it rests on. */
 const CONFIDENCE = { marked: 1, checked: 0.85, guessed: 0.6, none: 0 };
-const JUDGED_MAX = 200;
-const CONTEXT_CHARACTERS = 100;
 
 const INSTRUCTIONS = `Voici des lignes numérotées d’un document juridique, chacune suivie du début du texte qui vient après elle.
 Elles ont été prises pour des titres. Donne les numéros de celles qui n’en sont pas : adresse, signature, nom d’une partie,
@@ -19,23 +17,21 @@ const Veto = z.object({ faux_titres: z.array(z.int()) });
 /** Records the outline. Headings that were guessed are shown to the model, which can only strike some out. */
 export const structure: Process = async (run) => {
   const { document } = run;
-  const candidates = find_candidates(document.markdown);
-  const guessed = candidates.filter(({ is_guessed }) => is_guessed);
-  const veto = run.has_model && guessed.length > 0 ? await ask_veto(run, guessed) : undefined;
-  const vetoed = new Set(veto?.vetoed);
-  const outline = build_outline(
-    document.markdown,
-    candidates.filter((candidate) => !vetoed.has(candidate)),
-  );
+  const { headings, outline: first_outline } = await survey_again(run, { outline: null });
+  const veto = run.has_model && headings.guessed > 0 ? await ask_veto(run, headings) : undefined;
+  const struck_out = veto?.struck_out ?? [];
+  const outline =
+    struck_out.length > 0 ? (await survey_again(run, { outline: null, struck_out })).outline : first_outline;
   document.outline = outline;
-  const basis = outline.length === 0 ? 'none' : guessed.length === 0 ? 'marked' : veto?.vetoed ? 'checked' : 'guessed';
+  const basis =
+    outline.length === 0 ? 'none' : headings.guessed === 0 ? 'marked' : veto?.struck_out ? 'checked' : 'guessed';
   return {
     ...(outline.length === 0 && { reason_code: 'STRUCTURE_ABSENTE' }),
     ...veto?.verdict,
     metrics: {
-      method: guessed.length === 0 ? 'markdown' : 'motifs',
-      patterns: patterns_of(candidates),
-      headings_matched: candidates.length,
+      method: headings.guessed === 0 ? 'markdown' : 'motifs',
+      patterns: headings.patterns,
+      headings_matched: headings.found,
       sections_count: outline.length,
       ...veto?.verdict.metrics,
     },
@@ -49,32 +45,24 @@ export const structure: Process = async (run) => {
   };
 };
 
-async function ask_veto(run: Run, guessed: Candidate[]): Promise<{ vetoed?: Candidate[]; verdict: Verdict }> {
-  const judged = guessed.slice(0, JUDGED_MAX);
-  const following = ({ char_end }: Candidate) =>
-    tidy(run.document.markdown.slice(char_end, char_end + CONTEXT_CHARACTERS), CONTEXT_CHARACTERS);
-  const data = judged.map((line, index) => `${index + 1}. ${line.title}\n   ${following(line)}`).join('\n');
+/** `struck_out` is where the lines begin that are no headings. */
+async function ask_veto(
+  run: Run,
+  { guessed, to_judge }: Survey['headings'],
+): Promise<{ struck_out?: number[]; verdict: Verdict }> {
+  const data = to_judge.map((line, index) => `${index + 1}. ${line.title}\n   ${line.following}`).join('\n');
   const asked = await run.ask('ingest_veto', (model, use) =>
     chat_json(model, { instructions: INSTRUCTIONS, data, contract: Veto }, use),
   );
-  const vetoed = asked.ok ? judged.filter((_, index) => asked.value.faux_titres.includes(index + 1)) : [];
+  const vetoed = asked.ok ? to_judge.filter((_, index) => asked.value.faux_titres.includes(index + 1)) : [];
   const veto = {
-    kept: guessed.length - vetoed.length,
+    kept: guessed - vetoed.length,
     vetoed: vetoed.length,
     vetoed_titles: vetoed.map(({ title, char_start }) => ({ title, char_start })),
-    batches_skipped: Math.ceil(guessed.length / JUDGED_MAX) - 1,
+    batches_skipped: Math.ceil(guessed / to_judge.length) - 1,
     llm_error: !asked.ok,
   };
   if (!asked.ok) return { verdict: { status: 'degraded', reason_code: asked.error.reason_code, metrics: { veto } } };
-  const metrics = { veto, sampled: judged.length < guessed.length, ...model_metrics(asked.model) };
-  return { vetoed, verdict: { metrics } };
-}
-
-function patterns_of(candidates: readonly Candidate[]) {
-  const patterns = new Map<string, { pattern: string; level: number; count: number; example: string }>();
-  for (const { pattern, level, title } of candidates) {
-    const known = patterns.get(pattern) ?? { pattern, level, count: 0, example: title };
-    patterns.set(pattern, { ...known, count: known.count + 1 });
-  }
-  return [...patterns.values()];
+  const metrics = { veto, sampled: to_judge.length < guessed, ...model_metrics(asked.model) };
+  return { struck_out: vetoed.map(({ char_start }) => char_start), verdict: { metrics } };
 }

@@ -1,12 +1,10 @@
 import { z } from 'zod';
 import { chat_json } from '../../providers/chat.ts';
 import { distinct_labels } from '../classification/find-values.ts';
-import { analysed_text } from './analysed-text.ts';
 import { change_document, is_set_by_person } from './document-values.ts';
 import { model_failure, model_metrics, type Process } from './process.ts';
-import { cut, excerpt_checker, tidy } from './words.ts';
+import { tidy } from './words.ts';
 
-const OUTLINE_CHARACTERS = 5000;
 const THEMES_MAX = 8;
 const LENGTHS = { theme: 120, summary: 2000, description: 300, excerpt: 300 };
 
@@ -25,31 +23,35 @@ const Answer = z.object({
 });
 
 /** Keeps only what the model supports with an excerpt of the text. What it doesn't give stays as it was. */
-export const themes_resume: Process = async ({ has_model, document, ask }) => {
+export const themes_resume: Process = async ({ has_model, document, ask, read }) => {
   if (!has_model) return undefined;
-  const { text: opening, has_orders } = analysed_text(document.markdown);
-  const headings = (document.outline ?? []).filter(({ title }) => !analysed_text(title).has_orders);
-  const outline = headings.map(({ level, title }) => `${'#'.repeat(level)} ${title}`).join('\n');
-  const data = `PLAN\n${cut(outline, OUTLINE_CHARACTERS)}\n\nTEXTE\n${opening}`;
-  const appears_in_text = excerpt_checker(opening);
-  const is_unsupported = (item: z.infer<typeof Sourced> | null) =>
-    item !== null && item.texte.trim() !== '' && !appears_in_text(item.extrait);
-  const missing = ({ resume, description }: z.infer<typeof Answer>) =>
-    is_unsupported(resume) || is_unsupported(description)
-      ? 'l’extrait du résumé ou de la description n’est pas dans le texte'
-      : undefined;
+  const { text: opening, outline, has_orders } = await read('read_opening', document.outline ?? []);
+  const data = `PLAN\n${outline}\n\nTEXTE\n${opening}`;
+  const missing = async ({ resume, description }: z.infer<typeof Answer>) => {
+    const given = [resume, description].flatMap((item) => (item?.texte.trim() ? [item.extrait] : []));
+    const are_supported = (await read('check_excerpts', given)).every(Boolean);
+    return are_supported ? undefined : 'l’extrait du résumé ou de la description n’est pas dans le texte';
+  };
   const asked = await ask('ingest_themes_resume', (model, use) =>
     chat_json(model, { instructions: INSTRUCTIONS, data, contract: Answer, missing }, use),
   );
   if (!asked.ok) return model_failure(asked.error, 'THEMES_RESUME_SORTIE_INVALIDE');
 
+  const { value } = asked;
+  const items = [...value.themes, value.resume, value.description];
+  const checked = await read(
+    'check_excerpts',
+    items.map((item) => item?.extrait ?? ''),
+  );
+  const supported = new Set(items.filter((_, index) => checked[index]));
   const verified = (item: z.infer<typeof Sourced> | null, length: number) => {
-    const text = item && appears_in_text(item.extrait) && tidy(item.texte, length);
+    const text = item && supported.has(item) && tidy(item.texte, length);
     return text ? { text, excerpt: tidy(item.extrait, LENGTHS.excerpt) } : undefined;
   };
-  const themes = asked.value.themes.flatMap((theme) => verified(theme, LENGTHS.theme) ?? []).slice(0, THEMES_MAX);
-  const summary = verified(asked.value.resume, LENGTHS.summary);
-  const description = verified(asked.value.description, LENGTHS.description);
+  const themes = value.themes.flatMap((theme) => verified(theme, LENGTHS.theme) ?? []).slice(0, THEMES_MAX);
+  const summary = verified(value.resume, LENGTHS.summary);
+  const description = verified(value.description, LENGTHS.description);
+  const is_summary_unsupported = value.resume?.texte.trim() && !supported.has(value.resume);
   const metrics = model_metrics(asked.model);
   if (themes.length === 0 && !summary && !description) {
     return { status: 'degraded', reason_code: has_orders ? ORDERS_LEFT_OUT : 'THEMES_RESUME_ABSTENTION', metrics };
@@ -57,7 +59,7 @@ export const themes_resume: Process = async ({ has_model, document, ask }) => {
   const labels = themes.length > 0 ? distinct_labels(themes.map(({ text }) => text)) : undefined;
   return {
     ...(has_orders && { status: 'degraded', reason_code: ORDERS_LEFT_OUT }),
-    ...(is_unsupported(asked.value.resume) && { status: 'degraded', reason_code: 'RESUME_SANS_APPUI' }),
+    ...(is_summary_unsupported && { status: 'degraded', reason_code: 'RESUME_SANS_APPUI' }),
     metrics,
     save: (tx) =>
       change_document(tx, document.id, (stored) => ({

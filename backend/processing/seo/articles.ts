@@ -1,8 +1,10 @@
 import type { SeoIntentionStatus } from '#contract/seo/gate-and-intentions.ts';
+import type { Work } from '../../database/open.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
+import type { ReaderTurn } from '../extract/reader-pool.ts';
 import { add_metadata, move_intention } from './intentions.ts';
 import { find_neighbours } from './page-neighbours.ts';
-import { type AuditedText, find_all, read_audited_text, save_audit } from './rin-audit.ts';
+import { type Review, read_audited_text, review_text, save_audit } from './rin-audit.ts';
 import { is_blocking } from './rin-rules.ts';
 import { ARTICLE_WORDS_MIN } from './thresholds.ts';
 
@@ -19,30 +21,46 @@ export async function note_article_text(tx: FirmTransaction, document_id: string
   if (owner && owner.statut !== 'deploye') await move_intention(tx, owner.id, 'en_redaction');
 }
 
-/** What follows the run of a document that is a site's article, or an intention's. Does nothing for any other. */
-export async function follow_article_run(tx: FirmTransaction, document_id: string): Promise<void> {
+/** The review of an article's present text. Undefined while it has none. */
+export async function review_article(
+  look: <T>(work: Work<FirmTransaction, T>) => Promise<T>,
+  document_id: string | null,
+  turn: ReaderTurn,
+): Promise<Review | undefined> {
+  const text = document_id && (await look((tx) => read_audited_text(tx, document_id)));
+  return text ? review_text(text, turn) : undefined;
+}
+
+/**
+ * What follows the run of a document that is a site's article, or an intention's. Does nothing for any other, nor when the
+ * text has changed since its review: it gets a run of its own.
+ */
+export async function follow_article_run(tx: FirmTransaction, review: Review): Promise<void> {
+  const { document_id, content_hash } = review;
   const uses = await tx.rows<Owner | { id: null; site_id: string }>(
-    `select id, site_id, statut from seo_intentions where document_id = $1 and statut not in ('idee', 'abandonne')
-     union all select null, site_id, null from seo_site_articles where document_id = $1`,
-    [document_id],
+    `select use.* from documents, (
+       select id, site_id, statut from seo_intentions where document_id = $1 and statut not in ('idee', 'abandonne')
+       union all select null, site_id, null from seo_site_articles where document_id = $1
+     ) as use
+     where documents.id = $1 and deleted_at is null and text_hash = $2`,
+    [document_id, content_hash],
   );
   for (const use of uses) {
-    const text = await read_audited_text(tx, use.site_id, document_id);
-    if (text) await save_audit(tx, text);
+    await save_audit(tx, review, use);
     if (use.id === null) await find_neighbours(tx, use.site_id, document_id);
-    else if (text) await review_article(tx, use, text);
+    else await settle_review(tx, use, review);
   }
 }
 
-/** An article passes its review when it is long enough and its text has no blocking finding. Writes nothing. */
-export async function review_text(tx: FirmTransaction, document_id: string, markdown: string) {
-  const mots = markdown.split(/\s+/).filter((word) => /[\p{L}\d]/u.test(word)).length;
-  const findings = (await find_all(tx, document_id, markdown)).filter(is_blocking);
-  return { mots, findings, has_passed: mots >= ARTICLE_WORDS_MIN && findings.length === 0 };
+/** An article passes its review when it is long enough and its text has no blocking finding. */
+export function judge_review({ words, findings }: Pick<Review, 'words' | 'findings'>) {
+  const blocking = findings.filter(is_blocking);
+  return { blocking, has_passed: words >= ARTICLE_WORDS_MIN && blocking.length === 0 };
 }
 
-async function review_article(tx: FirmTransaction, { id, statut }: Owner, text: AuditedText): Promise<void> {
-  const { mots, findings, has_passed } = await review_text(tx, text.document_id, text.markdown);
-  await add_metadata(tx, id, { redaction: { mots, mots_min: ARTICLE_WORDS_MIN, signalements: findings.length } });
+async function settle_review(tx: FirmTransaction, { id, statut }: Owner, review: Review): Promise<void> {
+  const { blocking, has_passed } = judge_review(review);
+  const redaction = { mots: review.words, mots_min: ARTICLE_WORDS_MIN, signalements: blocking.length };
+  await add_metadata(tx, id, { redaction });
   if (statut === 'en_redaction' || statut === 'qa') await move_intention(tx, id, has_passed ? 'qa' : 'en_redaction');
 }

@@ -14,6 +14,7 @@ import { tidy } from '../run/words.ts';
 import { follow_article_run, note_article_text } from './articles.ts';
 import { type Intention, keyword_of, move_intention } from './intentions.ts';
 import { MAP_NODES, MAP_RELATIONS } from './map-nodes.ts';
+import type { Review } from './rin-audit.ts';
 
 export const BRIEF_COLUMNS = `id, site_id, intention_id, primary_keyword as "primary", secondary, pages_en_cause, volumetrie,
   verdict_ref, relations, profondeur_cible, positionnement, priorite, notes, created_at, updated_at`;
@@ -70,15 +71,19 @@ export async function create_brief(
     profondeur_cible: is_rich ? 'article de fond, 1 500 mots environ' : 'article ciblé, 800 mots environ',
     ...overrides,
   });
-  await start_writing(tx, intention, verdict === 'enrichir' ? pages[0] : undefined);
+  await start_writing(tx, intention, { page: verdict === 'enrichir' ? pages[0] : undefined });
   return read_brief(tx, id);
 }
 
 /**
  * Makes an intention `briefe`, with a document to write in. One that was abandoned and taken up again finds its article
- * as it was left. A new one starts from the text of the page to enrich, if there is one.
+ * as it was left, with the `review` of its text. A new one starts from the text of the page to enrich, if there is one.
  */
-export async function start_writing(tx: FirmTransaction, intention: Intention, page?: GatePage): Promise<void> {
+export async function start_writing(
+  tx: FirmTransaction,
+  intention: Intention,
+  { page, review }: { page?: GatePage; review?: Review } = {},
+): Promise<void> {
   await move_intention(tx, intention.id, 'briefe');
   const article = await tx.row<{ id: string; was_written: boolean }>(
     `select id, exists (select from documents_versions where document_id = documents.id) as was_written
@@ -88,7 +93,7 @@ export async function start_writing(tx: FirmTransaction, intention: Intention, p
   if (!article) return open_article(tx, intention, await text_on_site(tx, page));
   if (!article.was_written) return;
   await note_article_text(tx, article.id);
-  await follow_article_run(tx, article.id);
+  if (review) await follow_article_run(tx, review);
 }
 
 /** Undefined for a page that the library doesn't have, and for an article that a colleague is still writing. */

@@ -5,10 +5,11 @@ import { chat_json } from '../../providers/chat.ts';
 import { type Model, open_model } from '../../providers/model-access.ts';
 import type { ModelUse } from '../../providers/model-use.ts';
 import { ProviderError } from '../../providers/provider-error.ts';
+import type { ReaderTurn } from '../extract/reader-pool.ts';
 import { add_task, remove_task, type TaskHandler } from '../queue.ts';
-import { analysed_text } from '../run/analysed-text.ts';
-import { find_excerpt } from '../run/words.ts';
-import { find_by_rules, RIN_REFERENCES } from './rin-rules.ts';
+import { reader_of, type TextReader, TextTooHeavy, work_on_text } from '../work-on-text.ts';
+import type { EarlierFinding } from './review-claims.ts';
+import { RIN_REFERENCES } from './rin-rules.ts';
 import { SITE_ARTICLES } from './search-data.ts';
 
 /** The `genre` of the task that audits a slice of a site's articles, and queues the next. */
@@ -25,48 +26,48 @@ l’autre. Recopie chaque extrait mot pour mot. Dans le doute, ne relève rien.`
 /** `is_whole` unless the model gave an extract that isn't in the text: what it meant is lost, so the next audit asks again. */
 export type ModelReview = { findings: RinFindingInput[]; is_whole: boolean };
 
-export type AuditedText = { site_id: string; document_id: string; content_hash: string; markdown: string };
+export type AuditedText = {
+  document_id: string;
+  content_hash: string;
+  markdown: string;
+  was_read_by_model: boolean;
+  /** What a model has found in earlier versions. */
+  earlier: EarlierFinding[];
+};
 
-export const read_audited_text = (tx: FirmTransaction, site_id: string, document_id: string) =>
-  tx.row<AuditedText & { was_read_by_model: boolean }>(
-    `select $1::uuid as site_id, id as document_id, text_hash as content_hash, content_markdown as markdown, exists (
-       select from seo_rin_audits where document_id = $2 and content_hash = text_hash and par_modele
-     ) as was_read_by_model
-     from documents where id = $2 and deleted_at is null and text_hash is not null and content_markdown is not null`,
-    [site_id, document_id],
-  );
+/** What was found in a text, and how many words it has. */
+export type Review = { document_id: string; content_hash: string; findings: RinFindingInput[]; words: number };
 
-/**
- * Combines the findings of the rules with those of a model, from this or an earlier version. A model's finding is kept
- * as long as its extract is still in the text.
- */
-export async function find_all(
-  tx: FirmTransaction,
-  document_id: string,
-  markdown: string,
-  by_model: RinFindingInput[] = [],
-): Promise<RinFindingInput[]> {
-  const earlier = await tx.rows<Omit<RinFindingInput, 'localisation'>>(
-    `select distinct interdit_type, detecteur, extrait, regle_ref from seo_rin_findings
-     where document_id = $1 and detecteur = 'llm'`,
+export const read_audited_text = (tx: FirmTransaction, document_id: string) =>
+  tx.row<AuditedText>(
+    `select id as document_id, text_hash as content_hash, content_markdown as markdown, exists (
+       select from seo_rin_audits where document_id = $1 and content_hash = text_hash and par_modele
+     ) as was_read_by_model, (
+       select coalesce(jsonb_agg(distinct jsonb_build_object(
+         'interdit_type', interdit_type, 'detecteur', detecteur, 'extrait', extrait, 'regle_ref', regle_ref)), '[]')
+       from seo_rin_findings where document_id = $1 and detecteur = 'llm'
+     ) as earlier
+     from documents where id = $1 and deleted_at is null and text_hash is not null and content_markdown is not null`,
     [document_id],
   );
-  const still_valid = earlier.flatMap((finding) => {
-    const start = markdown.indexOf(finding.extrait);
-    return start === -1 ? [] : { ...finding, localisation: { start, end: start + finding.extrait.length } };
-  });
-  const findings = find_by_rules(markdown);
-  for (const finding of [...still_valid, ...by_model]) {
-    if (!findings.some((known) => is_same_claim(known, finding))) findings.push(finding);
-  }
-  return findings;
+
+/** Applies the rules, outside any transaction. */
+export async function review_text(
+  { document_id, content_hash, markdown, earlier }: AuditedText,
+  turn: ReaderTurn,
+  by_model?: ModelReview,
+): Promise<Review> {
+  const review = await work_on_text(turn, 'review_claims', markdown, earlier, by_model?.findings);
+  return { document_id, content_hash, ...review };
 }
 
-/** Stores the findings of a text, with the model's if it has read it. Nothing is added twice or removed. */
+type Audit = { site_id: string; scan_run_id?: string; by_model?: ModelReview };
+
+/** Stores the findings of a text. Nothing is added twice or removed. */
 export async function save_audit(
   tx: FirmTransaction,
-  { site_id, document_id, content_hash, markdown }: AuditedText,
-  { scan_run_id = randomUUID(), by_model }: { scan_run_id?: string; by_model?: ModelReview } = {},
+  { document_id, content_hash, findings }: Review,
+  { site_id, scan_run_id = randomUUID(), by_model }: Audit,
 ): Promise<void> {
   await tx.run(
     `insert into seo_rin_findings (company_id, site_id, document_id, scan_run_id, content_hash,
@@ -74,7 +75,7 @@ export async function save_audit(
      select auth.company(), $1, $2, $3, $4, finding.* from jsonb_to_recordset($5)
        as finding (interdit_type text, detecteur text, extrait text, localisation jsonb, regle_ref text)
      on conflict do nothing`,
-    [site_id, document_id, scan_run_id, content_hash, await find_all(tx, document_id, markdown, by_model?.findings)],
+    [site_id, document_id, scan_run_id, content_hash, findings],
   );
   await tx.insert(
     'seo_rin_audits',
@@ -87,35 +88,33 @@ export async function save_audit(
   );
 }
 
-const is_same_claim = (one: RinFindingInput, other: RinFindingInput) =>
-  one.interdit_type === other.interdit_type &&
-  one.localisation.start < other.localisation.end &&
-  other.localisation.start < one.localisation.end;
+type Use = Pick<ModelUse, 'transact' | 'signal' | 'site_id' | 'document_id'>;
 
 /** The model's findings, limited to those whose extract really is in the text. */
-export async function find_by_model(
-  model: Model,
-  { site_id, document_id, markdown }: AuditedText,
-  use: Pick<ModelUse, 'transact' | 'signal'>,
-): Promise<ModelReview> {
-  const { text: data } = analysed_text(markdown);
-  const is_lost = ({ extrait }: { extrait: string }) => find_excerpt(markdown, extrait) === undefined;
-  const missing = ({ findings }: RinModelOutput) =>
-    findings.some(is_lost) ? 'un extrait n’est pas dans le texte, mot pour mot' : undefined;
+export async function find_by_model(model: Model, read: TextReader, use: Use): Promise<ModelReview> {
+  const { text: data } = await read('read_opening');
+  const places_of = ({ findings }: RinModelOutput) =>
+    read(
+      'find_excerpts',
+      findings.map(({ extrait }) => extrait),
+    );
+  const missing = async (answer: RinModelOutput) =>
+    (await places_of(answer)).every(Boolean) ? undefined : 'un extrait n’est pas dans le texte, mot pour mot';
   const request = { instructions: INSTRUCTIONS, data, contract: RinModelOutput, missing };
-  const answer = await chat_json(model, request, { ...use, source: 'seo_rin_audit', site_id, document_id });
-  const findings = answer.findings.flatMap(({ interdit_type, extrait }) => {
-    const place = find_excerpt(markdown, extrait);
-    if (!place) return [];
+  const answer = await chat_json(model, request, { ...use, source: 'seo_rin_audit' });
+  const places = await places_of(answer);
+  const findings = answer.findings.flatMap(({ interdit_type }, index) => {
+    const found = places[index];
+    if (!found) return [];
     return {
       interdit_type,
       detecteur: 'llm' as const,
       regle_ref: RIN_REFERENCES[interdit_type],
-      extrait: markdown.slice(place.start, place.end),
-      localisation: place,
+      extrait: found.words,
+      localisation: found.place,
     };
   });
-  return { findings, is_whole: !answer.findings.some(is_lost) };
+  return { findings, is_whole: places.every(Boolean) };
 }
 
 /** `rerun` applies the rules again to texts that were audited; a model doesn't read the same text again. */
@@ -135,6 +134,11 @@ export async function next_articles(tx: FirmTransaction, audit: SiteAudit, has_m
   return articles.map(({ document_id }) => document_id);
 }
 
+/** Such an article stays without an audit, and the others get theirs. */
+function unless_too_heavy(error: unknown): undefined {
+  if (!(error instanceof TextTooHeavy)) throw error;
+}
+
 /** Works in slices, so that deposits get their turn. If the model fails permanently, only the rules are applied. */
 export const rin_audit: TaskHandler = {
   async run({ task, backend, signal, transact, is_last_try }) {
@@ -142,19 +146,25 @@ export const rin_audit: TaskHandler = {
     let model = audit.rules_only ? null : await transact((tx) => open_model(tx, backend.secrets, 'seo_rin', 'llm'));
     const document_ids = await transact((tx) => next_articles(tx, audit, model !== null));
     for (const document_id of document_ids) {
-      const text = await transact((tx) => read_audited_text(tx, audit.site_id, document_id));
+      const text = await transact((tx) => read_audited_text(tx, document_id));
       if (!text) continue;
+      const turn = { firm: task.company_id, patient: true };
+      const use = { transact, signal, site_id: audit.site_id, document_id };
       let by_model: ModelReview | undefined;
       try {
-        if (model && !text.was_read_by_model) by_model = await find_by_model(model, text, { transact, signal });
+        if (model && !text.was_read_by_model) {
+          by_model = await find_by_model(model, reader_of(text.markdown, turn), use).catch(unless_too_heavy);
+        }
       } catch (error) {
         if (!(error instanceof ProviderError) || (error.is_transient && !is_last_try())) throw error;
         console.warn(`audit of ${document_id}: going on without a model (${error.kind})`);
         if (error.kind !== 'nonsense') model = null;
       }
+      const review = await review_text(text, turn, by_model).catch(unless_too_heavy);
+      if (!review) continue;
       await transact(async (tx) => {
         if (!(await tx.row('select from documents where id = $1', [document_id]))) return;
-        await save_audit(tx, text, { scan_run_id: audit.scan_run_id, by_model });
+        await save_audit(tx, review, { ...audit, by_model });
       });
     }
     if (document_ids.length < ARTICLES_A_SLICE) return;

@@ -23,6 +23,7 @@ export const FAILURE_REASON_KEYS: Readonly<Record<string, TextKey>> = {
   SEUIL_SCAN_VECTEUR: 'core.operation_failures.reason_short_text_for_search',
   WORKER_INTERROMPU_PASSAGE_PERIME: 'core.operation_failures.reason_processing_interrupted',
   WORKER_ARRETS_REPETES: 'core.operation_failures.reason_repeated_crashes',
+  TEXTE_TROP_LOURD: 'core.operation_failures.reason_text_too_heavy',
   ERREUR_NON_CLASSEE: 'core.operation_failures.reason_unknown',
   MODELE_ABSENT: 'core.operation_failures.reason_no_model',
   PROVIDER_ERROR: 'core.operation_failures.reason_provider_unavailable',

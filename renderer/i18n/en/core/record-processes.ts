@@ -244,6 +244,7 @@ export const CATALOG_EN_CORE_RECORD_PROCESSES = {
       'a passage gives orders to the software that reads it, and was left out; check the document',
     reason_short_text_for_search: 'text too thin for search (warning)',
     reason_processing_interrupted: 'processing interrupted, to be rerun',
+    reason_text_too_heavy: 'the text takes too much time or memory to analyse; split the document',
     reason_repeated_crashes: 'zelu stopped several times during this process, which was given up',
     reason_unknown: 'unidentified error',
     reason_failed: 'failed',

@@ -250,6 +250,7 @@ export const CATALOG_FR_CORE_RECORD_PROCESSES = {
       'un passage donne des ordres au logiciel qui le lit : il a été laissé de côté ; relisez le document',
     reason_short_text_for_search: 'texte trop pauvre pour la recherche (avertissement)',
     reason_processing_interrupted: 'traitement interrompu, à relancer',
+    reason_text_too_heavy: 'analyse du texte trop longue ou trop lourde ; scindez le document',
     reason_repeated_crashes: 'zelu s’est arrêté plusieurs fois pendant ce traitement, qui est abandonné',
     reason_unknown: 'erreur non identifiée',
     reason_failed: 'échec',

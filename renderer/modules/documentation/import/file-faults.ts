@@ -9,6 +9,7 @@ const REFUSALS = new Map<TextKey | undefined, UploadFailureCode>([
   ['documentation.lot_import_table.short_file_name_reason', 'FICHIER_NOM_COURT'],
   ['documentation.lot_import_table.invalid_text_format_reason', 'FICHIER_ENCODAGE'],
   ['documentation.lot_import_table.empty_file_reason', 'FICHIER_VIDE'],
+  ['documentation.document_view.save_max_size', 'FICHIER_TROP_LONG'],
 ]);
 
 /** The code that the library keeps for a file that can't be read; undefined when something else went wrong. */

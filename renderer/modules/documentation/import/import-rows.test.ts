@@ -49,6 +49,7 @@ test('sources beyond the cap and sources listed already are counted, not added',
 
 test.each([
   ['blank', ' \n', 'fichier vide'],
+  ['too long as Markdown', '*'.repeat(2_000_001), 'trop long'],
   ['in Latin-1', Uint8Array.of(0x63, 0xe9, 0x64, 0xe9), 'UTF-8'],
 ])('a text that is %s is refused', async (_, content, message) => {
   const failure = await build_ingest_payload(row_of(file('a.txt', content)), {}).catch((error: unknown) => error);

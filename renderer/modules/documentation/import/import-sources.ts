@@ -1,3 +1,4 @@
+import { DOCUMENT_TEXT_MAX } from '#contract/documents/document-fields.ts';
 import type { UploadFailureCode } from '#contract/documents/uploads.ts';
 import { markdown_of_plain_text } from '#contract/kit/plain-markdown.ts';
 import { MessageRefError } from '#renderer/app/errors/message-ref-error.ts';
@@ -21,10 +22,10 @@ export const source_name = (source: ImportSource) =>
 export const source_size = (source: ImportSource) => (source.kind === 'file' ? source.file.size : source.taille);
 export const source_media_type = (source: ImportSource) => (source.kind === 'file' ? source.file.type : '');
 
-/** What a text file holds, as Markdown: any but a Markdown file is plain text. */
+/** What a text file holds, as Markdown: any but a Markdown file is plain text. One that is too long is left as it is. */
 export function markdown_of_source(source: ImportSource, text: string): string {
   const is_markdown = /\.(?:md|markdown)$/i.test(source_name(source)) || source_media_type(source) === 'text/markdown';
-  return is_markdown ? text : markdown_of_plain_text(text);
+  return is_markdown || text.length > DOCUMENT_TEXT_MAX ? text : markdown_of_plain_text(text);
 }
 
 /** The file was read, but its content can never be imported: reading it again would not help. */

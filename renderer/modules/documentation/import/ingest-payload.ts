@@ -1,4 +1,4 @@
-import { DOCUMENT_TITLE_MAX } from '#contract/documents/document-fields.ts';
+import { DOCUMENT_TEXT_MAX, DOCUMENT_TITLE_MAX } from '#contract/documents/document-fields.ts';
 import {
   type ImportLotDeclaration,
   type IngestRelation,
@@ -40,7 +40,8 @@ export async function build_ingest_payload(
     ...(dossier_id && { dossier_id }),
   };
   if (row.nature === 'texte') {
-    return { ...body, content_markdown: markdown_of_source(row.source, not_blank(await readers.texte(row.source))) };
+    const text = markdown_of_source(row.source, not_blank(await readers.texte(row.source)));
+    return { ...body, content_markdown: not_too_long(text) };
   }
   return { ...body, file_base64: not_blank(await readers.base64(row.source)), file_mime: route_media_type(row) };
 }
@@ -51,6 +52,16 @@ function not_blank(content: string): string {
     'fichier vide',
     describe_message('documentation.lot_import_table.empty_file_reason'),
     'FICHIER_VIDE',
+  );
+}
+
+/** A plain text grows a little as Markdown. */
+function not_too_long(markdown: string): string {
+  if (markdown.length <= DOCUMENT_TEXT_MAX) return markdown;
+  throw new ImportSourceError(
+    'texte trop long',
+    describe_message('documentation.document_view.save_max_size'),
+    'FICHIER_TROP_LONG',
   );
 }
 
