@@ -22,6 +22,8 @@ export type RunDocument = {
   /** The stored outline, if it was made from this text. */
   outline: Heading[] | null;
   has_passages: boolean;
+  /** All or part of the text was recognised on pictures. */
+  is_scan: boolean;
 };
 
 export type Vectors = { space: string; values: number[][] };

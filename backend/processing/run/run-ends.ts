@@ -30,7 +30,8 @@ export async function begin_run(tx: FirmTransaction, run_id: string): Promise<Be
   const document = await tx.one<RunDocument>(
     `select id, title, coalesce(content_markdown, '') as markdown, text_hash, page_starts, unread_pages,
        case when semantic_extract ->> 'outline_text_hash' = text_hash then structure_hn end as outline,
-       exists (select from documents_chunks where document_id = $1) as has_passages
+       exists (select from documents_chunks where document_id = $1) as has_passages,
+       metadata -> 'scan' is not null as is_scan
      from documents where id = $1`,
     [run.row_id],
   );
