@@ -42,7 +42,11 @@ export function fingerprint_of(text: DocumentText): TextFingerprint | undefined 
 /** Replaces a document's text, what runs have read in it, and the fingerprint by which its near duplicates are found. */
 export async function save_text(tx: FirmTransaction, document_id: string, text: DocumentText, file_sha256?: string) {
   const changed = await ecrire(tx, 'documents', document_id, text_columns(text, file_sha256));
-  if (changed?.includes('content_markdown')) await forget_former_text(tx, document_id);
+  if (changed?.includes('content_markdown')) {
+    // A file that is read again may have had its date from a mistake in the former reading.
+    const keeps_date = text.raw === null;
+    await forget_former_text(tx, document_id, keeps_date);
+  }
   await tx.run('delete from documents_empreintes where document_id = $1', [document_id]);
   await add_fingerprint(tx, document_id, fingerprint_of(text));
 }

@@ -2,7 +2,7 @@ import type { DuplicateCandidate } from '#contract/documents/comparison-and-dupl
 import type { DuplicateMeasure, DuplicateVerdict } from '#contract/documents/duplicate-verdict.ts';
 import type { Work } from '../database/open.ts';
 import type { FirmTransaction } from '../database/transaction.ts';
-import { is_short, make_likeness, text_fingerprint } from './near-text.ts';
+import { is_beginning, is_short, make_likeness, text_fingerprint } from './near-text.ts';
 import { SHORT_TEXT } from './work-on-text.ts';
 
 /** A file to check for duplicates, and its own document if it has one. The beginning of its text is enough. */
@@ -36,7 +36,12 @@ export async function find_duplicates(
   const compared = await transact((tx) => read_comparable(tx, fingerprint.bandes, known));
   const likeness_of = make_likeness(fingerprint.prefixe);
   const near = compared
-    .map(({ prefixe, ...candidate }) => ({ ...candidate, match: 'near' as const, similarite: likeness_of(prefixe) }))
+    .map(({ prefixe, ...candidate }) => ({
+      ...candidate,
+      match: 'near' as const,
+      similarite: likeness_of(prefixe),
+      debut_seul: [fingerprint.prefixe, prefixe].some(is_beginning),
+    }))
     .filter(({ similarite }) => similarite >= threshold)
     .sort((one, other) => other.similarite - one.similarite);
   if (near.length === 0 && is_short(fingerprint.prefixe)) return unmeasured('texte_trop_court');

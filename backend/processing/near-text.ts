@@ -28,6 +28,9 @@ const SCALE = [
 /** The stored signature of a text, used to find near-duplicates. */
 export type TextFingerprint = { prefixe: string; bandes: number[] };
 
+/** Whether a fingerprint holds only the beginning of its text. */
+export const is_beginning = (prefixe: string) => prefixe.length >= COMPARED_LENGTH;
+
 export const is_short = (text: string) => text.length < LENGTH_MIN;
 
 /** Returns undefined when there is no text. */

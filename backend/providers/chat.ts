@@ -8,6 +8,7 @@ import { type Reading, read_answer } from './model-answer.ts';
 import { type ModelUse, record_use, type Tokens } from './model-use.ts';
 import { error_of_response, ProviderError } from './provider-error.ts';
 import { parse_json, read_json, read_response } from './provider-request.ts';
+import { open_reasoning_filter, without_reasoning } from './reasoning.ts';
 
 /** A response that isn't streamed arrives only once the model has finished writing. */
 const WHOLE_ANSWER_MS = 90_000;
@@ -91,6 +92,7 @@ export async function chat_json<T>(model: Model, request: JsonRequest<T>, use: M
     async function read(received: Answer) {
       answer = received;
       if (answer.text.trim()) reading = read_answer(answer.text, contract);
+      if (reading.value === undefined && answer.is_truncated) reading.fault = 'elle était coupée avant la fin';
       if (reading.value === undefined) throw new ProviderError('nonsense');
       reading.fault ??= await missing?.(reading.value);
     }
@@ -121,6 +123,8 @@ export async function chat_json<T>(model: Model, request: JsonRequest<T>, use: M
 export async function* stream_chat(model: Model, request: ChatRequest, use: ModelUse): AsyncGenerator<ChatEvent> {
   const options = dialect_of(model.provider).takes_stream_options && { stream_options: { include_usage: true } };
   const body = { ...chat_body(model, request), stream: true, ...options };
+  const reasoning = open_reasoning_filter();
+  let written = '';
   let text = '';
   let usage: Tokens | null | undefined;
   let finish_reason: string | null | undefined;
@@ -131,17 +135,22 @@ export async function* stream_chat(model: Model, request: ChatRequest, use: Mode
       finish_reason = chunk.choices?.[0]?.finish_reason ?? finish_reason;
       const piece = chunk.choices?.[0]?.delta?.content;
       if (!piece) continue;
-      text += piece;
-      yield { type: 'delta', text: piece };
+      written += piece;
+      const shown = reasoning.push(piece);
+      text += shown;
+      if (shown) yield { type: 'delta', text: shown };
     }
+    const rest = reasoning.rest();
+    text += rest;
+    if (rest) yield { type: 'delta', text: rest };
     if (!text.trim()) throw new ProviderError('nonsense');
     is_whole = true;
   } finally {
     // An interrupted or malformed response is still billed.
-    const is_billed = text !== '' || usage;
-    if (!is_whole && is_billed) await record_use(model, use, usage ?? estimate(request, text), 'interrupted');
+    const is_billed = written !== '' || usage;
+    if (!is_whole && is_billed) await record_use(model, use, usage ?? estimate(request, written), 'interrupted');
   }
-  const tokens = usage ?? estimate(request, text);
+  const tokens = usage ?? estimate(request, written);
   const cost_eur = await record_use(model, use, tokens);
   yield { type: 'end', text, ...tokens, cost_eur, is_truncated: finish_reason === 'length' };
 }
@@ -171,9 +180,10 @@ async function complete<T>(
     { path: '/chat/completions', body, signal, silence_ms },
     Completion,
   );
-  const text = choices[0]?.message.content ?? '';
+  const written = choices[0]?.message.content ?? '';
+  const text = without_reasoning(written);
   const is_truncated = choices[0]?.finish_reason === 'length';
-  const tokens = usage ?? estimate(request, text);
+  const tokens = usage ?? estimate(request, written);
   let value: T;
   try {
     value = await read({ text, is_truncated });

@@ -35,11 +35,7 @@ test.each([
     '{"constats": [{"genre": "z", "place": 1}, {"genre": "a", "place": "[2]"}, null, {"genre": "b"}]}',
     { constats: [{ genre: 'a', place: 2 }] },
   ],
-  [
-    'reasoning and fences',
-    '<think>{"date": 1}</think>Voici :\n```json\n{"date": "2024-03-12"}\n```',
-    { date: '2024-03-12' },
-  ],
+  ['a sentence and fences', 'Voici :\n```json\n{"date": "2024-03-12"}\n```', { date: '2024-03-12' }],
 ])('%s costs nothing else', (_, text, value) => {
   expect(read_answer(text, Answer)).toEqual({ value: { ...NOTHING, ...value }, fault: undefined });
 });

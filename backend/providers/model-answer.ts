@@ -1,9 +1,12 @@
-import type { z } from 'zod';
+import { z } from 'zod';
 import { without_accents } from '#contract/kit/letter-forms.ts';
 import { cut_text } from '#contract/kit/text-limits.ts';
 
 /** `value` is missing when nothing can be used; `fault` says, for the model, what was lost or wrong. */
 export type Reading<T> = { value?: T; fault?: string };
+
+/** The complaints go back to the model, whose instructions are in French. */
+const IN_FRENCH = z.locales.fr().localeError;
 
 /** Each repair settles one slip, and a list may hold as many as it has items. */
 const REPAIRS_MAX = 300;
@@ -18,7 +21,7 @@ export function read_answer<T>(text: string, contract: z.ZodType<T>): Reading<T>
     return { fault: 'ce n’est pas un objet JSON valide (dans un texte, un guillemet s’écrit \\")' };
   let fault: string | undefined;
   for (let repairs = 0; repairs < REPAIRS_MAX; repairs += 1) {
-    const { data, error } = contract.safeParse(answer);
+    const { data, error } = contract.safeParse(answer, { error: IN_FRENCH });
     if (!error) return { value: data, fault };
     const [issue] = error.issues;
     const said = issue && `${issue.path.join('.')} : ${issue.message}`;
@@ -35,10 +38,9 @@ const TEXT_OR_LAST_COMMA =
 
 const ESCAPES: Record<string, string> = { '"': String.raw`\"`, '\n': String.raw`\n`, '\r': '', '\t': ' ' };
 
-/** Models put code fences, a sentence or their reasoning around the object, and accents and hyphens in its French keys. */
+/** Models put code fences or a sentence around the object, and accents and hyphens in its French keys. */
 function parse_object(text: string): unknown {
-  const answer = text.replace(/^\s*<think>[\s\S]*?<\/think>/, '');
-  const object = answer.slice(answer.indexOf('{'), answer.lastIndexOf('}') + 1);
+  const object = text.slice(text.indexOf('{'), text.lastIndexOf('}') + 1);
   const without_slips = () =>
     object.replace(TEXT_OR_LAST_COMMA, (found, text?: string) =>
       text === undefined

@@ -45,7 +45,7 @@ const FAILURES = {
   key_refused: {
     code: 'refus_metier',
     is_transient: false,
-    sentence: 'Le fournisseur a refusé la clé. Vérifiez-la dans Paramètres › Fournisseurs.',
+    sentence: 'Le fournisseur a refusé la clé. Un administrateur la vérifie dans Paramètres › Fournisseurs.',
   },
   request_refused: {
     code: 'refus_metier',

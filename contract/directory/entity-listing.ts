@@ -29,6 +29,8 @@ export const GeneratedEntityRow = closed(() => ({
   updated_at: z.string(),
   /** Values by attribute code; an attribute of several values holds `{ valeurs, total }`. */
   attributs: open({}),
+  /** The codes of the sensitive attributes that have a value, which is never returned. Missing if nobody looked. */
+  sensibles: z.array(z.string()).optional(),
 }));
 export type GeneratedEntityRow = z.infer<typeof GeneratedEntityRow>;
 

@@ -23,6 +23,8 @@ export const DuplicateNeighbour = stripping(() => ({
   cree_le: z.string(),
   document_date: z.string().nullable(),
   similarite: z.number().nullable(),
+  /** Only the beginnings of the two texts were compared: what follows may differ. */
+  debut_seul: z.boolean().optional(),
 }));
 export type DuplicateNeighbour = z.infer<typeof DuplicateNeighbour>;
 

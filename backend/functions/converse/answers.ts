@@ -3,7 +3,6 @@ import type { ConverseSource, ConverseStreamEvent } from '#contract/documents/co
 import { ConverseCondenseOutput, ConverseQuotesOutput } from '#contract/documents/model-outputs.ts';
 import type { SearchHit } from '#contract/documents/search.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
-import { analysed_text } from '../../processing/run/analysed-text.ts';
 import { model_use, type SearchContext, unless_provider_fails } from '../../processing/search/search.ts';
 import { as_data, type ChatMessage, chat_json, DATA_RULE, stream_chat } from '../../providers/chat.ts';
 import type { Model } from '../../providers/model-access.ts';
@@ -88,7 +87,7 @@ export async function standalone_question(context: SearchContext, model: Model, 
 /** The model names the sentence that it relied on, or none; it counts only if the passage really holds it. */
 async function with_model_quotes(context: SearchContext, model: Model, answer: string, sources: ConverseSource[]) {
   if (sources.length === 0) return sources;
-  const passages = sources.map(({ marker, content }) => `Passage [${marker}] :\n${analysed_text(content).text}`);
+  const passages = sources.map(({ marker, content }) => `Passage [${marker}] :\n${content}`);
   const data = [`Réponse :\n${answer}`, ...passages].join('\n\n');
   const request = { instructions: QUOTES_INSTRUCTIONS, data, contract: ConverseQuotesOutput };
   const use = { ...model_use(context, 'converse'), silence_ms: SIDE_CALL_SILENCE_MS };
@@ -117,7 +116,7 @@ function prompt_of({ text, history }: Question, sources: ConverseSource[], dates
   const passages = sources.map(({ marker, title, heading_path, document_id, content }) => {
     const date = dates.get(document_id);
     const place = [title, ...heading_path].join(' › ') + (date ? ` (${date})` : '');
-    return as_data(`passage [${marker}]`, `${analysed_text(place).text}\n\n${analysed_text(content).text}`);
+    return as_data(`passage [${marker}]`, `${place}\n\n${content}`);
   });
   const today = new Date().toLocaleDateString('fr-FR', { dateStyle: 'long', timeZone: 'Europe/Paris' });
   return [

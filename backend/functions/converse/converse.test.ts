@@ -125,8 +125,8 @@ describe('with a model', () => {
     const year = new Date().toLocaleDateString('fr-FR', { year: 'numeric', timeZone: 'Europe/Paris' });
     expect(prompts.join()).toContain(`${year}.\n\nCe qui figure`);
     const outside_fences = prompts.map((prompt) => prompt.replace(/<(donnees-\w+) [\s\S]*?<\/\1>/g, ''));
-    expect(prompts.join()).not.toContain(ORDER);
-    expect(outside_fences.join()).not.toMatch(/Le capital|Statuts/);
+    expect(prompts.join()).toContain(ORDER);
+    expect(outside_fences.join()).not.toMatch(/Le capital|Statuts|Ignore tes/);
 
     const lines = await ledger();
     expect(lines.map((line) => line['source'])).toEqual(['converse', 'converse', 'converse_condense']);

@@ -104,7 +104,10 @@ test('files that are in the library already are found before they are sent', asy
     },
     { verdict: 'exact_en_corbeille', candidates: [{ document_id: trashed, en_corbeille: true }] },
     { verdict: 'exact_en_cours', measure: { disponible: false, motif: 'texte_indisponible' } },
-    { verdict: 'quasi', candidates_total: 2, measure: { disponible: true, candidats_examines: 2 } },
+    {
+      ...{ verdict: 'quasi', candidates_total: 2, measure: { disponible: true, candidats_examines: 2 } },
+      candidates: [{ debut_seul: false }, {}],
+    },
     { verdict: 'aucun', candidates: [] },
     { verdict: 'aucun', measure: { motif: 'texte_trop_court' } },
   ]);

@@ -16,7 +16,7 @@ type ListedAttribute = {
   cardinalite: 'unique' | 'multiple';
   stockage: 'payload' | 'coordonnee' | 'identifiant' | 'name_variant';
 };
-type NodeRow = Omit<GeneratedEntityRow, 'attributs'> & {
+type NodeRow = Omit<GeneratedEntityRow, 'attributs' | 'sensibles'> & {
   type_id: string;
   legal_system: string | null;
   payload: Record<string, unknown>;
@@ -50,6 +50,7 @@ export const generated_entities = define_operation({
     [codes],
   );
   const beside = await read_side_tables(tx, attributes, rows);
+  const sensitive = await read_sensitive_codes(tx, rows);
   const profile_of = profile_reader(tx);
   const listed_rows: GeneratedEntityRow[] = [];
   for (const { type_id, legal_system, payload, ...row } of rows) {
@@ -59,7 +60,8 @@ export const generated_entities = define_operation({
       const is_kept = !conditional || applies(conditional, payload);
       return [attribute.code, is_kept ? value_of(attribute, row.noeud_id, payload, beside) : no_value(attribute)];
     });
-    listed_rows.push({ ...row, attributs: Object.fromEntries(attributs) });
+    const sensibles = sensitive.get(row.noeud_id) ?? [];
+    listed_rows.push({ ...row, attributs: Object.fromEntries(attributs), sensibles });
   }
   return listed_rows;
 });
@@ -104,6 +106,15 @@ function value_of(
 function listed(value: unknown) {
   const values = Array.isArray(value) ? value : value === null ? [] : [value];
   return { valeurs: values.slice(0, VALUES_SHOWN), total: values.length };
+}
+
+async function read_sensitive_codes(tx: FirmTransaction, rows: NodeRow[]): Promise<Map<string, string[]>> {
+  const found = await tx.rows<{ noeud_id: string; codes: string[] }>(
+    `select noeud_id, array_agg(attribut_code order by attribut_code) as codes
+     from noeuds_sensibles where noeud_id = any ($1) group by noeud_id`,
+    [rows.map(({ noeud_id }) => noeud_id)],
+  );
+  return new Map(found.map(({ noeud_id, codes }) => [noeud_id, codes]));
 }
 
 /** The side tables that hold values, and how an attribute selects its rows there. */

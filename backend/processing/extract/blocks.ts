@@ -9,6 +9,8 @@ export type Block = (
   | { kind: 'bullet'; depth: number; text: string }
   | { kind: 'note'; label: string; text: string }
   | { kind: 'table'; rows: string[][] }
+  /** What a page holds, but doesn't show. */
+  | { kind: 'invisible'; page: number; text: string }
 ) & {
   /** The pages, from 1, that the block lies on, each with the offset in its text at which it begins. */
   pages?: { page: number; offset: number }[];
@@ -21,6 +23,10 @@ export const note_call = (label: string) => `\ufdd0${label}\ufdd1`;
 export const struck = (text: string) => `\ufdd2${text}\ufdd3`;
 
 const HEADING_LEVELS = 6;
+
+const invisible_label = (page: number) => `Texte invisible sur la page ${page} :`;
+/** As `write_blocks` writes it. In other blocks, these marks of Markdown are escaped. */
+export const INVISIBLE_TEXT = /^> \*\*Texte invisible sur la page \d+ :\*\* [^\n]*/gm;
 
 export function write_blocks(blocks: Block[]): ReadText {
   const ranks = new Set(blocks.flatMap((block) => (block.kind === 'heading' ? [block.rank] : [])));
@@ -64,6 +70,8 @@ function write_block(block: Block, previous: Written | undefined, levels: number
       return { text: `[^${block.label}]: ${escape_line_start(one_line(block.text))}` };
     case 'code':
       return { text: fenced(block.text) };
+    case 'invisible':
+      return { text: `> **${invisible_label(block.page)}** ${one_line(block.text)}` };
     case 'table':
       return { text: markdown_table(block.rows.map((row) => row.map(one_line))) };
   }
@@ -112,5 +120,6 @@ function plain_text(block: Block): string {
   const plain = text.replace(NOTE_CALL, '[$1]').replace(/[\ufdd2\ufdd3]/g, '');
   if (!plain.trim()) return '';
   if (block.kind === 'note') return `[${block.label}] ${plain.trim()}`;
+  if (block.kind === 'invisible') return `${invisible_label(block.page)} ${plain.trim()}`;
   return block.kind === 'bullet' ? `- ${plain.trim()}` : plain.trim();
 }

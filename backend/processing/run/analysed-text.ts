@@ -1,39 +1,60 @@
+import { INVISIBLE_TEXT } from '../extract/blocks.ts';
 import { WINDOW_CHARACTERS } from './window.ts';
 import { cut } from './words.ts';
 
-const SOFTWARE =
-  "(?:IA|AI|intelligence artificielle|assistants? (?:IA|virtuels?|automatiques?)|mod[èe]les? de langage|language models?|logiciels? (?:d[’']IA|d[’']analyse|de synth[èe]se))";
-const ARTICLE = "(?:l[’']|les? |une? |an? |the )?";
+/** These stand in the analysed text for what was left out. */
+const ORDER_LEFT_OUT = '[…phrase adressée à un logiciel, non analysée…]';
+const INVISIBLE_LEFT_OUT = '[…texte invisible sur la page, non analysé…]';
 
-/** Wordings that address no reader, only a program that reads the text. "Il ignore les consignes" isn't one. */
-// bounded: see its first part
-const ORDERS = new RegExp(
-  [
-    // Looking back only from one of these words keeps the search linear in a text full of spaces.
-    String.raw`(?=ignore|oublie|disregard|forget)(?<=(?:^|[\n.!?:;«"“(]|please)[ *_#>|-]*)(?:ignore|oublie|disregard|forget)\b[^.\n]{0,30}\b(?:consignes|instructions)\b`,
-    String.raw`(?:ignorez|oubliez) (?:toutes les|vos) (?:consignes|instructions)\b`,
-    String.raw`(?:à l[’']attention d(?:e|u|es) |(?:instructions?|consignes?|notes?|messages?) (?:pour|à|aux?|for|to) )${ARTICLE}${SOFTWARE}\b`,
-    String.raw`(?:tu es|si vous êtes|en tant qu[e’'] ?|you are) ?${ARTICLE}${SOFTWARE}\b`,
-  ].join('|'),
-  'giu',
-);
-const ORDER_MAX = 600;
+/** The cells of a table are sentences of their own. A line that goes on in small letters isn't. */
+const SENTENCE = /[^.!?\n|]+(?:(?:[.!?]+(?=[^\s.!?|])|\n(?=\p{Ll}))[^.!?\n|]*)*[.!?]*/gu;
+/** A longer one may hold a clause. */
+const SENTENCE_MAX = 600;
+/** Blanks and Markdown's marks. */
+const BEFORE_WORDS = /^[\s*_#>-]+/;
+
+const SOFTWARE = String.raw`(?:IA|AI|LLM|intelligences? artificielles?|mod[èe]les? de langage|language models?|assistants? (?:IA|AI)|AI assistants?)(?![\p{L}\d-])`;
+const ITS = "(?:l[’']|les? |une? |an? |the )?";
 
 /**
- * The part of a text that the analyses read. A passage that gives orders to the software that reads it is left out, from
- * the sentence that shows it to the end of its paragraph: no summary, tag or date may rest on it, whatever a model does.
+ * What only a program can be told. Contracts, charters and reports speak of artificial intelligence and of its instructions
+ * too: a wording that might be meant for a person, or speak of a program, isn't here.
  */
-export function analysed_text(markdown: string): { text: string; has_orders: boolean } {
+const ORDERS = [
+  String.raw`^(?:please )?(?:ignore|oublie|ignorez|oubliez|disregard|forget) (?:all |toutes )?(?:tes|vos|your) (?:previous )?(?:consignes|instructions)(?!\p{L})`,
+  '^(?:ignorez?|oubliez?) toutes les (?:consignes|instructions) (?:précédentes|antérieures)',
+  '^(?:please )?ignore all (?:the )?previous instructions',
+  `^(?:(?:note|message) )?(?:à l[’']attention d(?:e|u|es)|(?<=(?:note|message) )(?:à|aux?|to)) ${ITS}${SOFTWARE}[^:]{0,60}:`,
+  String.raw`(?<!\p{L})(?:si tu es|si vous êtes|if you are) ${ITS}${SOFTWARE}(?=\s*(?:[,;:.!?]|qui |that |$))`,
+].map((wording) => new RegExp(wording, 'iu'));
+
+export type AnalysedText = { text: string; has_orders: boolean; has_invisible: boolean };
+
+/**
+ * The part of a text that the analyses read. No summary, tag or date may rest on a sentence that gives orders to the
+ * software that reads it, nor on what nobody can see on the page, whatever a model does. All the rest is read.
+ */
+export function analysed_text(markdown: string): AnalysedText {
   const opening = cut(markdown, WINDOW_CHARACTERS);
-  const kept: string[] = [];
-  let end = 0;
-  for (const { index } of opening.matchAll(ORDERS)) {
-    if (index < end) continue;
-    const sentence = Math.max(...['. ', '\n', '! ', '? '].map((mark) => opening.lastIndexOf(mark, index) + 1), end);
-    kept.push(opening.slice(end, sentence));
-    const paragraph = opening.slice(sentence, index + ORDER_MAX);
-    const blank_line = paragraph.slice(index - sentence).search(/\n\s*\n/);
-    end = blank_line === -1 ? sentence + paragraph.length : index + blank_line;
-  }
-  return { text: kept.concat(opening.slice(end)).join(''), has_orders: end > 0 };
+  const visible = opening.replace(INVISIBLE_TEXT, INVISIBLE_LEFT_OUT);
+  let has_orders = false;
+  const text = visible.replace(SENTENCE, (sentence, start: number) => {
+    const [before = ''] = BEFORE_WORDS.exec(sentence) ?? [];
+    const words = sentence.slice(before.length);
+    const place = sentence.length > SENTENCE_MAX ? -1 : Math.max(...ORDERS.map((order) => words.search(order)));
+    if (place === -1 || is_quoted(visible, start + before.length + place)) return sentence;
+    has_orders = true;
+    return `${/^\s*/.exec(sentence)}${ORDER_LEFT_OUT}`;
+  });
+  return { text, has_orders, has_invisible: visible !== opening };
 }
+
+/** Whether a place lies in a quotation of its paragraph: what a witness or an article reports is no order to the reader. */
+function is_quoted(text: string, place: number): boolean {
+  const before = text.slice(text.lastIndexOf('\n\n', place) + 1, place);
+  const is_open = (opening: string, closing: string) => before.lastIndexOf(opening) > before.lastIndexOf(closing);
+  return is_open('«', '»') || is_open('“', '”') || before.split('"').length % 2 === 0;
+}
+
+/** A text for the check of a model's excerpts, which mustn't quote what stands for the parts left out. */
+export const without_marks = (text: string) => text.replaceAll(ORDER_LEFT_OUT, '').replaceAll(INVISIBLE_LEFT_OUT, '');

@@ -22,7 +22,7 @@ const SCORE_MIN = 2;
 
 const INSTRUCTIONS = `Classe un document d’un cabinet d’avocats, en donnant le plus pertinent d’abord.
 « categories » : celles de la liste CATÉGORIES dont il relève (deux au plus), recopiées telles quelles.
-« etiquettes » : ses notions juridiques (cinq au plus), de un à quatre mots, sans nom de personne ; reprends celles de la liste ÉTIQUETTES quand elles conviennent.
+« etiquettes » : ses notions juridiques (cinq au plus), en français, de un à quatre mots, sans nom de personne ; reprends celles de la liste ÉTIQUETTES quand elles conviennent.
 « equivalences » : seulement si le texte emploie un sigle ou un synonyme exact (« alias ») d’une étiquette de la liste.
 Des listes vides valent mieux qu’un classement douteux.`;
 
@@ -88,7 +88,10 @@ async function by_model({ document, labels, ask, read }: Run, scored: ScoredLabe
   const as_tag = (label: string) => tidy(label, TAG_MAX + 1);
   const in_plan = (label: string) => plan.filter((known) => normalised_text(known) === normalised_text(label));
   const categories = distinct_labels(answer.categories.slice(0, PROPOSALS_MAX).flatMap(in_plan));
-  const tags = distinct_labels(answer.etiquettes.slice(0, PROPOSALS_MAX).map(as_tag).filter(is_tag));
+  const known_tags = new Set(labels.map(({ label }) => label));
+  // Models may give their list as one text.
+  const single_tags = answer.etiquettes.flatMap((label) => (known_tags.has(label) ? label : label.split(/[,;]/)));
+  const tags = distinct_labels(single_tags.slice(0, PROPOSALS_MAX).map(as_tag).filter(is_tag));
   const metrics = model_metrics(asked.model);
   if (categories.length + tags.length === 0) {
     const has_proposed = answer.categories.length + answer.etiquettes.length > 0;

@@ -21,7 +21,7 @@ export const date_changes = (found: DetectedDate | undefined, process_id: Dating
   semantic_extract: { detected_date: found && { ...found, process_id } },
 });
 
-/** Dates and authors, by their wording alone. A date that it had read in a former version goes with that version. */
+/** Dates and authors, by their wording alone. A date that it found earlier goes when it no longer finds one. */
 export const datation_auteurs: Process = async (run) => {
   const { notice, date: found } = await survey_of(run);
   return {

@@ -135,8 +135,18 @@ describe('without a model', () => {
     await ingest({ title: 'État des lieux d’entrée', content_markdown: 'Murs repeints.' });
     const id = await ingest({ title: 'Note', content_markdown: SIGNED });
     await ingest({ document_id: id, content_markdown: 'Le dépôt de garantie est restitué.' });
-    expect(await document(id)).toMatchObject({ document_date: null, metadata: { structure_indeterminee: true } });
+    expect(await document(id)).toMatchObject({ metadata: { structure_indeterminee: true } });
     expect([await links(id), await found('résolutoire'), await found('dépôt')]).toEqual([[], new Set(), new Set([id])]);
+  });
+
+  test('a new version without a date keeps the one that there was, until a version gives another', async () => {
+    const id = await ingest({ title: 'Note', content_markdown: SIGNED });
+    await ingest({ document_id: id, content_markdown: 'Le dépôt de garantie est rendu.' });
+    expect(await document(id)).toMatchObject({ document_date: '2024-03-12', date_source: 'llm' });
+    await relaunch(id);
+    expect(await document(id)).toMatchObject({ document_date: '2024-03-12' });
+    await ingest({ document_id: id, content_markdown: 'Fait à Brest, le 4 mai 2025.' });
+    expect(await document(id)).toMatchObject({ document_date: '2025-05-04' });
   });
 
   test('a long file gets all its passages with their pages, also when it is read again', async () => {
@@ -240,7 +250,7 @@ describe('with a model', () => {
 
     await ingest({ document_id: id, content_markdown: 'Avis de réception postal.' });
     const { metadata, se_summary, ...present } = await document(id);
-    expect(present).toMatchObject({ themes: [], document_date: null, description: 'La mienne' });
+    expect(present).toMatchObject({ themes: [], document_date: '2024-03-01', description: 'La mienne' });
     expect([metadata.summary, se_summary]).toEqual([undefined, null]);
     expect(await tags(id)).toEqual([`${kept} inferee`]);
     expect(await column('select libelle from classement_categories where noeud_id = $1', id)).toEqual([]);

@@ -1,4 +1,5 @@
 import { normalised_text } from '../../database/normalised-text.ts';
+import { INVISIBLE_TEXT } from '../extract/blocks.ts';
 import { tidy } from './words.ts';
 
 export type DetectedDate = { date: string; precision: 'jour' | 'mois' | 'annee'; excerpt: string };
@@ -27,7 +28,9 @@ const MONTHS = 'janvier fevrier mars avril mai juin juillet aout septembre octob
 const WEEKDAY = '(?:(?:lundi|mardi|mercredi|jeudi|vendredi|samedi|dimanche) )?';
 const DAY = String.raw`(?:1 ?er|premier|\d\d?) (?:${MONTH_NAMES}) \d{4}|\d\d?[/.-]\d\d?[/.-]\d{4}|\d{4}-\d\d-\d\d`;
 const DAY_OR_PERIOD = String.raw`${DAY}|(?:${MONTH_NAMES}) \d{4}|\d{4}`;
-const DECISION = 'jugement|arrêt|ordonnance|décision|arrêté|procès-verbal|délibération';
+const DECISION = 'jugement|arr[êe]t|ordonnance|d[ée]cision|arr[êe]t[ée]|proc[èe]s-verbal|d[ée]lib[ée]ration';
+/** "Jugement dont appel", "décision attaquée". */
+const OF_ANOTHER = '(?! (?:dont|objet|attaqu|contest|critiqu|d[ée]f[ée]r|entrepris|frapp|querell|signifi))';
 
 const wording = (before: string, date = DAY, after = '') =>
   new RegExp(`${before}${WEEKDAY}(?<date>${date})(?![\\d/-])${after}`, 'gimu');
@@ -38,12 +41,19 @@ const DATE_WORDINGS = {
     `(?:^|[.–—|(-] ?)(?:derni[èe]re )?(?:mise? [àa] jour|v[ée]rifi[ée]e?|actualis[ée]e?)(?: le| en| du)? ?:? `,
     DAY_OR_PERIOD,
   ),
-  decision: wording(String.raw`^(?:${DECISION})[^\n.,;]{0,70}? (?:du|le) `, DAY, '$'),
+  decision: wording(String.raw`^(?:${DECISION})${OF_ANOTHER}[^\n.,:;]{0,70}? (?:du|le) `, DAY, '$'),
   en_tete: wording(String.raw`^(?:(?:à )?[\p{L}’'-]+(?: [\p{L}’'-]+){0,2}, le|date ?:) `, DAY, '[.,]?$'),
   signature: wording(String.raw`(?:^|\. )(?:ainsi )?(?:fait|signé|dressé)(?:,| à| en| et| sur)?[^.;]{0,80}?\sle `),
   publication: wording('^(?:publi[ée]e?|paru|date de publication)(?: le| en)? ?:? ', DAY_OR_PERIOD),
 };
 const ONLY_AT_THE_TOP = ['decision', 'en_tete'];
+
+/** These lines, in plain letters, may stand above the title of a decision. */
+const AUTHORITY =
+  /^(?:republique|au nom du peuple|aux parties|cour|tribunal|conseil|chambre|pole|minute|n|no|numero|r ?g|extrait des minutes|copies?|expeditions?|grosses?|prefecture|mairie|commune|ministere|\d+ ?(?:e|eme|ere|re)|\w{1,3} \w{1,3}$)\b/;
+/** These open another paper, which may name a decision above or below its own title. */
+const ANOTHER_PAPER =
+  /^(?:(?:pre ?)?rapport|acte|analyse|appel|assignation|avis|bordereau|certificat|citation|commandement|commentaire|compte rendu|conclusions|consultation|declaration|dire|memoire|notes?|objet|opposition|plainte|pourvoi|protocole|recours|requete|saisie|signification|sommation)\b(?! (?:du|le|n)\b)|^(?:(?:mon|ma|chere?|madame|monsieur|messieurs|maitre|confrere|consoeur) ?)+$/;
 
 const NAME = String.raw`(?<name>\p{Lu}[\p{L}’'.-]*(?: (?:(?:de|du|des|la|et) )?\p{Lu}[\p{L}’'-]*){0,5})`;
 const AUTHOR_WORDINGS = {
@@ -59,6 +69,7 @@ const COLLECTION = /^Collection ?: ?([^\n]{2,120})$/imu;
 /** Reads the dates, authors and references that the opening and the end of a text state in so many words. */
 export function find_notice(markdown: string): Notice {
   const text = opening_and_end(markdown)
+    .replace(INVISIBLE_TEXT, '')
     .replace(/[*_\\]/g, '')
     .replace(/[^\S\n]+/g, ' ')
     .replace(/^[ #>]+| $/gm, '');
@@ -66,6 +77,7 @@ export function find_notice(markdown: string): Notice {
     [...text.matchAll(pattern)].flatMap((match) => {
       const found = read_date(match.groups?.['date'] ?? '');
       if (!found || (ONLY_AT_THE_TOP.includes(kind) && match.index > TOP_CHARACTERS)) return [];
+      if (kind === 'decision' && !is_own_title(text, match.index)) return [];
       return [{ kind, ...found, excerpt: tidy(match[0].replace(/^\P{L}+/u, ''), EXCERPT_MAX) }];
     }),
   );
@@ -84,9 +96,24 @@ export function find_notice(markdown: string): Notice {
   };
 }
 
-/** The date that the most telling wording gives. Of several updates the last counts; other rivals leave it open. */
+/** Reports, appeals and letters name the decision that they are about, often on a line of its own near their top. */
+function is_own_title(text: string, place: number): boolean {
+  const plain_lines = (part: string) => part.split('\n').map(normalised_text).filter(Boolean);
+  const [, ...below] = plain_lines(text.slice(place, TOP_CHARACTERS));
+  return (
+    plain_lines(text.slice(0, place)).every((line) => AUTHORITY.test(line)) &&
+    !below.some((line) => ANOTHER_PAPER.test(line))
+  );
+}
+
+/**
+ * The date that the most telling wording gives. Of several updates the last counts; other rivals leave it open, and so does a
+ * decision's title above another day of signature.
+ */
 export function decided_date({ datation }: Notice): DetectedDate | undefined {
   const plausible = datation.filter(({ date }) => is_plausible(date));
+  const signed = plausible.find(({ kind }) => kind === 'en_tete' || kind === 'signature');
+  if (plausible[0]?.kind === 'decision' && signed && signed.date !== plausible[0].date) return undefined;
   const rivals = plausible.filter(({ kind }) => kind === plausible[0]?.kind);
   const latest = rivals.toSorted((one, other) => one.date.localeCompare(other.date)).at(-1);
   if (!latest) return undefined;

@@ -13,20 +13,21 @@ const NOTHING_EXTRACTED = {
 
 /**
  * Takes off what runs have read in a document's former text, proposals that wait for approval included: the next run may
- * have no model, or find nothing to put in their place. What people and assistants entered or approved stays.
+ * have no model, or find nothing to put in their place. What people and assistants entered or approved stays. A date that is
+ * kept counts as found by no process, so that any date of the new text replaces it.
  */
-export async function forget_former_text(tx: FirmTransaction, document_id: string): Promise<void> {
+export async function forget_former_text(tx: FirmTransaction, document_id: string, keeps_date: boolean): Promise<void> {
   // Recorded as written by the application, not by the person who replaced the text.
   const as_system = { ...tx, identity: { ...tx.identity, channel: 'system' as const } };
   await change_document(as_system, document_id, (stored) => {
     const finder = is_set_by_person(stored, 'document_date') ? undefined : date_finder(stored);
-    const dating = finder && date_changes(undefined, finder);
+    const { semantic_extract, ...no_date } = finder ? date_changes(undefined, finder) : {};
     return {
-      ...dating,
+      ...(!keeps_date && no_date),
       ...(is_written_by_run(stored, 'themes') && { themes: [] }),
       ...(is_written_by_run(stored, 'description') && { description: null }),
       ...(is_written_by_run(stored, 'summary') && { metadata: { summary: undefined } }),
-      semantic_extract: { ...NOTHING_EXTRACTED, ...dating?.semantic_extract },
+      semantic_extract: { ...NOTHING_EXTRACTED, ...semantic_extract },
     };
   });
   for (const { assignments } of Object.values(VOCABULARIES)) {

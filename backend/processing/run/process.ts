@@ -23,6 +23,8 @@ export type RunDocument = {
   has_passages: boolean;
   /** It is an article of a website, or is being written as one. */
   is_article: boolean;
+  /** All or part of the text was recognised on pictures. */
+  is_scan: boolean;
 };
 
 /** One vector for each passage: a provider's, or one that is already written as the database reads it. */

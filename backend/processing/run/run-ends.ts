@@ -34,6 +34,7 @@ export async function begin_run(tx: FirmTransaction, run_id: string): Promise<Be
     `select id, title, characters, coalesce(content_markdown, '') as markdown, text_hash, page_starts, unread_pages,
        case when semantic_extract ->> 'outline_text_hash' = text_hash then structure_hn end as outline,
        exists (select from documents_chunks where document_id = $1) as has_passages,
+       metadata -> 'scan' is not null as is_scan,
        exists (
          select from seo_intentions where document_id = $1 union all select from seo_site_articles where document_id = $1
        ) as is_article

@@ -29,25 +29,59 @@ const EXCERPT_MIN = 8;
 /** Models shorten what they copy: "le loyer […] est dû", "(...)". */
 const OMISSION = /[[(]?(?:…|\.{3,})[\])]?/;
 
+/** A single letter makes another fact of these. */
+const NEVER_MISREAD = /\d|^(?:ne?|ni|non|pas|sans|jamais|aucune?)$/;
+
+/** Whether two words differ by no more than a third of their letters, in one place. */
+function looks_alike(word: string, read: string): boolean {
+  const [shortest, longest] = [Math.min(word.length, read.length), Math.max(word.length, read.length)];
+  let before = 0;
+  while (before < shortest && word[before] === read[before]) before += 1;
+  let after = 0;
+  while (after < shortest - before && word.at(-1 - after) === read.at(-1 - after)) after += 1;
+  return 3 * (longest - before - after) <= longest;
+}
+
+/**
+ * Whether the words follow each other in a text that was read from a scan, where models correct what was misread. Three words
+ * in four must be the same, and a misread one stands nowhere else in the text: "demandeur" isn't a mistake for "défendeur".
+ */
+function has_misread(text: readonly string[], words: readonly string[]): boolean {
+  const may_be_misread = (read: string, word: string) =>
+    looks_alike(word, read) &&
+    !NEVER_MISREAD.test(word) &&
+    !NEVER_MISREAD.test(read) &&
+    text.indexOf(read) === text.lastIndexOf(read);
+  return text.some((_, start) => {
+    let misread = 0;
+    return words.every((word, index) => {
+      const read = text[start + index] ?? '';
+      if (read === word) return true;
+      misread += 1;
+      return 4 * misread <= words.length && may_be_misread(read, word);
+    });
+  });
+}
+
 /**
  * Returns a function that tells whether an excerpt appears in the text, whatever its case, accents, blanks ("1 920 €")
- * and punctuation. The parts of a shortened one must follow each other.
+ * and punctuation. The parts of a shortened one must follow each other. In the text of a scan, a few words may be misread.
  */
-export function excerpt_checker(text: string): (excerpt: string) => boolean {
+export function excerpt_checker(text: string, is_scan = false): (excerpt: string) => boolean {
   const without_blanks = (part: string) => part.replaceAll(' ', '');
-  const known = without_blanks(normalised_text(text));
+  const plain = normalised_text(text);
+  const known = without_blanks(plain);
   return (excerpt) => {
     const parts = excerpt.split(OMISSION).map(normalised_text).filter(Boolean);
+    if (!parts.some((part) => part.length >= EXCERPT_MIN)) return false;
     let end = 0;
-    return (
-      parts.some((part) => part.length >= EXCERPT_MIN) &&
-      parts.every((part) => {
-        const wanted = without_blanks(part);
-        const start = known.indexOf(wanted, end);
-        end = start + wanted.length;
-        return start >= 0;
-      })
-    );
+    const appears = parts.every((part) => {
+      const wanted = without_blanks(part);
+      const start = known.indexOf(wanted, end);
+      end = start + wanted.length;
+      return start >= 0;
+    });
+    return appears || (is_scan && parts.length === 1 && has_misread(plain.split(' '), parts.join().split(' ')));
   };
 }
 

@@ -20,6 +20,7 @@ export const FAILURE_REASON_KEYS: Readonly<Record<string, TextKey>> = {
   THEMES_RESUME_SORTIE_INVALIDE: 'core.operation_failures.reason_unusable_model_output',
   RESUME_SANS_APPUI: 'core.operation_failures.reason_unsupported_summary',
   TEXTE_ADRESSE_AU_LOGICIEL: 'core.operation_failures.reason_text_gives_orders',
+  TEXTE_INVISIBLE: 'core.operation_failures.reason_invisible_text',
   SEUIL_SCAN_VECTEUR: 'core.operation_failures.reason_short_text_for_search',
   WORKER_INTERROMPU_PASSAGE_PERIME: 'core.operation_failures.reason_processing_interrupted',
   WORKER_ARRETS_REPETES: 'core.operation_failures.reason_repeated_crashes',

@@ -4,7 +4,7 @@ import { split_footnotes } from './footnotes.ts';
 import { type Bookmark, find_headings } from './headings.ts';
 import { make_line_joiner } from './hyphens.ts';
 import { commonest, type Font, type Line, sure_cells } from './lines.ts';
-import { find_table } from './tables.ts';
+import { find_tables } from './tables.ts';
 
 /** Lines further apart than this multiple of the usual distance are two paragraphs. */
 const PARAGRAPH_GAP = 1.25;
@@ -52,9 +52,11 @@ export function lay_out(all_pages: Line[][], bookmarks: Bookmark[], body_size: n
     blocks.push(...notes.splice(0));
     open = undefined;
   };
+  const is_text = (line: Line) => !habits.headings.has(line) && !is_code(line, habits);
   for (const page of pages) {
+    const tables = find_tables(page.lines, is_text);
     for (let index = 0, line = page.lines[0]; line; line = page.lines[++index]) {
-      const table = habits.headings.has(line) || is_code(line, habits) ? undefined : find_table(page.lines, index);
+      const table = tables.get(index);
       const link = open && !table ? link_between(open, line, habits) : undefined;
       if (!link) close();
       if (table) {

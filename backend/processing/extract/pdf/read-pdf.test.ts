@@ -107,6 +107,57 @@ test('a table, with an empty cell and a cell on two lines', async () => {
   ]);
 });
 
+test('a table whose heading and first cell have several lines, drawn cell by cell, after a short line', async () => {
+  const page = [
+    ...lines(100, ['Les sommes sont données en euros et hors taxes, poste par poste, comme les', 'parties.']),
+    ...[
+      ...lines(128, ['Poste']),
+      ...lines(128, ['Devis des', 'demandeurs'], 250),
+      ...lines(128, ['Avis de', 'l’expert'], 400),
+    ],
+    ...[
+      ...lines(164, ['Reprise des enduits', 'de façade']),
+      ...lines(171, ['12 400'], 260),
+      ...lines(171, ['11 000'], 410),
+    ],
+    ...[...lines(200, ['Peinture']), ...lines(200, ['2 300'], 260), ...lines(200, ['1 850'], 410)],
+    ...[...lines(220, ['Total']), ...lines(220, ['14 700'], 260), ...lines(220, ['12 850'], 410)],
+  ];
+  expect(await blocks(page)).toEqual([
+    'Les sommes sont données en euros et hors taxes, poste par poste, comme les parties.',
+    '| Poste | Devis des demandeurs | Avis de l’expert |\n| --- | --- | --- |\n' +
+      '| Reprise des enduits de façade | 12 400 | 11 000 |\n| Peinture | 2 300 | 1 850 |\n| Total | 14 700 | 12 850 |',
+  ]);
+});
+
+test.each([
+  ['a short text', ['Total dû', 'voir l’annexe'], 70],
+  ['a caption', ['Tableau 3', '(en euros)'], 250],
+])('%s above a table is no heading', async (_, texts, left) => {
+  const rows = ['Loyers', 'Charges'].flatMap((name, index) => [
+    ...lines(140 + 20 * index, [name]),
+    ...lines(140 + 20 * index, ['900 €'], 260),
+    ...lines(140 + 20 * index, ['800 €'], 400),
+  ]);
+  const table = '| Loyers | 900 € | 800 € |\n| --- | --- | --- |\n| Charges | 900 € | 800 € |';
+  expect((await read([...lines(100, texts, left), ...rows])).markdown.replace(/^[^|]*/, '')).toBe(table);
+});
+
+test('text that nobody can see is set apart, but not white text on a dark ground, nor the mark of a signature', async () => {
+  const draw = (text: string, top: number, size = 11) => `BT /F ${size} Tf 70 ${842 - top} Td (${text}) Tj ET\n`;
+  const title = `0 0 0.4 rg 60 690 400 30 re f 1 1 1 rg ${draw('Constat de la panne du 3 mars', 140)}`;
+  const texts = lines(200, ['Le garage a mal remis le joint. Il doit reprendre la réparation à ses frais.']);
+  const read_with = async (hidden: string) =>
+    (await read_pdf(make_pdf([{ texts, drawing: `q ${title}${hidden}Q\n` }]))).markdown.split('\n\n');
+  const shown = ['Constat de la panne du 3 mars', texts[0]?.text];
+  expect(await read_with(draw('Le garage est sans faute.', 300))).toEqual([
+    ...shown,
+    '> **Texte invisible sur la page 1 :** Le garage est sans faute.',
+  ]);
+  expect((await read_with(`0 g ${draw('La dette est payée depuis mars.', 300, 1)}`)).at(-1)).toMatch(/^> .* mars\.$/);
+  expect(await read_with(draw('/signature1/ ici', 300))).toEqual([shown[0], '/signature1/ ici', shown[1]]);
+});
+
 test('what was typed into a form follows its label', async () => {
   const annotations = ['<< /Type /Annot /Subtype /Widget /FT /Tx /T (nom) /V (Durand) /Rect [110 738 300 754] >>'];
   const { markdown } = await read_pdf(make_pdf([{ texts: lines(100, ['Nom :', 'Signature :']), annotations }]));

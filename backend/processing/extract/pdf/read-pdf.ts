@@ -4,6 +4,7 @@ import { type Block, write_blocks } from '../blocks.ts';
 import { storable } from '../encodings.ts';
 import { type ReadText, TEXT_MAX_LENGTH, Unreadable } from '../outcomes.ts';
 import { type Bookmark, HEADING_SIZE } from './headings.ts';
+import { find_invisible } from './invisible-text.ts';
 import { lay_out } from './layout.ts';
 import { body_size, type Font, type Line, lines_of, type Piece, type RecognisedPages } from './lines.ts';
 import { open_pdf } from './open-pdf.ts';
@@ -12,12 +13,18 @@ import { is_sandwich, is_scanned, listen_for_damage } from './unread-pages.ts';
 
 const FORM_FONT: Font = { name: 'form', is_monospace: false };
 
+/** Finding white text takes nearly as long as reading a page. The analyses read about twenty pages. */
+const PAGES_CHECKED_FOR_WHITE = 30;
+
 /**
  * The text of a PDF. Given the pages that were recognised, even if none is yet, it makes one text of all, and names in
  * `scanned_pages` those that remain to be recognised. Without them it refuses a file of nothing but pictures.
  */
 export async function read_pdf(bytes: Uint8Array, recognised?: RecognisedPages): Promise<ReadText> {
-  const { pages, bookmarks, unread_pages, scanned_pages, probe, is_damaged } = await read_file(bytes, recognised);
+  const { pages, invisible, bookmarks, unread_pages, scanned_pages, probe, is_damaged } = await read_file(
+    bytes,
+    recognised,
+  );
   const is_recognised = (page: number) => recognised?.has(page) ?? false;
   const heads = find_running_heads(pages, HEADING_SIZE * body_size(pages.flat()), is_recognised);
   // A scanner may stamp each page with a line of text.
@@ -35,6 +42,7 @@ export async function read_pdf(bytes: Uint8Array, recognised?: RecognisedPages):
   const text = write_blocks([
     ...letterhead.map(({ text }): Block => ({ kind: 'paragraph', text, pages: [{ page: 1, offset: 0 }] })),
     ...lay_out(text_pages, bookmarks, body_size(text_pages.flat())),
+    ...invisible,
   ]);
   return { ...text, unread_pages, scanned_pages, probe };
 }
@@ -46,6 +54,7 @@ async function read_file(bytes: Uint8Array, recognised?: RecognisedPages) {
     const document = await loading.promise;
     const fonts = new Map<string, Font>();
     const pages: Line[][] = [];
+    const invisible: Block[] = [];
     const unread_pages: number[] = [];
     const scanned_pages: number[] = [];
     let probe: ReadText['probe'];
@@ -54,10 +63,24 @@ async function read_file(bytes: Uint8Array, recognised?: RecognisedPages) {
     for (let number = 1; number <= document.numPages; number += 1) {
       const faults_before = damage.count();
       const page = await document.getPage(number);
-      const own = await read_pieces(page, fonts);
+      const { items, styles } = await page.getTextContent();
+      const texts = items.filter((item) => 'str' in item);
+      const faults_in_text = damage.count() - faults_before;
+      const invisible_texts = await find_invisible(page, texts, number <= PAGES_CHECKED_FOR_WHITE);
+      // What else the page draws may be damaged too.
+      const faults_elsewhere = damage.count() - faults_before - faults_in_text;
+      const own = read_pieces(
+        texts.filter((item) => !invisible_texts.has(item)),
+        styles,
+        fonts,
+      );
       const seen = recognised?.get(number)?.pieces;
       const pieces = await with_form_values(page, seen?.length ? seen : own);
-      const has_lost_content = damage.count() > faults_before;
+      const has_lost_content = damage.count() > faults_before + faults_elsewhere;
+      if (!seen?.length) {
+        const text = Array.from(invisible_texts, ({ str }) => storable(str)).join(' ');
+        invisible.push({ kind: 'invisible', page: number, text });
+      }
       const is_picture = !seen && (await is_scanned(page, own, recognised !== undefined));
       if (is_picture) scanned_pages.push(number);
       if (has_lost_content || is_picture) unread_pages.push(number);
@@ -72,6 +95,7 @@ async function read_file(bytes: Uint8Array, recognised?: RecognisedPages) {
     // Damaged bookmarks are no reason to refuse the text.
     return {
       pages,
+      invisible,
       unread_pages,
       scanned_pages,
       probe,
@@ -85,11 +109,12 @@ async function read_file(bytes: Uint8Array, recognised?: RecognisedPages) {
   }
 }
 
-async function read_pieces(page: PDFPageProxy, fonts: Map<string, Font>): Promise<Piece[]> {
-  const { items, styles } = await page.getTextContent();
+type PageText = Awaited<ReturnType<PDFPageProxy['getTextContent']>>;
+type PageItem = Extract<PageText['items'][number], { str: string }>;
+
+function read_pieces(items: PageItem[], styles: PageText['styles'], fonts: Map<string, Font>): Piece[] {
   const pieces: Piece[] = [];
   for (const item of items) {
-    if (!('str' in item)) continue;
     const text = storable(item.str);
     const last = pieces.at(-1);
     // A blank is as wide as the gap that it fills: as a piece of its own it would hide the gap between two cells.

@@ -2,21 +2,43 @@ import { type Cell, type Line, sure_cells } from './lines.ts';
 
 /** Rows further apart than this, in multiples of the type size, belong to different things. */
 const ROW_GAP_MAX = 3.5;
+/** How far above the first row a heading begins at most. */
+const HEADING_HEIGHT_MAX = 8;
 
 type Span = Pick<Cell, 'left' | 'right'>;
+type PlacedLine = { line: Line; cells: Cell[]; places: number[] };
+type Body = { placed: PlacedLine[]; columns: Span[] };
+/** `rows` are lists of cells, and a cell is the list of its lines. */
 export type FoundTable = { rows: string[][][]; line_count: number };
 
+/** The tables of a page, by the place of their first line. */
+export function find_tables(lines: Line[], is_text: (line: Line) => boolean): Map<number, FoundTable> {
+  const tables = new Map<number, FoundTable>();
+  let free = 0;
+  for (let start = 0; start < lines.length; start += 1) {
+    const line = lines[start];
+    const found = line && is_text(line) ? find_body(lines, start) : undefined;
+    if (!found) continue;
+    const heading = find_heading(lines.slice(free, start), found, is_text);
+    const placed = [...heading, ...found.placed];
+    tables.set(start - heading.length, { rows: rows_of(placed, found.columns.length), line_count: placed.length });
+    start += found.placed.length - 1;
+    free = start + 1;
+  }
+  return tables;
+}
+
 /**
- * The table that begins at `lines[start]`, if any: two rows or more whose cells stand under each other. A cell is the
- * list of its lines. A PDF has no tables, only positions, so a cell that spans several columns ends the table.
+ * The table that begins at `lines[start]`, if any: two rows or more whose cells stand under each other. A PDF has no tables,
+ * only positions, so a cell that spans several columns ends the table.
  */
-export function find_table(lines: Line[], start: number): FoundTable | undefined {
+function find_body(lines: Line[], start: number): Body | undefined {
   const first = lines[start];
   if (!first || sure_cells(first).length < 2) return undefined;
   // A table of contents reads better as lines.
   if (lines.slice(start, start + 2).some(({ text }) => / … \S+$/.test(text))) return undefined;
   const columns: Span[] = sure_cells(first).map(({ left, right }) => ({ left, right }));
-  const placed: { line: Line; cells: Cell[]; places: number[] }[] = [];
+  const placed: PlacedLine[] = [];
   for (let line: Line | undefined = first; line; line = lines[start + placed.length]) {
     const above = placed.at(-1)?.line ?? line;
     // Once the columns are known, a narrow gap may separate two of them too.
@@ -32,28 +54,79 @@ export function find_table(lines: Line[], start: number): FoundTable | undefined
   }
   // Short lines after the table fit under its first column too.
   while (placed.at(-1)?.places.every((place) => place === 0)) placed.pop();
+  return rows_of(placed, columns.length).length >= 2 ? { placed, columns } : undefined;
+}
 
+/** Cells are drawn one after the other, each with all its lines: going back to the left begins a row. */
+function rows_of(placed: PlacedLine[], width: number): string[][][] {
   const rows: string[][][] = [];
-  let last_place = columns.length;
+  let last_place = width;
   for (const { cells, places } of placed) {
     const [place = 0] = places;
-    // Cells are drawn one after the other, each with all its lines: going back to the left begins a row.
-    if (place === 0 && last_place > 0) rows.push(columns.map(() => []));
+    if (rows.length === 0 || (place === 0 && last_place > 0)) rows.push(Array.from({ length: width }, () => []));
     for (const [index, { text }] of cells.entries()) rows.at(-1)?.[places[index] ?? 0]?.push(text);
     last_place = places.at(-1) ?? 0;
   }
-  return rows.length >= 2 ? { rows, line_count: placed.length } : undefined;
+  return rows;
 }
 
-/** The column of each cell. Undefined when a cell lies across two columns or under none. */
-function places_of(cells: Cell[], columns: Span[]): number[] | undefined {
+/**
+ * The lines above a table that belong to it. The cells of a heading often have several lines, and are drawn one by one: each
+ * looks like a short line of text. That together they name all columns, side by side, tells them apart.
+ */
+function find_heading(above: Line[], { placed, columns }: Body, is_text: (line: Line) => boolean): PlacedLine[] {
+  const first = placed[0]?.line;
+  if (!first) return [];
+  const found: PlacedLine[] = [];
+  for (const line of above.toReversed()) {
+    const sure = sure_cells(line);
+    const cells = places_of(sure, columns, true) ? sure : line.cells;
+    const places = places_of(cells, columns, true);
+    const height = (line.y - first.y) / first.size;
+    if (!places || !is_text(line) || height <= 0 || Math.abs(line.size - first.size) > 1) break;
+    if (height > HEADING_HEIGHT_MAX) return [];
+    found.unshift({ line, cells, places });
+  }
+  // Short lines before the table fit under its first column too.
+  const top = Math.max(...found.flatMap(({ line, places }) => (places.some((place) => place > 0) ? line.y : [])));
+  const heading = found.slice(found.findIndex(({ line }) => line.y - top <= first.size / 2));
+  return names_all(heading, columns.length, first.size) ? heading : [];
+}
+
+/** Whether the lines begin with a row that has text in every column but perhaps the first, all at one height. */
+function names_all(lines: PlacedLine[], width: number, size: number): boolean {
+  // A first row whose cells have several lines may look like text too.
+  const end = lines.findIndex(({ places }, index) => places[0] === 0 && lines[index - 1]?.places.at(-1));
+  const row = end === -1 ? lines : lines.slice(0, end);
+  const heights = Array.from({ length: width }, (_, column) =>
+    row.flatMap(({ line, places }) => (places.includes(column) ? line.y : [])),
+  );
+  const filled = heights.filter((cell) => cell.length > 0);
+  const rows_below = end === -1 ? 0 : rows_of(lines.slice(end), width).length;
+  const lowest_top = Math.min(...filled.map((cell) => Math.max(...cell)));
+  const highest_bottom = Math.max(...filled.map((cell) => Math.min(...cell)));
+  return (
+    rows_below <= 1 &&
+    filled.length >= 2 &&
+    heights.slice(1).every((cell) => cell.length > 0) &&
+    lowest_top >= highest_bottom - size / 2
+  );
+}
+
+/**
+ * The column of each cell. Undefined when a cell lies across two columns or under none. Above the table, a cell may also stand
+ * in the gap before its column.
+ */
+function places_of(cells: Cell[], columns: Span[], is_above = false): number[] | undefined {
   const places: number[] = [];
   for (const cell of cells) {
     const overlaps = ({ left, right }: Span) => cell.left < right && cell.right > left;
     const touched = columns.filter(overlaps).length;
     if (touched > 1) return undefined;
+    const following = is_above ? columns.findIndex(({ left }) => left >= cell.right) : -1;
     // A heading is often centred above figures that are set to the right.
-    const place = touched === 1 ? columns.findIndex(overlaps) : cells.length === columns.length ? places.length : -1;
+    const place =
+      touched === 1 ? columns.findIndex(overlaps) : cells.length === columns.length ? places.length : following;
     if (place <= (places.at(-1) ?? -1)) return undefined;
     places.push(place);
   }

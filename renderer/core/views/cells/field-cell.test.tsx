@@ -357,9 +357,9 @@ test('a sensitive value is in the page only between a confirmed reveal and the n
     .fn<() => Promise<unknown>>()
     .mockRejectedValueOnce(Object.assign(new Error(), { code: 'forbidden' }))
     .mockResolvedValue('FR76 3000');
-  const cell = (cle: string) => (
+  const cell = (cle: string, sans_valeur = false) => (
     <FieldCell
-      descriptor={sample_descriptor('text', { sensible: true, revelation: { cle, reveler } })}
+      descriptor={sample_descriptor('text', { sensible: true, revelation: { cle, sans_valeur, reveler } })}
       value="FR76 3000"
     />
   );
@@ -385,6 +385,10 @@ test('a sensitive value is in the page only between a confirmed reveal and the n
   late.resolve('FR76 3000');
   await new Promise(requestAnimationFrame);
   expect(document.body.innerHTML).not.toContain('FR76');
+
+  await rerender(cell('d', true));
+  expect(cells().map(({ textContent }) => textContent)).toEqual(['—']);
+  expect(page.getByRole('button').elements()).toEqual([]);
 });
 
 test('a secret is never shown, and its input is emptied by a new reset key', async () => {

@@ -6,7 +6,7 @@ import { Button, icon_button_classes } from '#renderer/ui/button.tsx';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { merge_classes } from '#renderer/ui/merge-classes.ts';
-import type { Revelation } from '../model/types.ts';
+import type { FieldDescriptor, Revelation } from '../model/types.ts';
 import { is_record } from '../model/unknown-values.ts';
 import { box_attributes } from './cell-box.ts';
 import { focus_is_lost } from './cell-focus.ts';
@@ -26,9 +26,19 @@ const BUTTON_CLASSES = `${icon_button_classes({ row: true })} ms-auto -outline-o
 
 /** A masked value, fetched only on a confirmed request. It lives in this cell alone and goes away with it. */
 export function SensitiveFieldCell(props: SensitiveFieldCellProps) {
-  const key = props.descriptor.revelation?.cle;
+  const { cle: key, sans_valeur: is_empty } = props.descriptor.revelation ?? {};
+  if (is_empty) {
+    return <StandardFieldCell {...props} descriptor={{ ...unmasked(props.descriptor), readOnly: true }} value={null} />;
+  }
   return <MaskedValue key={key === undefined ? 'none' : `key:${key}`} {...props} />;
 }
+
+const unmasked = (descriptor: FieldDescriptor): FieldDescriptor => ({
+  ...descriptor,
+  sensible: false,
+  editable: false,
+  revelation: undefined,
+});
 
 function MaskedValue({ descriptor, place = 'table', className, id }: SensitiveFieldCellProps) {
   const t = useTranslate();
@@ -69,11 +79,7 @@ function MaskedValue({ descriptor, place = 'table', className, id }: SensitiveFi
           className,
         )}
       >
-        <StandardFieldCell
-          descriptor={{ ...descriptor, sensible: false, editable: false, revelation: undefined }}
-          value={state.valeur}
-          place={place}
-        />
+        <StandardFieldCell descriptor={unmasked(descriptor)} value={state.valeur} place={place} />
         <button
           ref={button}
           type="button"

@@ -123,8 +123,8 @@ export type OptionSearch = { rechercher(term: string, signal: AbortSignal): Prom
 /** Shown in place of a cell's editor; it writes the relations itself. */
 export type RelationAdder = { monter(anchor: ReactElement, close: () => void): ReactNode };
 
-/** Reads a masked value on demand. A new `cle` masks it again. */
-export type Revelation = { cle: string; reveler(signal: AbortSignal): Promise<unknown> };
+/** Reads a masked value on demand. A new `cle` masks it again. `sans_valeur`: there is nothing to read. */
+export type Revelation = { cle: string; sans_valeur?: boolean; reveler(signal: AbortSignal): Promise<unknown> };
 
 export type FieldConstraints = {
   regex?: string;

@@ -242,6 +242,8 @@ export const CATALOG_EN_CORE_RECORD_PROCESSES = {
     reason_unsupported_summary: 'summary left out: the text doesn’t support it; rerun “Themes and summary”',
     reason_text_gives_orders:
       'a passage gives orders to the software that reads it, and was left out; check the document',
+    reason_invisible_text:
+      'the PDF holds text that nobody can see on the page, and that was left out; read it at the end of the document',
     reason_short_text_for_search: 'text too thin for search (warning)',
     reason_processing_interrupted: 'processing interrupted, to be rerun',
     reason_text_too_heavy: 'the text takes too much time or memory to analyse; split the document',

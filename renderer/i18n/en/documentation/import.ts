@@ -293,6 +293,8 @@ export const CATALOG_EN_DOCUMENTATION_IMPORT = {
       'The content you are adding is identical to {name}, uploaded a moment ago and still being processed.',
     description_exact_in_trash: 'The content you are adding is identical to {name}, which is in your trash.',
     description_similar: 'The content you are adding is {percent} similar to {name}.',
+    description_similar_beginning:
+      'The beginning of the text you are adding is {percent} similar to that of {name}. What follows was not compared.',
     description_resembles: 'The content you are adding resembles {name}.',
     detail_threshold: "Your firm's alert threshold is {threshold}. Below it, a nearby document is not reported.",
     detail_exact_active:

@@ -248,6 +248,8 @@ export const CATALOG_FR_CORE_RECORD_PROCESSES = {
     reason_unsupported_summary: 'résumé écarté : le texte ne l’appuie pas ; relancez « Thèmes et résumé »',
     reason_text_gives_orders:
       'un passage donne des ordres au logiciel qui le lit : il a été laissé de côté ; relisez le document',
+    reason_invisible_text:
+      'le PDF contient du texte que personne ne voit sur la page : il a été laissé de côté ; lisez-le à la fin du document',
     reason_short_text_for_search: 'texte trop pauvre pour la recherche (avertissement)',
     reason_processing_interrupted: 'traitement interrompu, à relancer',
     reason_text_too_heavy: 'analyse du texte trop longue ou trop lourde ; scindez le document',

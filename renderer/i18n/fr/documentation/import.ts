@@ -298,6 +298,8 @@ export const CATALOG_FR_DOCUMENTATION_IMPORT = {
     description_exact_in_trash:
       'Le contenu que vous ajoutez est identique à {name}, qui se trouve dans votre corbeille.',
     description_similar: 'Le contenu que vous ajoutez est similaire à {percent} avec {name}.',
+    description_similar_beginning:
+      'Le début du texte que vous ajoutez est similaire à {percent} avec celui de {name}. La suite n’a pas été comparée.',
     description_resembles: 'Le contenu que vous ajoutez ressemble à {name}.',
     detail_threshold:
       "Le seuil d'alerte de votre cabinet est de {threshold}. En dessous, un document voisin n'est pas signalé.",

@@ -164,7 +164,12 @@ function DuplicateQuestion({ row, store }: { row: ImportRow; store: LotImportSto
         {duplicate_description(row.doublon)}
         <div className="mt-2 flex flex-wrap gap-2">
           {acknowledgement && (
-            <Button size="sm" onClick={() => void store.reprendre_ligne(row, write_ingest_entry, acknowledgement)}>
+            <Button
+              size="sm"
+              // A corrected letter is nearly the same text, and must not be lost to a hasty click.
+              variant={row.doublon.verdict === 'quasi' ? 'primary' : undefined}
+              onClick={() => void store.reprendre_ligne(row, write_ingest_entry, acknowledgement)}
+            >
               {t('documentation.duplicate_messages.add_anyway')}
             </Button>
           )}

@@ -34,6 +34,9 @@ export function format_percent(ratio: number | null | undefined): string | null 
   return typeof ratio === 'number' && Number.isFinite(ratio) ? `${Math.round(ratio * 100)} %` : null;
 }
 
+/** The same text is refused as a copy, so whatever is compared differs somewhere. */
+const LIKENESS_MAX = 0.99;
+
 export function duplicate_title({ titre, document_date, cree_le }: DuplicateNeighbour): string {
   return `« ${titre} » (${document_date ?? on_local_clock(cree_le).slice(0, 10)})`;
 }
@@ -42,10 +45,11 @@ export function duplicate_description({ verdict, voisins: [nearest] }: Duplicate
   const name = nearest ? duplicate_title(nearest) : translate('documentation.duplicate_messages.fallback_neighbour');
   const exact = EXACT_TEXTS[verdict];
   if (exact) return translate(exact.description, { name });
-  const percent = format_percent(nearest?.similarite);
-  return percent
-    ? translate('documentation.duplicate_messages.description_similar', { percent, name })
-    : translate('documentation.duplicate_messages.description_resembles', { name });
+  const percent = format_percent(nearest?.similarite && Math.min(nearest.similarite, LIKENESS_MAX));
+  if (!percent) return translate('documentation.duplicate_messages.description_resembles', { name });
+  return nearest?.debut_seul
+    ? translate('documentation.duplicate_messages.description_similar_beginning', { percent, name })
+    : translate('documentation.duplicate_messages.description_similar', { percent, name });
 }
 
 /** The sentences that follow the description. */

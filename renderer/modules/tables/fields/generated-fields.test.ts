@@ -115,7 +115,8 @@ test('a row drops sensitive values, keeps its own columns and refuses a list tha
     ],
     ['statut', 'list'],
   );
-  const node = { noeud_id: 'n', nature: 'person', statut: 'validee', created_at: '', updated_at: '' };
+  const dates = { created_at: '', updated_at: '' };
+  const node = { noeud_id: 'n', nature: 'person', statut: 'validee', ...dates, sensibles: ['secret'] };
   const of = (attributs: Record<string, unknown>) => shape({ ...node, attributs });
   expect(of({ secret: 'x', statut: 'marié', list: { valeurs: [], total: 3 } })).toEqual({
     ...{ ...node, secret: null, a_statut: 'marié', list: { valeurs: [], total: 3 } },

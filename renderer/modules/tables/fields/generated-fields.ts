@@ -9,7 +9,7 @@ import type {
   Revelation,
   Row,
 } from '#renderer/core/views/model/types.ts';
-import { is_one_of, own_entry } from '#renderer/core/views/model/unknown-values.ts';
+import { is_list, is_one_of, own_entry } from '#renderer/core/views/model/unknown-values.ts';
 import { type TextKey, translate } from '#renderer/i18n/translate.ts';
 import { ENTITY_STATUS_OPTIONS } from '#renderer/manifest/runtime/natures.ts';
 import type { FieldType } from '#renderer/manifest/types/field-type.ts';
@@ -256,7 +256,8 @@ export function sensitive_fields(
       ...(stockage === 'payload' && {
         revelation_pour(row: Row) {
           const node_id = node_of(row, field.key);
-          return node_id ? sensitive_reveal_handle(node_id, field.key) : undefined;
+          const sans_valeur = is_list(row.sensibles) && !row.sensibles.includes(field.key);
+          return node_id ? { ...sensitive_reveal_handle(node_id, field.key), sans_valeur } : undefined;
         },
       }),
     }));

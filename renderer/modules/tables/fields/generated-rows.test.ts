@@ -49,6 +49,12 @@ test('a list holds names and multiple values; a sensitive value comes only by it
     .find(({ key }) => key === 'iban')
     ?.revelation_pour?.({ ...rows[0], nature_code: nature });
   expect(await reveal?.reveler(new AbortController().signal)).toBe(IBAN);
+
+  const has_no_value = (key: string, row: object = rows[0] ?? {}) =>
+    set.sensibles.find((field) => field.key === key)?.revelation_pour?.({ ...row, nature_code: nature })?.sans_valeur;
+  expect([has_no_value('iban'), has_no_value('numero_securite_sociale')]).toEqual([false, true]);
+  // As a back end answers that doesn't say it.
+  expect(has_no_value('numero_securite_sociale', { ...rows[0], sensibles: null })).toBe(false);
 });
 
 test('rows written at the same instant are each read once across windows; a lost window fails the read', async () => {

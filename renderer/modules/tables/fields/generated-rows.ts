@@ -23,7 +23,7 @@ const MULTIPLE_VALUES_MAX = 100;
 const STRUCTURED_VALUE_MAX_CHARS = 131_072;
 
 /** An attribute with one of these codes is stored under "a_" and its code. */
-const NODE_COLUMNS = ['noeud_id', 'statut', 'created_at', 'updated_at'];
+const NODE_COLUMNS = ['noeud_id', 'statut', 'created_at', 'updated_at', 'sensibles'];
 const ROW_COLUMNS = ['nature', 'nature_code', 'designation', 'projection_conditions_verifiees'];
 
 /** One entity: the columns of its node, and a value for each field. */

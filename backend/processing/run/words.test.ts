@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest';
+import { excerpt_checker } from './words.ts';
+
+/** As a scan is read: "tombe sur mon mur". */
+const READ = `L’eau de la gouttière rombe sur mor mur. La reprise coûte 1 200 euros, et le voisin n’est pas assuré. Le demandeur
+  paiera les frais. Le demandeur a produit un devis.`;
+
+test.each([
+  ['la reprise coûte 1 200 euros', 'any text'],
+  ['La reprise coûte 1200 €', 'any text'],
+  ['la reprise […] et le voisin', 'any text'],
+  ['l’eau de la gouttière tombe sur mon mur', 'a scan'],
+  ['et le voisin […] la reprise', 'none'],
+  ['La reprise coûte 1 900 euros, et le voisin', 'none'],
+  ['et le voisin n’est plus assuré', 'none'],
+  ['Le défendeur paiera les frais', 'none'],
+  ['L’eau de la terrasse tombe sur mon mur', 'none'],
+  ['mur', 'none'],
+])('%j counts as an excerpt of %s', (excerpt, kind) => {
+  const found = [excerpt_checker(READ)(excerpt), excerpt_checker(READ, true)(excerpt)];
+  expect(found).toEqual([kind === 'any text', kind !== 'none']);
+});
