@@ -11,8 +11,9 @@ import {
 } from '../../processing/seo/intentions.ts';
 import { find_by_rules, is_blocking } from '../../processing/seo/rin-rules.ts';
 import { ARTICLE_WORDS_MIN } from '../../processing/seo/thresholds.ts';
-import { build_payload, type Schedule } from './payload.ts';
-import type { Post } from './posts.ts';
+import type { WordPressAccess } from '../../processing/seo/wordpress.ts';
+import { build_payload, post_marker, type Schedule } from './payload.ts';
+import { find_post, type Post } from './posts.ts';
 
 export const PUBLICATION_COLUMNS = `id, site_id, intention_id, wp_post_id, wp_link, wp_status, dry_run, content_hash,
   published_at, created_at, updated_at`;
@@ -63,6 +64,9 @@ async function check_review(tx: FirmTransaction, { id, markdown }: Article, { ti
     );
   }
 }
+
+export const find_post_of = (access: WordPressAccess, { intention, payload, stored }: Draft) =>
+  find_post(access, { id: stored?.wp_post_id ?? null, marker: post_marker(intention.id), slug: payload.slug });
 
 export const simulated_result = ({ intention, payload, content_hash, stored }: Draft): SeoPublicationResult => ({
   intention_id: intention.id,

@@ -4,7 +4,7 @@ import { normalised_text } from '../../database/normalised-text.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { chat_json } from '../../providers/chat.ts';
 import { distinct_labels } from '../classification/find-values.ts';
-import { propose_alias, propose_values } from '../classification/propose-values.ts';
+import { propose_alias, propose_values, use_present_labels } from '../classification/propose-values.ts';
 import { find_process } from '../run-plan.ts';
 import { analysed_text } from './analysed-text.ts';
 import {
@@ -59,17 +59,25 @@ const read_terms = (tx: FirmTransaction) =>
  */
 export const classement_categories_etiquettes: Process = async (run) => {
   const score = scorer(run.document);
-  if (run.has_model) return by_model(run, score);
+  const outcome = run.has_model ? await by_model(run, score) : by_rules(run, score);
   return {
+    ...outcome,
     async save(tx) {
-      const terms = await read_terms(tx);
-      const propose = (kind: ClassificationKind) =>
-        propose_values(tx, run.document.id, kind, ranked(terms, kind, score, SCORE_MIN), 'extraite');
-      const [categories, tags] = [await propose('categories'), await propose('etiquettes')];
-      return { metrics: { method: 'libelles', categories: categories.retained, etiquettes: tags.retained } };
+      await use_present_labels(tx, run.document.id);
+      return outcome.save?.(tx);
     },
   };
 };
+
+const by_rules = ({ document }: Run, score: Score): Outcome => ({
+  async save(tx) {
+    const terms = await read_terms(tx);
+    const propose = (kind: ClassificationKind) =>
+      propose_values(tx, document.id, kind, ranked(terms, kind, score, SCORE_MIN), 'extraite');
+    const [categories, tags] = [await propose('categories'), await propose('etiquettes')];
+    return { metrics: { method: 'libelles', categories: categories.retained, etiquettes: tags.retained } };
+  },
+});
 
 type Score = (wording: string) => number;
 
