@@ -105,7 +105,10 @@ export async function served_requests(backend: TestBackend, firm: Firm, post: Ca
     'entites/concept-label-reject': [label_decision],
     'entites/open-record': [{ noeud_id, table_id: 'natural_persons' }],
     'entites/reveler-sensible': [{ noeud_id, attribut_code: 'iban' }],
-    'entites/name-variant-manage': [{ ...name, action: 'update', variant_id }],
+    'entites/name-variant-manage': [
+      { ...name, action: 'update', variant_id },
+      { ...name, action: 'add', variant: 'Moreau', variant_id: null },
+    ],
     'entites/purger': [{ noeud_id: trashed_node_id, motif: 'Fiche créée par erreur', confirmation: trashed_node_id }],
     'entites/vocabulaire-modifier-valeur': [{ table_id: 'professions', code, label: 'Héraut' }],
     'ingest-document': [

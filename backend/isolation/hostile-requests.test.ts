@@ -1,4 +1,5 @@
 import { beforeAll, expect, test, vi } from 'vitest';
+import { mark_headers, type RequestMarks } from '#contract/kit/request-marks.ts';
 import { add_document, identity_of } from '#e2e/sample-library.ts';
 import { served_requests } from '#e2e/served-requests.ts';
 import { open_firm, open_test_backend, type TestBackend } from '#e2e/test-backend.ts';
@@ -22,8 +23,9 @@ const faults: string[] = [];
 /** Requests whose changes took several transactions: a failure in between would leave half of them. */
 const done_in_steps: string[] = [];
 
-async function post(address: string, body: string) {
-  const response = await fetch(`${backend.origin}/${address}`, { method: 'POST', headers, body });
+async function post(address: string, body: string, marks: RequestMarks = {}) {
+  const all_headers = { ...headers, ...mark_headers(marks) };
+  const response = await fetch(`${backend.origin}/${address}`, { method: 'POST', headers: all_headers, body });
   const answer = { status: response.status, text: await response.text() };
   const changes = await take_changes();
   if (changes.length > 1) done_in_steps.push(`${body.slice(0, 200)} → ${changes.join(', then ')}`);
@@ -234,6 +236,76 @@ test.each(SERVED_OPERATIONS)('$name never fails with 500; its changes are whole,
   const in_steps = done_in_steps.splice(0);
   if (!IN_STEPS.includes(name)) expect(in_steps).toEqual([]);
   if (is_audited === false) expect(NOT_AUDITED).toContain(name);
+});
+
+/** What is noted about the work done: another request is another piece of work. */
+const NOTES = [
+  ...['action_audit_log', 'cell_value_provenance', 'consultations', 'etiquettes_fusions', 'invitation_emails'],
+  ...['process_runs', 'recus_refus', 'seo_verdicts', 'taches'],
+];
+
+/** The number of rows in each of the firms' other tables. */
+const count_rows = () =>
+  backend.database.as_owner(async (tx) => {
+    await tx.run('create temp table counted (name text, count integer) on commit drop');
+    await tx.run(for_each_firm_table('insert into counted select %1$L, count(*) from %1$I'));
+    const rows = await tx.rows<{ name: string; count: number }>('select * from counted where name <> all ($1)', [
+      NOTES,
+    ]);
+    return new Map(rows.map(({ name, count }) => [name, count]));
+  });
+
+const has_more = (after: Map<string, number>, before: Map<string, number>) =>
+  [...after].some(([name, count]) => count > (before.get(name) ?? 0));
+
+async function first_served(address: string, bodies: string[]): Promise<string | undefined> {
+  for (const body of bodies) if ((await post(address, body, { creation_key: 'one' })).status === 200) return body;
+  return undefined;
+}
+
+/** Operations that add something, and whose repetition adds more or is refused although it carries the same key. */
+const WITHOUT_KEY = [
+  // A question asked twice is answered twice
+  'converse',
+  // There is one label for each concept and language, and the refusal has it read again
+  'entites/concept-label-set',
+  // The import has keys of its own, and finds the same text by its content
+  'ingest-document',
+  // An intention has one brief, and the refusal says so
+  'seo-briefs create',
+];
+
+test('a creation that is sent again with its key finds what it made', async () => {
+  const [anew, by_key, tried] = [new Set<string>(), new Set<string>(), new Set<string>()];
+  for (const { name, address, operation } of SERVED_OPERATIONS) {
+    if (backend.database.declarations.reads.has(operation.action ?? '')) continue;
+    const on_path = SERVED_OPERATIONS.filter((other) => other.address === address).map((other) => other.operation);
+    // Of the requests made from the contract, the first that fits a kind of record will do.
+    const requests = [
+      ...sample_requests(operation).map((valid) => records.map((ids) => about(valid, ids))),
+      ...(served[operation.path] ?? [])
+        .filter((valid) => find_operation(on_path, valid).operation === operation)
+        .map((valid) => [JSON.stringify(valid)]),
+    ];
+    for (const bodies of requests) {
+      const before = await count_rows();
+      const body = await first_served(address, bodies);
+      if (body === undefined) continue;
+      const made = await count_rows();
+      if (has_more(made, before)) {
+        tried.add(name);
+        const adds_again = async (creation_key: string) =>
+          (await post(address, body, { creation_key })).status !== 200 || has_more(await count_rows(), made);
+        if (await adds_again('one')) anew.add(name);
+        else if (await adds_again('two')) by_key.add(name);
+      }
+      await restore_records();
+    }
+  }
+  expect([...anew].sort()).toEqual(WITHOUT_KEY);
+  const declared = SERVED_OPERATIONS.filter(({ operation }) => operation.creates).map(({ name }) => name);
+  expect(declared).toEqual(expect.arrayContaining([...by_key]));
+  expect([...tried]).toEqual(expect.arrayContaining(declared));
 });
 
 test.each([

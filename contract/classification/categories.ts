@@ -42,6 +42,7 @@ export const CATEGORY_CREATE_CALL = define_call({
   path: 'classement/create-category',
   request: CategoryCreateRequest,
   response: CategoryRecord,
+  creates: true,
 });
 
 export const CategoryUpdateRequest = with_rules(
@@ -60,6 +61,8 @@ export const CategoryDeleteRequest = closed(() => ({
   category_id: UUID,
   /** The category that takes over from the deleted one. */
   reattach_to_id: UUID.nullish(),
+  /** How many records carry it, as the person was told. Another number refuses the deletion. */
+  shown_uses: COUNT.optional(),
   confirmation: z.literal('SUPPRIMER'),
 }));
 export type CategoryDeleteRequest = z.infer<typeof CategoryDeleteRequest>;

@@ -219,6 +219,7 @@ export const ENTITY_CREATE_CALL = define_call({
   path: 'entites/creer',
   request: EntityCreateRequest,
   response: EntityCreateResponse,
+  creates: true,
 });
 
 export const EntityAttributeUpdateRequest = closed(() => ({

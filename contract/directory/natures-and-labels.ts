@@ -279,6 +279,7 @@ export const NAME_VARIANT_MANAGE_CALL = define_call({
   path: 'entites/name-variant-manage',
   request: NameVariantManageRequest,
   response: NameVariantManageResponse,
+  creates: true,
 });
 
 /** For external assistants, which can only propose. Same response as `NameVariantManageRequest`. */
@@ -294,4 +295,5 @@ export const NAME_VARIANT_PROPOSE_CALL = define_call({
   path: 'entites/name-variant-propose',
   request: NameVariantProposeRequest,
   response: NameVariantManageResponse,
+  creates: true,
 });

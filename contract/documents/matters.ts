@@ -10,6 +10,7 @@ export const MATTER_CREATE_PROCEDURE = define_procedure({
   path: 'creer_dossier',
   request: closed(() => ({ p_label: trimmed_text(1, LABEL_MAX) })),
   response: z.array(stripping(() => ({ dossier_id: UUID, noeud_id: UUID }))),
+  creates: true,
 });
 
 export const SET_DOCUMENT_MATTERS_PROCEDURE = define_procedure({

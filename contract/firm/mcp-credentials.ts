@@ -52,6 +52,7 @@ export const MCP_CREDENTIAL_ISSUE_PROCEDURE = define_procedure({
   path: 'issue_mcp_user_credential',
   request: closed(() => ({ p_label: trimmed_text(0, MCP_LABEL_MAX), p_eu_declared: z.boolean() })),
   response: z.array(IssuedMcpCredential),
+  creates: true,
 });
 
 export const MCP_CREDENTIAL_ROTATE_PROCEDURE = define_procedure({

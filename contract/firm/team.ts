@@ -77,6 +77,7 @@ export const INVITATION_CREATE_CALL = define_call({
   path: 'invite-user',
   request: InvitationCreateRequest,
   response: InviteResult,
+  creates: true,
 });
 
 export const INVITATION_RESEND_CALL = define_call({

@@ -49,6 +49,7 @@ export const VOCABULARY_ADD_VALUE_CALL = define_call({
   path: 'entites/vocabulaire-ajouter-valeur',
   request: VocabularyAddValueRequest,
   response: VocabularyValueResponse,
+  creates: true,
 });
 
 export const VOCABULARY_UPDATE_VALUE_CALL = define_call({

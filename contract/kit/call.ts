@@ -9,6 +9,8 @@ export type CallContract<Request extends z.ZodType = z.ZodType, Response extends
   request: Request;
   /** For a stream, the contract of each event. */
   response: Response;
+  /** Adds a record that a person asked for. The page sends a creation key, by which the operation finds it again. */
+  creates?: true;
 };
 
 export type FunctionCall<Request extends z.ZodType = z.ZodType, Response extends z.ZodType = z.ZodType> = CallContract<

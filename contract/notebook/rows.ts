@@ -67,6 +67,7 @@ export const NOTEBOOK_CREATE_ROW_CALL = define_call({
   path: 'notebook/create-row',
   request: NotebookCreateRowRequest,
   response: CreateRowResponse,
+  creates: true,
 });
 
 export const NotebookUpdateRowRequest = closed(() => ({

@@ -250,6 +250,7 @@ export const NOTEBOOK_CREATE_TABLE_CALL = define_call({
   path: 'notebook/create-table',
   request: NotebookCreateTableRequest,
   response: NotebookCreateTableResponse,
+  creates: true,
 });
 
 export const NotebookRenameTableRequest = closed(() => ({
@@ -347,6 +348,7 @@ export const NOTEBOOK_ADD_COLUMN_CALL = define_call({
   path: 'notebook/add-column',
   request: NotebookAddColumnRequest,
   response: NotebookAddColumnResponse,
+  creates: true,
 });
 
 export const NotebookRenameColumnRequest = closed(() => ({
@@ -416,6 +418,7 @@ export const NOTEBOOK_CREATE_VALUE_LIST_CALL = define_call({
   path: 'notebook/create-value-list',
   request: NotebookCreateValueListRequest,
   response: NotebookCreateValueListResponse,
+  creates: true,
 });
 
 export const NotebookAddListValueRequest = closed(() => ({
@@ -441,4 +444,5 @@ export const NOTEBOOK_ADD_LIST_VALUE_CALL = define_call({
   path: 'notebook/add-list-value',
   request: NotebookAddListValueRequest,
   response: AddListValueResponse,
+  creates: true,
 });

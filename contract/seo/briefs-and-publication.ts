@@ -1,5 +1,6 @@
 import { z } from 'zod';
 import { define_call } from '#contract/kit/call.ts';
+import { COUNT } from '#contract/kit/numbers.ts';
 import { closed, open, stripping, with_rules } from '#contract/kit/object-modes.ts';
 import { trimmed_text } from '#contract/kit/text-limits.ts';
 import { UUID } from '#contract/kit/text-patterns.ts';
@@ -141,6 +142,16 @@ export const WpPayload = closed(() => ({
 }));
 export type WpPayload = z.infer<typeof WpPayload>;
 
+/** The text that the article's post has in WordPress, when it isn't the one that was last sent. */
+export const EditedPost = closed(() => ({
+  /** Sent back as `replaced_text` by a person who agrees to replace that text. */
+  mark: z.string(),
+  /** Those that the article lacks. */
+  replaced_passages: z.array(z.string()),
+  more_passages: COUNT,
+}));
+export type EditedPost = z.infer<typeof EditedPost>;
+
 export const SeoPublicationResult = closed(() => ({
   intention_id: UUID,
   dry_run: z.boolean(),
@@ -155,6 +166,8 @@ export const SeoPublicationResult = closed(() => ({
   payload: WpPayload.optional(),
   /** The publication changed the intention's status. */
   transitioned: z.boolean(),
+  /** For a simulation: what a real sending would replace. */
+  edited_post: EditedPost.optional(),
 }));
 export type SeoPublicationResult = z.infer<typeof SeoPublicationResult>;
 

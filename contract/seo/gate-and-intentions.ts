@@ -222,6 +222,7 @@ export const SEO_INTENTION_CREATE_CALL = define_call({
   body_action: 'create',
   request: SeoIntentionCreateRequest,
   response: SeoIntention,
+  creates: true,
 });
 
 export const SEO_INTENTION_TRANSITION_CALL = define_call({

@@ -141,7 +141,10 @@ test('in the desktop window, a near duplicate found in a folder while it is sent
   await wizard.getByRole('button', { name: 'Ajouter (4)' }).click();
 
   const notice = page.locator('[data-slot="lot-fin-de-file"]');
-  await see(notice).toContainText(/1 document ajouté.*aucun texte.*1 déjà présent/, BATCH_END);
+  await see(notice).toContainText(
+    /1 document ajouté.*aucun texte.*1 déjà présent.*jumeau\.txt : déjà dans le fonds, sous le titre « Bail »/,
+    BATCH_END,
+  );
   await page.locator('[data-slot="lot-doublon-a-valider"]').getByRole('button', { name: 'Ajouter quand même' }).click();
   await see(notice).toContainText('2 documents ajoutés', BATCH_END);
   await expect
@@ -149,7 +152,7 @@ test('in the desktop window, a near duplicate found in a folder while it is sent
     .toEqual({ Bail: 'processed', acte: 'processed', proche: 'processed', vide: 'failed' });
 });
 
-test('the wizard is retried after a failed reservation, can be left while it waits, and an outage is retried', async () => {
+test('the wizard is retried after a failed reservation, adds nothing when it is left while it waits, and an outage is retried', async () => {
   const page = await new_page();
   const documents = await open_firm_with_lease(page);
   const held_send = new EventEmitter();
@@ -171,16 +174,15 @@ test('the wizard is retried after a failed reservation, can be left while it wai
   await see(wizard.getByRole('button', { name: 'Ajout en cours…' })).toBeVisible();
   await wizard.getByRole('button', { name: 'Annuler' }).click();
   await see(wizard).toHaveCount(0);
+  await see(page.locator('[data-slot="lot-refus-apres-fermeture"]')).toContainText('avant qu’il commence');
 
   held_send.emit('cut');
   const notice = page.locator('[data-slot="lot-fin-de-file"]');
-  await see(notice).toContainText(/1 document ajouté.*un\.txt.+interrompu.*plan\.dwg/, BATCH_END);
+  await see(notice).toContainText(/un\.txt.+interrompu.*plan\.dwg/, BATCH_END);
   await page.unrouteAll();
   await notice.getByRole('button', { name: 'Réessayer' }).click();
-  await see(notice).toContainText(/2 documents ajoutés.*1 fichier en échec/, BATCH_END);
-  await expect
-    .poll(documents, BATCH_END)
-    .toEqual({ Bail: 'processed', un: 'processed', deux: 'processed', 'plan.dwg': 'failed' });
+  await see(notice).toContainText(/1 document ajouté.*1 fichier en échec/, BATCH_END);
+  await expect.poll(documents, BATCH_END).toEqual({ Bail: 'processed', un: 'processed', 'plan.dwg': 'failed' });
 });
 
 test('an import that meets an outage says so, and goes on by itself', async () => {

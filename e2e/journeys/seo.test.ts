@@ -146,12 +146,22 @@ describe.skipIf(!obtain_peer(WORDPRESS))('with a real WordPress', () => {
     await see(button('Publier réellement sur WordPress…')).toBeVisible();
     expect(await drafts()).toMatchObject([{ id: post.id, content: saying('Ce texte a été relu.') }]);
 
+    await wp.rest(`/posts/${post.id}`, { content: `${post.content.raw}<p>Délai confirmé par Paul.</p>` });
+    await button('Simuler la publication').click();
+    await see(slot('seo-publish-edited-post')).toContainText('Délai confirmé par Paul.');
+    expect(await accessibility_faults(page)).toEqual([]);
+    await button('Publier réellement sur WordPress…').click();
+    await see(page.getByText(/remplace le brouillon de WordPress/)).toBeVisible();
+    await button('Confirmer la publication réelle').click();
+    await see(button('Publier réellement sur WordPress…')).toBeVisible();
+    expect(await drafts()).toMatchObject([{ id: post.id, content: saying('Ce texte a été relu.') }]);
+
     // Once the post is online, a draft must not take it offline.
     await wp.rest(`/posts/${post.id}`, { status: 'publish' });
     await simulate_and_send();
     await see(slot('seo-publish-submit-error')).toContainText('en ligne');
     await see(slot('seo-publish-submit-error')).toBeInViewport();
     await see(slot('seo-publication-table').getByText('Publié', { exact: true })).toBeVisible();
-    expect([writes().length, await drafts()]).toEqual([2, []]);
+    expect([writes().length, await drafts()]).toEqual([3, []]);
   });
 });

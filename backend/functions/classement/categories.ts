@@ -13,9 +13,10 @@ import type { FirmTransaction } from '../../database/transaction.ts';
 import { ecrire_tous } from '../../database/write.ts';
 import { define_operation, type Operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
+import { corrected_row, creation_id } from '../../http/repeated-creation.ts';
+import { replace_in_views } from '../../processing/classification/labels-in-views.ts';
 import { move_assignments } from '../../processing/classification/move-assignments.ts';
 import type { VocabularyValue } from '../../processing/classification/vocabularies.ts';
-import { rename_in_views } from './renamed-filters.ts';
 
 const taxonomy_catalog = define_operation({
   ...TAXONOMY_CATALOG_CALL,
@@ -33,13 +34,14 @@ const create_category = define_operation({
   ...CATEGORY_CREATE_CALL,
   rights: 'admin',
   action: 'create_category',
-}).run(async ({ request: { label, description }, identity, tx }) => {
-  const created = await tx.row<CategoryRow>(
-    `insert into taxonomie_categories (company_id, label, description) values ($1, $2, $3)
-     on conflict (company_id, lower(label)) do nothing returning *`,
-    [identity.company_id, label, description || null],
-  );
-  if (!created) throw label_taken();
+}).run(async ({ request: { label, description }, identity, headers, tx }) => {
+  const id = creation_id({ identity, headers });
+  const taken = 'select from taxonomie_categories where lower(label) = lower($2) and id <> $1';
+  if (await tx.row(taken, [id, label])) throw label_taken();
+  const values = { label, description: description || null };
+  const created =
+    (await corrected_row<CategoryRow>(tx, 'taxonomie_categories', id, values, '*')) ??
+    (await tx.insert<CategoryRow>('taxonomie_categories', { id, ...values }));
   await free_label(tx, created);
   return created;
 });
@@ -69,7 +71,7 @@ const update_category = define_operation({
   if (before.label !== updated.label) {
     await free_label(tx, updated);
     await rename_on_lasting_records(tx, updated);
-    await rename_in_views(tx, before.label, updated.label);
+    await replace_in_views(tx, 'categories', before.label, updated.label);
   }
   return updated;
 });
@@ -106,16 +108,29 @@ const delete_category = define_operation({
   ...CATEGORY_DELETE_CALL,
   rights: 'admin',
   action: 'delete_category_by_id',
-}).run(async ({ request: { category_id, reattach_to_id }, tx }) => {
+}).run(async ({ request: { category_id, reattach_to_id, shown_uses }, tx }) => {
   if (reattach_to_id === category_id) {
     throw refuse('refus_metier', 'Choisissez une autre catégorie que celle que vous supprimez.');
+  }
+  const category = await tx.row<VocabularyValue & { uses: number }>(
+    `select id, label, (
+       select count(*)::integer from classement_categories where categorie_id = $1 and recu_id is null
+     ) as uses from taxonomie_categories where id = $1`,
+    [category_id],
+  );
+  if (!category) throw gone();
+  if (shown_uses !== undefined && shown_uses !== category.uses) {
+    throw refuse(
+      'content_conflict',
+      'Le classement a changé entre-temps : cette catégorie ne porte plus sur le nombre de documents affiché. Relisez-le, puis confirmez.',
+    );
   }
   if (reattach_to_id) {
     const target = await find_category(tx, reattach_to_id);
     await move_assignments(tx, 'categories', category_id, target);
+    await replace_in_views(tx, 'categories', category.label, target.label);
   }
-  const deleted = await tx.run('delete from taxonomie_categories where id = $1', [category_id]);
-  if (deleted === 0) throw gone();
+  await tx.run('delete from taxonomie_categories where id = $1', [category_id]);
   await replace_specialty(tx, category_id, reattach_to_id ?? null);
   return { ok: true };
 });

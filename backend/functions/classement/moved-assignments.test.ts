@@ -95,6 +95,47 @@ test('a deleted category leaves the firm’s specialties, to its replacement if 
   }
 });
 
+test('the views of colleagues follow a category that is deleted into another, and a tag that is merged', async () => {
+  const [category_id, reattach_to_id] = [
+    (await call('create-category', { label: 'Successions', description: '' })).id,
+    (await call('create-category', { label: 'Famille', description: '' })).id,
+  ];
+  const document_id = await classified_document('Testament', {
+    categories: ['Successions'],
+    etiquettes: ['legs', 'don'],
+  });
+  const { user } = (await (await join_firm(backend, client, 'lea@cabinet.fr')).auth.getUser()).data;
+  const config = (category: string, tag: string) => ({
+    filterTree: {
+      children: [
+        { field: 'categories_primary', operator: 'has_any_of', value: [category] },
+        { field: 'tags', operator: 'has_none_of', value: [tag] },
+      ],
+    },
+    colorRules: [{ fieldKey: 'tags', op: 'is', value: tag, tone: 'info' }],
+  });
+  await query(
+    `insert into ui_views (company_id, author_id, scope, resource_kind, name, config)
+     select company_id, user_id, 'perso', 'documents', 'Mes successions', $2 from companies_roles where user_id = $1`,
+    [user?.id, config('Successions', 'legs')],
+  );
+
+  const deletion = { category_id, reattach_to_id, confirmation: 'SUPPRIMER' };
+  await expect(call('delete-category', { ...deletion, shown_uses: 0 })).rejects.toThrow('a changé entre-temps');
+  await call('delete-category', { ...deletion, shown_uses: 1 });
+  const id_of = async (label: string) =>
+    (await query<{ id: string }>('select id from etiquettes where label = $1', [label]))[0]?.id;
+  const ids = { source_id: await id_of('legs'), cible_id: await id_of('don') };
+  const { empreinte } = (await call('etiquettes-fusionner', { mode: 'apercu', ...ids })).apercu;
+  await call('etiquettes-fusionner', { mode: 'fusionner', ...ids, empreinte, motif: 'Doublon' });
+  expect(await query('select config from ui_views where name = $1', ['Mes successions'])).toEqual([
+    { config: config('Famille', 'don') },
+  ]);
+  expect(await query('select libelle from classement_categories where noeud_id = $1', [document_id])).toEqual([
+    { libelle: 'Famille' },
+  ]);
+});
+
 test.each(['source', 'cible'])('in a merge a person’s choice beats the proposal of the %s tag', async (proposed) => {
   const [source, target] = [`source ${proposed}`, `cible ${proposed}`];
   const document_id = await classified_document(proposed, { etiquettes: [source, target] });

@@ -9,6 +9,7 @@ import { normalised_text } from '../../database/normalised-text.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { define_operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
+import { corrected_row, creation_id } from '../../http/repeated-creation.ts';
 
 /** The most values that one list can hold. */
 const VALUES_MAX = 500;
@@ -20,28 +21,25 @@ export const add_value = define_operation({
   ...VOCABULARY_ADD_VALUE_CALL,
   rights: 'admin',
   action: 'vocabulaires.ajouter_valeur',
-}).run(async ({ request: { table_id, label, description }, tx }) => {
+}).run(async ({ request: { table_id, label, description }, identity, headers, tx }) => {
+  const id = creation_id({ identity, headers });
   const list_id = await find_list(tx, table_id);
   const known = await tx.rows<{ code: string; label: string; ordre: number }>(
-    'select code, label, ordre from lists_valeurs where referentiel_id = $1',
-    [list_id],
+    'select code, label, ordre from lists_valeurs where referentiel_id = $1 and id <> $2',
+    [list_id, id],
   );
   if (known.some((value) => normalised_text(value.label) === normalised_text(label))) {
     throw refuse('VOCABULAIRE_VALEUR_EXISTE', `La valeur « ${label} » existe déjà dans cette liste.`);
   }
+  const texts = { label, description: description?.trim() || null };
+  const corrected = await corrected_row<VocabularyValueResponse>(tx, 'lists_valeurs', id, texts, VALUE);
+  if (corrected) return corrected;
   if (known.length >= VALUES_MAX) {
     throw refuse('VOCABULAIRE_LISTE_PLEINE', `Une liste contient ${VALUES_MAX} valeurs au plus.`);
   }
   const code = free_code(label, new Set(known.map((value) => value.code)));
   const ordre = Math.max(0, ...known.map((value) => value.ordre));
-  const value = {
-    referentiel_id: list_id,
-    code,
-    label,
-    description: description?.trim() || null,
-    pack: 'universel',
-    ordre,
-  };
+  const value = { id, referentiel_id: list_id, code, ...texts, pack: 'universel', ordre };
   const added = await tx.insert<VocabularyValueResponse>('lists_valeurs', value, { returning: VALUE });
   return added;
 });

@@ -10,6 +10,7 @@ import {
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { define_operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
+import { creation_id } from '../../http/repeated-creation.ts';
 import { field_code } from './codes.ts';
 import { check_quota, LIMITS } from './limits.ts';
 import {
@@ -31,10 +32,14 @@ type TableColumn = { attribute_id: string; code: string; position: number; is_li
 export const add_column = define_operation({
   ...NOTEBOOK_ADD_COLUMN_CALL,
   rights: 'member',
-}).run(async ({ request, tx }) => {
+}).run(async ({ request, identity, headers, tx }) => {
   const action = 'notebook.add_column';
   await begin_change(tx, action);
   const table = await active_table(tx, request.table_id);
+  const id = creation_id({ identity, headers });
+  if (await tx.row('select from table_columns where id = $1', [id])) {
+    return { status: 'created', column: await read_column(tx, id) };
+  }
   const columns = await tx.rows<TableColumn>(
     `select attribute_id, code, position, deprecated_at is null as is_live
      from table_columns join types_attributs as attribute on attribute.id = attribute_id where table_id = $1`,
@@ -68,7 +73,7 @@ export const add_column = define_operation({
   const { position, is_required } = column;
   const added = await tx.insert(
     'table_columns',
-    { table_id: table.id, attribute_id, position, is_required, new_attribute: column.new_attribute, ...provenance },
+    { id, table_id: table.id, attribute_id, position, is_required, new_attribute: known === null, ...provenance },
     {
       on_conflict: `(company_id, table_id, attribute_id) do update
         set deprecated_at = null, position = excluded.position, is_required = excluded.is_required`,

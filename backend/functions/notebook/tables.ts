@@ -7,7 +7,7 @@ import {
 import { OWN_TABLES_MODULE } from '../../database/own-tables.ts';
 import { define_operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
-import { changed_since_made, creation_id } from '../../http/repeated-creation.ts';
+import { corrected_row, creation_id } from '../../http/repeated-creation.ts';
 import { table_code } from './codes.ts';
 import { check_quota, count_rows, LIMITS } from './limits.ts';
 import {
@@ -66,13 +66,7 @@ export const create_table = define_operation({
   if (has_unseen_match(matches, request.acknowledged_matches)) return { status: 'duplicate_warning', matches };
 
   const values = { label, description, icon, classification: request.classification_types };
-  // Its `created_at` moves on, so that only the work of others tells the two dates apart.
-  const made = await tx.row<NotebookTable>(
-    `update declared_tables set label = $2, description = $3, icon = $4, classification = $5, created_at = now()
-     where id = $1 and updated_at = created_at and deleted_at is null returning ${TABLE_COLUMNS}`,
-    [id, label, description, icon, values.classification],
-  );
-  if (!made && (await tx.row('select from declared_tables where id = $1', [id]))) throw changed_since_made();
+  const made = await corrected_row<NotebookTable>(tx, 'declared_tables', id, values, TABLE_COLUMNS);
   if (made) return { status: 'created', table: { ...made, ...classification }, matches };
 
   check_quota('tables', tables_used);

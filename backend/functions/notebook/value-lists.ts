@@ -7,6 +7,7 @@ import {
 import { normalised_text } from '../../database/normalised-text.ts';
 import { define_operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
+import { corrected_row, creation_id } from '../../http/repeated-creation.ts';
 import { list_code } from './codes.ts';
 import { check_quota, count_rows, LIMITS } from './limits.ts';
 import { audit_change, begin_change, PROVENANCE_COLUMNS, provenance_values } from './own-schema.ts';
@@ -15,7 +16,7 @@ import { audit_change, begin_change, PROVENANCE_COLUMNS, provenance_values } fro
 export const create_value_list = define_operation({
   ...NOTEBOOK_CREATE_VALUE_LIST_CALL,
   rights: 'member',
-}).run(async ({ request, tx }) => {
+}).run(async ({ request, identity, headers, tx }) => {
   const action = 'notebook.create_value_list';
   await begin_change(tx, action);
   const { label } = request;
@@ -30,11 +31,16 @@ export const create_value_list = define_operation({
     const quota = { value_lists_used, value_lists_limit: LIMITS.value_lists };
     return { status: 'preview', value_list: { code, label, description }, quota };
   }
+  const id = creation_id({ identity, headers });
+  const returning = `id, code, label, description, ${PROVENANCE_COLUMNS}`;
+  const texts = { label, description };
+  const corrected = await corrected_row<NotebookValueList>(tx, 'lists_referentiels', id, texts, returning);
+  if (corrected) return { status: 'created', value_list: corrected };
   check_quota('value_lists', value_lists_used);
   const value_list = await tx.insert<NotebookValueList>(
     'lists_referentiels',
-    { code, label, description, ...provenance_values(tx, request.source) },
-    { returning: `id, code, label, description, ${PROVENANCE_COLUMNS}` },
+    { id, code, ...texts, ...provenance_values(tx, request.source) },
+    { returning },
   );
   await audit_change(tx, action, { value_list_id: value_list.id });
   return { status: 'created', value_list };
@@ -45,7 +51,7 @@ type KnownValue = { code: string; label: string; ordre: number };
 export const add_list_value = define_operation({
   ...NOTEBOOK_ADD_LIST_VALUE_CALL,
   rights: 'member',
-}).run(async ({ request, tx }) => {
+}).run(async ({ request, identity, headers, tx }) => {
   const action = 'notebook.add_list_value';
   await begin_change(tx, action);
   const { value_list_id, label } = request;
@@ -55,9 +61,11 @@ export const add_list_value = define_operation({
   ]);
   if (!list) throw refuse('not_found', 'Cette liste de valeurs n’existe pas parmi celles du cabinet.');
 
-  const values = await tx.rows<KnownValue>('select code, label, ordre from lists_valeurs where referentiel_id = $1', [
-    value_list_id,
-  ]);
+  const id = creation_id({ identity, headers });
+  const values = await tx.rows<KnownValue>(
+    'select code, label, ordre from lists_valeurs where referentiel_id = $1 and id <> $2',
+    [value_list_id, id],
+  );
   const wanted = normalised_text(label) || label;
   if (values.some((value) => (normalised_text(value.label) || value.label) === wanted)) {
     throw refuse('LIST_VALUE_EXISTS', `La liste contient déjà la valeur « ${label} ».`);
@@ -71,13 +79,16 @@ export const add_list_value = define_operation({
     const quota = { values_used: values.length, values_limit: LIMITS.values_per_list };
     return { status: 'preview', value: { value_list_id, code, label, description, position }, quota };
   }
+  const returning =
+    'id, referentiel_id as value_list_id, code, label, description, ordre as position, actif as is_active';
+  const texts = { label, description };
+  const corrected = await corrected_row<NotebookListValue>(tx, 'lists_valeurs', id, texts, returning);
+  if (corrected) return { status: 'created', value: corrected };
   check_quota('values_per_list', values.length);
   const value = await tx.insert<NotebookListValue>(
     'lists_valeurs',
-    { referentiel_id: value_list_id, code, label, description, ordre: position },
-    {
-      returning: 'id, referentiel_id as value_list_id, code, label, description, ordre as position, actif as is_active',
-    },
+    { id, referentiel_id: value_list_id, code, ...texts, ordre: position },
+    { returning },
   );
   await audit_change(tx, action, { value_list_id, value_id: value.id });
   return { status: 'created', value };

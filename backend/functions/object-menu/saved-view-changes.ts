@@ -3,7 +3,7 @@ import { UUID } from '#contract/kit/text-patterns.ts';
 import type { FirmTransaction, Identity } from '../../database/transaction.ts';
 import { define_operation, type Operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
-import { changed_since_made, creation_id } from '../../http/repeated-creation.ts';
+import { corrected_row, creation_id } from '../../http/repeated-creation.ts';
 import { check_replaced_value } from '../../http/replaced-value.ts';
 import {
   ACCEPTED,
@@ -24,6 +24,7 @@ const is_new = (body: object) => Reflect.get(body, 'object_id') === NEW_VIEW;
 
 const create = define_operation({
   ...VIEW_ACTION,
+  creates: true,
   when: (body) => is_saving(body) && is_new(body),
   request: ViewActionRequest.extend({
     object_id: z.literal(NEW_VIEW),
@@ -37,14 +38,8 @@ const create = define_operation({
 }).run(async ({ request, identity, headers, tx }) => {
   check_rights(identity, request);
   const id = creation_id({ identity, headers });
-  // Its `created_at` moves on, so that only the work of others tells the two dates apart.
-  const corrected = await tx.run(
-    `update ui_views set scope = $2, name = $3, config = $4, created_at = now()
-     where id = $1 and updated_at = created_at`,
-    [id, request.scope, request.name, request.config],
-  );
-  if (corrected > 0) return ACCEPTED;
-  if (await tx.row('select from ui_views where id = $1', [id])) throw changed_since_made();
+  const { scope, name, config } = request;
+  if (await corrected_row(tx, 'ui_views', id, { scope, name, config })) return ACCEPTED;
 
   const count = 'select count(*)::integer as known from ui_views where resource_kind = $1';
   const kind = await tx.row<{ known: number }>(count, [request.resource_kind]);

@@ -10,6 +10,7 @@ import type { FirmTransaction } from '../../database/transaction.ts';
 import { ecrire, inserer } from '../../database/write.ts';
 import { define_operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
+import { creation_id } from '../../http/repeated-creation.ts';
 import { keyword_of } from '../../processing/seo/intentions.ts';
 import { find_node, type NodeKind, nature_id, node_key, read_node } from '../../processing/seo/map-nodes.ts';
 import { require_site } from '../../processing/seo/sites.ts';
@@ -18,17 +19,19 @@ export const upsert_domain = define_operation({
   ...SEO_DOMAIN_UPSERT_CALL,
   rights: 'member',
   action: 'seo_ontology_domaine_upsert',
-}).run(({ request, tx }) => upsert_node(tx, 'seo_domaine', request));
+}).run(({ request, identity, headers, tx }) =>
+  upsert_node(tx, 'seo_domaine', request, creation_id({ identity, headers })),
+);
 
 /** A cluster that is named by its id also moves to the given domain. */
 export const upsert_cluster = define_operation({
   ...SEO_CLUSTER_UPSERT_CALL,
   rights: 'member',
   action: 'seo_ontology_cluster_upsert',
-}).run(async ({ request, tx }) => {
+}).run(async ({ request, identity, headers, tx }) => {
   const { site_id, domaine_noeud_id } = request;
   await read_node(tx, site_id, 'seo_domaine', domaine_noeud_id);
-  const cluster = await upsert_node(tx, 'seo_cluster', request);
+  const cluster = await upsert_node(tx, 'seo_cluster', request, creation_id({ identity, headers }));
   if (!request.noeud_id && cluster.domaine_noeud_id && cluster.domaine_noeud_id !== domaine_noeud_id) {
     throw refuse('refus_metier', `Le cluster « ${cluster.label} » existe déjà dans un autre domaine.`);
   }
@@ -40,16 +43,21 @@ export const upsert_subject = define_operation({
   ...SEO_ENTITY_UPSERT_CALL,
   rights: 'member',
   action: 'seo_ontology_entite_upsert',
-}).run(async ({ request, tx }) => {
-  const subject = await upsert_node(tx, 'seo_sujet', request);
+}).run(async ({ request, identity, headers, tx }) => {
+  const subject = await upsert_node(tx, 'seo_sujet', request, creation_id({ identity, headers }));
   await link_intention(tx, subject);
   return subject;
 });
 
-/** Renames the node that `noeud_id` names. Without it, creates a node, or returns the one that has this label. */
-async function upsert_node(tx: FirmTransaction, kind: NodeKind, request: SeoEntityUpsertRequest) {
-  const { site_id, label, noeud_id } = request;
+/**
+ * Renames the node that `noeud_id` names, or that an earlier attempt has made under `new_id`. Otherwise creates a node, or
+ * returns the one that has this label.
+ */
+async function upsert_node(tx: FirmTransaction, kind: NodeKind, request: SeoEntityUpsertRequest, new_id: string) {
+  const { site_id, label } = request;
   await require_site(tx, site_id);
+  const made = await tx.row<{ id: string }>('select id from noeuds where id = $1 and deleted_at is null', [new_id]);
+  const noeud_id = request.noeud_id ?? made?.id;
   const names = { label, label_norm: normalised_text(label), cle: node_key(site_id, label) };
   if (!names.label_norm) throw refuse('invalid_input', 'Un nom contient au moins une lettre ou un chiffre.');
   const known = await find_node(tx, site_id, kind, label);
@@ -64,7 +72,7 @@ async function upsert_node(tx: FirmTransaction, kind: NodeKind, request: SeoEnti
     return read_node(tx, site_id, kind, known.id);
   }
   const { type_id } = await tx.one<{ type_id: string }>(`select ${nature_id('$1')} as type_id`, [kind]);
-  const id = await inserer(tx, 'noeuds', { type_id, ...names, created_by: tx.identity.user_id });
+  const id = await inserer(tx, 'noeuds', { id: new_id, type_id, ...names, created_by: tx.identity.user_id });
   await tx.insert('seo_carte_noeuds', { noeud_id: id, site_id });
   return read_node(tx, site_id, kind, id);
 }

@@ -6,11 +6,17 @@ import {
   SEO_PUBLISH_CALL,
   type SeoPublication,
 } from '#contract/seo/briefs-and-publication.ts';
-import { define_operation, type Operation } from '../../http/operation.ts';
+import { type Call, define_operation, type Operation, type WithTransactions } from '../../http/operation.ts';
+import { Refusal } from '../../http/refusals.ts';
 import { read_intention } from '../../processing/seo/intentions.ts';
 import { require_site } from '../../processing/seo/sites.ts';
+import { wordpress_access } from '../../processing/seo/wordpress.ts';
+import { find_edit, read_sent_texts } from './edited-post.ts';
+import { refused_change } from './posts.ts';
 import {
   draft_of,
+  find_post_of,
+  type PreparedArticle,
   PUBLICATION_COLUMNS,
   prepare_article,
   read_publication,
@@ -24,8 +30,32 @@ const preview = define_operation({
   rights: 'member',
   action: 'seo_publication_preview',
 })
-  .prepare((call) => prepare_article(call, call.request.intention_id))
-  .run(async ({ prepared, tx }) => simulated_result(await draft_of(tx, prepared, { status: 'draft' })));
+  .prepare(async (call) => {
+    const article = await prepare_article(call, call.request.intention_id);
+    return { article, edited_post: await read_edit(call, article) };
+  })
+  .run(async ({ prepared: { article, edited_post }, tx }) => ({
+    ...simulated_result(await draft_of(tx, article, { status: 'draft' })),
+    edited_post,
+  }));
+
+/** What a sending would replace. A site that can't be asked now is asked again by the sending itself. */
+async function read_edit(
+  { request, backend, look }: Call<{ intention_id: string }> & WithTransactions,
+  article: PreparedArticle,
+) {
+  const draft = await look((tx) => draft_of(tx, article, { status: 'draft' }));
+  if (!draft.stored || draft.stored.dry_run) return undefined;
+  try {
+    const access = await look((tx) => wordpress_access(tx, backend.secrets, draft.intention.site_id));
+    const post = access && (await find_post_of(access, draft));
+    if (!post || refused_change(post, draft.payload)) return undefined;
+    return find_edit(post, draft.payload, await look((tx) => read_sent_texts(tx, request.intention_id)));
+  } catch (error) {
+    if (error instanceof Refusal) return undefined;
+    throw error;
+  }
+}
 
 /** A dry run is recorded, unless that would replace the record of a real sending. */
 const publish = define_operation({ ...SEO_PUBLISH_CALL, rights: 'member', action: PUBLISH_ACTION }).in_steps(

@@ -15,6 +15,7 @@ const Post = z.object({
   slug: z.string().catch(''),
   link: POST_LINK,
   date_gmt: UTC_TIME.nullable().catch(null),
+  title: z.object({ raw: z.string() }),
   content: z.object({ raw: z.string() }),
   /** Only the fields that an extension has declared. An empty list when there are none. */
   meta: z.record(z.string(), z.unknown()).catch({}),
@@ -65,18 +66,22 @@ const REFUSED_CHANGES: Record<string, Partial<Record<WpPayload['status'], string
   },
 };
 
-export function check_change(post: Post, { status }: WpPayload): void {
-  const sentence = REFUSED_CHANGES[post.status]?.[status];
+export const refused_change = (post: Post, { status }: WpPayload) => REFUSED_CHANGES[post.status]?.[status];
+
+export function check_change(post: Post, payload: WpPayload): void {
+  const sentence = refused_change(post, payload);
   if (sentence) throw refuse('refus_metier', sentence);
 }
+
+/** WordPress takes a title as HTML. */
+export const post_title = (title: string) => title.replaceAll('<', '&lt;').replaceAll('>', '&gt;');
 
 /** Creates the post, or updates `existing`. Returns it as WordPress has saved it. */
 export async function save_post(access: WordPressAccess, payload: WpPayload, existing?: Post): Promise<Post> {
   const { title, content, slug, status, date, meta } = payload;
   const is_dated_ahead = Date.parse(existing?.date_gmt ?? '') > Date.now();
   const body = {
-    // WordPress takes a title as HTML.
-    title: title.replaceAll('<', '&lt;').replaceAll('>', '&gt;'),
+    title: post_title(title),
     content,
     meta,
     // The address of a published post must not change.

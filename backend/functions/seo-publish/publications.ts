@@ -13,9 +13,10 @@ import {
 import type { RenderedArticle } from '../../processing/seo/render-article.ts';
 import { type Review, read_audited_text } from '../../processing/seo/rin-audit.ts';
 import { ARTICLE_WORDS_MIN } from '../../processing/seo/thresholds.ts';
+import type { WordPressAccess } from '../../processing/seo/wordpress.ts';
 import { reader_of, work_on_text } from '../../processing/work-on-text.ts';
 import { build_payload, check_article_length, post_marker, type Schedule } from './payload.ts';
-import type { Post } from './posts.ts';
+import { find_post, type Post } from './posts.ts';
 
 export const PUBLICATION_COLUMNS = `id, site_id, intention_id, wp_post_id, wp_link, wp_status, dry_run, content_hash,
   published_at, created_at, updated_at`;
@@ -101,6 +102,9 @@ function check_review(review: PreparedArticle['review']): void {
     );
   }
 }
+
+export const find_post_of = (access: WordPressAccess, { intention, payload, stored }: Draft) =>
+  find_post(access, { id: stored?.wp_post_id ?? null, marker: post_marker(intention.id), slug: payload.slug });
 
 export const simulated_result = ({ intention, payload, content_hash, stored }: Draft): SeoPublicationResult => ({
   intention_id: intention.id,

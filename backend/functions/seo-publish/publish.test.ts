@@ -1,5 +1,6 @@
 import type { SupabaseClient } from '@supabase/supabase-js';
 import { beforeAll, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
+import { mark_headers } from '#contract/kit/request-marks.ts';
 import { at_the_end } from '#e2e/at-the-end.ts';
 import { call_as } from '#e2e/call-as.ts';
 import { obtain_peer } from '#e2e/peers/peer.ts';
@@ -93,6 +94,37 @@ describe.skipIf(!obtain_peer(WORDPRESS))('publishing to a real WordPress', () =>
     expect(await posts()).toHaveLength(1);
   });
 
+  test('what a colleague has written in the draft is replaced only by somebody who has seen it', async () => {
+    const { wp_post_id } = await send();
+    await write('Second texte.');
+    expect(await call('preview')).not.toHaveProperty('edited_post');
+    await wp.rest(`/posts/${wp_post_id}`, { content: '<p>Délai &amp; frais : voir Paul.</p>\n<p>Second texte.</p>' });
+
+    const refused = { refused: 'content_conflict', message: expect.stringContaining('modifié ce brouillon') };
+    expect(await send()).toMatchObject(refused);
+    const { edited_post } = await call('preview');
+    expect(edited_post).toMatchObject({ replaced_passages: ['Délai & frais : voir Paul.'], more_passages: 0 });
+    await wp.rest(`/posts/${wp_post_id}`, { title: `${title} (relu)` });
+    const replace = (replaced_text: string) =>
+      call_as(
+        anne,
+        'seo-publish',
+        { action: 'publish', intention_id, dry_run: false },
+        mark_headers({ replaced_text }),
+      );
+    expect(await replace(edited_post.mark)).toMatchObject(refused);
+    expect(await replace((await call('preview')).edited_post.mark)).toMatchObject({ wp_post_id, is_update: true });
+    expect(await posts()).toMatchObject([{ content: saying('Second texte') }]);
+    expect(await send()).toMatchObject({ wp_post_id });
+
+    // Nobody knows what a post that was sent by an earlier version looked like then.
+    await sql(`update seo_sendings set sent_texts = '{}'`);
+    expect(await send()).toMatchObject({ wp_post_id });
+    await write('Troisième texte.');
+    await sql(`update seo_sendings set sent_texts = '{}'`);
+    expect(await send()).toMatchObject(refused);
+  });
+
   test('a deployed article that is rewritten goes out only if it would pass its review', async () => {
     await send();
     const finding = { site_id, document_id, scan_run_id: crypto.randomUUID(), content_hash: 'avant', localisation: {} };
@@ -123,7 +155,7 @@ describe.skipIf(!obtain_peer(WORDPRESS))('publishing to a real WordPress', () =>
     const { wp_post_id } = await send();
     // An editor that drops the marker leaves the post ours.
     await wp.rest(`/posts/${wp_post_id}`, { content: 'Retouché' });
-    expect(await send()).toMatchObject({ wp_post_id, is_update: true });
+    expect(await send()).toMatchObject({ refused: 'content_conflict' });
 
     await wp.rest(`/posts/${wp_post_id}`, { title: 'Vœux', slug: 'voeux', content: 'Bonne année', status: 'publish' });
     expect(await send({ status: 'publish' })).toMatchObject({ is_update: false });

@@ -1,3 +1,4 @@
+import { read_marks } from '#contract/kit/request-marks.ts';
 import { type SeoPublicationResult, WP_PUBLISH_STATUSES } from '#contract/seo/briefs-and-publication.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { journaliser } from '../../database/write.ts';
@@ -11,9 +12,17 @@ import {
   WordPressError,
   wordpress_access,
 } from '../../processing/seo/wordpress.ts';
-import { post_marker, type Schedule } from './payload.ts';
-import { check_change, find_post, type Post, save_post } from './posts.ts';
-import { type Draft, draft_of, type PreparedArticle, post_columns, save_publication } from './publications.ts';
+import { check_edit, find_edit, mark_of_post, mark_to_send } from './edited-post.ts';
+import type { Schedule } from './payload.ts';
+import { check_change, type Post, save_post } from './posts.ts';
+import {
+  type Draft,
+  draft_of,
+  find_post_of,
+  type PreparedArticle,
+  post_columns,
+  save_publication,
+} from './publications.ts';
 
 export const PUBLISH_ACTION = 'seo_publication_publish';
 
@@ -29,24 +38,21 @@ type Sender = Call<Schedule & { intention_id: string }> & WithTransactions;
  * the post before it creates one.
  */
 export async function send_article(sender: Sender, prepared: PreparedArticle): Promise<SeoPublicationResult> {
-  const { request, backend, identity, change } = sender;
+  const { request, headers, backend, identity, change } = sender;
   const { intention_id } = request;
-  const { draft, access, may_create } = await change(async (tx) => {
+  const { draft, access, may_create, sent_texts } = await change(async (tx) => {
     const draft = await draft_of(tx, prepared, request);
     const access = await wordpress_access(tx, backend.secrets, draft.intention.site_id);
     if (!access) throw no_wordpress_access('de publier');
-    return { draft, access, ...(await take_turn(tx, intention_id)) };
+    return { draft, access, ...(await take_turn(tx, draft)) };
   });
   try {
     await check_site_account(change, access, request.status === 'draft' ? 'edit_posts' : 'publish_posts');
-    const existing = await find_post(access, {
-      id: draft.stored?.wp_post_id ?? null,
-      marker: post_marker(intention_id),
-      slug: draft.payload.slug,
-    });
+    const existing = await find_post_of(access, draft);
     if (existing) {
       await change((tx) => save_publication(tx, draft.intention, post_columns(existing)));
       check_change(existing, draft.payload);
+      check_edit(find_edit(existing, draft.payload, sent_texts), read_marks(headers).replaced_text);
     } else if (!may_create) {
       throw refuse(
         'refus_metier',
@@ -62,14 +68,18 @@ export async function send_article(sender: Sender, prepared: PreparedArticle): P
   }
 }
 
-async function take_turn(tx: FirmTransaction, intention_id: string): Promise<{ may_create: boolean }> {
-  const turn = await tx.row<{ may_create: boolean }>(
-    `insert into seo_sendings as sending (company_id, intention_id, locked_until)
-     values ($1, $2, clock_timestamp() + interval '${LOCK}')
-     on conflict (intention_id) do update set locked_until = excluded.locked_until
+type Turn = { may_create: boolean; sent_texts: string[] };
+
+/** The text is noted before it is sent: the post may have it although the site's answer never comes. */
+async function take_turn(tx: FirmTransaction, { intention, payload }: Draft): Promise<Turn> {
+  const turn = await tx.row<Turn>(
+    `insert into seo_sendings as sending (company_id, intention_id, locked_until, sent_texts)
+     values ($1, $2, clock_timestamp() + interval '${LOCK}', array[$3])
+     on conflict (intention_id) do update
+       set locked_until = excluded.locked_until, sent_texts = array_remove(sending.sent_texts, $3) || array[$3]
        where sending.locked_until is null or sending.locked_until < clock_timestamp()
-     returning coalesce(unanswered_at < now() - interval '${UNANSWERED_MINUTES} minutes', true) as may_create`,
-    [tx.identity.company_id, intention_id],
+     returning sent_texts, coalesce(unanswered_at < now() - interval '${UNANSWERED_MINUTES} minutes', true) as may_create`,
+    [tx.identity.company_id, intention.id, mark_to_send(payload)],
   );
   if (turn) return turn;
   throw refuse('refus_metier', 'Un envoi de cet article est déjà en cours. Attendez qu’il se termine.');
@@ -105,7 +115,10 @@ async function send_post({ change }: Sender, access: WordPressAccess, draft: Dra
 async function record_sending(tx: FirmTransaction, draft: Draft, post: Post, is_update: boolean) {
   const { intention, payload, content_hash } = draft;
   await save_publication(tx, intention, { ...post_columns(post), content_hash });
-  await tx.run('update seo_sendings set unanswered_at = null where intention_id = $1', [intention.id]);
+  await tx.run('update seo_sendings set unanswered_at = null, sent_texts = array[$2] where intention_id = $1', [
+    intention.id,
+    mark_of_post(post),
+  ]);
   await write_audit_line(tx, draft, { wp_status: post.status, wp_post_id: post.id });
   // The intention may have been abandoned or rewritten during the sending.
   const { statut } = await read_intention(tx, intention.id);

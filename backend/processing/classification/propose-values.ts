@@ -1,6 +1,6 @@
 import type { ClassificationKind } from '#contract/kit/text-patterns.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
-import { inserer } from '../../database/write.ts';
+import { ecrire, inserer } from '../../database/write.ts';
 import { find_declared_cap, read_cap } from './caps.ts';
 import { find_or_create_tags, same_label } from './find-values.ts';
 import { IS_PROTECTED, VOCABULARIES, type VocabularyValue } from './vocabularies.ts';
@@ -52,6 +52,17 @@ export async function propose_values(
     await inserer(tx, assignments, { noeud_id: document_id, [value_id]: id, libelle: label, provenance, run_id });
   }
   return { retained: retained.size, is_capped: false };
+}
+
+/** A category that was renamed since it was assigned, by whomever, shows under its present label. */
+export async function use_present_labels(tx: FirmTransaction, document_id: string): Promise<void> {
+  const renamed = await tx.rows<{ id: string; label: string }>(
+    `select classement_categories.id, label
+     from classement_categories join taxonomie_categories as category on category.id = categorie_id
+     where noeud_id = $1 and libelle <> label`,
+    [document_id],
+  );
+  for (const { id, label } of renamed) await ecrire(tx, 'classement_categories', id, { libelle: label });
 }
 
 /** A tag is created if need be; a category never is. */

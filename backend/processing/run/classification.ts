@@ -3,7 +3,7 @@ import type { ClassificationKind } from '#contract/kit/text-patterns.ts';
 import { normalised_text } from '../../database/normalised-text.ts';
 import { chat_json } from '../../providers/chat.ts';
 import { distinct_labels } from '../classification/find-values.ts';
-import { propose_alias, propose_values } from '../classification/propose-values.ts';
+import { propose_alias, propose_values, use_present_labels } from '../classification/propose-values.ts';
 import { find_process } from '../run-plan.ts';
 import { analysed_text } from './analysed-text.ts';
 import { survey_of } from './chunking.ts';
@@ -38,16 +38,24 @@ const Answer = z.object({
 export const classement_categories_etiquettes: Process = async (run) => {
   const { scores } = await survey_of(run);
   const scored = run.labels.map((label, index) => ({ ...label, score: 0, fit: 0, ...scores[index] }));
-  if (run.has_model) return by_model(run, scored);
+  const outcome = run.has_model ? await by_model(run, scored) : by_rules(run, scored);
   return {
+    ...outcome,
     async save(tx) {
-      const propose = (kind: ClassificationKind) =>
-        propose_values(tx, run.document.id, kind, ranked(scored, kind, 'score', SCORE_MIN), 'extraite');
-      const [categories, tags] = [await propose('categories'), await propose('etiquettes')];
-      return { metrics: { method: 'libelles', categories: categories.retained, etiquettes: tags.retained } };
+      await use_present_labels(tx, run.document.id);
+      return outcome.save?.(tx);
     },
   };
 };
+
+const by_rules = ({ document }: Run, scored: readonly ScoredLabel[]): Outcome => ({
+  async save(tx) {
+    const propose = (kind: ClassificationKind) =>
+      propose_values(tx, document.id, kind, ranked(scored, kind, 'score', SCORE_MIN), 'extraite');
+    const [categories, tags] = [await propose('categories'), await propose('etiquettes')];
+    return { metrics: { method: 'libelles', categories: categories.retained, etiquettes: tags.retained } };
+  },
+});
 
 type ScoredLabel = Label & LabelScore;
 

@@ -397,6 +397,16 @@ describe('with a model', () => {
   });
 });
 
+test('a renamed category has its new name on a document after the next analysis, whoever set it', async () => {
+  const { id: category_id } = await call('classement/create-category', { label: 'Baux ruraux', description: '' });
+  const id = await ingest({ title: 'Note', content_markdown: 'Un mot.', categories_primary: ['Baux ruraux'] });
+  await call('classement/update-category', { category_id, label: 'Fermage' });
+  const labels = () => column('select libelle from classement_categories where noeud_id = $1', id);
+  expect(await labels()).toEqual(['Baux ruraux']);
+  await relaunch(id);
+  expect(await labels()).toEqual(['Fermage']);
+});
+
 test('the journal lists a run’s processes in running order, even when they were saved in the same instant', async () => {
   const id = await ingest({ title: 'Bail', content_markdown: LEASE });
   await sql('update process_runs set created_at = now() where row_id = $1', id);

@@ -1,5 +1,7 @@
 import type { Query, QueryClient } from '@tanstack/react-query';
 import { CapabilityError, is_retryable } from '#renderer/app/errors/capability-error.ts';
+import { watch_unanswered_creations } from '#renderer/app/errors/unanswered-creations.ts';
+import { wait_out_outage } from './outage.ts';
 
 /** The lists that the members of a firm edit and choose from, by the family of their query keys. */
 const LISTS_IN_VIEW: readonly unknown[] = [
@@ -32,4 +34,19 @@ export function keep_lists_fresh(client: QueryClient): () => void {
 export function refresh_lists_after_refusal(client: QueryClient, error: unknown): void {
   if (error instanceof CapabilityError && is_retryable(error.capability_error)) return;
   void client.invalidateQueries({ predicate: ({ queryKey }) => SHARED_LIST_FAMILIES.includes(queryKey[1]) });
+}
+
+/**
+ * What was created although no answer came shows in its author's lists as in everybody's, as soon as the back end answers
+ * again.
+ */
+export function list_unanswered_creations(client: QueryClient): void {
+  let is_waiting = false;
+  watch_unanswered_creations(async () => {
+    if (is_waiting) return;
+    is_waiting = true;
+    await wait_out_outage(() => false);
+    is_waiting = false;
+    await client.invalidateQueries();
+  });
 }

@@ -237,18 +237,25 @@ async function read_catalogue<R extends z.ZodType>(
   return { ok: false, error: taxonomy_error({ message: overflow }) };
 }
 
-export const category_create = (label: string, description: string): Promise<CallResult<CategoryRecord>> =>
-  call_categories(CATEGORY_CREATE_CALL, { label, description });
+export const category_create = (
+  label: string,
+  description: string,
+  marks?: RequestMarks,
+): Promise<CallResult<CategoryRecord>> => call_categories(CATEGORY_CREATE_CALL, { label, description }, marks);
 
 export const category_update = (
   category_id: string,
   fields: { label?: string; description?: string },
 ): Promise<CallResult<CategoryRecord>> => call_categories(CATEGORY_UPDATE_CALL, { category_id, ...fields });
 
-/** Deletes a category. Its records move to the category with the given label, or just lose it. */
+/**
+ * Deletes a category. Its records move to the category with the given label, or just lose it. `shown_uses` is their number,
+ * as the person has seen it.
+ */
 export async function category_delete(
   category_id: string,
   reattach_to_label?: string | null,
+  shown_uses?: number,
 ): Promise<CallResult<void>> {
   const label = reattach_to_label?.trim().toLowerCase();
   let reattach_to_id: string | null = null;
@@ -262,7 +269,8 @@ export async function category_delete(
     }
     reattach_to_id = target.id;
   }
-  return done(call_categories(CATEGORY_DELETE_CALL, { category_id, reattach_to_id, confirmation: 'SUPPRIMER' }));
+  const request = { category_id, reattach_to_id, shown_uses, confirmation: 'SUPPRIMER' } as const;
+  return done(call_categories(CATEGORY_DELETE_CALL, request));
 }
 
 export const category_attach_relation = (parent_id: string, child_id: string): Promise<CallResult<void>> =>
@@ -279,10 +287,11 @@ async function done(call: Promise<CallResult<unknown>>): Promise<CallResult<void
 async function call_categories<Q extends z.ZodType<object, object>, A extends z.ZodType>(
   call: FunctionCall<Q, A>,
   request: z.input<Q>,
+  marks: RequestMarks = {},
 ): Promise<CallResult<z.output<A>>> {
   if (!call.request.safeParse(request).success) return { ok: false, error: taxonomy_error({ code: '22023' }) };
   try {
-    return { ok: true, value: await invoke_function(call, request) };
+    return { ok: true, value: await invoke_function(call, request, undefined, mark_headers(marks)) };
   } catch (error) {
     return { ok: false, error: await category_error(call.path, error) };
   }

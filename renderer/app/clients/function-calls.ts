@@ -1,5 +1,6 @@
 import type { z } from 'zod';
-import type { FunctionCall, ProcedureCall } from '#contract/kit/call.ts';
+import type { CallContract, FunctionCall, ProcedureCall } from '#contract/kit/call.ts';
+import { mark_headers, type RequestMarks, read_marks, value_mark } from '#contract/kit/request-marks.ts';
 import { backend_client } from '#renderer/app/backend/client.ts';
 import type { MessageDescriptor } from '#renderer/i18n/translate.ts';
 import {
@@ -14,34 +15,58 @@ import {
   nested_error_object,
   read_invoke_error_body,
 } from '../errors/invoke-errors.ts';
+import { key_of_request, note_creation } from '../errors/unanswered-creations.ts';
 
 /** A request before or after its contract has parsed it. */
 export type CallBody<Q extends z.ZodType> = z.input<Q> | z.output<Q>;
 
-type PostOptions = { signal?: AbortSignal; headers?: Record<string, string> };
+type HeaderValues = Record<string, string>;
+type PostOptions = { signal?: AbortSignal; headers?: HeaderValues };
+
+/**
+ * What is created carries a key, by which the back end finds it again: that of the form, which may be sent again with other
+ * values, or else one for this very request. `note` is told whether an answer came.
+ */
+async function keyed({ path, creates }: CallContract, body: unknown, headers: HeaderValues = {}) {
+  const marks = read_marks(new Headers(headers));
+  // Other marks are about a record that exists.
+  if (!creates || marks.replaced_value) return { headers, note: (_is_answered: boolean) => {} };
+  // Remembered by its hash, since it may hold a secret.
+  const request = await value_mark([path, body]);
+  const creation_key = marks.creation_key ?? key_of_request(request);
+  return {
+    headers: { ...headers, ...mark_headers({ ...marks, creation_key }) },
+    note: (is_answered: boolean) => note_creation(request, creation_key, is_answered),
+  };
+}
 
 /** Sends a call and validates nothing: for clients that have their own message for each way to fail. */
 export async function post_function<Q extends z.ZodType<object, object>>(
-  { path, body_action }: FunctionCall<Q>,
+  call: FunctionCall<Q>,
   request: CallBody<Q>,
   options: PostOptions = {},
 ) {
+  const { path, body_action } = call;
   const body = body_action === undefined ? request : { action: body_action, ...request };
-  const answer = await backend_client.functions.invoke<unknown>(path, { body, ...options });
+  const { headers, note } = await keyed(call, body, options.headers);
+  const answer = await backend_client.functions.invoke<unknown>(path, { body, ...options, headers });
   if (is_failed_call(answer.error)) await explain_failed_call(answer.error);
+  note(answer.error === null || (await read_invoke_error_body(answer.error)) !== undefined);
   return answer;
 }
 
 /** Sends the call of a procedure and validates nothing. */
 export async function post_procedure<Q extends z.ZodType<object, object>>(
-  { path }: ProcedureCall<Q>,
+  call: ProcedureCall<Q>,
   parameters: CallBody<Q>,
   signal?: AbortSignal,
-  headers: Record<string, string> = {},
+  given_headers?: HeaderValues,
 ) {
-  const query = backend_client.rpc(path, parameters);
+  const { headers, note } = await keyed(call, parameters, given_headers);
+  const query = backend_client.rpc(call.path, parameters);
   for (const [name, value] of Object.entries(headers)) query.setHeader(name, value);
   const { data, error } = await (signal ? query.abortSignal(signal) : query);
+  note(error === null || Boolean(error.code));
   const unchecked: unknown = data;
   return { data: unchecked, error };
 }
@@ -65,7 +90,10 @@ export async function invoke_function<Q extends z.ZodType<object, object>, A ext
 export const is_failed_call = (error: unknown): error is Error =>
   error instanceof Error && error.name.startsWith('Functions');
 
-type CallOptions = PostOptions & { read_refusal?: (body: UntrustedEdgeError) => CapabilityErrorInfo };
+type CallOptions = PostOptions & {
+  marks?: RequestMarks;
+  read_refusal?: (body: UntrustedEdgeError) => CapabilityErrorInfo;
+};
 
 /**
  * Sends a call and returns its failure as a value. `network_message` is shown when nothing readable came back. The
@@ -75,9 +103,10 @@ export async function call_function<Q extends z.ZodType<object, object>>(
   call: FunctionCall<Q>,
   request: CallBody<Q>,
   network_message: MessageDescriptor,
-  { read_refusal = capability_error_from_body, ...options }: CallOptions = {},
+  { marks = {}, read_refusal = capability_error_from_body, ...options }: CallOptions = {},
 ): Promise<CallResult<unknown>> {
-  const { data, error } = await post_function(call, request, options);
+  const headers = { ...options.headers, ...mark_headers(marks) };
+  const { data, error } = await post_function(call, request, { ...options, headers });
   const refusal = error ? await read_invoke_error_body(error) : nested_error_object(data);
   if (refusal) return { ok: false, error: read_refusal(refusal) };
   if (error) return { ok: false, error: capability_error_from_status(error, network_message) };

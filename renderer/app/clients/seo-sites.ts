@@ -1,5 +1,6 @@
 import type { z } from 'zod';
 import type { FunctionCall } from '#contract/kit/call.ts';
+import type { RequestMarks } from '#contract/kit/request-marks.ts';
 import {
   SEO_SITE_ARTICLES_CALL,
   SEO_SITE_KEYWORD_METRICS_CALL,
@@ -137,8 +138,9 @@ export async function call_seo<Q extends z.ZodType<object, object>, A extends z.
   call: FunctionCall<Q, A>,
   body: CallBody<Q>,
   { network, broken }: FailureMessages,
+  marks?: RequestMarks,
 ): Promise<CallResult<z.output<A>>> {
-  const answer = await call_function(call, body, network);
+  const answer = await call_function(call, body, network, { marks });
   if (!answer.ok) return answer;
   const parsed = call.response.safeParse(answer.value);
   if (parsed.success) return { ok: true, value: parsed.data };

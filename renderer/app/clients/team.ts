@@ -74,7 +74,7 @@ export async function invite_user_call<Q extends z.ZodType<object, object>>(
   network_message: MessageDescriptor,
   marks: RequestMarks = {},
 ): Promise<CallResult<InviteResult>> {
-  const answer = await call_function(call, body, network_message, { headers: mark_headers(marks) });
+  const answer = await call_function(call, body, network_message, { marks });
   if (!answer.ok) return answer;
   const { invitation, email_sent, revoked, new_role } = Object(answer.value);
   return {

@@ -1,5 +1,6 @@
 import { afterEach, describe, expect, test, vi } from 'vitest';
 import { z } from 'zod';
+import { REFUSAL_STATUS } from '#backend/http/refusals.ts';
 import { set_locale } from '#renderer/i18n/locale.ts';
 import { describe_message } from '#renderer/i18n/translate.ts';
 import {
@@ -12,7 +13,7 @@ import {
   make_capability_error,
   put_into_words,
 } from './capability-error.ts';
-import { is_technical_message, NON_2XX_GENERIC_MESSAGE } from './error-codes.ts';
+import { canonical_error_code, is_technical_message, NON_2XX_GENERIC_MESSAGE } from './error-codes.ts';
 import { capability_error_from_invoke } from './invoke-errors.ts';
 
 afterEach(() => set_locale('fr'));
@@ -25,6 +26,11 @@ function refused_call(status: number, body: unknown, message = NON_2XX_GENERIC_M
   const text = typeof body === 'string' ? body : JSON.stringify(body);
   return Object.assign(new Error(message), { name: 'FunctionsHttpError', context: new Response(text, { status }) });
 }
+
+test('the page knows every code that the back end refuses with', () => {
+  const unknown = Object.keys(REFUSAL_STATUS).filter((code) => canonical_error_code(code) === 'internal_error');
+  expect(unknown).toEqual(['internal_error']);
+});
 
 describe('the refusal of the back end', () => {
   test.each([

@@ -9,7 +9,7 @@ import {
   make_query_cache_persister,
 } from '#renderer/app/backend/cache-persister.ts';
 import { QUERY_CACHE_MAX_AGE, QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
-import { refresh_lists_after_refusal } from '#renderer/app/backend/shared-lists.ts';
+import { list_unanswered_creations, refresh_lists_after_refusal } from '#renderer/app/backend/shared-lists.ts';
 import { put_into_words } from '#renderer/app/errors/capability-error.ts';
 
 /** The page's only query cache. */
@@ -23,6 +23,8 @@ export const QUERY_CLIENT = new QueryClient({
   }),
   defaultOptions: { queries: { retry: 1, refetchOnWindowFocus: false, staleTime: QUERY_FRESHNESS.liste } },
 });
+
+list_unanswered_creations(QUERY_CLIENT);
 
 // The cache pauses every read and write while the browser is offline. A back end on this machine needs no network.
 if (/^https?:\/\/(localhost|127\.0\.0\.1|\[::1\])(:|\/|$)/.test(API_ORIGIN))

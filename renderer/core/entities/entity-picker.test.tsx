@@ -89,6 +89,8 @@ test('neither creation nor registries are offered before the firm has answered f
   await expect.element(page.getByText('Registres publics indisponibles — Source indisponible.')).toBeVisible();
   await userEvent.click(option(/^Créer\s«\sMorv\s»$/));
   await expect.element(page.getByText('Doublon probable.')).toBeVisible();
+  // What could not be created may exist by now.
+  await expect.poll(() => source.rechercherInternes.mock.calls.length).toBe(3);
 });
 
 test('suggestions show before typing; Backspace removes the last entity only from an empty input', async () => {

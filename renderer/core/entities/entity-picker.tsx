@@ -52,10 +52,16 @@ export function EntityPicker(props: EntityPickerProps) {
 
   const term = text.trim();
   const searchable = term.length >= ENTITY_SEARCH_MIN_CHARS;
-  const search = useDebouncedSearch(source, term, (from, words, signal) => from.rechercherInternes(words, signal));
+  const creation = useCreation(source, onSelect);
+  // What could not be created may exist: a colleague has made it, or an earlier attempt whose answer was lost.
+  const search = useDebouncedSearch(
+    source,
+    term,
+    (from, words, signal) => from.rechercherInternes(words, signal),
+    creation.failures,
+  );
   const suggestions = useSuggestions(source);
   const open_data = useOpenDataSearch(source, term);
-  const creation = useCreation(source, onSelect);
 
   const error_text = (error: unknown, fallback: TextKey) =>
     error instanceof Error ? resolve(error_user_message(error)) : t(fallback);
@@ -248,6 +254,7 @@ function useSuggestions(source: EntityPickerSource): Outcome<EntityPickerResults
 function useCreation(source: EntityPickerSource, on_created: (item: EntityPickerItem) => void) {
   const [running, set_running] = useState(false);
   const [failure, set_failure] = useState<{ error: unknown } | null>(null);
+  const [failures, set_failures] = useState(0);
 
   async function create(term: string) {
     const create_entity = source.creer?.bind(source);
@@ -256,9 +263,10 @@ function useCreation(source: EntityPickerSource, on_created: (item: EntityPicker
     set_failure(null);
     const outcome = await outcome_of(() => create_entity(term));
     set_running(false);
-    if (outcome.ok) on_created(outcome.value);
-    else set_failure(outcome);
+    if (outcome.ok) return on_created(outcome.value);
+    set_failure(outcome);
+    set_failures((count) => count + 1);
   }
 
-  return { running, failure, create };
+  return { running, failure, failures, create };
 }

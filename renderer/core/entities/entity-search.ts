@@ -28,17 +28,19 @@ export async function outcome_of<T>(run: () => Promise<T>): Promise<Outcome<T>> 
 }
 
 /**
- * Searches `source` once the term has stopped changing. Returns the outcome for this very term and source, and
- * undefined until it has arrived or while the term is too short.
+ * Searches `source` once the term has stopped changing, and again with each new `round`. Returns the outcome for this very
+ * term and source, and undefined until it has arrived or while the term is too short.
  */
 export function useDebouncedSearch<Source, Result>(
   source: Source | undefined,
   term: string,
   search: (source: Source, term: string, signal: AbortSignal) => Promise<Result>,
+  round = 0,
 ): Outcome<Result> | undefined {
   const [last, set_last] = useState<{ source: Source; term: string; outcome: Outcome<Result> }>();
   const run = useEffectEvent(search);
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new round searches again.
   useEffect(() => {
     if (source === undefined || term.length < ENTITY_SEARCH_MIN_CHARS) return;
     const controller = new AbortController();
@@ -51,7 +53,7 @@ export function useDebouncedSearch<Source, Result>(
       clearTimeout(timer);
       controller.abort();
     };
-  }, [source, term]);
+  }, [source, term, round]);
 
   return last && last.source === source && last.term === term ? last.outcome : undefined;
 }

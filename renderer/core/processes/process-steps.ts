@@ -26,12 +26,12 @@ const SCHEME = /^[a-z][a-z\d+.-]*:\/\//i;
 
 /** By source kind and name: the steps that need no adapter. */
 const BUILT_IN_STEPS: Readonly<
-  Record<string, (inputs: Row, process_id: string, context: ProcessContext) => Promise<unknown>>
+  Record<string, (inputs: Row, process_id: string, context: ProcessContext, creation_key?: string) => Promise<unknown>>
 > = {
-  'rpc create_category': async ({ label, description }, id) => {
+  'rpc create_category': async ({ label, description }, id, _context, creation_key) => {
     if (!is_filled_text(label)) throw invalid_input(id, 'label');
     if (typeof description !== 'string') throw invalid_input(id, 'description');
-    return value_or_throw(await category_create(label, description));
+    return value_or_throw(await category_create(label, description, { creation_key }));
   },
   'rpc attach_category_relation': async ({ parent_id, child_id }, id) => {
     if (!is_filled_text(parent_id)) throw invalid_input(id, 'parent_id');
@@ -107,15 +107,15 @@ function is_step_skipped({ when_field, skip_value }: ProcessStep, values: Row): 
 }
 
 function dispatch_step(
-  { process, adapters, context }: ProcessRun,
+  { process, adapters, context, options }: ProcessRun,
   { source }: ProcessStep,
   inputs: Row,
   is_row: boolean,
 ) {
   const built_in = own_entry(BUILT_IN_STEPS, `${source.kind} ${source.name}`);
-  if (built_in) return built_in(inputs, process.id, context);
+  if (built_in) return built_in(inputs, process.id, context, options.creation_key);
   const adapter = source.kind === 'process' ? own_entry(adapters, source.name) : undefined;
-  if (adapter) return adapter(inputs);
+  if (adapter) return adapter(inputs, undefined, options.creation_key);
   if (is_row && source.kind !== 'process') return dispatch_writer_source(source, inputs, adapters);
   throw new Error(`Écrivain de processus absent : ${source.name}`);
 }

@@ -7,8 +7,11 @@ export type ConfirmedProcess = ConfirmedProcessDeclaration;
 /** The caller's values: `role`, the target's id, and whatever the steps read from "context". */
 export type ProcessContext = Row;
 
-/** Receives the bound inputs; a field writer also receives the key of the edited field. May return a promise. */
-export type WriterAdapter = (inputs: Row, field_key?: string) => unknown;
+/**
+ * Receives the bound inputs. A field writer also receives the key of the edited field, and a form's writer the key under
+ * which it creates. May return a promise.
+ */
+export type WriterAdapter = (inputs: Row, field_key?: string, creation_key?: string) => unknown;
 
 /** The functions that a screen supplies for the sources that a declaration names. */
 export type WriterAdapters = Readonly<Record<string, WriterAdapter>>;
@@ -58,6 +61,8 @@ export type DeclaredProcessOptions = {
   previous_results?: readonly ProcessRowResult[];
   retry_indices?: readonly number[];
   schedule_rows?: RowScheduler;
+  /** The same each time that a form is sent. */
+  creation_key?: string;
 };
 
 /**

@@ -26,7 +26,8 @@ export async function object_menu_action(
   request: ObjectMenuActionRequest,
   marks?: RequestMarks,
 ): Promise<ObjectMenuActionResponse> {
-  const call = request.kind === 'view' ? VIEW_MENU_CALL : THREAD_CALLS.get(request.action_id);
+  const view_call = marks?.creation_key ? { ...VIEW_MENU_CALL, creates: true as const } : VIEW_MENU_CALL;
+  const call = request.kind === 'view' ? view_call : THREAD_CALLS.get(request.action_id);
   if (!call) throw new Error(`Unknown action on a thread: ${request.action_id}`);
   return invoke(call, request, marks);
 }

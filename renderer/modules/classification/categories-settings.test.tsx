@@ -3,6 +3,7 @@ import { beforeAll, expect, test } from 'vitest';
 import { type Locator, page, userEvent } from 'vitest/browser';
 import { fail_requests } from '#e2e/component/fail-requests.ts';
 import { see } from '#e2e/component/find-elements.ts';
+import { lose_next_answer } from '#e2e/component/lost-answer.ts';
 import { render_screen } from '#e2e/component/render-screen.tsx';
 import { open_firm, type TestFirm } from '#e2e/component/test-firm.ts';
 import { category_create, classement_remplacer, list_categories } from '#renderer/app/clients/classification.ts';
@@ -82,6 +83,22 @@ test('a category whose parent could not be linked is created, and the toast says
   await expect.element(row('Abordage')).toBeVisible();
 });
 
+test('a category whose answer was lost is found again by its form, and gets its parent', async () => {
+  const firm = await open_firm();
+  await render_screen(<CategoriesSettings />, { firm });
+  await button('Nouvelle Catégorie').click();
+  await page.getByRole('textbox', { name: /Libellé/ }).fill('Abordage');
+  await page.getByRole('combobox', { name: /Catégorie parente/ }).click();
+  await page.getByRole('option', { name: 'Droit des transports' }).click();
+  lose_next_answer('create-category');
+  await button('Créer la Catégorie').click();
+  await see(/^Serveur injoignable/);
+  await expect.poll(() => document.querySelector('[role="grid"]')?.textContent).toContain('Abordage');
+  await button('Créer la Catégorie').click();
+  await see('Catégorie créée');
+  expect(await firm.sql('select from taxonomie_categories_relations')).toHaveLength(1);
+});
+
 test('a cap is checked before it is saved, and lowering it counts the documents above it', async () => {
   const firm = await open_firm();
   await Promise.all([create('Abordage'), create('Affrètement')]);
@@ -132,6 +149,11 @@ test('a deletion counts again, so that what a colleague classified meanwhile is 
   await button('Supprimer').click();
   await see('Échec de la suppression');
   network.mockRestore();
+  const document_id = await firm.add_document({ text: 'Constat' });
+  await classement_remplacer({ document_id, categories: ['Collision'] });
+  await button('Supprimer').click();
+  await see(/^Le classement a changé entre-temps/);
+  await see(/classe actuellement 2 documents/);
   await button('Supprimer').click();
   await see(/retirée des documents qui la portaient/);
   expect(value_or_throw(await list_categories()).map((category) => category.id)).not.toContain(id);

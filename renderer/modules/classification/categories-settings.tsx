@@ -132,6 +132,9 @@ export function CategoriesSettings() {
   const retry = useCallback(() => void refetch(), [refetch]);
   const new_category = t('settings.categories_settings.new_category');
   const target_id = delete_target?.id ?? '';
+  const document_count = rows.find(({ id }) => id === target_id)?.doc_count ?? null;
+  const other_count = other_records.isError ? null : (other_records.data ?? 0);
+  const shown_uses = document_count === null || other_count === null ? undefined : document_count + other_count;
 
   return (
     <section data-slot="categories-settings" className="flex flex-col gap-4">
@@ -202,13 +205,13 @@ export function CategoriesSettings() {
       <CategoryDeleteDialog
         target={delete_target}
         others={rows.filter(({ id }) => id !== target_id)}
-        usageCount={rows.find(({ id }) => id === target_id)?.doc_count ?? null}
+        usageCount={document_count}
         relationCount={{ parents: parents_of(links, target_id).length, children: children_of(links, target_id).length }}
-        otherRecordCount={other_records.isError ? null : (other_records.data ?? 0)}
+        otherRecordCount={other_count}
         counting={usage.isFetching || catalogue.isFetching || other_records.fetchStatus !== 'idle'}
         pending={deletion.isPending}
         onOpenChange={() => set_delete_target(null)}
-        onConfirm={(reattach_to) => deletion.mutate({ id: target_id, reattach_to })}
+        onConfirm={(reattach_to) => deletion.mutate({ id: target_id, reattach_to, shown_uses })}
       />
       {toast}
     </section>

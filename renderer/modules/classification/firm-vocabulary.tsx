@@ -36,6 +36,7 @@ export function VocabulaireGenere({ table, is_admin }: VocabulaireGenereProps) {
   const client = useQueryClient();
   const [adding, set_adding] = useState(false);
   const [draft, set_draft] = useState(EMPTY_DRAFT);
+  const [creation_key, set_creation_key] = useState(() => crypto.randomUUID());
   const [error, set_error] = useState<string | null>(null);
   const label = localized(table.labels);
 
@@ -47,13 +48,17 @@ export function VocabulaireGenere({ table, is_admin }: VocabulaireGenereProps) {
   // Forms and table cells offer these values too.
   const refresh = () => Promise.all(keys.valueListRoots.map((queryKey) => client.invalidateQueries({ queryKey })));
 
+  function empty_form() {
+    set_draft(EMPTY_DRAFT);
+    set_creation_key(crypto.randomUUID());
+  }
   const addition = useMutation({
     mutationFn: vocabulary_add_value,
     onMutate: () => set_error(null),
     onSuccess: async () => {
       await refresh();
       set_adding(false);
-      set_draft(EMPTY_DRAFT);
+      empty_form();
     },
     onError: (failure) => set_error(failure_text(failure, 'app.vocabulary.add_failed')),
   });
@@ -88,7 +93,7 @@ export function VocabulaireGenere({ table, is_admin }: VocabulaireGenereProps) {
       open={adding}
       onOpenChange={(open) => {
         set_adding(open);
-        set_draft(EMPTY_DRAFT);
+        empty_form();
         if (open) set_error(null);
       }}
       trigger={
@@ -114,7 +119,12 @@ export function VocabulaireGenere({ table, is_admin }: VocabulaireGenereProps) {
       busy={addition.isPending}
       changer_brouillon={(key, value) => set_draft((current) => ({ ...current, [key]: value_text(value) }))}
       enregistrer={() =>
-        addition.mutate({ table_id: table.id, label: draft.label, description: draft.description.trim() || undefined })
+        addition.mutate({
+          table_id: table.id,
+          label: draft.label,
+          description: draft.description.trim() || undefined,
+          creation_key,
+        })
       }
       disabled={addition.isPending || draft.label.trim() === ''}
       error={error}

@@ -18,6 +18,13 @@ export type CategoryUpdate = {
   from_sheet?: boolean;
 };
 
+type CategoryDeletion = {
+  id: string;
+  reattach_to: string | null;
+  /** How many records carry the category, as the dialog has said. */
+  shown_uses: number | undefined;
+};
+
 /** Creating, changing and deleting categories: each refreshes what it touches and reports its result. */
 export function useCategoryWrites(report: (outcome: Outcome) => void) {
   const keys = useQueryKeys();
@@ -57,8 +64,8 @@ export function useCategoryWrites(report: (outcome: Outcome) => void) {
   });
 
   const deletion = useMutation({
-    mutationFn: async ({ id, reattach_to }: { id: string; reattach_to: string | null }) =>
-      value_or_throw(await category_delete(id, reattach_to)),
+    mutationFn: async ({ id, reattach_to, shown_uses }: CategoryDeletion) =>
+      value_or_throw(await category_delete(id, reattach_to, shown_uses)),
     onSuccess: (_, { id, reattach_to }) => {
       // Meanwhile the dialog may have been closed, or opened for another category.
       const still_open = delete_target?.id === id;
@@ -75,7 +82,10 @@ export function useCategoryWrites(report: (outcome: Outcome) => void) {
           : translate('settings.categories_settings.deleted_unassigned', { category }),
       });
     },
-    onError: (error) => report_failure('settings.categories_settings.delete_failed', error),
+    onError: (error) => {
+      invalidate(keys.taxonomieUsage('category'));
+      report_failure('settings.categories_settings.delete_failed', error);
+    },
   });
 
   function on_created({ value, step_error }: DeclaredProcessOutcome): void {

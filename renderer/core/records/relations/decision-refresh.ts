@@ -20,6 +20,7 @@ const SHOWN_BY: Record<ProposalSubject, (keys: QueryKeys) => QueryKey[]> = {
     keys.valeursClassification.root,
     keys.taxonomieUsage('tag'),
     keys.documentsParEtiquetteRoot,
+    keys.uiViewsRoot,
     ...SHOWN_BY.classification(keys),
   ],
 };

@@ -166,6 +166,10 @@ export const CATALOG_EN_CORE_FRAME = {
     description: 'What you have entered will be lost.',
     keep: 'Keep editing',
     discard: 'Close and discard',
+    unanswered_title: 'Close the form?',
+    unanswered_description:
+      'The server has not answered: what you have entered may have been created, or else will be lost. Look in the list before starting again.',
+    unanswered_discard: 'Close',
   },
   workspace_tabs: {
     unavailable: 'This page is unavailable.',

@@ -149,6 +149,9 @@ export const CATALOG_EN_DOCUMENTATION_IMPORT = {
       one: '{count} already present',
       other: '{count} already present',
     },
+    present_as: '{file}: already in the library, under the title “{title}”.',
+    entries_not_applied: 'The title and fields that you had entered were not applied.',
+    cancelled_while_waiting: 'You cancelled this import before it began.',
   },
   lot_import_fields: {
     state_pending: 'Pending',

@@ -392,6 +392,7 @@ export const CATALOG_EN_DOCUMENTATION_LIBRARY = {
   document_view: {
     save_too_large: 'The content is too long to save.',
     save_content_conflict: 'Another document already has this content.',
+    save_trashed: 'This document is in the trash: restore it first.',
     save_not_found: 'Document not found — it may have been deleted.',
     save_invalid_input: 'Content rejected: check the formatting, then try again.',
     save_network_error: 'Network problem — check your connection, then try again.',

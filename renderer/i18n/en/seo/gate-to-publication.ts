@@ -131,6 +131,10 @@ export const CATALOG_EN_SEO_GATE_TO_PUBLICATION = {
     warning: 'Warning',
     confirm_description:
       "This actually sends the article to the firm's WordPress site (as a WordPress draft). Confirm?",
+    confirm_replacement: 'This replaces the WordPress draft, with whatever somebody may have changed there. Confirm?',
+    edited_post: 'Somebody may have changed this draft in WordPress. A real sending will replace everything in it.',
+    replaced_passages: 'In WordPress, but not in your article:',
+    more_passages: { one: 'and {count} other passage.', other: 'and {count} other passages.' },
     publishing: 'Publishing…',
     confirm_real: 'Confirm the real publication',
     cancel: 'Cancel',

@@ -167,6 +167,10 @@ export const CATALOG_FR_CORE_FRAME = {
     description: 'Ce que vous avez saisi sera perdu.',
     keep: 'Continuer la saisie',
     discard: 'Fermer et effacer',
+    unanswered_title: 'Fermer le formulaire ?',
+    unanswered_description:
+      'Le serveur n’a pas répondu : ce que vous avez saisi a peut-être été créé, sinon ce sera perdu. Regardez dans la liste avant de recommencer.',
+    unanswered_discard: 'Fermer',
   },
   workspace_tabs: {
     unavailable: 'Cette page est indisponible.',

@@ -152,6 +152,9 @@ export const CATALOG_FR_DOCUMENTATION_IMPORT = {
       one: '{count} déjà présent',
       other: '{count} déjà présents',
     },
+    present_as: '{file} : déjà dans le fonds, sous le titre « {title} ».',
+    entries_not_applied: 'Le titre et les champs que vous aviez saisis n’ont pas été appliqués.',
+    cancelled_while_waiting: 'Vous avez annulé cet ajout avant qu’il commence.',
   },
   lot_import_fields: {
     state_pending: 'En attente',

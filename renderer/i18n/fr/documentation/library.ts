@@ -398,6 +398,7 @@ export const CATALOG_FR_DOCUMENTATION_LIBRARY = {
   document_view: {
     save_too_large: 'Le contenu est trop long pour être enregistré.',
     save_content_conflict: 'Un autre document porte déjà ce contenu.',
+    save_trashed: 'Ce document est dans la corbeille : restaurez-le d’abord.',
     save_not_found: 'Document introuvable — il a peut-être été supprimé.',
     save_invalid_input: 'Contenu refusé : vérifiez la mise en forme puis réessayez.',
     save_network_error: 'Problème réseau — vérifiez votre connexion puis réessayez.',

@@ -131,6 +131,12 @@ export const CATALOG_FR_SEO_GATE_TO_PUBLICATION = {
     warning: 'Attention',
     confirm_description:
       "Ceci envoie réellement l'article vers le site WordPress du cabinet (en brouillon côté WordPress). Confirmer\u00A0?",
+    confirm_replacement:
+      'Ceci remplace le brouillon de WordPress, avec ce que quelqu’un y a peut-être modifié. Confirmer\u00A0?',
+    edited_post:
+      'Quelqu’un a peut-être modifié ce brouillon dans WordPress. Un envoi réel remplacera tout ce qui s’y trouve.',
+    replaced_passages: 'Dans WordPress, mais pas dans votre article :',
+    more_passages: { one: 'et {count} autre passage.', other: 'et {count} autres passages.' },
     publishing: 'Publication…',
     confirm_real: 'Confirmer la publication réelle',
     cancel: 'Annuler',

@@ -98,10 +98,13 @@ export function useCreateDossier(): (label: string) => Promise<Matter> {
     async (label) => {
       const result = await rpc_creer_dossier(label);
       if (!result.ok) {
-        const is_taken = result.error.code === UNIQUE_VIOLATION;
-        // A colleague has created it, or an earlier attempt whose answer was lost: it can now be chosen.
-        if (is_taken) void client.invalidateQueries({ queryKey: keys.dossiers });
-        throw new Error(is_taken ? MSG_DOSSIER_LIBELLE_PRIS : MSG_DOSSIER_CREATION_IMPOSSIBLE);
+        await client.invalidateQueries({ queryKey: keys.dossiers });
+        // A colleague has created it: it can now be chosen.
+        if (result.error.code === UNIQUE_VIOLATION) throw new Error(MSG_DOSSIER_LIBELLE_PRIS);
+        // Only the answer may have been lost.
+        const made = client.getQueryData<Matter[]>(keys.dossiers)?.find((matter) => matter.label === label.trim());
+        if (!made) throw new Error(MSG_DOSSIER_CREATION_IMPOSSIBLE);
+        return made;
       }
       const matter = result.value;
       client.setQueryData<Matter[]>(keys.dossiers, (matters = []) =>

@@ -2,6 +2,7 @@ import { failure_reason_key } from '#renderer/core/processes/process-labels.ts';
 import { get_locale } from '#renderer/i18n/locale.ts';
 import { format_message, translate } from '#renderer/i18n/translate.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
+import { useOpenDocumentTab } from '#renderer/shell/state/document-tabs.ts';
 import { useShellActions } from '#renderer/shell/state/shell-accessors.ts';
 import { Button } from '#renderer/ui/button.tsx';
 import { Toast, ToastCloseButton } from '#renderer/ui/toast.tsx';
@@ -11,7 +12,7 @@ import type { QueueReport } from './batch-snapshot.ts';
 import type { LotImportStore } from './batch-store.ts';
 import { duplicate_acknowledgement, duplicate_description } from './duplicate-verdicts.ts';
 import { file_fault } from './file-faults.ts';
-import { type ImportRow, is_retryable_failure, row_reason } from './import-rows.ts';
+import { has_entries, type ImportRow, is_retryable_failure, row_reason } from './import-rows.ts';
 import { import_row_error_text } from './row-error-text.ts';
 
 const UNTIL_CLOSED = Number.POSITIVE_INFINITY;
@@ -74,7 +75,7 @@ type EndOfQueueNoticeProps = { report: QueueReport; onRetry?: () => unknown; onC
 function EndOfQueueNotice({ report, onRetry, onClose }: EndOfQueueNoticeProps) {
   const t = useTranslate();
   const { openSettings } = useShellActions();
-  const { traites, non_crees, deja_presents, echecs, annule } = report;
+  const { traites, non_crees, deja_presents, echecs, presents, annule } = report;
   const added = traites > 0 && t('documentation.documentation_home.batch_complete_title', { count: traites });
   const not_created = non_crees > 0 && t('documentation.lot_import_table.files_not_created', { count: non_crees });
   const present = deja_presents > 0 && t('documentation.lot_import_table.duplicate', { count: deja_presents });
@@ -94,6 +95,7 @@ function EndOfQueueNotice({ report, onRetry, onClose }: EndOfQueueNoticeProps) {
         {added && not_created && <p data-slot="lot-fin-de-file-non-crees">{not_created}</p>}
         {not_created && <FailedFiles rows={echecs} />}
         {(added || not_created) && present && <p data-slot="lot-fin-de-file-deja-presents">{present}</p>}
+        {present && <PresentFiles rows={presents} />}
         {added && <p>{t('documentation.documentation_home.batch_complete_description')}</p>}
         <div className="mt-2 flex flex-wrap gap-2">
           {onRetry && (
@@ -110,6 +112,35 @@ function EndOfQueueNotice({ report, onRetry, onClose }: EndOfQueueNoticeProps) {
       </Toast.Description>
       <ToastCloseButton />
     </Toast.Root>
+  );
+}
+
+/** A colleague may have added the same file: what was entered for it here stands nowhere. */
+function PresentFiles({ rows }: { rows: readonly ImportRow[] }) {
+  const t = useTranslate();
+  const { open } = useOpenDocumentTab();
+  return (
+    <ul className="wrap-anywhere my-1 flex max-h-40 flex-col gap-2 overflow-y-auto">
+      {rows.map((row) => {
+        const [document] = row.doublon?.voisins ?? [];
+        const [file, title] = [row.nom, document?.titre];
+        return (
+          <li key={row.cle}>
+            {title ? t('documentation.lot_import_table.present_as', { file, title }) : file}
+            {has_entries(row) && ` ${t('documentation.lot_import_table.entries_not_applied')}`}
+            {document && (
+              <Button
+                size="sm"
+                variant="tertiary"
+                onClick={() => open({ id: document.document_id, title: document.titre }, { newTab: true })}
+              >
+                {t('documentation.documentation_home.open_existing')}
+              </Button>
+            )}
+          </li>
+        );
+      })}
+    </ul>
   );
 }
 

@@ -17,6 +17,8 @@ export type QueueReport = {
   deja_presents: number;
   /** The rows that `non_crees` counts: the batch may be cleared while its report is still shown. */
   echecs: readonly ImportRow[];
+  /** Those that `deja_presents` counts. */
+  presents: readonly ImportRow[];
   /** The batch was cancelled while it was being sent: nothing of it is left to count. */
   annule?: boolean;
 };

@@ -47,8 +47,8 @@ export class Batch {
   readonly removed_keys = new Set<string>();
   /** Keys of rows whose request got no response, but may still have arrived. */
   readonly unanswered_keys = new Set<string>();
-  /** Ids of reserved documents whose file was refused as an exact duplicate. */
-  readonly already_present = new Set<string>();
+  /** The rows whose file was refused as an exact duplicate, by the id of the document that was reserved for them. */
+  readonly already_present = new Map<string, ImportRow>();
 
   constructor(context: PayloadBase = {}) {
     this.context = context;
@@ -169,12 +169,17 @@ export class BatchState {
     const { has_reserved, added, already_present, is_trashed } = this.batch;
     if (!has_reserved) return;
     if (is_trashed) {
-      this.publish({ fin_de_file: { traites: 0, non_crees: 0, deja_presents: 0, echecs: [], annule: true } });
+      this.publish({
+        fin_de_file: { traites: 0, non_crees: 0, deja_presents: 0, echecs: [], presents: [], annule: true },
+      });
       return;
     }
     const echecs = this.rows.filter(({ etat }) => etat === 'echec' || etat === 'refuse');
+    const presents = [...already_present.values()];
     const counts = { traites: added, non_crees: echecs.length, deja_presents: already_present.size };
-    this.publish({ fin_de_file: Object.values(counts).some((count) => count > 0) ? { ...counts, echecs } : null });
+    this.publish({
+      fin_de_file: Object.values(counts).some((count) => count > 0) ? { ...counts, echecs, presents } : null,
+    });
   }
 
   /** Drops the rows when nothing is left to send, to retry or to follow. */

@@ -236,13 +236,14 @@ test('a batch that follows another keeps its failures and its undecided duplicat
   expect(await uploads('l')).toEqual(['l1 consomme', 'l2 consomme', 'l3 ouvert', 'l4 consomme']);
 });
 
-test('a batch whose wizard was closed while it waited still says that its reservation failed', async () => {
+test('a batch whose wizard is closed while it waits adds nothing, and says so', async () => {
   const first = store.lancer_a_la_suite(rows_of('m1'), {}, write_ingest_entry);
-  const second = store.lancer_a_la_suite(rows_of('m2-perdu'), {}, write_ingest_entry);
-  outage = { match: /m2-perdu/, lost: 'request' };
+  const second = store.lancer_a_la_suite(rows_of('m2'), {}, write_ingest_entry);
   store.fermer_assistant();
-  await Promise.all([first, second]);
+  expect(await second).toBeUndefined();
+  await first;
   expect(store.getSnapshot()).toMatchObject({ fin_de_file: { traites: 1 }, refus_apres_fermeture: { count: 1 } });
+  expect(await uploads('m')).toEqual(['m1 consomme']);
 });
 
 test('a batch cancelled on the back end stops, and says so for every file', async () => {

@@ -1,4 +1,5 @@
 import type { DuplicateAcknowledgement } from '#contract/documents/ingest.ts';
+import { translate } from '#renderer/i18n/translate.ts';
 import { write_ingest_entry } from '../data/document-adapters.ts';
 import { reserve_rows } from './batch-reservation.ts';
 import { process_lot_items, type SendRow } from './batch-sending.ts';
@@ -43,22 +44,26 @@ export function create_lot_import_store(deps: LotImportDeps = { dossiers: () => 
 
   /**
    * Starts a batch once the store is idle, so that no file of the running one is dropped. What the user has still to
-   * read or to decide about the previous batch becomes part of this one.
+   * read or to decide about the previous batch becomes part of this one. Closing the wizard gives up a batch that waits.
    */
   async function lancer_a_la_suite(rows: readonly ImportRow[], options: PayloadBase, send: SendRow) {
     const [emptied, closed] = [times_emptied, times_closed];
     const had_to_wait = state.snapshot.en_cours;
-    while (state.snapshot.en_cours) await next_change();
+    while (state.snapshot.en_cours && closed === times_closed) await next_change();
     if (emptied !== times_emptied) return undefined;
+    if (closed !== times_closed) {
+      const reason = translate('documentation.lot_import_table.cancelled_while_waiting');
+      state.publish({ refus_apres_fermeture: { count: rows.length, reason } });
+      return undefined;
+    }
 
     const { batch: previous, snapshot } = state;
     const batch = new Batch({ ...options, lot: upload_item(rows.length) });
     const unsettled = unsettled_rows(rows);
     batch.inherit(previous, unsettled);
-    batch.wizard_closed = closed !== times_closed;
     if (had_to_wait && snapshot.fin_de_file) {
       batch.added = previous.added;
-      for (const id of previous.already_present) batch.already_present.add(id);
+      for (const [id, row] of previous.already_present) batch.already_present.set(id, row);
     }
     const keeps_report = had_to_wait || unsettled.some(({ etat }) => etat !== 'a_valider');
     begin(batch, {
@@ -221,6 +226,8 @@ export function create_lot_import_store(deps: LotImportDeps = { dossiers: () => 
     state.batch.wizard_closed = true;
     state.prune();
     state.clear_if_done();
+    // Wakes a batch that waits.
+    state.publish({});
   }
 
   function vider(): void {

@@ -78,6 +78,13 @@ export const row_reason = ({ motif, motif_ref }: ImportRow) =>
 export const is_retryable_failure = ({ etat, motif_error }: ImportRow) =>
   etat === 'echec' && (!motif_error || is_retryable(motif_error));
 
+/** Whether the user has entered anything for the file. */
+export function has_entries(row: ImportRow): boolean {
+  const { titre, document_date, categories_primary, tags, relations } = row;
+  const is_renamed = titre.trim() !== build_import_row(row.source).titre.trim();
+  return is_renamed || document_date !== '' || [categories_primary, tags, relations].some(({ length }) => length > 0);
+}
+
 let keys_made = 0;
 
 function new_lot_item_key(): string {

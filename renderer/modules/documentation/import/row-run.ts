@@ -176,7 +176,7 @@ export class RowRun {
       // The back end has removed the reserved row.
       state.reports.release(document_id);
       batch.reservations.delete(cle);
-      batch.already_present.add(document_id);
+      batch.already_present.set(document_id, { ...this.row, doublon });
       if (!this.is_superseded) state.set_status(document_id, STATUT_ABSENT);
     }
     if (error?.code === 'lot_annule') {

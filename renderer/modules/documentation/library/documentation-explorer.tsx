@@ -1,4 +1,4 @@
-import { useQuery, useQueryClient } from '@tanstack/react-query';
+import { useQuery } from '@tanstack/react-query';
 import { type ReactNode, useCallback, useMemo } from 'react';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { TEMPLATE_META } from '#renderer/core/views/host/view-meta.ts';
@@ -12,7 +12,7 @@ import { Icon } from '#renderer/ui/icons/icon.tsx';
 import type { DocumentRow } from '../data/document-rows.ts';
 import { DOCUMENTATION_MODULE_ID, DOCUMENTS_TABLE_ID, DOSSIERS_TABLE_ID } from '../data/document-tables.ts';
 import { documents_list_query, is_partial_list } from '../data/documents-list.ts';
-import { rpc_creer_dossier, useDossiers } from '../data/matters.ts';
+import { useCreateDossierLabel, useDossiers } from '../data/matters.ts';
 import { DECLARED_DOCUMENT_VIEWS, DEFAULT_PINNED_VIEWS } from '../views/system-views.ts';
 import { DOCUMENTATION_LANDING_TAB, DOCUMENTS_TAB } from './documents-tab.ts';
 import { documents_on_view, LazyDocumentsHome, matter_entry } from './matter-tabs.tsx';
@@ -32,21 +32,13 @@ type DocumentationExplorerProps = { dashboard: ReactNode; children: ReactNode };
 /** Adds the module's screens, pinned views and matters to the explorer, and rebuilds document tabs from their id. */
 export function DocumentationExplorerProvider({ dashboard, children }: DocumentationExplorerProps) {
   const t = useTranslate();
-  const client = useQueryClient();
-  const keys = useQueryKeys();
   const incoming_explorers = useModuleExplorers();
   const incoming_resolvers = useTabResolvers();
   const view_entries = usePinnedViewEntries();
   const matter_entries = useMatterEntries();
 
-  const onCreate = useCallback(
-    async (label: string) => {
-      const { ok } = await rpc_creer_dossier(label);
-      void client.invalidateQueries({ queryKey: keys.dossiers });
-      return ok;
-    },
-    [client, keys],
-  );
+  const create_matter = useCreateDossierLabel();
+  const onCreate = useCallback(async (label: string) => (await create_matter(label)) !== null, [create_matter]);
 
   const explorers = useMemo(() => {
     const new_matter = t('documentation.documentation_explorer_provider.new_matter');

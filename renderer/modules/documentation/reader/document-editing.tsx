@@ -29,6 +29,7 @@ const SAVE_ERROR_KEYS = new Map<string, TextKey>([
   ['payload_too_large', 'documentation.document_view.save_too_large'],
   ['content_conflict', 'documentation.document_view.save_content_conflict'],
   ['not_found', 'documentation.document_view.save_not_found'],
+  ['RESSOURCE_EN_CORBEILLE', 'documentation.document_view.save_trashed'],
   ['invalid_input', 'documentation.document_view.save_invalid_input'],
   ['network_error', 'documentation.document_view.save_network_error'],
 ]);

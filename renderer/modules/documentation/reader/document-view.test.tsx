@@ -132,6 +132,11 @@ test('typed text survives another mode and a failed save, and is then published'
   await expect.element(page.getByText(/Problème réseau/)).toBeVisible();
   await expect.element(editor).toHaveTextContent('Premier jet corrigé');
   vi.unstubAllGlobals();
+  const move = (action: string) => firm.call('document-lifecycle', { action, document_id: id });
+  await move('delete');
+  await page.getByRole('button', { name: 'Enregistrer' }).click();
+  await expect.element(page.getByText(/restaurez-le d’abord/)).toBeVisible();
+  await move('restore');
   await page.getByRole('button', { name: 'Enregistrer' }).click();
   await expect.poll(() => slot('markdown-view')?.textContent).toBe('Premier jet corrigé');
   expect(slot('save-notice')).toHaveTextContent('Modifications enregistrées');

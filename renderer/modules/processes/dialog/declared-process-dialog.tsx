@@ -83,6 +83,7 @@ function ProcessForm({ session, locale }: ModeProps) {
   const has_input = holds_input(session);
   const { request_close, question } = useCloseQuestion({
     has_input,
+    is_sending: state.running,
     onClose: () => session.close(),
     texts: creation?.close_question,
   });

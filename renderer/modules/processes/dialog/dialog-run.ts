@@ -97,11 +97,16 @@ async function refused_text({ props, state }: DialogSnapshot, results: readonly 
 function send(session: DialogSession, rows: readonly SourceRow[], options?: DeclaredProcessOptions) {
   const { process, props } = session;
   const values = session.values_with_secrets();
-  if (process.unique_field) values[process.unique_field] = String(values[process.unique_field] ?? '').trim();
+  if (process.unique_field) {
+    const sent_value = String(values[process.unique_field] ?? '').trim();
+    values[process.unique_field] = sent_value;
+    session.set({ sent_value });
+  }
   const sources = rows.map(({ source }) => source);
   return run_process(process, props.context, values, props.process_adapters, {
     ...options,
     schedule_rows: props.row_scheduler,
+    creation_key: session.creation_key,
     file: sources.length === 1 ? sources[0] : sources,
     rows: rows.map((row) => row.values),
     decisions: rows.map(effective_decision),

@@ -14,6 +14,8 @@ export class DialogSession {
   #generation = 0;
   #last_row_key = 0;
   readonly #listeners = new Set<() => void>();
+  /** What the form creates is found by it when the form is sent again. */
+  creation_key = crypto.randomUUID();
 
   constructor(process: ConfirmedProcess, props: ProcessusConfirmeDeclareProps) {
     this.process = process;
@@ -79,6 +81,7 @@ export class DialogSession {
 
   reset(): void {
     this.abandon();
+    this.creation_key = crypto.randomUUID();
     const { secret_reset_key, sources_revision } = this.state;
     this.state = first_state(this);
     this.set({ secret_reset_key: secret_reset_key + 1, sources_revision: sources_revision + 1 });

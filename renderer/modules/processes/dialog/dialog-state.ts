@@ -46,6 +46,8 @@ export type DialogState = {
   notice?: string;
   preparing: boolean;
   running: boolean;
+  /** The unique value that was last sent. If a record has it by now, this form may have made it. */
+  sent_value?: string;
   results?: readonly ProcessRowResult[];
   error?: Error;
 };
@@ -127,7 +129,11 @@ export function is_unique_value_taken({ process, props, state }: DialogSnapshot,
   if (!process.unique_field || !props.existing_values) return false;
   const value = String(state.values[process.unique_field] ?? '').trim();
   const { compare } = new Intl.Collator(locale, { sensitivity: 'base' });
-  return value !== '' && props.existing_values.some((existing) => compare(existing, value) === 0);
+  return (
+    value !== '' &&
+    value !== state.sent_value &&
+    props.existing_values.some((existing) => compare(existing, value) === 0)
+  );
 }
 
 /** Whether anything other than the unique value blocks a first run. */

@@ -1,3 +1,4 @@
+import type { RequestMarks } from '#contract/kit/request-marks.ts';
 import {
   SEO_BRIEFS_LIST_CALL,
   SEO_INTENTION_ROUTE_CALL,
@@ -37,8 +38,8 @@ const invoke_seo_publish = seo_invoker('seo.api_publish.invalid_response');
 export const list_seo_intentions = () =>
   invoke_seo_intentions(SEO_INTENTIONS_LIST_CALL, {}, 'seo.api_intentions.network_list');
 
-export const create_seo_intention = (request: SeoIntentionCreateRequest) =>
-  invoke_seo_intentions(SEO_INTENTION_CREATE_CALL, request, 'seo.api_intentions.network_create');
+export const create_seo_intention = ({ creation_key, ...request }: SeoIntentionCreateRequest & RequestMarks) =>
+  invoke_seo_intentions(SEO_INTENTION_CREATE_CALL, request, 'seo.api_intentions.network_create', { creation_key });
 
 export const transition_seo_intention = (request: SeoIntentionTransitionRequest) =>
   invoke_seo_intentions(SEO_INTENTION_TRANSITION_CALL, request, 'seo.api_intentions.network_transition');
@@ -70,8 +71,8 @@ export const list_seo_briefs = (request: SeoBriefListRequest) =>
 export const preview_seo_publication = (intention_id: string) =>
   invoke_seo_publish(SEO_PUBLICATION_PREVIEW_CALL, { intention_id }, 'seo.api_publish.network_preview');
 
-export const publish_seo_publication = (request: SeoPublishRequest) =>
-  invoke_seo_publish(SEO_PUBLISH_CALL, request, 'seo.api_publish.network_publish');
+export const publish_seo_publication = (request: SeoPublishRequest, marks?: RequestMarks) =>
+  invoke_seo_publish(SEO_PUBLISH_CALL, request, 'seo.api_publish.network_publish', marks);
 
 export const get_seo_publication = (intention_id: string) =>
   invoke_seo_publish(SEO_PUBLICATION_GET_CALL, { intention_id }, 'seo.api_publish.network_get');

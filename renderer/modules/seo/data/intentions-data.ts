@@ -1,4 +1,5 @@
 import { type QueryKey, skipToken, useMutation, useQuery, useQueryClient } from '@tanstack/react-query';
+import type { RequestMarks } from '#contract/kit/request-marks.ts';
 import type { SeoPublishRequest } from '#contract/seo/briefs-and-publication.ts';
 import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
 import { type QueryKeys, useQueryKeys } from '#renderer/app/backend/query-keys.ts';
@@ -102,6 +103,9 @@ export const useFanoutSeoDocument = () =>
 
 export const usePreviewSeoPublication = () => useWrite(preview_seo_publication, () => []);
 
+/** `replaced_text` is the mark of the text in WordPress that the person has seen, and agrees to replace. */
+type SimulatedSending = SeoPublishRequest & Pick<RequestMarks, 'replaced_text'> & { simulated_hash: string };
+
 /**
  * Sends the article only if it is still the one that was simulated: it may have been edited since, in another tab or by
  * a colleague. An answer whose status is "error" is a failure.
@@ -110,14 +114,14 @@ export function usePublishSeoPublication() {
   const invalidate = useInvalidate();
   const keys = useQueryKeys();
   return useMutation({
-    async mutationFn({ simulated_hash, ...request }: SeoPublishRequest & { simulated_hash: string }) {
+    async mutationFn({ simulated_hash, replaced_text, ...request }: SimulatedSending) {
       const current = value_or_throw(await preview_seo_publication(request.intention_id));
       if (current.content_hash !== simulated_hash) {
         throw new CapabilityError(
           make_capability_error('invalid_input', describe_message('seo.publish_panel.changed')),
         );
       }
-      const result = value_or_throw(await publish_seo_publication(request));
+      const result = value_or_throw(await publish_seo_publication(request, { replaced_text }));
       if (result.wp_status !== 'error') return result;
       const message = describe_message('seo.publish_panel.failed');
       throw new CapabilityError(make_capability_error('provider_unavailable', message));

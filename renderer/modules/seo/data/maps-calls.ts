@@ -1,3 +1,4 @@
+import type { RequestMarks } from '#contract/kit/request-marks.ts';
 import {
   SEO_IDEA_GENERATE_CALL,
   SEO_IDEAS_CAMPAIGN_CALL,
@@ -32,14 +33,14 @@ export const list_seo_ontology = (site_id: string) =>
 export const get_seo_ontology_cluster = (site_id: string, cluster_noeud_id: string) =>
   invoke_seo_ontology(SEO_ONTOLOGY_GET_CALL, { site_id, cluster_noeud_id }, 'seo.api_ontology.network_cluster');
 
-export const upsert_seo_ontology_domaine = (request: SeoDomainUpsertRequest) =>
-  invoke_seo_ontology(SEO_DOMAIN_UPSERT_CALL, request, 'seo.api_ontology.network_domain_save');
+export const upsert_seo_ontology_domaine = ({ creation_key, ...request }: SeoDomainUpsertRequest & RequestMarks) =>
+  invoke_seo_ontology(SEO_DOMAIN_UPSERT_CALL, request, 'seo.api_ontology.network_domain_save', { creation_key });
 
-export const upsert_seo_ontology_cluster = (request: SeoClusterUpsertRequest) =>
-  invoke_seo_ontology(SEO_CLUSTER_UPSERT_CALL, request, 'seo.api_ontology.network_cluster_save');
+export const upsert_seo_ontology_cluster = ({ creation_key, ...request }: SeoClusterUpsertRequest & RequestMarks) =>
+  invoke_seo_ontology(SEO_CLUSTER_UPSERT_CALL, request, 'seo.api_ontology.network_cluster_save', { creation_key });
 
-export const upsert_seo_ontology_entite = (request: SeoEntityUpsertRequest) =>
-  invoke_seo_ontology(SEO_ENTITY_UPSERT_CALL, request, 'seo.api_ontology.network_entity_save');
+export const upsert_seo_ontology_entite = ({ creation_key, ...request }: SeoEntityUpsertRequest & RequestMarks) =>
+  invoke_seo_ontology(SEO_ENTITY_UPSERT_CALL, request, 'seo.api_ontology.network_entity_save', { creation_key });
 
 export const set_seo_ontology_membership = (request: SeoMembershipSetRequest) =>
   invoke_seo_ontology(SEO_MEMBERSHIP_SET_CALL, request, 'seo.api_ontology.network_membership_save');

@@ -105,8 +105,9 @@ function IntentionCreation({ onCreated }: { onCreated: (id: string) => void }) {
         initial_values: { source_entree: 'mot_cle', ...(sites.length === 1 && { site_id: sites[0]?.id }) },
         creation: { pending_label: t('seo.intentions_panel.creating') },
         process_adapters: {
-          seo_intention_create: ({ site_id, source_entree, cible }) =>
+          seo_intention_create: ({ site_id, source_entree, cible }, _field_key, creation_key) =>
             create({
+              creation_key,
               site_id: value_text(site_id),
               source_entree: source_entree === 'idee' ? 'idee' : 'mot_cle',
               cible: value_text(cible),

@@ -1,5 +1,11 @@
 import { type ReactNode, useMemo, useRef, useState } from 'react';
-import type { BriefPage, SeoPublication, WpPayload } from '#contract/seo/briefs-and-publication.ts';
+import type {
+  BriefPage,
+  EditedPost,
+  SeoPublication,
+  SeoPublicationResult,
+  WpPayload,
+} from '#contract/seo/briefs-and-publication.ts';
 import type { SeoIntention } from '#contract/seo/gate-and-intentions.ts';
 import { projection_column_descriptors } from '#renderer/core/processes/projection-columns.ts';
 import type { TextKey } from '#renderer/i18n/translate.ts';
@@ -64,12 +70,12 @@ function Publication({ intentionId: intention_id }: { intentionId: string }) {
     preview.mutate(intention_id);
   }
 
-  function send(simulated_hash: string) {
+  function send({ content_hash: simulated_hash, edited_post }: SeoPublicationResult) {
     // The second half of a double click comes before the button is disabled, and its refusal would hide the outcome.
     if (is_sending.current) return;
     is_sending.current = true;
     publish.mutate(
-      { intention_id, dry_run: false, status: 'draft', simulated_hash },
+      { intention_id, dry_run: false, status: 'draft', simulated_hash, replaced_text: edited_post?.mark },
       {
         onSuccess: () => set_confirming(false),
         onSettled() {
@@ -109,10 +115,12 @@ function Publication({ intentionId: intention_id }: { intentionId: string }) {
       {preview.data && (
         <SimulationCard payload={preview.data.payload}>
           {existing_pages.length > 0 && <ExistingPages pages={existing_pages} />}
+          {preview.data.edited_post && <PostEdit {...preview.data.edited_post} />}
           {is_confirming ? (
             <Confirmation
               sending={publish.isPending}
-              onConfirm={() => send(preview.data.content_hash)}
+              replaces={preview.data.edited_post !== undefined}
+              onConfirm={() => send(preview.data)}
               onCancel={() => set_confirming(false)}
             />
           ) : (
@@ -174,6 +182,29 @@ function ExistingPages({ pages }: { pages: readonly BriefPage[] }) {
   );
 }
 
+/** Somebody's work in WordPress, which is shown before it is replaced. */
+function PostEdit({ replaced_passages, more_passages }: EditedPost) {
+  const t = useTranslate();
+  return (
+    <InlineAlert tone="warning" slot="seo-publish-edited-post">
+      <p>{t('seo.publish_panel.edited_post')}</p>
+      {replaced_passages.length > 0 && (
+        <>
+          <p>{t('seo.publish_panel.replaced_passages')}</p>
+          <ul className="list-disc ps-5">
+            {replaced_passages.map((passage) => (
+              <li key={passage} className="wrap-anywhere">
+                {passage}
+              </li>
+            ))}
+          </ul>
+          {more_passages > 0 && <p>{t('seo.publish_panel.more_passages', { count: more_passages })}</p>}
+        </>
+      )}
+    </InlineAlert>
+  );
+}
+
 function PayloadTerms({ title, slug, status, meta }: WpPayload) {
   const t = useTranslate();
   const slug_code = <code className="font-mono">{slug}</code>;
@@ -187,15 +218,23 @@ function PayloadTerms({ title, slug, status, meta }: WpPayload) {
   return <TermList terms={terms} />;
 }
 
-type ConfirmationProps = { sending: boolean; onConfirm: () => void; onCancel: () => void };
+type ConfirmationProps = {
+  sending: boolean;
+  /** What somebody has changed in WordPress is lost. */
+  replaces: boolean;
+  onConfirm: () => void;
+  onCancel: () => void;
+};
 
-function Confirmation({ sending, onConfirm, onCancel }: ConfirmationProps) {
+function Confirmation({ sending, replaces, onConfirm, onCancel }: ConfirmationProps) {
   const t = useTranslate();
   return (
     <fieldset aria-label={t('seo.publish_panel.confirm_aria')} className="flex min-w-0 flex-col gap-3">
       <div className={SEO_TOOLBAR_CLASSES}>
         <Badge tone="warning">{t('seo.publish_panel.warning')}</Badge>
-        <span className="text-small text-text-primary">{t('seo.publish_panel.confirm_description')}</span>
+        <span className="text-small text-text-primary">
+          {t(replaces ? 'seo.publish_panel.confirm_replacement' : 'seo.publish_panel.confirm_description')}
+        </span>
       </div>
       <div className={SEO_TOOLBAR_CLASSES}>
         <Button size="sm" variant="primary" disabled={sending} onClick={onConfirm}>

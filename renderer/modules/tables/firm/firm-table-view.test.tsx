@@ -122,3 +122,19 @@ test('a row whose answer was lost is sent again without being added twice', asyn
   await expect.element(form).not.toBeInTheDocument();
   expect(await firm.sql('select from table_rows')).toHaveLength(1);
 });
+
+test('a form that is given up after an unanswered attempt says that the row may exist, and the list shows it', async () => {
+  await show_table(0, [], true);
+  const form = page.getByRole('dialog').first();
+  await form.getByRole('textbox', { name: 'Objet' }).fill('Référé');
+  await form.getByRole('button', { name: 'Annuler' }).click();
+  await expect.element(page.getByText('Ce que vous avez saisi sera perdu.')).toBeVisible();
+  await page.getByRole('button', { name: 'Continuer la saisie' }).click();
+  lose_next_answer('notebook/create-row');
+  await form.getByRole('button', { name: 'Créer' }).click();
+  await expect.element(form.getByRole('alert')).toBeVisible();
+  await form.getByRole('button', { name: 'Annuler' }).click();
+  await expect.element(page.getByText(/a peut-être été créé/)).toBeVisible();
+  await page.getByRole('button', { name: 'Fermer', exact: true }).last().click();
+  await expect.element(page.getByRole('gridcell').getByText('Référé').first()).toBeVisible();
+});

@@ -1,0 +1,41 @@
+import type { ClassificationKind } from '#contract/kit/text-patterns.ts';
+import type { Channel, FirmTransaction } from '../../database/transaction.ts';
+
+/** The columns of each classification, in the tables of documents, of directory records and of own tables. */
+const FIELDS: Readonly<Record<ClassificationKind, readonly unknown[]>> = {
+  categories: ['categories_primary', 'classification_categories', 'classification.categories'],
+  etiquettes: ['tags', 'classification_etiquettes', 'classification.etiquettes'],
+};
+
+/**
+ * Saved views name categories and tags by label, in their filters and colour rules. They follow a value that is renamed,
+ * or that gives way to another one: otherwise they would show nothing, and the former label may mean something else later.
+ */
+export async function replace_in_views(
+  tx: FirmTransaction,
+  kind: ClassificationKind,
+  from: string,
+  to: string,
+): Promise<void> {
+  const act_through = (channel: Channel) => tx.run(`select set_config('app.canal', $1, true)`, [channel]);
+  // A member can't change what colleagues have saved for themselves; background work can.
+  await act_through('system');
+  const views = await tx.rows<{ id: string; config: object }>(
+    `select id, config from ui_views
+     where exists (select from unnest($1::text[]) as field where position(field in config::text) > 0)`,
+    [FIELDS[kind]],
+  );
+  const renamed = (label: unknown) => (label === from ? to : label);
+  const with_new_label = (_key: string, part: unknown) => {
+    const { field, fieldKey, value } = Object(part);
+    if (!FIELDS[kind].includes(field ?? fieldKey) || value === undefined) return part;
+    return { ...Object(part), value: Array.isArray(value) ? [...new Set(value.map(renamed))] : renamed(value) };
+  };
+  for (const { id, config } of views) {
+    const text = JSON.stringify(config, with_new_label);
+    if (text !== JSON.stringify(config)) {
+      await tx.run('update ui_views set config = $2 where id = $1', [id, JSON.parse(text)]);
+    }
+  }
+  await act_through(tx.identity.channel);
+}
