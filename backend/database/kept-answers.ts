@@ -9,7 +9,7 @@ type Library = { revision: string; answers: Map<string, Promise<Buffer<ArrayBuff
 
 /**
  * Keeps the answers to reads that all members of a firm get alike, until the firm's library has another revision
- * (`library-revisions.sql`). Members who ask at the same moment share one read.
+ * (`list-revisions.sql`). Members who ask at the same moment share one read.
  */
 export function keep_answers() {
   const libraries = new Map<string, Library>();

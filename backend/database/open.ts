@@ -20,6 +20,10 @@ import {
 const START_LOCK = 'select pg_advisory_xact_lock(1, 1)';
 const OWNER_LOCK = 'select pg_advisory_xact_lock(1, 2)';
 
+/** After a start the data may be an older copy, of which a page's lists know more recent changes: they are read whole. */
+const NEW_HISTORY = `
+  update revisions set revision = now_or_after(revision), depuis = now_or_after(revision) where domaine = 'fonds'`;
+
 const DATABASE_ROLES = ['authenticated', 'zelu_writer', 'zelu_looker'] as const;
 type DatabaseRole = (typeof DATABASE_ROLES)[number];
 
@@ -49,7 +53,7 @@ export type Database = {
   as_looker<T>(member: Member, work: Work<FirmTransaction, T>): Promise<T>;
   /**
    * Reads the rows of a statement as JSON, and the revision of the firm's library that they show. On a server, members
-   * share an answer until there is another revision: the statement may read only what `library-revisions.sql` watches.
+   * share an answer until there is another revision: the statement may read only what `list-revisions.sql` watches.
    */
   look_up(member: Member, statement: Statement): Promise<{ identity: Identity; json: Json; revision: string }>;
   /** Reads what may be read over REST, without waiting either. */
@@ -80,6 +84,7 @@ export async function open_database(
       await check(connection);
       await migrate(connection);
       await write_vocabulary(connection);
+      await connection.exec(NEW_HISTORY);
       // Fails now, and not at the first request, if the owner may not take one of the roles.
       for (const role of DATABASE_ROLES) await connection.exec(`set local role ${role}`);
     });
@@ -132,14 +137,15 @@ function database_on(engine: Engine, declarations: Declarations): Database {
   const look_up: Database['look_up'] = async (member, statement) => {
     const { read_at_once } = engine;
     const listing = {
-      sql: `select coalesce(json_agg(listed), '[]')::text as json, (select revision from revisions_du_fonds)
+      sql: `select coalesce(json_agg(listed), '[]')::text as json,
+              (select revision from revisions where domaine = 'fonds') as revision
             from (${statement.sql}) as listed`,
       values: statement.values,
     };
     if (!read_at_once) {
       return as_looker(member, async ({ identity, one }) => {
-        const { json, revision } = await one<{ json: string; revision: string }>(listing.sql, listing.values);
-        return { identity, json, revision };
+        const { json, revision } = await one<{ json: string; revision: unknown }>(listing.sql, listing.values);
+        return { identity, json, revision: String(revision) };
       });
     }
     const entry = entry_of(member, 'zelu_looker');
@@ -179,14 +185,15 @@ async function enter_as_member(tx: Transaction, member: Member, database_role: D
   return identity_of(member, await tx.row(sql, values));
 }
 
-const entry_of = ({ user_id, session_id, channel }: Member, database_role: DatabaseRole): Statement => ({
-  sql: 'select company_id, role, is_invited, is_recent_sign_in from auth.enter($1, $2, $3, $4)',
-  values: [user_id, session_id, channel, database_role],
+const entry_of = ({ user_id, session_id, channel, page }: Member, database_role: DatabaseRole): Statement => ({
+  sql: `select company_id, role, is_invited, is_recent_sign_in,
+          set_config('app.page', $5, true) from auth.enter($1, $2, $3, $4)`,
+  values: [user_id, session_id, channel, database_role, page ?? ''],
 });
 
 const with_revision = (entry: string) =>
   `select entered.*, revision
-   from (${entry}) as entered left join revisions_du_fonds using (company_id)`;
+   from (${entry}) as entered left join revisions on revisions.company_id = entered.company_id and domaine = 'fonds'`;
 
 type Entered = { company_id?: string | null; role?: Role; is_invited?: boolean; is_recent_sign_in?: boolean };
 

@@ -11,6 +11,8 @@ export type Member = {
   /** Null for an API credential. Otherwise access ends when this session does. */
   session_id: string | null;
   credential: string | null;
+  /** The open window that sends the request, if it says so: it needn't be told of its own changes. */
+  page?: string;
 };
 
 /** The user and firm of a transaction. Read from the database when it begins, never from the request. */

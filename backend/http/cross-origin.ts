@@ -1,4 +1,5 @@
 import type { MiddlewareHandler } from 'hono';
+import { REVISIONS_HEADER } from '#contract/kit/list-revisions.ts';
 
 /** How long a browser may cache the CORS preflight, in seconds; this is Chromium's maximum. */
 const PERMISSION_SECONDS = '7200';
@@ -37,5 +38,5 @@ export const allow_desktop_page: MiddlewareHandler = async (context, next) => {
   await next();
   context.header('Vary', 'Origin', { append: true });
   for (const [name, value] of Object.entries(allowed)) context.header(name, value);
-  context.header('Access-Control-Expose-Headers', 'content-range, etag');
+  context.header('Access-Control-Expose-Headers', `content-range, etag, ${REVISIONS_HEADER}`);
 };

@@ -1,5 +1,6 @@
 import { Hono } from 'hono';
 import { streamSSE } from 'hono/streaming';
+import { REVISIONS_HEADER, revisions_text } from '#contract/kit/list-revisions.ts';
 import type { Member } from '../database/transaction.ts';
 import type { Backend } from './backend.ts';
 import { BODY_MAX_BYTES, read_json, serve_body } from './json-body.ts';
@@ -29,6 +30,7 @@ export function functions_route(backend: Backend, operations: Operation[]): Hono
       const takes_files = max_body(candidates) > BODY_MAX_BYTES;
       const answer = await (takes_files ? serve_body(context.req.raw, member.user_id, perform) : perform());
       if ('events' in answer) return send_events(context, path, answer);
+      if (answer.revisions) context.header(REVISIONS_HEADER, revisions_text(answer.revisions));
       if (!answer.listing) return context.json(answer.value);
       const { json, revision } = answer.listing;
       return context.body(json, 200, { 'Content-Type': 'application/json', ETag: `"${revision}"` });

@@ -1,5 +1,6 @@
 import type { z } from 'zod';
 import type { CallContract } from '#contract/kit/call.ts';
+import type { Revisions } from '#contract/kit/list-revisions.ts';
 import type { Declarations } from '../database/declarations.ts';
 import type { Statement } from '../database/engine.ts';
 import type { Json } from '../database/kept-answers.ts';
@@ -28,6 +29,8 @@ type Definition<Q extends z.ZodType, A extends z.ZodType> = CallContract<Q, A> &
   recent_sign_in?: true;
   /** For deposits only (`DEPOSIT_MAX_BYTES`): the largest body accepted at this path, in place of `BODY_MAX_BYTES`. */
   body_max_bytes?: number;
+  /** The page asks for this answer regularly: it tells in passing which lists a colleague has changed. */
+  names_revisions?: true;
 };
 
 /** The arguments of an operation. The request is already validated against its contract. */
@@ -46,7 +49,8 @@ type Unfinished<T> = { answer: T; after_commit(): Promise<T> };
 
 /** `listing` is `value` as the database has written it, with the revision of the firm's library that it shows. */
 export type Answer =
-  { value: unknown; listing?: { json: Json; revision: string } } | { events: AsyncIterable<unknown>; stop(): void };
+  | { value: unknown; listing?: { json: Json; revision: string }; revisions?: Revisions }
+  | { events: AsyncIterable<unknown>; stop(): void };
 
 /** `signal` aborts when the caller has gone. A promise can still refuse the call with an HTTP status. */
 type Stream<Asked, Event> = (
@@ -83,7 +87,8 @@ export function define_operation<Q extends z.ZodType, A extends z.ZodType>(defin
   /** Validates the response before the commit, so that an invalid one rolls the transaction back. */
   async function finish(backend: Backend, tx: FirmTransaction, request: unknown, answer: unknown): Promise<Answer> {
     if (definition.action) await journal(backend, tx, definition.action, request, answer);
-    return { value: checked_answer(definition, answer) };
+    const revisions = definition.names_revisions && (await read_revisions(tx));
+    return { value: checked_answer(definition, answer), ...(revisions && { revisions }) };
   }
 
   return {
@@ -173,6 +178,17 @@ export function define_operation<Q extends z.ZodType, A extends z.ZodType>(defin
       },
     }),
   };
+}
+
+/** What a window has changed itself is no news to it: it gets the latest revision that another one made. */
+async function read_revisions(tx: FirmTransaction): Promise<Revisions> {
+  return tx.one<Revisions>(
+    `select now_or_after(0) as now, coalesce(jsonb_object_agg(domaine, latest) filter (where domaine is not null), '{}') as changed
+     from (
+       select domaine, case when page = current_setting('app.page', true) then coalesce(avant, 0) else revision end as latest
+       from revisions
+     ) as part`,
+  );
 }
 
 /** Finds the operation for a body, and removes the `action` field if it only served to choose it. */

@@ -1,4 +1,5 @@
 import { errors, jwtVerify, SignJWT } from 'jose';
+import { read_marks } from '#contract/kit/request-marks.ts';
 import type { Secrets } from '../database/secrets.ts';
 import type { Member } from '../database/transaction.ts';
 
@@ -52,12 +53,18 @@ export function make_access_reader(secrets: Secrets): AccessReader {
     }
   }
 
-  return async (headers) => {
+  async function read(headers: Headers): Promise<Access> {
     const [scheme, token] = (headers.get('authorization') ?? '').split(' ');
     const is_missing = scheme?.toLowerCase() !== 'bearer' || !token || token === headers.get('apikey');
     if (is_missing) return { problem: 'missing' };
     const known = checked.get(token);
     if (!known) return check(token);
     return known.expires_at > Date.now() ? { member: known.member } : { problem: 'expired' };
+  }
+
+  return async (headers) => {
+    const access = await read(headers);
+    const { page } = read_marks(headers);
+    return 'member' in access && page ? { member: { ...access.member, page } } : access;
   };
 }

@@ -111,6 +111,30 @@ export const DOCUMENTS_PAGE_CALL = define_call({
   response: DocumentsPageResponse,
 });
 
+/** More changed documents than this are cheaper to read with the whole list. */
+export const CHANGED_DOCUMENTS_MAX = 500;
+
+/** `since`: the revision that a list names which was read before, in its `ETag`. */
+export const DocumentsChangesRequest = closed(() => ({
+  view_mode: DocumentsPageRequest.shape.view_mode,
+  since: z.string().regex(/^\d{1,16}$/),
+}));
+export type DocumentsChangesRequest = z.infer<typeof DocumentsChangesRequest>;
+
+/** The rows that are new in the list or different, and the documents that it no longer shows. Null: read all of it. */
+export const DocumentsChangesResponse = closed(() => ({
+  revision: z.string(),
+  rows: z.array(open(() => ({ id: UUID }))).max(CHANGED_DOCUMENTS_MAX),
+  gone: z.array(UUID).max(CHANGED_DOCUMENTS_MAX),
+})).nullable();
+export type DocumentsChangesResponse = z.infer<typeof DocumentsChangesResponse>;
+
+export const DOCUMENTS_CHANGES_CALL = define_call({
+  path: 'documents-read/documents-changes',
+  request: DocumentsChangesRequest,
+  response: DocumentsChangesResponse,
+});
+
 /** The search facets, the matters, or the read log. */
 export const DocumentationListsRequest = z.discriminatedUnion('projection', [
   closed(() => ({ projection: z.literal('facets') })),

@@ -8,13 +8,15 @@ export type RequestMarks = {
   replaced_text?: string;
   /** `value_mark` of the value that this one replaces, as the person has seen it. Lists are sorted first. */
   replaced_value?: string;
+  /** The open window. Its own changes are no news to it. */
+  page?: string;
 };
 
 /**
  * The client library sends this header with every call. Before a page of another origin may send one that the back end
  * doesn't know, the browser refuses the whole request: the page must have no header of its own.
  */
-const MARKS_HEADER = 'X-Client-Info';
+export const MARKS_HEADER = 'X-Client-Info';
 
 export function mark_headers(marks: RequestMarks): Record<string, string> {
   const written = Object.entries(marks).flatMap(([name, value]) => (value ? [`${name}=${value}`] : []));
@@ -29,6 +31,7 @@ export function read_marks(headers: Headers): RequestMarks {
     creation_key: value_of('creation_key'),
     replaced_text: value_of('replaced_text'),
     replaced_value: value_of('replaced_value'),
+    page: value_of('page'),
   };
 }
 

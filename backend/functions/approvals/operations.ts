@@ -2,6 +2,8 @@ import { cut_text } from '#contract/kit/text-limits.ts';
 import {
   APPROVAL_DECIDE_CALL,
   APPROVAL_LIST_CALL,
+  type ApprovalDecideRequest,
+  type ApprovalDecision,
   type ApprovalListItem,
   SHOWN_LABEL_MAX,
 } from '#contract/workspace/approvals.ts';
@@ -73,28 +75,44 @@ const decide = define_operation({
 })
   .prepare(({ request, transact }) =>
     transact(async (tx) => {
-      const { object_id, expected_proposed_label, expected_target_label } = request;
+      const { object_id, decision, expected_proposed_label, expected_target_label } = request;
       const proposal = await tx.row<Proposal>(
         `select proposed_label, target_label, is_for_admins from v_approbations
          where approvable_code = $1 and object_id = $2 and status = 'proposed'`,
         [request.approvable_code, object_id],
       );
-      if (!proposal) throw refuse('not_found', 'Cette proposition n’attend plus de décision.');
+      if (!proposal) return was_decided_by_caller(tx, request);
       if (proposal.is_for_admins && tx.identity.role !== 'admin') {
         throw refuse('forbidden', 'Cette décision est réservée aux administrateurs du cabinet.');
       }
       const { proposed_label, target_label } = shown_labels(proposal);
       const is_as_seen = proposed_label === expected_proposed_label && target_label === expected_target_label;
       const is_decided = is_as_seen && (await decide_proposal(tx, request));
-      if (is_decided) await journaliser(tx, 'approvals.decide', { object_id }, { id: tx.audit_id });
+      if (is_decided) await journaliser(tx, 'approvals.decide', { object_id, decision }, { id: tx.audit_id });
       return is_decided;
     }),
   )
   .run(async ({ request: { object_id, decision }, prepared: is_decided }) => {
     if (!is_decided) {
-      throw refuse('content_conflict', 'Cette proposition a changé. Relisez la file avant de décider.');
+      throw refuse('content_conflict', 'Cette proposition a changé. Actualisez la file avant de décider.');
     }
     return { object_id, status: decision === 'approve' ? 'approved' : 'rejected' };
   });
+
+const DECIDED = { approve: 'approuvé', reject: 'refusé' };
+
+/** True if the caller sends the same decision again, because its answer was lost. Otherwise says who was faster. */
+async function was_decided_by_caller(tx: FirmTransaction, { object_id, decision }: ApprovalDecideRequest) {
+  const last = await tx.row<{ user_id: string | null; decision: ApprovalDecision | null }>(
+    `select user_id, target ->> 'decision' as decision from action_audit_log
+     where action_code = 'approvals.decide' and target ->> 'object_id' = $1 order by created_at desc limit 1`,
+    [object_id],
+  );
+  if (!last?.decision) throw refuse('not_found', 'Cette proposition a déjà été décidée ou retirée.');
+  const is_own = last.user_id === tx.identity.user_id;
+  if (is_own && last.decision === decision) return true;
+  const who = is_own ? 'Vous avez' : 'Une autre personne a';
+  throw refuse('not_found', `${who} déjà ${DECIDED[last.decision]} cette proposition.`);
+}
 
 export const APPROVALS: Operation[] = [list, decide];

@@ -15,6 +15,7 @@ export const activity = define_operation({
   ...DOCUMENTATION_ACTIVITY_CALL,
   rights: 'member',
   action: 'activity_read',
+  names_revisions: true,
 }).run(({ request: { projection, limit }, tx }) => READS[projection](tx, limit));
 
 /** Only this many of the latest consultations are looked at. */

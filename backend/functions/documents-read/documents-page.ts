@@ -1,4 +1,8 @@
-import { DOCUMENTS_PAGE_CALL } from '#contract/documents/document-reads.ts';
+import {
+  CHANGED_DOCUMENTS_MAX,
+  DOCUMENTS_CHANGES_CALL,
+  DOCUMENTS_PAGE_CALL,
+} from '#contract/documents/document-reads.ts';
 import { define_operation } from '../../http/operation.ts';
 import { DOCUMENT_COLUMNS } from './document-columns.ts';
 
@@ -17,3 +21,30 @@ export const documents_page = define_operation({
      order by documents.created_at desc, documents.id`,
   values: [limit, offset],
 }));
+
+/** What has changed in a list since it was read (`list-revisions.sql`): members with long lists follow a change cheaply. */
+export const documents_changes = define_operation({
+  ...DOCUMENTS_CHANGES_CALL,
+  rights: 'member',
+  action: 'documents_page_read',
+}).run(async ({ request: { view_mode, since }, tx }) => {
+  const known = await tx.row<{ revision: unknown; depuis: unknown }>(
+    `select revision, depuis from revisions where domaine = 'fonds'`,
+  );
+  if (!known || Number(since) < Number(known.depuis) || Number(since) > Number(known.revision)) return null;
+  const changed = await tx.rows<{ document_id: string; row: { id: string } | null }>(
+    `select document_id, (
+       select to_jsonb(listed) from (
+         select ${DOCUMENT_COLUMNS} from documents where documents.id = document_id and ${KEPT[view_mode]}
+       ) as listed
+     ) as row
+     from (select document_id from documents_modifies where revision > $1 limit $2) as changed`,
+    [since, CHANGED_DOCUMENTS_MAX + 1],
+  );
+  if (changed.length > CHANGED_DOCUMENTS_MAX) return null;
+  return {
+    revision: String(known.revision),
+    rows: changed.flatMap(({ row }) => row ?? []),
+    gone: changed.flatMap(({ document_id, row }) => (row ? [] : document_id)),
+  };
+});

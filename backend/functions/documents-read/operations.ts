@@ -7,7 +7,7 @@ import { document_record } from './document-record.ts';
 import { date_search, full_text_search } from './document-search.ts';
 import { document_view } from './document-view.ts';
 import { documentation_lists } from './documentation-lists.ts';
-import { documents_page } from './documents-page.ts';
+import { documents_changes, documents_page } from './documents-page.ts';
 import { duplicates_precheck } from './duplicates-precheck.ts';
 import { lots } from './lots.ts';
 import { menu_action } from './menu-action.ts';
@@ -19,6 +19,7 @@ import { document_passages, passages_page, vectorised_library } from './vectoris
 
 export const DOCUMENTS_READ: Operation[] = [
   documents_page,
+  documents_changes,
   document_view,
   document_metadata,
   document_record,

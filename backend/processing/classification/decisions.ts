@@ -5,7 +5,7 @@ import { refuse } from '../../http/refusals.ts';
 import { make_receipt } from '../refusal-receipts.ts';
 import { IS_PROTECTED, VOCABULARIES } from './vocabularies.ts';
 
-const gone = () => refuse('CLASSEMENT_ASSIGNATION_INTROUVABLE', 'Cette valeur de classement n’existe plus.');
+const gone = () => refuse('CLASSEMENT_ASSIGNATION_INTROUVABLE', 'Cette valeur a déjà été refusée ou retirée.');
 
 type Decided = { noeud_id: string | null; ligne_id: string | null; valeur_id: string; est_protegee: boolean };
 

@@ -1,6 +1,7 @@
 import { createClient } from '@supabase/supabase-js';
 import { clear_address_fragment, read_address_arrival } from './address-arrival.ts';
 import { API_ORIGIN, PUBLIC_KEY } from './build-settings.ts';
+import { exchange_revisions } from './colleagues-changes.ts';
 import { notice_ended_session } from './ended-session.ts';
 import { explain_outage } from './explain-outage.ts';
 import { SESSION_KEY, session_storage } from './session-storage.ts';
@@ -29,7 +30,9 @@ export const backend_client = createClient(base_url, PUBLIC_KEY, {
     // Left to itself, the client would take any session that it finds in the address.
     detectSessionInUrl: false,
   },
-  global: { fetch: notice_ended_session(explain_outage(vocabularyFetch({ base_url })), check_session) },
+  global: {
+    fetch: notice_ended_session(explain_outage(exchange_revisions(vocabularyFetch({ base_url }))), check_session),
+  },
 });
 
 /** Signs out if the back end no longer knows the session. */

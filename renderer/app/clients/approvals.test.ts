@@ -102,8 +102,12 @@ test('a decision needs the current labels and the right to decide, and applies o
   await sign_in('anne@centre.fr');
   const outdated = { ...decision(alias, 'approve'), expected_target_label: 'Loyers' };
   expect(await refusal(approvals.approvals_decide(outdated))).toBe('content_conflict');
-  const at_once = await Promise.all([refusal(approve()), refusal(approve())]);
-  expect(at_once.sort()).toEqual(['decided', 'not_found']);
+  // Sent twice, as after a lost answer.
+  expect(await Promise.all([refusal(approve()), refusal(approve())])).toEqual(['decided', 'decided']);
+  const refuse = () => approvals.approvals_decide(decision(alias, 'reject'));
+  await expect(refuse()).rejects.toThrow('Vous avez déjà approuvé cette proposition.');
+  await sign_in('marc@centre.fr');
+  await expect(refuse()).rejects.toThrow('Une autre personne a déjà approuvé cette proposition.');
 });
 
 test('a label that is too long for the queue is shown cut, and decided as it was shown', async () => {

@@ -5,6 +5,7 @@ import {
   DOCUMENT_VIEW_CALL,
   DOCUMENTATION_ACTIVITY_CALL,
   DOCUMENTATION_LISTS_CALL,
+  DOCUMENTS_CHANGES_CALL,
   DOCUMENTS_PAGE_CALL,
   type DocumentationActivityRequest,
   type DocumentationActivityResponse,
@@ -15,6 +16,8 @@ import {
   type DocumentMetadataResponse,
   type DocumentRecordRequest,
   type DocumentRecordResponse,
+  type DocumentsChangesRequest,
+  type DocumentsChangesResponse,
   type DocumentsPageRequest,
   type DocumentsPageResponse,
   type DocumentViewResponse,
@@ -59,8 +62,15 @@ export async function read_dated_documents_page(
   const request = DOCUMENTS_PAGE_CALL.request.parse({ view_mode, offset, limit });
   const { data, error, response } = await post_function(DOCUMENTS_PAGE_CALL, request, { signal });
   if (error) throw error;
-  return { records: DOCUMENTS_PAGE_CALL.response.parse(data), revision: response?.headers.get('ETag') ?? undefined };
+  // A proxy that compresses answers marks the tag as weak.
+  const [, revision] = /^(?:W\/)?"(\d+)"$/.exec(response?.headers.get('ETag') ?? '') ?? [];
+  return { records: DOCUMENTS_PAGE_CALL.response.parse(data), revision };
 }
+
+export const read_documents_changes = (
+  request: DocumentsChangesRequest,
+  signal?: AbortSignal,
+): Promise<DocumentsChangesResponse> => invoke_function(DOCUMENTS_CHANGES_CALL, request, signal);
 
 export const read_document_chunks = (
   document_id: string,

@@ -9,7 +9,7 @@ import {
   type TeamResponse,
 } from '#contract/firm/team.ts';
 import type { FunctionCall } from '#contract/kit/call.ts';
-import { mark_headers, type RequestMarks } from '#contract/kit/request-marks.ts';
+import type { RequestMarks } from '#contract/kit/request-marks.ts';
 import type { FirmRole } from '#renderer/app/backend/auth.ts';
 import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
 import type { QueryKeys } from '#renderer/app/backend/query-keys.ts';

@@ -10,7 +10,7 @@ export const CATALOG_EN_APPROVALS = {
     order: 'newest first',
     proposed: 'Proposed',
     approved: 'Approved',
-    decision_error: 'The decision could not be saved. Refresh the queue.',
+    decision_error: 'The server did not respond: the decision may have been saved. Refresh the queue.',
     refresh: 'Refresh',
     decision_saved: 'Decision saved.',
     confirm_title: 'Confirm this decision',

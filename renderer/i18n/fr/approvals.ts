@@ -10,7 +10,7 @@ export const CATALOG_FR_APPROVALS = {
     order: 'des plus récentes aux plus anciennes',
     proposed: 'Proposées',
     approved: 'Approuvées',
-    decision_error: 'La décision n’a pas pu être enregistrée. Actualisez la file.',
+    decision_error: 'Le serveur n’a pas répondu : la décision est peut-être enregistrée. Actualisez la file.',
     refresh: 'Actualiser',
     decision_saved: 'Décision enregistrée.',
     confirm_title: 'Confirmer cette décision',

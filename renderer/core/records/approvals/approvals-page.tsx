@@ -67,7 +67,7 @@ export function ApprovalsPage() {
         <QueueView queue={queue} fields={fields} />
       </div>
       {active_row && <ProposalPanel key={active_row.id} row={active_row} fields={fields} queue={queue} />}
-      {queue.has_failed && !queue.pending && <DecisionError queue={queue} />}
+      {queue.failure && !queue.pending && <DecisionError queue={queue} />}
       {queue.is_saved && (
         <InlineAlert tone="info" slot="approval-decision-saved">
           {t('approvals.queue.decision_saved')}
@@ -189,9 +189,9 @@ function DecisionDialog({ queue }: { queue: ApprovalQueue }) {
   const { pending } = queue;
   const is_rejection = pending?.decision === 'reject';
   const asks_equivalence = pending !== null && offers_equivalence(pending);
-  const details = (queue.has_failed || asks_equivalence) && (
+  const details = (queue.failure || asks_equivalence) && (
     <>
-      {queue.has_failed && <DecisionError queue={queue} />}
+      {queue.failure && <DecisionError queue={queue} />}
       {asks_equivalence && (
         <div className="flex items-center gap-2">
           <Checkbox.Root
@@ -232,7 +232,7 @@ function DecisionError({ queue }: { queue: ApprovalQueue }) {
         </Button>
       }
     >
-      {t('approvals.queue.decision_error')}
+      {queue.failure}
     </InlineAlert>
   );
 }

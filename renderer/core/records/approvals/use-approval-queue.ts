@@ -3,6 +3,7 @@ import { useCallback, useMemo, useState } from 'react';
 import { useOptionalCompanyId } from '#renderer/app/backend/company-id.tsx';
 import { make_query_keys } from '#renderer/app/backend/query-keys.ts';
 import { approvals_decide, approvals_list } from '#renderer/app/clients/approvals.ts';
+import { capability_error_from_status } from '#renderer/app/errors/invoke-errors.ts';
 import { empty_filter_tree } from '#renderer/core/views/model/filter-tree.ts';
 import type { FilterTree } from '#renderer/core/views/model/types.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
@@ -39,6 +40,9 @@ type Selection = {
 };
 const NO_SELECTION: Selection = { active_id: null, retains_equivalence: false, is_saved: false };
 
+/** True if nobody knows whether the back end has carried out the call. */
+const has_no_answer = (error: Error) => capability_error_from_status(error).code === 'network_error';
+
 export type ApprovalQueue = ReturnType<typeof useApprovalQueue>;
 
 /** The page of the queue that is shown, the proposal that is open, and the decision about it. */
@@ -60,6 +64,8 @@ export function useApprovalQueue() {
 
   const decision = useMutation({
     mutationFn: (asked: PendingDecision) => approvals_decide(decision_request(asked, selection.retains_equivalence)),
+    // The decision may have been stored: sent again, it is answered like the first time.
+    retry: (attempts, error) => attempts === 0 && has_no_answer(error),
     onSuccess(_, { row }) {
       const index = rows.findIndex(({ id }) => id === row.id);
       set_pending(null);
@@ -100,7 +106,9 @@ export function useApprovalQueue() {
     set_pending,
     set_retains_equivalence: (retains_equivalence: boolean) => set_selection({ ...selection, retains_equivalence }),
     is_deciding: decision.isPending,
-    has_failed: decision.isError,
+    /** Why the decision failed, such as that a colleague was faster. */
+    failure:
+      decision.error && (has_no_answer(decision.error) ? t('approvals.queue.decision_error') : decision.error.message),
     confirm: () => pending && decision.mutate(pending),
     /** After a failed decision: shows the queue as it is now. */
     refresh() {

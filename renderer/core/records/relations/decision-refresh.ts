@@ -12,6 +12,7 @@ const SHOWN_BY: Record<ProposalSubject, (keys: QueryKeys) => QueryKey[]> = {
     keys.documentMetaRoot,
     keys.documentViewRoot,
     keys.searchFacets,
+    keys.graphRoot,
     ...Object.values(keys.recordClassification),
   ],
   entity: (keys) => [keys.generatedRowsRoot, ...SHOWN_BY.relation(keys)],

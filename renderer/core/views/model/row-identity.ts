@@ -15,8 +15,8 @@ export function share_rows_by_id(previous: unknown, next: unknown): unknown {
     by_id ??= new Map(previous.map((known) => [id_of(known), known]));
     return replaceEqualDeep(by_id.get(id_of(row)), row);
   });
-  const is_unchanged = same_list(shared, previous);
-  return is_unchanged ? previous : shared;
+  // The very list that was read keeps its identity too, if nothing in it is known already.
+  return [previous, next].find((known) => same_list(shared, known)) ?? shared;
 }
 
 /**

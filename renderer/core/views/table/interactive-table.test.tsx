@@ -214,6 +214,31 @@ test('pages follow the data, and "Tout" draws only the rows in view', async () =
   expect(all('[data-slot="data-row"]').length).toBeLessThan(30);
 });
 
+test('rows that a colleague adds or removes above don’t move those in view, nor a cell that is being edited', async () => {
+  const rows = many(200);
+  const added = [{ id: 'new', title: 'Nouveau' }];
+  const screen = await render(<Host data={rows} pageSize="all" />);
+  const place_of = (id: string) => all(`[data-row-id="${id}"]`)[0]?.getBoundingClientRect().top;
+  const show = (data: Row[]) => screen.rerender(<Host data={data} pageSize="all" />);
+
+  // At the beginning what is new shows.
+  await show([...added, ...rows]);
+  await expect.poll(() => place_of('new')).toBeGreaterThan(0);
+  await show(rows);
+  await edit_title('Acte 3');
+  const edited = place_of('r3');
+  await show([...added, ...rows]);
+  await expect.poll(() => place_of('r3')).toBe(edited);
+  await userEvent.keyboard('{Escape}');
+
+  scroller().scrollTo({ top: 1500 });
+  await expect.poll(() => place_of('r70')).toBeDefined();
+  const [before, scrolled] = [place_of('r70'), scroller().scrollTop];
+  await show([...added, ...rows.slice(5)]);
+  await expect.poll(() => scroller().scrollTop).toBeLessThan(scrolled);
+  expect(place_of('r70')).toBe(before);
+});
+
 test('editing a cell draws one row again, and scrolling only the new ones', async () => {
   const drawn = new Set<unknown>();
   const cellTitleFor = (row: Row) => void drawn.add(row.id);

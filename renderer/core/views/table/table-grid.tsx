@@ -5,6 +5,7 @@ import { type LineWindow, useFixedWindow, useMeasuredWindow } from './line-windo
 import { type DisplayItem, type DisplayList, item_key } from './table-rows.ts';
 import { useIsPainted } from './use-is-painted.ts';
 import { useKeptLines } from './use-kept-lines.ts';
+import { useSteadyScroll } from './use-steady-scroll.ts';
 
 const OVERSCAN = 12;
 
@@ -45,7 +46,9 @@ export function TableGrid(props: TableGridProps) {
   const whole_list: LineWindow = { first: 0, end: list.count, top_of: () => 0 };
   const { first, end, top_of, measure } = renderAll ? whole_list : measured ? measured_window : fixed_window;
   const in_view = Array.from({ length: end - first }, (_, offset) => first + offset);
-  const { keep, indexes } = useKeptLines(list, getRowId, in_view);
+  const { keep, keys: edited, indexes } = useKeptLines(list, getRowId, in_view);
+  const key_of = (item: DisplayItem) => item_key(item, getRowId);
+  useSteadyScroll({ area, list, key_of, edited, arrangement: props.arrangement, first, end, top_of });
 
   const lines = indexes.map((index, position) => {
     const item = list.item_at(index);

@@ -24,5 +24,9 @@ export function useKeptLines(list: DisplayList, row_id: (row: Row) => string, in
     return indexes.filter((index) => keys.includes(key_at(index)));
   }, [list, keys, some_left_view]);
 
-  return { keep, indexes: kept.length === 0 ? in_view : [...new Set([...in_view, ...kept])].sort((a, b) => a - b) };
+  return {
+    keep,
+    keys,
+    indexes: kept.length === 0 ? in_view : [...new Set([...in_view, ...kept])].sort((a, b) => a - b),
+  };
 }

@@ -19,8 +19,11 @@ async function open_proposals(as: 'admin' | 'membre') {
   }
   const { now } = await render_hook(useClassificationProvenance, { firm, as });
   now().onPageRowsChange([id]);
-  const tag = (label: string) =>
-    now().enrichir({ key: 'tags', label: '', type: 'text_array' }).provenance_valeurs_pour?.({ id })?.[label];
+  /** `shown`: the tags that the table still names. */
+  const tag = (label: string, shown: string[] = []) =>
+    now().enrichir({ key: 'tags', label: '', type: 'text_array' }).provenance_valeurs_pour?.({ id, tags: shown })?.[
+      label
+    ];
   await expect.poll(() => tag('bail')?.approuver).toBeDefined();
   return { firm, now, tag, category: () => now().valeurs.get(id)?.categories?.Cat };
 }
@@ -43,6 +46,15 @@ test('a value that a colleague removed fails alone, but counts as refused within
   await expect(bail?.approuver?.()).rejects.toThrow();
   await expect.poll(() => now().erreur).toBeInstanceOf(Error);
   expect(tag('bail')).toBeUndefined();
+});
+
+test('a proposal that a colleague refuses never looks approved, while the table still names it', async () => {
+  const { firm, tag } = await open_proposals('admin');
+  await firm.sql(`delete from classement_etiquettes where libelle = 'bail'`);
+  await tag('loyer')?.approuver?.();
+  await expect.poll(() => tag('loyer')?.protegee).toBe(true);
+  expect(tag('bail')).toBeUndefined();
+  expect(tag('bail', ['bail', 'loyer'])).toEqual({ detail: '', proposee: true });
 });
 
 test('a block with an unknown value sends nothing; another refuses its values at once and offers to undo', async () => {

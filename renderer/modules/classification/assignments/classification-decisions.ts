@@ -3,6 +3,7 @@ import type { ClassificationValue } from '#contract/classification/assignments.t
 import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
 import type { QueryKeys } from '#renderer/app/backend/query-keys.ts';
 import {
+  ClassementError,
   classement_approuver,
   classement_lister,
   classification_reject,
@@ -71,19 +72,20 @@ export function classification_decisions(host: DecisionHost) {
     return values.find((value) => value.assignation_id === assignation_id);
   }
 
-  /** Runs one decision. Within a series, a failure is ignored if the value is already in the wanted state. */
+  /** Runs one decision. After a failure `is_achieved` tells whether the value is in the wanted state all the same. */
   async function decide(
     { assignation_id }: Assignment,
     gesture: () => Promise<void>,
-    is_achieved: (now: ClassificationValue | undefined) => boolean,
+    is_achieved: (now: ClassificationValue | undefined, has_no_answer: boolean) => boolean,
     fallback: string,
   ): Promise<void> {
     set_error(null);
     try {
       await gesture();
     } catch (failure) {
+      const has_no_answer = failure instanceof ClassementError && failure.code === 'network_error';
       // If this read fails too, show the original failure.
-      if (await read_again(assignation_id).then(is_achieved, () => false)) return;
+      if (await read_again(assignation_id).then((now) => is_achieved(now, has_no_answer), () => false)) return;
       set_error(failure instanceof Error ? failure : new Error(fallback));
       throw failure;
     }
@@ -101,7 +103,7 @@ export function classification_decisions(host: DecisionHost) {
     return decide(
       assignment,
       gesture,
-      (now) => differe && (!now || is_protected_value(now)),
+      (now, has_no_answer) => (now ? (differe || has_no_answer) && is_protected_value(now) : differe),
       'L’approbation a échoué.',
     );
   }
@@ -126,7 +128,7 @@ export function classification_decisions(host: DecisionHost) {
       await send_refusal([assignment]);
       if (!differe) await refresh_documents();
     };
-    return decide(assignment, gesture, (now) => differe && !now, 'Le refus a échoué.');
+    return decide(assignment, gesture, (now, has_no_answer) => (differe || has_no_answer) && !now, 'Le refus a échoué.');
   }
 
   const lot: BlockOperations = {

@@ -1,5 +1,5 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query';
-import { useCallback, useMemo, useState } from 'react';
+import { useCallback, useEffect, useMemo, useState } from 'react';
 import type { ClassificationValue } from '#contract/classification/assignments.ts';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { role_query } from '#renderer/app/clients/auth-identity.ts';
@@ -8,8 +8,8 @@ import { TYPE_ENTREE_LIBRE, TYPE_HIERARCHIQUE } from '#renderer/app/clients/docu
 import { firm_directory_query, member_label } from '#renderer/app/clients/team.ts';
 import { useApprobationRelations } from '#renderer/core/views/cells/approval-context.ts';
 import { format_date_pattern, to_local_datetime_input } from '#renderer/core/views/model/date-patterns.ts';
-import type { DatePattern, FieldDescriptor, ValueProvenance } from '#renderer/core/views/model/types.ts';
-import { own_entry } from '#renderer/core/views/model/unknown-values.ts';
+import type { DatePattern, FieldDescriptor, Row, ValueProvenance } from '#renderer/core/views/model/types.ts';
+import { is_list, own_entry } from '#renderer/core/views/model/unknown-values.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { useAppearanceOrDefaults } from '#renderer/shell/state/shell-accessors.ts';
 import { classification_decisions, classification_provenance_query } from './classification-decisions.ts';
@@ -19,6 +19,10 @@ import { is_proposed_value, is_protected_value } from './value-origin.ts';
 export type ClassificationProvenances = ReadonlyMap<string, Record<string, Record<string, ValueProvenance>>>;
 
 const COLUMN_VOCABULARIES = { categories_primary: TYPE_HIERARCHIQUE, tags: TYPE_ENTREE_LIBRE };
+type SeenProposals = { values?: readonly ClassificationValue[]; labels: ReadonlyMap<string, readonly string[]> };
+const NO_LABELS: SeenProposals['labels'] = new Map();
+/** Of a proposal that is gone: nothing can be decided any more. */
+const REFUSED_MEANWHILE: ValueProvenance = { detail: '', proposee: true };
 /** Always the same map, because another one rebuilds the table's columns and redraws all its rows. */
 const NO_PROVENANCES: ClassificationProvenances = new Map();
 
@@ -39,6 +43,9 @@ export function useClassificationProvenance() {
   const may_decide = role === 'admin' || role === 'membre';
   const team = useQuery({ ...firm_directory_query(keys), enabled: role === 'admin' }).data;
   const read = useQuery({ ...classification_provenance_query(keys, document_ids), enabled: document_ids.length > 0 });
+
+  const former = useFormerProposals(read.data);
+  useListOfSameAge(document_ids, read.data);
 
   const valeurs = useMemo<ClassificationProvenances>(() => {
     const host = { client, keys, document_ids, set_busy, set_error, announce_refusal };
@@ -81,12 +88,68 @@ export function useClassificationProvenance() {
     (descriptor: FieldDescriptor): FieldDescriptor => {
       const code = own_entry(COLUMN_VOCABULARIES, descriptor.key);
       if (code === undefined) return descriptor;
-      return { ...descriptor, provenance_valeurs_pour: (row) => valeurs.get(String(row.id))?.[code] };
+      return {
+        ...descriptor,
+        provenance_valeurs_pour: (row) => {
+          const known = valeurs.get(String(row.id))?.[code];
+          const labels = row[descriptor.key];
+          const gone = former
+            .get(`${row.id} ${code}`)
+            ?.filter((label) => is_list(labels) && labels.includes(label) && !known?.[label]);
+          if (!gone?.length) return known;
+          return { ...known, ...Object.fromEntries(gone.map((label) => [label, REFUSED_MEANWHILE])) };
+        },
+      };
     },
-    [valeurs],
+    [valeurs, former],
   );
 
   return { onPageRowsChange, enrichir, valeurs, erreur: gesture_error ?? read.error };
+}
+
+/**
+ * The proposed labels that were read before, by document and vocabulary. When a colleague refuses one, the table may name
+ * it a moment longer, and without a provenance it would look approved.
+ */
+function useFormerProposals(values: SeenProposals['values']): SeenProposals['labels'] {
+  const [seen, set_seen] = useState<SeenProposals>({ labels: NO_LABELS });
+  if (values && values !== seen.values) {
+    const proposed = values.filter(is_proposed_value);
+    const labels = new Map(seen.labels);
+    for (const { ressource, classement, libelle } of proposed) {
+      if (!ressource || !('document_id' in ressource)) continue;
+      const key = `${ressource.document_id} ${classement}`;
+      labels.set(key, [...new Set([...(labels.get(key) ?? []), libelle])]);
+    }
+    set_seen({ values, labels: proposed.length > 0 ? labels : seen.labels });
+  }
+  return seen.labels;
+}
+
+/** Reads the documents again if they still show labels that these newer values lack. */
+function useListOfSameAge(document_ids: readonly string[], values: readonly ClassificationValue[] | undefined): void {
+  const keys = useQueryKeys();
+  const client = useQueryClient();
+  useEffect(() => {
+    // An edit on its way shows labels that nothing can have read yet.
+    if (!values || client.isMutating() > 0) return;
+    const queryKey = keys.documents.home('active');
+    const label_of = (id: unknown, classement: string, libelle: unknown) => `${id} ${classement} ${libelle}`;
+    const known = new Set(
+      values.map(({ ressource, classement, libelle }) =>
+        label_of(ressource && 'document_id' in ressource && ressource.document_id, classement, libelle),
+      ),
+    );
+    const shows_more = (row: Row) =>
+      document_ids.includes(String(row.id)) &&
+      Object.entries(COLUMN_VOCABULARIES).some(([key, code]) => {
+        const labels = row[key];
+        return is_list(labels) && labels.some((label) => !known.has(label_of(row.id, code, label)));
+      });
+    if (client.getQueryData<readonly Row[]>(queryKey)?.some(shows_more)) {
+      void client.invalidateQueries({ queryKey }, { cancelRefetch: false });
+    }
+  }, [document_ids, values, keys, client]);
 }
 
 function provenance_detail(value: ClassificationValue, name_of: (user_id: string) => string, pattern: DatePattern) {

@@ -1,4 +1,4 @@
-import { type QueryClient, type QueryKey, queryOptions } from '@tanstack/react-query';
+import { type QueryClient, type QueryKey, queryOptions, replaceEqualDeep } from '@tanstack/react-query';
 import {
   DOCUMENT_ROWS_MAX,
   type DocumentsPageRequest,
@@ -10,10 +10,10 @@ import { classifications_of, read_document_classifications } from '#renderer/app
 import {
   DOCUMENTS_READ_CEILING,
   read_dated_documents_page,
+  read_documents_changes,
   read_documents_page,
 } from '#renderer/app/clients/documents-read.ts';
 import { share_rows_by_id } from '#renderer/core/views/model/row-identity.ts';
-import { is_list } from '#renderer/core/views/model/unknown-values.ts';
 import { type DocumentRow, map_document_row } from './document-rows.ts';
 
 export type DocumentsViewMode = DocumentsPageRequest['view_mode'];
@@ -33,26 +33,23 @@ export const documents_list_query = (keys: QueryKeys, view_mode: DocumentsViewMo
   queryOptions({
     queryKey: keys.documents.home(view_mode),
     staleTime: QUERY_FRESHNESS.liste,
-    structuralSharing: share_documents,
+    structuralSharing: share_rows_by_id,
     queryFn: ({ client, signal }) => read_documents_into_cache(client, keys, view_mode, signal),
   });
 
-/** The revision of the library that a complete list shows. A list that was edited in the cache has none. */
-const revisions = new WeakMap<object, string>();
-
-function share_documents(previous: unknown, next: unknown): unknown {
-  const shared = share_rows_by_id(previous, next);
-  const revision = is_list(next) && revisions.get(next);
-  if (revision && is_list(shared)) revisions.set(shared, revision);
-  return shared;
-}
+/** A complete list as it was read, whatever was edited in the cache since, and the revision of the library that it shows. */
+type DatedList = { rows: DocumentRow[]; revision: string };
+const latest_reads = new WeakMap<object, DatedList>();
 
 /** True while the cached list holds only the first windows of its first read. */
 export function is_partial_list({ dataUpdatedAt }: { dataUpdatedAt: number }): boolean {
   return dataUpdatedAt === PARTIAL_LIST_TIME;
 }
 
-/** The first read shows its rows as they come; a later one leaves the previous list in place until it is complete. */
+/**
+ * The first read shows its rows as they come; a later one leaves the previous list in place until it is complete, and
+ * reads only the documents that have changed since.
+ */
 export async function read_documents_into_cache(
   client: QueryClient,
   keys: QueryKeys,
@@ -60,45 +57,63 @@ export async function read_documents_into_cache(
   signal: AbortSignal,
 ): Promise<DocumentRow[]> {
   const key = keys.documents.home(view_mode);
-  const state = client.getQueryState<DocumentRow[]>(key);
-  if (state && !is_partial_list(state)) return read_all_documents(view_mode, { signal, held: state.data });
-
-  const shown_count = state?.data?.length ?? 0;
+  const query = client.getQueryCache().find<DocumentRow[]>({ queryKey: key, exact: true });
+  const is_first_read = !query || is_partial_list(query.state);
+  const shown_count = query?.state.data?.length ?? 0;
   const publish = (rows: DocumentRow[]) => {
     if (rows.length > shown_count) client.setQueryData(key, rows, { updatedAt: PARTIAL_LIST_TIME });
   };
-  if (shown_count === 0) {
+  if (is_first_read && shown_count === 0) {
     const first_rows = await read_window(view_mode, 0, FIRST_SCREEN_ROWS, signal);
     if (first_rows.length < FIRST_SCREEN_ROWS) return first_rows;
     publish(first_rows);
   }
-  return read_all_documents(view_mode, { signal, onBatch: publish });
+  const before = query && latest_reads.get(query);
+  const list =
+    (before && !is_first_read && (await read_changes(view_mode, before, signal))) ||
+    (await read_dated_list(view_mode, { signal, ...(is_first_read && { onBatch: publish }) }));
+  const { revision } = list;
+  // Unchanged rows are held once, not twice.
+  const shown = new Map(query?.state.data?.map((row) => [row.id, row]));
+  const rows: DocumentRow[] = list.rows.map((row) => replaceEqualDeep(shown.get(row.id), row));
+  if (query && revision) latest_reads.set(query, { rows, revision });
+  return rows;
 }
 
-type ReadOptions = { signal?: AbortSignal; onBatch?: (rows: DocumentRow[]) => void; held?: DocumentRow[] };
+/** Undefined when the whole list has to be read instead, also after a failure. */
+async function read_changes(view_mode: DocumentsViewMode, { rows, revision }: DatedList, signal: AbortSignal) {
+  const changes = await read_documents_changes({ view_mode, since: revision }, signal).catch(() => null);
+  if (!changes) return undefined;
+  const changed = await classify(changes.rows, signal);
+  if (changed.length + changes.gone.length === 0) return { rows, revision: changes.revision };
+  const outdated = new Set([...changes.gone, ...changed.map(({ id }) => id)]);
+  const list = [...rows.filter(({ id }) => !outdated.has(id)), ...changed].sort(in_listed_order);
+  return { rows: list, revision: changes.revision };
+}
 
-/**
- * `onBatch` receives the rows read so far after each full window. `held` is the list as read before, which is returned
- * if the library hasn't changed since. Past the ceiling it throws rather than cut the list.
- */
-export async function read_all_documents(
-  view_mode: DocumentsViewMode,
-  { signal, onBatch, held }: ReadOptions = {},
-): Promise<DocumentRow[]> {
+/** The latest first, as the back end lists them. */
+function in_listed_order(one: DocumentRow, other: DocumentRow): number {
+  const [earlier, later] = [String(one.created_at), String(other.created_at)];
+  return earlier === later ? Number(one.id > other.id) - 1 : Number(earlier < later) * 2 - 1;
+}
+
+type ReadOptions = { signal?: AbortSignal; onBatch?: (rows: DocumentRow[]) => void };
+
+export const read_all_documents = async (view_mode: DocumentsViewMode, options?: ReadOptions) =>
+  (await read_dated_list(view_mode, options)).rows;
+
+/** `onBatch` receives the rows read so far after each full window. Past the ceiling it throws rather than cut the list. */
+async function read_dated_list(view_mode: DocumentsViewMode, { signal, onBatch }: ReadOptions = {}) {
   // A document added meanwhile pushes the last row of a window into the next one, where it must not count twice.
   const rows = new Map<string, DocumentRow>();
   let first_revision: string | undefined;
   for (let offset = 0; offset < DOCUMENTS_READ_CEILING; offset += DOCUMENT_ROWS_MAX) {
     const { records, revision } = await read_dated_documents_page(view_mode, offset, DOCUMENT_ROWS_MAX, signal);
     if (offset === 0) first_revision = revision;
-    if (held && revision && revisions.get(held) === revision) return held;
     for (const row of await classify(records, signal)) rows.set(row.id, row);
     const list = [...rows.values()];
-    if (records.length < DOCUMENT_ROWS_MAX) {
-      // A change during the read has made another revision, and the next read starts afresh.
-      if (first_revision) revisions.set(list, first_revision);
-      return list;
-    }
+    // What has changed during the read is among the changes since its beginning.
+    if (records.length < DOCUMENT_ROWS_MAX) return { rows: list, revision: first_revision };
     onBatch?.(list);
   }
   throw new Error(

@@ -1,0 +1,91 @@
+import type { Query, QueryClient } from '@tanstack/react-query';
+import { FOLLOWED_PARTS, type FollowedPart, type Revisions } from '#contract/kit/list-revisions.ts';
+import { on_revisions } from './colleagues-changes.ts';
+import { FOLLOWED_LISTS, family_of } from './followed-lists.ts';
+
+/** The time between two reads of a list: during an import something changes all the time. */
+const REST_MS = { least: 12_000, most: 60_000 };
+/** A list that takes long to read rests longer, so that reading it never keeps page and back end busy. */
+const REST_PER_READ = 5;
+const LOOK_AGAIN_MS = 1000;
+/** A revision dates from the first change of a transaction, which others see only when it ends. */
+const TRANSACTION_MS = 10_000;
+
+/** Of these only the read that checks the labels' revision is made again; the copies follow it. */
+const CHECKED_READS: readonly unknown[] = ['firm-tables'];
+
+/**
+ * Reads the lists again in which a colleague has changed something: those on screen at once, the others when they are
+ * shown. Returns the function that stops it.
+ */
+export function follow_colleagues(client: QueryClient): () => void {
+  const started_at = Date.now();
+  let known: Revisions['changed'] | undefined;
+  const begun = new WeakMap<Query, number>();
+  /** The last read that ended, well or badly. One that was cancelled doesn't count. */
+  const reads = new WeakMap<Query, { asked: number; ended: number }>();
+  /** What has to be read again, with the time since when. */
+  const outdated = new Map<Query, number>();
+  let timer: ReturnType<typeof setTimeout> | undefined;
+
+  function note({ now, changed }: Revisions): void {
+    const received_at = Date.now();
+    const before = known;
+    known = changed;
+    for (const part of FOLLOWED_PARTS) {
+      const revision = changed[part] ?? 0;
+      if (revision === (before?.[part] ?? 0)) continue;
+      const age = (now - revision) / 1000 - TRANSACTION_MS;
+      for (const query of queries_of(client, part)) {
+        // The first answer tells only whether something has changed since a list was read.
+        const read_at = begun.get(query) ?? (query.state.dataUpdatedAt || started_at);
+        if (before || received_at - read_at > age) outdated.set(query, received_at);
+      }
+    }
+    read_again();
+  }
+
+  function read_again(): void {
+    clearTimeout(timer);
+    // An edit that is being sent already shows, and an earlier state would take it back.
+    if (document.hidden || outdated.size === 0) return;
+    if (client.isMutating() === 0) for (const [query, since] of outdated) refresh(query, since);
+    if (outdated.size > 0) timer = setTimeout(read_again, LOOK_AGAIN_MS);
+  }
+
+  function refresh(query: Query, since: number): void {
+    const { asked = 0, ended = 0 } = reads.get(query) ?? {};
+    if (asked >= since) outdated.delete(query);
+    else if (!query.isActive() || is_copy(query)) {
+      query.invalidate();
+      outdated.delete(query);
+    } else if (query.state.fetchStatus === 'idle') {
+      const rest = Math.min(REST_MS.most, Math.max(REST_MS.least, REST_PER_READ * (ended - asked)));
+      if (Date.now() < ended + rest) return;
+      void client.refetchQueries({ predicate: (other) => other === query }, { cancelRefetch: false });
+    }
+  }
+
+  const stops = [
+    on_revisions(note),
+    client.getQueryCache().subscribe((event) => {
+      if (event.type === 'removed') outdated.delete(event.query);
+      if (event.type !== 'updated') return;
+      const { query, action } = event;
+      if (action.type === 'fetch') begun.set(query, Date.now());
+      const has_ended = action.type === 'error' || (action.type === 'success' && !action.manual);
+      if (has_ended) reads.set(query, { asked: begun.get(query) ?? started_at, ended: Date.now() });
+    }),
+    () => clearTimeout(timer),
+    () => document.removeEventListener('visibilitychange', read_again),
+  ];
+  document.addEventListener('visibilitychange', read_again);
+  return () => {
+    for (const stop of stops) stop();
+  };
+}
+
+const queries_of = (client: QueryClient, part: FollowedPart) =>
+  client.getQueryCache().findAll({ predicate: (query) => FOLLOWED_LISTS[part].includes(String(family_of(query))) });
+
+const is_copy = (query: Query) => CHECKED_READS.includes(family_of(query)) && query.queryKey.at(-1) !== 'revision';
