@@ -1,6 +1,7 @@
 import { createContext, type ReactNode, useContext, useEffect, useState } from 'react';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { DestructiveConfirmDialog } from './destructive-confirm-dialog.tsx';
+import { useUnsavedInput } from './unsaved-input.ts';
 
 export type CloseQuestionTexts = { title: string; description: string; keep: string; discard: string };
 
@@ -34,6 +35,7 @@ export function useCloseQuestion({ has_input, busy = false, onClose, texts }: Cl
   if (asks && (busy || !has_input)) set_asks(false);
   const forms = useContext(FormsWithInputContext);
   const holds = has_input || busy;
+  useUnsavedInput(holds);
   useEffect(() => {
     if (!holds) return;
     const form = {};
