@@ -2,15 +2,20 @@ import type { UploadFailureCode } from '#contract/documents/uploads.ts';
 import type { FirmTransaction } from '../database/transaction.ts';
 import { write_status } from './runs.ts';
 
-/** Ends a reserved upload as a failure. It may still be sent again. False when its file has arrived, or it is unknown. */
-export async function fail_reservation(tx: FirmTransaction, document_id: string, code: UploadFailureCode) {
-  const document = await tx.row<{ metadata: object }>(
-    `update envois_reserves set etat = 'echec', code = $2 from documents
-     where document_id = $1 and etat <> 'consomme' and documents.id = document_id returning metadata`,
-    [document_id, code],
+/**
+ * Ends a reserved upload as a failure. It may still be sent again. False when its file has arrived, or it is unknown. One
+ * that was given up while it awaited the user's decision says so: its file did arrive.
+ */
+export async function fail_reservation(tx: FirmTransaction, document_id: string, given_code: UploadFailureCode) {
+  const document = await tx.row<{ metadata: object; code: UploadFailureCode }>(
+    `update envois_reserves set etat = 'echec',
+       code = case when $2 = 'ENVOI_NON_ABOUTI' and doublon is not null then 'DOUBLON_A_CONFIRMER' else $2 end
+     from documents
+     where document_id = $1 and etat <> 'consomme' and documents.id = document_id returning metadata, code`,
+    [document_id, given_code],
   );
   if (!document) return false;
-  const metadata = { ...document.metadata, pipeline_interruption_code: code };
+  const metadata = { ...document.metadata, pipeline_interruption_code: document.code };
   await write_status(tx, document_id, { status: 'failed', metadata });
   return true;
 }

@@ -67,6 +67,11 @@ export type ConverseMeta = z.infer<typeof ConverseMeta>;
 
 /** An event of the streamed answer. The stream ends with one "meta" event, or one "error" event. */
 export const ConverseStreamEvent = z.discriminatedUnion('type', [
+  /**
+   * Where the question is stored, sent first; and again once the whole text has been sent and only quotes are still to
+   * come. Not every back end sends it, and readers skip the types that they don't know.
+   */
+  stripping(() => ({ type: z.literal('thread'), conversation_id: UUID, is_written: z.boolean() })),
   /** The next piece of the text. */
   stripping(() => ({ type: z.literal('delta'), text: z.string() })),
   stripping(() => ({ type: z.literal('sources'), sources: z.array(ConverseSource) })),

@@ -59,10 +59,16 @@ async function fail_half_way(page: Page, name: string) {
   return assistant;
 }
 
-test('a table whose creation failed half-way is resumed, opened and filled', async () => {
+test('a table whose creation failed half-way is resumed after a reload, opened and filled', async () => {
   const page = await open_notebook();
   const assistant = await fail_half_way(page, 'Plaidoiries');
   expect(await accessibility_faults(page)).toEqual([]);
+  const question = page.waitForEvent('dialog');
+  page.once('dialog', (asked) => void asked.accept());
+  await page.reload();
+  expect((await question).type()).toBe('beforeunload');
+  await page.getByRole('main').getByRole('button', { name: 'Nouvelle table' }).click();
+  await see(assistant).toContainText('1 colonnes sur 2');
   await assistant.getByRole('button', { name: 'Reprendre la création des colonnes' }).click();
 
   const table = page.locator('[data-slot="firm-table-view"]');

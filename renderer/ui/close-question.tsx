@@ -2,6 +2,7 @@ import { createContext, type ReactNode, useContext, useEffect, useRef, useState 
 import { is_creation_unanswered_since, read_lists_again } from '#renderer/app/errors/unanswered-creations.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { DestructiveConfirmDialog } from './destructive-confirm-dialog.tsx';
+import { useUnsavedInput } from './unsaved-input.ts';
 
 export type CloseQuestionTexts = { title: string; description: string; keep: string; discard: string };
 
@@ -49,6 +50,7 @@ export function useCloseQuestion({ has_input, busy = false, is_sending, onClose,
   if (asks && (busy || !has_input)) set_asks(false);
   const forms = useContext(FormsWithInputContext);
   const holds = has_input || busy;
+  useUnsavedInput(holds);
   useEffect(() => {
     if (!holds) return;
     const form = {};

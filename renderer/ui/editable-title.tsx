@@ -3,6 +3,7 @@ import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { Input } from './input.tsx';
 import { merge_classes } from './merge-classes.ts';
 import { Tooltip } from './tooltip.tsx';
+import { useUnsavedInput } from './unsaved-input.ts';
 
 export type EditableTitleProps = {
   value: string;
@@ -130,6 +131,7 @@ function TitleField({ value, name, hint, slot, onCommit, onClose }: TitleFieldPr
   const [text, set_text] = useState(value);
   const field = useRef<HTMLInputElement>(null);
   const done = useRef(false);
+  useUnsavedInput(text !== value);
 
   useEffect(() => {
     field.current?.focus({ preventScroll: true });

@@ -25,7 +25,8 @@ const ANSWER_INSTRUCTIONS = `Tu es l’assistant documentaire d’un cabinet d�
 const CONDENSE_INSTRUCTIONS = `Réécris la dernière question de cet échange en une question qui se comprend seule, avec les noms et les termes auxquels elle renvoie. N’y réponds pas.`;
 const QUOTES_INSTRUCTIONS = `Voici une réponse et les passages qu’elle cite. Pour chaque passage, recopie mot pour mot la phrase sur laquelle la réponse s’appuie, avec le numéro du passage dans "marker". Si aucune ne l’appuie, laisse "quote" vide.`;
 
-export type AnswerEvent = Extract<ConverseStreamEvent, { type: 'delta' | 'sources' }>;
+/** "written": nothing is missing but the model's quotes. */
+export type AnswerEvent = Extract<ConverseStreamEvent, { type: 'delta' | 'sources' }> | { type: 'written' };
 export type Question = { text: string; standalone: string; history: Message[] };
 
 export const empty_answer = (): AnswerEvent[] => [{ type: 'delta', text: NOT_FOUND }];
@@ -71,6 +72,7 @@ export async function* written_answer(
   }
   // The model's whole answer may have consisted of invented markers.
   if (!answer.trim()) throw new ProviderError('nonsense');
+  yield { type: 'written' };
   yield { type: 'sources', sources: await with_model_quotes(context, model, answer, sources) };
 }
 

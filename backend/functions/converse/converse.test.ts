@@ -1,6 +1,7 @@
 import type { SupabaseClient } from '@supabase/supabase-js';
 import { beforeAll, describe, expect, test } from 'vitest';
 import { ConverseStreamEvent } from '#contract/documents/conversation.ts';
+import { mark_headers, type RequestMarks } from '#contract/kit/request-marks.ts';
 import { at_the_end } from '#e2e/at-the-end.ts';
 import { type AiProvider, open_ai_provider } from '#e2e/peers/ai-provider.ts';
 import { add_document, identity_of } from '#e2e/sample-library.ts';
@@ -31,8 +32,9 @@ beforeAll(async () => {
   });
 });
 
-async function post(client: SupabaseClient, body: object, signal?: AbortSignal) {
-  const headers = { authorization: `Bearer ${(await client.auth.getSession()).data.session?.access_token}` };
+async function post(client: SupabaseClient, body: object, signal?: AbortSignal, marks: RequestMarks = {}) {
+  const authorization = `Bearer ${(await client.auth.getSession()).data.session?.access_token}`;
+  const headers = { authorization, ...mark_headers(marks) };
   return fetch(`${backend.origin}/functions/v1/converse`, {
     method: 'POST',
     headers,
@@ -41,8 +43,8 @@ async function post(client: SupabaseClient, body: object, signal?: AbortSignal) 
   });
 }
 
-async function ask(body: object, client = admin) {
-  const blocks = (await (await post(client, body)).text()).trim().split('\n\n');
+async function ask(body: object, client = admin, marks?: RequestMarks) {
+  const blocks = (await (await post(client, body, undefined, marks)).text()).trim().split('\n\n');
   const events = blocks.map((block) => ConverseStreamEvent.parse(JSON.parse(block.replace(/^data:/, ''))));
   const last = events.at(-1);
   return {
@@ -50,6 +52,8 @@ async function ask(body: object, client = admin) {
     sources: events.findLast((event) => event.type === 'sources')?.sources ?? [],
     meta: last?.type === 'meta' ? last.meta : undefined,
     last,
+    /** Whether the text was complete at each event that names the thread, by the number of events before. */
+    threads: events.flatMap((event, index) => (event.type === 'thread' ? [[index, event.is_written]] : [])),
   };
 }
 
@@ -83,6 +87,28 @@ test('without a model the best passages are quoted, and the thread keeps every e
     ],
   });
   expect((await post(member, { query: 'préavis', conversation_id })).status).toBe(404);
+});
+
+test('a question asked again before its answer was seen takes its own place, unless the thread has gone on', async () => {
+  const count = async () => {
+    const body = { projection: 'conversations', limit: 50 };
+    return (await admin.functions.invoke('documents-read/activity', { body })).data.length;
+  };
+  const texts = async () => (await latest_thread()).messages.map(({ content }: { content: string }) => content);
+  const threads = await count();
+  const [lost, second] = [{ creation_key: 'first-question' }, { creation_key: 'second-question' }];
+  await ask({ query: 'Quel préavi ?' }, admin, lost);
+  const { meta, text } = await ask({ query: 'Quel préavis ?' }, admin, lost);
+  const conversation_id = meta?.conversation_id;
+  expect([await texts(), (await latest_thread()).title]).toEqual([['Quel préavis ?', text], 'Quel préavis ?']);
+
+  for (const query of ['Et le capital ?', 'Et le loyer ?']) await ask({ query, conversation_id }, admin, second);
+  expect(await texts()).toEqual(['Quel préavis ?', text, 'Et le loyer ?', expect.any(String)]);
+
+  await ask({ query: 'Quel préavis ?' }, admin, lost);
+  expect([(await texts()).length, await count()]).toEqual([6, threads + 1]);
+  await ask({ query: 'Quel préavis ?' }, member, lost);
+  expect(await count()).toBe(threads + 1);
 });
 
 test('a thread keeps no title of a copy, which a purge of that copy would leave behind', async () => {
@@ -139,15 +165,21 @@ describe('with a model', () => {
       .clearFixtures()
       .onMessage('Réponse :\nTrois mois [1]', { content: '{"quotes": [{"marker": 1, "quote": ""}]}' });
     peer.mock.onMessage('Question : Quel délai de préavis ?', { content: 'Trois mois [passage 1].' });
-    const { text, sources } = await ask({ query: 'Quel délai de préavis ?' });
+    const { text, sources, threads } = await ask({ query: 'Quel délai de préavis ?' });
     expect([text, sources]).toMatchObject(['Trois mois [1].', [{ marker: 1, quote: null }]]);
+    // The thread is named at once, and again when only the quotes are missing.
+    expect(threads).toEqual([
+      [0, false],
+      [expect.any(Number), true],
+    ]);
   });
 
   test('stopping closes the connection of a provider that has fallen silent, and keeps what was written', async () => {
     peer.answer_next((_, response) => response.write(chunk('Six mois [1], sauf')));
     const stop = new AbortController();
     const response = await post(admin, { query: 'Le préavis ?' }, stop.signal);
-    await response.body?.getReader().read();
+    const reader = response.body?.pipeThrough(new TextDecoderStream()).getReader();
+    while (!(await reader?.read())?.value?.includes('Six mois'));
     stop.abort();
     await expect.poll(() => peer.sent.at(-1)?.was_abandoned, { timeout: 20_000 }).toBe(true);
     await expect

@@ -10,6 +10,7 @@ import type { FirmTransaction } from '../../database/transaction.ts';
 import type { Backend } from '../../http/backend.ts';
 import { define_operation, type Operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
+import { creation_id } from '../../http/repeated-creation.ts';
 import { type SearchContext, search_passages } from '../../processing/search/search.ts';
 import { type Model, open_model } from '../../providers/model-access.ts';
 import type { Tokens } from '../../providers/model-use.ts';
@@ -25,10 +26,11 @@ type Use = Tokens & { cost_eur: number | null };
 const converse = define_operation({
   ...CONVERSE_CALL,
   rights: 'member',
-}).stream(async ({ request, backend, look, change, signal }) => {
+}).stream(async ({ request, identity, headers, backend, look, change, signal }) => {
+  const question = { id: creation_id({ identity, headers }), content: request.query };
   const opened = await change(async (tx) => ({
     model: await open_model(tx, backend.secrets, 'converse', 'llm', await chosen_model(tx, request)),
-    thread: await add_question(tx, request.conversation_id ?? null, request.query),
+    thread: await add_question(tx, request.conversation_id ?? null, question),
   }));
   return answer({ look, change, signal, secrets: backend.secrets }, { backend, request, ...opened });
 });
@@ -51,6 +53,10 @@ async function chosen_model(tx: FirmTransaction, { provider, model }: ConverseRe
 async function* answer(given: SearchContext, exchange: Exchange): AsyncGenerator<ConverseStreamEvent> {
   const { backend, request, model, thread } = exchange;
   const { query, limit } = request;
+  const place = { type: 'thread', conversation_id: thread.id } as const;
+  // At once: the page must know where the question is even if the answer never comes.
+  yield { ...place, is_written: false };
+
   const uses: Use[] = [];
   const context: SearchContext = { ...given, on_use: (tokens, cost_eur) => uses.push({ ...tokens, cost_eur }) };
 
@@ -67,8 +73,8 @@ async function* answer(given: SearchContext, exchange: Exchange): AsyncGenerator
   try {
     for await (const event of not_found ? empty_answer() : write()) {
       if (event.type === 'delta') content += event.text;
-      else sources = event.sources;
-      yield event;
+      else if (event.type === 'sources') sources = event.sources;
+      yield event.type === 'written' ? { ...place, is_written: true } : event;
     }
   } finally {
     // An answer that was stopped or cut off is kept as far as it came.

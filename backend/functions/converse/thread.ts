@@ -8,21 +8,52 @@ const TITLE_MAX = 80;
 const HISTORY_MAX = 6;
 
 export type Message = { role: 'user' | 'assistant'; content: string };
+/** The page gives a question the same id until it has seen something of the answer. */
+export type Question = { id: string; content: string };
 export type Thread = { id: string; history: Message[] };
 
-/** Stores a question in one of the member's threads, or in a new one named after it. `history` is what came before. */
-export async function add_question(tx: FirmTransaction, thread_id: string | null, question: string): Promise<Thread> {
-  const title = cut_at_word(question.replace(/\s+/g, ' '), TITLE_MAX);
-  const id = thread_id ?? (await tx.insert('conversations', { user_id: tx.identity.user_id, title })).id;
+/**
+ * Stores a question in one of the member's threads, or in a new one named after it. `history` is what came before. A
+ * question that is asked again takes the place of its first attempt, and of the answer that never arrived.
+ */
+export async function add_question(tx: FirmTransaction, thread_id: string | null, question: Question): Promise<Thread> {
+  const { id, content } = question;
+  const first = await tx.row<{ conversation_id: string; rang: number; content: string; was_continued: boolean }>(
+    `select conversation_id, rang, content, exists (
+       select from conversation_messages as later
+       where later.conversation_id = asked.conversation_id and later.rang > asked.rang + 1
+     ) as was_continued
+     from conversation_messages as asked where id = $1`,
+    [id],
+  );
+  const thread = first?.conversation_id ?? thread_id ?? (await open_thread(tx, question));
+  const is_repeated = first !== undefined && !first.was_continued;
+  if (is_repeated) {
+    await tx.run('delete from conversation_messages where conversation_id = $1 and rang >= $2', [thread, first.rang]);
+    const titles = [title_of(content), title_of(first.content)];
+    await tx.run('update conversations set title = $2 where id = $1 and title = $3', [thread, ...titles]);
+  }
   const latest = await tx.rows<Message>(
     'select role, content from conversation_messages where conversation_id = $1 order by rang desc limit $2',
-    [id, HISTORY_MAX],
+    [thread, HISTORY_MAX],
   );
-  await add_message(tx, id, { role: 'user', content: question });
-  return { id, history: latest.reverse() };
+  await add_message(tx, thread, { ...((is_repeated || !first) && { id }), role: 'user', content });
+  return { id: thread, history: latest.reverse() };
 }
 
-export async function add_message(tx: FirmTransaction, id: string, message: Message, sources: ConverseSource[] = []) {
+const title_of = (question: string) => cut_at_word(question.replace(/\s+/g, ' '), TITLE_MAX);
+
+async function open_thread(tx: FirmTransaction, { id, content }: Question): Promise<string> {
+  const values = { id, user_id: tx.identity.user_id, title: title_of(content) };
+  return (await tx.insert('conversations', values)).id;
+}
+
+export async function add_message(
+  tx: FirmTransaction,
+  id: string,
+  message: Message & { id?: string },
+  sources: ConverseSource[] = [],
+) {
   const found = await tx.run('update conversations set updated_at = now() where id = $1', [id]);
   if (found === 0) throw refuse('not_found', 'Cette conversation n’existe plus.');
   const { rang } = await tx.one<{ rang: number }>(

@@ -108,7 +108,7 @@ test('an answer that ends after the purge of its source is not kept', async () =
   const user_id = (await anne.sql(`select user_id from companies_roles where role = 'membre'`))[0]?.['user_id'];
   const member = { user_id: String(user_id), channel: 'app' as const, session_id: null, credential: null };
   await backend.database.as_member(member, async (tx) => {
-    const { id } = await add_question(tx, null, 'Que dit-il ?');
+    const { id } = await add_question(tx, null, { id: randomUUID(), content: 'Que dit-il ?' });
     const source = { document_id: randomUUID(), content: 'termite', marker: 1 } as ConverseSource;
     await add_message(tx, id, { role: 'assistant', content: 'Il parle d’un termite [1].' }, [source]);
   });

@@ -181,16 +181,19 @@ describe('reserved uploads', () => {
   test('every row comes to an end, whatever the page does', async () => {
     const content_markdown = unique_text();
     await anne.add_text({ content_markdown });
-    const ids: string[] = (await reserve([item(), item(), item(), item(), item()])).document_ids;
-    const [exact = '', near = '', alive = '', sent = ''] = ids;
+    const ids: string[] = (await reserve(Array.from({ length: 6 }, item))).document_ids;
+    const [exact = '', near = '', left = '', alive = '', sent = ''] = ids;
     await send(exact, content_markdown);
-    await send(near, nearly(content_markdown));
+    for (const id of [near, left]) await send(id, nearly(content_markdown));
+    // The page was reloaded before its user had decided.
+    await report(left, { etat: 'echec', code: 'ENVOI_NON_ABOUTI' });
     await send(sent, unique_text());
     await anne.sql(`update envois_reserves set vu_le = now() - interval '26 min'`);
     await report(alive, { etat: 'vivant' });
     await reservation_sweep.run(backend, new AbortController().signal);
     expect(await Promise.all(ids.map(state))).toEqual([
       '',
+      'failed DOUBLON_A_CONFIRMER',
       'failed DOUBLON_A_CONFIRMER',
       'pending',
       'pending',

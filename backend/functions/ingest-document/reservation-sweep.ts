@@ -23,11 +23,9 @@ export const reservation_sweep: Chore = {
 
 /** Returns whether there may be more. */
 async function close_some(tx: FirmTransaction): Promise<boolean> {
-  const abandoned = await tx.rows<{ document_id: string; doublon: object | null }>(
-    `select document_id, doublon from envois_reserves where ${IS_ABANDONED} limit ${CLOSED_AT_ONCE}`,
+  const abandoned = await tx.rows<{ document_id: string }>(
+    `select document_id from envois_reserves where ${IS_ABANDONED} limit ${CLOSED_AT_ONCE}`,
   );
-  for (const { document_id, doublon } of abandoned) {
-    await fail_reservation(tx, document_id, doublon ? 'DOUBLON_A_CONFIRMER' : 'ENVOI_NON_ABOUTI');
-  }
+  for (const { document_id } of abandoned) await fail_reservation(tx, document_id, 'ENVOI_NON_ABOUTI');
   return abandoned.length === CLOSED_AT_ONCE;
 }

@@ -2,7 +2,7 @@ import type { AuthChangeEvent, Session } from '@supabase/supabase-js';
 import { useEffect, useRef, useState } from 'react';
 import { read_cache_identity } from '#renderer/app/backend/cache-identity.ts';
 import { backend_client } from '#renderer/app/backend/client.ts';
-import { has_edited_tabs } from '#renderer/shell/state/edited-tabs.ts';
+import { unsaved_input } from '#renderer/ui/unsaved-input.ts';
 import { adopt_identity, change_identity } from './identity-change.ts';
 import { start_installation_declaration } from './installation.ts';
 import { end_waiting, keep_screens_waiting } from './waiting-screens.tsx';
@@ -23,7 +23,7 @@ export function useSession(on_signed_out: () => void): SessionState {
 
     function follow(event: AuthChangeEvent, session: Session | null) {
       // Signed out in another window, or by the back end: whoever signs out here has been asked.
-      if (event === 'SIGNED_OUT' && had_session && has_edited_tabs()) return keep_screens_waiting(last_email);
+      if (event === 'SIGNED_OUT' && had_session && unsaved_input()) return keep_screens_waiting(last_email);
       const user_id = session?.user.id ?? null;
       // Starting without a session doesn't clear the cache; the next sign-in does.
       const is_change = user_id !== last_user_id && (session !== null || event === 'SIGNED_OUT');

@@ -1,8 +1,8 @@
 import { type ReactNode, useContext } from 'react';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { sign_out } from '#renderer/shell/frame/user-menu.tsx';
-import { has_edited_tabs } from '#renderer/shell/state/edited-tabs.ts';
 import { Button } from '#renderer/ui/button.tsx';
+import { unsaved_input } from '#renderer/ui/unsaved-input.ts';
 import { AcceptInvitePage } from './accept-invite-page.tsx';
 import { PasswordChoiceContext } from './password-choice.ts';
 import { PreSessionShell } from './pre-session-shell.tsx';
@@ -15,7 +15,7 @@ import { ScreensCover } from './screens-cover.tsx';
 export function PasswordFirst({ children }: { children: ReactNode }) {
   const t = useTranslate();
   const is_password_missing = useContext(PasswordChoiceContext) !== null;
-  const is_covered = is_password_missing && has_edited_tabs();
+  const is_covered = is_password_missing && unsaved_input() !== null;
   const page = (
     <main className="flex min-h-full flex-col justify-center">
       <AcceptInvitePage />

@@ -1,4 +1,4 @@
-import { has_edited_tabs } from '#renderer/shell/state/edited-tabs.ts';
+import { unsaved_input } from '#renderer/ui/unsaved-input.ts';
 
 const CHANNEL = 'zelu-unsaved-text';
 /** A window in the background may be slow to answer, and its text would be lost. */
@@ -8,7 +8,7 @@ const ANSWER_LIMIT_MS = 2000;
 export function answer_about_unsaved_text(email: string | undefined): () => void {
   const channel = new BroadcastChannel(CHANNEL);
   channel.onmessage = ({ data }) => {
-    if (data.next_user !== undefined && data.next_user !== email && has_edited_tabs()) channel.postMessage('unsaved');
+    if (data.next_user !== undefined && data.next_user !== email && unsaved_input()) channel.postMessage('unsaved');
   };
   return () => channel.close();
 }

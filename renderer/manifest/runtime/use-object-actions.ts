@@ -3,6 +3,7 @@ import type { ObjectMenuActionResponse } from '#contract/workspace/journal-and-m
 import type { CapabilityErrorInfo } from '#renderer/app/errors/capability-error.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { useNotice } from '#renderer/ui/notices.tsx';
+import { until_written } from '#renderer/ui/unsaved-input.ts';
 import { object_action_error } from './object-action-errors.ts';
 import { type ObjectActionFailure, ObjectActionToast } from './object-action-toast.tsx';
 import {
@@ -65,7 +66,8 @@ export function useObjectActions(toast_slot = 'object-action-error', calls = BAC
         try {
           const prepared = action.write ? await handlers.prepare_object_action?.(target, action.id) : {};
           if (prepared === null) return;
-          const answer = await request_action(calls, menu, target, action.id, prepared);
+          const request = request_action(calls, menu, target, action.id, prepared);
+          const answer = await (action.write ? until_written(request) : request);
           await action.run(target, answer);
           handlers.on_object_outcome?.(target, action.id, null);
         } catch (thrown) {

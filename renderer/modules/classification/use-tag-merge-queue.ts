@@ -13,6 +13,7 @@ import { refresh_after_decision } from '#renderer/core/records/relations/decisio
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { useNotice } from '#renderer/ui/notices.tsx';
 import type { Outcome } from '#renderer/ui/outcome-toast.tsx';
+import { useUnsavedInput } from '#renderer/ui/unsaved-input.ts';
 import {
   displayed_proposals,
   type Proposal,
@@ -64,6 +65,7 @@ export function useTagMergeQueue(fixture_rows: readonly ProposalRecord[] | undef
     const first = fixture_rows && initial_confirmation ? rows[0] : undefined;
     return first ? { ...NO_SELECTION, id: first.id, is_confirming: true } : NO_SELECTION;
   });
+  useUnsavedInput(selection.reason.trim() !== '');
   const change = useCallback((part: Partial<Selection>) => set_selection((current) => ({ ...current, ...part })), []);
 
   const listed = rows.find(({ id }) => id === selection.id);

@@ -5,6 +5,7 @@ import { refresh_after_decision } from '#renderer/core/records/relations/decisio
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { useNotice } from '#renderer/ui/notices.tsx';
 import type { Outcome } from '#renderer/ui/outcome-toast.tsx';
+import { useUnsavedInput } from '#renderer/ui/unsaved-input.ts';
 import {
   apply_merge_request,
   EMPTY_TAG_MERGE_FORM,
@@ -30,6 +31,7 @@ export function useTagMerge(code: string, request: TagMergeRequest | null | unde
   const client = useQueryClient();
   const [form, set_form] = useState(EMPTY_TAG_MERGE_FORM);
   const change = useCallback((part: Partial<TagMergeForm>) => set_form((current) => ({ ...current, ...part })), []);
+  useUnsavedInput(form.reason.trim() !== '');
   const done = useNotice<Outcome>();
   const { source, target, confirming } = form;
 

@@ -11,6 +11,7 @@ import {
   useDashboardLayout,
 } from '#renderer/core/views/saved/use-dashboard-layout.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
+import { useUnsavedInput } from '#renderer/ui/unsaved-input.ts';
 
 type Gesture = 'save' | 'reset';
 /** The notice that the account's layout replaced the one kept on this machine. */
@@ -23,6 +24,7 @@ export function useDashboardEditState(persistance: DashboardLayoutPersistence, c
   const t = useTranslate();
   const [editing, set_editing] = useState(false);
   const [working, set_working] = useState<DashboardLayout | null>(null);
+  useUnsavedInput(working !== null);
   const latest = useRef<DashboardLayout | null>(null);
   const [confirmationReset, demanderReset] = useState(false);
   const [confirmationAbandon, demanderAbandon] = useState(false);

@@ -7,6 +7,7 @@ import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { Input } from '#renderer/ui/input.tsx';
 import { SearchSelect } from '#renderer/ui/search-select.tsx';
 import { Select } from '#renderer/ui/select.tsx';
+import { useUnsavedInput } from '#renderer/ui/unsaved-input.ts';
 import { type Choice, search_options } from './profile-choices.tsx';
 
 type IdentifierRow = FirmIdentifier & { cle: string };
@@ -34,6 +35,7 @@ export function ProfilCabinetIdentifiants({ idPrefixe, valeur, types, pays, disa
   // Rows with changes of their own (being typed, being saved, or refused) are never replaced by a list that arrives.
   const [typing, set_typing] = useState(false);
   const [unsaved, set_unsaved] = useState<string | null>(null);
+  useUnsavedInput(typing || unsaved !== null);
   /** The stored list from which the rows started. */
   const [start, set_start] = useState(valeur);
   if (!typing && unsaved === null && fingerprint(valeur) !== fingerprint(start)) {

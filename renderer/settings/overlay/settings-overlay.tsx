@@ -6,6 +6,7 @@ import type { TextKey } from '#renderer/i18n/translate.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { EMPTY_MODULE_FLAGS, module_flags_query } from '#renderer/manifest/runtime/module-flags.ts';
 import { find_settings_entry } from '#renderer/manifest/settings-lookups.ts';
+import { SETTINGS_PLACE } from '#renderer/shell/state/edited-tabs.ts';
 import { useSettingsOverlay } from '#renderer/shell/state/shell-accessors.ts';
 import { Button, icon_button_classes } from '#renderer/ui/button.tsx';
 import { FormsWithInputContext } from '#renderer/ui/close-question.tsx';
@@ -15,6 +16,7 @@ import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { OverlayFrame, SETTINGS_OVERLAY_SIZE_CLASSES } from '#renderer/ui/overlay-frame.tsx';
 import { PendingState } from '#renderer/ui/pending-state.tsx';
 import { Skeleton } from '#renderer/ui/skeleton.tsx';
+import { UnsavedPlaceContext } from '#renderer/ui/unsaved-input.ts';
 import { SectionContent } from './focus-stage.tsx';
 import { type VocabularyPage, visible_section_groups } from './section-groups.tsx';
 import { settings_page_table } from './section-table.tsx';
@@ -39,9 +41,11 @@ export function SettingsOverlay({ VocabulaireGenere }: SettingsOverlayProps) {
         onOpenAutoFocus={focus_selected_section}
       >
         <OverlayFrame>
-          <FormsWithInputContext value={forms}>
-            <SettingsColumns requested={settingsSection} VocabulaireGenere={VocabulaireGenere} />
-          </FormsWithInputContext>
+          <UnsavedPlaceContext value={SETTINGS_PLACE}>
+            <FormsWithInputContext value={forms}>
+              <SettingsColumns requested={settingsSection} VocabulaireGenere={VocabulaireGenere} />
+            </FormsWithInputContext>
+          </UnsavedPlaceContext>
         </OverlayFrame>
       </Dialog.Content>
     </Dialog.Root>

@@ -4,11 +4,13 @@ import { Inspector } from '#renderer/core/records/inspector/inspector.tsx';
 import { drawer_policy, useLayoutBreakpoints } from '#renderer/core/records/inspector/layout-breakpoints.ts';
 import { ResizeHandle } from '#renderer/core/records/inspector/resize-handle.tsx';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
+import { INSPECTOR_PLACE } from '#renderer/shell/state/edited-tabs.ts';
 import { usePanels } from '#renderer/shell/state/shell-accessors.ts';
 import { Explorer } from '#renderer/shell/workspace/explorer.tsx';
 import { NavigationJournal } from '#renderer/shell/workspace/navigation-journal.tsx';
 import { WorkspaceTabs } from '#renderer/shell/workspace/workspace-tabs.tsx';
 import { ScopedErrorBoundary } from '#renderer/ui/error-boundary.tsx';
+import { UnsavedPlaceContext } from '#renderer/ui/unsaved-input.ts';
 import { LandingTabOpener } from './landing-tab.tsx';
 import { layout_key, PANEL_LAYOUT_STORAGE, SHELL_LAYOUT_ID_PREFIX } from './panel-layout.ts';
 
@@ -25,7 +27,9 @@ export const EXPLORER = (
 );
 export const INSPECTOR = (
   <ScopedErrorBoundary portee="panel">
-    <Inspector />
+    <UnsavedPlaceContext value={INSPECTOR_PLACE}>
+      <Inspector />
+    </UnsavedPlaceContext>
   </ScopedErrorBoundary>
 );
 const WORKSPACE = (

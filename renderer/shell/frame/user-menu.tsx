@@ -2,7 +2,6 @@ import { useEffect, useState } from 'react';
 import { auth_sign_out, read_current_session } from '#renderer/app/backend/auth.ts';
 import { useTenantName } from '#renderer/app/clients/tenant-name.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
-import { give_up_edits, has_edited_tabs } from '#renderer/shell/state/edited-tabs.ts';
 import { useShellActions } from '#renderer/shell/state/shell-accessors.ts';
 import { UnsavedEditsDialog } from '#renderer/shell/state/unsaved-edits-dialog.tsx';
 import { useMiseAJour } from '#renderer/shell/workspace/update-state.ts';
@@ -10,6 +9,7 @@ import { icon_button_classes } from '#renderer/ui/button.tsx';
 import { DropdownMenu } from '#renderer/ui/dropdown-menu.tsx';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { merge_classes } from '#renderer/ui/merge-classes.ts';
+import { give_up_input, has_unsaved_work } from '#renderer/ui/unsaved-input.ts';
 import { email_initials } from './email-initials.ts';
 
 const ACCENT_SQUARE_CLASSES = 'flex shrink-0 items-center justify-center rounded-md bg-accent text-text-inverse';
@@ -58,7 +58,7 @@ export function UserMenu() {
         )}
         <DropdownMenu.Item
           data-slot="user-sign-out"
-          onSelect={() => (has_edited_tabs() ? set_asks_to_sign_out(true) : sign_out())}
+          onSelect={() => (has_unsaved_work() ? set_asks_to_sign_out(true) : sign_out())}
         >
           <Icon.LogOut className="size-4 text-text-secondary" />
           {t('core.user_menu.sign_out')}
@@ -68,7 +68,7 @@ export function UserMenu() {
         open={asks_to_sign_out}
         onKeep={() => set_asks_to_sign_out(false)}
         onDiscard={() => {
-          give_up_edits();
+          give_up_input();
           sign_out();
         }}
       />

@@ -1,5 +1,7 @@
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, onTestFinished, test } from 'vitest';
+import { page } from 'vitest/browser';
 import { renderHook } from 'vitest-browser-react';
+import { hold_input, type UnsavedState } from '#renderer/ui/unsaved-input.ts';
 import { APPEARANCE_KEY, DEFAULT_APPEARANCE } from './appearance.ts';
 import { register_document_tab, useOpenDocumentTab } from './document-tabs.ts';
 import { useAppearance, useSettingsOverlay, useWorkspaceTabs } from './shell-accessors.ts';
@@ -31,6 +33,30 @@ test('a document opens in the active tab, whose history leads back, or in a tab 
     { id: 'document:1', key: 'document:2', title: 'Bail', content: 'reader of 2', back: [{ title: 'Document' }] },
     { id: 'document:3', moduleId: 'documentation' },
   ]);
+});
+
+test('a tab closes once its last value is saved; what was typed or refused in it is asked about first', async () => {
+  const { result, act } = await renderHook(useWorkspaceTabs, { wrapper });
+  const ids = () => result.current.tabs.map(({ id }) => id);
+  for (const id of ['a', 'b']) await act(() => result.current.openTab({ id, title: id, content: null }));
+  const question = page.getByRole('dialog');
+
+  let state: UnsavedState = 'saving';
+  onTestFinished(hold_input({ place: 'a', read: () => state }));
+  await act(() => result.current.closeTab('b'));
+  expect(ids()).toEqual(['a']);
+  await act(() => result.current.closeTab('a'));
+  expect(ids()).toEqual(['a']);
+  state = 'typed';
+  await question.getByRole('button', { name: 'Continuer à modifier' }).click();
+  await expect.element(question).not.toBeInTheDocument();
+  expect(ids()).toEqual(['a']);
+
+  state = 'saving';
+  await act(() => result.current.closeTab('a'));
+  state = null;
+  await expect.poll(ids).toEqual([]);
+  expect(question.query()).toBeNull();
 });
 
 test('an accessor used outside the provider throws an error with its name', async () => {

@@ -1,6 +1,6 @@
 import { type ReactNode, useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { store_appearance } from './appearance.ts';
-import { loses_edits } from './edited-tabs.ts';
+import { lost_input } from './edited-tabs.ts';
 import { make_shell_actions } from './shell-actions.ts';
 import {
   AppearanceContext,
@@ -16,25 +16,47 @@ import { init_shell_state, shell_reducer } from './shell-reducer.ts';
 import type { ShellAction } from './types.ts';
 import { UnsavedEditsDialog } from './unsaved-edits-dialog.tsx';
 
-/** The reducer's state. An action that would lose unsaved text is held until the user has answered. */
+/** How long the last values of a tab may take to be saved before its closing is asked about. */
+const SAVING_PATIENCE_MS = 2000;
+const LOOK_INTERVAL_MS = 50;
+
+/**
+ * The reducer's state. An action that would lose unsaved text is held until the user has answered. What is only on its way
+ * to the back end is waited for: the action goes on by itself, unless the value is refused or takes long.
+ */
 function useGuardedState() {
   const [state, set_state] = useState(init_shell_state);
   const [held, set_held] = useState<readonly ShellAction[]>([]);
+  const [asks, set_asks] = useState(false);
   // Ahead of `state` between an action and the next render, so that each action is judged on what it really changes.
   const latest = useRef(state);
 
   const dispatch = useCallback((action: ShellAction, is_confirmed = false) => {
     const next = shell_reducer(latest.current, action);
-    if (!is_confirmed && loses_edits(latest.current, next)) return set_held((earlier) => [...earlier, action]);
+    if (!is_confirmed && lost_input(latest.current, next)) return set_held((earlier) => [...earlier, action]);
     latest.current = next;
     set_state(next);
   }, []);
 
-  function discard_edits() {
+  const go_on = useCallback(() => {
     for (const action of held) dispatch(action, true);
     set_held([]);
-  }
-  return { state, dispatch, question: { open: held.length > 0, onKeep: () => set_held([]), onDiscard: discard_edits } };
+  }, [held, dispatch]);
+
+  useEffect(() => {
+    if (held.length === 0) return set_asks(false);
+    const since = Date.now();
+    function look() {
+      const lost = lost_input(latest.current, held.reduce(shell_reducer, latest.current));
+      if (!lost) go_on();
+      else if (lost === 'typed' || Date.now() - since > SAVING_PATIENCE_MS) set_asks(true);
+    }
+    look();
+    const timer = setInterval(look, LOOK_INTERVAL_MS);
+    return () => clearInterval(timer);
+  }, [held, go_on]);
+
+  return { state, dispatch, question: { open: asks, onKeep: () => set_held([]), onDiscard: go_on } };
 }
 
 /** Holds the workspace state of the window. Views reach it through the hooks of `shell-accessors.ts`. */

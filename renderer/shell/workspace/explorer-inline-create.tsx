@@ -3,6 +3,7 @@ import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import type { InlineCreate } from '#renderer/shell/state/types.ts';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { Input } from '#renderer/ui/input.tsx';
+import { useUnsavedInput } from '#renderer/ui/unsaved-input.ts';
 
 type ExplorerInlineCreateProps = { label: string; onCreate: InlineCreate; onClose: () => void };
 
@@ -14,6 +15,7 @@ export function ExplorerInlineCreate({ label, onCreate, onClose }: ExplorerInlin
   const [opener] = useState(() => document.activeElement);
   const [text, set_text] = useState('');
   const [status, set_status] = useState<'editing' | 'creating' | 'refused'>('editing');
+  useUnsavedInput(text.trim() !== '');
 
   // On opening, and again after a refusal: the field lost the focus while it was disabled.
   useEffect(() => {

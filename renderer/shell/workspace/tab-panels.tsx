@@ -13,6 +13,7 @@ import { DialogsShownContext } from '#renderer/ui/dialog.tsx';
 import { EmptyState } from '#renderer/ui/empty-state.tsx';
 import { ScopedErrorBoundary } from '#renderer/ui/error-boundary.tsx';
 import { first_focusable } from '#renderer/ui/lost-focus.ts';
+import { UnsavedPlaceContext } from '#renderer/ui/unsaved-input.ts';
 
 /** Every tab of a pane stays mounted and keeps its state; only the active one is visible. */
 export function TabPanels({ tabs, activeTabId }: PaneTabs) {
@@ -90,7 +91,9 @@ export function TabPanel({ tabId, active, children }: TabPanelProps) {
   return (
     <RecordPanelTabContext value={tab}>
       <InspectorPanelsContext value={host}>
-        <DialogsShownContext value={active}>{children}</DialogsShownContext>
+        <UnsavedPlaceContext value={tabId}>
+          <DialogsShownContext value={active}>{children}</DialogsShownContext>
+        </UnsavedPlaceContext>
       </InspectorPanelsContext>
       <ForgetPanelsOnUnmount tabId={tabId} />
     </RecordPanelTabContext>

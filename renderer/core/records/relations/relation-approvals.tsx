@@ -14,6 +14,7 @@ import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { Button } from '#renderer/ui/button.tsx';
 import { type NoticeToastProps, useNotice } from '#renderer/ui/notices.tsx';
 import { Toast, ToastCloseButton } from '#renderer/ui/toast.tsx';
+import { until_written } from '#renderer/ui/unsaved-input.ts';
 import { refresh_after_decision } from './decision-refresh.ts';
 
 export const DEFAULT_APPROVAL_OPERATIONS = { get_role, approuver_relations, refuser_relations, annuler_refus };
@@ -103,7 +104,7 @@ export function ApprobationRelationsHost({ children, operations }: Required<Appr
     async function undo(recu_ids: readonly string[]) {
       set_undoing(true);
       show({ kind: 'annulation' });
-      const outcomes = await Promise.all(recu_ids.map(undo_receipt));
+      const outcomes = await until_written(Promise.all(recu_ids.map(undo_receipt)));
       // A receipt may be that of a classification refusal, in the documents or in any other table.
       await refresh_after_decision(client, keys, 'relation', 'classification');
       show(outcomes.find(({ kind }) => kind === 'erreur') ?? { kind: 'restaure' });

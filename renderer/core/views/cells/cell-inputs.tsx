@@ -11,6 +11,7 @@ import {
 import { get_locale } from '#renderer/i18n/locale.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { Input, Textarea } from '#renderer/ui/input.tsx';
+import { useUnsavedInput } from '#renderer/ui/unsaved-input.ts';
 import { CELL_CONTROL_CLASSES } from './cell-box.ts';
 import type { FieldCellProps } from './cell-props.ts';
 import { edit_text_to_value, value_to_edit_text } from './edit-values.ts';
@@ -37,12 +38,14 @@ type TypingOptions = {
  */
 function useTyping<Control extends TextControl>({ cell, edit }: CellInputProps, options: TypingOptions) {
   const { live, focus, onDone } = options;
+  const saves_when_left = cell.place === 'form' && cell.commitOnBlur === true && !onDone;
   const ref = useRef<Control>(null);
   const [touched, set_touched] = useState(false);
   const [fault, set_fault] = useState<string>();
   const stored = value_to_edit_text(cell.descriptor.type, cell.value);
   const shown = edit.refused ? value_to_edit_text(cell.descriptor.type, edit.refused.value) : stored;
   const [initial] = useState(shown);
+  useUnsavedInput(touched && (() => ref.current?.value !== stored));
 
   function reset(text: string) {
     if (ref.current && (ref.current.value !== text || fault)) ref.current.value = text;
@@ -93,14 +96,17 @@ function useTyping<Control extends TextControl>({ cell, edit }: CellInputProps, 
   function handle_key(event: KeyboardEvent<TextControl>) {
     const control = event.currentTarget;
     if (event.nativeEvent.isComposing) return;
-    if (event.key === 'Escape') {
+    if (event.key === 'Escape' && saves_when_left) {
+      // The text stays, as in other forms. A second press closes the window around it.
+      if (touched) control.blur();
+    } else if (event.key === 'Escape') {
       // What a form already holds stays, and is still checked when the field is left.
       if (live && !control.validity.badInput) set_fault(undefined);
       else reset(stored);
       edit.cancel();
       onDone?.();
     } else if (event.key === 'Enter' && control instanceof HTMLInputElement) {
-      if (cell.place === 'form' && cell.commitOnBlur && !check_input(control)) control.blur();
+      if (saves_when_left && !check_input(control)) control.blur();
       else confirm(control);
     } else {
       return;

@@ -9,12 +9,14 @@ import {
   useRef,
   useState,
 } from 'react';
+import { same_list } from '#contract/kit/lists.ts';
 import { outcome_of } from '#renderer/core/entities/entity-search.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { DISABLED_CLASSES } from '#renderer/ui/disabled-classes.ts';
 import { type GlyphComponent, Icon } from '#renderer/ui/icons/icon.tsx';
 import { Input } from '#renderer/ui/input.tsx';
 import { Tag } from '#renderer/ui/tag.tsx';
+import { useUnsavedInput } from '#renderer/ui/unsaved-input.ts';
 import type { FieldDescriptor, OptionSearch, ValueProvenance } from '../model/types.ts';
 import { own_entry } from '../model/unknown-values.ts';
 import { EditorPopover, stop_current_press } from './cell-popover.tsx';
@@ -81,6 +83,7 @@ export function ChipPicker(props: ChipPickerProps) {
   const is_new = is_new_text(options, selection, term);
   const can_add_text = freeInput && is_new;
   const can_create = !freeInput && onCreateOption !== undefined && (is_new || creating);
+  useUnsavedInput(can_add_text || !same_list(selection, initial));
   const minimum_text =
     props.minSelectedReason ?? t('core.chip_picker_editor.minimum_required', { count: limits.minimum });
 

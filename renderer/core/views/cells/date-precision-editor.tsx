@@ -17,6 +17,7 @@ import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { Input } from '#renderer/ui/input.tsx';
 import { merge_classes } from '#renderer/ui/merge-classes.ts';
 import { Select } from '#renderer/ui/select.tsx';
+import { useUnsavedInput } from '#renderer/ui/unsaved-input.ts';
 import { useHeldPress } from './use-held-press.ts';
 
 export type DatePrecisionEditorProps = {
@@ -67,6 +68,10 @@ export function DatePrecisionEditor({
   const [choosing, set_choosing] = useState(false);
   const [draft, set_draft] = useState(() => initial_draft(value));
   const [stored_day] = useState(draft.day);
+  const [stored_precision] = useState(draft.precision);
+  useUnsavedInput(
+    draft.incomplete || draft.day !== stored_day || (draft.day !== '' && draft.precision !== stored_precision),
+  );
 
   useEffect(() => input.current?.focus(), []);
 

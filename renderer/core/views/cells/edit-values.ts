@@ -1,4 +1,5 @@
 import { translate } from '#renderer/i18n/translate.ts';
+import { until_written } from '#renderer/ui/unsaved-input.ts';
 import { on_local_clock } from '../model/calendar-days.ts';
 import { parse_date_precision } from '../model/date-precision.ts';
 import { field_editability, field_type_spec } from '../model/field-types.ts';
@@ -82,7 +83,7 @@ export function date_precision_changed(stored: unknown, next: unknown): boolean 
 /** Whether what `onCommit` returned says that the value was not written. */
 export async function was_refused(result: unknown): Promise<boolean> {
   try {
-    const outcome = await result;
+    const outcome = await until_written(result);
     return outcome === false || (is_record(outcome) && outcome.ok === false);
   } catch {
     // The caller shows why; the cell only needs to know that it failed.

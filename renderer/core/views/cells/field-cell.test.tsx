@@ -258,15 +258,17 @@ test.each([
   },
 );
 
-test('with commitOnBlur a form commits once when left, and follows a value that changes from outside', async () => {
+test('with commitOnBlur a form commits once when left, by Escape too, and follows a value that changes from outside', async () => {
   const commits = vi.fn();
   const cell = (value: string) => (
     <FieldCell descriptor={sample_descriptor('text')} place="form" value={value} commitOnBlur onCommit={commits} />
   );
   const { rerender } = await render(cell('a'));
   await userEvent.tab();
-  await userEvent.keyboard('oubli{Escape}{End}bc{Enter}');
-  expect(commits.mock.calls).toEqual([['abc']]);
+  await userEvent.keyboard('abc{Enter}');
+  await userEvent.click(page.getByRole('textbox'));
+  await userEvent.keyboard('{End}d{Escape}');
+  expect(commits.mock.calls).toEqual([['abc'], ['abcd']]);
   await rerender(cell('z'));
   await expect.element(page.getByRole('textbox')).toHaveValue('z');
 });

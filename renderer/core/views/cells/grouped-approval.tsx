@@ -4,6 +4,7 @@ import { useAnnouncer } from '#renderer/ui/announcer.ts';
 import { DropdownMenu } from '#renderer/ui/dropdown-menu.tsx';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { Popover } from '#renderer/ui/popover.tsx';
+import { until_written } from '#renderer/ui/unsaved-input.ts';
 import type { ApprovalAction, ValueChip } from '../model/types.ts';
 import { can_run_in_blocks, run_gesture_in_blocks, run_gesture_one_by_one } from './block-approval.ts';
 import { approvable_by_origin, first_block_operations, values_busy, values_with_gesture } from './proposal-rules.ts';
@@ -38,7 +39,7 @@ export function ApprobationGroupee({ valeurs }: { valeurs: readonly ValueChip[] 
     try {
       operations?.debut();
       const decide = can_run_in_blocks(values, gesture) ? run_gesture_in_blocks : run_gesture_one_by_one;
-      const { faits, total, echec } = await decide(values, gesture, t(GESTURE_TEXTS[gesture].failed));
+      const { faits, total, echec } = await until_written(decide(values, gesture, t(GESTURE_TEXTS[gesture].failed)));
       if (echec) {
         const { libelle: label, message } = echec;
         set_error(t('core.approval_group.stopped', { done: faits, total, label, message }));

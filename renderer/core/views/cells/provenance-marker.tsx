@@ -4,6 +4,7 @@ import { BADGE_ACTION_BUTTON_CLASSES, BADGE_ACTIONS_CLASSES } from '#renderer/ui
 import { hover_reveal_classes } from '#renderer/ui/hover-reveal.ts';
 import { type GlyphComponent, Icon } from '#renderer/ui/icons/icon.tsx';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
+import { until_written } from '#renderer/ui/unsaved-input.ts';
 import type { ApprovalAction, ValueProvenance } from '../model/types.ts';
 import { failure_message } from './block-approval.ts';
 import {
@@ -157,7 +158,7 @@ function useDecision(provenance: ValueProvenance) {
     set_running(gesture);
     set_error(null);
     try {
-      await provenance[gesture]?.();
+      await until_written(provenance[gesture]?.());
       setTimeout(return_focus.restore);
     } catch (failure) {
       return_focus.cancel();

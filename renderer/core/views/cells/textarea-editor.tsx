@@ -1,6 +1,7 @@
 import { type ReactElement, useRef } from 'react';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { Textarea } from '#renderer/ui/input.tsx';
+import { useUnsavedInput } from '#renderer/ui/unsaved-input.ts';
 import type { FieldDescriptor } from '../model/types.ts';
 import { EditorPopover } from './cell-popover.tsx';
 import { value_to_edit_text } from './edit-values.ts';
@@ -25,6 +26,7 @@ export function CellTextareaEditor(props: CellTextareaEditorProps) {
   const initial = useRef(value_to_edit_text(descriptor.type, value)).current;
   // Null until something is typed: the box rewrites line ends, which must not count as a change.
   const typed = useRef<string>(null);
+  useUnsavedInput(() => (typed.current ?? initial) !== initial);
   const commit = () => (typed.current === null && !invalid ? onCancel() : onCommitDraft(typed.current ?? initial));
   const name = t('core.field_cell.edit_aria', { label: descriptor.label });
   // A title's editor leaves the rows below in view.

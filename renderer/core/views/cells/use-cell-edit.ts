@@ -1,4 +1,5 @@
 import { type RefObject, useRef, useState } from 'react';
+import { useUnsavedInput } from '#renderer/ui/unsaved-input.ts';
 import { focus_edited_cell, focus_is_lost } from './cell-focus.ts';
 import type { FieldCellProps } from './cell-props.ts';
 import { edit_text_to_value, value_to_edit_text, was_refused } from './edit-values.ts';
@@ -36,6 +37,8 @@ export function useCellEdit(cell: FieldCellProps, in_form: boolean): CellEdit {
     unsettled: opens_at_once,
     refused: null,
   });
+  // While it is open, the editor knows whether anything was typed.
+  useUnsavedInput(state.refused ? 'typed' : !state.editing && state.unsettled && 'saving');
   const boxRef = useRef<HTMLDivElement>(null);
   const progress = useRef({ closed: !state.editing, step: 0 }).current;
 
@@ -69,7 +72,7 @@ export function useCellEdit(cell: FieldCellProps, in_form: boolean): CellEdit {
       progress.closed = true;
       set_state((current) => ({ ...current, editing: false }));
       requestAnimationFrame(() => focus_is_lost() && focus_edited_cell(boxRef.current, cell.descriptor));
-    }
+    } else if (change) set_state((current) => ({ ...current, unsettled: true }));
     void send(change).then((settled) => {
       if (!settled) return;
       set_state((current) => ({ ...current, unsettled: false }));

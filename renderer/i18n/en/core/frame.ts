@@ -157,7 +157,7 @@ export const CATALOG_EN_CORE_FRAME = {
   },
   unsaved_edits: {
     title: 'Discard your changes?',
-    description: 'A tab holds input that is not saved. It will be lost.',
+    description: 'Something you entered is not saved. It will be lost.',
     keep: 'Keep editing',
     discard: 'Discard changes',
   },

@@ -158,7 +158,7 @@ export const CATALOG_FR_CORE_FRAME = {
   },
   unsaved_edits: {
     title: 'Abandonner les modifications ?',
-    description: 'Un onglet contient une saisie qui n’est pas enregistrée. Elle sera perdue.',
+    description: 'Une saisie n’est pas enregistrée. Elle sera perdue.',
     keep: 'Continuer à modifier',
     discard: 'Abandonner les modifications',
   },

@@ -269,6 +269,8 @@ export function create_lot_import_store(deps: LotImportDeps = { dossiers: () => 
     /** The reserved documents that the back end still expects a file for. */
     envois_attendus: () => state.reports.awaited,
     vider,
+    /** A likely duplicate isn't added until the user has decided, and its file is only here. */
+    attend_reponse: () => state.rows.some(({ etat }) => etat === 'a_valider'),
     est_active: () => state.snapshot.en_cours || state.rows.some(({ etat }) => LOT_IN_FLIGHT_STATES.includes(etat)),
   };
 }

@@ -5,7 +5,6 @@ import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { capability_refusal } from '#renderer/app/errors/capability-error.ts';
 import type { TextKey } from '#renderer/i18n/translate.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
-import { useMarkTabEdited } from '#renderer/shell/state/edited-tabs.ts';
 import { UnsavedEditsDialog } from '#renderer/shell/state/unsaved-edits-dialog.tsx';
 import { Button } from '#renderer/ui/button.tsx';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
@@ -13,6 +12,7 @@ import { LazyBoundary } from '#renderer/ui/lazy-boundary.tsx';
 import { lazy_component } from '#renderer/ui/lazy-component.tsx';
 import { useNotice } from '#renderer/ui/notices.tsx';
 import { Toast } from '#renderer/ui/toast.tsx';
+import { useUnsavedInput } from '#renderer/ui/unsaved-input.ts';
 import type { DocumentViewRecord } from '../data/document-queries.ts';
 import { type CurrentDocument, read_current_document, replace_seen_text } from '../data/text-replacement.ts';
 import { EarlyField } from './early-field.tsx';
@@ -152,7 +152,7 @@ export function MarkdownEditorPanel({ readView, editable, editing }: MarkdownEdi
   const [dirty, set_dirty] = useState(false);
   /** What drops the typed text, once the person has agreed. */
   const [dropping, set_dropping] = useState<{ drop: () => void } | null>(null);
-  useMarkTabEdited(dirty);
+  useUnsavedInput(dirty);
   const edit_button = useFocusAfter(editing.begun !== null);
   const ask_before = (drop: () => void) => (dirty ? set_dropping({ drop }) : drop());
 

@@ -1,12 +1,12 @@
 import { type RefObject, useEffect, useState } from 'react';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
-import { useMarkTabEdited } from '#renderer/shell/state/edited-tabs.ts';
+import { useUnsavedInput } from '#renderer/ui/unsaved-input.ts';
 
 /** Takes what is typed until the editor is there: on a slow line that may be a whole sentence. */
 export function EarlyField({ ref }: { ref: RefObject<HTMLTextAreaElement | null> }) {
   const t = useTranslate();
   const [is_empty, set_empty] = useState(true);
-  useMarkTabEdited(!is_empty);
+  useUnsavedInput(!is_empty);
   useEffect(() => ref.current?.focus({ preventScroll: true }), [ref]);
   return (
     <textarea

@@ -12,6 +12,8 @@ export type ConversationMessage = {
   /** Only on an answer that was streamed in this view. */
   meta?: ConverseMeta;
   interrupted?: boolean;
+  /** The whole text has arrived, whatever becomes of its quotes. */
+  written?: boolean;
 };
 
 /** `unpriced`: the cost of at least one counted answer is unknown. */
@@ -20,8 +22,10 @@ export type ConversationUsage = { prompt_tokens: number; completion_tokens: numb
 export const EMPTY_USAGE: ConversationUsage = { prompt_tokens: 0, completion_tokens: 0, eur: 0, unpriced: false };
 
 export type Conversation = {
-  /** Null until the back end has stored the first exchange. */
+  /** Null until the back end has stored the first question. */
   thread_id: string | null;
+  /** Names a question that has no answer yet: asked again, changed or not, it is the same one. */
+  question_key: string | null;
   messages: readonly ConversationMessage[];
   truncated: boolean;
   /** The answer that is being written. */
@@ -34,6 +38,7 @@ export type Conversation = {
 
 export const NEW_CONVERSATION: Conversation = {
   thread_id: null,
+  question_key: null,
   messages: [],
   truncated: false,
   answer: null,
@@ -73,6 +78,7 @@ export function with_answer_completed(conversation: Conversation, meta: Converse
   return {
     ...conversation,
     thread_id: meta.conversation_id,
+    question_key: null,
     messages: [...messages, { ...answer, meta }],
     answer: null,
     announced: answer.content,
@@ -80,13 +86,15 @@ export function with_answer_completed(conversation: Conversation, meta: Converse
   };
 }
 
-/** What had arrived of the answer stays, marked as interrupted. */
+/** What had arrived of the answer stays, marked as interrupted. Without any, the question goes back to its field. */
 export function with_answer_interrupted(conversation: Conversation): Conversation {
   const { answer, messages } = conversation;
-  if (!answer?.content) return { ...conversation, answer: null };
+  if (!answer) return conversation;
+  if (!answer.content) return { ...conversation, messages: messages.slice(0, -1), answer: null };
   return {
     ...conversation,
-    messages: [...messages, { ...answer, interrupted: true }],
+    question_key: null,
+    messages: [...messages, { ...answer, interrupted: !answer.written }],
     answer: null,
     announced: answer.content,
   };

@@ -7,6 +7,7 @@ import {
   type ConverseStreamEvent,
 } from '#contract/documents/conversation.ts';
 import { SEARCH_QUERY_MAX } from '#contract/documents/search.ts';
+import { mark_headers } from '#contract/kit/request-marks.ts';
 import { API_ORIGIN, PUBLIC_KEY } from '#renderer/app/backend/build-settings.ts';
 import { backend_client } from '#renderer/app/backend/client.ts';
 import { nested_error_object } from '#renderer/app/errors/invoke-errors.ts';
@@ -17,13 +18,16 @@ export const CONVERSE_ENDPOINT = `${API_ORIGIN}/functions/v1/${CONVERSE_CALL.pat
 export const CONVERSE_INTERRUPTED_CODE = 'flux_interrompu';
 
 export type ConverseCallbacks = {
+  /** The question is stored in this thread. Called again, with true, once the whole text has been delivered. */
+  onThread?: (conversation_id: string, is_written: boolean) => void;
   onDelta: (text: string) => void;
   onSources: (sources: ConverseSource[]) => void;
   onMeta: (meta: ConverseMeta) => void;
   onError: (code: string, message: string) => void;
 };
 
-type Question = z.input<typeof ConverseRequest>;
+/** The key is that of the question, and stays the same when it is asked again. */
+type Question = z.input<typeof ConverseRequest> & { creation_key?: string };
 
 /**
  * Asks one question and delivers the answer while it is written. It ends with exactly one call of `onMeta` or
@@ -43,6 +47,9 @@ export async function converse_stream(
 
 function dispatch_converse_event(event: ConverseStreamEvent, callbacks: ConverseCallbacks): void {
   switch (event.type) {
+    case 'thread':
+      callbacks.onThread?.(event.conversation_id, event.is_written);
+      break;
     case 'delta':
       callbacks.onDelta(event.text);
       break;
@@ -69,7 +76,7 @@ async function* exchange(request: Question, signal?: AbortSignal): AsyncGenerato
 }
 
 async function send(
-  request: Question,
+  { creation_key, ...request }: Question,
   signal?: AbortSignal,
 ): Promise<ReadableStream<Uint8Array> | ConverseStreamEvent> {
   const body = ConverseRequest.safeParse(request);
@@ -90,6 +97,7 @@ async function send(
         apikey: PUBLIC_KEY,
         'Content-Type': 'application/json',
         Accept: 'text/event-stream',
+        ...mark_headers({ creation_key }),
       },
       body: JSON.stringify(body.data),
       signal,

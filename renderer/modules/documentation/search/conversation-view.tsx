@@ -1,5 +1,4 @@
-import { type ReactNode, useEffect, useRef, useState } from 'react';
-import { SEARCH_QUERY_MAX } from '#contract/documents/search.ts';
+import { type ReactNode, useEffect, useRef } from 'react';
 import { format_eur } from '#renderer/app/clients/euro-amounts.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { render_in_frame_band, useFrameBandTarget } from '#renderer/shell/state/frame-band-target.tsx';
@@ -81,7 +80,13 @@ function ConversationScreen() {
         footer={footer}
         className="min-h-0 flex-1 p-3"
       />
-      <QuestionForm streaming={answer !== null} onAsk={conversation.ask} onStop={conversation.stop} />
+      <QuestionForm
+        text={conversation.draft}
+        onType={conversation.change_draft}
+        streaming={answer !== null}
+        onAsk={conversation.ask}
+        onStop={conversation.stop}
+      />
     </div>
   );
 }
@@ -108,12 +113,17 @@ function Invitation() {
   );
 }
 
-type QuestionFormProps = { streaming: boolean; onAsk: (question: string) => void; onStop: () => void };
+type QuestionFormProps = {
+  text: string;
+  onType: (text: string) => void;
+  streaming: boolean;
+  onAsk: (question: string) => void;
+  onStop: () => void;
+};
 
-function QuestionForm({ streaming, onAsk, onStop }: QuestionFormProps) {
+function QuestionForm({ text, onType, streaming, onAsk, onStop }: QuestionFormProps) {
   const t = useTranslate();
   const field = useRef<HTMLTextAreaElement>(null);
-  const [text, set_text] = useState('');
   const question = text.trim();
 
   // A disabled field loses the focus. It gets it back, unless the user has gone elsewhere.
@@ -127,10 +137,7 @@ function QuestionForm({ streaming, onAsk, onStop }: QuestionFormProps) {
 
   function send(event: { preventDefault: () => void }) {
     event.preventDefault();
-    if (question === '' || streaming) return;
-    // A question that is too long will be refused: it stays in the field, to be shortened.
-    if (question.length <= SEARCH_QUERY_MAX) set_text('');
-    onAsk(question);
+    if (question !== '' && !streaming) onAsk(question);
   }
 
   return (
@@ -143,7 +150,7 @@ function QuestionForm({ streaming, onAsk, onStop }: QuestionFormProps) {
         disabled={streaming}
         value={text}
         className="min-w-0 resize-none"
-        onChange={(event) => set_text(event.target.value)}
+        onChange={(event) => onType(event.target.value)}
         onKeyDown={(event) => event.key === 'Enter' && !event.shiftKey && !event.nativeEvent.isComposing && send(event)}
       />
       {/* Keyed apart: a button that turned from stop into submit during its own click would send the form. */}

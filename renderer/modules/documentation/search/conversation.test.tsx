@@ -14,9 +14,9 @@ const bytes = (text: string) => new TextEncoder().encode(text);
 const real_fetch = fetch;
 
 /** Answers questions in place of the network; every other request reaches the back end. */
-function answer_with(respond: () => Response) {
+function answer_with(respond: (asked: RequestInit) => Response) {
   vi.stubGlobal('fetch', async (url: string, init: RequestInit) =>
-    url === CONVERSE_ENDPOINT ? respond() : real_fetch(url, init),
+    url === CONVERSE_ENDPOINT ? respond(init) : real_fetch(url, init),
   );
 }
 
@@ -88,6 +88,43 @@ test('a stopped or broken answer keeps its text; only one without text shows an 
   await ask('Encore ?');
   await expect.element(page.getByText(/1200 tokens entrée \+ 30 sortie.*\(partiel\)/)).toBeVisible();
   expect(page.getByRole('alert').query()).toBeNull();
+});
+
+test('a question without an answer goes back to its field, and is asked again in the same thread', async () => {
+  await render_screen(<ConversationView />);
+  const field = page.getByLabelText('Votre question');
+  const sent: { thread: unknown; key: string | null }[] = [];
+  const thread = (is_written: boolean) => event({ type: 'thread', conversation_id: META.conversation_id, is_written });
+  function answer_next(respond: () => Response) {
+    answer_with(({ body, headers }) => {
+      sent.push({ thread: JSON.parse(String(body)).conversation_id, key: new Headers(headers).get('x-client-info') });
+      return respond();
+    });
+  }
+
+  answer_next(() => Response.error());
+  await ask('Que lègue-t-elle ?');
+  await expect.element(page.getByRole('alert')).toBeVisible();
+  await expect.element(field).toHaveValue('Que lègue-t-elle ?');
+  expect(page.getByText('Que lègue-t-elle ?').elements()).toEqual([field.element()]);
+
+  // Stopped before the first word, then while only the quotes are missing.
+  answer_next(() => stream_of([bytes(thread(false))], 'silence'));
+  await userEvent.keyboard('{Enter}');
+  await expect.element(page.getByRole('button', { name: 'Actions de la conversation' })).toBeVisible();
+  await page.getByRole('button', { name: 'Arrêter la génération' }).click();
+  await expect.element(field).toHaveValue('Que lègue-t-elle ?');
+  answer_next(() => stream_of([bytes(thread(false) + delta('Un tableau') + thread(true))], 'silence'));
+  await userEvent.keyboard('{Enter}');
+  await expect.element(page.getByText('Un tableau')).toBeVisible();
+  await page.getByRole('button', { name: 'Arrêter la génération' }).click();
+  await ask('Et à son neveu ?');
+  await expect.poll(() => sent.length).toBe(4);
+  expect(page.getByText(/Réponse interrompue/).query()).toBeNull();
+  expect(sent.map((question) => question.thread)).toEqual([null, null, META.conversation_id, META.conversation_id]);
+  const [first, second, third, next] = sent.map(({ key }) => key);
+  expect([second, third]).toEqual([first, first]);
+  expect(next).not.toBe(first);
 });
 
 test('a thread is resumed with its sources, renamed after a failure, and archived', async () => {

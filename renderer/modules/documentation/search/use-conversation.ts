@@ -5,6 +5,7 @@ import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { read_activity } from '#renderer/app/clients/documents-read.ts';
 import { object_menu_action } from '#renderer/manifest/runtime/object-menu-calls.ts';
+import { useUnsavedInput } from '#renderer/ui/unsaved-input.ts';
 import {
   type Conversation,
   type ConversationMessage,
@@ -15,6 +16,7 @@ import {
   with_answer_interrupted,
 } from './conversation-state.ts';
 import { CONVERSE_INTERRUPTED_CODE, type ConverseCallbacks, converse_stream } from './conversation-stream.ts';
+import { useQuestionDraft } from './question-draft.tsx';
 
 const THREADS_LIMIT = 50;
 
@@ -33,7 +35,10 @@ export function useConversation() {
   const keys = useQueryKeys();
   const client = useQueryClient();
   const [conversation, set_conversation] = useState(NEW_CONVERSATION);
-  const running = useRef<AbortController>(undefined);
+  const [draft, change_draft] = useQuestionDraft();
+  // Leaving the page would cut the answer off.
+  useUnsavedInput(conversation.answer !== null);
+  const running = useRef<{ stop: () => void; leave: () => void }>(undefined);
   /** The user has asked, opened or started something. */
   const is_in_use = useRef(false);
   const { data: threads, isFetchedAfterMount } = useQuery({
@@ -44,7 +49,7 @@ export function useConversation() {
     refetchOnMount: 'always',
   });
 
-  useEffect(() => () => running.current?.abort(), []);
+  useEffect(() => () => running.current?.leave(), []);
 
   // Goes on with the latest thread, once, and never over what the user has begun in the meantime.
   const has_resumed = useRef(false);
@@ -60,7 +65,7 @@ export function useConversation() {
   }, [threads, isFetchedAfterMount]);
 
   function replace(next: Conversation) {
-    running.current?.abort();
+    running.current?.leave();
     is_in_use.current = true;
     set_conversation(next);
   }
@@ -70,42 +75,74 @@ export function useConversation() {
   }
 
   function finish(change: (conversation: Conversation) => Conversation) {
+    running.current = undefined;
     set_conversation(change);
     for (const queryKey of [keys.conversations, keys.aiUsageLog]) void client.invalidateQueries({ queryKey });
   }
 
-  const callbacks: ConverseCallbacks = {
-    onDelta: (text) => change_answer(({ content }) => ({ content: content + text })),
-    onSources: (sources) => change_answer(() => ({ sources })),
-    onMeta: (meta) => finish((now) => with_answer_completed(now, meta)),
-    onError: (code, message) =>
-      finish((now) => ({
-        ...with_answer_interrupted(now),
-        // The kept text already says that it was interrupted.
-        error: code === CONVERSE_INTERRUPTED_CODE && now.answer?.content ? null : message,
-      })),
-  };
-
   function ask(query: string) {
+    const { thread_id } = conversation;
+    const creation_key = conversation.question_key ?? crypto.randomUUID();
+    const controller = new AbortController();
+    const arrived = { question: false, answer: false };
+    const give_back = () => !arrived.answer && change_draft(query);
+    const callbacks: ConverseCallbacks = {
+      onThread(id, written) {
+        if (!arrived.question && id !== thread_id) void client.invalidateQueries({ queryKey: keys.conversations });
+        arrived.question = true;
+        set_conversation((now) => ({ ...now, thread_id: id }));
+        change_answer(() => ({ written }));
+      },
+      onDelta(text) {
+        arrived.question = arrived.answer = true;
+        change_answer(({ content }) => ({ content: content + text }));
+      },
+      onSources: (sources) => change_answer(() => ({ sources })),
+      onMeta: (meta) => finish((now) => with_answer_completed(now, meta)),
+      onError(code, message) {
+        give_back();
+        finish((now) => ({
+          ...with_answer_interrupted(now),
+          // The kept text already says that it was interrupted.
+          error: code === CONVERSE_INTERRUPTED_CODE && now.answer?.content ? null : message,
+        }));
+      },
+    };
+
     replace({
       ...conversation,
+      question_key: creation_key,
       messages: [...conversation.messages, { id: next_message_id(), role: 'user', content: query }],
       answer: { id: next_message_id(), role: 'assistant', content: '' },
       announced: '',
       error: null,
     });
-    running.current = new AbortController();
-    void converse_stream({ query, conversation_id: conversation.thread_id }, callbacks, running.current.signal);
+    change_draft('');
+    running.current = {
+      stop() {
+        controller.abort();
+        give_back();
+      },
+      leave() {
+        controller.abort();
+        // Once it has arrived, it is found again in its thread.
+        if (!arrived.question) give_back();
+      },
+    };
+    void converse_stream({ query, conversation_id: thread_id, creation_key }, callbacks, controller.signal);
   }
 
   function stop() {
-    running.current?.abort();
+    running.current?.stop();
+    running.current = undefined;
     set_conversation(with_answer_interrupted);
   }
 
   return {
     ...conversation,
     threads: threads ?? [],
+    draft,
+    change_draft,
     ask,
     stop,
     open_thread: (thread: ConversationThread) => replace(opened_conversation(thread)),

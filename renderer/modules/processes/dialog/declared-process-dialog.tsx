@@ -1,7 +1,6 @@
 import { asks_sign_in, error_user_message } from '#renderer/app/errors/capability-error.ts';
 import { describe_message } from '#renderer/i18n/translate.ts';
 import { useLocale } from '#renderer/i18n/use-translate.ts';
-import { useMarkTabEdited } from '#renderer/shell/state/edited-tabs.ts';
 import { Button } from '#renderer/ui/button.tsx';
 import { useCloseQuestion } from '#renderer/ui/close-question.tsx';
 import { DestructiveConfirmDialog } from '#renderer/ui/destructive-confirm-dialog.tsx';
@@ -87,7 +86,6 @@ function ProcessForm({ session, locale }: ModeProps) {
     onClose: () => session.close(),
     texts: creation?.close_question,
   });
-  useMarkTabEdited(has_input);
   const fields = process.fields.map((field) => worded_field(field, state.values));
   const own_error =
     state.error?.message === SECRET_WRITE_FAILED

@@ -3,6 +3,7 @@ import { as_error } from '#renderer/core/processes/process-steps.ts';
 import { run_process } from '#renderer/core/processes/run-declared-process.ts';
 import type { DeclaredProcessOptions, ProcessRowResult } from '#renderer/core/processes/types.ts';
 import { get_locale } from '#renderer/i18n/locale.ts';
+import { until_written } from '#renderer/ui/unsaved-input.ts';
 import type { DialogSession } from './dialog-session.ts';
 import {
   can_send_typed_text,
@@ -103,7 +104,7 @@ function send(session: DialogSession, rows: readonly SourceRow[], options?: Decl
     session.set({ sent_value });
   }
   const sources = rows.map(({ source }) => source);
-  return run_process(process, props.context, values, props.process_adapters, {
+  const run = run_process(process, props.context, values, props.process_adapters, {
     ...options,
     schedule_rows: props.row_scheduler,
     creation_key: session.creation_key,
@@ -111,6 +112,7 @@ function send(session: DialogSession, rows: readonly SourceRow[], options?: Decl
     rows: rows.map((row) => row.values),
     decisions: rows.map(effective_decision),
   });
+  return until_written(run);
 }
 
 async function run_with_adapter(

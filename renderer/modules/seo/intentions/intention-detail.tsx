@@ -8,6 +8,7 @@ import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { Badge } from '#renderer/ui/badge.tsx';
 import { Button } from '#renderer/ui/button.tsx';
 import { Input } from '#renderer/ui/input.tsx';
+import { useUnsavedInput } from '#renderer/ui/unsaved-input.ts';
 import {
   INTENTION_STATUS_LABELS,
   INTENTION_STATUS_TONES,
@@ -119,6 +120,7 @@ function KeywordChoice({ candidates, text, retained, onPick }: KeywordChoiceProp
   const t = useTranslate();
   const keyword = text.trim();
   const has_candidates = candidates.length > 0;
+  useUnsavedInput(!has_candidates && keyword !== (retained ?? ''));
   return (
     <div data-slot="seo-intention-keywords" className="flex flex-col gap-2">
       <p className={SEO_NOTE_CLASSES}>

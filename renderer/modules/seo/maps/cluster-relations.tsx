@@ -5,6 +5,7 @@ import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { Button } from '#renderer/ui/button.tsx';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { Input } from '#renderer/ui/input.tsx';
+import { useUnsavedInput } from '#renderer/ui/unsaved-input.ts';
 import { type Choice, ChoiceSelect } from '../data/choice-select.tsx';
 import { useAddSeoRelation, useSeoRelationTypes } from '../data/maps-data.ts';
 import { SeoErrorAlert } from '../data/seo-error-message.tsx';
@@ -28,6 +29,7 @@ export function ClusterRelations({ siteId, relations, subjects }: ClusterRelatio
   const [source_noeud_id, set_source] = useState('');
   const [target_noeud_id, set_target] = useState('');
   const [sentence, set_sentence] = useState('');
+  useUnsavedInput(sentence.trim() !== '');
 
   const types = (types_read.data ?? []).map(({ code, label_forward }) => ({ value: code, label: label_forward }));
   const draft = { relation_type, source_noeud_id, target_noeud_id, verbalisation: sentence.trim() };

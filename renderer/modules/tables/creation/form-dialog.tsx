@@ -1,6 +1,5 @@
 import { type ReactNode, useEffect, useRef } from 'react';
 import { find_unreadable_input } from '#renderer/core/views/cells/input-fault.ts';
-import { useMarkTabEdited } from '#renderer/shell/state/edited-tabs.ts';
 import { useCloseQuestion } from '#renderer/ui/close-question.tsx';
 import { Dialog } from '#renderer/ui/dialog.tsx';
 import { first_field, focus_first_field, go_on_with_enter } from '#renderer/ui/first-field.ts';
@@ -31,7 +30,6 @@ export function FormDialog(props: FormDialogProps) {
   const form = useRef<HTMLFormElement>(null);
   const is_touched = useRef(false);
   const { request_close, question } = useCloseQuestion({ has_input, onClose });
-  useMarkTabEdited(has_input);
   const touch = () => {
     is_touched.current = true;
   };

@@ -17,6 +17,7 @@ import { FormDialog } from '../creation/form-dialog.tsx';
 import { AssistantColumns } from './assistant-columns.tsx';
 import { blank_draft, is_draft_started, type TableDraft } from './assistant-draft.ts';
 import { type DuplicateMatch, match_key } from './assistant-submit.ts';
+import { read_unfinished_table } from './unfinished-table.ts';
 import { type TableCreation, useTableCreation } from './use-table-creation.ts';
 
 type ExistingTables = {
@@ -36,9 +37,10 @@ const LEGEND_CLASSES = 'mb-2 text-small font-semibold text-text-primary';
 /** The dialog in which a user creates one of the firm's own tables. It is open while it is mounted. */
 export function NotebookAssistant({ onClose, onCreated, ...existing }: NotebookAssistantProps) {
   const t = useTranslate();
-  const [has_kind, set_has_kind] = useState(false);
-  const [draft, set_draft] = useState(blank_draft);
-  const creation = useTableCreation(draft, { onClose, onCreated });
+  const [unfinished] = useState(read_unfinished_table);
+  const [has_kind, set_has_kind] = useState(unfinished !== undefined);
+  const [draft, set_draft] = useState<TableDraft>(unfinished?.draft ?? blank_draft);
+  const creation = useTableCreation(draft, { onClose, onCreated, unfinished });
   const classification_options = useClassificationOptions();
   const { progress, is_busy } = creation;
   const is_locked = is_busy || progress !== undefined;

@@ -3,6 +3,7 @@ import { useRef, useState } from 'react';
 import { useOptionalCompanyId } from '#renderer/app/backend/company-id.tsx';
 import { notebook_trash_table } from '#renderer/app/clients/notebook.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
+import { useUnsavedInput } from '#renderer/ui/unsaved-input.ts';
 import { assistant_validation_messages, type TableDraft } from './assistant-draft.ts';
 import {
   assistant_error_message,
@@ -11,24 +12,42 @@ import {
   submit_assistant,
 } from './assistant-submit.ts';
 import { firm_tables_key } from './firm-tables.ts';
+import { keep_unfinished_table, type UnfinishedTable } from './unfinished-table.ts';
 
-type Callbacks = { onClose: () => void; onCreated: (table_id: string) => unknown };
+type Options = {
+  onClose: () => void;
+  onCreated: (table_id: string) => unknown;
+  /** A reload interrupted it. */
+  unfinished: UnfinishedTable | undefined;
+};
 
 export type TableCreation = ReturnType<typeof useTableCreation>;
 
 /** The creation of the drafted table, and the three ways on when it stops half-way: resume, trash, or leave as it is. */
-export function useTableCreation(draft: TableDraft, { onClose, onCreated }: Callbacks) {
+export function useTableCreation(draft: TableDraft, { onClose, onCreated, unfinished }: Options) {
   const t = useTranslate();
   const company_id = useOptionalCompanyId();
   const query_client = useQueryClient();
-  const [creation_key] = useState(() => crypto.randomUUID());
-  const [progress, set_progress] = useState<CreationProgress>();
+  const [creation_key] = useState(() => unfinished?.creation_key ?? crypto.randomUUID());
+  const [progress, set_progress] = useState<CreationProgress | undefined>(unfinished?.progress);
+  // No other screen could add the columns that are still missing.
+  useUnsavedInput(progress !== undefined);
   const [matches, set_matches] = useState<readonly DuplicateMatch[]>([]);
   const [error, set_error] = useState<string | null>(null);
   const [shows_validation, set_shows_validation] = useState(false);
   const [question, set_question] = useState<'trash' | 'leave' | null>(null);
   // A mutation reports that it runs a moment late, and a second Enter would create a second table.
   const is_submitted = useRef(false);
+
+  function keep(reached: CreationProgress | undefined) {
+    set_progress(reached);
+    keep_unfinished_table({ creation_key, draft, progress: reached });
+  }
+
+  function end() {
+    keep_unfinished_table(null);
+    onClose();
+  }
 
   function refresh_tables() {
     void query_client.invalidateQueries({ queryKey: firm_tables_key(company_id) });
@@ -37,7 +56,7 @@ export function useTableCreation(draft: TableDraft, { onClose, onCreated }: Call
 
   function finish() {
     refresh_tables();
-    onClose();
+    end();
   }
 
   const creation = useMutation({
@@ -49,7 +68,7 @@ export function useTableCreation(draft: TableDraft, { onClose, onCreated }: Call
       }
       refresh_tables();
       onCreated(outcome.table_id);
-      onClose();
+      end();
     },
     onError(failure) {
       is_submitted.current = false;
@@ -73,7 +92,8 @@ export function useTableCreation(draft: TableDraft, { onClose, onCreated }: Call
     if (!is_valid) return;
     is_submitted.current = true;
     set_error(null);
-    creation.mutate({ draft, creation_key, acknowledged, progress, on_progress: set_progress });
+    keep(progress);
+    creation.mutate({ draft, creation_key, acknowledged, progress, on_progress: keep });
   }
 
   return {
@@ -87,7 +107,7 @@ export function useTableCreation(draft: TableDraft, { onClose, onCreated }: Call
     submit,
     question,
     set_question,
-    cancel: () => (progress ? set_question('trash') : onClose()),
+    cancel: () => (progress ? set_question('trash') : end()),
     trash: () => progress && trashing.mutate(progress.table_id),
     leave: finish,
   };
