@@ -288,6 +288,17 @@ describe('with a model', () => {
     expect(await steps(id)).toMatchObject({ themes_resume: 'degraded TEXTE_ADRESSE_AU_LOGICIEL' });
   });
 
+  test('the summary of a scan may rest on an excerpt in which the model corrected what was misread', async () => {
+    const id = await ingest({ title: 'Lettre', content_markdown: 'L’eau de la gouttière rombe sur mor mur.' });
+    await add_key();
+    answer('résumé', { themes: [], resume: sourced('Une fuite.', 'eau de la gouttière tombe sur mon mur') });
+    await relaunch(id, { process_id: 'themes_resume' });
+    expect((await document(id)).metadata.summary).toBeUndefined();
+    await sql(`update documents set metadata = metadata || '{"scan": {}}' where id = $1`, id);
+    await relaunch(id, { process_id: 'themes_resume' });
+    expect((await document(id)).metadata.summary).toBe('Une fuite.');
+  });
+
   test('it strikes out guessed headings, and a date without its excerpt is not taken', async () => {
     await add_key();
     answer_well({ date: '2024-03-04', extrait: 'nulle part dans le texte' });
