@@ -104,6 +104,7 @@ export const PROVIDER_CONFIGURE_CALL = define_call({
   path: 'configure-provider',
   request: ProviderCredentialInput,
   response: closed(() => ({ credential: open({ id: UUID }) })),
+  replaces: true,
 });
 
 /** The providers that this back end can serve without a key of the firm, whether or not the firm accepts that. */

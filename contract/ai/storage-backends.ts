@@ -29,6 +29,7 @@ export const STORAGE_CONFIGURE_CALL = define_call({
   path: 'configure-storage-backend',
   request: S3StorageInput,
   response: closed(() => ({ backend: open({ id: UUID }) })),
+  replaces: true,
 });
 
 export type S3StorageField = {

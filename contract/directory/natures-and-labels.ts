@@ -279,6 +279,7 @@ export const NAME_VARIANT_MANAGE_CALL = define_call({
   path: 'entites/name-variant-manage',
   request: NameVariantManageRequest,
   response: NameVariantManageResponse,
+  replaces: true,
 });
 
 /** For external assistants, which can only propose. Same response as `NameVariantManageRequest`. */

@@ -9,6 +9,11 @@ export type CallContract<Request extends z.ZodType = z.ZodType, Response extends
   request: Request;
   /** For a stream, the contract of each event. */
   response: Response;
+  /**
+   * The call writes over a value that people have entered. The page marks what the person saw there (`replaced_value`),
+   * and the operation refuses if it is another value by now.
+   */
+  replaces?: true;
 };
 
 export type FunctionCall<Request extends z.ZodType = z.ZodType, Response extends z.ZodType = z.ZodType> = CallContract<

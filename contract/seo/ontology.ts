@@ -125,6 +125,7 @@ export const SEO_DOMAIN_UPSERT_CALL = define_call({
   body_action: 'domaine_upsert',
   request: SeoDomainUpsertRequest,
   response: SeoOntologyNode,
+  replaces: true,
 });
 
 export const SEO_CLUSTER_UPSERT_CALL = define_call({
@@ -132,6 +133,7 @@ export const SEO_CLUSTER_UPSERT_CALL = define_call({
   body_action: 'cluster_upsert',
   request: SeoClusterUpsertRequest,
   response: SeoOntologyNode,
+  replaces: true,
 });
 
 export const SEO_ENTITY_UPSERT_CALL = define_call({
@@ -139,6 +141,7 @@ export const SEO_ENTITY_UPSERT_CALL = define_call({
   body_action: 'entite_upsert',
   request: SeoEntityUpsertRequest,
   response: SeoOntologyNode,
+  replaces: true,
 });
 
 export const SEO_MEMBERSHIP_SET_CALL = define_call({

@@ -49,6 +49,7 @@ export const SEO_SITE_CONNECT_CALL = define_call({
   path: 'seo-site-connect',
   request: SeoSiteConnectRequest,
   response: SeoSiteConnectResponse,
+  replaces: true,
 });
 
 export const SeoSiteRefreshRequest = closed(() => ({ site_id: UUID }));

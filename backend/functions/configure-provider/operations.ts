@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { PROVIDER_CONFIGURE_CALL } from '#contract/ai/provider-credentials.ts';
 import { define_operation, type Operation } from '../../http/operation.ts';
 import { pasted_key } from '../../http/pasted-key.ts';
+import { check_replaced_members } from '../../http/replaced-value.ts';
 
 /** The columns of a key that may be returned; never the secret. */
 const READABLE_COLUMNS = 'id, provider, category, model, endpoint_url, has_secret, libelle, created_at, updated_at';
@@ -11,12 +12,14 @@ const configure_provider = define_operation({
   ...PROVIDER_CONFIGURE_CALL,
   rights: 'admin',
   action: 'set_tenant_provider_credential',
-}).run(async ({ request, identity, backend, tx }) => {
+}).run(async ({ request, identity, backend, headers, tx }) => {
   const { provider, model, endpoint_url, libelle } = request;
   const api_key = pasted_key(request.api_key, 'La clé');
-  const stored = await tx.row<{ id: string }>('select id from tenant_provider_credentials where provider = $1', [
-    provider,
-  ]);
+  const stored = await tx.row<{ id: string }>(
+    'select id, model, endpoint_url, libelle from tenant_provider_credentials where provider = $1',
+    [provider],
+  );
+  await check_replaced_members(headers, { ...stored }, { model, endpoint_url, libelle });
   const id = stored?.id ?? randomUUID();
   const credential = await tx.one<{ id: string }>(
     `insert into tenant_provider_credentials (id, company_id, provider, model, endpoint_url, libelle, secret_chiffre)

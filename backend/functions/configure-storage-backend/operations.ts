@@ -4,16 +4,17 @@ import { is_private_host, is_reserved_address } from '#renderer/manifest/registr
 import { define_operation, type Operation } from '../../http/operation.ts';
 import { pasted_key } from '../../http/pasted-key.ts';
 import { refuse } from '../../http/refusals.ts';
+import { check_replaced_members } from '../../http/replaced-value.ts';
 import { holds_files, STORE_COLUMNS } from '../../storage/firm-store.ts';
 
-type StoredPlace = { id: string; endpoint_url: string; bucket: string; has_keys: boolean };
+type StoredPlace = { id: string; endpoint_url: string; bucket: string; region: string | null; has_keys: boolean };
 
 /** A firm has one store, which receives no files until it is activated. Without new keys the stored ones are kept. */
 const configure_storage_backend = define_operation({
   ...STORAGE_CONFIGURE_CALL,
   rights: 'admin',
   action: 'set_storage_backend',
-}).run(async ({ request, identity, backend: { secrets }, tx }) => {
+}).run(async ({ request, identity, backend: { secrets }, headers, tx }) => {
   const { endpoint_url, bucket } = request;
   const region = pasted_key(request.region, 'La région');
   const access_key_id = pasted_key(request.access_key_id, 'La clé d’accès');
@@ -26,8 +27,9 @@ const configure_storage_backend = define_operation({
     );
   }
   const stored = await tx.row<StoredPlace>(
-    'select id, endpoint_url, bucket, has_secret as has_keys from storage_backends',
+    'select id, endpoint_url, bucket, region, has_secret as has_keys from storage_backends',
   );
+  await check_replaced_members(headers, { ...stored }, { endpoint_url, bucket, region });
   if (!stored?.has_keys && Boolean(access_key_id) !== Boolean(secret_access_key)) {
     throw refuse('refus_metier', 'Les deux clés de l’entrepôt vont ensemble : donnez aussi l’autre.');
   }

@@ -8,8 +8,9 @@ import {
 import { normalised_text } from '../../database/normalised-text.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { ecrire, inserer } from '../../database/write.ts';
-import { define_operation } from '../../http/operation.ts';
+import { type Call, define_operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
+import { check_replaced_members } from '../../http/replaced-value.ts';
 import { keyword_of } from '../../processing/seo/intentions.ts';
 import { find_node, type NodeKind, nature_id, node_key, read_node } from '../../processing/seo/map-nodes.ts';
 import { require_site } from '../../processing/seo/sites.ts';
@@ -18,17 +19,18 @@ export const upsert_domain = define_operation({
   ...SEO_DOMAIN_UPSERT_CALL,
   rights: 'member',
   action: 'seo_ontology_domaine_upsert',
-}).run(({ request, tx }) => upsert_node(tx, 'seo_domaine', request));
+}).run((call) => upsert_node(call, 'seo_domaine'));
 
 /** A cluster that is named by its id also moves to the given domain. */
 export const upsert_cluster = define_operation({
   ...SEO_CLUSTER_UPSERT_CALL,
   rights: 'member',
   action: 'seo_ontology_cluster_upsert',
-}).run(async ({ request, tx }) => {
+}).run(async (call) => {
+  const { request, tx } = call;
   const { site_id, domaine_noeud_id } = request;
   await read_node(tx, site_id, 'seo_domaine', domaine_noeud_id);
-  const cluster = await upsert_node(tx, 'seo_cluster', request);
+  const cluster = await upsert_node(call, 'seo_cluster');
   if (!request.noeud_id && cluster.domaine_noeud_id && cluster.domaine_noeud_id !== domaine_noeud_id) {
     throw refuse('refus_metier', `Le cluster « ${cluster.label} » existe déjà dans un autre domaine.`);
   }
@@ -40,21 +42,24 @@ export const upsert_subject = define_operation({
   ...SEO_ENTITY_UPSERT_CALL,
   rights: 'member',
   action: 'seo_ontology_entite_upsert',
-}).run(async ({ request, tx }) => {
-  const subject = await upsert_node(tx, 'seo_sujet', request);
-  await link_intention(tx, subject);
+}).run(async (call) => {
+  const subject = await upsert_node(call, 'seo_sujet');
+  await link_intention(call.tx, subject);
   return subject;
 });
 
+type NodeCall = Pick<Call<SeoEntityUpsertRequest>, 'request' | 'headers'> & { tx: FirmTransaction };
+
 /** Renames the node that `noeud_id` names. Without it, creates a node, or returns the one that has this label. */
-async function upsert_node(tx: FirmTransaction, kind: NodeKind, request: SeoEntityUpsertRequest) {
+async function upsert_node({ request, headers, tx }: NodeCall, kind: NodeKind) {
   const { site_id, label, noeud_id } = request;
   await require_site(tx, site_id);
   const names = { label, label_norm: normalised_text(label), cle: node_key(site_id, label) };
   if (!names.label_norm) throw refuse('invalid_input', 'Un nom contient au moins une lettre ou un chiffre.');
   const known = await find_node(tx, site_id, kind, label);
   if (noeud_id) {
-    await read_node(tx, site_id, kind, noeud_id);
+    const stored = await read_node(tx, site_id, kind, noeud_id);
+    await check_replaced_members(headers, { label: stored.label }, { label });
     if (known && known.id !== noeud_id) throw refuse('refus_metier', `« ${label} » figure déjà sur cette carte.`);
     await ecrire(tx, 'noeuds', noeud_id, names);
     return read_node(tx, site_id, kind, noeud_id);

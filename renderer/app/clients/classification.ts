@@ -117,12 +117,14 @@ export async function classify_document(
     }
   }
   if (description !== undefined) {
-    const { error } = await post_procedure(UPDATE_DOCUMENT_TAXONOMY_PROCEDURE, {
+    const request = {
       p_document_id: document_id,
       p_categories_primary: null,
       p_tags: null,
       p_description: description.trim(),
-    });
+    };
+    const headers = marks && mark_headers(marks);
+    const { error } = await post_procedure(UPDATE_DOCUMENT_TAXONOMY_PROCEDURE, request, undefined, headers);
     if (error) return { ok: false, error: taxonomy_error(error) };
   }
   return { ok: true, value: undefined };
@@ -243,7 +245,8 @@ export const category_create = (label: string, description: string): Promise<Cal
 export const category_update = (
   category_id: string,
   fields: { label?: string; description?: string },
-): Promise<CallResult<CategoryRecord>> => call_categories(CATEGORY_UPDATE_CALL, { category_id, ...fields });
+  marks?: RequestMarks,
+): Promise<CallResult<CategoryRecord>> => call_categories(CATEGORY_UPDATE_CALL, { category_id, ...fields }, marks);
 
 /** Deletes a category. Its records move to the category with the given label, or just lose it. */
 export async function category_delete(
@@ -279,10 +282,11 @@ async function done(call: Promise<CallResult<unknown>>): Promise<CallResult<void
 async function call_categories<Q extends z.ZodType<object, object>, A extends z.ZodType>(
   call: FunctionCall<Q, A>,
   request: z.input<Q>,
+  marks: RequestMarks = {},
 ): Promise<CallResult<z.output<A>>> {
   if (!call.request.safeParse(request).success) return { ok: false, error: taxonomy_error({ code: '22023' }) };
   try {
-    return { ok: true, value: await invoke_function(call, request) };
+    return { ok: true, value: await invoke_function(call, request, undefined, mark_headers(marks)) };
   } catch (error) {
     return { ok: false, error: await category_error(call.path, error) };
   }

@@ -1,5 +1,6 @@
 import type { z } from 'zod';
 import type { FunctionCall, ProcedureCall } from '#contract/kit/call.ts';
+import { marks_in } from '#contract/kit/request-marks.ts';
 import { backend_client } from '#renderer/app/backend/client.ts';
 import type { MessageDescriptor } from '#renderer/i18n/translate.ts';
 import {
@@ -14,6 +15,7 @@ import {
   nested_error_object,
   read_invoke_error_body,
 } from '../errors/invoke-errors.ts';
+import { note_stored_value } from '../errors/value-conflict.ts';
 
 /** A request before or after its contract has parsed it. */
 export type CallBody<Q extends z.ZodType> = z.input<Q> | z.output<Q>;
@@ -28,7 +30,10 @@ export async function post_function<Q extends z.ZodType<object, object>>(
 ) {
   const body = body_action === undefined ? request : { action: body_action, ...request };
   const answer = await backend_client.functions.invoke<unknown>(path, { body, ...options });
-  if (is_failed_call(answer.error)) await explain_failed_call(answer.error);
+  if (is_failed_call(answer.error)) {
+    await explain_failed_call(answer.error);
+    note_stored_value(marks_in(options.headers), (await read_invoke_error_body(answer.error))?.details);
+  }
   return answer;
 }
 
@@ -42,6 +47,7 @@ export async function post_procedure<Q extends z.ZodType<object, object>>(
   const query = backend_client.rpc(path, parameters);
   for (const [name, value] of Object.entries(headers)) query.setHeader(name, value);
   const { data, error } = await (signal ? query.abortSignal(signal) : query);
+  if (error) note_stored_value(marks_in(headers), error.details);
   const unchecked: unknown = data;
   return { data: unchecked, error };
 }
@@ -65,7 +71,7 @@ export async function invoke_function<Q extends z.ZodType<object, object>, A ext
 export const is_failed_call = (error: unknown): error is Error =>
   error instanceof Error && error.name.startsWith('Functions');
 
-type CallOptions = { signal?: AbortSignal; read_refusal?: (body: UntrustedEdgeError) => CapabilityErrorInfo };
+type CallOptions = PostOptions & { read_refusal?: (body: UntrustedEdgeError) => CapabilityErrorInfo };
 
 /**
  * Sends a call and returns its failure as a value. `network_message` is shown when nothing readable came back. The
@@ -75,9 +81,9 @@ export async function call_function<Q extends z.ZodType<object, object>>(
   call: FunctionCall<Q>,
   request: CallBody<Q>,
   network_message: MessageDescriptor,
-  { signal, read_refusal = capability_error_from_body }: CallOptions = {},
+  { read_refusal = capability_error_from_body, ...options }: CallOptions = {},
 ): Promise<CallResult<unknown>> {
-  const { data, error } = await post_function(call, request, { signal });
+  const { data, error } = await post_function(call, request, options);
   const refusal = error ? await read_invoke_error_body(error) : nested_error_object(data);
   if (refusal) return { ok: false, error: read_refusal(refusal) };
   if (error) return { ok: false, error: capability_error_from_status(error, network_message) };

@@ -6,6 +6,7 @@ import {
   type VocabularyUpdateValueRequest,
 } from '#contract/firm/vocabulary-values.ts';
 import type { FunctionCall } from '#contract/kit/call.ts';
+import { mark_headers, type RequestMarks } from '#contract/kit/request-marks.ts';
 import { capability_error_from_invoke, read_invoke_error_body } from '../errors/invoke-errors.ts';
 import { invoke_function, is_failed_call } from './function-calls.ts';
 
@@ -13,16 +14,17 @@ import { invoke_function, is_failed_call } from './function-calls.ts';
 export const vocabulary_add_value = (request: VocabularyAddValueRequest) =>
   write_value(VOCABULARY_ADD_VALUE_CALL, request);
 
-export const vocabulary_update_value = (request: VocabularyUpdateValueRequest) =>
-  write_value(VOCABULARY_UPDATE_VALUE_CALL, request);
+export const vocabulary_update_value = (request: VocabularyUpdateValueRequest, marks?: RequestMarks) =>
+  write_value(VOCABULARY_UPDATE_VALUE_CALL, request, marks);
 
 /** Throws "code — message" when the call fails, and a `ZodError` for an invalid request or response. */
 async function write_value<Q extends z.ZodType<object, object>, A extends z.ZodType>(
   call: FunctionCall<Q, A>,
   request: z.input<Q>,
+  marks: RequestMarks = {},
 ): Promise<z.output<A>> {
   try {
-    return await invoke_function(call, request);
+    return await invoke_function(call, request, undefined, mark_headers(marks));
   } catch (error) {
     if (!is_failed_call(error)) throw error;
     const body = await read_invoke_error_body(error);

@@ -7,8 +7,11 @@ export type ConfirmedProcess = ConfirmedProcessDeclaration;
 /** The caller's values: `role`, the target's id, and whatever the steps read from "context". */
 export type ProcessContext = Row;
 
-/** Receives the bound inputs; a field writer also receives the key of the edited field. May return a promise. */
-export type WriterAdapter = (inputs: Row, field_key?: string) => unknown;
+/**
+ * Receives the bound inputs; a field writer also receives the key of the edited field, and the record as the person has
+ * seen it. May return a promise.
+ */
+export type WriterAdapter = (inputs: Row, field_key?: string, seen?: Row) => unknown;
 
 /** The functions that a screen supplies for the sources that a declaration names. */
 export type WriterAdapters = Readonly<Record<string, WriterAdapter>>;

@@ -266,7 +266,7 @@ test('with commitOnBlur a form commits once when left, and follows a value that 
   const { rerender } = await render(cell('a'));
   await userEvent.tab();
   await userEvent.keyboard('oubli{Escape}{End}bc{Enter}');
-  expect(commits.mock.calls).toEqual([['abc']]);
+  expect(commits.mock.calls).toEqual([['abc', 'a']]);
   await rerender(cell('z'));
   await expect.element(page.getByRole('textbox')).toHaveValue('z');
 });
