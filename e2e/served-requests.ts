@@ -100,7 +100,7 @@ export async function served_requests(backend: TestBackend, firm: Firm, post: Ca
       ...['restore', 'purge'].map((action) => ({ action, document_id: trashed_id })),
       ...['annuler-lot', 'restaurer-lot'].map((action) => ({ action, lot_id })),
     ],
-    'document-modules-set': [{ document_id, modules: ['documentation'] }],
+    'document-modules-set': [{ document_id, modules: ['documentation', 'seo'] }],
     'entites/concept-label-approve': [label_decision],
     'entites/concept-label-reject': [label_decision],
     'entites/open-record': [{ noeud_id, table_id: 'natural_persons' }],
@@ -125,7 +125,7 @@ export async function served_requests(backend: TestBackend, firm: Firm, post: Ca
     'settings-columns/reset': [module_table],
     set_document_dossiers: [{ p_document_id: document_id, p_dossier_ids: [dossier_id] }],
     set_module_active: [{ p_module: 'seo', p_active: true }],
-    set_plafond_vocabulaire: [{ p_table: 'documents', p_vocabulaire: 'etiquettes', p_valeur: 5 }],
+    set_plafond_vocabulaire: [{ p_table: 'documents', p_vocabulaire: 'etiquettes', p_valeur: 4 }],
     update_document_taxonomy: [
       { p_document_id: document_id, p_categories_primary: ['Vente'], p_tags: ['Bail'], p_description: 'Bail' },
     ],

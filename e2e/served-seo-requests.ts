@@ -36,11 +36,13 @@ export async function served_seo_requests(backend: TestBackend, firm: { company_
     'seo-gate-check': [{ site_id, cible: 'bail', intention_id, options: { top_k: 5, threshold: 0.5 } }],
     'seo-ontology': [
       ...[membership, on_site('relation_add', link), on_site('entite_upsert', { label: 'Bail' })],
+      on_site('domaine_upsert', { label: 'Loyers', noeud_id: domaine_noeud_id }),
       on_site('cluster_upsert', { label: 'Vie', domaine_noeud_id, noeud_id: cluster_noeud_id }),
       ...[
         on_site('cluster_upsert', { label: 'Effets', domaine_noeud_id }),
         on_site('domaine_upsert', { label: 'Ventes' }),
       ],
+      on_site('entite_upsert', { label: 'Congés', noeud_id: source_noeud_id }),
     ],
     'seo-ideas': [on_site('generate_one', { entite_noeud_id: source_noeud_id }), on_site('generate_campaign')],
     'seo-intentions': [

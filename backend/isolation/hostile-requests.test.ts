@@ -1,11 +1,12 @@
-import { beforeAll, expect, test, vi } from 'vitest';
-import { mark_headers, type RequestMarks } from '#contract/kit/request-marks.ts';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { mark_headers, type RequestMarks, value_mark } from '#contract/kit/request-marks.ts';
 import { add_document, identity_of } from '#e2e/sample-library.ts';
 import { served_requests } from '#e2e/served-requests.ts';
 import { open_firm, open_test_backend, type TestBackend } from '#e2e/test-backend.ts';
 import { find_operation } from '../http/operation.ts';
 import { FOREIGN_ID } from './fill-firm.ts';
 import { hostile_requests } from './hostile-requests.ts';
+import { note_replaced_columns, take_replaced_columns, UNMARKED } from './replaced-columns.ts';
 import { NOWHERE, sample_requests } from './sample-request.ts';
 import { SERVED_OPERATIONS } from './served-operations.ts';
 
@@ -73,6 +74,7 @@ const note_changes = () =>
       end $$`);
     const each_change = 'after insert or update or delete on %1$I for each row';
     await tx.run(for_each_firm_table(`create trigger noted ${each_change} execute function saved.note_change()`));
+    for (const statement of note_replaced_columns(for_each_firm_table)) await tx.run(statement);
   });
 
 /** The tables that each transaction has changed since the last call. The audit log also counts reads now and then. */
@@ -144,6 +146,8 @@ const restore_records = () =>
     ),
   );
 
+const take_replaced = () => backend.database.as_owner(take_replaced_columns);
+
 const audit_lines = () =>
   backend.database.as_owner((tx) =>
     tx.rows('select from action_audit_log where id not in (select id from saved.action_audit_log)'),
@@ -194,8 +198,16 @@ const IN_STEPS = [
   'document-lifecycle annuler-lot',
 ];
 
+/** By operation, the columns with values of people that its requests here have overwritten. */
+const replaced_by = new Map<string, string[]>();
+afterAll(() => {
+  const lines = [...replaced_by].map(([name, columns]) => `${name}: ${columns.join(', ')}`);
+  console.info(['Where stored values are replaced:', ...lines].join('\n'));
+});
+
 test.each(SERVED_OPERATIONS)('$name never fails with 500; its changes are whole, audited', async (served_operation) => {
   const { name, address, operation } = served_operation;
+  await take_replaced();
   const failures: string[] = [];
   const is_read = backend.database.declarations.reads.has(operation.action ?? '');
   /** Undefined as long as no request was served. */
@@ -231,8 +243,11 @@ test.each(SERVED_OPERATIONS)('$name never fails with 500; its changes are whole,
       if ((await send(JSON.stringify(request))) === 200 && is_served_once) await restore_records();
     }
   }
+  const replaced = await take_replaced();
+  if (operation.replaces) replaced_by.set(name, replaced);
   await restore_records();
   expect(failures).toEqual([]);
+  if (!operation.replaces && replaced.length > 0) expect(Object.keys(UNMARKED), replaced.join()).toContain(name);
   const in_steps = done_in_steps.splice(0);
   if (!IN_STEPS.includes(name)) expect(in_steps).toEqual([]);
   if (is_audited === false) expect(NOT_AUDITED).toContain(name);
@@ -306,6 +321,33 @@ test('a creation that is sent again with its key finds what it made', async () =
   const declared = SERVED_OPERATIONS.filter(({ operation }) => operation.creates).map(({ name }) => name);
   expect(declared).toEqual(expect.arrayContaining([...by_key]));
   expect([...tried]).toEqual(expect.arrayContaining(declared));
+});
+
+const REPLACING = SERVED_OPERATIONS.filter(({ operation }) => operation.replaces);
+test.each(REPLACING)('$name replaces no value that its sender has not seen', async ({ address, operation }) => {
+  const marks = { replaced_value: await value_mark('what stood there yesterday') };
+  const on_path = SERVED_OPERATIONS.filter((other) => other.address === address).map((other) => other.operation);
+  const requests = (served[operation.path] ?? []).filter(
+    (body) => find_operation(on_path, body).operation === operation,
+  );
+  const bodies = requests.map((request) => JSON.stringify(request));
+  for (const request of sample_requests(operation)) {
+    const ids = await fitting_records(address, request);
+    await restore_records();
+    bodies.push(...[request, ...hostile_requests(operation, request)].map((body) => about(body, ids)));
+  }
+  await take_replaced();
+  for (const body of bodies) {
+    const { status, text } = await post(address, body, marks);
+    const replaced = await take_replaced();
+    // Some of these send what is stored already.
+    if (status === 200) await restore_records();
+    if (status !== 409 || !text.includes('a changé entre-temps')) continue;
+    expect(text).toContain('stored_value');
+    expect(replaced).toEqual([]);
+    return;
+  }
+  throw new Error('No request was refused: check the mark, or write a request in e2e/served-requests.ts');
 });
 
 test.each([

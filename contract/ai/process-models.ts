@@ -220,6 +220,7 @@ export const PROCESS_MODEL_SET_CALL = define_call({
   body_action: 'set',
   request: ProcessModelSetRequest,
   response: ProcessModelChoice,
+  replaces: true,
 });
 
 export const ProcessModelResetRequest = with_rules(closed(USAGE_LINE), [LINE_IS_OPEN]);

@@ -105,6 +105,7 @@ export const PROVIDER_CONFIGURE_CALL = define_call({
   request: ProviderCredentialInput,
   response: closed(() => ({ credential: open({ id: UUID }) })),
   creates: true,
+  replaces: true,
 });
 
 /** The providers that this back end can serve without a key of the firm, whether or not the firm accepts that. */

@@ -30,6 +30,7 @@ export const STORAGE_CONFIGURE_CALL = define_call({
   request: S3StorageInput,
   response: closed(() => ({ backend: open({ id: UUID }) })),
   creates: true,
+  replaces: true,
 });
 
 export type S3StorageField = {

@@ -200,6 +200,7 @@ export const CLASSIFICATION_REPLACE_CALL = define_call({
   path: 'classement/remplacer',
   request: ClassificationReplaceRequest,
   response: ClassificationReplaceResponse,
+  replaces: true,
 });
 
 /** The firm's cap for a declared table or for one of its own, or how many documents are above their cap. */

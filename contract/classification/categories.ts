@@ -55,6 +55,7 @@ export const CATEGORY_UPDATE_CALL = define_call({
   path: 'classement/update-category',
   request: CategoryUpdateRequest,
   response: CategoryRecord,
+  replaces: true,
 });
 
 export const CategoryDeleteRequest = closed(() => ({

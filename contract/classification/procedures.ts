@@ -17,6 +17,7 @@ export const SET_VOCABULARY_CAP_PROCEDURE = define_procedure({
   path: 'set_plafond_vocabulaire',
   request: SetVocabularyCapRequest,
   response: z.int(),
+  replaces: true,
 });
 
 const LABELS = z.array(trimmed_text(1, 120)).max(20).nullable();
@@ -34,4 +35,5 @@ export const UPDATE_DOCUMENT_TAXONOMY_PROCEDURE = define_procedure({
   path: 'update_document_taxonomy',
   request: UpdateDocumentTaxonomyRequest,
   response: z.null(),
+  replaces: true,
 });

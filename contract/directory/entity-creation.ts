@@ -236,4 +236,5 @@ export const ENTITY_ATTRIBUTE_UPDATE_CALL = define_call({
   path: 'entites/modifier-attribut',
   request: EntityAttributeUpdateRequest,
   response: EntityAttributeUpdateResponse,
+  replaces: true,
 });

@@ -284,6 +284,7 @@ export const LEGAL_SYSTEM_CHANGE_CALL = define_call({
   path: 'entites/legal-system-change',
   request: LegalSystemChangeRequest,
   response: LegalSystemChangeResponse,
+  replaces: true,
 });
 
 /** The records affected by an action, and its reason. */

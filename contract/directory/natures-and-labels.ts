@@ -280,6 +280,7 @@ export const NAME_VARIANT_MANAGE_CALL = define_call({
   request: NameVariantManageRequest,
   response: NameVariantManageResponse,
   creates: true,
+  replaces: true,
 });
 
 /** For external assistants, which can only propose. Same response as `NameVariantManageRequest`. */

@@ -35,6 +35,7 @@ export const DOCUMENT_METADATA_EDIT_CALL = define_call({
   path: 'documentation/modifier-metadata',
   request: DocumentMetadataEditRequest,
   response: DocumentMetadataEditResponse,
+  replaces: true,
 });
 
 /** Sets the date with its precision; both are null to clear it. */
@@ -48,6 +49,7 @@ export const DOCUMENT_DATE_EDIT_CALL = define_call({
   path: 'documentation/modifier-date',
   request: DocumentDateEditRequest,
   response: DocumentMetadataEditResponse,
+  replaces: true,
 });
 
 /** Replaces the set of modules that a document belongs to. */
@@ -67,4 +69,5 @@ export const DOCUMENT_MODULES_SET_CALL = define_call({
   path: 'document-modules-set',
   request: DocumentModulesSetRequest,
   response: DocumentModulesSetResponse,
+  replaces: true,
 });

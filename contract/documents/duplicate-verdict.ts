@@ -61,4 +61,5 @@ export const SET_DUPLICATE_THRESHOLD_PROCEDURE = define_procedure({
   path: 'set_seuil_quasi_doublon',
   request: closed(() => ({ p_seuil: z.number().min(SEUIL_MIN).max(SEUIL_MAX) })),
   response: z.number(),
+  replaces: true,
 });

@@ -17,4 +17,5 @@ export const SET_DOCUMENT_MATTERS_PROCEDURE = define_procedure({
   path: 'set_document_dossiers',
   request: closed(() => ({ p_document_id: UUID, p_dossier_ids: z.array(UUID) })),
   response: z.null(),
+  replaces: true,
 });

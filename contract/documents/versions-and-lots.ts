@@ -31,6 +31,7 @@ export const DOCUMENT_REPUBLISH_CALL = define_call({
   path: 'ingest-document',
   request: DocumentRepublishRequest,
   response: DocumentRepublishResult,
+  replaces: true,
 });
 
 /** Processes the whole document again. */

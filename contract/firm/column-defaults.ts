@@ -46,6 +46,7 @@ export const MODULE_COLUMNS_SET_CALL = define_call({
   path: 'settings-columns/set',
   request: ModuleColumnsSetRequest,
   response: ModuleColumnsSetResponse,
+  replaces: true,
 });
 
 /** Goes back to the layout that the module declares. */
@@ -59,4 +60,5 @@ export const MODULE_COLUMNS_RESET_CALL = define_call({
   path: 'settings-columns/reset',
   request: ModuleColumnsResetRequest,
   response: ModuleColumnsResetResponse,
+  replaces: true,
 });

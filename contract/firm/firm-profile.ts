@@ -86,10 +86,6 @@ export const WHOLE_PROFILE_FIELDS = [
   'identifiants',
 ] as const;
 
-/** Of a stored profile, what the mark of a replaced value is made of. */
-export const whole_profile_values = (stored: object): unknown[] =>
-  WHOLE_PROFILE_FIELDS.map((name) => Reflect.get(stored, name) ?? null);
-
 /** The argument of the procedure `set_profil_cabinet`, which returns the whole profile. */
 export const SetFirmProfileRequest = closed(() => ({ p_champs: FirmProfilePatch }));
 export type SetFirmProfileRequest = z.infer<typeof SetFirmProfileRequest>;
@@ -98,6 +94,7 @@ export const SET_FIRM_PROFILE_PROCEDURE = define_procedure({
   path: 'set_profil_cabinet',
   request: SetFirmProfileRequest,
   response: FirmProfile,
+  replaces: true,
 });
 
 /** The sections of the profile page, in display order. */

@@ -21,6 +21,7 @@ export const COMPANY_RENAME_CALL = define_call({
   path: 'settings-write/company-rename',
   request: CompanyRenameRequest,
   response: CompanyRenameResponse,
+  replaces: true,
 });
 
 /** The version and platform of an installation, sent after each sign-in. */

@@ -56,4 +56,5 @@ export const VOCABULARY_UPDATE_VALUE_CALL = define_call({
   path: 'entites/vocabulaire-modifier-valeur',
   request: VocabularyUpdateValueRequest,
   response: VocabularyValueResponse,
+  replaces: true,
 });

@@ -11,6 +11,11 @@ export type CallContract<Request extends z.ZodType = z.ZodType, Response extends
   response: Response;
   /** Adds a record that a person asked for. The page sends a creation key, by which the operation finds it again. */
   creates?: true;
+  /**
+   * The call writes over a value that people have entered. The page marks what the person saw there (`replaced_value`),
+   * and the operation refuses if it is another value by now.
+   */
+  replaces?: true;
 };
 
 export type FunctionCall<Request extends z.ZodType = z.ZodType, Response extends z.ZodType = z.ZodType> = CallContract<

@@ -18,10 +18,17 @@ export type RequestMarks = {
  */
 export const MARKS_HEADER = 'X-Client-Info';
 
+const written_marks = new WeakMap<Record<string, string>, RequestMarks>();
+
 export function mark_headers(marks: RequestMarks): Record<string, string> {
   const written = Object.entries(marks).flatMap(([name, value]) => (value ? [`${name}=${value}`] : []));
-  return written.length > 0 ? { [MARKS_HEADER]: ['zelu', ...written].join('; ') } : {};
+  const headers: Record<string, string> = written.length > 0 ? { [MARKS_HEADER]: ['zelu', ...written].join('; ') } : {};
+  written_marks.set(headers, marks);
+  return headers;
 }
+
+/** The object that these headers were made of: whoever sent it may be waiting for what the refusal says about it. */
+export const marks_in = (headers: Record<string, string> = {}) => written_marks.get(headers);
 
 export function read_marks(headers: Headers): RequestMarks {
   const text = headers.get(MARKS_HEADER) ?? '';
@@ -35,9 +42,24 @@ export function read_marks(headers: Headers): RequestMarks {
   };
 }
 
-/** Tells a value from any other. Undefined where the platform cannot hash. */
+/**
+ * Tells a value from any other, but not from the forms in which it is shown or sent: blanks around a text and line ends
+ * don't count, and nothing is the same as an empty text. Undefined where the platform cannot hash.
+ */
 export async function value_mark(value: unknown): Promise<string | undefined> {
-  return (await sha256_hex(new TextEncoder().encode(stable_json(value)))) ?? undefined;
+  return (await sha256_hex(new TextEncoder().encode(plain_json(value)))) ?? undefined;
+}
+
+/** Whether two values have the same mark. */
+export const same_value = (one: unknown, other: unknown) => plain_json(one) === plain_json(other);
+
+const plain_json = (value: unknown) => JSON.stringify(value ?? null, in_plain_form);
+
+function in_plain_form(key: string, value: unknown): unknown {
+  if (typeof value === 'string') return value.replaceAll('\r\n', '\n').trim() || null;
+  if (typeof value !== 'object' || value === null || Array.isArray(value)) return value;
+  const filled = Object.entries(value).filter(([, part]) => (part ?? '') !== '');
+  return with_sorted_keys(key, Object.fromEntries(filled));
 }
 
 /** The order of an object's keys doesn't count; that of a list does. */

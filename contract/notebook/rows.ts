@@ -87,6 +87,7 @@ export const NOTEBOOK_UPDATE_ROW_CALL = define_call({
   path: 'notebook/update-row',
   request: NotebookUpdateRowRequest,
   response: NotebookUpdateRowResponse,
+  replaces: true,
 });
 
 export const NotebookListRowsRequest = closed(() => ({

@@ -274,6 +274,7 @@ export const NOTEBOOK_RENAME_TABLE_CALL = define_call({
   path: 'notebook/rename-table',
   request: NotebookRenameTableRequest,
   response: NotebookRenameTableResponse,
+  replaces: true,
 });
 
 export const NotebookTrashTableRequest = closed(() => ({ table_id: UUID, confirmed: z.boolean().default(false) }));
@@ -375,6 +376,7 @@ export const NOTEBOOK_RENAME_COLUMN_CALL = define_call({
   path: 'notebook/rename-column',
   request: NotebookRenameColumnRequest,
   response: NotebookRenameColumnResponse,
+  replaces: true,
 });
 
 /** Takes the column out of use; its values stay in the rows. */

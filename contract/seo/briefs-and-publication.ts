@@ -220,6 +220,7 @@ export const SEO_BRIEF_UPDATE_CALL = define_call({
   body_action: 'update',
   request: SeoBriefUpdateRequest,
   response: SeoBrief,
+  replaces: true,
 });
 
 export const SEO_BRIEF_GET_CALL = define_call({

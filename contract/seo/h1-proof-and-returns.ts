@@ -203,4 +203,5 @@ export const SEO_H1_PAIR_REVIEW_CALL = define_call({
   body_action: 'h1_pair_review_set',
   request: H1PairReviewRequest,
   response: GscPairReview,
+  replaces: true,
 });

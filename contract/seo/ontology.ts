@@ -126,6 +126,7 @@ export const SEO_DOMAIN_UPSERT_CALL = define_call({
   request: SeoDomainUpsertRequest,
   response: SeoOntologyNode,
   creates: true,
+  replaces: true,
 });
 
 export const SEO_CLUSTER_UPSERT_CALL = define_call({
@@ -134,6 +135,7 @@ export const SEO_CLUSTER_UPSERT_CALL = define_call({
   request: SeoClusterUpsertRequest,
   response: SeoOntologyNode,
   creates: true,
+  replaces: true,
 });
 
 export const SEO_ENTITY_UPSERT_CALL = define_call({
@@ -142,6 +144,7 @@ export const SEO_ENTITY_UPSERT_CALL = define_call({
   request: SeoEntityUpsertRequest,
   response: SeoOntologyNode,
   creates: true,
+  replaces: true,
 });
 
 export const SEO_MEMBERSHIP_SET_CALL = define_call({

@@ -50,6 +50,7 @@ export const SEO_SITE_CONNECT_CALL = define_call({
   request: SeoSiteConnectRequest,
   response: SeoSiteConnectResponse,
   creates: true,
+  replaces: true,
 });
 
 export const SeoSiteRefreshRequest = closed(() => ({ site_id: UUID }));

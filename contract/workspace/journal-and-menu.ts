@@ -106,5 +106,5 @@ const OBJECT_MENU = { request: ObjectMenuActionRequest, response: ObjectMenuActi
 
 export const VIEW_MENU_CALL = define_call({ ...OBJECT_MENU, path: 'object-menu/view-menu-action' });
 export const THREAD_OPEN_CALL = define_call({ ...OBJECT_MENU, path: 'object-menu/thread-open' });
-export const THREAD_RENAME_CALL = define_call({ ...OBJECT_MENU, path: 'object-menu/thread-rename' });
+export const THREAD_RENAME_CALL = define_call({ ...OBJECT_MENU, path: 'object-menu/thread-rename', replaces: true });
 export const THREAD_ARCHIVE_CALL = define_call({ ...OBJECT_MENU, path: 'object-menu/thread-archive' });

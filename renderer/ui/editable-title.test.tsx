@@ -9,8 +9,8 @@ const LONG_NAME = 'Conclusions en défense déposées devant la cour d’appel d
 
 function Title({ onCommit, ...props }: Partial<EditableTitleProps>) {
   const [name, set_name] = useState('Conclusions');
-  const commit = (next: string) => {
-    onCommit?.(next);
+  const commit = (next: string, seen: string) => {
+    onCommit?.(next, seen);
     set_name(next);
   };
   return (
@@ -41,7 +41,7 @@ test.each([
     await userEvent.keyboard(typed);
     await expect.element(title).toHaveTextContent(name);
     await expect.element(title).toHaveFocus();
-    expect(on_commit.mock.calls).toEqual(commits ? [[name]] : []);
+    expect(on_commit.mock.calls).toEqual(commits ? [[name, 'Conclusions']] : []);
   },
 );
 
@@ -52,7 +52,7 @@ test('leaving the field commits once', async () => {
   await userEvent.keyboard('Échéances');
   await screen.getByText('Ailleurs').click();
   await expect.element(screen.getByRole('button')).toHaveTextContent('Échéances');
-  expect(on_commit.mock.calls).toEqual([['Échéances']]);
+  expect(on_commit.mock.calls).toEqual([['Échéances', 'Conclusions']]);
 });
 
 test('the host may hold the editing state, and a name that changes meanwhile leaves the typed text alone', async () => {

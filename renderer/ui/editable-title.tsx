@@ -7,8 +7,8 @@ import { useUnsavedInput } from './unsaved-input.ts';
 
 export type EditableTitleProps = {
   value: string;
-  /** Receives the new name, trimmed and changed; without it the title is read-only. */
-  onCommit?: (name: string) => void;
+  /** Receives the new name, trimmed and changed, and the one that it replaces; without it the title is read-only. */
+  onCommit?: (name: string, seen: string) => void;
   readOnly?: boolean;
   readOnlyReason?: string;
   /** A line under the field. */
@@ -122,13 +122,14 @@ type TitleFieldProps = {
   name: string;
   hint?: string;
   slot: string;
-  onCommit?: (name: string) => void;
+  onCommit?: (name: string, seen: string) => void;
   onClose: (by_keyboard: boolean) => void;
 };
 
 /** Mounted for one edit: it starts from the current name and ignores later changes to it. */
 function TitleField({ value, name, hint, slot, onCommit, onClose }: TitleFieldProps) {
   const [text, set_text] = useState(value);
+  const [seen] = useState(value);
   const field = useRef<HTMLInputElement>(null);
   const done = useRef(false);
   useUnsavedInput(text !== value);
@@ -144,7 +145,7 @@ function TitleField({ value, name, hint, slot, onCommit, onClose }: TitleFieldPr
     done.current = true;
     onClose(by_keyboard);
     const new_name = text.trim();
-    if (commits && new_name !== '' && new_name !== value) onCommit?.(new_name);
+    if (commits && new_name !== '' && new_name !== value) onCommit?.(new_name, seen);
   };
 
   const on_key_down = (event: KeyboardEvent) => {

@@ -37,7 +37,8 @@ export function ExpandableContent({ children, repliable = true }: ExpandableCont
         id={body_id}
         data-slot="expandable-content-body"
         className={merge_classes(
-          clamped && 'max-h-(--content-preview-h) overflow-hidden',
+          // What an alert asks is never cut.
+          clamped && 'max-h-(--content-preview-h) overflow-hidden has-[[role=alert]]:max-h-none',
           // The preview is three lines and 8 px high: those 8 px would show the top of the fourth line.
           clamped && overflowing && '-mb-2 [clip-path:inset(0_0_8px)]',
         )}

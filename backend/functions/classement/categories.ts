@@ -14,6 +14,7 @@ import { ecrire_tous } from '../../database/write.ts';
 import { define_operation, type Operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
 import { corrected_row, creation_id } from '../../http/repeated-creation.ts';
+import { check_replaced_members } from '../../http/replaced-value.ts';
 import { replace_in_views } from '../../processing/classification/labels-in-views.ts';
 import { move_assignments } from '../../processing/classification/move-assignments.ts';
 import type { VocabularyValue } from '../../processing/classification/vocabularies.ts';
@@ -55,19 +56,20 @@ const update_category = define_operation({
   ...CATEGORY_UPDATE_CALL,
   rights: 'admin',
   action: 'update_category',
-}).run(async ({ request: { category_id, label, description }, tx }) => {
+}).run(async ({ request: { category_id, label, description }, headers, tx }) => {
+  const before = await tx.row<CategoryRow>('select * from taxonomie_categories where id = $1', [category_id]);
+  if (!before) throw gone();
+  await check_replaced_members(headers, before, { label, description });
   const taken = await tx.row('select from taxonomie_categories where lower(label) = lower($2) and id <> $1', [
     category_id,
     label,
   ]);
   if (taken) throw label_taken();
-  const before = await tx.row<CategoryRow>('select * from taxonomie_categories where id = $1', [category_id]);
-  const updated = await tx.row<CategoryRow>(
+  const updated = await tx.one<CategoryRow>(
     `update taxonomie_categories set label = coalesce($2, label), description = case when $3 then $4 else description end
      where id = $1 returning *`,
     [category_id, label, description !== undefined, description || null],
   );
-  if (!before || !updated) throw gone();
   if (before.label !== updated.label) {
     await free_label(tx, updated);
     await rename_on_lasting_records(tx, updated);

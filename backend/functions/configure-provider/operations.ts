@@ -4,6 +4,7 @@ import { find_provider } from '#renderer/manifest/registries/ai-providers.ts';
 import { define_operation, type Operation } from '../../http/operation.ts';
 import { pasted_key, same_address } from '../../http/pasted-key.ts';
 import { refuse } from '../../http/refusals.ts';
+import { check_replaced_members } from '../../http/replaced-value.ts';
 
 /** The columns of a key that may be returned; never the secret. */
 const READABLE_COLUMNS = 'id, provider, category, model, endpoint_url, has_secret, libelle, created_at, updated_at';
@@ -17,13 +18,14 @@ const configure_provider = define_operation({
   rights: 'admin',
   action: 'set_tenant_provider_credential',
   recent_sign_in: true,
-}).run(async ({ request, identity, backend, tx }) => {
+}).run(async ({ request, identity, backend, headers, tx }) => {
   const { provider, model, endpoint_url, libelle } = request;
   const api_key = pasted_key(request.api_key, 'La clé');
   const stored = await tx.row<{ id: string; endpoint_url: string | null; has_secret: boolean }>(
-    'select id, endpoint_url, has_secret from tenant_provider_credentials where provider = $1',
+    'select id, model, endpoint_url, libelle, has_secret from tenant_provider_credentials where provider = $1',
     [provider],
   );
+  await check_replaced_members(headers, { ...stored }, { model, endpoint_url, libelle });
   const address_of = (given?: string | null) => given || find_provider(provider)?.api_base || '';
   if (stored?.has_secret && !api_key && !same_address(address_of(stored.endpoint_url), address_of(endpoint_url))) {
     throw refuse('refus_metier', 'L’adresse change : donnez aussi la clé. Celle d’avant n’y est pas envoyée.');

@@ -1,21 +1,21 @@
 import { randomUUID } from 'node:crypto';
 import { type S3StorageInput, STORAGE_CONFIGURE_CALL } from '#contract/ai/storage-backends.ts';
 import { is_private_host, is_reserved_address } from '#renderer/manifest/registries/provider-endpoints.ts';
-import type { Secrets } from '../../database/secrets.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
-import { define_operation, type Operation } from '../../http/operation.ts';
+import { type Call, define_operation, type Operation } from '../../http/operation.ts';
 import { pasted_key, same_address } from '../../http/pasted-key.ts';
 import { refuse } from '../../http/refusals.ts';
+import { check_replaced_members } from '../../http/replaced-value.ts';
 import { holds_files, read_firm_store, STORE_COLUMNS } from '../../storage/firm-store.ts';
 import { require_working_store, STORE_FAILURES } from '../../storage/try-store.ts';
 
-type StoredPlace = { id: string; endpoint_url: string; bucket: string };
+type StoredPlace = { id: string; endpoint_url: string; bucket: string; region: string | null };
 
 /**
  * The store as the request leaves it, or a refusal. Without new keys the stored ones are kept, unless the address
  * changes. `given` holds the keys of the request.
  */
-async function changed_store(tx: FirmTransaction, secrets: Secrets, request: S3StorageInput) {
+async function changed_store(tx: FirmTransaction, { request, backend: { secrets }, headers }: Call<S3StorageInput>) {
   const { endpoint_url, bucket } = request;
   const region = pasted_key(request.region, 'La région');
   const given = {
@@ -25,7 +25,8 @@ async function changed_store(tx: FirmTransaction, secrets: Secrets, request: S3S
   const { hostname } = new URL(endpoint_url);
   if (is_private_host(hostname) || is_reserved_address(hostname)) throw refuse('refus_metier', STORE_FAILURES.blocked);
 
-  const stored = await tx.row<StoredPlace>('select id, endpoint_url, bucket from storage_backends');
+  const stored = await tx.row<StoredPlace>('select id, endpoint_url, bucket, region from storage_backends');
+  await check_replaced_members(headers, { ...stored }, { endpoint_url, bucket, region });
   const former = await read_firm_store(tx, secrets);
   const kept = former && same_address(former.endpoint_url, endpoint_url) ? former : undefined;
   if (!kept && Boolean(given.access_key_id) !== Boolean(given.secret_access_key)) {
@@ -58,12 +59,14 @@ const configure_storage_backend = define_operation({
   action: 'set_storage_backend',
   recent_sign_in: true,
 })
-  .prepare(async ({ request, backend: { secrets }, look }) => {
-    const { is_active, store } = await look((tx) => changed_store(tx, secrets, request));
+  .prepare(async (call) => {
+    const { is_active, store } = await call.look((tx) => changed_store(tx, call));
     if (is_active) await require_working_store(store);
   })
-  .run(async ({ request, identity, backend: { secrets }, tx }) => {
-    const { id, region, given } = await changed_store(tx, secrets, request);
+  .run(async (call) => {
+    const { request, identity, tx } = call;
+    const { secrets } = call.backend;
+    const { id, region, given } = await changed_store(tx, call);
     const seal = (secret: string | null) => (secret ? secrets.encrypt(secret, id) : null);
     const backend = await tx.one<{ id: string }>(
       `insert into storage_backends (id, company_id, endpoint_url, bucket, region, access_key_chiffre, secret_chiffre)

@@ -1,11 +1,28 @@
 import type { DocumentDateEditRequest } from '#contract/documents/document-edits.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { ecrire } from '../../database/write.ts';
+import type { Call } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
+import { check_replaced_members } from '../../http/replaced-value.ts';
 
-export async function edit_document(tx: FirmTransaction, document_id: string, values: Record<string, unknown>) {
-  const changed = await ecrire(tx, 'documents', document_id, values);
-  if (!changed) throw refuse('not_found', 'Ce document n’existe plus.');
+type DocumentValues = { title?: string } & Partial<ReturnType<typeof date_columns>>;
+
+export async function edit_document(
+  { tx, headers }: Pick<Call<unknown>, 'headers'> & { tx: FirmTransaction },
+  document_id: string,
+  values: DocumentValues,
+) {
+  // A date without a precision is a whole one.
+  const stored = await tx.row<Record<string, unknown>>(
+    `select title, document_date, case when document_date is not null then coalesce(document_date_precision, 'jour') end
+       as document_date_precision
+     from documents where id = $1`,
+    [document_id],
+  );
+  if (!stored) throw refuse('not_found', 'Ce document n’existe plus.');
+  const { date_source: _source, ...entered } = values;
+  await check_replaced_members(headers, stored, entered);
+  await ecrire(tx, 'documents', document_id, values);
   return { modifie: true } as const;
 }
 

@@ -6,6 +6,6 @@ export const modifier_date = define_operation({
   ...DOCUMENT_DATE_EDIT_CALL,
   rights: 'member',
   action: 'documentation.update_document_date',
-}).run(({ request: { document_id, date, precision }, tx }) =>
-  edit_document(tx, document_id, date_columns(date, precision)),
+}).run(({ request: { document_id, date, precision }, ...call }) =>
+  edit_document(call, document_id, date_columns(date, precision)),
 );

@@ -6,8 +6,8 @@ export const modifier_metadata = define_operation({
   ...DOCUMENT_METADATA_EDIT_CALL,
   rights: 'member',
   action: 'documentation.update_document_metadata',
-}).run(({ request: { document_id, title, document_date, document_date_precision }, tx }) =>
-  edit_document(tx, document_id, {
+}).run(({ request: { document_id, title, document_date, document_date_precision }, ...call }) =>
+  edit_document(call, document_id, {
     title,
     ...(document_date === undefined ? {} : date_columns(document_date, document_date_precision)),
   }),

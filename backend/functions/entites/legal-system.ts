@@ -5,6 +5,7 @@ import { legal_system_of, UNIVERSAL_SYSTEM } from '../../database/vocabulary/leg
 import { ecrire } from '../../database/write.ts';
 import { define_operation } from '../../http/operation.ts';
 import { Refusal, refuse } from '../../http/refusals.ts';
+import { check_replaced_members } from '../../http/replaced-value.ts';
 import { kept_value, type Values } from './attribute-values.ts';
 import { profile_in, require_record_nature } from './nature-profile.ts';
 
@@ -51,13 +52,14 @@ export const change_legal_system = define_operation({
   ...LEGAL_SYSTEM_CHANGE_CALL,
   rights: 'member',
   action: 'entites.legal_system_change',
-}).run(async ({ request: { noeud_id, system_code }, tx }) => {
+}).run(async ({ request: { noeud_id, system_code }, headers, tx }) => {
   const node = await read_node(tx, noeud_id);
   if (!node) throw refuse('not_found', 'Cette fiche n’existe plus.');
   require_record_nature(node.nature);
   if (!(await tx.row('select from systemes_juridiques where code = $1', [system_code]))) {
     throw refuse('refus_metier', `Le système juridique « ${system_code} » n’existe pas.`);
   }
+  await check_replaced_members(headers, { system_code: node.system }, { system_code });
   await ecrire(tx, 'noeuds', noeud_id, { legal_system: system_code });
   const profile = await profile_in(tx, node.type_id, system_code);
   const format_warnings = profile.filter((attribute) => !fits(attribute, node.payload)).map(({ code }) => code);

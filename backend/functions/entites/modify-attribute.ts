@@ -4,7 +4,7 @@ import { legal_system_of } from '../../database/vocabulary/legal-systems.ts';
 import { ecrire } from '../../database/write.ts';
 import { define_operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
-import { check_replaced_value } from '../../http/replaced-value.ts';
+import { check_replaced_members, check_replaced_secret, check_replaced_value } from '../../http/replaced-value.ts';
 import { applies, kept_value, missing, type Values } from './attribute-values.ts';
 import { derived_values } from './derived-values.ts';
 import { profile_in, require_record_nature } from './nature-profile.ts';
@@ -37,8 +37,9 @@ export const modify_attribute = define_operation({
     ? await read_encrypted(tx, backend.secrets, noeud_id, attribut_code)
     : node.payload[attribut_code];
   if (JSON.stringify(former ?? null) === JSON.stringify(value)) return { modifie: false };
-  // Only lists are sent with a mark: a single value replaces whatever is there.
-  await check_replaced_value(headers, [former ?? []].flat().toSorted());
+  if (attribute.sensible) await check_replaced_secret(headers, former);
+  else if (Array.isArray(valeur)) await check_replaced_value(headers, [former ?? []].flat().toSorted());
+  else await check_replaced_members(headers, { valeur: former }, { valeur: value });
   await check_no_deactivated_value(tx, former_profile, node.payload, attribut_code);
 
   const moves = PLACE_CODES.includes(attribut_code);

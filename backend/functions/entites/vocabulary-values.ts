@@ -10,6 +10,7 @@ import type { FirmTransaction } from '../../database/transaction.ts';
 import { define_operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
 import { corrected_row, creation_id } from '../../http/repeated-creation.ts';
+import { check_replaced_members } from '../../http/replaced-value.ts';
 
 /** The most values that one list can hold. */
 const VALUES_MAX = 500;
@@ -48,8 +49,13 @@ export const update_value = define_operation({
   ...VOCABULARY_UPDATE_VALUE_CALL,
   rights: 'admin',
   action: 'vocabulaires.modifier_valeur',
-}).run(async ({ request: { table_id, code, ...change }, tx }) => {
+}).run(async ({ request: { table_id, code, ...change }, headers, tx }) => {
   const list_id = await find_list(tx, table_id);
+  const stored = await tx.row<object>(
+    'select label, description, actif from lists_valeurs where referentiel_id = $1 and code = $2 and company_id = auth.company()',
+    [list_id, code],
+  );
+  if (stored) await check_replaced_members(headers, { ...stored }, change);
   const changed = await tx.row<VocabularyValueResponse>(
     `update lists_valeurs set label = coalesce($3, label), actif = coalesce($4, actif),
        description = case when $5 then $6 else description end

@@ -11,6 +11,7 @@ import type { FirmTransaction } from '../../database/transaction.ts';
 import { define_operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
 import { creation_id } from '../../http/repeated-creation.ts';
+import { check_replaced_members } from '../../http/replaced-value.ts';
 import { field_code } from './codes.ts';
 import { check_quota, LIMITS } from './limits.ts';
 import {
@@ -140,10 +141,11 @@ async function store_attribute(tx: FirmTransaction, attribute: Attribute, proven
 export const rename_column = define_operation({
   ...NOTEBOOK_RENAME_COLUMN_CALL,
   rights: 'member',
-}).run(async ({ request, tx }) => {
+}).run(async ({ request, headers, tx }) => {
   const action = 'notebook.rename_column';
   await begin_change(tx, action);
   const column = await read_column(tx, request.column_id);
+  await check_replaced_members(headers, column, { label: request.label, description: request.description });
   await active_table(tx, column.table_id);
   const has_changed = await tx.run(
     `update types_attributs set label = $2, description = coalesce($3, description)

@@ -12,6 +12,7 @@ import type { FirmTransaction } from '../../database/transaction.ts';
 import { define_operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
 import { changed_since_made, creation_id } from '../../http/repeated-creation.ts';
+import { check_replaced_members } from '../../http/replaced-value.ts';
 import { check_quota, count_active_rows } from './limits.ts';
 import { active_table, audit_change, begin_change, PROVENANCE_COLUMNS, provenance_values } from './own-schema.ts';
 import { check_required, check_values, row_columns, without_empty } from './row-values.ts';
@@ -57,12 +58,13 @@ export const create_row = define_operation({
 export const update_row = define_operation({
   ...NOTEBOOK_UPDATE_ROW_CALL,
   rights: 'member',
-}).run(async ({ request, tx }) => {
+}).run(async ({ request, headers, tx }) => {
   const action = 'table_rows.update';
   await begin_change(tx, action);
   const row = await find_row(tx, request.row_id);
   if (row.deleted_at !== null)
     throw refuse('refus_metier', 'Cette ligne est dans la corbeille : restaurez-la d’abord.');
+  await check_replaced_members(headers, row.payload, request.set);
   const columns = await row_columns(tx, row.table_id);
   const payload = { ...row.payload, ...request.set };
   if (utf8_length(JSON.stringify(payload)) > NOTEBOOK_ROW_BYTES_MAX) {

@@ -8,6 +8,7 @@ import { OWN_TABLES_MODULE } from '../../database/own-tables.ts';
 import { define_operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
 import { corrected_row, creation_id } from '../../http/repeated-creation.ts';
+import { check_replaced_members } from '../../http/replaced-value.ts';
 import { table_code } from './codes.ts';
 import { check_quota, count_rows, LIMITS } from './limits.ts';
 import {
@@ -89,10 +90,12 @@ export const create_table = define_operation({
 export const rename_table = define_operation({
   ...NOTEBOOK_RENAME_TABLE_CALL,
   rights: 'member',
-}).run(async ({ request, tx }) => {
+}).run(async ({ request, headers, tx }) => {
   const action = 'notebook.rename_table';
   await begin_change(tx, action);
   const table = await active_table(tx, request.table_id);
+  const { label, description, icon } = request;
+  await check_replaced_members(headers, table, { label, description, icon });
   const matches = await matches_of_label(tx, request.label, table.id);
   const named = {
     ...table,

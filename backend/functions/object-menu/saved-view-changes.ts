@@ -4,7 +4,7 @@ import type { FirmTransaction, Identity } from '../../database/transaction.ts';
 import { define_operation, type Operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
 import { corrected_row, creation_id } from '../../http/repeated-creation.ts';
-import { check_replaced_value } from '../../http/replaced-value.ts';
+import { check_replaced_members, check_replaced_value } from '../../http/replaced-value.ts';
 import {
   ACCEPTED,
   has_action_id,
@@ -57,6 +57,7 @@ const create = define_operation({
 
 const save = define_operation({
   ...VIEW_ACTION,
+  replaces: true,
   when: is_saving,
   request: ViewActionRequest.extend({ object_id: UUID, action_id: z.literal('view-save'), config: config.unwrap() }),
   action: 'settings.view.save',
@@ -68,12 +69,14 @@ const save = define_operation({
 
 const rename = define_operation({
   ...VIEW_ACTION,
+  replaces: true,
   when: has_action_id('view-rename'),
   request: ViewActionRequest.extend({ object_id: UUID, action_id: z.literal('view-rename'), name: name.unwrap() }),
   action: 'settings.view.rename',
-}).run(({ request: { object_id, name }, identity, tx }) =>
-  change(tx, identity, object_id, 'update ui_views set name = $2 where id = $1', [name]),
-);
+}).run(async ({ request: { object_id, name }, identity, headers, tx }) => {
+  await check_replaced_members(headers, { name: (await read_view(tx, object_id)).name }, { name });
+  return change(tx, identity, object_id, 'update ui_views set name = $2 where id = $1', [name]);
+});
 
 const remove = define_operation({
   ...VIEW_ACTION,

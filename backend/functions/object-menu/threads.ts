@@ -11,6 +11,7 @@ import {
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { define_operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
+import { check_replaced_members } from '../../http/replaced-value.ts';
 
 /** Only the first messages of a longer conversation are returned. */
 const MESSAGES_MAX = 100;
@@ -35,7 +36,12 @@ export const rename_thread = define_operation({
   }),
   rights: 'member',
   action: 'documentation.thread.rename',
-}).run(({ request, tx }) => change(tx, request.object_id, 'title = $2', request.name));
+}).run(async ({ request: { object_id, name }, headers, tx }) => {
+  const stored = await tx.row<{ name: string }>('select title as name from conversations where id = $1', [object_id]);
+  if (!stored) throw gone();
+  await check_replaced_members(headers, stored, { name });
+  return change(tx, object_id, 'title = $2', name);
+});
 
 export const archive_thread = define_operation({
   ...THREAD_ARCHIVE_CALL,

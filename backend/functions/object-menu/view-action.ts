@@ -19,11 +19,19 @@ export const NEW_VIEW = 'system:view:create';
 
 export const has_action_id = (id: string) => (body: object) => Reflect.get(body, 'action_id') === id;
 
-export type SavedView = { id: string; scope: 'tenant' | 'perso'; resource_kind: string; config: object };
+export type SavedView = {
+  id: string;
+  scope: 'tenant' | 'perso';
+  resource_kind: string;
+  name: string;
+  config: object;
+};
 
 /** Throws "not found" for another member's personal view too. */
 export async function read_view(tx: FirmTransaction, id: string): Promise<SavedView> {
-  const view = await tx.row<SavedView>('select id, scope, resource_kind, config from ui_views where id = $1', [id]);
+  const view = await tx.row<SavedView>('select id, scope, resource_kind, name, config from ui_views where id = $1', [
+    id,
+  ]);
   if (!view) throw refuse('not_found', 'Cette vue n’existe plus.');
   return view;
 }

@@ -1,12 +1,7 @@
-import {
-  type FirmProfile,
-  SET_FIRM_PROFILE_PROCEDURE,
-  WHOLE_PROFILE_FIELDS,
-  whole_profile_values,
-} from '#contract/firm/firm-profile.ts';
+import { type FirmProfile, SET_FIRM_PROFILE_PROCEDURE } from '#contract/firm/firm-profile.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { define_operation } from '../../http/operation.ts';
-import { check_replaced_value } from '../../http/replaced-value.ts';
+import { check_replaced_members } from '../../http/replaced-value.ts';
 
 /** Columns that are cleared to an empty list instead of null. */
 const NEVER_NULL = { identifiants: [] };
@@ -16,8 +11,8 @@ export const set_profil_cabinet = define_operation({
   rights: 'admin',
   action: 'set_profil_cabinet',
 }).run(async ({ request, identity, headers, tx }) => {
-  const stored = await tx.one<object>(`select ${WHOLE_PROFILE_FIELDS.join(', ')} from company_settings`);
-  await check_replaced_value(headers, whole_profile_values(stored));
+  const stored = await tx.one<Record<string, unknown>>('select * from company_settings');
+  await check_replaced_members(headers, stored, request.p_champs);
   const fields = Object.entries(request.p_champs).filter(([, value]) => value !== undefined);
   if (fields.length > 0) {
     const assignments = fields.map(([name], index) => `${name} = $${index + 2}`);

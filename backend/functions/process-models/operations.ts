@@ -12,6 +12,7 @@ import { embedding_dimension } from '#renderer/manifest/registries/ai-models.ts'
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { define_operation, type Operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
+import { check_replaced_members } from '../../http/replaced-value.ts';
 import { start_revectorisation } from '../../processing/revectorisation.ts';
 import { embed_texts, wrong_vector_length } from '../../providers/embeddings.ts';
 import { open_provider } from '../../providers/model-access.ts';
@@ -38,8 +39,13 @@ const set = define_operation({
     await embed_texts({ ...access, model }, ['essai'], { transact, source: 'ingest_embeddings', silence_ms: TRIAL_MS });
     return null;
   })
-  .run(async ({ request, identity, tx }) => {
+  .run(async ({ request, identity, headers, tx }) => {
     const { process_id, usage, provider, model, revectoriser } = request;
+    const stored = await tx.row<object>(
+      'select provider, model from company_process_models where process_id = $1 and usage = $2',
+      [process_id, usage],
+    );
+    await check_replaced_members(headers, { ...stored }, { provider, model });
     await tx.run(
       `insert into company_process_models (company_id, process_id, usage, provider, model, choisi_par)
        values ($1, $2, $3, $4, $5, $6)

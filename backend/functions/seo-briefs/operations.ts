@@ -8,6 +8,7 @@ import {
 import { identifier } from '../../database/transaction.ts';
 import { define_operation, type Operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
+import { check_replaced_members } from '../../http/replaced-value.ts';
 import { BRIEF_COLUMNS, create_brief, read_brief, read_last_verdict } from '../../processing/seo/briefs.ts';
 import { read_intention } from '../../processing/seo/intentions.ts';
 
@@ -36,7 +37,8 @@ const update = define_operation({
   ...SEO_BRIEF_UPDATE_CALL,
   rights: 'member',
   action: 'seo_brief_update',
-}).run(async ({ request: { brief_id, patch }, tx }) => {
+}).run(async ({ request: { brief_id, patch }, headers, tx }) => {
+  await check_replaced_members(headers, await read_brief(tx, brief_id), patch);
   const given = Object.entries(patch).filter(([, value]) => value !== undefined);
   const assignments = given.map(([name], index) => `${identifier(name)} = $${index + 2}`);
   const values = given.map(([, value]) => (value === '' ? null : value));

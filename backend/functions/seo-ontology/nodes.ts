@@ -8,9 +8,10 @@ import {
 import { normalised_text } from '../../database/normalised-text.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { ecrire, inserer } from '../../database/write.ts';
-import { define_operation } from '../../http/operation.ts';
+import { type Call, define_operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
 import { creation_id } from '../../http/repeated-creation.ts';
+import { check_replaced_members } from '../../http/replaced-value.ts';
 import { keyword_of } from '../../processing/seo/intentions.ts';
 import { find_node, type NodeKind, nature_id, node_key, read_node } from '../../processing/seo/map-nodes.ts';
 import { require_site } from '../../processing/seo/sites.ts';
@@ -19,19 +20,18 @@ export const upsert_domain = define_operation({
   ...SEO_DOMAIN_UPSERT_CALL,
   rights: 'member',
   action: 'seo_ontology_domaine_upsert',
-}).run(({ request, identity, headers, tx }) =>
-  upsert_node(tx, 'seo_domaine', request, creation_id({ identity, headers })),
-);
+}).run((call) => upsert_node(call, 'seo_domaine'));
 
 /** A cluster that is named by its id also moves to the given domain. */
 export const upsert_cluster = define_operation({
   ...SEO_CLUSTER_UPSERT_CALL,
   rights: 'member',
   action: 'seo_ontology_cluster_upsert',
-}).run(async ({ request, identity, headers, tx }) => {
+}).run(async (call) => {
+  const { request, tx } = call;
   const { site_id, domaine_noeud_id } = request;
   await read_node(tx, site_id, 'seo_domaine', domaine_noeud_id);
-  const cluster = await upsert_node(tx, 'seo_cluster', request, creation_id({ identity, headers }));
+  const cluster = await upsert_node(call, 'seo_cluster');
   if (!request.noeud_id && cluster.domaine_noeud_id && cluster.domaine_noeud_id !== domaine_noeud_id) {
     throw refuse('refus_metier', `Le cluster « ${cluster.label} » existe déjà dans un autre domaine.`);
   }
@@ -43,17 +43,20 @@ export const upsert_subject = define_operation({
   ...SEO_ENTITY_UPSERT_CALL,
   rights: 'member',
   action: 'seo_ontology_entite_upsert',
-}).run(async ({ request, identity, headers, tx }) => {
-  const subject = await upsert_node(tx, 'seo_sujet', request, creation_id({ identity, headers }));
-  await link_intention(tx, subject);
+}).run(async (call) => {
+  const subject = await upsert_node(call, 'seo_sujet');
+  await link_intention(call.tx, subject);
   return subject;
 });
 
+type NodeCall = Pick<Call<SeoEntityUpsertRequest>, 'request' | 'identity' | 'headers'> & { tx: FirmTransaction };
+
 /**
- * Renames the node that `noeud_id` names, or that an earlier attempt has made under `new_id`. Otherwise creates a node, or
- * returns the one that has this label.
+ * Renames the node that `noeud_id` names, or that an earlier attempt has made. Otherwise creates a node, or returns the one
+ * that has this label.
  */
-async function upsert_node(tx: FirmTransaction, kind: NodeKind, request: SeoEntityUpsertRequest, new_id: string) {
+async function upsert_node({ request, identity, headers, tx }: NodeCall, kind: NodeKind) {
+  const new_id = creation_id({ identity, headers });
   const { site_id, label } = request;
   await require_site(tx, site_id);
   const made = await tx.row<{ id: string }>('select id from noeuds where id = $1 and deleted_at is null', [new_id]);
@@ -62,7 +65,8 @@ async function upsert_node(tx: FirmTransaction, kind: NodeKind, request: SeoEnti
   if (!names.label_norm) throw refuse('invalid_input', 'Un nom contient au moins une lettre ou un chiffre.');
   const known = await find_node(tx, site_id, kind, label);
   if (noeud_id) {
-    await read_node(tx, site_id, kind, noeud_id);
+    const stored = await read_node(tx, site_id, kind, noeud_id);
+    await check_replaced_members(headers, { label: stored.label }, { label });
     if (known && known.id !== noeud_id) throw refuse('refus_metier', `« ${label} » figure déjà sur cette carte.`);
     await ecrire(tx, 'noeuds', noeud_id, names);
     return read_node(tx, site_id, kind, noeud_id);

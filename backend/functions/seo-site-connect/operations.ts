@@ -1,6 +1,7 @@
 import { SEO_SITE_CONNECT_CALL, type SeoSiteConnectRequest, type SeoSiteConnectResponse } from '#contract/seo/sites.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { define_operation, type Operation } from '../../http/operation.ts';
+import { check_replaced_members } from '../../http/replaced-value.ts';
 import { queue_search_console_fetch } from '../../processing/seo/search-console-fetch.ts';
 import { require_site } from '../../processing/seo/sites.ts';
 import {
@@ -24,9 +25,12 @@ const connect_site = define_operation({
   rights: 'admin',
   action: 'seo_site_connect',
   recent_sign_in: true,
-}).run_then(async ({ request, identity, backend: { secrets, database }, tx }) => {
+}).run_then(async ({ request, identity, backend: { secrets, database }, headers, tx }) => {
   const site_id = await find_or_add_site(tx, request);
   const { name, wp_username, wp_application_password: password, gsc_oauth_refresh_token, gsc_property } = request;
+  const stored = await tx.one<object>('select name, wp_username, gsc_property from seo_sites where id = $1', [site_id]);
+  const sent = { name, wp_username: wp_username ?? undefined, gsc_property: gsc_property ?? undefined };
+  await check_replaced_members(headers, { ...stored }, sent);
   const sealed = (secret?: string | null) => (secret ? secrets.encrypt(secret, site_id) : null);
   await tx.run(
     `update seo_sites set name = $2, wp_username = coalesce($3, wp_username),

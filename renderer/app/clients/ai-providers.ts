@@ -6,6 +6,7 @@ import {
   type ProviderCredentialInput,
   SET_PLATFORM_KEY_PROCEDURE,
 } from '#contract/ai/provider-credentials.ts';
+import { mark_headers, type RequestMarks } from '#contract/kit/request-marks.ts';
 import { backend_client } from '#renderer/app/backend/client.ts';
 import { text_or_null } from '#renderer/core/views/model/unknown-values.ts';
 import { describe_message } from '#renderer/i18n/translate.ts';
@@ -69,9 +70,13 @@ function credential_of_row(row: CredentialRow): ProviderCredential[] {
 /** Stores a key, or replaces the one of the same provider. Without a new key the stored one stays. */
 export async function configure_provider(
   input: z.input<typeof ProviderCredentialInput>,
+  marks: RequestMarks = {},
 ): Promise<CallResult<{ credential: unknown }>> {
   const network = describe_message('app.providers.network_configure');
-  const answer = await call_function(PROVIDER_CONFIGURE_CALL, input, network, { read_refusal: setting_refusal });
+  const answer = await call_function(PROVIDER_CONFIGURE_CALL, input, network, {
+    read_refusal: setting_refusal,
+    headers: mark_headers(marks),
+  });
   return answer.ok ? { ok: true, value: { credential: Object(answer.value).credential ?? null } } : answer;
 }
 

@@ -5,6 +5,7 @@ import {
   type ClassificationLimitsResponse,
 } from '#contract/classification/assignments.ts';
 import { SET_VOCABULARY_CAP_PROCEDURE } from '#contract/classification/procedures.ts';
+import { mark_headers, type RequestMarks } from '#contract/kit/request-marks.ts';
 import { CLASSIFICATION_HARD_CAPS, ClassificationKind } from '#contract/kit/text-patterns.ts';
 import { translate } from '#renderer/i18n/translate.ts';
 import { universal_classification_code } from '#renderer/manifest/classification-lookups.ts';
@@ -61,10 +62,16 @@ export async function save_vocabulary_cap(
   table: string,
   vocabulary: ClassificationKind,
   value: number,
+  marks: RequestMarks = {},
 ): Promise<number> {
   const label = classification_limits_title(vocabulary);
   const parameters = { p_table: table, p_vocabulaire: vocabulary, p_valeur: value };
-  const { data, error } = await post_procedure(SET_VOCABULARY_CAP_PROCEDURE, parameters);
+  const { data, error } = await post_procedure(
+    SET_VOCABULARY_CAP_PROCEDURE,
+    parameters,
+    undefined,
+    mark_headers(marks),
+  );
   if (error)
     throw cap_error('ecriture', error, translate('app.classification_limits.save_failed', { label }), vocabulary);
   if (typeof data !== 'number' || !Number.isInteger(data))

@@ -117,12 +117,14 @@ export async function classify_document(
     }
   }
   if (description !== undefined) {
-    const { error } = await post_procedure(UPDATE_DOCUMENT_TAXONOMY_PROCEDURE, {
+    const request = {
       p_document_id: document_id,
       p_categories_primary: null,
       p_tags: null,
       p_description: description.trim(),
-    });
+    };
+    const headers = marks && mark_headers(marks);
+    const { error } = await post_procedure(UPDATE_DOCUMENT_TAXONOMY_PROCEDURE, request, undefined, headers);
     if (error) return { ok: false, error: taxonomy_error(error) };
   }
   return { ok: true, value: undefined };
@@ -246,7 +248,8 @@ export const category_create = (
 export const category_update = (
   category_id: string,
   fields: { label?: string; description?: string },
-): Promise<CallResult<CategoryRecord>> => call_categories(CATEGORY_UPDATE_CALL, { category_id, ...fields });
+  marks?: RequestMarks,
+): Promise<CallResult<CategoryRecord>> => call_categories(CATEGORY_UPDATE_CALL, { category_id, ...fields }, marks);
 
 /**
  * Deletes a category. Its records move to the category with the given label, or just lose it. `shown_uses` is their number,

@@ -4,7 +4,6 @@ import {
   FirmProfilePatch,
   SET_FIRM_PROFILE_PROCEDURE,
   WHOLE_PROFILE_FIELDS,
-  whole_profile_values,
 } from '#contract/firm/firm-profile.ts';
 import { mark_headers, type RequestMarks, value_mark } from '#contract/kit/request-marks.ts';
 import { backend_client } from '#renderer/app/backend/client.ts';
@@ -12,7 +11,9 @@ import type { QueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { apply_list_edit, apply_record_edit } from '#renderer/core/views/model/list-edits.ts';
 import { is_record } from '#renderer/core/views/model/unknown-values.ts';
 import { translate } from '#renderer/i18n/translate.ts';
+import { stored_values_for, ValueConflict } from '../errors/value-conflict.ts';
 import { post_procedure } from './function-calls.ts';
+import { edit_of, replace_values } from './value-edits.ts';
 
 export const FIRM_PROFILE_COLUMNS =
   'denomination,country,forme_exercice,ordre_rattachement,numero_inscription,profil_emetteur,adresse_siege,telephone,courriel,site_web,langues_travail,domaines_specialite,ton_redactionnel,signature_courrier,identifiants';
@@ -56,12 +57,20 @@ export async function save_firm_profile(patch: FirmProfilePatch, marks: RequestM
 }
 
 /**
- * Writes a patch that a person made on the profile `seen`. The address and the lists are stored whole, so they are read
- * first, and keep what others have changed in them meanwhile. The back end refuses the patch if somebody changes them
- * just then, and they are read once more.
+ * Writes a patch that a person made on the profile `seen`, and throws a `ValueConflict` if it would replace another value.
+ * The address and the lists are stored whole, so they are read first, and keep what others have changed in them meanwhile.
+ * The back end refuses the patch if somebody changes them just then, and they are read once more.
  */
 export async function edit_firm_profile(patch: FirmProfilePatch, seen: FirmProfile): Promise<FirmProfileResult> {
-  if (WHOLE_PROFILE_FIELDS.every((name) => patch[name] === undefined)) return save_firm_profile(patch);
+  if (WHOLE_PROFILE_FIELDS.every((name) => patch[name] === undefined)) {
+    const place = `firm profile ${Object.keys(patch).join(' ')}`;
+    return replace_values(place, edit_of(seen, patch), async (_values, marks) => {
+      const saved = await save_firm_profile(patch, marks);
+      // Only a failure that is thrown is asked about the stored value.
+      if (!saved.ok && stored_values_for(marks)) throw new Error(saved.error.message);
+      return saved;
+    });
+  }
   const saved = await save_over_latest(patch, seen);
   return saved.ok || saved.error.code !== CONFLICT_CODE ? saved : save_over_latest(patch, seen);
 }
@@ -73,10 +82,7 @@ async function save_over_latest(patch: FirmProfilePatch, seen: FirmProfile): Pro
   const now = normalize_firm_profile(read.stored);
   const list = <Item>(stored: readonly Item[], before: readonly Item[], after: readonly Item[] | null | undefined) =>
     after === undefined ? undefined : apply_list_edit(stored, { before, after: after ?? [] });
-  const address =
-    adresse_siege === undefined
-      ? undefined
-      : apply_record_edit(now.adresse_siege ?? {}, { before: seen.adresse_siege ?? {}, after: adresse_siege ?? {} });
+  const address = adresse_siege === undefined ? undefined : merged_address(now, seen, adresse_siege ?? {});
   const merged = {
     ...patch,
     adresse_siege: address && Object.keys(address).length === 0 ? null : address,
@@ -84,7 +90,17 @@ async function save_over_latest(patch: FirmProfilePatch, seen: FirmProfile): Pro
     domaines_specialite: list(now.domaines_specialite, seen.domaines_specialite, domaines_specialite),
     identifiants: list(now.identifiants, seen.identifiants, identifiants),
   };
-  return save_firm_profile(merged, { replaced_value: await value_mark(whole_profile_values(read.stored)) });
+  return save_firm_profile(merged, { replaced_value: await value_mark(edit_of({ ...read.stored }, patch).seen) });
+}
+
+/** Colleagues keep what they have written into other lines of the address; into the same line, the person is asked. */
+function merged_address(now: FirmProfile, seen: FirmProfile, after: Record<string, string>): Record<string, string> {
+  const [stored, before] = [now.adresse_siege ?? {}, seen.adresse_siege ?? {}];
+  const contested = Object.keys({ ...before, ...after }).find(
+    (code) => after[code] !== before[code] && stored[code] !== before[code] && stored[code] !== after[code],
+  );
+  if (contested) throw new ValueConflict(stored, stored[contested] ?? null);
+  return apply_record_edit(stored, { before, after });
 }
 
 const failed = ({ code, message }: Failure) => ({ ok: false, error: { code, message } }) as const;

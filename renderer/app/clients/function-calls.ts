@@ -1,6 +1,6 @@
 import type { z } from 'zod';
 import type { CallContract, FunctionCall, ProcedureCall } from '#contract/kit/call.ts';
-import { mark_headers, type RequestMarks, read_marks, value_mark } from '#contract/kit/request-marks.ts';
+import { mark_headers, marks_in, read_marks, value_mark } from '#contract/kit/request-marks.ts';
 import { backend_client } from '#renderer/app/backend/client.ts';
 import type { MessageDescriptor } from '#renderer/i18n/translate.ts';
 import {
@@ -16,6 +16,7 @@ import {
   read_invoke_error_body,
 } from '../errors/invoke-errors.ts';
 import { key_of_request, note_creation } from '../errors/unanswered-creations.ts';
+import { note_stored_value } from '../errors/value-conflict.ts';
 
 /** A request before or after its contract has parsed it. */
 export type CallBody<Q extends z.ZodType> = z.input<Q> | z.output<Q>;
@@ -51,7 +52,9 @@ export async function post_function<Q extends z.ZodType<object, object>>(
   const { headers, note } = await keyed(call, body, options.headers);
   const answer = await backend_client.functions.invoke<unknown>(path, { body, ...options, headers });
   if (is_failed_call(answer.error)) await explain_failed_call(answer.error);
-  note(answer.error === null || (await read_invoke_error_body(answer.error)) !== undefined);
+  const refusal = answer.error === null ? undefined : await read_invoke_error_body(answer.error);
+  note(answer.error === null || refusal !== undefined);
+  note_stored_value(marks_in(options.headers), refusal?.details);
   return answer;
 }
 
@@ -67,6 +70,7 @@ export async function post_procedure<Q extends z.ZodType<object, object>>(
   for (const [name, value] of Object.entries(headers)) query.setHeader(name, value);
   const { data, error } = await (signal ? query.abortSignal(signal) : query);
   note(error === null || Boolean(error.code));
+  if (error) note_stored_value(marks_in(given_headers), error.details);
   const unchecked: unknown = data;
   return { data: unchecked, error };
 }
@@ -90,10 +94,7 @@ export async function invoke_function<Q extends z.ZodType<object, object>, A ext
 export const is_failed_call = (error: unknown): error is Error =>
   error instanceof Error && error.name.startsWith('Functions');
 
-type CallOptions = PostOptions & {
-  marks?: RequestMarks;
-  read_refusal?: (body: UntrustedEdgeError) => CapabilityErrorInfo;
-};
+type CallOptions = PostOptions & { read_refusal?: (body: UntrustedEdgeError) => CapabilityErrorInfo };
 
 /**
  * Sends a call and returns its failure as a value. `network_message` is shown when nothing readable came back. The
@@ -103,10 +104,9 @@ export async function call_function<Q extends z.ZodType<object, object>>(
   call: FunctionCall<Q>,
   request: CallBody<Q>,
   network_message: MessageDescriptor,
-  { marks = {}, read_refusal = capability_error_from_body, ...options }: CallOptions = {},
+  { read_refusal = capability_error_from_body, ...options }: CallOptions = {},
 ): Promise<CallResult<unknown>> {
-  const headers = { ...options.headers, ...mark_headers(marks) };
-  const { data, error } = await post_function(call, request, { ...options, headers });
+  const { data, error } = await post_function(call, request, options);
   const refusal = error ? await read_invoke_error_body(error) : nested_error_object(data);
   if (refusal) return { ok: false, error: read_refusal(refusal) };
   if (error) return { ok: false, error: capability_error_from_status(error, network_message) };

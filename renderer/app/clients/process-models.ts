@@ -8,6 +8,7 @@ import {
   REVECTORISATION_CALL,
 } from '#contract/ai/process-models.ts';
 import type { FunctionCall } from '#contract/kit/call.ts';
+import { mark_headers, type RequestMarks } from '#contract/kit/request-marks.ts';
 import { backend_client } from '#renderer/app/backend/client.ts';
 import { describe_message } from '#renderer/i18n/translate.ts';
 import { type CallResult, capability_failure } from '../errors/capability-error.ts';
@@ -21,14 +22,15 @@ export type ProcessUsage = { process_id: string; usage: string };
 /** `revectoriser` also recomputes the library's vectors. */
 export type ProcessModelInput = ProcessUsage & { provider: string; model: string; revectoriser?: boolean };
 
-export const set_process_model = ({ process_id, usage, provider, model, revectoriser }: ProcessModelInput) =>
-  call_process_models(PROCESS_MODEL_SET_CALL, {
-    process_id,
-    usage,
-    provider,
-    model,
-    ...(revectoriser && { revectoriser }),
-  });
+export const set_process_model = (
+  { process_id, usage, provider, model, revectoriser }: ProcessModelInput,
+  marks?: RequestMarks,
+) =>
+  call_process_models(
+    PROCESS_MODEL_SET_CALL,
+    { process_id, usage, provider, model, ...(revectoriser && { revectoriser }) },
+    marks,
+  );
 
 export const reset_process_model = ({ process_id, usage }: ProcessUsage) =>
   call_process_models(PROCESS_MODEL_RESET_CALL, { process_id, usage });
@@ -56,10 +58,12 @@ export const confirm_member_notice = () => call_process_models(MEMBER_NOTICE_CON
 async function call_process_models<A extends z.ZodType>(
   call: FunctionCall<z.ZodType<object, object>, A>,
   body: object,
+  marks: RequestMarks = {},
 ): Promise<CallResult<z.output<A>>> {
   const answer = await call_function(call, body, describe_message('app.process_models.network_error'), {
     read_refusal: setting_refusal,
     signal: AbortSignal.timeout(PROCESS_MODELS_TIMEOUT),
+    headers: mark_headers(marks),
   });
   if (!answer.ok) return answer;
   const parsed = call.response.safeParse(answer.value);

@@ -1,6 +1,6 @@
 import type { z } from 'zod';
 import type { FunctionCall } from '#contract/kit/call.ts';
-import type { RequestMarks } from '#contract/kit/request-marks.ts';
+import { mark_headers, type RequestMarks } from '#contract/kit/request-marks.ts';
 import {
   SEO_SITE_ARTICLES_CALL,
   SEO_SITE_KEYWORD_METRICS_CALL,
@@ -79,11 +79,16 @@ function read_error(error: unknown): CapabilityErrorInfo {
     : make_capability_error('internal_error', fallback);
 }
 
-export const connect_seo_site = (input: z.input<typeof SeoSiteConnectRequest>) =>
-  call_seo(SEO_SITE_CONNECT_CALL, input, {
-    network: describe_message('seo.api_sites.network_connect'),
-    broken: describe_message('seo.api_sites.invalid_connect_response'),
-  });
+export const connect_seo_site = (input: z.input<typeof SeoSiteConnectRequest>, marks?: RequestMarks) =>
+  call_seo(
+    SEO_SITE_CONNECT_CALL,
+    input,
+    {
+      network: describe_message('seo.api_sites.network_connect'),
+      broken: describe_message('seo.api_sites.invalid_connect_response'),
+    },
+    marks,
+  );
 
 /** Asks for the site's articles to be read again. */
 export const refresh_seo_site = (site_id: string) =>
@@ -138,9 +143,9 @@ export async function call_seo<Q extends z.ZodType<object, object>, A extends z.
   call: FunctionCall<Q, A>,
   body: CallBody<Q>,
   { network, broken }: FailureMessages,
-  marks?: RequestMarks,
+  marks: RequestMarks = {},
 ): Promise<CallResult<z.output<A>>> {
-  const answer = await call_function(call, body, network, { marks });
+  const answer = await call_function(call, body, network, { headers: mark_headers(marks) });
   if (!answer.ok) return answer;
   const parsed = call.response.safeParse(answer.value);
   if (parsed.success) return { ok: true, value: parsed.data };

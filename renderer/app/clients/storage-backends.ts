@@ -8,6 +8,7 @@ import {
   type StorageCheckCode,
   StorageTestResponse,
 } from '#contract/ai/storage-backends.ts';
+import { mark_headers, type RequestMarks } from '#contract/kit/request-marks.ts';
 import { backend_client } from '#renderer/app/backend/client.ts';
 import { describe_message } from '#renderer/i18n/translate.ts';
 import type { CallResult } from '../errors/capability-error.ts';
@@ -51,9 +52,13 @@ export async function read_storage_backend(): Promise<CallResult<StorageBackendS
 /** Declares the store, or changes it. Without new keys the stored ones stay. */
 export async function configure_storage_backend(
   input: z.input<typeof S3StorageInput>,
+  marks: RequestMarks = {},
 ): Promise<CallResult<{ backend: unknown }>> {
   const network = describe_message('app.storage_backends.network_configure');
-  const answer = await call_function(STORAGE_CONFIGURE_CALL, input, network, { read_refusal: setting_refusal });
+  const answer = await call_function(STORAGE_CONFIGURE_CALL, input, network, {
+    read_refusal: setting_refusal,
+    headers: mark_headers(marks),
+  });
   return answer.ok ? { ok: true, value: { backend: Object(answer.value).backend ?? null } } : answer;
 }
 

@@ -9,7 +9,7 @@ import {
   type TeamResponse,
 } from '#contract/firm/team.ts';
 import type { FunctionCall } from '#contract/kit/call.ts';
-import type { RequestMarks } from '#contract/kit/request-marks.ts';
+import { mark_headers, type RequestMarks } from '#contract/kit/request-marks.ts';
 import type { FirmRole } from '#renderer/app/backend/auth.ts';
 import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
 import type { QueryKeys } from '#renderer/app/backend/query-keys.ts';
@@ -74,7 +74,7 @@ export async function invite_user_call<Q extends z.ZodType<object, object>>(
   network_message: MessageDescriptor,
   marks: RequestMarks = {},
 ): Promise<CallResult<InviteResult>> {
-  const answer = await call_function(call, body, network_message, { marks });
+  const answer = await call_function(call, body, network_message, { headers: mark_headers(marks) });
   if (!answer.ok) return answer;
   const { invitation, email_sent, revoked, new_role } = Object(answer.value);
   return {

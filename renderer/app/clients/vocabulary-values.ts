@@ -14,8 +14,8 @@ import { invoke_function, is_failed_call } from './function-calls.ts';
 export const vocabulary_add_value = ({ creation_key, ...request }: VocabularyAddValueRequest & RequestMarks) =>
   write_value(VOCABULARY_ADD_VALUE_CALL, request, { creation_key });
 
-export const vocabulary_update_value = (request: VocabularyUpdateValueRequest) =>
-  write_value(VOCABULARY_UPDATE_VALUE_CALL, request);
+export const vocabulary_update_value = (request: VocabularyUpdateValueRequest, marks?: RequestMarks) =>
+  write_value(VOCABULARY_UPDATE_VALUE_CALL, request, marks);
 
 /** Throws "code — message" when the call fails, and a `ZodError` for an invalid request or response. */
 async function write_value<Q extends z.ZodType<object, object>, A extends z.ZodType>(

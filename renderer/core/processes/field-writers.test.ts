@@ -67,7 +67,16 @@ test.each<[WriterInput[], unknown, Partial<ProjectionWriter>, string | object]>(
 ])('a writer receives checked inputs, or is not called: %#', async (inputs, value, more, expected) => {
   const context = { b: 'B', revectoriser: true };
   const adapters = { save: (sent: object) => sent };
-  const write = write_projection_field('settings', 'sample', context, 'a', value, adapters, with_writer(inputs, more));
+  const write = write_projection_field(
+    'settings',
+    'sample',
+    context,
+    'a',
+    value,
+    adapters,
+    undefined,
+    with_writer(inputs, more),
+  );
   if (typeof expected === 'string') await expect(write).rejects.toThrow(expected);
   else expect(await write).toEqual(expected);
 });

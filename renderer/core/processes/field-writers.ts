@@ -80,7 +80,10 @@ export function json_patch_inputs(
   return patches;
 }
 
-/** Writes one edited value through the writer of `projection_id`. Nothing is called before all inputs are checked. */
+/**
+ * Writes one edited value through the writer of `projection_id`, in place of the one of the record `seen`. Nothing is called
+ * before all inputs are checked.
+ */
 export async function write_projection_field(
   module_id: string,
   projection_id: string,
@@ -88,6 +91,7 @@ export async function write_projection_field(
   field_key: string,
   new_value: unknown,
   adapters: WriterAdapters = {},
+  seen?: Row,
   modules: Modules = MODULE_MANIFEST,
 ): Promise<unknown> {
   const writer = required_writer(module_id, projection_id, modules);
@@ -101,7 +105,7 @@ export async function write_projection_field(
     ...writer_field_inputs(module_id, projection_id, context, field_key, new_value, modules),
     ...(writer.operation === 'process' && context.revectoriser === true && { revectoriser: true }),
   };
-  return dispatch_writer_source(writer.source, inputs, adapters, is_field_writer ? field_key : undefined);
+  return dispatch_writer_source(writer.source, inputs, adapters, is_field_writer ? field_key : undefined, seen);
 }
 
 function required_writer(module_id: string, projection_id: string, modules: Modules): ProjectionWriter {

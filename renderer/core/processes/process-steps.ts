@@ -1,6 +1,7 @@
 import { set_cle_plateforme_ia } from '#renderer/app/clients/ai-providers.ts';
 import { category_attach_relation, category_create } from '#renderer/app/clients/classification.ts';
 import { connect_seo_site } from '#renderer/app/clients/seo-sites.ts';
+import { edit_of, replace_values } from '#renderer/app/clients/value-edits.ts';
 import type { Row } from '#renderer/core/views/model/types.ts';
 import { is_list, is_record, own_entry, value_text } from '#renderer/core/views/model/unknown-values.ts';
 import { strip_read_only_row_fields } from '#renderer/manifest/runtime/confirmed-process-inputs.ts';
@@ -46,7 +47,13 @@ const BUILT_IN_STEPS: Readonly<
     const { url, name, ...options } = trimmed_inputs(inputs, is_record(stored) ? stored : {});
     const address = value_text(url);
     const complete = SCHEME.test(address) ? address : `https://${address}`;
-    return value_or_throw(await connect_seo_site({ ...options, url: complete, name: value_text(name) }));
+    const request = { ...options, url: complete, name: value_text(name) };
+    if (!is_record(stored)) return value_or_throw(await connect_seo_site(request));
+    const { wp_username, gsc_property } = options;
+    const edit = edit_of(stored, { name: request.name, wp_username, gsc_property });
+    return replace_values(`site ${complete}`, edit, async (_values, marks) =>
+      value_or_throw(await connect_seo_site(request, marks)),
+    );
   },
   'capacity set_storage_backend': (inputs) =>
     dispatch_writer_source({ kind: 'edge', name: 'configure-storage-backend', action: 'set_storage_backend' }, inputs),
@@ -115,7 +122,7 @@ function dispatch_step(
   const built_in = own_entry(BUILT_IN_STEPS, `${source.kind} ${source.name}`);
   if (built_in) return built_in(inputs, process.id, context, options.creation_key);
   const adapter = source.kind === 'process' ? own_entry(adapters, source.name) : undefined;
-  if (adapter) return adapter(inputs, undefined, options.creation_key);
+  if (adapter) return adapter(inputs, undefined, undefined, options.creation_key);
   if (is_row && source.kind !== 'process') return dispatch_writer_source(source, inputs, adapters);
   throw new Error(`Écrivain de processus absent : ${source.name}`);
 }

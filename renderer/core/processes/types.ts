@@ -8,10 +8,10 @@ export type ConfirmedProcess = ConfirmedProcessDeclaration;
 export type ProcessContext = Row;
 
 /**
- * Receives the bound inputs. A field writer also receives the key of the edited field, and a form's writer the key under
- * which it creates. May return a promise.
+ * Receives the bound inputs. A field writer also receives the key of the edited field, and the record as the person has
+ * seen it; a form's writer the key under which it creates. May return a promise.
  */
-export type WriterAdapter = (inputs: Row, field_key?: string, creation_key?: string) => unknown;
+export type WriterAdapter = (inputs: Row, field_key?: string, seen?: Row, creation_key?: string) => unknown;
 
 /** The functions that a screen supplies for the sources that a declaration names. */
 export type WriterAdapters = Readonly<Record<string, WriterAdapter>>;

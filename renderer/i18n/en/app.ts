@@ -178,6 +178,7 @@ export const CATALOG_EN_APP = {
     network_resend: 'Network error while resending the invitation',
   },
   errors: {
+    value_changed: 'This value has changed in the meantime. Read it again before replacing it.',
     admin_only: 'Action reserved for an admin.',
     admin_only_firm: 'Action reserved for a firm administrator.',
     database_access: 'Error while accessing the database.',

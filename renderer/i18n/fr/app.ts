@@ -179,6 +179,7 @@ export const CATALOG_FR_APP = {
     network_resend: "Erreur réseau lors du renvoi de l'invitation",
   },
   errors: {
+    value_changed: 'Cette valeur a changé entre-temps. Relisez-la avant de la remplacer.',
     admin_only: 'Action réservée à un admin.',
     admin_only_firm: 'Action réservée à un administrateur du cabinet.',
     database_access: "Erreur lors de l'accès à la base.",

@@ -1,4 +1,5 @@
 import { createElement, type ReactElement, useCallback, useRef } from 'react';
+import { value_mark } from '#contract/kit/request-marks.ts';
 import type { ObjectMenuActionResponse } from '#contract/workspace/journal-and-menu.ts';
 import type { CapabilityErrorInfo } from '#renderer/app/errors/capability-error.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
@@ -128,12 +129,14 @@ function declared_menu({ kind }: ObjectRef): ObjectMenu | undefined {
 async function request_action(
   calls: ObjectMenuCalls,
   { table_id }: ObjectMenu,
-  { kind, id: object_id }: ObjectRef,
+  { kind, id: object_id, title }: ObjectRef,
   action_id: ObjectActionId,
   prepared: PreparedFields | undefined,
 ): Promise<ObjectMenuActionResponse | undefined> {
   if (prepared && (kind === 'view' || kind === 'thread')) {
-    return calls.object_menu_action({ ...prepared, kind, object_id, action_id });
+    const request = { ...prepared, kind, object_id, action_id };
+    if (action_id !== 'thread-rename') return calls.object_menu_action(request);
+    return calls.object_menu_action(request, { replaced_value: await value_mark({ name: title }) });
   }
   if (prepared && kind === 'document' && table_id) {
     await calls.documentation_menu_action({ table_id, action_id, document_id: object_id });

@@ -87,7 +87,7 @@ export function CategoriesSettings() {
       }
       const patch = cell_patch(row, key, value);
       // A rejection makes the cell keep what was typed; the toast gives the reason.
-      return patch && update({ id: row.id, patch });
+      return patch && update({ id: row.id, patch, seen: row });
     },
     [links, commit_links, update],
   );

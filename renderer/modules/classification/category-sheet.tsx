@@ -41,26 +41,27 @@ export function CategorySheet({ row, role, onUpdate }: CategorySheetProps) {
 
   const role_text = role_lock(role);
   const forbidden = role_text ? t(role_text) : undefined;
-  const lock = forbidden ?? (saving ? t('settings.categories_settings.saving') : undefined);
+  const note = forbidden ?? (saving ? t('settings.categories_settings.saving') : undefined);
 
   const is_written = (key: string) => writer.inputs.some((input) => input.from === 'field' && input.key === key);
   const fields = CATEGORY_LIST_FIELDS.map((field) => ({
     ...field,
     group: undefined,
-    editable: is_written(field.key) && lock === undefined,
-    lockedReason: lock ?? field.lockedReason,
+    // Not locked during a write: that would close its editor and lose a text that is refused.
+    editable: is_written(field.key) && forbidden === undefined,
+    lockedReason: forbidden ?? field.lockedReason,
   }));
 
   // A commit made during a write waits for its turn, so only the rights can refuse it here.
   const check = (key: string, value: unknown): ProjectionInputCheck =>
     forbidden ? { ok: false, motif: forbidden } : check_category_field(key, value);
 
-  function update_category({ p_category_id, p_label, p_description }: Row) {
+  function update_category({ p_category_id, p_label, p_description }: Row, _field_key?: string, seen: Row = row) {
     const patch = {
       ...(typeof p_label === 'string' && { label: p_label }),
       ...(typeof p_description === 'string' && { description: p_description }),
     };
-    return onUpdate({ id: String(p_category_id), patch, from_sheet: true });
+    return onUpdate({ id: String(p_category_id), patch, seen, from_sheet: true });
   }
 
   return (
@@ -82,7 +83,7 @@ export function CategorySheet({ row, role, onUpdate }: CategorySheetProps) {
       on_en_cours={set_saving}
       // `onUpdate` has already refreshed the caches.
       on_ecriture={() => undefined}
-      note={lock}
+      note={note}
       refus={refusal}
       erreur={write_error?.message}
     />

@@ -9,6 +9,7 @@ import {
   classification_limits_rights_message,
   save_vocabulary_cap,
 } from '#renderer/app/clients/classification-limits.ts';
+import { replace_values } from '#renderer/app/clients/value-edits.ts';
 import { projection_column_descriptors } from '#renderer/core/processes/projection-columns.ts';
 import type { ProjectionInputCheck } from '#renderer/core/records/sheet/projection-checks.ts';
 import { MetaLigneHorsGraphe } from '#renderer/core/records/sheet/projection-sheet.tsx';
@@ -98,7 +99,7 @@ export function DeclaredCapRow({ declaration, titre_id }: DeclaredCapRowProps) {
     const rights = classification_limits_rights_message(role);
     if (rights) return rights;
     if (cap.error) return t('settings.declared_cap.read_locked');
-    return cap.raisonVerrou ?? (saving ? t('settings.declared_cap.saving') : undefined);
+    return cap.raisonVerrou;
   }
   const lock = lock_reason();
 
@@ -117,10 +118,13 @@ export function DeclaredCapRow({ declaration, titre_id }: DeclaredCapRowProps) {
       ? validate_cap_input(value, plafond_max, classification_type_label(code))
       : { ok: false, motif: guard_reason };
 
-  function save(inputs: Row): Promise<number> {
+  function save(inputs: Row, _field_key?: string, seen: Row = {}): Promise<number> {
     const input = (key: string) => writer_input(writer, inputs, key);
     const vocabulary = ClassificationKind.parse(input('code'));
-    return save_vocabulary_cap(String(input('table_id')), vocabulary, Number(input(field_key)));
+    const edit = { seen: { p_valeur: seen[field_key] }, changes: { p_valeur: input(field_key) } };
+    return replace_values(`cap ${table_id} ${code}`, edit, ({ p_valeur }, marks) =>
+      save_vocabulary_cap(String(input('table_id')), vocabulary, Number(p_valeur), marks),
+    );
   }
 
   function refresh(saved: unknown): void {
@@ -161,7 +165,9 @@ export function DeclaredCapRow({ declaration, titre_id }: DeclaredCapRowProps) {
           />
         </div>
       </div>
-      {lock && <p className="text-small text-text-secondary">{lock}</p>}
+      {(lock || saving) && (
+        <p className="text-small text-text-secondary">{lock ?? t('settings.declared_cap.saving')}</p>
+      )}
       <p className="text-small text-text-secondary">{localized({ fr: declaration.description, en: CAP_HELP_EN })}</p>
       <CapError slot="declared-cap-refusal" text={refusal} />
       <CapError slot="declared-cap-read-error" text={cap.error?.message} />

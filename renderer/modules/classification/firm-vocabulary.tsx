@@ -3,8 +3,10 @@ import { useCallback, useMemo, useState } from 'react';
 import { ZodError } from 'zod';
 import { VALUE_DESCRIPTION_MAX, VALUE_LABEL_MAX } from '#contract/firm/vocabulary-values.ts';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
+import { edit_of, replace_values } from '#renderer/app/clients/value-edits.ts';
 import { read_value_list, type ValueListValue } from '#renderer/app/clients/value-lists.ts';
 import { vocabulary_add_value, vocabulary_update_value } from '#renderer/app/clients/vocabulary-values.ts';
+import { ValueConflict } from '#renderer/app/errors/value-conflict.ts';
 import { single_table } from '#renderer/core/views/host/single-table.ts';
 import { ViewWidget } from '#renderer/core/views/host/view-widget.tsx';
 import type { FieldDescriptor } from '#renderer/core/views/model/types.ts';
@@ -63,18 +65,24 @@ export function VocabulaireGenere({ table, is_admin }: VocabulaireGenereProps) {
     onError: (failure) => set_error(failure_text(failure, 'app.vocabulary.add_failed')),
   });
   const { mutateAsync: update } = useMutation({
-    mutationFn: vocabulary_update_value,
+    mutationFn: ({ seen, change }: { seen: ValueListValue; change: ValueChange }) =>
+      replace_values(`value ${table.id} ${seen.code}`, edit_of(seen, change), (_values, marks) =>
+        vocabulary_update_value({ table_id: table.id, code: seen.code, ...change }, marks),
+      ),
     onMutate: () => set_error(null),
     onSuccess: refresh,
-    onError: (failure) => set_error(failure_text(failure, 'app.vocabulary.update_failed')),
+    onError: (failure) => {
+      // The cell shows a conflict itself.
+      if (!(failure instanceof ValueConflict)) set_error(failure_text(failure, 'app.vocabulary.update_failed'));
+    },
   });
 
   const commit_cell = useCallback(
-    ({ code, origine }: ValueListValue, key: string, value: unknown) => {
-      const change = origine === 'cabinet' && cell_change(key, value);
-      return change ? update({ table_id: table.id, code, ...change }) : undefined;
+    (seen: ValueListValue, key: string, value: unknown) => {
+      const change = seen.origine === 'cabinet' && cell_change(key, value);
+      return change ? update({ seen, change }) : undefined;
     },
-    [update, table.id],
+    [update],
   );
   const view = useMemo(
     () => single_table(`settings:vocabulaire:${table.id}`, 'defaut', () => label, { columnSizing: COLUMN_WIDTHS }),
@@ -199,6 +207,8 @@ function value_fields(t: Translate, is_admin: boolean): FieldDescriptor[] {
   const lockedReason = t('app.vocabulary.admin_only');
   return fields.map((field) => ({ ...field, editable: false, lockedReason, lockedFor: undefined }));
 }
+
+type ValueChange = NonNullable<ReturnType<typeof cell_change>>;
 
 function cell_change(key: string, value: unknown) {
   if (key === 'label') return { label: value_text(value) };

@@ -3,8 +3,11 @@ import { useState } from 'react';
 import { CategoryRecord } from '#contract/classification/categories.ts';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { category_delete, category_update } from '#renderer/app/clients/classification.ts';
+import { edit_of, replace_values } from '#renderer/app/clients/value-edits.ts';
+import { ValueConflict } from '#renderer/app/errors/value-conflict.ts';
 import type { DeclaredProcessOutcome } from '#renderer/core/processes/types.ts';
 import { value_or_throw } from '#renderer/core/processes/writer-adapters.ts';
+import type { Row } from '#renderer/core/views/model/types.ts';
 import { type TextKey, translate } from '#renderer/i18n/translate.ts';
 import { rows_of_universal_classification } from '#renderer/manifest/classification-lookups.ts';
 import { failure, type Outcome, success } from '#renderer/ui/outcome-toast.tsx';
@@ -14,6 +17,8 @@ import { useClassificationDeclarations } from './classification-declarations.ts'
 export type CategoryUpdate = {
   id: string;
   patch: { label?: string; description?: string };
+  /** The category as the person has seen it. */
+  seen: Row;
   /** The sheet shows a failure itself. */
   from_sheet?: boolean;
 };
@@ -46,7 +51,10 @@ export function useCategoryWrites(report: (outcome: Outcome) => void) {
   }
 
   const update = useMutation({
-    mutationFn: async ({ id, patch }: CategoryUpdate) => value_or_throw(await category_update(id, patch)),
+    mutationFn: ({ id, patch, seen }: CategoryUpdate) =>
+      replace_values(`category ${id}`, edit_of(seen, patch), async (_values, marks) =>
+        value_or_throw(await category_update(id, patch, marks)),
+      ),
     onSuccess: (saved, { patch }) => {
       const renamed = patch.label !== undefined;
       client.setQueryData<CategoryRecord[]>(keys.taxonomie, (categories) =>
@@ -59,7 +67,8 @@ export function useCategoryWrites(report: (outcome: Outcome) => void) {
       report(success('settings.categories_settings.updated', help));
     },
     onError: (error, { from_sheet }) => {
-      if (!from_sheet) report_failure('settings.categories_settings.update_failed', error);
+      const is_shown = from_sheet || error instanceof ValueConflict;
+      if (!is_shown) report_failure('settings.categories_settings.update_failed', error);
     },
   });
 

@@ -1,4 +1,5 @@
 import { useMemo, useRef, useState } from 'react';
+import { ValueConflict } from '#renderer/app/errors/value-conflict.ts';
 import type { DashboardLayout } from '#renderer/core/views/saved/dashboard-layout.ts';
 import {
   type DashboardLayoutStore,
@@ -26,6 +27,8 @@ export function useDashboardEditState(persistance: DashboardLayoutPersistence, c
   const [working, set_working] = useState<DashboardLayout | null>(null);
   useUnsavedInput(working !== null);
   const latest = useRef<DashboardLayout | null>(null);
+  /** The stored layout that the user has begun to change. */
+  const seen = useRef<unknown>(undefined);
   const [confirmationReset, demanderReset] = useState(false);
   const [confirmationAbandon, demanderAbandon] = useState(false);
   const [gesteEnEchec, set_failed] = useState<Gesture>();
@@ -33,6 +36,7 @@ export function useDashboardEditState(persistance: DashboardLayoutPersistence, c
   const [toastOuvert, fermerToast] = useState(false);
 
   function changer(layout: DashboardLayout | null) {
+    if (!latest.current) seen.current = persistance.stored;
     latest.current = layout;
     set_working(layout);
   }
@@ -57,10 +61,14 @@ export function useDashboardEditState(persistance: DashboardLayoutPersistence, c
   function terminer() {
     const saved = latest.current;
     if (!saved) return leave();
-    persistance.save(saved).then(
+    persistance.save(saved, seen.current).then(
       // A change made during the save is newer than what was saved, so editing goes on.
       () => (latest.current && latest.current !== saved ? clear_failure() : leave()),
-      () => fail('save'),
+      (error: unknown) => {
+        // The user now knows of the other one, and may replace it.
+        if (error instanceof ValueConflict) seen.current = error.stored;
+        fail('save');
+      },
     );
   }
 

@@ -9,17 +9,21 @@ export const CREDENTIAL_PROJECTION = 'provider_credential_record';
 /** The member of the form that each editable column writes. */
 const FORM_MEMBERS = { libelle: 'libelle', modele: 'model', endpoint_url: 'endpoint_url' } as const;
 
+/** The stored values that a form writes over, as the person has seen them, under the names of a row. */
+export type SeenCredential = Record<'modele' | 'endpoint_url' | 'libelle', unknown>;
+
 /** The key is sent exactly as typed; without one the stored key stays. */
-export async function save_provider_credential(form: ProviderKeyFormState): Promise<unknown> {
+export async function save_provider_credential(form: ProviderKeyFormState, seen?: SeenCredential): Promise<unknown> {
   const source = get_projection(projection_owner(CREDENTIAL_PROJECTION), CREDENTIAL_PROJECTION).writer?.source;
   if (!source) throw new Error('Écrivain de fournisseur absent.');
-  return dispatch_writer_source(source, {
+  const inputs = {
     provider: form.provider,
     model: form.model.trim() || null,
     endpoint_url: form.endpoint_url.trim() || null,
     libelle: form.libelle.trim() || null,
     api_key: form.api_key || null,
-  });
+  };
+  return dispatch_writer_source(source, inputs, {}, undefined, seen);
 }
 
 /** The credential of a row that can be edited or replaced: the firm's own, for a provider of the registry. */

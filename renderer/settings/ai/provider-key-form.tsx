@@ -1,6 +1,8 @@
 import { type ComponentProps, type ReactNode, useEffect, useState } from 'react';
 import { asks_sign_in } from '#renderer/app/errors/capability-error.ts';
-import { has_changes } from '#renderer/core/views/model/unknown-values.ts';
+import { ValueConflict, type Values } from '#renderer/app/errors/value-conflict.ts';
+import { FormChoice } from '#renderer/core/views/cells/value-choice.tsx';
+import { has_changes, value_text } from '#renderer/core/views/model/unknown-values.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { provider_models, provider_required_fields } from '#renderer/manifest/registries/ai-models.ts';
 import { find_provider, provider_primary_usage } from '#renderer/manifest/registries/ai-providers.ts';
@@ -16,6 +18,7 @@ import { PrimaryAction } from '#renderer/ui/primary-action.tsx';
 import { Select } from '#renderer/ui/select.tsx';
 import { keep_focused_field_visible } from './focused-field.ts';
 import type { AlreadyServed } from './key-coverage.ts';
+import type { SeenCredential } from './provider-actions.ts';
 import { ProviderKeyNotices } from './provider-key-notices.tsx';
 import {
   empty_key_form,
@@ -38,8 +41,8 @@ export type ProviderKeyPopoverProps = {
   /** Each new object opens the form with these values. */
   draft: ProviderKeyFormState | null;
   onDraftConsumed: () => void;
-  /** Rejects when the save fails. The caller shows the error. */
-  onSubmit: (form: ProviderKeyFormState) => Promise<unknown>;
+  /** Rejects when the save fails. The caller shows the error, but for a `ValueConflict`. */
+  onSubmit: (form: ProviderKeyFormState, seen?: SeenCredential) => Promise<unknown>;
   dejaServis: (provider: string) => AlreadyServed;
   existe: (provider: string) => boolean;
   onOuvrirModeles: () => void;
@@ -53,12 +56,14 @@ export function ProviderKeyPopover(props: ProviderKeyPopoverProps) {
   const [form, set_form] = useState(empty_key_form);
   const [initial, set_initial] = useState(form);
   const [free_entry, set_free_entry] = useState(false);
+  const [conflict, set_conflict] = useState<ValueConflict | null>(null);
   const [taken_draft, set_taken_draft] = useState<ProviderKeyFormState | null>(null);
 
   function restart(values: ProviderKeyFormState, is_open: boolean) {
     set_form(values);
     set_initial(values);
     set_free_entry(false);
+    set_conflict(null);
     set_open(is_open);
   }
   if (draft && draft !== taken_draft) {
@@ -88,13 +93,31 @@ export function ProviderKeyPopover(props: ProviderKeyPopoverProps) {
     change({ provider: id, model: '' });
   }
 
+  /** Whoever adds a key of a provider that has one was told that it is replaced. */
+  const shown = exists
+    ? undefined
+    : { modele: initial.model, endpoint_url: initial.endpoint_url, libelle: initial.libelle };
+  function send(seen: SeenCredential | undefined) {
+    if (!can_submit) return;
+    set_conflict(null);
+    props.onSubmit(form, seen).then(
+      () => restart(empty_key_form(), false),
+      (error: unknown) => {
+        if (error instanceof ValueConflict) set_conflict(error);
+        else if (!asks_sign_in(error)) change({ api_key: '' });
+      },
+    );
+  }
   function submit(event: { preventDefault(): void }) {
     event.preventDefault();
-    if (!can_submit) return;
-    props.onSubmit(form).then(
-      () => restart(empty_key_form(), false),
-      (error) => asks_sign_in(error) || change({ api_key: '' }),
-    );
+    // A key press in a field doesn't decide between two values.
+    if (!conflict) send(shown);
+  }
+  function go_on_from({ model, endpoint_url, libelle }: Values) {
+    const stored = { model: value_text(model), endpoint_url: value_text(endpoint_url), libelle: value_text(libelle) };
+    set_initial((former) => ({ ...former, ...stored }));
+    change(stored);
+    set_conflict(null);
   }
 
   return (
@@ -157,7 +180,25 @@ export function ProviderKeyPopover(props: ProviderKeyPopoverProps) {
                 freeEntry={free_entry}
                 onFreeEntry={() => set_free_entry(true)}
               />
-              <Button type="submit" variant="primary" size="field" className="self-end" disabled={!can_submit}>
+              <FormChoice
+                conflict={conflict}
+                mine={form}
+                labels={{
+                  endpoint_url: t('settings.providers_settings.endpoint'),
+                  libelle: t('settings.providers_settings.label_optional'),
+                  model: t('settings.providers_settings.default_model_optional'),
+                }}
+                disabled={pending}
+                onKeepStored={go_on_from}
+                onKeepMine={({ model: modele, endpoint_url, libelle }) => send({ modele, endpoint_url, libelle })}
+              />
+              <Button
+                type="submit"
+                variant="primary"
+                size="field"
+                className="self-end"
+                disabled={!can_submit || conflict !== null}
+              >
                 {t(pending ? 'settings.providers_settings.saving' : action)}
               </Button>
             </fieldset>

@@ -64,8 +64,8 @@ export function ProviderKeysTable(props: ProviderKeysTableProps) {
   const commit_provider_key_cell = useCallback(
     (row: ProviderKeyRow, key: string, value: unknown) => {
       const form = edited_key_form(row, key, value);
-      // The save reports its own failure; false makes the cell keep what was typed.
-      return form ? save(form).catch(() => false) : undefined;
+      // The save reports its own failure; its rejection makes the cell keep what was typed.
+      return form ? save(form, row) : undefined;
     },
     [save],
   );

@@ -3,10 +3,11 @@ import { useCallback, useMemo, useState } from 'react';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { delete_provider_credential } from '#renderer/app/clients/ai-providers.ts';
 import { asks_sign_in } from '#renderer/app/errors/capability-error.ts';
+import { ValueConflict } from '#renderer/app/errors/value-conflict.ts';
 import { as_error } from '#renderer/core/processes/process-steps.ts';
 import { value_or_throw } from '#renderer/core/processes/writer-adapters.ts';
 import { failure, type Outcome, success } from '#renderer/ui/outcome-toast.tsx';
-import { save_provider_credential } from './provider-actions.ts';
+import { type SeenCredential, save_provider_credential } from './provider-actions.ts';
 import type { ProviderKeyFormState } from './provider-key-state.ts';
 
 export const key_deletion_notice = (was_stored: boolean) =>
@@ -51,13 +52,14 @@ export function useKeyWrites(show: (outcome: Outcome) => void) {
 
   // Not a mutation: the mutation cache would keep the form, and with it the key.
   const save = useCallback(
-    async (form: ProviderKeyFormState) => {
+    async (form: ProviderKeyFormState, seen?: SeenCredential) => {
       set_running_saves((count) => count + 1);
       try {
-        await save_provider_credential(form);
+        await save_provider_credential(form, seen);
         await reports.saved(form.api_key !== '');
       } catch (error) {
-        reports.failed(as_error(error));
+        // Its cell or its form shows a conflict.
+        if (!(error instanceof ValueConflict)) reports.failed(as_error(error));
         throw error;
       } finally {
         set_running_saves((count) => count - 1);

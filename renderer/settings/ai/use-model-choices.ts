@@ -9,6 +9,8 @@ import {
   revectoriser_fonds,
   set_process_model,
 } from '#renderer/app/clients/process-models.ts';
+import { replace_values } from '#renderer/app/clients/value-edits.ts';
+import { ValueConflict } from '#renderer/app/errors/value-conflict.ts';
 import { process_label } from '#renderer/core/processes/process-labels.ts';
 import { value_or_throw } from '#renderer/core/processes/writer-adapters.ts';
 import type { ProjectionInputCheck } from '#renderer/core/records/sheet/projection-checks.ts';
@@ -19,6 +21,18 @@ import { model_choice_decision } from './model-choice.ts';
 import { provider_label } from './provider-rows.ts';
 import { type RevectorisationTarget, revectorisation_confirmation } from './revectorisation-details.tsx';
 import { line_id, type PendingChoice, type UsedModelRow } from './used-model-rows.ts';
+
+/** Writes a choice in place of the firm's own one that the row has shown. */
+function replace_choice({ seen, ...choice }: ProcessModelInput & { seen: UsedModelRow }) {
+  const { provider, model } = choice;
+  const edit = {
+    seen: { provider: seen.demande_fournisseur, model: seen.demande_modele },
+    changes: { provider, model },
+  };
+  return replace_values(`process model ${line_id(choice)}`, edit, async (_values, marks) =>
+    value_or_throw(await set_process_model(choice, marks)),
+  );
+}
 
 const REFUSED_SILENTLY = { ok: false, motif: null } as const;
 
@@ -51,15 +65,21 @@ export function useModelChoices(show: (outcome: Outcome) => void) {
   );
   const refused = useCallback(
     (error: Error | null) => {
+      // The cell shows it.
+      if (error instanceof ValueConflict) return;
       set_last_error(error);
       if (error) show(failure('settings.benchmarks_settings.choice_refused', error));
     },
     [show],
   );
 
-  const { mutate: write, isPending: is_choosing } = useMutation({
-    mutationFn: async (choice: ProcessModelInput | ProcessUsage) =>
-      value_or_throw(await ('model' in choice ? set_process_model(choice) : reset_process_model(choice))),
+  const {
+    mutate: write,
+    mutateAsync: write_choice,
+    isPending: is_choosing,
+  } = useMutation({
+    mutationFn: async (choice: (ProcessModelInput & { seen: UsedModelRow }) | ProcessUsage) =>
+      'model' in choice ? replace_choice(choice) : value_or_throw(await reset_process_model(choice)),
     onSuccess: (answer, choice) => {
       set_target(null);
       return written(choice, 'model' in choice ? saved_outcome(choice, answer) : reset_outcome(choice));
@@ -114,10 +134,13 @@ export function useModelChoices(show: (outcome: Outcome) => void) {
       reset: ({ process_id, usage }: ProcessUsage) => write({ process_id, usage }),
       commit_cell(row: UsedModelRow, key: string, value: unknown) {
         const decision = decide(row, key, value);
-        if (!decision) return;
+        if (!decision) return undefined;
         const { kind, provider, model } = decision;
-        if (kind === 'confirmer') set_target({ provider, model, row });
-        else write({ process_id: row.process_id, usage: row.usage, provider, model });
+        if (kind !== 'confirmer') {
+          return write_choice({ process_id: row.process_id, usage: row.usage, provider, model, seen: row });
+        }
+        set_target({ provider, model, row });
+        return undefined;
       },
       sheet_callbacks: (row: UsedModelRow) => ({
         valider_saisie: (key: string, value: unknown) => check_input(row, key, value),
@@ -128,7 +151,7 @@ export function useModelChoices(show: (outcome: Outcome) => void) {
           saved({ ...row, provider: String(fournisseur), model: String(modele) }, answer),
       }),
     };
-  }, [is_writing, write, written, refused]);
+  }, [is_writing, write, write_choice, written, refused]);
 
   return {
     pending,

@@ -3,6 +3,8 @@ import { useState } from 'react';
 import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { role_lock, role_query } from '#renderer/app/clients/auth-identity.ts';
+import { replace_values } from '#renderer/app/clients/value-edits.ts';
+import { ValueConflict, type Values } from '#renderer/app/errors/value-conflict.ts';
 import { value_or_throw } from '#renderer/core/processes/writer-adapters.ts';
 import { MetaFieldList } from '#renderer/core/records/sheet/field-list.tsx';
 import type { FieldDescriptor } from '#renderer/core/views/model/types.ts';
@@ -33,7 +35,16 @@ export function DuplicatasSettings() {
     queryFn: async () => value_or_throw(await lire_seuil_quasi_doublon()),
   });
   const save = useMutation({
-    mutationFn: async (seuil: number) => value_or_throw(await set_seuil_quasi_doublon(seuil)),
+    mutationFn: ({ seuil, seen }: { seuil: number; seen: unknown }) => {
+      const edit = {
+        seen: { p_seuil: typeof seen === 'number' ? seen / 100 : undefined },
+        changes: { p_seuil: seuil },
+        shown: ({ p_seuil }: Values) => seuil_en_pourcent(Number(p_seuil)),
+      };
+      return replace_values('duplicate threshold', edit, async (_values, marks) =>
+        value_or_throw(await set_seuil_quasi_doublon(seuil, marks)),
+      );
+    },
     onSuccess(stored) {
       client.setQueryData(keys.seuilQuasiDoublon, stored);
       void client.invalidateQueries({ queryKey: keys.seuilQuasiDoublon });
@@ -41,14 +52,16 @@ export function DuplicatasSettings() {
   });
   const [refusal, set_refusal] = useState<string | null>(null);
 
-  function commit(_key: string, value: unknown) {
+  function commit(_key: string, value: unknown, seen?: unknown) {
     save.reset();
     const checked = valider_pourcent_seuil(value);
     set_refusal(checked.ok ? null : checked.motif);
-    if (checked.ok && checked.seuil !== threshold.data) save.mutate(checked.seuil);
+    const is_new = checked.ok && checked.seuil !== threshold.data;
+    return is_new ? save.mutateAsync({ seuil: checked.seuil, seen }) : undefined;
   }
 
-  const lock = role_lock(role) ?? (save.isPending ? 'settings.duplicates_settings.saving' : null);
+  // Not locked during a save: that would close the editor and lose a value that is refused.
+  const lock = role_lock(role);
   const field: FieldDescriptor = {
     key: 'seuil_pourcent',
     label: t('settings.duplicates_settings.alert_threshold'),
@@ -76,6 +89,7 @@ export function DuplicatasSettings() {
               onCommit={commit}
             />
           </div>
+          {save.isPending && <p className={NOTE_CLASSES}>{t('settings.duplicates_settings.saving')}</p>}
           <p data-slot="duplicatas-aide" className={NOTE_CLASSES}>
             {t('settings.duplicates_settings.help')}
           </p>
@@ -87,7 +101,7 @@ export function DuplicatasSettings() {
               {refusal}
             </InlineAlert>
           )}
-          {save.error && (
+          {save.error && !(save.error instanceof ValueConflict) && (
             <InlineAlert tone="error" slot="duplicatas-erreur">
               {save.error.message}
             </InlineAlert>

@@ -1,4 +1,5 @@
 import { SET_DUPLICATE_THRESHOLD_PROCEDURE, SEUIL_MAX, SEUIL_MIN } from '#contract/documents/duplicate-verdict.ts';
+import { mark_headers, type RequestMarks } from '#contract/kit/request-marks.ts';
 import { backend_client } from '#renderer/app/backend/client.ts';
 import { post_procedure } from '#renderer/app/clients/function-calls.ts';
 import { is_missing_setting_error, NO_RIGHT_CODE } from '#renderer/app/clients/setting-errors.ts';
@@ -46,8 +47,13 @@ export async function lire_seuil_quasi_doublon(): Promise<CallResult<number>> {
 }
 
 /** Returns the threshold as it was stored. */
-export async function set_seuil_quasi_doublon(p_seuil: number): Promise<CallResult<number>> {
-  const { data, error } = await post_procedure(SET_DUPLICATE_THRESHOLD_PROCEDURE, { p_seuil });
+export async function set_seuil_quasi_doublon(p_seuil: number, marks: RequestMarks = {}): Promise<CallResult<number>> {
+  const { data, error } = await post_procedure(
+    SET_DUPLICATE_THRESHOLD_PROCEDURE,
+    { p_seuil },
+    undefined,
+    mark_headers(marks),
+  );
   if (error) return write_failure(error);
   const value = stored_number(data);
   if (value !== undefined) return { ok: true, value };

@@ -1,6 +1,14 @@
-import { FIRM_PROFILE_LIMITS, type FirmProfileField, type FirmProfileFieldKind } from '#contract/firm/firm-profile.ts';
+import { useState } from 'react';
+import {
+  FIRM_PROFILE_LIMITS,
+  type FirmProfile,
+  type FirmProfileField,
+  type FirmProfileFieldKind,
+} from '#contract/firm/firm-profile.ts';
+import { ValueConflict } from '#renderer/app/errors/value-conflict.ts';
 import { json_patch_inputs } from '#renderer/core/processes/field-writers.ts';
 import { ProjectionPatchField } from '#renderer/core/records/sheet/projection-controls.tsx';
+import { ValueChoice } from '#renderer/core/views/cells/value-choice.tsx';
 import { compare_french } from '#renderer/core/views/model/french-order.ts';
 import type { FieldDescriptor, Row } from '#renderer/core/views/model/types.ts';
 import { trim_or_null } from '#renderer/core/views/model/unknown-values.ts';
@@ -55,12 +63,35 @@ export function ProfilCabinetChamp(props: FieldProps) {
 function useFieldWriter({ field, form }: FieldProps) {
   const t = useTranslate();
   const { module_id, projection_id } = FIRM_PROFILE_PROJECTION;
-  const on_patch = async ({ p_champs }: Record<string, Row>) => p_champs !== undefined && form.save(p_champs);
+  /** The choice of a control that is no cell, and what was stored in its place. */
+  const [contested, set_contested] = useState<{ mine: unknown; stored: unknown } | null>(null);
+  const on_patch = async ({ p_champs }: Record<string, Row>, seen?: Partial<FirmProfile>) =>
+    p_champs !== undefined && form.save(p_champs, seen);
+  async function save(value: unknown, seen?: Partial<FirmProfile>) {
+    set_contested(null);
+    try {
+      return await on_patch(json_patch_inputs(module_id, projection_id, { [field.key]: value }), seen);
+    } catch (error) {
+      if (!(error instanceof ValueConflict)) throw error;
+      set_contested({ mine: value, stored: error.value });
+      return false;
+    }
+  }
   const lock = { disabled: form.lock !== null, title: form.lock ? t(form.lock) : undefined };
   return {
     lock,
-    save: (value: unknown) => on_patch(json_patch_inputs(module_id, projection_id, { [field.key]: value })),
-    text_props: { ...FIRM_PROFILE_PROJECTION, ...lock, field_key: field.key, on_patch },
+    save,
+    text_props: { ...FIRM_PROFILE_PROJECTION, ...lock, field_key: field.key },
+    on_patch,
+    /** `label_of` names the values as the control does. */
+    choice: (label_of: (value: unknown) => string | undefined) =>
+      contested && (
+        <ValueChoice
+          values={[{ stored: label_of(contested.stored) ?? '—', mine: label_of(contested.mine) ?? '—' }]}
+          onKeepStored={() => set_contested(null)}
+          onKeepMine={() => void save(contested.mine, { [field.key]: contested.stored })}
+        />
+      ),
   };
 }
 
@@ -68,51 +99,57 @@ function Control(props: ControlProps) {
   const { id, field, descriptor, form } = props;
   const t = useTranslate();
   const locale = useLocale();
-  const { lock, save, text_props } = useFieldWriter(props);
+  const { lock, save, text_props, on_patch, choice } = useFieldWriter(props);
   const choices = form.choices(field.referentiel);
 
   switch (field.kind) {
     case 'referentiel_obligatoire': {
       const systems = form.reads.systems.data ?? [];
       return (
-        <SearchSelect
-          {...lock}
-          id={id}
-          label={descriptor.label}
-          placeholder={descriptor.label}
-          options={search_options(systems)}
-          value={form.latest.country}
-          disabled={lock.disabled || systems.length === 0}
-          onValueChange={(code) => code && void save(code)}
-        />
+        <>
+          <SearchSelect
+            {...lock}
+            id={id}
+            label={descriptor.label}
+            placeholder={descriptor.label}
+            options={search_options(systems)}
+            value={form.latest.country}
+            disabled={lock.disabled || systems.length === 0}
+            onValueChange={(code) => code && void save(code)}
+          />
+          {choice((value) => systems.find(({ code }) => code === value)?.label)}
+        </>
       );
     }
     case 'referentiel':
       return (
-        <Select.Root
-          value={trim_or_null(form.latest[field.key]) ?? NO_VALUE_ITEM}
-          disabled={lock.disabled || choices.length === 0}
-          onValueChange={(code) => void save(code === NO_VALUE_ITEM ? null : code)}
-        >
-          <Select.Trigger
-            id={id}
-            aria-describedby={`${id}-aide`}
-            title={
-              lock.title ?? (choices.length === 0 ? t('settings.firm_profile_settings.reference_empty') : undefined)
-            }
+        <>
+          <Select.Root
+            value={trim_or_null(form.latest[field.key]) ?? NO_VALUE_ITEM}
+            disabled={lock.disabled || choices.length === 0}
+            onValueChange={(code) => void save(code === NO_VALUE_ITEM ? null : code)}
           >
-            <Select.Value />
-            <Icon.ChevronDown className="size-4 shrink-0 text-text-secondary" />
-          </Select.Trigger>
-          <Select.Content>
-            <Select.Item value={NO_VALUE_ITEM}>{t('settings.firm_profile_settings.not_declared')}</Select.Item>
-            {choices.map(({ code, label }) => (
-              <Select.Item key={code} value={code}>
-                {label}
-              </Select.Item>
-            ))}
-          </Select.Content>
-        </Select.Root>
+            <Select.Trigger
+              id={id}
+              aria-describedby={`${id}-aide`}
+              title={
+                lock.title ?? (choices.length === 0 ? t('settings.firm_profile_settings.reference_empty') : undefined)
+              }
+            >
+              <Select.Value />
+              <Icon.ChevronDown className="size-4 shrink-0 text-text-secondary" />
+            </Select.Trigger>
+            <Select.Content>
+              <Select.Item value={NO_VALUE_ITEM}>{t('settings.firm_profile_settings.not_declared')}</Select.Item>
+              {choices.map(({ code, label }) => (
+                <Select.Item key={code} value={code}>
+                  {label}
+                </Select.Item>
+              ))}
+            </Select.Content>
+          </Select.Root>
+          {choice((value) => choices.find(({ code }) => code === value)?.label)}
+        </>
       );
     case 'referentiel_multi':
       return (
@@ -165,6 +202,7 @@ function Control(props: ControlProps) {
           described_by={`${id}-aide`}
           placeholder={locale.startsWith('fr') ? field.placeholder : descriptor.label}
           transformer={trim_or_null}
+          on_patch={(patch, seen) => on_patch(patch, seen === undefined ? undefined : { [field.key]: seen })}
         />
       );
   }
@@ -173,10 +211,12 @@ function Control(props: ControlProps) {
 function AddressControl(props: ControlProps) {
   const { id, form } = props;
   const t = useTranslate();
-  const { lock, save, text_props } = useFieldWriter(props);
+  const { lock, save, text_props, on_patch } = useFieldWriter(props);
 
   function address_with(code: string, value: string | null) {
-    const entries = Object.entries({ ...form.latest.adresse_siege, [code]: value }).filter(([, text]) => text !== null);
+    const entries = Object.entries({ ...form.latest.adresse_siege, [code]: value }).filter(
+      (entry): entry is [string, string] => entry[1] !== null,
+    );
     return entries.length > 0 ? Object.fromEntries(entries) : null;
   }
 
@@ -209,6 +249,7 @@ function AddressControl(props: ControlProps) {
               descriptor={{ key: code, label, type: 'text', editable: true }}
               value={form.stored.adresse_siege?.[code] ?? null}
               transformer={(entered) => address_with(code, trim_or_null(entered))}
+              on_patch={(patch, seen) => on_patch(patch, { adresse_siege: address_with(code, trim_or_null(seen)) })}
             />
           )}
         </div>

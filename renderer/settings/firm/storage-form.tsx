@@ -2,7 +2,10 @@ import { type FormEvent, useState } from 'react';
 import { S3_STORAGE_FIELDS } from '#contract/ai/storage-backends.ts';
 import type { StorageBackendState } from '#renderer/app/clients/storage-backends.ts';
 import { asks_sign_in } from '#renderer/app/errors/capability-error.ts';
-import { has_changes } from '#renderer/core/views/model/unknown-values.ts';
+import { ValueConflict, type Values } from '#renderer/app/errors/value-conflict.ts';
+import { FormChoice } from '#renderer/core/views/cells/value-choice.tsx';
+import type { Row } from '#renderer/core/views/model/types.ts';
+import { has_changes, value_text } from '#renderer/core/views/model/unknown-values.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { Button } from '#renderer/ui/button.tsx';
 import { useCloseQuestion } from '#renderer/ui/close-question.tsx';
@@ -30,8 +33,11 @@ type Props = {
   state: StorageBackendState | null;
   /** A new number opens the form, filled from `state`. */
   editNonce: number;
-  /** Resolves to the failure, which the caller shows. */
-  onSubmit: (values: S3FormValues) => Promise<Error | null>;
+  /**
+   * `seen` holds the store's place as the person has seen it. Resolves to the failure, which the
+   * caller shows, and rejects with a `ValueConflict` only.
+   */
+  onSubmit: (values: S3FormValues, seen: Row) => Promise<Error | null>;
 };
 
 export function S3BackendPopover({ pending, state, editNonce, onSubmit }: Props) {
@@ -39,6 +45,7 @@ export function S3BackendPopover({ pending, state, editNonce, onSubmit }: Props)
   const [open, set_open] = useState(false);
   const [values, set_values] = useState(s3_form_values(null));
   const [initial, set_initial] = useState(values);
+  const [conflict, set_conflict] = useState<ValueConflict | null>(null);
   const [seen_nonce, set_seen_nonce] = useState(editNonce);
   if (editNonce !== seen_nonce) {
     set_seen_nonce(editNonce);
@@ -54,6 +61,7 @@ export function S3BackendPopover({ pending, state, editNonce, onSubmit }: Props)
 
   function change_open(next: boolean) {
     set_open(next);
+    set_conflict(null);
     if (next) return;
     set_values(s3_form_values(null));
     set_initial(s3_form_values(null));
@@ -63,12 +71,31 @@ export function S3BackendPopover({ pending, state, editNonce, onSubmit }: Props)
     busy: pending,
     onClose: () => change_open(false),
   });
-  async function submit(event: FormEvent) {
+  async function send(seen: Row) {
+    set_conflict(null);
+    try {
+      const error = await onSubmit(values, seen);
+      if (!error) change_open(false);
+      else if (!asks_sign_in(error)) set_values((current) => ({ ...current, ...NO_KEYS }));
+    } catch (error) {
+      if (!(error instanceof ValueConflict)) throw error;
+      set_conflict(error);
+    }
+  }
+  function submit(event: FormEvent) {
     event.preventDefault();
-    if (!is_valid || pending) return;
-    const error = await onSubmit(values);
-    if (!error) change_open(false);
-    else if (!asks_sign_in(error)) set_values((current) => ({ ...current, ...NO_KEYS }));
+    // A key press in a field doesn't decide between two values.
+    if (is_valid && !pending && !conflict) void send(initial);
+  }
+  function go_on_from(stored: Values) {
+    const place = {
+      endpoint_url: value_text(stored.endpoint_url),
+      bucket: value_text(stored.bucket),
+      region: value_text(stored.region),
+    };
+    set_initial((former) => ({ ...former, ...place }));
+    set_values((current) => ({ ...current, ...place }));
+    set_conflict(null);
   }
 
   return (
@@ -97,7 +124,20 @@ export function S3BackendPopover({ pending, state, editNonce, onSubmit }: Props)
               {help && <p className="text-small text-text-secondary">{help}</p>}
             </div>
           ))}
-          <Button type="submit" variant="primary" disabled={!is_valid || pending} className="self-end">
+          <FormChoice
+            conflict={conflict}
+            mine={values}
+            labels={Object.fromEntries(S3_STORAGE_FIELDS.map(({ key, label }) => [key, label]))}
+            disabled={pending}
+            onKeepStored={go_on_from}
+            onKeepMine={({ endpoint_url, bucket, region }) => void send({ endpoint_url, bucket, region })}
+          />
+          <Button
+            type="submit"
+            variant="primary"
+            disabled={!is_valid || pending || conflict !== null}
+            className="self-end"
+          >
             {t(pending ? 'settings.storage_backend_settings.saving' : verb)}
           </Button>
         </form>

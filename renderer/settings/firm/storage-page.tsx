@@ -10,6 +10,7 @@ import {
   storage_backend_set_active,
   test_storage_backend,
 } from '#renderer/app/clients/storage-backends.ts';
+import { ValueConflict } from '#renderer/app/errors/value-conflict.ts';
 import { as_error } from '#renderer/core/processes/process-steps.ts';
 import { dispatch_writer_source, value_or_throw } from '#renderer/core/processes/writer-adapters.ts';
 import { MetaLigneHorsGraphe } from '#renderer/core/records/sheet/projection-sheet.tsx';
@@ -18,6 +19,7 @@ import { row_id, useActiveRow } from '#renderer/core/views/host/use-active-row.t
 import { useReadState } from '#renderer/core/views/host/use-read-state.ts';
 import { ViewWidget } from '#renderer/core/views/host/view-widget.tsx';
 import { apply_row_locks } from '#renderer/core/views/model/field-descriptor.ts';
+import type { Row } from '#renderer/core/views/model/types.ts';
 import { Message } from '#renderer/i18n/message.tsx';
 import { describe_message, type TextKey } from '#renderer/i18n/translate.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
@@ -59,16 +61,17 @@ function storage_check_verdict(check: StorageCheckCode): Outcome {
   };
 }
 
-function configure_via_storage_writer(values: S3FormValues) {
+function configure_via_storage_writer(values: S3FormValues, seen: Row) {
   const { writer } = get_projection('settings', 'storage_backend_record');
   if (!writer || !('source' in writer) || !writer.source) throw new Error('Écrivain de stockage absent.');
-  return dispatch_writer_source(writer.source, {
+  const inputs = {
     endpoint_url: values.endpoint_url.trim(),
     bucket: values.bucket.trim(),
     region: values.region.trim() || null,
     access_key_id: values.access_key_id || null,
     secret_access_key: values.secret_access_key || null,
-  });
+  };
+  return dispatch_writer_source(writer.source, inputs, {}, undefined, seen);
 }
 
 /** Where the firm's new files go: the platform's storage, or the firm's own S3 bucket. */
@@ -122,13 +125,15 @@ export function StorageBackendSettings() {
   );
 
   // Not a mutation: the mutation cache would keep the keys among its variables. Returns the failure, once it is shown.
-  async function configure(values: S3FormValues): Promise<Error | null> {
+  async function configure(values: S3FormValues, seen: Row): Promise<Error | null> {
     set_configuring(true);
     try {
-      await configure_via_storage_writer(values);
+      await configure_via_storage_writer(values, seen);
       await configured(values.access_key_id !== '');
       return null;
     } catch (failed) {
+      // The cell or the form shows it.
+      if (failed instanceof ValueConflict) throw failed;
       const error = as_error(failed);
       refused(error);
       return error;
@@ -190,7 +195,9 @@ export function StorageBackendSettings() {
     if (!row.state || (key !== 'endpoint_url' && key !== 'bucket' && key !== 'region')) return undefined;
     const values = s3_form_values(row.state);
     const text = typeof value === 'string' ? value.trim() : '';
-    return text === values[key] ? undefined : configure({ ...values, [key]: text }).then((error) => error === null);
+    return text === values[key]
+      ? undefined
+      : configure({ ...values, [key]: text }, row).then((error) => error === null);
   }
 
   const row_actions = ({ is_active, has_secret }: StorageBackendState) => (

@@ -85,7 +85,9 @@ export function useFirmProfile() {
     address_fields,
     choices: (code?: string | null) => (code && (lists.data?.valeurs[code] ?? address_lists.data?.valeurs[code])) || [],
     lock,
-    save: async (patch: FirmProfilePatch) => lock === null && save(patch, latest),
+    /** Rejects if it would replace a value that isn't the one `seen`. */
+    save: async (patch: FirmProfilePatch, seen?: Partial<FirmProfile>) =>
+      lock === null && save(patch, { ...latest, ...seen }),
     saving: unsaved.length > 0,
     save_error,
   };

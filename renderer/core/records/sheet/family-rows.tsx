@@ -91,7 +91,7 @@ function FamilyBlock(props: LignesDeFamilleProps) {
     place: 'inspector',
     descriptor: resolve_descriptor_for_row(field, row),
     value: field_value(field, row),
-    onCommit: onCommit && ((value) => onCommit(field.key, value)),
+    onCommit: onCommit && ((value, seen) => onCommit(field.key, value, seen)),
   });
 
   function body_content(): ReactNode {

@@ -128,7 +128,7 @@ test('a folded family offers the fields that can take a value, keeps a refused o
   await expect.poll(() => document.activeElement?.tagName).toBe('INPUT');
   await userEvent.keyboard('bail{Enter}');
   await userEvent.click(document.body, { position: { x: 1, y: 1 } });
-  await expect.poll(() => commit.mock.calls).toEqual([['tags', ['bail']]]);
+  await expect.poll(() => commit.mock.calls).toEqual([['tags', ['bail'], undefined]]);
   expect(slots('family-cell')).toEqual([]);
 
   await screen.rerender(block('b'));

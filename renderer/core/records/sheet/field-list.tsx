@@ -26,8 +26,11 @@ import { is_blank_title, type MetaSubSectionSpec } from './sheet-sections.ts';
 /** Types whose value is shown under the label instead of beside it. */
 export const STACKED_FIELD_TYPES: readonly FieldType[] = ['uuid', 'identifiant', 'text_multiline'];
 
-/** Its result goes back to the cell: false, `{ ok: false }` or a rejection makes the cell keep what was typed. */
-export type FieldCommit = (key: string, value: unknown) => unknown;
+/**
+ * Its result goes back to the cell: false, `{ ok: false }` or a rejection makes the cell keep what was typed. `seen` is the
+ * single value that the editor was opened with.
+ */
+export type FieldCommit = (key: string, value: unknown, seen?: unknown) => unknown;
 
 export type MetaFieldListProps = {
   /** The table whose provenance declaration applies to the descriptors. */
@@ -75,7 +78,7 @@ export function MetaFieldList(props: MetaFieldListProps) {
                 place="inspector"
                 descriptor={resolve_descriptor_for_row(field, row)}
                 value={value}
-                onCommit={onCommit && ((next) => onCommit(field.key, next))}
+                onCommit={onCommit && ((next, seen) => onCommit(field.key, next, seen))}
               />
               <CellProvenanceLine origin={field_origin(cell_origins, field, record_key, value)} />
             </MetaRow>

@@ -5,7 +5,6 @@ import { as_error } from '#renderer/core/processes/process-steps.ts';
 import type { WriterAdapters } from '#renderer/core/processes/types.ts';
 import { FieldCell } from '#renderer/core/views/cells/field-cell.tsx';
 import type { FieldDescriptor, Row } from '#renderer/core/views/model/types.ts';
-import { value_text } from '#renderer/core/views/model/unknown-values.ts';
 import { DestructiveConfirmDialog } from '#renderer/ui/destructive-confirm-dialog.tsx';
 import { assert_patch_field, assert_process_writer, type ProjectionConfirmation } from './projection-checks.ts';
 
@@ -21,8 +20,11 @@ export type ProjectionPatchFieldProps = ProjectionField & {
   title?: string;
   described_by?: string;
   transformer?: (value: unknown) => unknown;
-  /** Receives the writer's inputs by name. What it returns goes back to the cell, as for any commit. */
-  on_patch: (patch: Record<string, Row>) => unknown;
+  /**
+   * Receives the writer's inputs by name, and the value that the person began with. What it returns goes back to the cell,
+   * as for any commit.
+   */
+  on_patch: (patch: Record<string, Row>, seen?: unknown) => unknown;
 };
 
 /** A form field bound to a json_patch writer; it commits when it loses the focus. */
@@ -30,17 +32,17 @@ export function ProjectionPatchField(props: ProjectionPatchFieldProps) {
   const { module_id, projection_id, field_key, value, disabled = false, transformer, on_patch } = props;
   assert_patch_field(module_id, projection_id, field_key);
 
-  function commit(entered: unknown) {
+  function commit(entered: unknown, seen?: unknown) {
     if (disabled) return undefined;
     const patch = json_patch_inputs(module_id, projection_id, {
       [field_key]: transformer ? transformer(entered) : entered,
     });
-    return Object.keys(patch).length > 0 ? on_patch(patch) : undefined;
+    return Object.keys(patch).length > 0 ? on_patch(patch, seen) : undefined;
   }
 
   return (
     <FieldCell
-      key={`${field_key}:${value_text(value)}`}
+      key={field_key}
       place="form"
       id={props.id}
       descriptor={props.descriptor}

@@ -154,7 +154,8 @@ test('a confirmed write runs only once its phrase is typed, and shows its failur
   await expect.element(dialog.getByText('Étiquette disparue.')).toBeVisible();
   await dialog.getByRole('button', { name: 'Fusionner' }).click();
   await expect.element(dialog).not.toBeInTheDocument();
-  expect(merge.mock.calls).toMatchObject(Array(2).fill([{ p_source: 'a', p_cible: 'b', revectoriser: true }]));
+  const inputs = { p_source: 'a', p_cible: 'b', revectoriser: true };
+  expect(merge.mock.calls.map(([given]) => given)).toMatchObject([inputs, inputs]);
 });
 
 test('a patch field hands over its patch when left; a process dialog cannot be dismissed during its run', async () => {
@@ -170,7 +171,7 @@ test('a patch field hands over its patch when left; a process dialog cannot be d
   );
   await page.getByRole('textbox').fill('  ');
   await userEvent.tab();
-  expect(on_patch.mock.calls).toEqual([[{ p_champs: { denomination: null } }]]);
+  expect(on_patch.mock.calls).toEqual([[{ p_champs: { denomination: null } }, 'Cabinet']]);
 
   const run = Promise.withResolvers<string>();
   const host = { on_open_change: vi.fn(), on_success: vi.fn(), on_error: vi.fn() };

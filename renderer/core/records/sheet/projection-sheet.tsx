@@ -69,7 +69,7 @@ function ProjectionSheet(props: MetaLigneHorsGrapheProps) {
   const host: RecordSheetHost = {
     inscriptible: (key) =>
       has_writer(key) && (field_writers !== undefined || columns.some((column) => column.key === key)),
-    enregistrer: (key, value) => (editing ? commit(key, value) : undefined),
+    enregistrer: (key, value, seen) => (editing ? commit(key, value, seen) : undefined),
     origin: (key, shown) => (
       <CellProvenanceLine origin={field_origin(origins, find_field(traced, key), record_key, shown)} />
     ),
@@ -173,7 +173,7 @@ export function RecordSheetField({ descriptor, value, origin_only = false }: Rec
           place="inspector"
           value={value}
           descriptor={writable ? descriptor : { ...descriptor, editable: false }}
-          onCommit={writable ? (next) => host.enregistrer(descriptor.key, next) : undefined}
+          onCommit={writable ? (next, seen) => host.enregistrer(descriptor.key, next, seen) : undefined}
         />
       )}
       {host.origin(descriptor.key, value)}

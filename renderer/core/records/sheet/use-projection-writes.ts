@@ -1,9 +1,11 @@
 import { useQueryClient } from '@tanstack/react-query';
 import { useLayoutEffect, useRef, useState } from 'react';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
+import { ValueConflict } from '#renderer/app/errors/value-conflict.ts';
 import { field_writer_projection, write_projection_field } from '#renderer/core/processes/field-writers.ts';
 import { as_error } from '#renderer/core/processes/process-steps.ts';
 import type { WriterAdapters } from '#renderer/core/processes/types.ts';
+import { row_as_seen } from '#renderer/core/views/model/field-descriptor.ts';
 import { apply_list_edit } from '#renderer/core/views/model/list-edits.ts';
 import type { Row } from '#renderer/core/views/model/types.ts';
 import { is_list } from '#renderer/core/views/model/unknown-values.ts';
@@ -26,7 +28,14 @@ export type ProjectionWriteProps = {
   on_en_cours?: (running: boolean) => void;
 };
 
-type FieldWrite = { writer_id: string; key: string; value: unknown; context: Row };
+type FieldWrite = {
+  writer_id: string;
+  key: string;
+  value: unknown;
+  context: Row;
+  /** The record as the person saw it when they opened the field. */
+  seen: Row;
+};
 export type PendingWrite = FieldWrite & { confirmation: ProjectionConfirmation };
 
 /** The writes of one record's sheet. They run one at a time: a commit made during a write waits for its turn. */
@@ -49,9 +58,11 @@ export function useProjectionWrites(props: ProjectionWriteProps) {
       props.on_refus?.(null);
     }
     queue.length += 1;
-    queue.tail = queue.tail
+    const written = queue.tail
       .then(task)
       .catch((thrown) => {
+        // The cell shows it.
+        if (thrown instanceof ValueConflict) throw thrown;
         latest.current.on_erreur?.(as_error(thrown));
         return false;
       })
@@ -59,15 +70,16 @@ export function useProjectionWrites(props: ProjectionWriteProps) {
         queue.length -= 1;
         if (queue.length === 0) queue.written.clear();
       });
-    return queue.tail;
+    queue.tail = written.catch(() => false);
+    return written;
   }
 
-  async function write({ writer_id, key, value, context }: FieldWrite): Promise<boolean> {
+  async function write({ writer_id, key, value, context, seen }: FieldWrite): Promise<boolean> {
     const { module_id, writer_adapters, on_en_cours } = latest.current;
     set_running(true);
     on_en_cours?.(true);
     try {
-      const result = await write_projection_field(module_id, writer_id, context, key, value, writer_adapters);
+      const result = await write_projection_field(module_id, writer_id, context, key, value, writer_adapters, seen);
       queue.written.set(key, value);
       void client.invalidateQueries({ queryKey: keys.cellProvenance.root });
       // The value is written even if the host fails to refresh: the cell must not offer to send it again.
@@ -81,10 +93,11 @@ export function useProjectionWrites(props: ProjectionWriteProps) {
     }
   }
 
-  async function check_and_write(key: string, entered: unknown, seen: unknown): Promise<boolean> {
+  async function check_and_write(key: string, entered: unknown, record: Row): Promise<boolean> {
     const { module_id, projection_id, valider_saisie, on_refus, writer_context } = latest.current;
     // The record may have been read again while this commit waited: a list is then changed as it is now.
     const now = latest.current.row[key];
+    const seen = record[key];
     const is_list_edit = is_list(entered) && is_list(seen) && is_list(now);
     const check = valider_saisie?.(
       key,
@@ -107,8 +120,9 @@ export function useProjectionWrites(props: ProjectionWriteProps) {
     if (!given) throw new Error("Contexte d'écrivain absent.");
     const context = is_process || field_writers ? { ...given, field_key: key } : given;
     const { valeur: value, confirmation } = check;
-    if (!confirmation) return write({ writer_id, key, value, context });
-    set_awaiting((list) => [...list, { writer_id, key, value, context, confirmation }]);
+    const field_write = { writer_id, key, value, context, seen: with_written(record, queue.written) };
+    if (!confirmation) return write(field_write);
+    set_awaiting((list) => [...list, { ...field_write, confirmation }]);
     return true;
   }
 
@@ -119,9 +133,9 @@ export function useProjectionWrites(props: ProjectionWriteProps) {
     running,
     pending,
     /** Resolves to false when the value was refused with a reason, or its write failed. */
-    commit(key: string, value: unknown) {
-      const seen = props.row[key];
-      return enqueue(() => check_and_write(key, value, seen));
+    commit(key: string, value: unknown, seen?: unknown) {
+      const record = row_as_seen(props.row, key, seen);
+      return enqueue(() => check_and_write(key, value, record));
     },
     async confirm() {
       if (!pending || confirming.current) return;

@@ -17,7 +17,7 @@ import type { FieldCellProps } from './cell-props.ts';
 import { edit_text_to_value, value_to_edit_text } from './edit-values.ts';
 import { check_input } from './input-fault.ts';
 import { OpenTooltip } from './lazy-tooltip.tsx';
-import { type CellEdit, text_change } from './use-cell-edit.ts';
+import type { CellEdit } from './use-cell-edit.ts';
 import { useHeldPress } from './use-held-press.ts';
 
 type TextControl = HTMLInputElement | HTMLTextAreaElement;
@@ -82,12 +82,13 @@ function useTyping<Control extends TextControl>({ cell, edit }: CellInputProps, 
     if (show_fault(control)) return;
     const text = touched ? control.value : shown;
     set_touched(false);
-    edit.finish(text_change(cell, text));
+    edit.finish(edit.text_change(text));
     onDone?.();
   }
 
   function handle_input({ currentTarget: control }: SyntheticEvent<TextControl>) {
     set_touched(true);
+    edit.touch();
     if (!check_input(control)) set_fault(undefined);
     if (!live || control.validity.badInput) return;
     edit.send({ value: edit_text_to_value(cell.descriptor.type, control.value), typed: true });

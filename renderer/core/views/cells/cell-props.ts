@@ -11,8 +11,10 @@ export type FieldCellProps = {
   /**
    * Receives each new value; without it the field cannot be edited. The caller validates, writes and reports errors.
    * To refuse, return false, `{ ok: false }`, or a promise that gives one of them or rejects: what was typed is kept.
+   * `seen` is the single value that the editor was opened with. A `ValueConflict` makes the cell show the stored one beside
+   * what was typed, and let the person choose.
    */
-  onCommit?: (value: unknown) => unknown;
+  onCommit?: (value: unknown, seen?: unknown) => unknown;
   /** Called after each commit attempt and each cancelled edit. */
   onEditEnd?: () => void;
   /** Called once an edit has ended and its commit has answered, unless the cell is keeping a refused value. */

@@ -1,3 +1,4 @@
+import { ValueConflict } from '#renderer/app/errors/value-conflict.ts';
 import { translate } from '#renderer/i18n/translate.ts';
 import { until_written } from '#renderer/ui/unsaved-input.ts';
 import { on_local_clock } from '../model/calendar-days.ts';
@@ -80,13 +81,13 @@ export function date_precision_changed(stored: unknown, next: unknown): boolean 
   return after.date !== before?.date || after.precision !== before.precision;
 }
 
-/** Whether what `onCommit` returned says that the value was not written. */
-export async function was_refused(result: unknown): Promise<boolean> {
+/** What `onCommit` returned says about a value that was not written; null if it was. */
+export async function refusal_of(result: unknown): Promise<{ conflict?: ValueConflict } | null> {
   try {
     const outcome = await until_written(result);
-    return outcome === false || (is_record(outcome) && outcome.ok === false);
-  } catch {
-    // The caller shows why; the cell only needs to know that it failed.
-    return true;
+    return outcome === false || (is_record(outcome) && outcome.ok === false) ? {} : null;
+  } catch (error) {
+    // The caller shows why; the cell only needs to know that it failed, and what stands there instead.
+    return error instanceof ValueConflict ? { conflict: error } : {};
   }
 }

@@ -6,6 +6,7 @@ import { hover_reveal_classes } from '#renderer/ui/hover-reveal.ts';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { merge_classes } from '#renderer/ui/merge-classes.ts';
 import { box_attributes, type CellLayout, cell_layout, control_box_attributes, value_props } from './cell-box.ts';
+import { CellChoice } from './cell-choice.tsx';
 import { comes_from_control, has_text_selection, row_is_selected_first, row_opens } from './cell-focus.ts';
 import type { CellInputProps } from './cell-inputs.tsx';
 import type { FieldCellProps } from './cell-props.ts';
@@ -14,7 +15,7 @@ import {
   has_form_inline_editor,
   has_in_cell_select,
   is_empty_value,
-  was_refused,
+  refusal_of,
 } from './edit-values.ts';
 import { InCellSelect } from './enum-editor.tsx';
 import { FieldValue } from './field-value.tsx';
@@ -47,23 +48,32 @@ const REFUSED_CLASSES = 'rounded-sm outline-1 -outline-offset-1! outline-error';
 const NO_HOVER = matchMedia('(hover: none)').matches;
 
 /** A field that can be edited: its value with a button, or its editor. Its parent follows the language for it. */
-export function EditableCell({ cell }: { cell: FieldCellProps }) {
-  const { descriptor, place = 'table' } = cell;
+export function EditableCell(props: { cell: FieldCellProps }) {
+  const { descriptor, place = 'table' } = props.cell;
   const in_form = has_form_inline_editor(descriptor, place);
-  const edit = useCellEdit(cell, in_form);
+  const edit = useCellEdit(props.cell, in_form);
+  const { cell } = edit;
 
-  if (in_form) return <OpenEditor cell={cell} edit={edit} />;
-  if (!edit.editing && has_in_cell_select(descriptor, place)) {
+  const choice = edit.conflict && <CellChoice cell={cell} edit={edit} />;
+  if (in_form) {
     return (
-      <div {...control_box_attributes(cell, 'editable')}>
-        <InCellSelect cell={cell} edit={edit} />
-      </div>
+      <>
+        <OpenEditor cell={cell} edit={edit} />
+        {choice}
+      </>
     );
   }
+  const is_select = !edit.editing && has_in_cell_select(descriptor, place);
   return (
     <>
-      {edit.editing ? <OpenEditor cell={cell} edit={edit} /> : <ReadBox cell={cell} edit={edit} />}
+      {is_select && (
+        <div ref={edit.boxRef} {...control_box_attributes(cell, 'editable')}>
+          <InCellSelect cell={cell} edit={edit} />
+        </div>
+      )}
+      {!is_select && (edit.editing ? <OpenEditor cell={cell} edit={edit} /> : <ReadBox cell={cell} edit={edit} />)}
       {edit.unsettled && <KeepLine input={edit.refused && !edit.editing ? 'refused' : 'active'} />}
+      {choice}
     </>
   );
 }
@@ -74,7 +84,8 @@ function ReadBox({ cell, edit }: CellInputProps) {
   const { descriptor, value, place, inviteVide } = cell;
   const { type, label } = descriptor;
   const is_list = type === 'text_array';
-  const refusal = edit.refused ? translate('core.field_cell.commit_refused') : undefined;
+  const refusal_key = edit.conflict ? 'core.field_cell.changed_hint' : 'core.field_cell.commit_refused';
+  const refusal = edit.refused ? translate(refusal_key) : undefined;
 
   const button = {
     id: cell.id,
@@ -169,7 +180,7 @@ export function BooleanCell({ cell }: { cell: FieldCellProps }) {
           aria-label={cell.descriptor.label}
           checked={checked}
           // A refused toggle simply stays as it was.
-          onCheckedChange={(next) => was_refused(cell.onCommit?.(next === true))}
+          onCheckedChange={(next) => refusal_of(cell.onCommit?.(next === true))}
         />
         <span className="text-text-secondary">
           {translate(checked ? 'core.field_cell.boolean_yes' : 'core.field_cell.boolean_no')}

@@ -268,7 +268,10 @@ test('with commitOnBlur a form commits once when left, by Escape too, and follow
   await userEvent.keyboard('abc{Enter}');
   await userEvent.click(page.getByRole('textbox'));
   await userEvent.keyboard('{End}d{Escape}');
-  expect(commits.mock.calls).toEqual([['abc'], ['abcd']]);
+  expect(commits.mock.calls).toEqual([
+    ['abc', 'a'],
+    ['abcd', 'a'],
+  ]);
   await rerender(cell('z'));
   await expect.element(page.getByRole('textbox')).toHaveValue('z');
 });

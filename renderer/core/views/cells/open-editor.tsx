@@ -12,7 +12,6 @@ import { date_precision_changed, list_texts } from './edit-values.ts';
 import { EnumEditor } from './enum-editor.tsx';
 import { FieldValue } from './field-value.tsx';
 import { CellTextareaEditor } from './textarea-editor.tsx';
-import { text_change } from './use-cell-edit.ts';
 import { read_text_list } from './value-parts.ts';
 
 /** The editor that the field's type declares, for an edit that is open or a form that always shows it. */
@@ -36,7 +35,7 @@ export function OpenEditor({ cell, edit }: CellInputProps) {
         value={edit.refused ? edit.refused.value : cell.value}
         invalid={edit.refused !== null}
         anchor={anchor}
-        onCommitDraft={(text) => edit.finish(text_change(cell, text))}
+        onCommitDraft={(text) => edit.finish(edit.text_change(text))}
         onCancel={edit.cancel}
       />
     );
@@ -108,7 +107,9 @@ function DateEditor({ cell, edit, anchor }: AnchoredEditorProps) {
       className={cell.className}
       descriptor={descriptor}
       value={edit.refused ? edit.refused.value : value}
-      onCommit={(next) => edit.finish(date_precision_changed(value, next) ? { value: next, typed: true } : null)}
+      onCommit={(next) =>
+        edit.finish(date_precision_changed(edit.opened_on(), next) ? { value: next, typed: true } : null)
+      }
       onCancel={edit.cancel}
     />
   );

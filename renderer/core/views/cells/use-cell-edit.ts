@@ -2,84 +2,172 @@ import { type RefObject, useRef, useState } from 'react';
 import { useUnsavedInput } from '#renderer/ui/unsaved-input.ts';
 import { focus_edited_cell, focus_is_lost } from './cell-focus.ts';
 import type { FieldCellProps } from './cell-props.ts';
-import { edit_text_to_value, value_to_edit_text, was_refused } from './edit-values.ts';
+import { edit_text_to_value, refusal_of, value_to_edit_text } from './edit-values.ts';
 
 /** A value to hand to `onCommit`. A `typed` one is kept for the next edit if it is refused; `from` is what it changes. */
 export type Change = { value: unknown; typed: boolean; from?: readonly string[] };
 
-export type CellEdit = {
+/** What somebody else has stored meanwhile. `open` tells whether the choice shows where it needs a bubble. */
+export type CellConflict = { stored: unknown; open: boolean };
+
+type EditState = {
   editing: boolean;
   /** The last typed value, as long as it stands refused. */
   refused: Omit<Change, 'typed'> | null;
+  /** The refused value would have replaced another one than the person has seen. Only their choice sends it again. */
+  conflict: CellConflict | null;
   /** The editor is open, its commit is running or its value was refused: unmounting the cell would lose input. */
   unsettled: boolean;
+};
+
+export type CellEdit = EditState & {
+  /** The cell as it shows itself: with the value that is being written, or with the one that is stored by now. */
+  cell: FieldCellProps;
   /** For the read box, which gets the focus back. */
   boxRef: RefObject<HTMLDivElement | null>;
   begin: () => void;
+  /** For an editor that always shows: what it shows now is what the person changes. */
+  touch: () => void;
+  /** The change that a typed text makes, if any. */
+  text_change: (text: string) => Change | null;
+  /** The value that the editor was opened with, whatever the list has read since. */
+  opened_on: () => unknown;
   /** Hands a value over without ending the edit. */
   send: (change: Change | null) => void;
   /** Ends the edit, with its change if there is one. */
   finish: (change: Change | null) => void;
   cancel: () => void;
+  show_conflict: (open: boolean) => void;
+  keep_mine: () => void;
+  keep_stored: () => void;
 };
 
-/** The change that a typed text makes to the cell's value, if any. */
-export function text_change({ descriptor: { type }, value }: FieldCellProps, text: string): Change | null {
-  return text === value_to_edit_text(type, value) ? null : { value: edit_text_to_value(type, text), typed: true };
-}
+const SETTLED = { refused: null, conflict: null, unsettled: false };
 
 /** The edit of one cell. An edit ends once: Enter followed by a blur commits once, Escape followed by a blur never. */
 export function useCellEdit(cell: FieldCellProps, in_form: boolean): CellEdit {
-  const { onCommit, onEditEnd, onSettled, ouvreAuMontage } = cell;
+  const { descriptor, onCommit, onEditEnd, onSettled, ouvreAuMontage } = cell;
   const opens_at_once = ouvreAuMontage === true && !in_form;
-  const [state, set_state] = useState<Pick<CellEdit, 'editing' | 'refused' | 'unsettled'>>({
+  const [state, set_state] = useState<EditState>({
+    ...SETTLED,
     editing: opens_at_once,
     unsettled: opens_at_once,
-    refused: null,
   });
   // While it is open, the editor knows whether anything was typed.
   useUnsavedInput(state.refused ? 'typed' : !state.editing && state.unsettled && 'saving');
+  /** Shown until it is written, so that a correction begins with it. */
+  const [sending, set_sending] = useState<{ value: unknown } | null>(null);
   const boxRef = useRef<HTMLDivElement>(null);
   const progress = useRef({ closed: !state.editing, step: 0 }).current;
+  /** A value that was refused while the next edit was already open. Given up, that edit brings it back. */
+  const refused_meanwhile = useRef<Pick<EditState, 'refused' | 'conflict'> | null>(null);
+  const seen = useRef<{ value: unknown } | null>(opens_at_once ? { value: cell.value } : null);
+  const is_list = descriptor.type === 'text_array';
+
+  const instead = state.conflict ? { value: state.conflict.stored } : sending;
+  const shown = instead && !is_list && !in_form ? { ...cell, value: instead.value } : cell;
+  const opened_on = () => (seen.current ?? shown).value;
+
+  function touch() {
+    seen.current ??= { value: shown.value };
+  }
 
   function begin() {
+    if (state.conflict) return show_conflict(true);
     progress.closed = false;
     progress.step += 1;
+    if (!state.refused) seen.current = { value: shown.value };
     set_state((current) => ({ ...current, editing: true, unsettled: true }));
   }
 
   /** Resolves to true when nothing is left to keep and no later edit has begun. */
-  async function send(change: Change | null): Promise<boolean> {
+  async function send(change: Change | null, replaced = opened_on()): Promise<boolean> {
     const step = ++progress.step;
     const was_retry = state.refused !== null;
-    if (was_retry) set_state((current) => ({ ...current, refused: null }));
-    if (!change) return true;
-    const refused = await was_refused(onCommit?.(change.value));
-    if (step !== progress.step) return false;
-    if (!refused || !change.typed) return true;
+    if (was_retry) set_state((current) => ({ ...current, refused: null, conflict: null }));
+    const left = refused_meanwhile.current;
+    refused_meanwhile.current = null;
+    if (!change) {
+      if (left) set_state({ ...left, editing: false, unsettled: true });
+      else seen.current = null;
+      return !left;
+    }
+    set_sending(change);
+    // A list is sent as an edit of the one that is stored.
+    const result = is_list ? onCommit?.(change.value) : onCommit?.(change.value, replaced ?? null);
+    const refusal = await refusal_of(result);
+    set_sending((current) => (current === change ? null : current));
+    const conflict = refusal?.conflict ? { stored: refusal.conflict.value, open: false } : null;
+    const is_kept = refusal !== null && (change.typed || conflict !== null);
+    if (step !== progress.step) {
+      if (is_kept) refused_meanwhile.current = { refused: change, conflict };
+      return false;
+    }
+    if (!is_kept) {
+      seen.current = null;
+      return true;
+    }
 
     // The editor opens again, unless the user has moved on or has already been brought back once.
     const is_near = focus_is_lost() || boxRef.current?.contains(document.activeElement) === true;
-    const editing = !in_form && !was_retry && is_near;
+    const editing = !in_form && !was_retry && is_near && !conflict;
     progress.closed = !editing;
-    set_state({ editing, refused: change, unsettled: true });
+    set_state({ editing, refused: change, conflict: conflict && { ...conflict, open: is_near }, unsettled: true });
     return false;
   }
 
-  function finish(change: Change | null) {
+  function finish(change: Change | null, replaced?: unknown) {
     if (!in_form) {
       if (progress.closed) return;
       progress.closed = true;
       set_state((current) => ({ ...current, editing: false }));
-      requestAnimationFrame(() => focus_is_lost() && focus_edited_cell(boxRef.current, cell.descriptor));
+      requestAnimationFrame(() => focus_is_lost() && focus_edited_cell(boxRef.current, descriptor));
     } else if (change) set_state((current) => ({ ...current, unsettled: true }));
-    void send(change).then((settled) => {
-      if (!settled) return;
-      set_state((current) => ({ ...current, unsettled: false }));
-      onSettled?.();
-    });
+    void send(change, replaced).then((settled) => settled && settle());
     onEditEnd?.();
   }
+  function settle() {
+    set_state((current) => ({ ...current, ...SETTLED }));
+    onSettled?.();
+  }
 
-  return { ...state, boxRef, begin, send, finish, cancel: () => (in_form ? void send(null) : finish(null)) };
+  /** A field of a form is left and entered again while the choice stands: that decides nothing. */
+  function keep_typing(change: Change | null) {
+    if (change) set_state((current) => ({ ...current, refused: change }));
+  }
+  function show_conflict(open: boolean) {
+    set_state((current) => ({ ...current, conflict: current.conflict && { ...current.conflict, open } }));
+  }
+
+  return {
+    ...state,
+    cell: shown,
+    boxRef,
+    begin,
+    touch,
+    opened_on,
+    text_change(text) {
+      const { type } = descriptor;
+      const is_unchanged = !state.conflict && text === value_to_edit_text(type, opened_on());
+      return is_unchanged ? null : { value: edit_text_to_value(type, text), typed: true };
+    },
+    send: state.conflict ? keep_typing : send,
+    finish: state.conflict ? keep_typing : finish,
+    cancel() {
+      if (!state.conflict) in_form ? void send(null) : finish(null);
+    },
+    show_conflict,
+    keep_mine() {
+      const { refused, conflict } = state;
+      if (!refused || !conflict) return;
+      progress.closed = false;
+      seen.current = { value: conflict.stored };
+      finish({ ...refused, typed: true }, conflict.stored);
+    },
+    keep_stored() {
+      seen.current = null;
+      settle();
+      requestAnimationFrame(() => focus_is_lost() && focus_edited_cell(boxRef.current, descriptor));
+    },
+  };
 }

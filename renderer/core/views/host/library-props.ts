@@ -38,7 +38,7 @@ export type TemplateLibraryProps = ViewDisplayProps & {
   /** Without it the menu lists no views. */
   onSaveCurrent?: (scope: SavedViewScope, name: string, marks: RequestMarks) => Promise<unknown>;
   saveError?: string;
-  onRenameView?: (id: string, name: string) => Promise<unknown>;
+  onRenameView?: (id: string, name: string, seen: string) => Promise<unknown>;
   renameError?: string;
   onSaveChanges?: () => void;
   onRevertChanges?: () => void;

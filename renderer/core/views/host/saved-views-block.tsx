@@ -248,7 +248,7 @@ function ViewNameForm({
     if (!can_submit) return;
     const write = is_saving
       ? props.onSaveCurrent?.(props.canCreateTenant ? scope : 'perso', name, { creation_key })
-      : active && props.onRenameView?.(active.id, name);
+      : active && props.onRenameView?.(active.id, name, request.name);
     if (!write) return;
     set_status('busy');
     write.then(props.onNamed, () => set_status('failed'));

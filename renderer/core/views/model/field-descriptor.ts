@@ -50,6 +50,10 @@ export function project_field_value(descriptor: FieldDescriptor, row: Row): unkn
   return row[descriptor.key] ?? null;
 }
 
+/** The row of an edit, with the edited value as its editor was opened with it. The list may have read another since. */
+export const row_as_seen = <Item extends Row>(row: Item, key: string, seen: unknown): Item =>
+  seen === undefined || seen === (row[key] ?? null) ? row : { ...row, [key]: seen };
+
 export function is_masked_field(descriptor: FieldDescriptor): boolean {
   return descriptor.sensible === true || descriptor.write_only_secret === true;
 }

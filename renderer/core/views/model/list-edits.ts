@@ -35,6 +35,18 @@ const ATTEMPTS_MAX = 5;
 
 const last_writes = new Map<string, Promise<unknown>>();
 
+/** Runs the writes of one value or list, named by `key`, one after the other: a correction never arrives first. */
+export function write_in_turn<Result>(key: string, write: () => Promise<Result>): Promise<Result> {
+  const written = (last_writes.get(key) ?? Promise.resolve()).then(write);
+  const ended = written.then(
+    () => undefined,
+    () => undefined,
+  );
+  last_writes.set(key, ended);
+  void ended.then(() => last_writes.get(key) === ended && last_writes.delete(key));
+  return written;
+}
+
 /** Sends the list that `now` has become. The back end refuses it by the marks if the list is another one by then. */
 type WriteList<Item, Result> = (items: Item[], now: readonly Item[], marks: RequestMarks) => Promise<Result>;
 
@@ -48,14 +60,7 @@ export function write_list_edit<Item, Result>(
   read: () => Promise<readonly Item[]>,
   write: WriteList<Item, Result>,
 ): Promise<Result> {
-  const written = (last_writes.get(key) ?? Promise.resolve()).then(() => write_over_latest(edit, read, write));
-  const ended = written.then(
-    () => undefined,
-    () => undefined,
-  );
-  last_writes.set(key, ended);
-  void ended.then(() => last_writes.get(key) === ended && last_writes.delete(key));
-  return written;
+  return write_in_turn(key, () => write_over_latest(edit, read, write));
 }
 
 /** Does it again if somebody has changed the list between its reading and a write that failed. */

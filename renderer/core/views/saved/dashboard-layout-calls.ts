@@ -1,4 +1,6 @@
+import { type RequestMarks, value_mark } from '#contract/kit/request-marks.ts';
 import { CapabilityError, error_text } from '#renderer/app/errors/capability-error.ts';
+import { stored_values_for, ValueConflict } from '#renderer/app/errors/value-conflict.ts';
 import { translate } from '#renderer/i18n/translate.ts';
 import { is_record } from '../model/unknown-values.ts';
 import { type DashboardLayout, parse_dashboard_layout, stored_block_count } from './dashboard-layout.ts';
@@ -17,6 +19,8 @@ export type StoredDashboard = {
   layout: DashboardLayout | null;
   /** Why the machine's legacy layout was not taken over. */
   repriseError: string | null;
+  /** The layout as it was read, of which `layout` may have kept a part only. */
+  config?: unknown;
 };
 
 /** Null when there is nothing on the server and nothing to take over. */
@@ -29,14 +33,15 @@ export async function read_dashboard_layout(
 
   const layout = parse_dashboard_layout(row.config);
   const is_usable = layout !== null && (layout.blocks.length > 0 || stored_block_count(row.config) === 0);
-  if (!is_usable) return { id: row.id, layout: null, repriseError: null };
+  const { id, config } = row;
+  if (!is_usable) return { id, layout: null, repriseError: null, config };
 
   const local = legacy?.lire();
   if (local && local.layout.blocks.length < local.blocsSource) {
-    return { id: row.id, layout, repriseError: translate('core.saved_views.local_layout_unreadable') };
+    return { id, layout, repriseError: translate('core.saved_views.local_layout_unreadable'), config };
   }
   if (local && legacy?.purger()) legacy.onConflit?.();
-  return { id: row.id, layout, repriseError: null };
+  return { id, layout, repriseError: null, config };
 }
 
 /** Moves the machine's legacy layout to the server, unless that would lose blocks. */
@@ -63,12 +68,14 @@ async function recover_local_layout(
   return { id, layout, repriseError: null };
 }
 
+/** Throws a `ValueConflict` if the stored layout is another one than `seen`: another window of the user has changed it. */
 export async function save_dashboard_layout(
   resource_kind: string,
   view_id: string | null | undefined,
   layout: DashboardLayout,
+  seen?: unknown,
 ): Promise<void> {
-  if (view_id && (await still_exists(update_saved_view(view_id, layout)))) return;
+  if (view_id && (await still_exists(replace_layout(view_id, layout, seen)))) return;
   try {
     await create_layout_view(resource_kind, layout);
   } catch (error) {
@@ -76,7 +83,7 @@ export async function save_dashboard_layout(
     // Another window created the view in the meantime.
     const id = await find_layout_view(resource_kind, true);
     if (!id) throw new Error(translate('core.saved_views.other_layout_unreadable', { code: UNIQUE_VIOLATION }));
-    await update_saved_view(id, layout);
+    await replace_layout(id, layout, seen);
   }
 }
 
@@ -87,6 +94,16 @@ export async function delete_dashboard_layout(
   if (view_id && (await still_exists(delete_saved_view(view_id)))) return;
   const id = await find_layout_view(resource_kind, false);
   if (id) await delete_saved_view(id);
+}
+
+async function replace_layout(view_id: string, layout: DashboardLayout, seen: unknown): Promise<void> {
+  const marks: RequestMarks = { replaced_value: await value_mark(seen) };
+  try {
+    await update_saved_view(view_id, layout, marks);
+  } catch (error) {
+    const stored = stored_values_for(marks);
+    throw stored ? new ValueConflict(stored, stored, 'core.saved_views.layout_changed') : error;
+  }
 }
 
 /** Awaits a write to the layout's view. False when another window has deleted that view by a reset. */

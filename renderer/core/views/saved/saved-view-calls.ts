@@ -9,6 +9,7 @@ import {
 import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
 import type { QueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { invoke_function, is_failed_call } from '#renderer/app/clients/function-calls.ts';
+import { replace_values } from '#renderer/app/clients/value-edits.ts';
 import { CapabilityError, capability_error_text, capability_refusal } from '#renderer/app/errors/capability-error.ts';
 import { capability_error_from_status } from '#renderer/app/errors/invoke-errors.ts';
 import type { TextKey } from '#renderer/i18n/translate.ts';
@@ -101,8 +102,11 @@ export async function update_saved_view(object_id: string, config: StoredConfig,
   await object_menu_action({ kind: 'view', object_id, action_id: 'view-save', config }, marks);
 }
 
-export async function rename_saved_view(object_id: string, name: string): Promise<void> {
-  await object_menu_action({ kind: 'view', object_id, action_id: 'view-rename', name });
+/** Writes a name in place of the one that the person has seen. */
+export async function rename_saved_view(object_id: string, name: string, seen?: string): Promise<void> {
+  await replace_values(`view ${object_id} name`, { seen: { name: seen }, changes: { name } }, (_values, marks) =>
+    object_menu_action({ kind: 'view', object_id, action_id: 'view-rename', name }, marks),
+  );
 }
 
 export async function delete_saved_view(object_id: string): Promise<void> {

@@ -106,12 +106,19 @@ test('a partly unreadable legacy layout blocks saving until it is given up', asy
   localStorage.setItem('zelu.dashboard.annuaire', JSON.stringify(layout_of('a', 'a', 'b')));
   const dashboard = await render_hook(() => useDashboardLayout(KIND, DEFAULT_LAYOUT, LEGACY));
   await expect.poll(() => dashboard().repriseError).toContain('compte 3 bloc(s), dont 1 non repris');
-  await expect(dashboard().save(layout_of('a'))).rejects.toThrow('version incomplète');
+  await expect(dashboard().save(layout_of('a'), null)).rejects.toThrow('version incomplète');
 
   await dashboard().abandonnerReprise();
   // Another window creates the view first.
   await save_dashboard_layout(KIND, null, layout_of('theirs'));
-  await dashboard().save(layout_of('mine'));
+  const conflict = await dashboard()
+    .save(layout_of('mine'), null)
+    .catch((error: unknown) => error);
+  expect(conflict).toMatchObject({
+    message: expect.stringContaining('dans une autre fenêtre'),
+    stored: layout_of('theirs'),
+  });
+  await dashboard().save(layout_of('mine'), Object(conflict).stored);
   await expect.poll(dashboard).toMatchObject({ isStored: true, layout: layout_of('mine'), repriseError: null });
 });
 
@@ -131,6 +138,6 @@ test('the default layout is not saved over one that could not be read', async ()
   await expect.poll(() => dashboard().isError).toBe(true);
   network.mockRestore();
 
-  await expect(dashboard().save(DEFAULT_LAYOUT)).rejects.toThrow("n'a pas pu être chargée");
+  await expect(dashboard().save(DEFAULT_LAYOUT, null)).rejects.toThrow("n'a pas pu être chargée");
   expect((await read_dashboard_layout(KIND))?.layout).toEqual(layout_of('mine'));
 });

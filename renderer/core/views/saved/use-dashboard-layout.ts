@@ -22,7 +22,10 @@ export type DashboardLayoutPersistence = {
   read_again: () => Promise<void>;
   /** Why the machine's legacy layout was not taken over. Saving is refused until `abandonnerReprise`. */
   repriseError: string | null;
-  save: (layout: DashboardLayout) => Promise<void>;
+  /** The layout as it is stored. */
+  stored: unknown;
+  /** Rejects with a `ValueConflict` if the stored layout is another one than `seen`, which the user has changed. */
+  save: (layout: DashboardLayout, seen: unknown) => Promise<void>;
   saveError: string | undefined;
   reset: () => Promise<void>;
   resetError: string | undefined;
@@ -49,13 +52,13 @@ export function useDashboardLayout(
 
   const save = useMutation({
     ...write_options,
-    mutationFn: (layout: DashboardLayout) => {
+    mutationFn: ({ layout, seen }: { layout: DashboardLayout; seen: unknown }) => {
       const read = client.getQueryState<StoredDashboard | null>(queryKey);
       // Until the read has succeeded the default layout is shown, and saving it would overwrite the user's.
       if (read?.status !== 'success') throw new Error(translate('core.saved_views.save_load_failed'));
       const reason = read.data?.repriseError;
       if (reason) throw new Error(translate('core.saved_views.save_recovery_refused', { reason }));
-      return save_dashboard_layout(resource_kind, read.data?.id, layout);
+      return save_dashboard_layout(resource_kind, read.data?.id, layout, seen);
     },
   });
   const reset = useMutation({
@@ -71,7 +74,8 @@ export function useDashboardLayout(
     errorMessage: read_error_text(error),
     read_again,
     repriseError: data?.repriseError ?? null,
-    save: save.mutateAsync,
+    stored: data?.config,
+    save: (layout, seen) => save.mutateAsync({ layout, seen }),
     saveError: save.error?.message,
     reset: reset.mutateAsync,
     resetError: reset.error?.message,

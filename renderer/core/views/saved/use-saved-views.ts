@@ -37,7 +37,8 @@ export type SavedViews = {
   saveView: (scope: SavedViewScope, name: string, config: ViewConfig, marks?: RequestMarks) => Promise<void>;
   /** `begun_with` is the definition that the person has changed. */
   updateViewConfig: (id: string, config: ViewConfig, begun_with: ViewConfig) => Promise<void>;
-  renameView: (id: string, name: string) => Promise<void>;
+  /** `seen` is the name that the person has changed. */
+  renameView: (id: string, name: string, seen?: string) => Promise<void>;
   deleteView: (id: string, on_deleted?: () => void) => void;
   saveError: string | undefined;
   updateError: string | undefined;
@@ -80,7 +81,7 @@ export function useSavedViews(resource_kind: string, default_pins = NO_PINS): Sa
             message: 'core.template_library.view_changed',
           }),
         ),
-      renameView: (id, name) => rename(() => rename_saved_view(id, cut_text(name.trim(), VIEW_NAME_MAX))),
+      renameView: (id, name, seen) => rename(() => rename_saved_view(id, cut_text(name.trim(), VIEW_NAME_MAX), seen)),
       deleteView: (id, on_deleted) => {
         // A failure is reported through `deleteError`.
         remove(() => delete_saved_view(id)).then(on_deleted, () => {});
@@ -115,7 +116,8 @@ function useViewWrite(resource_kind: string, operation: string) {
       assert_view_resource_kind(resource_kind, operation);
       return write();
     },
-    onSuccess: () => client.invalidateQueries({ queryKey: keys.uiViews(resource_kind) }),
+    // After a refusal too: a colleague may have changed the view.
+    onSettled: () => client.invalidateQueries({ queryKey: keys.uiViews(resource_kind) }),
   });
   return [mutateAsync, error?.message] as const;
 }

@@ -9,7 +9,7 @@ import { merge_classes } from '#renderer/ui/merge-classes.ts';
 import { CELL_BOX_CLASS } from '../cells/cell-rules.ts';
 import { ChipList } from '../cells/chip-list.tsx';
 import { FieldCell } from '../cells/field-cell.tsx';
-import { field_value, resolve_descriptors_for_row } from '../model/field-descriptor.ts';
+import { field_value, resolve_descriptors_for_row, row_as_seen } from '../model/field-descriptor.ts';
 import { column_icon, FIELD_FAMILIES } from '../model/field-families.ts';
 import type { FieldDescriptor, FieldFamily, Row } from '../model/types.ts';
 import { can_add_in_family, family_chips } from './family-values.ts';
@@ -66,7 +66,9 @@ export function FamilyCell({ famille, sources, row, onCommitCell, hauteurAuConte
         <FieldCell
           value={field_value(edited, row)}
           descriptor={edited}
-          onCommit={onCommitCell && ((value) => onCommitCell(row, edited.key, value))}
+          onCommit={
+            onCommitCell && ((value, seen) => onCommitCell(row_as_seen(row, edited.key, seen), edited.key, value))
+          }
           onSettled={() => set_edited_key(null)}
           rangeeHaute={hauteurAuContenu}
           ouvreAuMontage

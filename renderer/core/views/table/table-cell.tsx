@@ -1,7 +1,7 @@
 import { useCellEditors } from '../cells/cell-editors.tsx';
 import { FieldCell } from '../cells/field-cell.tsx';
 import { color_rule_cell_style, match_cell_color_rule } from '../model/color-rules.ts';
-import { field_value, resolve_descriptor_for_row } from '../model/field-descriptor.ts';
+import { field_value, resolve_descriptor_for_row, row_as_seen } from '../model/field-descriptor.ts';
 import { field_family } from '../model/field-families.ts';
 import type { ColumnFormat, FieldDescriptor, FieldFamily, Row } from '../model/types.ts';
 import { FamilyCell } from './family-cell.tsx';
@@ -59,7 +59,9 @@ export function TableCell({ row, descriptor, format, settings }: TableCellProps)
   const { RelationFieldEditor } = useCellEditors();
   const resolved = resolve_descriptor_for_row(descriptor, row);
   const value = field_value(descriptor, row);
-  const commit = onCommitCell && ((next: unknown) => onCommitCell(row, descriptor.key, next));
+  const commit =
+    onCommitCell &&
+    ((next: unknown, seen?: unknown) => onCommitCell(row_as_seen(row, descriptor.key, seen), descriptor.key, next));
 
   const declaration = relation_inputs?.[descriptor.key];
   if (declaration && RelationFieldEditor) {

@@ -4,7 +4,7 @@ import { icon_button_classes } from '#renderer/ui/button.tsx';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { FieldCell } from '../cells/field-cell.tsx';
 import { useLazyTooltip } from '../cells/lazy-tooltip.tsx';
-import { field_value, resolve_descriptor_for_row } from '../model/field-descriptor.ts';
+import { field_value, resolve_descriptor_for_row, row_as_seen } from '../model/field-descriptor.ts';
 import type { FieldDescriptor, Row } from '../model/types.ts';
 import type { RowCallbacks, RowSource } from '../table/types.ts';
 import type { RowActions } from './use-row-actions.ts';
@@ -16,7 +16,7 @@ export type RowCardProps = {
   fieldDescriptors: readonly FieldDescriptor[];
   onOpen?: () => void;
   /** Its result goes back to the cell, which keeps what was typed when the value is refused. */
-  onCommitCell?: (key: string, value: unknown) => unknown;
+  onCommitCell?: (key: string, value: unknown, seen?: unknown) => unknown;
   openLabel: string;
 };
 
@@ -38,7 +38,7 @@ export function RowCard({
       descriptor={resolve_descriptor_for_row(descriptor, row)}
       value={field_value(descriptor, row)}
       place="card"
-      onCommit={onCommitCell && ((value) => onCommitCell(descriptor.key, value))}
+      onCommit={onCommitCell && ((value, seen) => onCommitCell(descriptor.key, value, seen))}
     />
   );
   return (
@@ -95,7 +95,7 @@ const WiredCard = memo(function WiredCard({ onOpenRow, onCommitCell, ...card }: 
     <RowCard
       {...card}
       onOpen={onOpenRow && (() => onOpenRow(row, { newTab: false }))}
-      onCommitCell={onCommitCell && ((key, value) => onCommitCell(row, key, value))}
+      onCommitCell={onCommitCell && ((key, value, seen) => onCommitCell(row_as_seen(row, key, seen), key, value))}
     />
   );
 });

@@ -376,6 +376,8 @@ export const CATALOG_EN_CORE_VIEW_TOOLS = {
   },
   saved_views: {
     unknown_error: 'unknown error',
+    layout_changed:
+      'This layout has been changed in another window since you opened it. Save again to replace it with yours.',
     save_load_failed:
       'Your layout could not be loaded: it cannot be saved while reading fails (saving would overwrite your settings with the default layout).',
     save_recovery_refused:

@@ -380,6 +380,8 @@ export const CATALOG_FR_CORE_VIEW_TOOLS = {
   },
   saved_views: {
     unknown_error: 'erreur inconnue',
+    layout_changed:
+      'Cette disposition a été modifiée depuis que vous l’avez ouverte, dans une autre fenêtre. Enregistrez de nouveau pour la remplacer par la vôtre.',
     save_load_failed:
       "Votre disposition n'a pas pu être chargée : elle ne peut pas être enregistrée tant que la lecture échoue (l'enregistrer écraserait vos réglages par la disposition par défaut).",
     save_recovery_refused:

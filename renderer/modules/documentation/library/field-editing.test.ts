@@ -42,7 +42,7 @@ test('each cell of a document is written by its own call, and a refusal changes 
 
   const kept = { title: 'Bail commercial', tags: ['loyer'], description: 'Neuf ans.', dossiers: ['SCI Tilleuls'] };
   expect(await read_all_documents('active')).toMatchObject([{ ...kept, document_date: '2026-03-14' }]);
-  await commit(row, 'document_date', '');
+  await commit({ ...row, document_date: '2026-03-14' }, 'document_date', '');
   expect(await read_all_documents('active')).toMatchObject([{ ...kept, document_date: null }]);
 });
 

@@ -6,15 +6,16 @@ import { TYPE_ENTREE_LIBRE } from '#renderer/app/clients/document-classification
 import { capability_refusal } from '#renderer/app/errors/capability-error.ts';
 import { value_or_throw } from '#renderer/core/processes/writer-adapters.ts';
 import { refresh_shown } from '#renderer/core/records/relations/decision-refresh.ts';
+import { DATE_PRECISIONS } from '#renderer/core/views/model/date-precision.ts';
 import { compare_french } from '#renderer/core/views/model/french-order.ts';
 import type { FieldDescriptor, Row } from '#renderer/core/views/model/types.ts';
-import { text_values, value_text } from '#renderer/core/views/model/unknown-values.ts';
+import { is_one_of, text_values, value_text } from '#renderer/core/views/model/unknown-values.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { categories_query } from '#renderer/modules/classification/assignments/category-queries.ts';
 import { useClassificationProvenance } from '#renderer/modules/classification/assignments/use-classification-provenance.ts';
 import { useTagVocabularyCap, useVocabularyCap } from '#renderer/modules/classification/assignments/vocabulary-caps.ts';
 import type { CommitCell, InlineWriter } from '#renderer/modules/tables/sql/sql-table-props.ts';
-import { write_document_metadata } from '../data/document-edits.ts';
+import { edit_document_date, edit_document_description, edit_document_title } from '../data/document-edits.ts';
 import { DOCUMENT_FIELDS, DOSSIER_IDS_FIELD, matters_column_traits } from '../data/document-fields.ts';
 import type { DocumentRow } from '../data/document-rows.ts';
 import {
@@ -116,11 +117,17 @@ export function documents_writer(
     if (key === KEYS.tags) return edit_labels('etiquettes');
     if (key === KEYS.description) {
       const { categories, cap } = vocabulary;
-      return value_or_throw(await classify_document(document_id, { description: value_text(value) }, categories, cap));
+      const description = value_text(value);
+      return edit_document_description(document_id, description, row[key], async (marks) =>
+        value_or_throw(await classify_document(document_id, { description }, categories, cap, [], marks)),
+      );
     }
-    if (key === KEYS.title) return write_document_metadata({ document_id, title: value_text(value) });
+    if (key === KEYS.title) return edit_document_title(document_id, value_text(value), row[key]);
     if (key === KEYS.document_date) {
-      return write_document_metadata({ document_id, document_date: value_text(value) || null });
+      const [entered, seen] = [value, row[key]].map((date) => value_text(date).slice(0, 10));
+      const precision = is_one_of(DATE_PRECISIONS, row.document_date_precision) ? row.document_date_precision : 'jour';
+      const replaced = seen ? { date: seen, precision } : null;
+      return edit_document_date(document_id, entered ? { date: entered, precision: 'jour' } : null, replaced, true);
     }
     throw capability_refusal('invalid_input', 'documentation.documentation_home.field_not_editable', { field: key });
   }

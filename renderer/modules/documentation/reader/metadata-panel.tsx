@@ -3,6 +3,7 @@ import { useEffect, useMemo, useState } from 'react';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { TYPE_ENTREE_LIBRE, TYPE_HIERARCHIQUE } from '#renderer/app/clients/document-classifications.ts';
 import { error_user_message } from '#renderer/app/errors/capability-error.ts';
+import { ValueConflict } from '#renderer/app/errors/value-conflict.ts';
 import { count_relation_badges } from '#renderer/core/records/relations/relation-badges.ts';
 import { table_of_relation_key } from '#renderer/core/records/relations/relation-cells.ts';
 import { type ReachableTable, useRelationsLignes } from '#renderer/core/records/relations/relation-rows.ts';
@@ -152,7 +153,9 @@ function DocumentSheet({ record }: { record: DocumentMeta }) {
   };
 
   const failure = (key: TextKey, slot: string, error: Error | null) =>
-    error && (
+    // The field shows a conflict itself.
+    error &&
+    !(error instanceof ValueConflict) && (
       <InlineAlert tone="error" slot={slot} className="my-1">
         {t(key, { message: failure_text(error, t).replace(/\.$/, '') })}
       </InlineAlert>

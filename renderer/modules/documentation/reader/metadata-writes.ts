@@ -10,7 +10,7 @@ import { type DatePrecision, parse_date_precision } from '#renderer/core/views/m
 import type { Row } from '#renderer/core/views/model/types.ts';
 import { is_text_list, text_values, value_text } from '#renderer/core/views/model/unknown-values.ts';
 import { translate } from '#renderer/i18n/translate.ts';
-import { write_document_date } from '../data/document-edits.ts';
+import { edit_document_date, edit_document_description } from '../data/document-edits.ts';
 import { DOCUMENTS_TABLE_ID, DOCUMENT_FIELD_KEYS as KEYS, MATTERS_RELATION_KEY } from '../data/document-tables.ts';
 import { invalidate_around_active_list, refresh_edited_documents } from '../data/documents-list.ts';
 import { edit_document_matters } from '../data/matter-edits.ts';
@@ -40,15 +40,16 @@ export function useMetadataWrites(record: DocumentMeta, vocabulary: Vocabulary) 
   }
 
   const date = useMutation({
-    mutationFn: ({ p_document_date }: Row) => {
-      const day = value_text(p_document_date);
-      return write_document_date({ document_id, valeur: day ? { date: day, precision: precision.current } : null });
+    mutationFn: ({ inputs, seen }: { inputs: Row; seen: Row | undefined }) => {
+      const day = value_text(inputs.p_document_date);
+      const value = day ? { date: day, precision: precision.current } : null;
+      return edit_document_date(document_id, value, seen && parse_date_precision(seen.document_date));
     },
-    onSuccess: () => refresh(keys.documentView(document_id)),
+    onSettled: () => refresh(keys.documentView(document_id)),
   });
   const taxonomy = useMutation({
-    mutationFn: ({ inputs, field_key }: { inputs: Row; field_key: string | undefined }) =>
-      write_taxonomy(record, inputs, field_key, vocabulary),
+    mutationFn: ({ inputs, field_key, seen }: { inputs: Row; field_key: string | undefined; seen: Row | undefined }) =>
+      write_taxonomy(record, inputs, field_key, seen, vocabulary),
     // After a refusal too: a colleague may have filled the last free place.
     onSettled: () =>
       refresh(
@@ -71,8 +72,8 @@ export function useMetadataWrites(record: DocumentMeta, vocabulary: Vocabulary) 
   });
 
   const adapters: WriterAdapters = {
-    set_document_date: (inputs) => date.mutateAsync(inputs),
-    update_document_taxonomy: (inputs, field_key) => taxonomy.mutateAsync({ inputs, field_key }),
+    set_document_date: (inputs, _field_key, seen) => date.mutateAsync({ inputs, seen }),
+    update_document_taxonomy: (inputs, field_key, seen) => taxonomy.mutateAsync({ inputs, field_key, seen }),
     set_document_dossiers: (inputs) => matters.mutateAsync(inputs),
   };
 
@@ -112,6 +113,7 @@ async function write_taxonomy(
   record: DocumentMeta,
   { p_categories_primary, p_tags, p_description }: Row,
   field_key: string | undefined,
+  seen: Row | undefined,
   vocabulary: Vocabulary,
 ): Promise<void> {
   const edit_labels = (kind: 'categories' | 'etiquettes', before: readonly string[], labels: unknown) =>
@@ -121,5 +123,9 @@ async function write_taxonomy(
   }
   if (field_key === KEYS.tags) return value_or_throw(await edit_labels('etiquettes', record.tags, p_tags));
   const description = value_text(p_description);
-  value_or_throw(await classify_document(record.id, { description }, vocabulary.categories, vocabulary.cap));
+  await edit_document_description(record.id, description, seen?.description, async (marks) =>
+    value_or_throw(
+      await classify_document(record.id, { description }, vocabulary.categories, vocabulary.cap, [], marks),
+    ),
+  );
 }

@@ -170,6 +170,8 @@ function useThreadGesture(on_archived: () => void) {
       });
     },
     on_object_outcome: (_thread, action_id, error) => {
+      // Another window of this person may have renamed it.
+      if (error) refresh();
       const stays_open = error !== null && action_id === 'thread-rename';
       if (stays_open) set_state({ dialog: action_id, pending: false, error: object_action_error_text(error) });
       else close();

@@ -105,7 +105,7 @@ function IntentionCreation({ onCreated }: { onCreated: (id: string) => void }) {
         initial_values: { source_entree: 'mot_cle', ...(sites.length === 1 && { site_id: sites[0]?.id }) },
         creation: { pending_label: t('seo.intentions_panel.creating') },
         process_adapters: {
-          seo_intention_create: ({ site_id, source_entree, cible }, _field_key, creation_key) =>
+          seo_intention_create: ({ site_id, source_entree, cible }, _field_key, _seen, creation_key) =>
             create({
               creation_key,
               site_id: value_text(site_id),

@@ -28,7 +28,7 @@ export function OntologyCreateBar({ siteId: site_id, map }: OntologyCreateBarPro
         process_id: 'seo_domain_create',
         slot: 'seo-domaine-create',
         process_adapters: {
-          seo_ontology_domaine_upsert: ({ label }, _field_key, creation_key) =>
+          seo_ontology_domaine_upsert: ({ label }, _field_key, _seen, creation_key) =>
             save_domain({ site_id, label: value_text(label), creation_key }),
         },
       },
@@ -37,7 +37,7 @@ export function OntologyCreateBar({ siteId: site_id, map }: OntologyCreateBarPro
         process_id: 'seo_subject_create',
         slot: 'seo-entite-create',
         process_adapters: {
-          seo_ontology_entite_upsert: ({ label }, _field_key, creation_key) =>
+          seo_ontology_entite_upsert: ({ label }, _field_key, _seen, creation_key) =>
             save_subject({ site_id, label: value_text(label), creation_key }),
         },
       },
@@ -47,7 +47,7 @@ export function OntologyCreateBar({ siteId: site_id, map }: OntologyCreateBarPro
         slot: 'seo-cluster-create',
         options: { domaines: node_choices(domains) },
         process_adapters: {
-          seo_ontology_cluster_upsert: ({ domaine_noeud_id, label }, _field_key, creation_key) =>
+          seo_ontology_cluster_upsert: ({ domaine_noeud_id, label }, _field_key, _seen, creation_key) =>
             save_cluster({
               ...{ site_id, domaine_noeud_id: value_text(domaine_noeud_id), label: value_text(label) },
               creation_key,

@@ -4,6 +4,7 @@ import { SeoSiteConnectResponse, type SiteCheckVerdict } from '#contract/seo/sit
 import type { FirmRole } from '#renderer/app/backend/auth.ts';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { asks_sign_in } from '#renderer/app/errors/capability-error.ts';
+import { ValueConflict } from '#renderer/app/errors/value-conflict.ts';
 import { describe_message, type TextKey } from '#renderer/i18n/translate.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { ProcessusConfirmeDeclare } from '#renderer/modules/processes/dialog/declared-process-dialog.tsx';
@@ -45,13 +46,13 @@ export function SeoSiteConnect({ site, role }: { site?: SeoSite; role: FirmRole 
   const client = useQueryClient();
   const keys = useQueryKeys();
   const [is_open, set_open] = useState(false);
-  const [has_failed, set_failed] = useState(false);
+  const [failure, set_failure] = useState<string | null>(null);
   const { report, toast } = useOutcomeToast();
   const label = t(site ? 'seo.seo_site_connect_form.edit' : 'seo.seo_site_connect_form.connect');
   const has_password = site?.has_wp_credential ?? false;
 
   function open_dialog() {
-    set_failed(false);
+    set_failure(null);
     set_open(true);
   }
 
@@ -81,12 +82,18 @@ export function SeoSiteConnect({ site, role }: { site?: SeoSite; role: FirmRole 
             pending_label: t('seo.seo_site_connect_form.connecting'),
             ...(site && { title: label, submit_label: label }),
           }}
-          error={has_failed ? t('seo.seo_site_connect_form.error_generic') : null}
-          // The dialog says that a new sign-in is needed.
-          onError={(error) => set_failed(!asks_sign_in(error))}
+          error={failure}
+          onError={(error) => {
+            const is_changed = error instanceof ValueConflict;
+            // For a new sign-in the dialog asks by itself.
+            if (asks_sign_in(error)) set_failure(null);
+            else set_failure(is_changed ? error.message : t('seo.seo_site_connect_form.error_generic'));
+            // Sent again, the form replaces what the site's card now shows.
+            if (is_changed) void client.invalidateQueries({ queryKey: keys.seoSites });
+          }}
           onSuccess={({ value }) => {
             void client.invalidateQueries({ queryKey: keys.seoSites });
-            set_failed(false);
+            set_failure(null);
             report(connection_outcome(SeoSiteConnectResponse.parse(value), site));
           }}
         />

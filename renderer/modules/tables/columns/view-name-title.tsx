@@ -2,7 +2,10 @@ import type { SavedViewDescriptor } from '#renderer/core/views/saved/saved-views
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { EditableTitle } from '#renderer/ui/editable-title.tsx';
 
-export type ViewNameTitleProps = { vue: SavedViewDescriptor; onRename?: (view_id: string, name: string) => void };
+export type ViewNameTitleProps = {
+  vue: SavedViewDescriptor;
+  onRename?: (view_id: string, name: string, seen: string) => void;
+};
 
 /** The active view's name, which its owner can change in place. */
 export function ViewNameTitle({ vue, onRename }: ViewNameTitleProps) {
@@ -19,7 +22,7 @@ export function ViewNameTitle({ vue, onRename }: ViewNameTitleProps) {
       hint={t('core.view_name.view_name_hint')}
       readOnly={!rename}
       readOnlyReason={t(is_system ? 'core.view_name.system_view_read_only' : 'core.view_name.rename_view_forbidden')}
-      onCommit={rename && ((name) => rename(vue.id, name))}
+      onCommit={rename && ((name, seen) => rename(vue.id, name, seen))}
     />
   );
 }

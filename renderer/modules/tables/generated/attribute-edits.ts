@@ -1,5 +1,6 @@
 import { GENERATED_ROWS_WINDOW } from '#contract/directory/entity-listing.ts';
 import type { RequestMarks } from '#contract/kit/request-marks.ts';
+import { replace_values } from '#renderer/app/clients/value-edits.ts';
 import { write_list_edit } from '#renderer/core/views/model/list-edits.ts';
 import type { Row } from '#renderer/core/views/model/types.ts';
 import { is_list, is_record } from '#renderer/core/views/model/unknown-values.ts';
@@ -10,8 +11,8 @@ import { fetch_lignes_generees, parse_window } from '../fields/generated-rows.ts
 const FIRST_ID = '00000000-0000-0000-0000-000000000000';
 
 /**
- * Writes what a person has made of a record's attribute, given the row that they saw. A list such as given names is sent
- * whole: it keeps what others have added or removed meanwhile.
+ * Writes what a person has made of a record's attribute, given the row that they saw: no other value is replaced. A list
+ * such as given names is sent whole, and keeps what others have added or removed meanwhile.
  */
 export function write_attribute_edit<Result>(
   row: Row,
@@ -19,11 +20,15 @@ export function write_attribute_edit<Result>(
   value: unknown,
   write: (value: unknown, marks: RequestMarks) => Promise<Result>,
 ): Promise<Result> {
-  if (!is_list(value)) return write(value, {});
+  const place = `${String(row.noeud_id)} ${code}`;
+  if (!is_list(value)) {
+    const edit = { seen: { valeur: row[code] ?? null }, changes: { valeur: value } };
+    return replace_values(place, edit, ({ valeur }, marks) => write(valeur, marks));
+  }
   const edit = { before: listed_values(row[code]), after: value };
   const write_list = (values: readonly unknown[], _now: readonly unknown[], marks: RequestMarks) =>
     write(values, marks);
-  return write_list_edit(`${String(row.noeud_id)} ${code}`, edit, () => read_values(row, code), write_list);
+  return write_list_edit(place, edit, () => read_values(row, code), write_list);
 }
 
 const listed_values = (value: unknown): readonly unknown[] => {

@@ -4,6 +4,7 @@ import type { EntityCreateResponse } from '#contract/directory/entity-creation.t
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { ClassementError } from '#renderer/app/clients/classification.ts';
 import { entites_modifier_attribut } from '#renderer/app/clients/directory.ts';
+import { ValueConflict } from '#renderer/app/errors/value-conflict.ts';
 import { refresh_shown } from '#renderer/core/records/relations/decision-refresh.ts';
 import { SavedViewsMenu } from '#renderer/core/views/host/saved-views-menu.tsx';
 import { ViewToolbar } from '#renderer/core/views/host/view-toolbar.tsx';
@@ -58,7 +59,7 @@ export function GeneratedNodeTable(props: GeneratedTableProps) {
   const can_create = is_complete && ready;
   const label = localized(table.labels);
 
-  /** Resolves to false when the write failed: the cell then keeps what was typed. */
+  /** Resolves to false when the write failed: the cell then keeps what was typed. It shows a conflict itself. */
   async function commit_cell(row: Row, key: string, value: unknown): Promise<boolean> {
     const noeud_id = generated_row_id(row);
     try {
@@ -73,6 +74,7 @@ export function GeneratedNodeTable(props: GeneratedTableProps) {
       }
       return true;
     } catch (error) {
+      if (error instanceof ValueConflict) throw error;
       fail(error);
       return false;
     }

@@ -7,6 +7,7 @@ import { STANDARD_UUID_FORM } from '#contract/kit/uuid-form.ts';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { entity_attribute_writer_adapters } from '#renderer/app/clients/directory-writers.ts';
 import { GraphQuery, graph_query } from '#renderer/app/clients/graph.ts';
+import { ValueConflict } from '#renderer/app/errors/value-conflict.ts';
 import { EntityChip } from '#renderer/core/entities/entity-chip.tsx';
 import { write_projection_field } from '#renderer/core/processes/field-writers.ts';
 import { merge_relation_rows } from '#renderer/core/records/relations/relation-cells.ts';
@@ -19,7 +20,7 @@ import { MetaFieldGroups } from '#renderer/core/records/sheet/field-groups.tsx';
 import { MetaLigneHorsGraphe } from '#renderer/core/records/sheet/projection-sheet.tsx';
 import { SlotHost } from '#renderer/core/records/slots/slot-host.tsx';
 import { RecordLabelContext } from '#renderer/core/records/slots/slot-widget-frame.tsx';
-import { find_field } from '#renderer/core/views/model/field-descriptor.ts';
+import { find_field, row_as_seen } from '#renderer/core/views/model/field-descriptor.ts';
 import type { FieldDescriptor, Row } from '#renderer/core/views/model/types.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { MODULE_MANIFEST } from '#renderer/manifest/modules/index.ts';
@@ -109,20 +110,21 @@ export function GeneratedRowMetaPanel(props: GeneratedRowMetaPanelProps) {
     ...(!classification_error && classification_values(props, classification, node_id)),
   };
 
-  /** Resolves to false when the write failed: the cell then keeps what was typed. */
-  async function commit(key: string, value: unknown): Promise<boolean> {
+  /** Resolves to false when the write failed: the cell then keeps what was typed. It shows a conflict itself. */
+  async function commit(key: string, value: unknown, seen?: unknown): Promise<boolean> {
     try {
       let written: WrittenAttribute | undefined;
       if (is_classification(key)) await classification.save(node_id, key, value);
       else if (variant_keys.includes(key)) await write_variant_list(node_id, variants?.variants ?? [], key, value);
       else {
-        written = await write_attribute_edit(ligne, key, value, (whole, marks) =>
+        written = await write_attribute_edit(row_as_seen(ligne, key, seen), key, value, (whole, marks) =>
           write_attribute(node_id, find_field(fields, key), attribute_of(key), whole, marks),
         );
       }
       on_ecriture?.(written);
       return true;
     } catch (error) {
+      if (error instanceof ValueConflict) throw error;
       on_erreur?.(error);
       return false;
     }

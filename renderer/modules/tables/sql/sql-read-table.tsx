@@ -287,7 +287,9 @@ function SqlTableHeader({ table, source_sql, loaded, adapter, onExport, ...props
       on_column_layout_change={(column_layout) => adapter.modifier_config({ column_layout })}
       view_ref={view_ref_of(active, table.id)}
       // A failure is shown through `renameError`.
-      viewName={<ViewNameTitle vue={active} onRename={(id, name) => void saved.renameView(id, name).catch(() => {})} />}
+      viewName={
+        <ViewNameTitle vue={active} onRename={(...change) => void saved.renameView(...change).catch(() => {})} />
+      }
       onOpenGraph={props.ouvrir_graphe}
       primaryAction={
         props.ouvrir_creation &&

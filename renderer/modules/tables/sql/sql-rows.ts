@@ -1,6 +1,7 @@
 import { type QueryClient, type QueryKey, useMutation, useQuery, useQueryClient } from '@tanstack/react-query';
 import { useCallback, useMemo, useRef, useState } from 'react';
 import { useCompanyId } from '#renderer/app/backend/company-id.tsx';
+import { ValueConflict } from '#renderer/app/errors/value-conflict.ts';
 import type { SqlReadFacade } from '#renderer/core/records/slots/sql-sources.ts';
 import { useStableByJson } from '#renderer/core/records/slots/stable-json.ts';
 import { share_rows_by_id } from '#renderer/core/views/model/row-identity.ts';
@@ -75,7 +76,8 @@ export function useInlineEdits(rows_key: QueryKey, writer: InlineWriter | undefi
     },
     mutationFn: async ({ row, key, value }: Edit) => writer?.commit(row, key, value),
     onError: (failure, _edit, shown) => {
-      set_error(failure);
+      // The cell shows a conflict itself.
+      if (!(failure instanceof ValueConflict)) set_error(failure);
       if (!shown?.before) return;
       const { id, changes, before } = shown;
       // A field that a later edit has changed again is that edit's to keep or take back.

@@ -1,0 +1,86 @@
+import { type RequestMarks, same_value, value_mark } from '#contract/kit/request-marks.ts';
+import { write_in_turn } from '#renderer/core/views/model/list-edits.ts';
+import { stored_values_for, ValueConflict, type Values } from '../errors/value-conflict.ts';
+
+/** Values by the request's names: all that the call sends as the person has seen them, and those that they changed. */
+export type ValuesEdit = {
+  seen: Values;
+  changes: Values;
+  /** Makes what the editor takes from the stored values. By default it is the only change. */
+  shown?: (stored: Values) => unknown;
+};
+
+/** An edit that sends only what it changes of a record. What is undefined isn't sent. */
+export function edit_of(record: Values, changes: Values): ValuesEdit {
+  const names = Object.keys(changes).filter((name) => changes[name] !== undefined);
+  return { seen: Object.fromEntries(names.map((name) => [name, record[name]])), changes };
+}
+
+/** Of the values that a form sends, those that are other ones than the person has seen. */
+export const changed_values = (sent_values: Values, seen: Values): Values =>
+  Object.fromEntries(
+    Object.keys(seen).flatMap((name) => (same_value(sent_values[name], seen[name]) ? [] : [[name, sent_values[name]]])),
+  );
+
+/** The last edit that this page has sent, by place. */
+const sent = new Map<string, ValuesEdit & { failed: boolean }>();
+
+/** More attempts would mean that somebody changes the record's other values all the time. */
+const ATTEMPTS_MAX = 5;
+
+/**
+ * Writes over values that a person has seen, and throws a `ValueConflict` if one of them is another by now. `write`
+ * rejects when the call fails. The edits of one `place`, such as a record's field, are sent one after the other.
+ */
+export function replace_values<Result>(
+  place: string,
+  edit: ValuesEdit,
+  write: (values: Values, marks: RequestMarks) => Promise<Result>,
+): Promise<Result> {
+  return write_in_turn(place, async () => {
+    const former = sent.get(place);
+    sent.set(place, { ...edit, failed: true });
+    let base = edit.seen;
+    for (let attempt = 1; ; attempt += 1) {
+      // Where nobody knows what was seen, the value replaces whatever is there.
+      const is_seen = !Object.values(base).includes(undefined);
+      const marks: RequestMarks = is_seen ? { replaced_value: await value_mark(base) } : {};
+      try {
+        const result = await write({ ...base, ...edit.changes }, marks);
+        sent.set(place, { ...edit, failed: false });
+        return result;
+      } catch (error) {
+        const stored = stored_values_for(marks);
+        if (!stored || attempt === ATTEMPTS_MAX) throw error;
+        const is_unseen = (name: string) => !is_known(name, stored[name], edit, former);
+        if (Object.keys(edit.changes).some(is_unseen)) {
+          sent.delete(place);
+          throw new ValueConflict(stored, shown_value(edit, stored));
+        }
+        // A colleague has changed one of the other values that are sent along, and keeps it.
+        base = stored;
+      }
+    }
+  });
+}
+
+function shown_value({ changes, shown }: ValuesEdit, stored: Values): unknown {
+  if (shown) return shown(stored);
+  const [name = ''] = Object.keys(changes);
+  return stored[name] ?? null;
+}
+
+type SentEdit = ValuesEdit & { failed: boolean };
+
+/** Whether the person knows the stored value: they saw it, or entered it themselves just before. */
+function is_known(name: string, stored: unknown, { seen, changes }: ValuesEdit, former: SentEdit | undefined): boolean {
+  if (same_value(stored, seen[name]) || same_value(stored, changes[name])) return true;
+  if (!former) return false;
+  // An attempt without an answer may have been stored or not.
+  if (former.failed) return is_same_entry(stored, former.changes[name]) || same_value(stored, former.seen[name]);
+  return is_same_entry(seen[name], former.changes[name]) && is_same_entry(stored, former.changes[name]);
+}
+
+/** The back end writes some entries in its own way, such as the number of an association in capitals. */
+const is_same_entry = (one: unknown, other: unknown) => same_value(in_one_case(one), in_one_case(other));
+const in_one_case = (value: unknown) => (typeof value === 'string' ? value.toLowerCase().replace(/\s/g, '') : value);

@@ -1,0 +1,69 @@
+import { useQueryClient } from '@tanstack/react-query';
+import { useEffect, useEffectEvent, useRef } from 'react';
+import { useTranslate } from '#renderer/i18n/use-translate.ts';
+import { useOutcomeToast } from '#renderer/ui/outcome-toast.tsx';
+import { value_props } from './cell-box.ts';
+import type { CellInputProps } from './cell-inputs.tsx';
+import { CellPopover, EXPANDED_CELL_WIDTH } from './cell-popover.tsx';
+import { is_sheet_place } from './cell-rules.ts';
+import { value_to_edit_text } from './edit-values.ts';
+import { FieldValue } from './field-value.tsx';
+import { ValueChoice } from './value-choice.tsx';
+
+/** What somebody else has stored in a cell, beside what was typed there: under the cell, or in a bubble over a table. */
+export function CellChoice({ cell, edit }: CellInputProps) {
+  const t = useTranslate();
+  const panel = useRef<HTMLDivElement>(null);
+  const client = useQueryClient();
+  const { report, toast } = useOutcomeToast();
+  const { place = 'table', descriptor } = cell;
+  const { conflict, refused } = edit;
+  const in_sheet = is_sheet_place(place);
+
+  const note_change = useEffectEvent(() => {
+    // What stands around this value is as old as it was.
+    void client.invalidateQueries();
+    // The person has gone on to something else, which no bubble may cover.
+    if (!in_sheet && !conflict?.open) {
+      report({ tone: 'warning', title: descriptor.label, description: t('core.field_cell.changed_hint') });
+    }
+  });
+  const stored = conflict?.stored;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each value that somebody else has stored
+  useEffect(() => note_change(), [stored]);
+  if (!conflict) return null;
+
+  const whole_value = (value: unknown) => {
+    const is_text = descriptor.type === 'text' || descriptor.type === 'text_multiline';
+    return (
+      (is_text && value_to_edit_text(descriptor.type, value)) || (
+        <FieldValue {...value_props({ ...cell, value, place: 'inspector' })} />
+      )
+    );
+  };
+  const choice = (
+    <ValueChoice
+      values={[{ stored: whole_value(conflict.stored), mine: whole_value(refused?.value) }]}
+      onKeepStored={edit.keep_stored}
+      onKeepMine={edit.keep_mine}
+    />
+  );
+  if (in_sheet) return choice;
+  if (!conflict.open) return toast;
+  return (
+    <CellPopover
+      anchorRef={edit.boxRef}
+      onClose={() => edit.show_conflict(false)}
+      aria-label={t('core.field_cell.changed_hint')}
+      className={`${EXPANDED_CELL_WIDTH} border-0 p-0`}
+      ref={panel}
+      // No button has the focus at first: a key that was meant for the cell must not decide.
+      onOpenAutoFocus={(event) => {
+        event.preventDefault();
+        panel.current?.focus();
+      }}
+    >
+      {choice}
+    </CellPopover>
+  );
+}
