@@ -33,7 +33,9 @@ export const text_columns = (
 const has_scans = ({ unread_pages = [], probe }: Pick<DocumentText, 'unread_pages' | 'probe'>) =>
   unread_pages.length > 0 || probe === 'scan';
 
-/** Made of the beginning of a text. Many scans have the same few words on their cover sheet, which say nothing of the rest. */
+/**
+ * Made of a text's beginning. Many scans have the same few words on their cover sheet, which say nothing of what follows.
+ */
 export function fingerprint_of(text: DocumentText): TextFingerprint | undefined {
   const fingerprint = text_fingerprint(text.markdown.slice(0, SHORT_TEXT));
   return fingerprint && has_scans(text) && is_short(fingerprint.prefixe) ? undefined : fingerprint;

@@ -34,7 +34,7 @@ export type Asked<T> = { ok: true; value: T; model: Model } | { ok: false; error
 
 /**
  * What a process is given. `document` and `memory` are how it hands its results to the following ones. The text itself is
- * kept from it: whatever grows with a text is computed by `read`, and could otherwise stop the back end.
+ * kept from it: whatever grows with a text is computed by `read`, where it can't stop the back end.
  */
 export type Run = {
   backend: Backend;
@@ -44,7 +44,7 @@ export type Run = {
   /** The firm's categories and tags, if the run classifies. */
   labels: Label[];
   memory: { survey?: Survey; vectors?: Vectors };
-  /** Works on the document's text. Throws a `RunFailure` if that takes too much time or memory. */
+  /** Works on the document's text. What it throws for one that is too heavy ends the run. */
   read: TextReader;
   /** To be called when the file was read again. */
   replace_text(markdown: string): void;
