@@ -94,9 +94,10 @@ describe.skipIf(!obtain_peer(S3_SERVER))('originals in the firm’s S3 store', (
       error: { message: expect.stringMatching(/refuse ces clés/) },
     });
     // The host has withdrawn the key.
-    const [{ id }] = await anne.sql('select id from storage_backends');
-    const withdrawn = backend.secrets.encrypt('mauvaise-cle', id);
-    await anne.sql(`update storage_backends set secret_chiffre = '${withdrawn}'`);
+    await backend.database.as_owner(async (tx) => {
+      const { id } = await tx.one<{ id: string }>('select id from storage_backends');
+      await tx.run('update storage_backends set secret_chiffre = $1', [backend.secrets.encrypt('mauvaise-cle', id)]);
+    });
 
     const { error } = await anne.ingest({ title: 'Refusé', ...as_file(unique_pdf()) });
     expect(error).toMatchObject({ code: 'provider_unavailable', details: { retryable: false } });

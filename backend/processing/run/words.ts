@@ -1,3 +1,4 @@
+import { without_direction_marks } from '#contract/kit/text-limits.ts';
 import { normalised_text } from '../../database/normalised-text.ts';
 
 /** The words of a text without accents, case and plural endings, as the SQL function `mots` makes them. */
@@ -99,4 +100,10 @@ export function find_excerpt(text: string, excerpt: string): { start: number; en
 export const cut = (text: string, length: number) => text.slice(0, length).replace(/[\uD800-\uDBFF]$/, '');
 
 /** A text from a model or an excerpt as it can be stored: on one line, bounded, without control characters. */
-export const tidy = (text: string, length: number) => cut(text.replace(/[\s\p{Cc}\p{Cs}]+/gu, ' ').trim(), length);
+export const tidy = (text: string, length: number) =>
+  cut(
+    without_direction_marks(text)
+      .replace(/[\s\p{Cc}\p{Cs}]+/gu, ' ')
+      .trim(),
+    length,
+  );
