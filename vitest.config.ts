@@ -15,13 +15,12 @@ const API_IN_NODE = 'https://api.test';
 const DATABASE_TIMEOUTS = { testTimeout: 180_000, hookTimeout: 180_000, expect: { poll: { timeout: 60_000 } } };
 
 /**
- * Somebody waits for the tests that they named (`npm test -- <path>`), or watches (`npm run test:watch`): a fault in a
- * screen is then told within seconds. All tests at once keep the machine too busy for that.
+ * Somebody waits for the tests that they named (`npm test -- <path>`) or watch: a screen's fault is then told within half
+ * a minute. With all tests at once, the machine is too busy for such limits.
  */
-const [, , command, ...options] = process.argv;
 const IS_AWAITED =
   !process.env.CI &&
-  (command === 'watch' || options.some((word, index) => !word.startsWith('-') && options[index - 1] !== '--project'));
+  process.argv.slice(2).some((word, index, words) => !/^(?:-|run$)/.test(word) && words[index - 1] !== '--project');
 
 // A function, because each project mutates the object that it is given.
 const build_settings = (api_origin = '') => ({
@@ -108,7 +107,7 @@ export default defineConfig({
           setupFiles: ['./scripts/browser-test-setup.ts', './e2e/second-attempts.ts'],
           retry: IS_AWAITED ? 0 : 1,
           // A second is too short on a machine that runs everything at once.
-          expect: { poll: { timeout: IS_AWAITED ? 10_000 : 60_000 } },
+          expect: { poll: { timeout: IS_AWAITED ? 20_000 : 60_000 } },
           browser: {
             enabled: true,
             headless: true,

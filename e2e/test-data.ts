@@ -2,7 +2,6 @@ import { constants, cpSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { beforeEach, inject } from 'vitest';
-import { open_embedded_engine } from '#backend/database/embedded-engine.ts';
 import type { Engine } from '#backend/database/engine.ts';
 import { open_server_engine } from '#backend/database/server-engine.ts';
 import { at_the_end } from './at-the-end.ts';
@@ -45,5 +44,6 @@ export async function open_empty_engine(): Promise<Engine> {
   }
   const folder = mkdtempSync(join(tmpdir(), 'zelu-test-'));
   at_the_end(() => rmSync(folder, { recursive: true, force: true }));
+  const { open_embedded_engine } = await import('#backend/database/embedded-engine.ts');
   return open_embedded_engine(join(folder, 'base'), false);
 }

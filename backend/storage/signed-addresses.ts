@@ -12,7 +12,7 @@ export function sign_address(
   file: { object_key: string; mime_type: string; ttl_seconds: number; download?: string; store_sha256?: string },
 ): string {
   const { object_key, mime_type, ttl_seconds, download, store_sha256 } = file;
-  const permit: Permit = { expires_at: Date.now() + ttl_seconds * 60_000, mime_type, store_sha256 };
+  const permit: Permit = { expires_at: Date.now() + ttl_seconds * 1000, mime_type, store_sha256 };
   const text = Buffer.from(JSON.stringify(permit)).toString('base64url');
   const token = `${text}.${secrets.sign('file-addresses', signed_text(object_key, text, download ?? ''))}`;
   const parameters = new URLSearchParams({ token, ...(download ? { download } : {}) });

@@ -10,7 +10,7 @@ language sql stable security definer set search_path = public, pg_temp as $$
     select id as noeud_id, type_id, label_norm as nom from noeuds where company_id = auth.company()
     union all
     select noeud_id, type_id, variant_norm from noeuds_noms join noeuds on noeuds.id = noeud_id
-    where status = 'approved'
+    where noeuds_noms.company_id = auth.company() and status = 'approved'
   ),
   contenu as materialized (
     select noeud_id, nom from nomme

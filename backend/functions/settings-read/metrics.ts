@@ -7,7 +7,7 @@ type Row = Record<string, unknown>;
 type Projection = MetricsRequest['projection'];
 
 /** Only administrators may read what the firm's calls cost. */
-const FOR_ADMINS: readonly Projection[] = ['ledger', 'benchmark_usage'];
+const FOR_ADMINS: readonly Projection[] = ['ledger', 'document_usage', 'benchmark_usage'];
 
 const CALL_COLUMNS = `id, created_at, source, stage, provider, model, prompt_tokens, completion_tokens, author_id,
   nullif(canal, 'system') as canal, run_id, document_id`;

@@ -237,7 +237,7 @@ test.each([
   ['refused by the mail server', false, /renvoyez l'invitation/],
 ])('an invitation whose e-mail was %s says what to do next', async (_, has_mailbox, advice) => {
   const real_fetch = window.fetch;
-  fail_requests(/^$/).mockImplementation(async (url, init) =>
+  const network = fail_requests(/^$/).mockImplementation(async (url, init) =>
     !has_mailbox && String(url).endsWith('/auth/v1/settings')
       ? Response.json({ mailbox: null })
       : real_fetch(url, init),
@@ -251,4 +251,9 @@ test.each([
   await expect
     .poll(() => page.getByRole('link', { name: 'Ouvrir le courrier' }).elements().length > 0)
     .toBe(has_mailbox);
+
+  network.mockImplementation(async () => Response.json({}, { status: 500 }));
+  await page.getByRole('row').filter({ hasText: 'En attente' }).hover();
+  await button(/^Renvoyer l’invitation à/).click();
+  await see('Échec du renvoi');
 });
