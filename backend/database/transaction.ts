@@ -11,6 +11,8 @@ export type Member = {
   /** Null for an API credential. Otherwise access ends when this session does. */
   session_id: string | null;
   credential: string | null;
+  /** For what the back end itself does as a member, such as filling the demonstration. No request sets it. */
+  is_recent_sign_in?: true;
 };
 
 /** The user and firm of a transaction. Read from the database when it begins, never from the request. */
