@@ -195,12 +195,14 @@ const with_revision = (entry: string) =>
   `select entered.*, revision
    from (${entry}) as entered left join revisions on revisions.company_id = entered.company_id and domaine = 'fonds'`;
 
-type Entered = { company_id?: string | null; role?: Role; is_invited?: boolean; is_recent_sign_in?: boolean };
+type Entered = { company_id?: string | null; role?: Role; is_invited?: boolean; is_recent_sign_in?: boolean | null };
 
-function identity_of({ user_id, channel, credential }: Member, entered: Entered | undefined): Identity {
+function identity_of(member: Member, entered: Entered | undefined): Identity {
   if (!entered) throw new AccessError('session_ended');
-  const { company_id, role = null, is_invited, is_recent_sign_in } = entered;
+  const { user_id, channel, credential } = member;
+  const { company_id, role = null, is_invited } = entered;
   if (!company_id) throw new AccessError('no_firm');
+  const is_recent_sign_in = entered.is_recent_sign_in || member.is_recent_sign_in;
   return { company_id, role, is_invited, is_recent_sign_in, user_id, channel, credential, run_id: null };
 }
 

@@ -13,6 +13,8 @@ export type Member = {
   credential: string | null;
   /** The open window that sends the request, if it says so: it needn't be told of its own changes. */
   page?: string;
+  /** For what the back end itself does as a member, such as filling the demonstration. No request sets it. */
+  is_recent_sign_in?: true;
 };
 
 /** The user and firm of a transaction. Read from the database when it begins, never from the request. */

@@ -55,7 +55,7 @@ function id_of({ made }: UnfinishedFirm, step: string): string {
 
 const member_of = (firm: UnfinishedFirm, author: Author): Member => ({
   ...{ user_id: id_of(firm, author), channel: 'app' as const },
-  ...{ session_id: null, credential: null },
+  ...{ session_id: null, credential: null, is_recent_sign_in: true as const },
 });
 
 async function call(backend: Backend, member: Member, path: string, given: object): Promise<unknown> {

@@ -20,7 +20,7 @@ export const note_replaced_columns = (for_each_firm_table: (statement: string) =
 ];
 
 /** What the application keeps up to date by itself. */
-const MAINTAINED = /^(?:cell_value_provenance|documents_chunks|facettes|frequences|revisions_du_fonds)\./;
+const MAINTAINED = /^(?:cell_value_provenance|documents_chunks|facettes|frequences|revisions)\./;
 /** A state is moved on by a decision, which says itself from which state it starts. */
 const STATES = /\.(?:\w+_at|\w+_le|\w*status|statut|etat|revision|schema_version)$/;
 
