@@ -10,7 +10,7 @@ import { create_database, open_cluster, POSTGRES } from '../peers/postgres.ts';
 import { identity_of } from '../sample-library.ts';
 import type { Bench } from './bench.ts';
 import { write_classified_documents } from './large-firm.ts';
-import { type Subject, time_of } from './measure.ts';
+import { median_time, type Subject, time_of } from './measure.ts';
 import { options } from './options.ts';
 
 const DOCUMENTS = options.small ? 1000 : 10_000;
@@ -55,6 +55,20 @@ export async function subjects(bench: Bench): Promise<Subject[]> {
         await office.rename_document(); // Nothing that was read before counts any more.
         return office.open_documents_during(office.open_library(12));
       },
+    },
+    {
+      name: `30 seconds of ${MEMBERS} members who do nothing`,
+      unit: 'ms',
+      measure: () => median_time(9, office.poll),
+    },
+    {
+      name: 'after the change of one document',
+      unit: 'ms',
+      runs: 3,
+      sides: [
+        { name: `${MEMBERS} open lists follow it`, measure: office.follow_change },
+        { name: 'one member reads the whole list', measure: office.read_after_change },
+      ],
     },
   ];
 }
@@ -124,6 +138,11 @@ function open_office({ origin }: { origin: string }, { documents, type_id, token
     await read_classification(call, [document_id]);
   }
 
+  async function rename_document() {
+    const [call] = members;
+    await call?.('documentation/modifier-metadata', { document_id: documents[0], title: randomUUID() });
+  }
+
   return {
     /** How long it takes until the last of these members has the whole list. */
     open_library: (count: number) => time_of(() => Promise.all(members.slice(0, count).map(read_library))),
@@ -133,10 +152,28 @@ function open_office({ origin }: { origin: string }, { documents, type_id, token
         const [call] = members;
         if (call && (await read_rows(call, 0, WINDOW)) !== known_revision) await read_library(call);
       }),
-    async rename_document() {
-      const [call] = members;
-      await call?.('documentation/modifier-metadata', { document_id: documents[0], title: randomUUID() });
+    /** What each open page asks every 30 seconds. */
+    poll: () =>
+      Promise.all(members.map((call) => call('documents-read/activity', { projection: 'operations', limit: 50 }))),
+    async follow_change() {
+      const [first] = members;
+      if (!first) return 0;
+      const since = (await read_rows(first, 0, WINDOW))?.replaceAll('"', '');
+      await rename_document();
+      return time_of(() =>
+        Promise.all(
+          members.map(async (call) => {
+            await call('documents-read/documents-changes', { view_mode: 'active', since });
+            await read_classification(call, documents.slice(0, 1));
+          }),
+        ),
+      );
     },
+    async read_after_change() {
+      await rename_document();
+      return time_of(() => Promise.all(members.slice(0, 1).map(read_library)));
+    },
+    rename_document,
     async open_documents_during(work: Promise<unknown>) {
       const times: number[] = [];
       let is_over = false;

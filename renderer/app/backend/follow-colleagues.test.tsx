@@ -84,7 +84,7 @@ test('during an import a list is read every 12 seconds, and one that takes long 
   expect(reads.filter((family) => family === 'taxonomie').length).toBeOneOf([3, 4]);
 });
 
-test('nothing is read while an edit is on its way or the window is hidden, and all of it afterwards', async () => {
+test('nothing is read while an edit is on its way, a menu is open or the window is hidden, but afterwards', async () => {
   changed = {};
   await poll({ fonds: 1 });
   show(keys.documents.home('active'));
@@ -99,15 +99,26 @@ test('nothing is read while an edit is on its way or the window is hidden, and a
   await vi.advanceTimersByTimeAsync(3 * SECOND);
   expect(reads).toHaveLength(2);
 
+  const menu = document.body.appendChild(document.createElement('div'));
+  menu.role = 'menu';
+  menu.textContent = 'Ouvrir';
+  await vi.advanceTimersByTimeAsync(60 * SECOND);
+  await poll({ fonds: back_end_time() });
+  await vi.advanceTimersByTimeAsync(5 * SECOND);
+  expect(reads).toHaveLength(2);
+  menu.remove();
+  await vi.advanceTimersByTimeAsync(SECOND);
+  expect(reads).toHaveLength(3);
+
   const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
   await vi.advanceTimersByTimeAsync(60 * SECOND);
   await poll({ fonds: back_end_time() });
   await vi.advanceTimersByTimeAsync(60 * SECOND);
-  expect(reads).toHaveLength(2);
+  expect(reads).toHaveLength(3);
   hidden.mockRestore();
   document.dispatchEvent(new Event('visibilitychange'));
   await vi.advanceTimersByTimeAsync(0);
-  expect(reads).toHaveLength(3);
+  expect(reads).toHaveLength(4);
 });
 
 test('a window gives its own changes away as another’s when their answer was lost', async () => {

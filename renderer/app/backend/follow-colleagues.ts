@@ -47,9 +47,9 @@ export function follow_colleagues(client: QueryClient): () => void {
 
   function read_again(): void {
     clearTimeout(timer);
-    // An edit that is being sent already shows, and an earlier state would take it back.
     if (document.hidden || outdated.size === 0) return;
-    if (client.isMutating() === 0) for (const [query, since] of outdated) refresh(query, since);
+    // An edit that is being sent already shows, and an earlier state would take it back.
+    if (client.isMutating() === 0 && !is_choosing()) for (const [query, since] of outdated) refresh(query, since);
     if (outdated.size > 0) timer = setTimeout(read_again, LOOK_AGAIN_MS);
   }
 
@@ -87,5 +87,9 @@ export function follow_colleagues(client: QueryClient): () => void {
 
 const queries_of = (client: QueryClient, part: FollowedPart) =>
   client.getQueryCache().findAll({ predicate: (query) => FOLLOWED_LISTS[part].includes(String(family_of(query))) });
+
+/** A menu or a list of choices is open: what it offers must not move under the pointer. */
+const is_choosing = () =>
+  [...document.querySelectorAll('[role="menu"], [role="listbox"]')].some((element) => element.checkVisibility());
 
 const is_copy = (query: Query) => CHECKED_READS.includes(family_of(query)) && query.queryKey.at(-1) !== 'revision';
