@@ -54,6 +54,9 @@ export function watch_running_work(is_running: () => boolean): () => void {
   return () => void RUNNING.delete(is_running);
 }
 
+/** The `meta` of a mutation whose end nobody would miss: closing the window stops it unasked. */
+export const ONLY_READS = { only_reads: true };
+
 /** Counts a write until it is answered. It may take several calls, and outlast the screen that began it. */
 export async function until_written<T>(write: T): Promise<Awaited<T>> {
   const end = watch_running_work(() => true);

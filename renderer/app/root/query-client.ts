@@ -11,7 +11,7 @@ import {
 import { QUERY_CACHE_MAX_AGE, QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
 import { list_unanswered_creations, refresh_lists_after_refusal } from '#renderer/app/backend/shared-lists.ts';
 import { put_into_words } from '#renderer/app/errors/capability-error.ts';
-import { watch_running_work } from '#renderer/ui/unsaved-input.ts';
+import { ONLY_READS, watch_running_work } from '#renderer/ui/unsaved-input.ts';
 
 /** The page's only query cache. */
 export const QUERY_CLIENT = new QueryClient({
@@ -28,7 +28,7 @@ export const QUERY_CLIENT = new QueryClient({
 list_unanswered_creations(QUERY_CLIENT);
 
 // Closing the window would stop a write that waits for its turn, or for a slow line.
-watch_running_work(() => QUERY_CLIENT.isMutating({ predicate: ({ meta }) => !meta?.['only_reads'] }) > 0);
+watch_running_work(() => QUERY_CLIENT.isMutating({ predicate: ({ meta }) => meta !== ONLY_READS }) > 0);
 
 // The cache pauses every read and write while the browser is offline. A back end on this machine needs no network.
 if (/^https?:\/\/(localhost|127\.0\.0\.1|\[::1\])(:|\/|$)/.test(API_ORIGIN))

@@ -11,6 +11,7 @@ import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { merge_classes } from '#renderer/ui/merge-classes.ts';
 import { PendingState } from '#renderer/ui/pending-state.tsx';
 import { Skeleton } from '#renderer/ui/skeleton.tsx';
+import { ONLY_READS } from '#renderer/ui/unsaved-input.ts';
 import {
   type AuditedUrl,
   download_name,
@@ -238,7 +239,10 @@ function FileNotice({ slot, title, detail, className, children }: FileNoticeProp
 
 function DownloadButton({ fichier, name }: { fichier: StoredFile; name: string }) {
   const t = useTranslate();
-  const { mutate, data, isPending } = useMutation({ mutationFn: () => download_native_file(fichier, name) });
+  const { mutate, data, isPending } = useMutation({
+    mutationFn: () => download_native_file(fichier, name),
+    meta: ONLY_READS,
+  });
   return (
     <>
       <Button size="sm" aria-busy={isPending} onClick={() => isPending || mutate()}>

@@ -9,6 +9,7 @@ import { relation_table_key } from '#renderer/core/records/relations/relation-ce
 import type { DashboardLayout } from '#renderer/core/views/saved/dashboard-layout.ts';
 import { read_dashboard_layout, save_dashboard_layout } from '#renderer/core/views/saved/dashboard-layout-calls.ts';
 import { create_saved_view, saved_views_read } from '#renderer/core/views/saved/saved-view-calls.ts';
+import { has_unsaved_work } from '#renderer/ui/unsaved-input.ts';
 import { GENERATED_MODULES } from './catalogues.ts';
 import { DashboardBlocks } from './dashboard-blocks.tsx';
 import {
@@ -51,6 +52,7 @@ test('a dashboard is arranged by keyboard and pointer, and written back under it
   expect(block_ids()).toEqual(['failed_count', 'processed_count']);
 
   await button('Modifier').click();
+  expect(has_unsaved_work()).toBe(false);
   await button('Retirer Bloc inconnu du tableau de bord').click();
   await button(/^Déplacer Nombre — Documents traités/).click();
   await userEvent.keyboard('{ArrowRight}{ArrowLeft}{ArrowLeft}');
@@ -68,9 +70,11 @@ test('a dashboard is arranged by keyboard and pointer, and written back under it
   await button('Terminé').click();
   await expect.element(page.getByText(/Votre disposition n’a pas été enregistrée/)).toBeVisible();
   await expect.element(button('Terminé')).toHaveFocus();
+  expect(has_unsaved_work()).toBe(true);
   network.mockRestore();
   await button('Terminé').click();
   await expect.element(button('Modifier')).toBeEnabled();
+  expect(has_unsaved_work()).toBe(false);
   expect((await read_dashboard_layout('dashboard:documentation'))?.layout?.blocks).toEqual([
     { id: former_id, span: 3 },
     { id: 'processed_count', span: 3, rows: 9 },

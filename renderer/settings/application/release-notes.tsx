@@ -1,6 +1,7 @@
 import { format_date_pattern } from '#renderer/core/views/model/date-patterns.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { useAppearanceOrDefaults } from '#renderer/shell/state/shell-accessors.ts';
+import { useLeaveQuestion } from '#renderer/shell/state/unsaved-edits-dialog.tsx';
 import { useMiseAJour } from '#renderer/shell/workspace/update-state.ts';
 import { Button } from '#renderer/ui/button.tsx';
 import { Disclosure } from '#renderer/ui/disclosure.tsx';
@@ -45,6 +46,7 @@ export function NouveautesSettings({ journal = VALID_JOURNAL }: { journal?: read
 function ReadyUpdate() {
   const t = useTranslate();
   const { annonce, installation_en_cours, installer } = useMiseAJour();
+  const { leave, question } = useLeaveQuestion();
   if (!annonce || !installer) return null;
   const { version, notes } = annonce;
   return (
@@ -63,7 +65,7 @@ function ReadyUpdate() {
         <p className="py-1 ps-2 text-text-secondary">{t('settings.whats_new_settings.no_notes')}</p>
       )}
       <div className="flex flex-wrap items-center gap-3 p-2">
-        <Button data-slot="nouveautes-installer" disabled={installation_en_cours} onClick={installer}>
+        <Button data-slot="nouveautes-installer" disabled={installation_en_cours} onClick={() => leave(installer)}>
           <Icon.Refresh className="size-4" />
           {t(
             installation_en_cours
@@ -76,6 +78,7 @@ function ReadyUpdate() {
             {t('settings.whats_new_settings.install_in_progress_hint')}
           </p>
         )}
+        {question}
       </div>
     </Disclosure>
   );

@@ -32,6 +32,7 @@ import { useNotice } from '#renderer/ui/notices.tsx';
 import { failure, type Outcome, OutcomeToast, success } from '#renderer/ui/outcome-toast.tsx';
 import { RowButton } from '#renderer/ui/row-button.tsx';
 import { SettingsDataset } from '#renderer/ui/settings-dataset.tsx';
+import { ONLY_READS } from '#renderer/ui/unsaved-input.ts';
 import { S3BackendPopover, type S3FormValues, s3_form_values } from './storage-form.tsx';
 import { type StorageBackendRow, storage_backend_fields, storage_backend_rows } from './storage-rows.ts';
 
@@ -147,6 +148,7 @@ export function StorageBackendSettings() {
   }
   const test = useMutation({
     mutationFn: async () => value_or_throw(await test_storage_backend()),
+    meta: ONLY_READS,
     onMutate: () => set_verdict(null),
     onSuccess: (check) => report_test(storage_check_verdict(check)),
     onError: (error) => report_test(failure('settings.storage_backend_settings.test_unavailable', error)),

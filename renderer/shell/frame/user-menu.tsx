@@ -3,13 +3,12 @@ import { auth_sign_out, read_current_session } from '#renderer/app/backend/auth.
 import { useTenantName } from '#renderer/app/clients/tenant-name.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { useShellActions } from '#renderer/shell/state/shell-accessors.ts';
-import { UnsavedEditsDialog } from '#renderer/shell/state/unsaved-edits-dialog.tsx';
+import { useLeaveQuestion } from '#renderer/shell/state/unsaved-edits-dialog.tsx';
 import { useMiseAJour } from '#renderer/shell/workspace/update-state.ts';
 import { icon_button_classes } from '#renderer/ui/button.tsx';
 import { DropdownMenu } from '#renderer/ui/dropdown-menu.tsx';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { merge_classes } from '#renderer/ui/merge-classes.ts';
-import { give_up_input, has_unsaved_work } from '#renderer/ui/unsaved-input.ts';
 import { email_initials } from './email-initials.ts';
 
 const ACCENT_SQUARE_CLASSES = 'flex shrink-0 items-center justify-center rounded-md bg-accent text-text-inverse';
@@ -22,7 +21,7 @@ export function UserMenu() {
   const firm = useTenantName();
   const { annonce, installer, installation_en_cours } = useMiseAJour();
   const update = annonce && installer && { version: annonce.version, install: installer };
-  const [asks_to_sign_out, set_asks_to_sign_out] = useState(false);
+  const { leave, question } = useLeaveQuestion();
 
   return (
     <DropdownMenu.Root>
@@ -52,26 +51,20 @@ export function UserMenu() {
         <DropdownMenu.Separator />
         {update && (
           <>
-            <UpdateItem version={update.version} isInstalling={installation_en_cours} onInstall={update.install} />
+            <UpdateItem
+              version={update.version}
+              isInstalling={installation_en_cours}
+              onInstall={() => leave(update.install)}
+            />
             <DropdownMenu.Separator />
           </>
         )}
-        <DropdownMenu.Item
-          data-slot="user-sign-out"
-          onSelect={() => (has_unsaved_work() ? set_asks_to_sign_out(true) : sign_out())}
-        >
+        <DropdownMenu.Item data-slot="user-sign-out" onSelect={() => leave(sign_out)}>
           <Icon.LogOut className="size-4 text-text-secondary" />
           {t('core.user_menu.sign_out')}
         </DropdownMenu.Item>
       </DropdownMenu.Content>
-      <UnsavedEditsDialog
-        open={asks_to_sign_out}
-        onKeep={() => set_asks_to_sign_out(false)}
-        onDiscard={() => {
-          give_up_input();
-          sign_out();
-        }}
-      />
+      {question}
     </DropdownMenu.Root>
   );
 }

@@ -234,6 +234,7 @@ test('a batch that follows another keeps its failures and its undecided duplicat
   outage = undefined;
   await store.reprendre_echecs();
   expect(await uploads('l')).toEqual(['l1 consomme', 'l2 consomme', 'l3 ouvert', 'l4 consomme']);
+  expect([store.est_active(), store.attend_reponse()]).toEqual([false, true]);
 });
 
 test('a batch whose wizard is closed while it waits adds nothing, and says so', async () => {

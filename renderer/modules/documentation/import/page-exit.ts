@@ -6,9 +6,9 @@ import type { LotImportStore } from './batch-store.ts';
 const ABANDONED_UPLOADS_KEY = 'import-abandoned-uploads';
 
 /**
- * A reload loses the files that were not sent yet, and the likely duplicates that wait for the user's answer. The window
- * asks before it happens; afterwards their reserved rows
- * are reported, so that the library shows them as failed instead of pending. Returns a function that stops watching.
+ * A reload loses the files that were not sent yet, and the likely duplicates about which the user has still to decide. The
+ * window asks before it happens; afterwards their reserved rows are reported, so that the library shows them as failed
+ * instead of pending. Returns a function that stops watching.
  */
 export function watch_page_exit(store: LotImportStore): () => void {
   const reports = new UploadReports(() => report_failed_uploads);

@@ -12,6 +12,7 @@ import {
   seo_sites_read,
 } from '#renderer/app/clients/seo-sites.ts';
 import { value_or_throw } from '#renderer/core/processes/writer-adapters.ts';
+import { ONLY_READS } from '#renderer/ui/unsaved-input.ts';
 import { connect_search_console } from './search-console.ts';
 import {
   read_seo_article_roi,
@@ -123,7 +124,10 @@ export function useRefreshSeoSite() {
 }
 
 export function useCheckSeoProviderCredit() {
-  return useMutation({ mutationFn: async () => value_or_throw(await read_seo_provider_credit()) });
+  return useMutation({
+    mutationFn: async () => value_or_throw(await read_seo_provider_credit()),
+    meta: ONLY_READS,
+  });
 }
 
 export function useRerunSeoRinAudit() {

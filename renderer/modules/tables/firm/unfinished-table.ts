@@ -39,10 +39,18 @@ const storage_key = () => `unfinished-table:${cache_buster(read_cache_identity()
 
 /** Null forgets it. It lasts as long as the window, so that a reload in the middle leaves no table without its columns. */
 export function keep_unfinished_table(table: UnfinishedTable | null): void {
-  if (table) sessionStorage.setItem(storage_key(), JSON.stringify(table));
-  else sessionStorage.removeItem(storage_key());
+  try {
+    if (table) sessionStorage.setItem(storage_key(), JSON.stringify(table));
+    else sessionStorage.removeItem(storage_key());
+  } catch {
+    // The storage is full or blocked: the creation goes on all the same, and the window asks before it closes.
+  }
 }
 
 export function read_unfinished_table(): UnfinishedTable | undefined {
-  return UnfinishedTable.safeParse(JSON.parse(sessionStorage.getItem(storage_key()) ?? 'null')).data;
+  try {
+    return UnfinishedTable.safeParse(JSON.parse(sessionStorage.getItem(storage_key()) ?? 'null')).data;
+  } catch {
+    return undefined;
+  }
 }
