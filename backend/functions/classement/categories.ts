@@ -124,7 +124,7 @@ const delete_category = define_operation({
   if (shown_uses !== undefined && shown_uses !== category.uses) {
     throw refuse(
       'content_conflict',
-      'Le classement a changé entre-temps : cette catégorie ne porte plus sur le nombre de documents affiché. Relisez-le, puis confirmez.',
+      'Le classement a changé entre-temps. Relisez combien de documents portent cette catégorie, puis confirmez.',
     );
   }
   if (reattach_to_id) {

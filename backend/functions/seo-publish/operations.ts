@@ -25,6 +25,9 @@ import {
 } from './publications.ts';
 import { PUBLISH_ACTION, send_article, write_audit_line } from './send.ts';
 
+/** A simulation needs nothing from the site, and doesn't wait long for one that is slow. */
+const SIMULATION_WAIT_MS = 10_000;
+
 const preview = define_operation({
   ...SEO_PUBLICATION_PREVIEW_CALL,
   rights: 'member',
@@ -46,13 +49,14 @@ async function read_edit(
 ) {
   const draft = await look((tx) => draft_of(tx, article, { status: 'draft' }));
   if (!draft.stored || draft.stored.dry_run) return undefined;
+  const signal = AbortSignal.timeout(SIMULATION_WAIT_MS);
   try {
     const access = await look((tx) => wordpress_access(tx, backend.secrets, draft.intention.site_id));
-    const post = access && (await find_post_of(access, draft));
+    const post = access && (await find_post_of(access, draft, signal));
     if (!post || refused_change(post, draft.payload)) return undefined;
     return find_edit(post, draft.payload, await look((tx) => read_sent_texts(tx, request.intention_id)));
   } catch (error) {
-    if (error instanceof Refusal) return undefined;
+    if (error instanceof Refusal || signal.aborted) return undefined;
     throw error;
   }
 }

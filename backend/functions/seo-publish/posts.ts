@@ -31,11 +31,17 @@ type PostSigns = { id: string | null; marker: string; slug: string };
  * The post with the stored id, else the oldest that holds the marker. A site that was restored or rebuilt gives that id
  * to another post, which must not be overwritten: so it must also have the marker or, as an editor may drop it, the slug.
  */
-export async function find_post(access: WordPressAccess, { id, marker, slug }: PostSigns): Promise<Post | undefined> {
+export async function find_post(
+  access: WordPressAccess,
+  { id, marker, slug }: PostSigns,
+  signal?: AbortSignal,
+): Promise<Post | undefined> {
   const is_marked = ({ content }: Post) => content.raw.includes(marker);
   try {
     if (id) {
-      const { value: post } = await call_wordpress(access, { route: `/posts/${id}`, query: AS_AUTHOR, response: Post });
+      const { value: post } = await call_wordpress(access, {
+        ...{ route: `/posts/${id}`, query: AS_AUTHOR, response: Post, signal },
+      });
       if (is_marked(post) || (slug !== '' && post.slug === slug)) return post;
     }
   } catch (error) {
@@ -43,7 +49,7 @@ export async function find_post(access: WordPressAccess, { id, marker, slug }: P
   }
   const status = 'draft,pending,future,publish,private';
   const query = { ...AS_AUTHOR, search: marker, status, orderby: 'id', order: 'asc' };
-  const { value } = await call_wordpress(access, { route: '/posts', query, response: z.array(Post) });
+  const { value } = await call_wordpress(access, { route: '/posts', query, response: z.array(Post), signal });
   return value.find(is_marked);
 }
 

@@ -103,8 +103,10 @@ function check_review(review: PreparedArticle['review']): void {
   }
 }
 
-export const find_post_of = (access: WordPressAccess, { intention, payload, stored }: Draft) =>
-  find_post(access, { id: stored?.wp_post_id ?? null, marker: post_marker(intention.id), slug: payload.slug });
+export function find_post_of(access: WordPressAccess, { intention, payload, stored }: Draft, signal?: AbortSignal) {
+  const signs = { id: stored?.wp_post_id ?? null, marker: post_marker(intention.id), slug: payload.slug };
+  return find_post(access, signs, signal);
+}
 
 export const simulated_result = ({ intention, payload, content_hash, stored }: Draft): SeoPublicationResult => ({
   intention_id: intention.id,

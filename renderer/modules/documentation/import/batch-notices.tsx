@@ -84,7 +84,7 @@ function EndOfQueueNotice({ report, onRetry, onClose }: EndOfQueueNoticeProps) {
     <Toast.Root
       open
       onOpenChange={onClose}
-      duration={onRetry ? UNTIL_CLOSED : not_created ? LONG_MS : undefined}
+      duration={onRetry ? UNTIL_CLOSED : not_created || present ? LONG_MS : undefined}
       type="background"
       tone={not_created || cancelled ? 'warning' : 'neutral'}
       data-slot="lot-fin-de-file"

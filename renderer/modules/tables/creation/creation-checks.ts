@@ -97,9 +97,6 @@ export function creation_error_message(error: unknown, t: Translate, fields: Fie
 /** The server's sentence when an earlier attempt had succeeded, and trying again can't help. */
 export const conflict_sentence = (thrown: string) => /^content_conflict: (.+)/s.exec(thrown)?.[1];
 
-/** The record may exist all the same: nothing may say that it doesn't. */
-export const is_unanswered = (thrown: string) => thrown.startsWith('network_error: ');
-
 /** The column whose missing value kept a row from being created. */
 export const missing_column = (error: unknown) => /(?:^|\s)REQUIRED_VALUE:\s*([\w-]+)/.exec(thrown_message(error))?.[1];
 
@@ -111,7 +108,8 @@ export function row_creation_error_message(error: unknown, t: Translate, fields:
   if (text.includes('OBLIGATOIRE')) return t('generated.creation.required_missing');
   const conflict = conflict_sentence(text);
   if (conflict) return conflict;
-  if (is_unanswered(text)) return t('app.invoke_errors.unreachable');
+  // The row may exist all the same.
+  if (text.startsWith('network_error: ')) return t('app.invoke_errors.unreachable');
   const is_malformed = (error instanceof Error && error.name === 'ZodError') || /ZodError|invalid_type/.test(text);
   return t(is_malformed ? 'notebook.assistant.validation_error' : 'notebook.assistant.creation_error');
 }

@@ -61,7 +61,8 @@ test.each([
 test.each([
   ['invalid_input: REQUIRED_VALUE: siren', 'Le champ « SIREN » est obligatoire.'],
   ['x: [{"code":"invalid_type"}]', 'Les informations saisies ne respectent pas le format attendu.'],
-  ['network_error: …', 'La création n’a pas abouti. Réessayez.'],
+  ['internal_error: …', 'La création n’a pas abouti. Réessayez.'],
+  ['network_error: …', 'Serveur injoignable. Vérifiez votre connexion, puis réessayez.'],
   ['content_conflict: Fermez le formulaire.', 'Fermez le formulaire.'],
 ])('the row refusal "%s" reads "%s"', (message, text) => {
   expect(row_creation_error_message(new Error(message), translate, [field('siren')])).toBe(text);

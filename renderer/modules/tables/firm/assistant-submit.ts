@@ -9,7 +9,7 @@ import {
 } from '#renderer/app/clients/notebook.ts';
 import { thrown_message } from '#renderer/app/errors/thrown-message.ts';
 import type { Translate } from '#renderer/i18n/use-translate.ts';
-import { conflict_sentence, is_unanswered } from '../creation/creation-checks.ts';
+import { conflict_sentence } from '../creation/creation-checks.ts';
 import { type ColumnEntry, dedupe_value_labels, type TableDraft } from './assistant-draft.ts';
 
 const UNEXPECTED_RESPONSE = 'NOTEBOOK_UNEXPECTED_RESPONSE';
@@ -146,7 +146,6 @@ export function assistant_error_message(error: unknown, t: Translate): string {
   if (/QUOTA|LIMIT/.test(text)) return t('notebook.assistant.limit_error');
   const conflict = conflict_sentence(text);
   if (conflict) return conflict;
-  if (is_unanswered(text)) return t('app.invoke_errors.unreachable');
   const is_invalid = (error instanceof Error && error.name === 'ZodError') || /ZodError|invalid_type/.test(text);
   return t(is_invalid ? 'notebook.assistant.validation_error' : 'notebook.assistant.creation_error');
 }
