@@ -131,7 +131,10 @@ export function StorageBackendSettings() {
       return true;
     } catch (error) {
       // The cell or the form shows it.
-      if (error instanceof ValueConflict) throw error;
+      if (error instanceof ValueConflict) {
+        void refresh();
+        throw error;
+      }
       refused(error instanceof Error ? error : new Error(String(error)));
       return false;
     } finally {
@@ -269,10 +272,11 @@ export function StorageBackendSettings() {
         on_refus={set_refusal}
         on_ecriture={() => configured(false)}
         on_erreur={refused}
+        on_conflit={refresh}
         on_en_cours={set_configuring}
       />
     );
-  }, [active, fields, configured, refused, t]);
+  }, [active, fields, configured, refused, refresh, t]);
 
   return (
     <section data-slot="storage-backend-settings" className="flex flex-col gap-4">
