@@ -162,6 +162,7 @@ export function DeclaredCapRow({ declaration, titre_id }: DeclaredCapRowProps) {
             on_erreur={set_write_error}
             on_en_cours={set_saving}
             on_ecriture={refresh}
+            on_conflit={() => client.invalidateQueries({ queryKey: keys.plafondVocabulaire(table_id, code) })}
           />
         </div>
       </div>

@@ -70,7 +70,8 @@ export function VocabulaireGenere({ table, is_admin }: VocabulaireGenereProps) {
         vocabulary_update_value({ table_id: table.id, code: seen.code, ...change }, marks),
       ),
     onMutate: () => set_error(null),
-    onSuccess: refresh,
+    // After a refusal too: a colleague may have changed the value.
+    onSettled: refresh,
     onError: (failure) => {
       // The cell shows a conflict itself.
       if (!(failure instanceof ValueConflict)) set_error(failure_text(failure, 'app.vocabulary.update_failed'));

@@ -67,6 +67,8 @@ export function useCategoryWrites(report: (outcome: Outcome) => void) {
       report(success('settings.categories_settings.updated', help));
     },
     onError: (error, { from_sheet }) => {
+      // A colleague may have changed the category.
+      invalidate(keys.taxonomie);
       const is_shown = from_sheet || error instanceof ValueConflict;
       if (!is_shown) report_failure('settings.categories_settings.update_failed', error);
     },

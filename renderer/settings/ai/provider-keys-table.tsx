@@ -161,6 +161,7 @@ function ProviderKeySheet({ row, reports }: { row: ProviderKeyRow; reports: KeyR
     on_refus: reports.refused,
     on_ecriture: () => reports.saved(false),
     on_erreur: reports.failed,
+    on_conflit: reports.changed,
     on_en_cours: () => {},
   };
   return (

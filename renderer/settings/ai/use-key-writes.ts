@@ -45,6 +45,7 @@ export function useKeyWrites(show: (outcome: Outcome) => void) {
         set_key_error(asks_sign_in(error) ? null : error);
         if (error) show(failure('settings.providers_settings.key_rejected', error));
       },
+      changed: refresh,
       refused: (reason: string | null) => set_key_error(reason === null ? null : new Error(reason)),
     }),
     [show, refresh],
@@ -59,13 +60,14 @@ export function useKeyWrites(show: (outcome: Outcome) => void) {
         await reports.saved(form.api_key !== '');
       } catch (error) {
         // Its cell or its form shows a conflict.
-        if (!(error instanceof ValueConflict)) reports.failed(as_error(error));
+        if (error instanceof ValueConflict) void refresh();
+        else reports.failed(as_error(error));
         throw error;
       } finally {
         set_running_saves((count) => count - 1);
       }
     },
-    [reports],
+    [reports, refresh],
   );
 
   const deletion = useMutation({

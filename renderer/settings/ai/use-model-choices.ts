@@ -66,11 +66,11 @@ export function useModelChoices(show: (outcome: Outcome) => void) {
   const refused = useCallback(
     (error: Error | null) => {
       // The cell shows it.
-      if (error instanceof ValueConflict) return;
+      if (error instanceof ValueConflict) return void refresh();
       set_last_error(error);
       if (error) show(failure('settings.benchmarks_settings.choice_refused', error));
     },
-    [show],
+    [show, refresh],
   );
 
   const {
@@ -146,12 +146,13 @@ export function useModelChoices(show: (outcome: Outcome) => void) {
         valider_saisie: (key: string, value: unknown) => check_input(row, key, value),
         on_refus: (reason: string | null) => set_last_error(reason === null ? null : new Error(reason)),
         on_erreur: refused,
+        on_conflit: refresh,
         on_en_cours: set_sheet_writing,
         on_ecriture: (answer: unknown, { fournisseur, modele }: Row) =>
           saved({ ...row, provider: String(fournisseur), model: String(modele) }, answer),
       }),
     };
-  }, [is_writing, write, write_choice, written, refused]);
+  }, [is_writing, write, write_choice, written, refused, refresh]);
 
   return {
     pending,

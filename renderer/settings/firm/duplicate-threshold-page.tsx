@@ -45,10 +45,8 @@ export function DuplicatasSettings() {
         value_or_throw(await set_seuil_quasi_doublon(seuil, marks)),
       );
     },
-    onSuccess(stored) {
-      client.setQueryData(keys.seuilQuasiDoublon, stored);
-      void client.invalidateQueries({ queryKey: keys.seuilQuasiDoublon });
-    },
+    onSuccess: (stored) => client.setQueryData(keys.seuilQuasiDoublon, stored),
+    onSettled: () => void client.invalidateQueries({ queryKey: keys.seuilQuasiDoublon }),
   });
   const [refusal, set_refusal] = useState<string | null>(null);
 

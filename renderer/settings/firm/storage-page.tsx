@@ -134,7 +134,10 @@ export function StorageBackendSettings() {
       return null;
     } catch (failed) {
       // The cell or the form shows it.
-      if (failed instanceof ValueConflict) throw failed;
+      if (failed instanceof ValueConflict) {
+        void refresh();
+        throw failed;
+      }
       const error = as_error(failed);
       refused(error);
       return error;
@@ -276,10 +279,11 @@ export function StorageBackendSettings() {
         on_refus={set_refusal}
         on_ecriture={() => configured(false)}
         on_erreur={refused}
+        on_conflit={refresh}
         on_en_cours={set_configuring}
       />
     );
-  }, [active, fields, configured, refused, t]);
+  }, [active, fields, configured, refused, refresh, t]);
 
   return (
     <section data-slot="storage-backend-settings" className="flex flex-col gap-4">

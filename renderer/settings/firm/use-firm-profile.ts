@@ -127,6 +127,10 @@ function useProfileSaves() {
         void client.invalidateQueries({ queryKey: profilCabinet });
       }
       return result.ok;
+    } catch (error) {
+      // A colleague has changed it.
+      void client.invalidateQueries({ queryKey: profilCabinet });
+      throw error;
     } finally {
       set_unsaved((patches) => patches.filter((other) => other !== patch));
     }

@@ -25,6 +25,8 @@ export type ProjectionWriteProps = {
   /** Return the promise of the refresh: the next write of the sheet waits for it. */
   on_ecriture?: (result: unknown, context: Row) => unknown;
   on_erreur?: (error: Error | null) => void;
+  /** Reads the record again: somebody else has changed it. The field itself shows the newer value. */
+  on_conflit?: () => unknown;
   on_en_cours?: (running: boolean) => void;
 };
 
@@ -61,8 +63,10 @@ export function useProjectionWrites(props: ProjectionWriteProps) {
     const written = queue.tail
       .then(task)
       .catch((thrown) => {
-        // The cell shows it.
-        if (thrown instanceof ValueConflict) throw thrown;
+        if (thrown instanceof ValueConflict) {
+          latest.current.on_conflit?.();
+          throw thrown;
+        }
         latest.current.on_erreur?.(as_error(thrown));
         return false;
       })

@@ -1,4 +1,3 @@
-import { QueryClient, QueryClientProvider } from '@tanstack/react-query';
 import { useState } from 'react';
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
@@ -35,10 +34,8 @@ function SharedCell({ store, place, type }: { store: Store; place: CellPlace; ty
 const show = (store: Store, place: CellPlace, type: 'text' | 'date' = 'text') =>
   render(
     <AppProviders>
-      <QueryClientProvider client={new QueryClient()}>
-        <SharedCell store={store} place={place} type={type} />
-        <p>Ailleurs</p>
-      </QueryClientProvider>
+      <SharedCell store={store} place={place} type={type} />
+      <p>Ailleurs</p>
     </AppProviders>,
   );
 async function open_editor() {

@@ -1,4 +1,3 @@
-import { useQueryClient } from '@tanstack/react-query';
 import { useEffect, useEffectEvent, useRef } from 'react';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { useOutcomeToast } from '#renderer/ui/outcome-toast.tsx';
@@ -14,18 +13,18 @@ import { ValueChoice } from './value-choice.tsx';
 export function CellChoice({ cell, edit }: CellInputProps) {
   const t = useTranslate();
   const panel = useRef<HTMLDivElement>(null);
-  const client = useQueryClient();
   const { report, toast } = useOutcomeToast();
   const { place = 'table', descriptor } = cell;
   const { conflict, refused } = edit;
   const in_sheet = is_sheet_place(place);
 
   const note_change = useEffectEvent(() => {
-    // What stands around this value is as old as it was.
-    void client.invalidateQueries();
-    // The person has gone on to something else, which no bubble may cover.
-    if (!in_sheet && !conflict?.open) {
+    if (conflict && !conflict.open) {
+      // The person has gone on to something else, which no bubble may cover and nothing may scroll away.
       report({ tone: 'warning', title: descriptor.label, description: t('core.field_cell.changed_hint') });
+    } else if (in_sheet) {
+      // Its buttons may be below the edge of the sheet.
+      panel.current?.scrollIntoView({ block: 'nearest' });
     }
   });
   const stored = conflict?.stored;
@@ -48,7 +47,14 @@ export function CellChoice({ cell, edit }: CellInputProps) {
       onKeepMine={edit.keep_mine}
     />
   );
-  if (in_sheet) return choice;
+  if (in_sheet) {
+    return (
+      <div ref={panel}>
+        {choice}
+        {toast}
+      </div>
+    );
+  }
   if (!conflict.open) return toast;
   return (
     <CellPopover

@@ -1,5 +1,4 @@
-import { useQueryClient } from '@tanstack/react-query';
-import { type ReactNode, useEffect, useId } from 'react';
+import { type ReactNode, useId } from 'react';
 import { same_value } from '#contract/kit/request-marks.ts';
 import type { ValueConflict, Values } from '#renderer/app/errors/value-conflict.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
@@ -87,11 +86,6 @@ export type FormChoiceProps = {
 
 /** The same for a form that writes several values at once: only those that differ are shown. */
 export function FormChoice({ conflict, mine, labels, onKeepStored, onKeepMine, disabled }: FormChoiceProps) {
-  const client = useQueryClient();
-  // What the screen shows around the form is as old as the values that it began with.
-  useEffect(() => {
-    if (conflict) void client.invalidateQueries();
-  }, [client, conflict]);
   if (!conflict) return null;
   const { stored } = conflict;
   const contested = Object.keys(labels).filter((name) => name in stored && !same_value(stored[name], mine[name]));

@@ -74,7 +74,10 @@ export function GeneratedNodeTable(props: GeneratedTableProps) {
       }
       return true;
     } catch (error) {
-      if (error instanceof ValueConflict) throw error;
+      if (error instanceof ValueConflict) {
+        refresh();
+        throw error;
+      }
       fail(error);
       return false;
     }

@@ -124,7 +124,10 @@ export function GeneratedRowMetaPanel(props: GeneratedRowMetaPanelProps) {
       on_ecriture?.(written);
       return true;
     } catch (error) {
-      if (error instanceof ValueConflict) throw error;
+      if (error instanceof ValueConflict) {
+        on_ecriture?.();
+        throw error;
+      }
       on_erreur?.(error);
       return false;
     }
