@@ -280,8 +280,6 @@ async function first_served(address: string, bodies: string[]): Promise<string |
 
 /** Operations that add something, and whose repetition adds more or is refused although it carries the same key. */
 const WITHOUT_KEY = [
-  // A question asked twice is answered twice
-  'converse',
   // There is one label for each concept and language, and the refusal has it read again
   'entites/concept-label-set',
   // The import has keys of its own, and finds the same text by its content

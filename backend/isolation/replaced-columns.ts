@@ -22,7 +22,7 @@ export const note_replaced_columns = (for_each_firm_table: (statement: string) =
 /** What the application keeps up to date by itself. */
 const MAINTAINED = /^(?:cell_value_provenance|documents_chunks|facettes|frequences|revisions)\./;
 /** A state is moved on by a decision, which says itself from which state it starts. */
-const STATES = /\.(?:\w+_at|\w+_le|\w*status|statut|etat|revision|schema_version)$/;
+const STATES = /\.(?:\w+_at|\w+_by|annulation_lot|\w+_le|\w*status|statut|etat|revision|schema_version)$/;
 
 /** The columns with values of people that were overwritten since the last call. */
 export async function take_replaced_columns(tx: Transaction): Promise<string[]> {
@@ -50,4 +50,5 @@ export const UNMARKED: Readonly<Record<string, string>> = {
   'process-models chat_modele': 'a switch',
   set_module_active: 'a switch',
   set_cle_plateforme_ia: 'a switch',
+  'set_cle_plateforme_ia set_cle_plateforme_ia': 'a switch',
 };

@@ -49,6 +49,7 @@ const WRITTEN: Record<string, unknown> = {
   'search-rag': { query: 'secret' },
   converse: { query: 'secret' },
   'documents-read/fts': { query: 'secret' },
+  'documents-read/documents-changes': { view_mode: 'active', since: '1' },
   'documents-read/dates': { period_from: '2000-01-01' },
   'entites/concept-labels': {
     requests: [

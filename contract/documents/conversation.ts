@@ -80,4 +80,9 @@ export const ConverseStreamEvent = z.discriminatedUnion('type', [
 ]);
 export type ConverseStreamEvent = z.infer<typeof ConverseStreamEvent>;
 
-export const CONVERSE_CALL = define_call({ path: 'converse', request: ConverseRequest, response: ConverseStreamEvent });
+export const CONVERSE_CALL = define_call({
+  path: 'converse',
+  request: ConverseRequest,
+  response: ConverseStreamEvent,
+  creates: true,
+});
