@@ -85,7 +85,13 @@ export function classification_decisions(host: DecisionHost) {
     } catch (failure) {
       const has_no_answer = failure instanceof ClassementError && failure.code === 'network_error';
       // If this read fails too, show the original failure.
-      if (await read_again(assignation_id).then((now) => is_achieved(now, has_no_answer), () => false)) return;
+      if (
+        await read_again(assignation_id).then(
+          (now) => is_achieved(now, has_no_answer),
+          () => false,
+        )
+      )
+        return;
       set_error(failure instanceof Error ? failure : new Error(fallback));
       throw failure;
     }
@@ -128,7 +134,12 @@ export function classification_decisions(host: DecisionHost) {
       await send_refusal([assignment]);
       if (!differe) await refresh_documents();
     };
-    return decide(assignment, gesture, (now, has_no_answer) => (differe || has_no_answer) && !now, 'Le refus a échoué.');
+    return decide(
+      assignment,
+      gesture,
+      (now, has_no_answer) => (differe || has_no_answer) && !now,
+      'Le refus a échoué.',
+    );
   }
 
   const lot: BlockOperations = {
