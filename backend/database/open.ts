@@ -20,9 +20,8 @@ import {
 const START_LOCK = 'select pg_advisory_xact_lock(1, 1)';
 const OWNER_LOCK = 'select pg_advisory_xact_lock(1, 2)';
 
-/** After a start the data may be an older copy, of which a page's lists know more recent changes: they are read whole. */
-const NEW_HISTORY = `
-  update revisions set revision = now_or_after(revision), depuis = now_or_after(revision) where domaine = 'fonds'`;
+/** The data may be an older copy: what a page has read before this start is no basis for reading only the changes since. */
+const NEW_HISTORY = `update revisions set depuis = now_or_after(revision) where domaine = 'fonds'`;
 
 const DATABASE_ROLES = ['authenticated', 'zelu_writer', 'zelu_looker'] as const;
 type DatabaseRole = (typeof DATABASE_ROLES)[number];

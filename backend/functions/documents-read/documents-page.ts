@@ -31,7 +31,10 @@ export const documents_changes = define_operation({
   const known = await tx.row<{ revision: unknown; depuis: unknown }>(
     `select revision, depuis from revisions where domaine = 'fonds'`,
   );
-  if (!known || Number(since) < Number(known.depuis) || Number(since) > Number(known.revision)) return null;
+  if (!known) return null;
+  const revision = String(known.revision);
+  if (since === revision) return { revision, rows: [], gone: [] };
+  if (Number(since) < Number(known.depuis) || Number(since) > Number(revision)) return null;
   const changed = await tx.rows<{ document_id: string; row: { id: string } | null }>(
     `select document_id, (
        select to_jsonb(listed) from (
@@ -43,7 +46,7 @@ export const documents_changes = define_operation({
   );
   if (changed.length > CHANGED_DOCUMENTS_MAX) return null;
   return {
-    revision: String(known.revision),
+    revision,
     rows: changed.flatMap(({ row }) => row ?? []),
     gone: changed.flatMap(({ document_id, row }) => (row ? [] : document_id)),
   };

@@ -73,8 +73,8 @@ test('after a change only its documents are read again, and the list is the same
   );
   expect((await read_again()).whole_reads).toBe(2);
   expect((await read_again()).whole_reads).toBe(0);
-  await backend.database.as_owner((tx) =>
-    tx.run('update revisions set revision = revision + 1, depuis = revision + 1'),
-  );
+  await backend.database.as_owner((tx) => tx.run('update revisions set depuis = revision + 1'));
+  expect((await read_again()).whole_reads).toBe(0);
+  await add('Assignation');
   expect((await read_again()).whole_reads).toBe(2);
 });
