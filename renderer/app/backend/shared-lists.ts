@@ -36,6 +36,10 @@ export function refresh_lists_after_refusal(client: QueryClient, error: unknown)
   void client.invalidateQueries({ predicate: ({ queryKey }) => SHARED_LIST_FAMILIES.includes(queryKey[1]) });
 }
 
+/** A form is made from these: it would close, with what was typed, while they are read. */
+const is_read_by_forms = ({ queryKey }: Query) =>
+  queryKey.at(-1) === 'revision' || LISTS_OF_FORMS.includes(queryKey[1]);
+
 /**
  * What was created although no answer came shows in its author's lists as in everybody's, as soon as the back end answers
  * again.
@@ -47,6 +51,6 @@ export function list_unanswered_creations(client: QueryClient): void {
     is_waiting = true;
     await wait_out_outage(() => false);
     is_waiting = false;
-    await client.invalidateQueries();
+    await client.invalidateQueries({ predicate: (query) => !is_read_by_forms(query) });
   });
 }
