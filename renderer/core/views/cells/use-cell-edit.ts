@@ -92,7 +92,7 @@ export function useCellEdit(cell: FieldCellProps, in_form: boolean): CellEdit {
       else seen.current = null;
       return !left;
     }
-    set_sending(change);
+    if (!in_form) set_sending(change);
     // A list is sent as an edit of the one that is stored.
     const result = is_list ? onCommit?.(change.value) : onCommit?.(change.value, replaced ?? null);
     const refusal = await refusal_of(result);
@@ -100,7 +100,8 @@ export function useCellEdit(cell: FieldCellProps, in_form: boolean): CellEdit {
     const conflict = refusal?.conflict ? { stored: refusal.conflict.value, open: false } : null;
     const is_kept = refusal !== null && (change.typed || conflict !== null);
     if (step !== progress.step) {
-      if (is_kept) refused_meanwhile.current = { refused: change, conflict };
+      // A correction that was sent already stands in its place.
+      if (is_kept && !progress.closed) refused_meanwhile.current = { refused: change, conflict };
       return false;
     }
     if (!is_kept) {
