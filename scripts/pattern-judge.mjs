@@ -17,5 +17,5 @@ parentPort.on('message', ({ source, flags }) => {
   const { status, complexity, attack, error } = checkSync(source, flags, LIMITS);
   if (status === 'safe') parentPort.postMessage('');
   else if (status === 'vulnerable') parentPort.postMessage(`${complexity.summary}, as on ${attack.pattern}`);
-  else parentPort.postMessage(`can't be judged: ${error.message ?? error.kind}`);
+  else parentPort.postMessage(`can’t be judged: ${error.message ?? error.kind}`);
 });

@@ -107,9 +107,10 @@ async function built_patterns(paths: string[]): Promise<(Pattern & { caller: str
   const original = globalThis.RegExp;
   globalThis.RegExp = new Proxy(original, {
     construct(target, values, caller) {
-      const { source, flags }: RegExp = Reflect.construct(target, values, caller);
+      const pattern: RegExp = Reflect.construct(target, values, caller);
+      const { source, flags } = pattern;
       built.push({ source, flags, caller: new Error().stack?.split('\n')[2] ?? '' });
-      return Reflect.construct(target, values, caller);
+      return pattern;
     },
   });
   // What doesn't load here, for want of the page's settings, stays unread.
@@ -130,7 +131,7 @@ function slow_parts({ source, flags }: Pattern): { parts: Pattern[]; looks_far_b
   for (const { index, 0: sign, 1: least, 2: comma, 3: most } of source.matchAll(SIGNS)) {
     if (sign === '(') {
       depth += 1;
-      if (looking_from === 0 && /^\(\?<[=!]/.test(source.slice(index))) looking_from = depth;
+      if (looking_from === 0 && /^\(\?<[=!]/.test(source.slice(index, index + 4))) looking_from = depth;
     } else if (sign === ')') {
       if (depth === looking_from) looking_from = 0;
       depth -= 1;
@@ -182,8 +183,9 @@ if (process.argv[1] === fileURLToPath(import.meta.url)) {
   const known = read_cache(judged_by);
   const faults = await slow_patterns(application_sources(), known);
   mkdirSync(dirname(CACHE), { recursive: true });
-  const quick = [...known].filter(([, verdict]) => verdict === '');
-  writeFileSync(CACHE, JSON.stringify({ judged_by, known: quick }));
+  // What took too long is tried again: the machine may have been busy.
+  const judged = [...known].filter(([, verdict]) => !verdict.startsWith('can’t be judged'));
+  writeFileSync(CACHE, JSON.stringify({ judged_by, known: judged }));
   for (const fault of faults) console.log(fault);
   process.exitCode = faults.length === 0 ? 0 : 1;
 }

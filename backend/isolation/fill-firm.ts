@@ -19,8 +19,8 @@ const VALUES: Record<string, unknown> = {
   'integer[]': [1],
   'real[]': Array.from({ length: 1024 }, () => 1 / 32),
 };
-/** A row classifies either a node or a row of a table, not both. */
-const LEFT_EMPTY = ['classement_categories.ligne_id', 'classement_etiquettes.ligne_id'];
+/** A row classifies either a node or a row of a table, not both. After a minute, a site's token would start a fetch. */
+const LEFT_EMPTY = ['classement_categories.ligne_id', 'classement_etiquettes.ligne_id', 'seo_sites.gsc_token_chiffre'];
 /** Only an approved name is found. */
 const CHOSEN: Record<string, string> = { 'noeuds_noms.status': 'approved' };
 
