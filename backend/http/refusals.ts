@@ -148,8 +148,15 @@ const SYSTEM_REFUSALS: Readonly<Record<string, () => Refusal>> = {
   // Disk full: for a table, for a file, or the embedded engine has turned read-only
   53100: disk_full,
   ENOSPC: disk_full,
+  EDQUOT: disk_full,
   25006: disk_full,
 };
+
+const code_of = (error: unknown) => (error instanceof Error && 'code' in error ? String(error.code) : '');
+
+/** The refusal that an error is, or stands for; undefined for an unexpected one. */
+export const known_refusal = (error: unknown): Refusal | undefined =>
+  error instanceof Refusal ? error : SYSTEM_REFUSALS[code_of(error)]?.();
 
 /**
  * Converts any error into the refusal sent to the caller. Database and internal messages are only logged, under an id.
@@ -165,12 +172,13 @@ export function refusal_of(error: unknown, where: string): Refusal {
     console.error(`${where}: ${error.message}`);
     return refuse('service_busy', 'La base de données ne répond pas. Réessayez dans un instant.');
   }
-  const code = error instanceof Error && 'code' in error ? String(error.code) : '';
-  const known = SYSTEM_REFUSALS[code];
-  if (known) return known();
+  const known = known_refusal(error);
+  // The caller only reads that it is so: whoever runs the server has to make room.
+  if (known?.code === 'disk_full') console.error(`${where}: the disk is full (${Object(error).message})`);
+  if (known) return known;
 
   const id = randomUUID();
   const text = error instanceof Error ? (error.stack ?? error.message) : String(error);
-  console.error(`${where} (${id}) ${code} ${text}`);
+  console.error(`${where} (${id}) ${code_of(error)} ${text}`);
   return refuse('internal_error', `Le traitement a échoué côté serveur (correlation_id=${id}).`);
 }

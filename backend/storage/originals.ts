@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { STORE_FAULT } from '#contract/documents/uploads.ts';
 import type { Work } from '../database/open.ts';
 import { sha256 } from '../database/sha256.ts';
 import type { FirmTransaction } from '../database/transaction.ts';
@@ -80,7 +81,8 @@ const REMOVAL_MS = 10_000;
 
 /** The body of the store's answer. Throws a refusal that says whether trying again may help. */
 async function ask_store(store: S3Store, request: Parameters<typeof s3_fetch>[1]): Promise<Buffer> {
-  const unavailable = () => refuse('provider_unavailable', 'L’entrepôt S3 du cabinet ne répond pas. Réessayez.');
+  const unavailable = () =>
+    refuse('provider_unavailable', 'L’entrepôt S3 du cabinet ne répond pas. Réessayez.', { fault: STORE_FAULT });
   const answer = await s3_fetch(store, request).catch((error: unknown) => {
     throw error instanceof OutgoingError ? unavailable() : error;
   });
@@ -90,6 +92,6 @@ async function ask_store(store: S3Store, request: Parameters<typeof s3_fetch>[1]
   throw refuse(
     'provider_unavailable',
     `L’entrepôt S3 du cabinet a refusé le fichier (réponse ${answer.status}). Un administrateur peut vérifier ses réglages.`,
-    { retryable: false },
+    { fault: STORE_FAULT, retryable: false },
   );
 }

@@ -100,7 +100,7 @@ describe.skipIf(!obtain_peer(S3_SERVER))('originals in the firm’s S3 store', (
     });
 
     const { error } = await anne.ingest({ title: 'Refusé', ...as_file(unique_pdf()) });
-    expect(error).toMatchObject({ code: 'provider_unavailable', details: { retryable: false } });
+    expect(error).toMatchObject({ code: 'provider_unavailable', details: { fault: 'store', retryable: false } });
     expect(await anne.sql(`select from documents where title = 'Refusé'`)).toEqual([]);
     expect((await fetch(await anne.file_address(document_id))).status).toBe(502);
     await anne.lifecycle('delete', { document_id });

@@ -15,6 +15,17 @@ test.each([
   ['Quel est le motif du licenciement de Bastien Roquevert ?', NOTICE, /^Nous vous notifions/],
   ['Quel est le montant du loyer de la librairie Tournebise ?', CLAIM, /26 400 €/],
   ['loyer', { content: 'Client : SCI Martin.\nLe loyer est dû.' }, /^Le loyer/],
+  [
+    'À quelle date l’appel a-t-il été interjeté ?',
+    { content: 'Les intérêts courent depuis trois mois. L’appel est du 12 juin.' },
+    /12 juin/,
+  ],
+  [
+    'Quelle convention s’applique ?',
+    { content: 'Les parties approuvent. L’application de l’accord est exclue.' },
+    /accord/,
+  ],
+  ['À qui faut-il verser ?', { content: 'Le verger est clos. Le versement va au notaire.' }, /notaire/],
   ['Quand finit le bail ?', { content: 'Le bail est écrit. Le bail finit après neuf ans.' }, /neuf ans/],
 ])('%s', (question, passage, answer) => {
   expect(sentence_finder(question)(passage)?.text).toMatch(answer);

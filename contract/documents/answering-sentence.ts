@@ -4,12 +4,16 @@ import { without_accents } from '#contract/kit/letter-forms.ts';
 const SENTENCE_END = /(?<=[.!?])(?<!(?:^|[^\p{L}])(?:\p{Lu}|MM|[Aa]rt|[Cc]f|Cass|[Cc]iv|[Ss]oc|[Cc]om)\.) (?=\p{Lu})/u;
 /** The reader highlights nothing shorter. */
 export const QUOTE_LENGTH_MIN = 8;
-/** Words that begin alike count as the same, which is enough to choose between the sentences of one document. */
+/**
+ * Words that begin alike count as the same, which is enough to choose between the sentences of one document. Between two
+ * long words five letters would say too little: "interjeté" is not "intérêts".
+ */
 const STEM_LENGTH = 5;
+const LONG_WORD = 8;
 
 /** The words of a question that say nothing of its subject, as stems. */
 const ASKING =
-  /^(?:quell?|quels|comme|combi|quand|pourq|date|monta|dans|pour|avec|sans|sont|cette|leurs?|entre|etre|fait|faire)$/;
+  /^(?:quell?|quels|comme|combi|quand|pourqu|date|montan?|dans|pour|avec|sans|sont|cette|leurs?|entre|etre|fait|faire)$/;
 /** A name tells which document is meant, not what is asked about it; so does the word before it: "la société Martin". */
 // bounded: it looks back only from a letter
 const NAME = /(?=\p{L})(?<=\p{L}[’' ]+)(?:\p{Ll}{4,} )?\p{Lu}[\p{L}-]+/gu;
@@ -42,12 +46,25 @@ export function plain_lines(markdown: string): string[] {
 
 const bare = (text: string) => without_accents(text).toLowerCase();
 
-const stems_of = (text: string) =>
-  new Set(
-    bare(text)
-      .match(/\p{L}{4,}|\d+/gu)
-      ?.map((word) => word.slice(0, STEM_LENGTH)),
-  );
+const is_long = (word: string) => word.length >= LONG_WORD;
+
+/** A long word keeps one letter more, so that "appliquer" is still "application". */
+const stem_of = (word: string) =>
+  is_long(word) ? word.slice(0, STEM_LENGTH + 1).replace(/q$/, 'c') : word.slice(0, STEM_LENGTH);
+
+const words_of = (text: string) => bare(text).match(/\p{L}{4,}|\d+/gu) ?? [];
+const stems_of = (text: string) => new Set(words_of(text).map(stem_of));
+
+/** The words of a text. `has` takes a stem; a long and a short word are compared by the letters of the short one. */
+function open_words(text: string) {
+  const words = words_of(text);
+  const stems = new Set(words.map(stem_of));
+  const beginnings = new Set(words.filter(is_long).map((word) => word.slice(0, STEM_LENGTH)));
+  return {
+    has: (stem: string) =>
+      stems.has(stem) || (stem.length > STEM_LENGTH ? stems : beginnings).has(stem.slice(0, STEM_LENGTH)),
+  };
+}
 
 type Passage = { content: string; title?: string; heading_path?: string[] };
 export type AnsweringSentence = {
@@ -55,6 +72,8 @@ export type AnsweringSentence = {
   score: number;
   /** The sentence or its headings hold a word of the question. A letterhead that only stands in a good document doesn't. */
   is_about: boolean;
+  /** The passage's own text holds a word of the question, not only its title and headings. */
+  is_in_text: boolean;
 };
 
 /**
@@ -67,9 +86,10 @@ export function sentence_finder(question: string): (passage: Passage) => Answeri
   const figure = FIGURES.find(({ asked }) => asked.test(bare(question)))?.given;
 
   return ({ content, title = '', heading_path = [] }) => {
-    const [titled, headed] = [stems_of(title), stems_of(heading_path.join(' '))];
-    function weigh(text: string): AnsweringSentence {
-      const said = stems_of(text);
+    const [titled, headed] = [open_words(title), open_words(heading_path.join(' '))];
+    function weigh(text: string) {
+      const said = open_words(text);
+      const says_some = wanted.some(said.has);
       const score = wanted.reduce((sum, stem) => {
         const weight = said.has(stem) ? 1 : headed.has(stem) || titled.has(stem) ? KNOWN_WEIGHT : 0;
         return sum + weight * (names.has(stem) ? NAME_WEIGHT : 1);
@@ -78,7 +98,8 @@ export function sentence_finder(question: string): (passage: Passage) => Answeri
       return {
         text,
         score: has_figure ? score + FIGURE_WEIGHT : score,
-        is_about: wanted.some((stem) => said.has(stem) || headed.has(stem)),
+        is_about: says_some || wanted.some(headed.has),
+        says_some,
       };
     }
     const sentences_of = (markdown: string) =>
@@ -86,9 +107,10 @@ export function sentence_finder(question: string): (passage: Passage) => Answeri
         .flatMap((line) => line.split(SENTENCE_END))
         .filter((sentence) => sentence.length >= QUOTE_LENGTH_MIN);
     const of_body = sentences_of(content.replace(/^#{1,6} .*$/gm, ''));
-    const [best = null] = (of_body.length > 0 ? of_body : sentences_of(content))
-      .map(weigh)
-      .sort((one, other) => other.score - one.score);
-    return best;
+    const weighed = (of_body.length > 0 ? of_body : sentences_of(content)).map(weigh);
+    const [best] = weighed.toSorted((one, other) => other.score - one.score);
+    if (!best) return null;
+    const { text, score, is_about } = best;
+    return { text, score, is_about, is_in_text: wanted.length === 0 || weighed.some(({ says_some }) => says_some) };
   };
 }

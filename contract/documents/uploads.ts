@@ -10,8 +10,8 @@ import { DOUBLON_ACQUITTE_MAX, ImportLotDeclaration } from './ingest.ts';
 
 const UPLOADS_PER_CALL_MAX = 200;
 
-/** Why a reserved upload did not become a document. */
-export const UPLOAD_FAILURE_CODES = [
+/** The codes that every back end knows, a hosted one too. */
+const COMMON_FAILURE_CODES = [
   'ENVOI_RESEAU',
   'ENVOI_DELAI',
   'ENVOI_REPONSE_ILLISIBLE',
@@ -23,6 +23,11 @@ export const UPLOAD_FAILURE_CODES = [
   'ENVOI_CLASSIFICATION',
   'ENVOI_LOT_ANNULE',
   'DOUBLON_A_CONFIRMER',
+] as const;
+
+/** Why a reserved upload did not become a document. */
+export const UPLOAD_FAILURE_CODES = [
+  ...COMMON_FAILURE_CODES,
   // The file arrived, but its text can't be read: sending it again would change nothing.
   'FICHIER_PROTEGE',
   'FICHIER_IMAGES',
@@ -33,6 +38,10 @@ export const UPLOAD_FAILURE_CODES = [
   'FICHIER_TROP_LONG',
   'FICHIER_ENCODAGE',
   'FICHIER_NOM_COURT',
+  // The file is good, but the server could not take or read it. Trying again later may help.
+  'DISQUE_PLEIN',
+  'STOCKAGE_EN_ECHEC',
+  'SERVEUR_OCCUPE',
   /** The user doesn't want the file after all: its row is removed. */
   'ENVOI_ECARTE',
 ] as const;
@@ -55,6 +64,27 @@ const UNREADABLE_FILE_CODES = new Map<unknown, UploadFailureCode>([
 /** Undefined unless `details` are those of a refusal for an unreadable file. */
 export function unreadable_file_code(details: unknown): UploadFailureCode | undefined {
   return UNREADABLE_FILE_CODES.get(Object(details).fault);
+}
+
+const SERVER_FAILURE_CODES = new Map<string, UploadFailureCode>([
+  ['disk_full', 'DISQUE_PLEIN'],
+  ['extraction_busy', 'SERVEUR_OCCUPE'],
+  ['service_busy', 'SERVEUR_OCCUPE'],
+  ['rate_limited', 'SERVEUR_OCCUPE'],
+]);
+
+/** The `fault` in the details of a refusal by the firm's own file store. */
+export const STORE_FAULT = 'store';
+
+/** The code that is kept when it was the server that failed. Undefined for other refusals. */
+export const server_failure_code = ({ code, details }: { code: string; details?: unknown }) =>
+  Object(details).fault === STORE_FAULT ? 'STOCKAGE_EN_ECHEC' : SERVER_FAILURE_CODES.get(code);
+
+/** The nearest code that every back end knows. */
+export function common_failure_code(code: UploadFailureCode): UploadFailureCode {
+  if (code === 'ENVOI_ECARTE') return 'ENVOI_NON_ABOUTI';
+  const is_common = COMMON_FAILURE_CODES.some((common) => common === code);
+  return is_common ? code : code.startsWith('FICHIER_') ? 'ENVOI_EXTRACTION' : 'ENVOI_SERVICE';
 }
 
 /** Creates one document row for each file before the uploads start. */

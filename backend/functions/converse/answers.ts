@@ -18,7 +18,9 @@ const SIDE_CALL_SILENCE_MS = 15_000;
 
 const NOT_FOUND =
   'Aucun passage du fonds ne traite cette question. Reformulez-la, ou ajoutez au fonds les documents qui en parlent.';
-const NO_MODEL = 'Aucun modèle de rédaction n’est configuré. Voici les passages du fonds qui traitent la question.';
+/** Nobody has judged whether these passages answer: they may share a single word with the question. */
+const NO_MODEL =
+  'Aucun modèle de rédaction n’est configuré. Voici les passages du fonds dont les mots sont les plus proches de la question.';
 const TRUNCATED = '\n\n*La réponse a atteint sa longueur maximale : elle est incomplète.*';
 
 const ANSWER_INSTRUCTIONS = `Tu es l’assistant documentaire d’un cabinet d’avocats. Réponds en français, en Markdown, à partir des seuls passages fournis. Après chaque affirmation, cite le passage qui la fonde par son numéro entre crochets : [1]. Ne cite aucun autre numéro. Si les passages ne permettent pas de répondre, dis-le, sans rien supposer.`;

@@ -69,7 +69,7 @@ async function latest_thread() {
 test('without a model the best passages are quoted, and the thread keeps every exchange', async () => {
   const first = await ask({ query: 'Quel préavis ?', conversation_id: null });
   expect(first.text).toBe(
-    `Aucun modèle de rédaction n’est configuré. Voici les passages du fonds qui traitent la question.\n\n**Bail \\[9\\]** [1]\n\n> ${NOTICE}`,
+    `Aucun modèle de rédaction n’est configuré. Voici les passages du fonds dont les mots sont les plus proches de la question.\n\n**Bail \\[9\\]** [1]\n\n> ${NOTICE}`,
   );
   expect(first.sources).toMatchObject([{ marker: 1, quote: NOTICE }]);
   expect(first.meta).toMatchObject({ model: 'extraits', stale_sources: false, not_found: false });

@@ -61,7 +61,7 @@ async function* answer(given: SearchContext, exchange: Exchange): AsyncGenerator
   const context: SearchContext = { ...given, on_use: (tokens, cost_eur) => uses.push({ ...tokens, cost_eur }) };
 
   const standalone = model ? await standalone_question(context, model, query, thread.history) : query;
-  // A question is often about one long contract, which may therefore give half of the passages.
+  // A question is often about one long contract, which may therefore give up to half of the passages.
   const hits = await search_passages(context, { query: standalone, limit }, Math.ceil(limit / 2));
   await context.look((tx) => backend.reads.note(tx, 'search_hybrid', request, hits));
 

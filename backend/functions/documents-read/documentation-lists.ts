@@ -29,13 +29,30 @@ function read_matters(tx: FirmTransaction, { limit, offset }: { limit: number; o
 
 const FACETS_MAX = 1000;
 
-/** The most used values; each dimension gets its share of the list. */
+/**
+ * The most used values; each dimension gets its share of the list. A category that only has documents through its
+ * sub-categories is there with a count of 0: it can narrow a search too.
+ */
 export function read_facets(tx: FirmTransaction) {
   return tx.rows<SearchFacets[number]>(
-    `with ranked as (
+    `with recursive broader (id) as (
+       select parent_id from taxonomie_categories_relations
+       where exists (
+         select from classement_categories join documents on documents.id = noeud_id
+         where categorie_id = child_id and recu_id is null and deleted_at is null
+       )
+       union
+       select parent_id from taxonomie_categories_relations join broader on child_id = broader.id
+     ), counted as (
+       select dimension, valeur, documents from facettes
+       union all
+       select 'category', label, 0 from taxonomie_categories
+       where id in (select id from broader)
+         and label not in (select valeur from facettes where dimension = 'category')
+     ), ranked as (
        select dimension, valeur as value, documents as doc_count,
          row_number() over (partition by dimension order by documents desc, valeur) as place
-       from facettes
+       from counted
        order by place, dimension limit $1
      )
      select dimension, value, doc_count from ranked order by dimension, place`,

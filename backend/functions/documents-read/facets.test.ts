@@ -17,6 +17,23 @@ const after = async (statement: string, id: string) => {
   return facets();
 };
 
+test('a category whose documents are all in its sub-categories can narrow a search, however deep they are', async () => {
+  const narrow = await in_firm((tx) => add_document(tx));
+  for (const label of ['Civil', 'Contrats', 'Bail commercial', 'Pénal', 'Vols']) {
+    await call('classement/create-category', { label, description: '' });
+  }
+  await in_firm((tx) =>
+    tx.run(
+      `insert into taxonomie_categories_relations (company_id, parent_id, child_id)
+       select auth.company(), parent.id, child.id from taxonomie_categories as parent, taxonomie_categories as child
+       where (parent.label, child.label) in (('Civil', 'Contrats'), ('Contrats', 'Bail commercial'), ('Pénal', 'Vols'))`,
+    ),
+  );
+  await call('classement/remplacer', { document_id: narrow, categories: ['Bail commercial'], etiquettes: [] });
+  expect(await facets()).toEqual(['Bail commercial 1', 'Civil 0', 'Contrats 0']);
+  expect(await after('update documents set deleted_at = now() where id = $1', narrow)).toEqual([]);
+});
+
 test('the facet counts follow every change to documents and to their classification', async () => {
   const add = (text: string) => in_firm((tx) => add_document(tx, { text, themes: ['Loyer'] }));
   const [first, second] = [await add('a'), await add('b')];

@@ -136,6 +136,25 @@ test('a document is shown with the passage that answers, not with its shortest o
   expect(await found('congé tournebise')).toBe(lease.passages[1]);
 });
 
+test('a title brings one passage along, and the words of the others count', async () => {
+  const pleading = {
+    title: 'Conclusions d’appel',
+    passages: ['Les intérêts courent.', 'Sont interdits les cris.', 'Elle fait appel.'],
+  };
+  const notice = {
+    title: 'Déclaration',
+    passages: ['Maître Ozanne a interjeté appel le 12 juin, au nom de la salariée et contre le jugement.'],
+  };
+  const { search } = await open_library([pleading, notice]);
+  const found = await search('Quand l’appel a-t-il été interjeté ?');
+  expect(
+    found
+      .slice(0, 2)
+      .map(({ content }) => content)
+      .sort(),
+  ).toEqual(['Elle fait appel.', notice.passages[0]]);
+});
+
 test('identical passages are one hit that lists the others', async () => {
   const copies = Array.from({ length: 22 }, (_, index) => ({ title: `Bail ${index}`, passages: ['Clause pénale.'] }));
   const { search } = await open_library([...copies, { title: 'Note', passages: ['Une clause abusive.'] }]);
@@ -165,18 +184,20 @@ describe('with models', () => {
   test('vectors of the model’s space add passages, an expansion adds words, and both are billed', async () => {
     const { client, firm, within, titles } = await open_library(LIBRARY);
     await call(client, 'configure-provider', { provider: 'mistral', model: 'mistral-small-latest', api_key: 'cle' });
-    const set_vector = (word: string, space: string) =>
+    const set_vector = (pattern: string, space: string, place: number) =>
       within((tx) =>
         tx.run('update documents_chunks set embedding = $1, embedding_version = $2 where content ~ $3', [
-          axis(0),
+          axis(place),
           space,
-          word,
+          pattern,
         ]),
       );
-    await set_vector('durée', 'lexical-fr-v1024');
+    // The only document with a vector of the model must not lead every list.
+    await set_vector('durée', 'lexical-fr-v1024', 0);
+    await set_vector('capital', 'mistral-embed-v1024', 0);
     expect([await titles('loyer'), peer.sent]).toEqual([['Bail'], []]);
 
-    await set_vector('capital', 'mistral-embed-v1024');
+    await set_vector('préavis|durée', 'mistral-embed-v1024', 1);
     const vector = { data: [{ embedding: axis(0) }] };
     answer_json(vector);
     expect(await titles('loyer')).toEqual(['Bail', 'Statuts']);
@@ -202,6 +223,26 @@ describe('with models', () => {
     expect(await titles('loyer')).toEqual(['Bail']);
     answer_json(vector);
     expect(await titles('loyer payé')).toEqual(['Statuts', 'Bail', 'Licenciement']);
+  });
+
+  test('a document without a vector of the model keeps the place that its words give it', async () => {
+    const others = Array.from({ length: 11 }, (_, index) => ({
+      title: `Note ${index}`,
+      passages: [`Le loyer du lot ${index} est dû, ainsi que les charges et les taxes de ce lot.`],
+    }));
+    const failed = { title: 'Bail', passages: ['Le loyer.'] };
+    const { client, within, titles } = await open_library([...others, failed]);
+    await call(client, 'configure-provider', { provider: 'mistral', model: 'mistral-small-latest', api_key: 'cle' });
+    await within((tx) =>
+      tx.run(
+        `update documents_chunks set embedding = $1, embedding_version =
+           case when content = 'Le loyer.' then 'lexical-fr-v1024' else 'mistral-embed-v1024' end`,
+        [axis(0)],
+      ),
+    );
+    answer_json({ data: [{ embedding: axis(0) }] });
+    const asked = peer.sent.length;
+    expect([(await titles('loyer'))[0], peer.sent.length]).toEqual(['Bail', asked + 1]);
   });
 
   test('a reranker orders the hits, and the search does without it when it fails', async () => {

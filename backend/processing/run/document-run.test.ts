@@ -93,7 +93,8 @@ describe('without a model', () => {
       ...{ status: 'processed', document_date: '2024-03-12', date_source: 'llm', plan_confidence: 1 },
       metadata: { embeddings_version: 'lexical-fr-v1024', pipeline: { version: '2.2.1', stages: { graph: '2.3.0' } } },
     });
-    expect(Object.keys(await steps(id))).toHaveLength(10);
+    expect(Object.keys(await steps(id))).toHaveLength(9);
+    expect(await steps(id)).not.toHaveProperty('embeddings');
     expect(new Set(Object.values(await steps(id)))).toEqual(new Set(['success']));
     expect(await tags(id)).toEqual(['clause résolutoire extraite', 'loyer impayé extraite']);
     expect(await links(id)).toEqual([
@@ -422,7 +423,7 @@ test('the journal lists a run’s processes in running order, even when they wer
   const id = await ingest({ title: 'Bail', content_markdown: LEASE });
   await sql('update process_runs set created_at = now() where row_id = $1', id);
   const [{ processus }] = await call('documents-read/documentation-lists', { projection: 'journal', limit: 1 });
-  expect(processus.join(' ')).toMatch(/^source_extraction hash structure .* chunking embeddings graph$/);
+  expect(processus.join(' ')).toMatch(/^source_extraction hash structure .* chunking graph$/);
 });
 
 test('a run that keeps failing ends as failed, and the former passages stay', async () => {

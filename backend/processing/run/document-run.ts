@@ -1,7 +1,7 @@
-import { unreadable_file_code } from '#contract/documents/uploads.ts';
+import { server_failure_code, unreadable_file_code } from '#contract/documents/uploads.ts';
 import type { Work } from '../../database/open.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
-import { Refusal } from '../../http/refusals.ts';
+import { known_refusal, Refusal } from '../../http/refusals.ts';
 import { open_model } from '../../providers/model-access.ts';
 import type { ModelSettings } from '../../providers/model-settings.ts';
 import { ProviderError } from '../../providers/provider-error.ts';
@@ -66,16 +66,22 @@ export const document_run: TaskHandler = {
       clearTimeout(timer);
     }
   },
-  give_up: (tx, task, error) =>
-    fail_run(tx, task.run_id ?? '', error instanceof TaskCrashes ? CRASHES : UNKNOWN_FAILURE),
+  give_up: (tx, task, error) => fail_run(tx, task.run_id ?? '', lasting_reason(error)),
 };
+
+/** Why the last of several tries has failed too. */
+function lasting_reason(error: unknown): string {
+  if (error instanceof TaskCrashes) return CRASHES;
+  const refusal = known_refusal(error);
+  return (refusal && server_failure_code(refusal)) ?? UNKNOWN_FAILURE;
+}
 
 /** Why trying again would change nothing. Undefined if it may help. */
 function final_reason(error: unknown): string | undefined {
   if (error instanceof RunFailure) return error.reason_code;
   if (error instanceof TextTooHeavy) return TEXT_TOO_HEAVY;
-  const is_unreadable = error instanceof Refusal && Object(error.details).retryable === false;
-  return is_unreadable ? (unreadable_file_code(error.details) ?? 'ENVOI_EXTRACTION') : undefined;
+  if (!(error instanceof Refusal) || Object(error.details).retryable !== false) return undefined;
+  return unreadable_file_code(error.details) ?? server_failure_code(error) ?? 'ENVOI_EXTRACTION';
 }
 
 /**

@@ -4,12 +4,15 @@ import { survey_of } from './chunking.ts';
 import { model_metrics, type Process } from './process.ts';
 import { searched_text } from './vectors.ts';
 
-/** One vector for each passage, kept in memory for the last step. */
+/**
+ * One vector for each passage, kept in memory for the last step. Vectors made of the words alone serve no search by
+ * meaning: without a model this process has not run.
+ */
 export const embeddings: Process = async (run) => {
   const { passages, vectors } = await survey_of(run);
   if (!run.has_model) {
     run.memory.vectors = { space: LEXICAL_SPACE, values: vectors };
-    return { metrics: { embeddings_version: LEXICAL_SPACE, embeddings_count: passages.length } };
+    return undefined;
   }
   const asked = await run.ask('ingest_embeddings', (model, use) =>
     embed_texts(model, passages.map(searched_text), use),

@@ -2,6 +2,8 @@ import { DUPLICATE_SOURCES_MAX, type SearchHit } from '#contract/documents/searc
 
 /** The usual constant of reciprocal rank fusion. */
 const FUSION_K = 60;
+/** A document's usual share of a page. */
+export const PASSAGES_PER_DOCUMENT = 3;
 
 /** `score` goes from 0 to 1. */
 export type ScoredPassage = Omit<SearchHit, 'rrf_score' | 'reranked' | 'doublons'>;
@@ -56,7 +58,10 @@ export function within_share<T extends { document_id: string }>(passages: T[], p
 /** The articles of the firm's websites share this part of a page: a site has dozens on each subject of its clients. */
 export const site_share = (limit: number) => Math.ceil(limit / 2);
 
-/** The best `limit` hits. A document, or the site articles together, exceed their share only to fill the page. */
+/**
+ * The best `limit` hits. A document, or the site articles together, exceed their share only to fill the page. A share
+ * above the usual one never takes the place of another document: a question that compares two gets passages of both.
+ */
 export function page_of(
   hits: SearchHit[],
   limit: number,
@@ -65,7 +70,9 @@ export function page_of(
 ): SearchHit[] {
   const fair = within_share(hits, per_document);
   const excess = new Set(fair.filter(({ document_id }) => site_articles.has(document_id)).slice(site_share(limit)));
-  const by_priority = new Set([...fair.filter((hit) => !excess.has(hit)), ...fair, ...hits]);
+  const within = (share: number) => within_share(hits, share).filter((hit) => !excess.has(hit));
+  const one_each = within_share(within(Math.min(per_document, PASSAGES_PER_DOCUMENT)).slice(0, limit), 1);
+  const by_priority = new Set([...one_each, ...within(per_document), ...fair, ...hits]);
   const chosen = new Set([...by_priority].slice(0, limit));
   return hits.filter((hit) => chosen.has(hit));
 }

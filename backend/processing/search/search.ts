@@ -11,10 +11,9 @@ import { ProviderError } from '../../providers/provider-error.ts';
 import { rerank } from '../../providers/rerank.ts';
 import { vector_space } from '../../providers/vector-space.ts';
 import { allowed_documents } from './document-filters.ts';
-import { type ListScope, passages_by_vector, passages_by_words } from './passage-lists.ts';
-import { fold_duplicates, fuse, page_of, type ScoredPassage, site_share } from './ranking.ts';
+import { has_vectors, type ListScope, passages_by_vector, passages_by_words } from './passage-lists.ts';
+import { fold_duplicates, fuse, PASSAGES_PER_DOCUMENT, page_of, type ScoredPassage, site_share } from './ranking.ts';
 
-const PASSAGES_PER_DOCUMENT = 3;
 const RERANKED_MIN = 32;
 /** The page gives up on a search after 30 s, and a search may call three models. */
 const EXPANSION_SILENCE_MS = 12_000;
@@ -86,9 +85,8 @@ async function with_own_documents(
 /** A model that has nothing to do here is not opened: the question is sent to a provider only when that helps. */
 async function open_models(tx: FirmTransaction, secrets: Secrets, { expand_query }: SearchRequest) {
   const embedder = await unless_provider_fails(open_model(tx, secrets, 'recherche', 'embeddings'));
-  const sql = 'select from documents_chunks where embedding_version = $1 limit 1';
   return {
-    embedder: embedder && (await tx.row(sql, [vector_space(embedder.model)])) ? embedder : null,
+    embedder: embedder && (await has_vectors(tx, vector_space(embedder.model))) ? embedder : null,
     reranker: await unless_provider_fails(open_model(tx, secrets, 'recherche', 'reranker')),
     writer: expand_query ? await open_model(tx, secrets, 'converse', 'llm') : null,
   };

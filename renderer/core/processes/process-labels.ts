@@ -56,6 +56,9 @@ export const FAILURE_REASON_KEYS: Readonly<Record<string, TextKey>> = {
   FICHIER_TROP_LONG: 'core.operation_failures.reason_file_too_long',
   FICHIER_ENCODAGE: 'core.operation_failures.reason_file_encoding',
   FICHIER_NOM_COURT: 'core.operation_failures.reason_file_short_name',
+  DISQUE_PLEIN: 'core.operation_failures.reason_disk_full',
+  STOCKAGE_EN_ECHEC: 'core.operation_failures.reason_store_failed',
+  SERVEUR_OCCUPE: 'core.operation_failures.reason_server_busy',
   DOUBLON_A_CONFIRMER: 'core.operation_failures.reason_duplicate_to_confirm',
 };
 

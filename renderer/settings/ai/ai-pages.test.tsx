@@ -58,6 +58,16 @@ test('a refused key is asked for again; a saved one is kept nowhere in the page 
   expect(stored).toEqual([{ libelle: 'Essai', has_secret: true }]);
 });
 
+test('after a first key the page says which documents wait for their vectors, and computes them', async () => {
+  const firm = await open_firm();
+  await firm.add_document({ title: 'Bail', passages: ['Le loyer.'] });
+  await firm.call('configure-provider', { provider: 'mistral', model: 'm1', api_key: 'k' });
+  await render_screen(<ProvidersSettings />, { firm });
+  await slot_text('documents-sans-vecteurs').toMatch(/^1 document n’a pas encore ses vecteurs.*Mistral AI/);
+  await button('Calculer les vecteurs').click();
+  await expect.poll(() => firm.sql('select process_code from process_runs')).toHaveLength(1);
+});
+
 test('the platform key goes off through its confirmation, and on at once', async () => {
   await render_screen(<ProvidersSettings />, { firm: await firm_with_keys('openai') });
   const toggle = page.getByRole('switch');

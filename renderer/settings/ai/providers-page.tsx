@@ -20,6 +20,7 @@ import {
 } from './ai-queries.ts';
 import { DeleteKeyDialog } from './delete-key-dialog.tsx';
 import { auto_applied_summary, model_lines } from './key-coverage.ts';
+import { MissingVectorsAlert } from './missing-vectors-alert.tsx';
 import { PlatformKeySwitch, platform_key_state } from './platform-key.tsx';
 import { OpenModelsButton } from './provider-key-notices.tsx';
 import { ProviderKeysTable } from './provider-keys-table.tsx';
@@ -65,6 +66,7 @@ export function ProvidersSettings() {
         </InlineAlert>
       )}
       {is_admin && <AutoAppliedNotice plan={plan} onOpenModels={open_models} />}
+      {is_admin && <MissingVectorsAlert plan={plan.data} show={toast.show} />}
       {role.error && (
         <InlineAlert
           tone="error"

@@ -282,6 +282,10 @@ export const CATALOG_EN_CORE_RECORD_PROCESSES = {
     reason_file_too_long: 'file too long or too heavy to be read; split it',
     reason_file_encoding: 'the text is not in UTF-8; save the file in that encoding, then upload it again',
     reason_file_short_name: 'unreadable file name (short “8.3” name); add it alone to enter a title',
+    reason_disk_full: 'disk full: nothing can be saved; try again once space has been freed',
+    reason_store_failed:
+      'the firm’s file store did not answer or refused the file; an administrator tests it in Settings › Storage',
+    reason_server_busy: 'server busy; try again in a moment',
     reason_duplicate_to_confirm: 'Duplicate to confirm',
     reason_incomplete: 'processing incomplete',
   },

@@ -155,6 +155,12 @@ export const CATALOG_EN_SETTINGS_PROCESSES_AND_PROVIDERS = {
     first_registered: 'the first in the registry',
     keep_existing_key: 'Leave blank to keep the existing key',
     key: 'Key',
+    compute_vectors: 'Compute the vectors',
+    missing_vectors: {
+      one: '{count} document has no vectors yet: only the search by words finds it. Computing them sends its text to {fournisseur}.',
+      other:
+        '{count} documents have no vectors yet: only the search by words finds them. Computing them sends their text to {fournisseur}.',
+    },
     key_applies_automatically: 'A firm key applies automatically',
     key_deleted: 'Key deleted',
     key_deleted_description: 'The key was deleted from the vault.',

@@ -291,6 +291,10 @@ export const CATALOG_FR_CORE_RECORD_PROCESSES = {
     reason_file_too_long: 'fichier trop long ou trop lourd pour être lu ; scindez-le',
     reason_file_encoding: 'texte qui n’est pas en UTF-8 ; enregistrez le fichier dans cet encodage, puis redéposez-le',
     reason_file_short_name: 'nom de fichier illisible (nom court « 8.3 ») ; déposez-le seul pour saisir un titre',
+    reason_disk_full: 'disque plein : rien ne s’enregistre ; réessayez quand de la place est libérée',
+    reason_store_failed:
+      'l’entrepôt de fichiers du cabinet n’a pas répondu ou a refusé le fichier ; un administrateur le teste dans Paramètres › Stockage',
+    reason_server_busy: 'serveur occupé ; réessayez dans un moment',
     reason_duplicate_to_confirm: 'Doublon à confirmer',
     reason_incomplete: 'traitement incomplet',
   },

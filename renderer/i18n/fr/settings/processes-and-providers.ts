@@ -157,6 +157,12 @@ export const CATALOG_FR_SETTINGS_PROCESSES_AND_PROVIDERS = {
     first_registered: 'le premier du registre',
     keep_existing_key: 'Laisser vide pour conserver la clé existante',
     key: 'Clé',
+    compute_vectors: 'Calculer les vecteurs',
+    missing_vectors: {
+      one: '{count} document n’a pas encore ses vecteurs : seule la recherche par les mots le trouve. Les calculer envoie son texte à {fournisseur}.',
+      other:
+        '{count} documents n’ont pas encore leurs vecteurs : seule la recherche par les mots les trouve. Les calculer envoie leur texte à {fournisseur}.',
+    },
     key_applies_automatically: 'Une clé propre s’applique d’office',
     key_deleted: 'Clé supprimée',
     key_deleted_description: 'La clé a été supprimée du coffre.',

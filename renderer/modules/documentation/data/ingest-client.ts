@@ -6,6 +6,7 @@ import {
   type IngestDocumentResult,
 } from '#contract/documents/ingest.ts';
 import {
+  common_failure_code,
   UPLOAD_REPORT_CALL,
   UPLOAD_RESERVATION_CALL,
   UploadReportRequest,
@@ -122,5 +123,11 @@ export async function request_upload_reservations(
 export async function report_failed_uploads(input: UploadReportRequest): Promise<CallResult<UploadReportResponse>> {
   const request = UploadReportRequest.safeParse(input);
   if (!request.success) return capability_failure('invalid_input', 'app.ingest.invalid_document', request.error.issues);
-  return call_within(RESERVATION_TIME_LIMIT_MS, UPLOAD_REPORT_CALL, request.data, UPLOAD_MESSAGES);
+  const { items } = request.data;
+  const send = (sent: typeof items) =>
+    call_within(RESERVATION_TIME_LIMIT_MS, UPLOAD_REPORT_CALL, { report_uploads: true, items: sent }, UPLOAD_MESSAGES);
+  const answer = await send(items);
+  if (answer.ok || answer.error.code !== 'invalid_input') return answer;
+  // A hosted back end refuses the codes that it doesn't know, and the documents would seem to be on their way for ever.
+  return send(items.map((item) => (item.etat === 'echec' ? { ...item, code: common_failure_code(item.code) } : item)));
 }

@@ -1,4 +1,4 @@
-import { type UploadFailureCode, unreadable_file_code } from '#contract/documents/uploads.ts';
+import { server_failure_code, type UploadFailureCode, unreadable_file_code } from '#contract/documents/uploads.ts';
 import type { CapabilityErrorInfo } from '#renderer/app/errors/capability-error.ts';
 
 /** The failures after which the same file may be sent again. A refused size or format is not among them. */
@@ -11,6 +11,9 @@ export const UPLOAD_INTERRUPTION_CODES: readonly string[] = [
   'ENVOI_SERVICE',
   'ENVOI_CLASSIFICATION',
   'ENVOI_LOT_ANNULE',
+  'DISQUE_PLEIN',
+  'STOCKAGE_EN_ECHEC',
+  'SERVEUR_OCCUPE',
 ] satisfies UploadFailureCode[];
 
 const FAILURE_CODES = new Map<string, UploadFailureCode | null>([
@@ -26,8 +29,9 @@ const FAILURE_CODES = new Map<string, UploadFailureCode | null>([
 ]);
 
 /** The code to report for a failed send; null when the back end has already settled the reserved row. */
-export function upload_failure_code({ code, message_ref, details }: CapabilityErrorInfo): UploadFailureCode | null {
+export function upload_failure_code(error: CapabilityErrorInfo): UploadFailureCode | null {
+  const { code, message_ref, details } = error;
   if (code === 'internal_error' && message_ref?.cle === 'app.ingest.empty_response') return 'ENVOI_REPONSE_ILLISIBLE';
-  const known = unreadable_file_code(details) ?? FAILURE_CODES.get(code);
+  const known = unreadable_file_code(details) ?? server_failure_code(error) ?? FAILURE_CODES.get(code);
   return known === undefined ? 'ENVOI_SERVICE' : known;
 }

@@ -99,7 +99,7 @@ export class UploadReports {
     for (let start = 0; start < items.length; start += REPORT_SLICE) {
       const request: UploadReportRequest = { report_uploads: true, items: items.slice(start, start + REPORT_SLICE) };
       const result = await this.sender()?.(request).catch(() => undefined);
-      if (result?.ok === false && is_retryable(result.error)) return false;
+      if (result?.ok === false && (is_retryable(result.error) || result.error.code === 'disk_full')) return false;
     }
     return true;
   }
