@@ -32,7 +32,10 @@ export function read_answer<T>(text: string, contract: z.ZodType<T>): Reading<T>
   return { fault };
 }
 
-/** A text that may hold plain quotation marks: only one that JSON can go on after ends it, or nothing does. Or a comma after the last item. */
+/**
+ * A text that may hold plain quotation marks: only one that JSON can go on after ends it. Where none does, the rest is
+ * taken whole, since it would otherwise be read again from each mark. Or a comma after the last item.
+ */
 const TEXT_OR_LAST_COMMA =
   /"(?:((?:[^"\\]|\\[\s\S]|"(?!\s*(?:[:}\]]|,\s*(?:["{[}\]]|null)|$)))*)"|[\s\S]*)|,(?=\s*[}\]])/g;
 
