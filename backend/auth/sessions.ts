@@ -47,7 +47,7 @@ type SessionOptions = {
   password_link_end?: string | null;
 };
 
-/** Starts a session, or continues one with a new refresh token. */
+/** Starts a session, or continues one with a new refresh token. Every row keeps the time of the sign-in. */
 export async function issue_session(
   backend: Backend,
   tx: Transaction,
@@ -57,8 +57,9 @@ export async function issue_session(
   const id = session_id ?? randomUUID();
   const refresh_token = randomBytes(32).toString('base64url');
   await tx.run(
-    `insert into auth.sessions (session_id, user_id, refresh_hash, expires_at, is_for_password)
-     values ($1, $2, $3, coalesce($4::timestamptz, now() + make_interval(days => $5)), $4::timestamptz is not null)`,
+    `insert into auth.sessions (session_id, user_id, refresh_hash, expires_at, is_for_password, created_at)
+     values ($1, $2, $3, coalesce($4::timestamptz, now() + make_interval(days => $5)), $4::timestamptz is not null,
+       coalesce((select min(created_at) from auth.sessions where session_id = $1), now()))`,
     [id, user_id, hash_token(refresh_token), password_link_end, LIFETIMES.session_days],
   );
   if (!session_id) await tx.run('update auth.users set last_sign_in_at = now() where id = $1', [user_id]);

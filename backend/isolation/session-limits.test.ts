@@ -53,6 +53,8 @@ test('only a recent sign-in makes what outlives a change of the password, and no
     tx.run(`update auth.sessions set created_at = now() - interval '31 minutes'`),
   );
   await admin.auth.refreshSession();
+  // As when its month has passed.
+  await backend.database.as_owner((tx) => tx.run('delete from auth.sessions where rotated_at is not null'));
   const refused = async (operations: ServedOperation[]) =>
     (await try_all(admin, operations)).filter(([, text]) => text.includes('sign_in_again')).map(([name]) => name);
   expect(await refused(declared)).toEqual(declared.map(({ name }) => name));

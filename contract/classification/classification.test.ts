@@ -62,6 +62,12 @@ test.each<Refusal>([
     ['justification'],
   ],
   [
+    'Too big: expected string to have <=5000 characters',
+    TagMergeProposeRequest,
+    { ...PROPOSAL, justification: `a${' '.repeat(6000)}b` },
+    ['justification'],
+  ],
+  [
     'Caractère invisible ou de contrôle interdit',
     TagMergeRejectRequest,
     { proposal_id: ID, reason: 'a\u{e0041}' },

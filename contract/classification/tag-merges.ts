@@ -9,8 +9,12 @@ import { FINGERPRINT, UUID } from '#contract/kit/text-patterns.ts';
 const INVISIBLE =
   /[\p{Cc}\u00ad\u061c\u180e\u200b-\u200f\u202a-\u202e\u2060-\u206f\ufeff\ufff9-\ufffb\u{e0000}-\u{e007f}]/u;
 
+/** More than any of these texts may hold: a longer one isn't even tidied. */
+const SOURCE_MAX = 5000;
+
 /** Refuses invisible characters and collapses white space, so that texts that look the same are equal. */
 export const InvisibleFreeText = text({
+  max: SOURCE_MAX,
   rules: [{ holds: (value) => !INVISIBLE.test(value), message: 'Caractère invisible ou de contrôle interdit' }],
 }).overwrite((value) => value.replace(/\s+/g, ' ').trim());
 

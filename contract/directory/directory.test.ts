@@ -95,6 +95,11 @@ test.each<Refusal>([
   ['RELATIONS_COLONNE_TERME_INVALIDE', RelationColumnRequest, { ...COLUMN, operation: 'tri', terme: 'a' }],
   ['RELATIONS_COLONNE_TERME_INVALIDE', RelationColumnRequest, { ...COLUMN, operation: 'contient' }],
   ['RELATIONS_COLONNE_TERME_INVALIDE', RelationColumnRequest, { ...COLUMN, operation: 'valeurs', terme: 'é' }],
+  [
+    'RELATIONS_COLONNE_TERME_INVALIDE',
+    RelationColumnRequest,
+    { ...COLUMN, operation: 'contient', terme: `a${' '.repeat(5000)}b` },
+  ],
   ['RELATIONS_COLONNE_CIBLE_INVALIDE', RelationColumnRequest, { ...COLUMN, operation: 'lie_a' }],
   ['RELATIONS_COLONNE_CIBLE_INVALIDE', RelationColumnRequest, { ...COLUMN, operation: 'tri', cible_id: ID }],
   [

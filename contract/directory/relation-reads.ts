@@ -282,13 +282,15 @@ export const RelationColumnRequest = with_rules(
 );
 export type RelationColumnRequest = z.infer<typeof RelationColumnRequest>;
 
+/** A longer term isn't normalised to count its characters: that would take seconds. */
+const TERM_SOURCE_MAX = 10 * RELATIONS_COLUMN_TERM_MAX;
 /** Minimum length of the normalised term, by operation. */
 const TERM_MIN: Partial<Record<RelationColumnOperation, number>> = { contient: 1, valeurs: 2 };
 
 function has_fitting_term({ operation, terme }: { operation: RelationColumnOperation; terme?: string }): boolean {
   const min = TERM_MIN[operation];
   if (terme === undefined) return min === undefined;
-  if (min === undefined) return false;
+  if (min === undefined || terme.length > TERM_SOURCE_MAX) return false;
   const normalised = normalise_term(terme);
   return within_char_limit(normalised, RELATIONS_COLUMN_TERM_MAX) && count_characters(normalised) >= min;
 }

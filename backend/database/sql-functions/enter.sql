@@ -2,8 +2,7 @@
 -- switches from the owner role to `as_role`. No row means that the session has ended; no firm, that the user is not a
 -- member of any.
 -- `is_invited`: they came by a link and have yet to choose a password. Their sessions end with that link.
--- `is_recent_sign_in`: they signed in during the last half hour. Each refresh of a session adds a row, so the first one
--- counts.
+-- `is_recent_sign_in`: they signed in during the last half hour, whenever the session was refreshed.
 drop function if exists auth.enter;
 create function auth.enter(person uuid, session uuid, canal text, as_role text)
 returns table (company_id uuid, role text, is_invited boolean, is_recent_sign_in boolean) language plpgsql as $$

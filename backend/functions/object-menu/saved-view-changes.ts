@@ -18,6 +18,8 @@ import {
 const { scope, resource_kind, name, config } = ViewActionRequest.shape;
 /** Maximum number of saved views of one kind. */
 const VIEWS_OF_KIND_MAX = 1000;
+/** Of the views of one kind that a member sees. They are read together, and everybody would wait for a longer answer. */
+const CHARACTERS_OF_KIND_MAX = 5_000_000;
 
 const is_saving = has_action_id('view-save');
 const is_new = (body: object) => Reflect.get(body, 'object_id') === NEW_VIEW;
@@ -52,6 +54,7 @@ const create = define_operation({
     [id, identity.company_id, identity.user_id, request.scope, request.resource_kind, request.name, request.config],
   );
   if (added === 0) throw refuse('content_conflict', 'Votre disposition de ce tableau de bord existe déjà.');
+  await check_room(tx, request.resource_kind);
   return ACCEPTED;
 });
 
@@ -64,7 +67,9 @@ const save = define_operation({
 }).run(async ({ request: { object_id, config }, identity, headers, tx }) => {
   const view = await read_view(tx, object_id);
   await check_replaced_value(headers, view.config, config);
-  return change(tx, identity, object_id, 'update ui_views set config = $2 where id = $1', [config]);
+  await change(tx, identity, object_id, 'update ui_views set config = $2 where id = $1', [config]);
+  await check_room(tx, view.resource_kind);
+  return ACCEPTED;
 });
 
 const rename = define_operation({
@@ -84,6 +89,13 @@ const remove = define_operation({
   request: ViewActionRequest.extend({ object_id: UUID, action_id: z.literal('view-delete') }),
   action: 'settings.view.delete',
 }).run(({ request, identity, tx }) => change(tx, identity, request.object_id, 'delete from ui_views where id = $1'));
+
+async function check_room(tx: FirmTransaction, resource_kind: string): Promise<void> {
+  const sql = 'select coalesce(sum(length(config::text)), 0) as characters from ui_views where resource_kind = $1';
+  const { characters } = await tx.one<{ characters: unknown }>(sql, [resource_kind]);
+  if (Number(characters) <= CHARACTERS_OF_KIND_MAX) return;
+  throw refuse('refus_metier', 'Les vues de cette table sont trop volumineuses. Supprimez-en une d’abord.');
+}
 
 async function change(tx: FirmTransaction, identity: Identity, id: string, sql: string, values: unknown[] = []) {
   check_rights(identity, await read_view(tx, id));

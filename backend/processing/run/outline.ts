@@ -25,6 +25,8 @@ const LINE_MAX = 200;
 const SOURCE_MAX = 2 * TITLE_MAX;
 /** Each heading gives a passage, whose vector is held in memory until the run ends. */
 const HEADINGS_MAX = 10_000;
+/** Each heading repeats those above it, so that a short text could make an outline of any size. */
+const PATHS_MAX = HEADINGS_MAX * TITLE_MAX;
 const INLINE = new MarkdownIt();
 
 /** How headings are typed in a text without marks, from the largest division. */
@@ -90,13 +92,21 @@ function rendered(whole_source: string): string {
   return tidy(texts.join(''), TITLE_MAX);
 }
 
+/** Also leaves out the deepest level while the paths are too long together. */
 export function build_outline(markdown: string, candidates: readonly Candidate[]): Heading[] {
   const above: Candidate[] = [];
-  return candidates.map((candidate, ord) => {
+  const outline = candidates.map((candidate, ord) => {
     const { level, title, char_start, char_end } = candidate;
     while ((above.at(-1)?.level ?? 0) >= level) above.pop();
     above.push(candidate);
     const has_body = /\S/.test(markdown.slice(char_end, candidates[ord + 1]?.char_start));
     return { ord, level, title, heading_path: above.map((heading) => heading.title), has_body, char_start, char_end };
   });
+  const length = outline.reduce((sum, { heading_path }) => sum + heading_path.join('').length, 0);
+  if (length <= PATHS_MAX) return outline;
+  const deepest = outline.reduce((level, heading) => Math.max(level, heading.level), 0);
+  return build_outline(
+    markdown,
+    candidates.filter(({ level }) => level < deepest),
+  );
 }

@@ -21,6 +21,8 @@ test('the outline has the headings as a reader sees them, and none from code or 
 test('an outline too large to hold loses its deepest levels', () => {
   expect(paths_of(`# Code\n${'## Article\n'.repeat(20_000)}# Annexe`)).toEqual(['Code', 'Annexe']);
   expect(paths_of('ARTICLE\n'.repeat(20_000))).toEqual([]);
+  const long_titles = [1, 2, 3, 4, 5].map((level) => `${'#'.repeat(level)} ${'Titre '.repeat(80)}\n`).join('');
+  expect(paths_of(long_titles + '###### Article\n'.repeat(5000))).toHaveLength(5);
 });
 
 test('in a text without marks, divisions are headings and sentences are not', () => {
