@@ -37,7 +37,6 @@ const WRITTEN: Record<string, unknown> = {
     relations: [{ type_code: 'cite', target_noeud_id: FOREIGN_ID }],
   },
   'documentation/modifier-metadata': { document_id: FOREIGN_ID, title: 'Bail' },
-  'documents-read/documents-changes': { view_mode: 'active', since: '0' },
   'documents-read/duplicates-precheck': { items: [{ client_key: 'bail', file_sha256: 'a'.repeat(64) }] },
   'seo-site-connect': { url: 'https://site.exemple.fr', name: 'Site' },
   'seo-gsc-oauth exchange': {
