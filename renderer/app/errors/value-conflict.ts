@@ -18,6 +18,11 @@ export class ValueConflict extends CapabilityError {
     this.stored = stored;
     this.value = value;
   }
+
+  /** The same, for the editor of one of the values. */
+  about(name: string): ValueConflict {
+    return name in this.stored ? new ValueConflict(this.stored, this.stored[name] ?? null) : this;
+  }
 }
 
 const stored_values = new WeakMap<RequestMarks, unknown>();

@@ -1,3 +1,4 @@
+import { ValueConflict } from '#renderer/app/errors/value-conflict.ts';
 import type { Row } from '#renderer/core/views/model/types.ts';
 import { is_finite_number, is_list, is_text_list, own_entry } from '#renderer/core/views/model/unknown-values.ts';
 import { MODULE_MANIFEST } from '#renderer/manifest/modules/index.ts';
@@ -105,7 +106,12 @@ export async function write_projection_field(
     ...writer_field_inputs(module_id, projection_id, context, field_key, new_value, modules),
     ...(writer.operation === 'process' && context.revectoriser === true && { revectoriser: true }),
   };
-  return dispatch_writer_source(writer.source, inputs, adapters, is_field_writer ? field_key : undefined, seen);
+  try {
+    return await dispatch_writer_source(writer.source, inputs, adapters, is_field_writer ? field_key : undefined, seen);
+  } catch (error) {
+    if (!(error instanceof ValueConflict)) throw error;
+    throw error.about(writer.inputs.find((input) => is_input_of_field(input, field_key))?.name ?? '');
+  }
 }
 
 function required_writer(module_id: string, projection_id: string, modules: Modules): ProjectionWriter {

@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { useMemo } from 'react';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
+import { ValueConflict } from '#renderer/app/errors/value-conflict.ts';
 import { process_label } from '#renderer/core/processes/process-labels.ts';
 import { ProjectionProcessDialog } from '#renderer/core/records/sheet/projection-controls.tsx';
 import { Message } from '#renderer/i18n/message.tsx';
@@ -129,7 +130,14 @@ function RevectorisationDialog({ target, choices }: { target: RevectorisationTar
       confirm_icon={null}
       pending={is_writing}
       on_success={(answer) => void actions.saved({ process_id, usage, provider, model }, answer)}
-      on_error={actions.refused}
+      seen={target.row}
+      on_error={(error) => {
+        actions.refused(error);
+        if (!(error instanceof ValueConflict)) return;
+        // The row now shows what a colleague has chosen, for another decision.
+        actions.set_target(null);
+        actions.refused(new Error(error.message));
+      }}
     />
   );
 }

@@ -10,7 +10,7 @@ import {
   set_process_model,
 } from '#renderer/app/clients/process-models.ts';
 import { replace_values } from '#renderer/app/clients/value-edits.ts';
-import { ValueConflict } from '#renderer/app/errors/value-conflict.ts';
+import { ValueConflict, type Values } from '#renderer/app/errors/value-conflict.ts';
 import { process_label } from '#renderer/core/processes/process-labels.ts';
 import { value_or_throw } from '#renderer/core/processes/writer-adapters.ts';
 import type { ProjectionInputCheck } from '#renderer/core/records/sheet/projection-checks.ts';
@@ -22,12 +22,16 @@ import { provider_label } from './provider-rows.ts';
 import { type RevectorisationTarget, revectorisation_confirmation } from './revectorisation-details.tsx';
 import { line_id, type PendingChoice, type UsedModelRow } from './used-model-rows.ts';
 
+/** The row as the person has seen it, and which of its two values they have edited. */
+type CellChoice = ProcessModelInput & { seen: UsedModelRow; edited: 'provider' | 'model' };
+
 /** Writes a choice in place of the firm's own one that the row has shown. */
-function replace_choice({ seen, ...choice }: ProcessModelInput & { seen: UsedModelRow }) {
+function replace_choice({ seen, edited, ...choice }: CellChoice) {
   const { provider, model } = choice;
   const edit = {
     seen: { provider: seen.demande_fournisseur, model: seen.demande_modele },
     changes: { provider, model },
+    shown: (stored: Values) => stored[edited],
   };
   return replace_values(`process model ${line_id(choice)}`, edit, async (_values, marks) =>
     value_or_throw(await set_process_model(choice, marks)),
@@ -78,7 +82,7 @@ export function useModelChoices(show: (outcome: Outcome) => void) {
     mutateAsync: write_choice,
     isPending: is_choosing,
   } = useMutation({
-    mutationFn: async (choice: (ProcessModelInput & { seen: UsedModelRow }) | ProcessUsage) =>
+    mutationFn: async (choice: CellChoice | ProcessUsage) =>
       'model' in choice ? replace_choice(choice) : value_or_throw(await reset_process_model(choice)),
     onSuccess: (answer, choice) => {
       set_target(null);
@@ -137,7 +141,8 @@ export function useModelChoices(show: (outcome: Outcome) => void) {
         if (!decision) return undefined;
         const { kind, provider, model } = decision;
         if (kind !== 'confirmer') {
-          return write_choice({ process_id: row.process_id, usage: row.usage, provider, model, seen: row });
+          const edited = key === 'fournisseur' ? 'provider' : 'model';
+          return write_choice({ process_id: row.process_id, usage: row.usage, provider, model, seen: row, edited });
         }
         set_target({ provider, model, row });
         return undefined;

@@ -64,6 +64,8 @@ export type ProjectionProcessDialogProps = ProjectionField &
     open: boolean;
     on_open_change: (open: boolean) => void;
     context: Row;
+    /** The record as the person has seen it: no other value is replaced. */
+    seen?: Row;
     writer_adapters?: WriterAdapters;
     confirm_icon?: ReactNode;
     pending?: boolean;
@@ -92,7 +94,7 @@ export function ProjectionProcessDialog(props: ProjectionProcessDialogProps) {
     in_flight.current = true;
     set_running(true);
     const outcome = await outcome_of(() =>
-      write_projection_field(module_id, projection_id, context, field_key, value, writer_adapters),
+      write_projection_field(module_id, projection_id, context, field_key, value, writer_adapters, props.seen),
     );
     in_flight.current = false;
     set_running(false);
