@@ -9,6 +9,7 @@ const VALUES: Record<string, unknown> = {
   uuid: FOREIGN_ID,
   text: SECRET,
   integer: 1,
+  bigint: 1,
   numeric: 1,
   boolean: false,
   date: '2026-01-01',
