@@ -1,7 +1,10 @@
 import { expect, test } from 'vitest';
 import { page } from 'vitest/browser';
+import type { ApprovalListResponse } from '#contract/workspace/approvals.ts';
+import { lose_next_answer } from '#e2e/component/lost-answer.ts';
 import { render_screen } from '#e2e/component/render-screen.tsx';
 import { open_firm } from '#e2e/component/test-firm.ts';
+import { QUERY_CLIENT } from '#renderer/app/root/query-client.ts';
 import { ApprovalsPage } from './approvals-page.tsx';
 
 /** A firm whose analysis found one company in each of `count` documents; "Acte 1" is the oldest finding. */
@@ -62,4 +65,31 @@ test('a proposal that no longer reads as the user saw it is not decided, and the
   await expect.element(proposal(/Autre acte/)).toBeVisible();
   await decide('Refuser');
   await expect.element(page.getByText('Aucune proposition dans cette vue.')).toBeVisible();
+});
+
+test('an open proposal stays when a colleague decides it, and a decision then says so', async () => {
+  const firm = await show_queue(2);
+  await proposal(/Acte 1\b/).click();
+  const { items } = await firm.call<ApprovalListResponse>('approvals/list', { status: 'proposed' });
+  const [item] = items.filter(({ proposed_label }) => proposed_label?.startsWith('Acte 1'));
+  await firm.sign_in('membre');
+  await firm.call('approvals/decide', {
+    ...{ approvable_code: item?.approvable_code, object_id: item?.object_id, decision: 'reject', confirmed: true },
+    ...{ expected_proposed_label: item?.proposed_label, expected_target_label: item?.target_label },
+  });
+  await firm.sign_in('admin');
+  await QUERY_CLIENT.invalidateQueries();
+  await expect.element(proposal(/Acte 1\b/)).not.toBeInTheDocument();
+  await decide('Approuver');
+  const refusal = page.getByRole('dialog').getByRole('alert');
+  await expect.element(refusal).toHaveTextContent('Une autre personne a déjà refusé cette proposition.');
+});
+
+test('a decision whose answer was lost is sent again, and counts as saved', async () => {
+  const firm = await show_queue(1);
+  await proposal(/Acte 1\b/).click();
+  lose_next_answer('approvals/decide');
+  await decide('Refuser');
+  await expect.element(page.getByText('Décision enregistrée.')).toBeVisible();
+  expect(await firm.sql('select from relations where recu_id is not null')).toHaveLength(1);
 });

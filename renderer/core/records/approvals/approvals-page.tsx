@@ -50,7 +50,7 @@ export function ApprovalsPage() {
   const queue = useApprovalQueue();
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new list redraws the labels in the new language
   const fields = useMemo(() => projection_column_descriptors(APPROVALS_MODULE_ID, PROJECTION_ID), [locale]);
-  const active_row = queue.rows.find(({ id }) => id === queue.active_id);
+  const active_row = queue.rows.find(({ id }) => id === queue.active?.id) ?? queue.active;
 
   // A decided proposal loses its buttons, so the focus moves to the next one.
   const root = useRef<HTMLDivElement>(null);
@@ -129,7 +129,7 @@ function QueueView({ queue, fields }: QueueProps) {
       sourceNotice={is_filter_applied ? undefined : filter_notice}
       serverFilter={filter}
       serverPagination={pagination}
-      activeRowId={queue.active_id}
+      activeRowId={queue.active?.id ?? null}
       onActiveRowChange={queue.activate}
       bodyHeight="fill"
       largeurs_adaptatives

@@ -32,13 +32,14 @@ const approvals_page_query = (company_id: string | null, status: ApprovalStatus 
   });
 
 type Selection = {
-  active_id: string | null;
+  /** The open proposal. It stays when a colleague decides it, and a decision then tells who was faster. */
+  active: ApprovalRow | null;
   retains_equivalence: boolean;
   is_saved: boolean;
   /** The neighbour of the proposal that was just decided. */
   next_id?: string;
 };
-const NO_SELECTION: Selection = { active_id: null, retains_equivalence: false, is_saved: false };
+const NO_SELECTION: Selection = { active: null, retains_equivalence: false, is_saved: false };
 
 /** True if nobody knows whether the back end has carried out the call. */
 const has_no_answer = (error: Error) => capability_error_from_status(error).code === 'network_error';
@@ -86,17 +87,19 @@ export function useApprovalQueue() {
     },
     [reset],
   );
-  const activate = useCallback(
-    (row: ApprovalRow | null) => set_selection({ ...NO_SELECTION, active_id: row?.id ?? null }),
-    [],
-  );
+  const activate = useCallback((row: ApprovalRow | null) => set_selection({ ...NO_SELECTION, active: row }), []);
+
+  const change_page = useCallback((next: number) => {
+    set_page(next);
+    set_selection(NO_SELECTION);
+  }, []);
 
   return {
     tree,
     change_filter,
     is_filter_applied: status !== null,
     page,
-    set_page,
+    set_page: change_page,
     read,
     is_error: read.isError || company_id === null,
     rows,

@@ -176,7 +176,6 @@ const VERB_ROWS: VerbRow[] = [
   ['affichage', 'documentation_lists_read', 'documents-read/documentation-lists'],
   ['affichage', 'pipeline_logs_read', 'documents-read/pipeline-logs'],
   ['affichage', 'documents_page_read', 'documents-read/documents-page'],
-  ['affichage', 'documents_changes_read', 'documents-read/documents-changes', 'documents_page_read', null],
   ['affichage', 'document_chunks_read', 'documents-read/document-chunks'],
   ['affichage', 'document_record_read', 'documents-read/document-record'],
   ['affichage', 'document_view_read', 'documents-read/document-view'],
