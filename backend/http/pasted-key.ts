@@ -2,7 +2,8 @@ import { refuse } from './refusals.ts';
 
 /** A stored key is sent to the address that it was given for, and to no other: a changed one asks for the key again. */
 export function same_address(one: string, other: string): boolean {
-  const written = (address: string) => (URL.canParse(address) ? new URL(address).href.replace(/\/+$/, '') : address);
+  const written = (address: string) =>
+    URL.canParse(address) ? new URL(address).href.replace(/(?<!\/)\/+$/, '') : address;
   return written(one) === written(other);
 }
 
