@@ -108,3 +108,40 @@ test('a correction begins with the value that is being written, and given up it 
   await keep_stored.click();
   expect(store.value).toBe('2027-03-24');
 });
+
+test.each([
+  ['another value', 'Bail rural', 'Bail rural'],
+  ['the former value', 'Bail', 'Bail'],
+  ['nothing', null, 'Bail Dupont'],
+])('a field of a form that is entered again while it is written, and given %s', async (_case, correction, stored) => {
+  const answer = Promise.withResolvers<void>();
+  const store: Store = { value: 'Bail', answer: answer.promise };
+  await show(store, 'form');
+  const field = page.getByRole('textbox');
+  await field.fill('Bail Dupont');
+  await userEvent.tab();
+  await field.click();
+  if (correction !== null) await field.fill(correction);
+  await userEvent.tab();
+  answer.resolve();
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(store.value).toBe(stored);
+  await expect.element(field).toHaveValue(stored);
+  await expect.element(choice).not.toBeInTheDocument();
+});
+
+test('passing through a field of a form hides no refusal of what it is writing', async () => {
+  const answer = Promise.withResolvers<void>();
+  const store: Store = { value: 'Bail', answer: answer.promise };
+  await show(store, 'form');
+  const field = page.getByRole('textbox');
+  await field.fill('Bail rural');
+  await userEvent.tab();
+  await field.click();
+  await userEvent.tab();
+  store.value = 'Bail Dupont';
+  answer.resolve();
+  await expect.element(choice.getByText('Bail Dupont')).toBeVisible();
+  await keep_mine.click();
+  await expect.poll(() => store.value).toBe('Bail rural');
+});

@@ -80,9 +80,10 @@ function useTyping<Control extends TextControl>({ cell, edit }: CellInputProps, 
 
   function confirm(control: TextControl) {
     if (show_fault(control)) return;
-    const text = touched ? control.value : shown;
+    // A refused text is sent again; another that nobody has touched changes nothing.
+    const change = touched || edit.refused ? edit.text_change(touched ? control.value : shown) : null;
     set_touched(false);
-    edit.finish(edit.text_change(text));
+    edit.finish(change);
     onDone?.();
   }
 

@@ -66,10 +66,12 @@ export function useCellEdit(cell: FieldCellProps, in_form: boolean): CellEdit {
 
   const instead = state.conflict ? { value: state.conflict.stored } : sending;
   const shown = instead && !is_list && !in_form ? { ...cell, value: instead.value } : cell;
-  const opened_on = () => (seen.current ?? shown).value;
+  /** What a field of a form is saving while it stays open: its next edit begins with that. */
+  const saving = useRef<Change | null>(null);
+  const opened_on = () => (seen.current ?? saving.current ?? shown).value;
 
   function touch() {
-    seen.current ??= { value: shown.value };
+    seen.current ??= { value: opened_on() };
   }
 
   function begin() {
@@ -82,6 +84,8 @@ export function useCellEdit(cell: FieldCellProps, in_form: boolean): CellEdit {
 
   /** Resolves to true when nothing is left to keep and no later edit has begun. */
   async function send(change: Change | null, replaced = opened_on()): Promise<boolean> {
+    // The answer to what is being saved still counts.
+    if (!change && saving.current) return false;
     const step = ++progress.step;
     const was_retry = state.refused !== null;
     if (was_retry) set_state((current) => ({ ...current, refused: null, conflict: null }));
@@ -93,10 +97,15 @@ export function useCellEdit(cell: FieldCellProps, in_form: boolean): CellEdit {
       return !left;
     }
     if (!in_form) set_sending(change);
+    else if (cell.commitOnBlur) {
+      saving.current = change;
+      seen.current = null;
+    }
     // A list is sent as an edit of the one that is stored.
     const result = is_list ? onCommit?.(change.value) : onCommit?.(change.value, replaced ?? null);
     const refusal = await refusal_of(result);
     set_sending((current) => (current === change ? null : current));
+    if (saving.current === change) saving.current = null;
     const conflict = refusal?.conflict ? { stored: refusal.conflict.value, open: false } : null;
     const is_kept = refusal !== null && (change.typed || conflict !== null);
     if (step !== progress.step) {
@@ -109,6 +118,7 @@ export function useCellEdit(cell: FieldCellProps, in_form: boolean): CellEdit {
       return true;
     }
 
+    if (in_form) seen.current = { value: replaced };
     // The editor opens again, unless the user has moved on or has already been brought back once.
     const is_near = focus_is_lost() || boxRef.current?.contains(document.activeElement) === true;
     const editing = !in_form && !was_retry && is_near && !conflict;
