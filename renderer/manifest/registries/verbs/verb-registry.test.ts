@@ -9,9 +9,7 @@ const repeated = (values: (string | null)[]) => new Set(values.filter((value, at
 test('every verb has a name of its own, and keeps to the contract', () => {
   for (const verb of VERB_REGISTRY) expect(VerbEntry.parse(verb)).toEqual(verb);
   expect(repeated(VERB_REGISTRY.map(({ verbe }) => verbe))).toEqual(new Set());
-  expect(repeated(VERB_REGISTRY.map(({ capacite }) => capacite))).toEqual(
-    new Set(['documents_page_read', 'shell_activity_record']),
-  );
+  expect(repeated(VERB_REGISTRY.map(({ capacite }) => capacite))).toEqual(new Set(['shell_activity_record']));
   expect(repeated(VERB_REGISTRY.map(({ api }) => api))).toEqual(
     new Set([null, 'object-menu/view-menu-action', 'shell-consultation']),
   );
