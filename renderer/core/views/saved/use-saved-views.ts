@@ -9,6 +9,7 @@ import { parse_view_config } from '../model/view-config.ts';
 import {
   create_saved_view,
   delete_saved_view,
+  is_changed_refusal,
   pin_view,
   read_error_text,
   rename_saved_view,
@@ -111,13 +112,15 @@ export function useSavedViews(resource_kind: string, default_pins = NO_PINS): Sa
 function useViewWrite(resource_kind: string, operation: string) {
   const keys = useQueryKeys();
   const client = useQueryClient();
+  const read_again = () => client.invalidateQueries({ queryKey: keys.uiViews(resource_kind) });
   const { mutateAsync, error } = useMutation({
     mutationFn: (write: () => Promise<void>) => {
       assert_view_resource_kind(resource_kind, operation);
       return write();
     },
-    // After a refusal too: a colleague may have changed the view.
-    onSettled: () => client.invalidateQueries({ queryKey: keys.uiViews(resource_kind) }),
+    onSuccess: read_again,
+    // After another failure the list stays: a view that is gone would take its unsaved changes along.
+    onError: (failure) => (is_changed_refusal(failure) ? read_again() : undefined),
   });
   return [mutateAsync, error?.message] as const;
 }
