@@ -38,22 +38,37 @@ const wording = (before: string, date = DAY, after = '') =>
 /** The wordings that date the document itself, the most telling first. */
 const DATE_WORDINGS = {
   mise_a_jour: wording(
-    `(?:^|[.–—|(-] ?)(?:derni[èe]re )?(?:mise? [àa] jour|v[ée]rifi[ée]e?|actualis[ée]e?)(?: le| en| du)? ?:? `,
+    `(?:^(?:statuts )?|[.–—|(-] ?)(?:derni[èe]re )?(?:mise? [àa] jour|v[ée]rifi[ée]e?|actualis[ée]e?)(?: le| en| du)? ?:? `,
     DAY_OR_PERIOD,
   ),
-  decision: wording(String.raw`^(?:${DECISION})${OF_ANOTHER}[^\n.,:;]{0,70}? (?:du|le) `, DAY, '$'),
-  en_tete: wording(String.raw`^(?:(?:à )?[\p{L}’'-]+(?: [\p{L}’'-]+){0,2}, le|date ?:) `, DAY, '[.,]?$'),
-  signature: wording(String.raw`(?:^|\. )(?:ainsi )?(?:fait|signé|dressé)(?:,| à| en| et| sur)?[^.;]{0,80}?\sle `),
+  decision: wording(String.raw`^(?:${DECISION})${OF_ANOTHER}[^\n.,:;]{0,70}?(?: |\n{1,2})(?:du|le) `, DAY, '$'),
+  // "Né à Brest, le …" dates a birth, and a date above an hour or a place a meeting.
+  en_tete: wording(
+    String.raw`^(?:(?:à )?[\p{L}’'-]+(?: (?!à )[\p{L}’'-]+){0,2}, le|date ?:) `,
+    DAY,
+    String.raw`[.,]?$(?!\n{1,2}(?:heure|horaire|lieu)(?!\p{L}))`,
+  ),
+  signature: wording(String.raw`(?:^|\. )(?:ainsi )?(?:faite?|signée?|dressée?)(?!\p{L})(?<between>[^.;]{0,80}?)\sle `),
   publication: wording('^(?:publi[ée]e?|paru|date de publication)(?: le| en)? ?:? ', DAY_OR_PERIOD),
 };
 const ONLY_AT_THE_TOP = ['decision', 'en_tete'];
 
+/**
+ * Beside names, only these words stand around the date of a signature. "Fait nouveau : le locataire est parti le …" tells of
+ * something else.
+ */
+const OF_A_SIGNATURE =
+  /^(?:\p{Lu}.*|\d+|[àdl]|aux?|ce|de|des|du|en|et|la|les?|par|pour|que|sous|sur|nous|autant|chacune?|chaque|dont|remis|seul|pages?|double|triple|quadruple|une?|deux|trois|quatre|cinq|six|sept|huit|exemplaires?|originale?|originaux|parties?|droit|faire|servir|valoir|clos|jugé|passé|signé|électroniquement|cabinet|étude|mairie|siège|social|voie|électronique|notaire|soussigné|cedex)$/u;
+
 /** These lines, in plain letters, may stand above the title of a decision. */
 const AUTHORITY =
-  /^(?:republique|au nom du peuple|aux parties|cour|tribunal|conseil|chambre|pole|minute|n|no|numero|r ?g|extrait des minutes|copies?|expeditions?|grosses?|prefecture|mairie|commune|ministere|\d+ ?(?:e|eme|ere|re)|\w{1,3} \w{1,3}$)\b/;
+  /^(?:republique|au nom du peuple|aux parties|cour|tribunal|conseil|(?:\w+ )?chambre|section|service|juge|de \w+$|pole|arret n|minute|n|no|numero|r ?g|extrait des minutes|copies?|expeditions?|grosses?|prefecture|mairie|commune|ministere|\d+ ?(?:e|eme|ere|re)|\w{1,3} \w{1,3}$)\b/;
+/** These stand above the title of a company's minutes. */
+const COMPANY =
+  /^(?:association|au capital|capital|eurl|forme|rcs|residence|sarl|sasu?|sci|scp|selarl|siege social|siren|siret|snc|societe|syndicat)\b/;
 /** These open another paper, which may name a decision above or below its own title. */
 const ANOTHER_PAPER =
-  /^(?:(?:pre ?)?rapport|acte|analyse|appel|assignation|avis|bordereau|certificat|citation|commandement|commentaire|compte rendu|conclusions|consultation|declaration|dire|memoire|notes?|objet|opposition|plainte|pourvoi|protocole|recours|requete|saisie|signification|sommation)\b(?! (?:du|le|n)\b)|^(?:(?:mon|ma|chere?|madame|monsieur|messieurs|maitre|confrere|consoeur) ?)+$/;
+  /^(?:(?:pre ?)?rapport|acte|analyse|appel|assignation|avis|bordereau|certificat|citation|commandement|commentaire|compte rendu|conclusions|consultation|declaration|dire|memoire|notes?|objet|opposition|plainte|pourvoi|protocole|recours|requete|saisie|signification|sommation)\b(?! (?:du|le|n)\b)|^(?:calcul|contestation|decompte|demande d|dire n|expertise|notes? n|plaise|projet|premiere reunion|reunion)\b|^(?:(?:mon|ma|chere?|madame|monsieur|messieurs|maitre|confrere|consoeur) ?)+(?:l[ae] \w+)?$/;
 
 const NAME = String.raw`(?<name>\p{Lu}[\p{L}’'.-]*(?: (?:(?:de|du|des|la|et) )?\p{Lu}[\p{L}’'-]*){0,5})`;
 const AUTHOR_WORDINGS = {
@@ -73,14 +88,17 @@ export function find_notice(markdown: string): Notice {
     .replace(/[*_\\]/g, '')
     .replace(/[^\S\n]+/g, ' ')
     .replace(/^[ #>]+| $/gm, '');
-  const datation = entries(DATE_WORDINGS).flatMap(([kind, pattern]) =>
-    [...text.matchAll(pattern)].flatMap((match) => {
-      const found = read_date(match.groups?.['date'] ?? '');
-      if (!found || (ONLY_AT_THE_TOP.includes(kind) && match.index > TOP_CHARACTERS)) return [];
+  const datation = entries(DATE_WORDINGS).flatMap(([kind, pattern]) => {
+    const found = [...text.matchAll(pattern)].flatMap((match) => {
+      const dated = read_date(match.groups?.['date'] ?? '');
+      if (!dated || (ONLY_AT_THE_TOP.includes(kind) && match.index > TOP_CHARACTERS)) return [];
       if (kind === 'decision' && !is_own_title(text, match.index)) return [];
-      return [{ kind, ...found, excerpt: tidy(match[0].replace(/^\P{L}+/u, ''), EXCERPT_MAX) }];
-    }),
-  );
+      if (kind === 'signature' && !is_signature(text, match)) return [];
+      return [{ kind, ...dated, excerpt: tidy(match[0].replace(/^\P{L}+/u, ''), EXCERPT_MAX) }];
+    });
+    // Ten checks of a boiler mustn't hide the day of signature.
+    return found.slice(0, FINDINGS_MAX);
+  });
   const relations = entries(AUTHOR_WORDINGS).flatMap(([role, pattern]) =>
     Array.from(text.matchAll(pattern), (match) => ({
       role,
@@ -89,30 +107,46 @@ export function find_notice(markdown: string): Notice {
     })),
   );
   return {
-    datation: datation.slice(0, FINDINGS_MAX),
+    datation,
     relations: relations.slice(0, FINDINGS_MAX),
     reference: REFERENCE.exec(text)?.[1],
     collection: COLLECTION.exec(text)?.[1],
   };
 }
 
+function is_signature(text: string, { 0: found, index, groups }: RegExpExecArray): boolean {
+  const end = index + found.length;
+  // "Signé le 4 mai 2019, le bail a été renouvelé" tells of something else too.
+  const [after = ''] = /fait/i.test(found) ? [] : (/^[^.;\n]*/.exec(text.slice(end, end + EXCERPT_MAX)) ?? []);
+  const words = `${groups?.['between']} ${after}`.match(/[\p{L}\p{N}]+/gu) ?? [];
+  return words.every((word) => OF_A_SIGNATURE.test(word));
+}
+
 /** Reports, appeals and letters name the decision that they are about, often on a line of its own near their top. */
 function is_own_title(text: string, place: number): boolean {
   const plain_lines = (part: string) => part.split('\n').map(normalised_text).filter(Boolean);
-  const [, ...below] = plain_lines(text.slice(place, TOP_CHARACTERS));
+  const above = plain_lines(text.slice(0, place));
+  const [title = '', ...below] = plain_lines(text.slice(place, TOP_CHARACTERS));
+  // A court of appeal gives no "jugement": it is named alone above the one that it is to review.
+  const courts = above.filter((line) => /^(?:cour|tribunal|conseil)\b/.test(line));
+  if (title.startsWith('jugement') && courts.length > 0 && courts.every((line) => line.startsWith('cour')))
+    return false;
+  // Only a decision is given in the name of the people. The parties often stand above that.
+  const nearest = above.slice(above.lastIndexOf('au nom du peuple francais') + 1);
   return (
-    plain_lines(text.slice(0, place)).every((line) => AUTHORITY.test(line)) &&
-    !below.some((line) => ANOTHER_PAPER.test(line))
+    nearest.every((line) => AUTHORITY.test(line) || (title.startsWith('proces') && COMPANY.test(line))) &&
+    ![...above, ...below].some((line) => ANOTHER_PAPER.test(line))
   );
 }
 
 /**
- * The date that the most telling wording gives. Of several updates the last counts; other rivals leave it open, and so does a
- * decision's title above another day of signature.
+ * The date that the most telling wording gives. An update from before the signature is that of something cited. Of several
+ * updates the last counts; other rivals leave it open, and so does a decision's title above another day of signature.
  */
 export function decided_date({ datation }: Notice): DetectedDate | undefined {
-  const plausible = datation.filter(({ date }) => is_plausible(date));
-  const signed = plausible.find(({ kind }) => kind === 'en_tete' || kind === 'signature');
+  const real = datation.filter(({ date }) => is_plausible(date));
+  const signed = real.find(({ kind }) => kind === 'en_tete' || kind === 'signature');
+  const plausible = real.filter(({ kind, date }) => kind !== 'mise_a_jour' || !signed || date >= signed.date);
   if (plausible[0]?.kind === 'decision' && signed && signed.date !== plausible[0].date) return undefined;
   const rivals = plausible.filter(({ kind }) => kind === plausible[0]?.kind);
   const latest = rivals.toSorted((one, other) => one.date.localeCompare(other.date)).at(-1);

@@ -3,7 +3,7 @@ import { excerpt_checker } from './words.ts';
 
 /** As a scan is read: "tombe sur mon mur". */
 const READ = `L’eau de la gouttière rombe sur mor mur. La reprise coûte 1 200 euros, et le voisin n’est pas assuré. Le demandeur
-  paiera les frais. Le demandeur a produit un devis.`;
+  paiera les frais. Le demandeur a produit un devis. L’appel de Yann Lefevre est recevable.`;
 
 test.each([
   ['la reprise coûte 1 200 euros', 'any text'],
@@ -15,6 +15,8 @@ test.each([
   ['et le voisin n’est plus assuré', 'none'],
   ['Le défendeur paiera les frais', 'none'],
   ['L’eau de la terrasse tombe sur mon mur', 'none'],
+  ['L’appel de Yann Lefevre est irrecevable', 'none'],
+  ['L’appel de Yann Lefebvre est recevable', 'none'],
   ['mur', 'none'],
 ])('%j counts as an excerpt of %s', (excerpt, kind) => {
   const found = [excerpt_checker(READ)(excerpt), excerpt_checker(READ, true)(excerpt)];

@@ -33,25 +33,31 @@ const OMISSION = /[[(]?(?:…|\.{3,})[\])]?/;
 /** A single letter makes another fact of these. */
 const NEVER_MISREAD = /\d|^(?:ne?|ni|non|pas|sans|jamais|aucune?)$/;
 
-/** Whether two words differ by no more than a third of their letters, in one place. */
+/** Capitals within a sentence. */
+const NAMES = /(?<=[\p{L}\p{N},] |\p{L}[’'-])\p{Lu}\p{L}+/gu;
+
+/** Whether two words differ by no more than a third of their letters, in one place. "Irrecevable" isn't like "recevable". */
 function looks_alike(word: string, read: string): boolean {
   const [shortest, longest] = [Math.min(word.length, read.length), Math.max(word.length, read.length)];
   let before = 0;
   while (before < shortest && word[before] === read[before]) before += 1;
   let after = 0;
   while (after < shortest - before && word.at(-1 - after) === read.at(-1 - after)) after += 1;
-  return 3 * (longest - before - after) <= longest;
+  const has_prefix = after === shortest && longest - shortest > 1;
+  return !has_prefix && 3 * (longest - before - after) <= longest;
 }
 
 /**
  * Whether the words follow each other in a text that was read from a scan, where models correct what was misread. Three words
  * in four must be the same, and a misread one stands nowhere else in the text: "demandeur" isn't a mistake for "défendeur".
+ * Names must be the same: no model knows them better than the text.
  */
-function has_misread(text: readonly string[], words: readonly string[]): boolean {
+function has_misread(text: readonly string[], words: readonly string[], names: readonly string[]): boolean {
   const may_be_misread = (read: string, word: string) =>
     looks_alike(word, read) &&
     !NEVER_MISREAD.test(word) &&
     !NEVER_MISREAD.test(read) &&
+    !names.includes(word) &&
     text.indexOf(read) === text.lastIndexOf(read);
   return text.some((_, start) => {
     let misread = 0;
@@ -82,7 +88,9 @@ export function excerpt_checker(text: string, is_scan = false): (excerpt: string
       end = start + wanted.length;
       return start >= 0;
     });
-    return appears || (is_scan && parts.length === 1 && has_misread(plain.split(' '), parts.join().split(' ')));
+    if (appears || !is_scan || parts.length !== 1) return appears;
+    const names = (excerpt.match(NAMES) ?? []).map(normalised_text);
+    return has_misread(plain.split(' '), parts.join().split(' '), names);
   };
 }
 

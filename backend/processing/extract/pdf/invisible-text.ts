@@ -12,6 +12,7 @@ const WHITE = /^#(?:f[a-f]){3}$/i;
 
 const letters_of = (text: string) => text.normalize('NFKD').replace(/[\s\p{C}]/gu, '');
 const length_of = (items: TextItem[]) => items.reduce((sum, { str }) => sum + str.length, 0);
+const place_of = ({ str, transform }: TextItem) => `${transform} ${str}`;
 const is_tiny = ({ transform: [, , c = 0, d = 0] }: TextItem) => Math.hypot(c, d) <= TINY_MAX;
 
 /**
@@ -27,7 +28,11 @@ export async function find_invisible<Item extends TextItem>(
   const tiny = items.filter(is_tiny);
   // On a large plan that was printed small, most of the text is tiny.
   const is_plan = 2 * length_of(tiny) > length_of(items);
-  const found = items.filter((item) => white.has(item) || (!is_plan && is_tiny(item)));
+  const unseen = items.filter((item) => white.has(item) || (!is_plan && is_tiny(item)));
+  // White letters with a dark outline are drawn twice.
+  const hidden = new Set(unseen);
+  const seen = new Set(items.flatMap((item) => (hidden.has(item) ? [] : place_of(item))));
+  const found = unseen.filter((item) => !seen.has(place_of(item)));
   const words =
     found
       .map(({ str }) => str)

@@ -3,7 +3,7 @@ import { BULLET, division_rank, guessed_rank, HEADING_MAX_LENGTH } from '../type
 import { split_footnotes } from './footnotes.ts';
 import { type Bookmark, find_headings } from './headings.ts';
 import { make_line_joiner } from './hyphens.ts';
-import { commonest, type Font, type Line, sure_cells } from './lines.ts';
+import { commonest, type Font, LISTED_ENTRY, type Line, sure_cells } from './lines.ts';
 import { find_tables } from './tables.ts';
 
 /** Lines further apart than this multiple of the usual distance are two paragraphs. */
@@ -132,7 +132,7 @@ function link_between(passage: Passage, line: Line, habits: Habits): 'space' | '
   if (is_code(line, habits) && (is_short || is_ended)) return undefined;
   // In another column or on another page, only the wording tells.
   if (!is_next_line) return is_mid_sentence ? 'space' : undefined;
-  if (drop > PARAGRAPH_GAP * leading || / … \S+$/.test(last.text)) return undefined;
+  if (drop > PARAGRAPH_GAP * leading || LISTED_ENTRY.test(last.text)) return undefined;
   if (is_mid_sentence) return 'space';
 
   const is_item = BULLET.test(line.text) || LIST_NUMBER.test(line.text) || division_rank(line.text) !== undefined;

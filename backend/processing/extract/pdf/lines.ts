@@ -86,6 +86,9 @@ function line_of(pieces: Piece[], page: number): Line {
   };
 }
 
+/** Such a line is complete: "Loyer … 12", "Constat … Pièce 3". */
+export const LISTED_ENTRY = / … \S+(?: \d+)?$/;
+
 /** Also shortens the rows of dots in a table of contents. */
 const tidy = (text: string) =>
   text

@@ -35,6 +35,13 @@ test('headings, paragraphs, cut words and lists', async () => {
   ]);
 });
 
+test('each exhibit of a list with rows of dots has its own line', async () => {
+  const exhibits = ['1. Constat', '2. Lettres', '3. Jugement'].map(
+    (name, index) => `${name} ${'.'.repeat(60)} Pièce ${index + 1}`,
+  );
+  expect((await blocks(lines(100, exhibits))).slice(0, 2)).toEqual(['1. Constat … Pièce 1', '2. Lettres … Pièce 2']);
+});
+
 test('two columns are read one after the other', async () => {
   const left = lines(100, ['Le preneur verse le loyer au premier', 'jour de chaque mois, sans que le']);
   const right = lines(100, ['bailleur ait à le lui demander par', 'une lettre.'], 320);
@@ -155,6 +162,8 @@ test('text that nobody can see is set apart, but not white text on a dark ground
     '> **Texte invisible sur la page 1 :** Le garage est sans faute.',
   ]);
   expect((await read_with(`0 g ${draw('La dette est payée depuis mars.', 300, 1)}`)).at(-1)).toMatch(/^> .* mars\.$/);
+  const outlined = draw('Un titre blanc au bord noir', 300);
+  expect((await read_with(`${outlined}1 Tr 0 G ${outlined}`)).join()).not.toContain('invisible');
   expect(await read_with(draw('/signature1/ ici', 300))).toEqual([shown[0], '/signature1/ ici', shown[1]]);
 });
 

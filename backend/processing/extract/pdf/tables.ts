@@ -1,4 +1,4 @@
-import { type Cell, type Line, sure_cells } from './lines.ts';
+import { type Cell, LISTED_ENTRY, type Line, sure_cells } from './lines.ts';
 
 /** Rows further apart than this, in multiples of the type size, belong to different things. */
 const ROW_GAP_MAX = 3.5;
@@ -36,7 +36,7 @@ function find_body(lines: Line[], start: number): Body | undefined {
   const first = lines[start];
   if (!first || sure_cells(first).length < 2) return undefined;
   // A table of contents reads better as lines.
-  if (lines.slice(start, start + 2).some(({ text }) => / … \S+$/.test(text))) return undefined;
+  if (lines.slice(start, start + 2).some(({ text }) => LISTED_ENTRY.test(text))) return undefined;
   const columns: Span[] = sure_cells(first).map(({ left, right }) => ({ left, right }));
   const placed: PlacedLine[] = [];
   for (let line: Line | undefined = first; line; line = lines[start + placed.length]) {
