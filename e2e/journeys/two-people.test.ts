@@ -84,7 +84,7 @@ const PLACES: Record<string, Place> = {
       }),
     stored: `select payload ->> 'observations' as text from noeuds where payload ? 'observations'`,
   },
-  'the instruction of a category': {
+  'the description of a category': {
     open: async (page) =>
       (await open_settings(page, 'categories')).locator('[data-slot="data-row"]').filter({ hasText: 'Avaries' }),
     field: 'Description',
@@ -92,7 +92,7 @@ const PLACES: Record<string, Place> = {
     stored: `select description as text from taxonomie_categories where label = 'Avaries'`,
   },
   'a text of the firm’s profile': {
-    open: (page) => open_settings(page, 'firm_profile'),
+    open: (page) => open_settings(page, 'profil-cabinet'),
     field: 'Signature de courrier',
     hugo_writes: () => hugo.procedure('set_profil_cabinet', { p_champs: { signature_courrier: THEIRS } }),
     stored: 'select signature_courrier as text from company_settings',
