@@ -73,3 +73,12 @@ function text_member(value: object, name: keyof CacheIdentity): string | null {
   const member: unknown = Reflect.get(value, name);
   return typeof member === 'string' ? member : null;
 }
+
+const forgetters = new Set<() => void>();
+
+/** For what a module keeps of the signed-in user outside the query cache: `forget` runs before the next one's screens do. */
+export const forget_with_user = (forget: () => void) => void forgetters.add(forget);
+
+export function forget_user(): void {
+  for (const forget of forgetters) forget();
+}

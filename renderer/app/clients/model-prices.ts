@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { METRICS_CALL, type MetricsRequest, type MetricsResponse } from '#contract/ai/ai-metrics.ts';
 import { find_model_price } from '#contract/ai/benchmarks-and-costs.ts';
+import { forget_with_user } from '#renderer/app/backend/cache-identity.ts';
 import { invoke_function } from './function-calls.ts';
 
 /** What a model costs at a provider, in euros per million tokens. */
@@ -43,6 +44,7 @@ export function reset_price_list(): void {
   loading = null;
   generation += 1;
 }
+forget_with_user(reset_price_list);
 
 export const current_price_list = () => prices;
 /** An empty list counts as none. */

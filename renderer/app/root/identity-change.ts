@@ -1,13 +1,12 @@
 import type { Session } from '@supabase/supabase-js';
 import { INVITATION_ADDRESS } from '#renderer/app/backend/address-arrival.ts';
 import { session_company_id } from '#renderer/app/backend/auth.ts';
-import { write_cache_identity } from '#renderer/app/backend/cache-identity.ts';
+import { forget_user, write_cache_identity } from '#renderer/app/backend/cache-identity.ts';
 import {
   apply_persisted_gc_time,
   block_cache_writes,
   purge_persisted_cache,
 } from '#renderer/app/backend/cache-persister.ts';
-import { reset_price_list } from '#renderer/app/clients/model-prices.ts';
 import { clear_fullscreen_handoff } from '#renderer/core/views/host/fullscreen-handoff.ts';
 import { QUERY_CLIENT, QUERY_PERSISTER } from './query-client.ts';
 
@@ -25,7 +24,7 @@ export function adopt_identity(session: Session | null): void {
 export function change_identity(session: Session | null): void {
   block_cache_writes();
   QUERY_CLIENT.clear();
-  reset_price_list();
+  forget_user();
   clear_fullscreen_handoff();
   if (window.location.hash === INVITATION_ADDRESS) window.location.replace('#/');
   adopt_identity(session);
