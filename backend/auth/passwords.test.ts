@@ -147,7 +147,9 @@ test('inviting a member of the firm again sends a password link, and gives them 
   const email = 'second@liens.fr';
   const member = await join_firm(backend, admin, email);
   const answer = { invitation: null, email_sent: false, revoked: false };
-  expect((await invite({ email, role: 'membre' })).data).toEqual(answer);
+  // The form shows a role that nobody chose.
+  const request = { body: { email, role: 'admin' }, headers: mark_headers({ keeps_role: 'yes' }) };
+  expect((await admin.functions.invoke('invite-user', request)).data).toEqual(answer);
   expect(last_email(backend, email).subject).toBe('Choisir un nouveau mot de passe zelu');
   const client = await follow_link(backend, email);
   expect(await choose(client, NEW)).toBeNull();

@@ -26,10 +26,12 @@ export async function read_corpus_vectors(tx: FirmTransaction, model: ModelRef |
 /** Measures text lengths, which is slow: only called when passages remain. The trash is not re-vectorised. */
 async function read_remains(tx: FirmTransaction, version_cible: string): Promise<Remains> {
   const remains = await tx.row<Remains>(
-    `select count(distinct document_id)::integer as documents_restants, count(*)::integer as passages_restants,
-       coalesce(sum(length(content)), 0)::float8 as caracteres_restants
-     from documents_chunks where embedding_version is distinct from $1
-       and document_id in (select id from documents where deleted_at is null)`,
+    `select count(*)::integer as documents_restants, coalesce(sum(passages), 0)::integer as passages_restants,
+       coalesce(sum(characters), 0)::float8 as caracteres_restants
+     from (select count(*) as passages, sum(length(content)) as characters
+       from documents_chunks where embedding_version is distinct from $1
+         and document_id in (select id from documents where deleted_at is null)
+       group by document_id) as by_document`,
     [version_cible],
   );
   return remains ?? NOTHING;

@@ -8,6 +8,8 @@ export type RequestMarks = {
   replaced_text?: string;
   /** `value_mark` of the value that this one replaces, as the person has seen it. Lists are sorted first. */
   replaced_value?: string;
+  /** "yes" when nobody chose the role of an invitation: whoever is a member already keeps theirs. */
+  keeps_role?: string;
   /** The open window. Its own changes are no news to it. */
   page?: string;
 };
@@ -38,6 +40,7 @@ export function read_marks(headers: Headers): RequestMarks {
     creation_key: value_of('creation_key'),
     replaced_text: value_of('replaced_text'),
     replaced_value: value_of('replaced_value'),
+    keeps_role: value_of('keeps_role'),
     page: value_of('page'),
   };
 }

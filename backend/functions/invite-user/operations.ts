@@ -4,6 +4,7 @@ import {
   INVITATION_REVOKE_CALL,
   type TeamInvitation,
 } from '#contract/firm/team.ts';
+import { read_marks } from '#contract/kit/request-marks.ts';
 import { password_link_email, renew_link } from '../../auth/invitations.ts';
 import type { NewEmail } from '../../auth/mailbox.ts';
 import { send_email } from '../../auth/send-email.ts';
@@ -91,7 +92,8 @@ const create = define_operation({
   const member = await find_member(tx, request.email);
   // On a machine that keeps its e-mails, whoever finds the browser open could otherwise lock its owner out.
   if (member?.user_id === identity.user_id) throw refuse('refus_metier', 'Cette adresse est déjà la vôtre.');
-  if (member) return invite_member(call.backend, tx, member, request.role);
+  const wanted = member && read_marks(call.headers).keeps_role ? member.role : request.role;
+  if (member) return invite_member(call.backend, tx, member, wanted);
   const added = await tx.one<{ id: string }>(
     `insert into companies_invitations (company_id, email, role, invited_by, expires_at)
      values ($1, $2, $3, $4, now())

@@ -1,3 +1,4 @@
+import type { PipelinePlan } from '#contract/ai/process-models.ts';
 import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
 import type { QueryKeys } from '#renderer/app/backend/query-keys.ts';
 import {
@@ -12,6 +13,8 @@ import { MS_PER_DAY } from '#renderer/core/views/model/calendar-days.ts';
 import { read_rag_collection_state } from '#renderer/modules/dashboard/library-reads.ts';
 import { read_pipeline_plan } from '#renderer/modules/documentation/data/pipeline-plan.ts';
 import { FIRM_COST_WINDOW_DAYS } from './benchmark-fields.ts';
+
+const VECTORS_POLL_MS = 5000;
 
 export const provider_credentials_query = (keys: QueryKeys) => ({
   queryKey: keys.providerCredentials,
@@ -41,6 +44,9 @@ export const pipeline_plan_query = (keys: QueryKeys) => ({
   queryKey: keys.pipelinePlan,
   staleTime: QUERY_FRESHNESS.liste,
   queryFn: async () => value_or_throw(await read_pipeline_plan()),
+  // The number of documents without vectors falls while they are computed.
+  refetchInterval: ({ state }: { state: { data?: PipelinePlan } }) =>
+    (state.data?.fonds?.documents_restants ?? 0) > 0 && VECTORS_POLL_MS,
 });
 
 export const library_state_query = (keys: QueryKeys) => ({

@@ -114,8 +114,8 @@ export function TeamSettings() {
   const refresh = () => void client.invalidateQueries({ queryKey: keys.team });
   const [resend_key, set_resend_key] = useState(() => crypto.randomUUID());
   const invite = useMutation({
-    mutationFn: async ({ email, role, creation_key }: Invitee) =>
-      value_or_throw(await invite_user(email.trim(), role, { creation_key })),
+    mutationFn: async ({ email, role, ...marks }: Invitee) =>
+      value_or_throw(await invite_user(email.trim(), role, marks)),
     onSuccess(invited) {
       const { invitation, email_sent } = invited;
       refresh();
@@ -221,7 +221,7 @@ export function TeamSettings() {
 }
 
 /** `creation_key` stays the same until the form is closed: whatever is pressed twice then sends one letter. */
-type Invitee = { email: string; role: FirmRole; creation_key: string };
+type Invitee = { email: string; role: FirmRole; creation_key: string; keeps_role?: string };
 
 type InviteMemberPopoverProps = {
   members: TeamResponse['members'];
@@ -264,7 +264,7 @@ function InviteMemberPopover({ members, pending, onInvite }: InviteMemberPopover
     event.preventDefault();
     if (!can_send) return;
     // The page reports a failure; the form keeps what was typed.
-    onInvite({ email, role, creation_key }).then(
+    onInvite({ email, role, creation_key, keeps_role: is_role_chosen ? undefined : 'yes' }).then(
       () => change_open(false),
       () => undefined,
     );
