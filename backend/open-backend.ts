@@ -6,6 +6,7 @@ import { auth_route } from './auth/auth-route.ts';
 import { mailbox_page } from './auth/mailbox-page.ts';
 import { CHORES, LANES } from './background-work.ts';
 import { open_data_folder } from './database/data-folder.ts';
+import { error_code } from './database/engine.ts';
 import { StartError } from './database/start-error.ts';
 import { FUNCTIONS } from './functions/all-operations.ts';
 import { PROCEDURES } from './functions/procedures/operations.ts';
@@ -94,17 +95,16 @@ function make_app(backend: Backend, port: number, readable_tables: Map<string, R
   return app;
 }
 
+const PORT_PROBLEMS: Readonly<Record<string, string>> = {
+  EADDRINUSE: 'est déjà pris par un autre programme',
+  EACCES: 'est réservé au système, comme tous ceux d’avant 1024',
+};
+
 function listen(server: Server, port: number): Promise<number> {
   return new Promise((resolve, reject) => {
     server.once('error', (error) => {
-      const is_taken = 'code' in error && error.code === 'EADDRINUSE';
-      reject(
-        is_taken
-          ? new StartError(
-              `Le port ${port} est déjà pris par un autre programme : choisissez-en un autre avec ZELU_PORT.`,
-            )
-          : error,
-      );
+      const reason = PORT_PROBLEMS[error_code(error)];
+      reject(reason ? new StartError(`Le port ${port} ${reason} : choisissez-en un autre avec ZELU_PORT.`) : error);
     });
     server.listen(port, '127.0.0.1', () => {
       const address = server.address();

@@ -10,7 +10,8 @@ const NETWORK = {
 };
 
 test('the settings of a network are read from their URLs', () => {
-  expect(read_settings(NETWORK).network).toEqual({
+  const ZELU_PRIVATE_HOSTS = 'Reranker.cabinet.lan:8080, 10.0.0.5:443 [fd00::1]:80,';
+  expect(read_settings({ ...NETWORK, ZELU_PRIVATE_HOSTS }).network).toEqual({
     public_origin: 'https://zelu.cabinet.fr',
     smtp: {
       host: 'smtp.cabinet.fr',
@@ -40,6 +41,8 @@ test.each([
   [{ ZELU_SMTP_URL: 'smtp://zelu:x@smtp.cabinet.fr?requireTLS=false' }, /ZELU_SMTP_URL doit/],
   [{ ZELU_SMTP_URL: 'smtp://zelu:12/34@smtp.cabinet.fr' }, /ZELU_SMTP_URL doit/],
   [{ ZELU_SMTP_URL: 'smtp://zelu:100%@smtp.cabinet.fr' }, /ZELU_SMTP_URL doit/],
+  [{ ZELU_PRIVATE_HOSTS: 'http://reranker:8080' }, /ZELU_PRIVATE_HOSTS doit/],
+  [{ ZELU_PRIVATE_HOSTS: 'a.lan, reranker:8080/rerank' }, /ZELU_PRIVATE_HOSTS doit/],
 ])('%j is refused', (change, sentence) => {
   expect(() => read_settings({ ...NETWORK, ...change })).toThrow(sentence);
 });

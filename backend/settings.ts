@@ -1,5 +1,6 @@
 import { StartError } from './database/start-error.ts';
 import type { Network } from './http/backend.ts';
+import { private_hosts } from './http/outgoing-guard.ts';
 import type { SmtpSettings } from './mail/smtp.ts';
 import type { BackendOptions } from './open-backend.ts';
 
@@ -20,11 +21,22 @@ export function read_settings(environment: Environment): Settings {
   if (!Number.isInteger(port) || port < 0 || port > 65535) {
     throw new StartError('ZELU_PORT n’est pas un numéro de port.');
   }
+  if (!private_hosts(environment).every(is_host)) {
+    throw new StartError(
+      'ZELU_PRIVATE_HOSTS doit nommer des machines et leur port, séparés par des virgules, sans http:// ni chemin : reranker.cabinet.lan:8080.',
+    );
+  }
   const database_url = environment['ZELU_DATABASE_URL'] || undefined;
   const network = read_network(environment);
   // On a server the demonstration would take the place of the first firm: it has to be asked for with "0".
   const without_demonstration = environment['ZELU_SANS_DEMONSTRATION'] || (database_url ? '1' : '0');
   return { data_folder, port, database_url, network, wants_demonstration: !network && without_demonstration !== '1' };
+}
+
+/** Whether calls could ever go to such a name: it is compared with the host of their address. */
+function is_host(name: string): boolean {
+  const host = URL.canParse(`https://${name}`) ? new URL(`https://${name}`).host : '';
+  return name === host || name === `${host}:443`;
 }
 
 function read_network(environment: Environment): Network | undefined {

@@ -70,6 +70,7 @@ describe.skipIf(is_server_missing || !obtain_peer(POSTGRES))('on a PostgreSQL se
     for (const [folder, url, sentence] of [
       [data_folder, url_with({ password: `${password}x` }), /refuse le rôle ou le mot de passe/],
       [data_folder, url_with({ pathname: 'absente' }), /n’existe pas/],
+      [data_folder, url_with({ search: 'sslmode=verify-full' }), /n’offre pas de connexion chiffrée/],
       [data_folder, url_with({ pathname: 'ascii' }), /lc_ctype « C.UTF-8 »/],
       [data_folder, url_with({ pathname: 'postgres' }), /Il manque un droit/],
       [data_folder, `postgres://zelu:12/${password}@127.0.0.1/zelu`, /doit avoir la forme/],

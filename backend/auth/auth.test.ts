@@ -1,7 +1,7 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Session, SupabaseClient } from '@supabase/supabase-js';
-import { beforeAll, describe, expect, test } from 'vitest';
+import { beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { issue_credential } from '#e2e/peers/assistant.ts';
 import {
   follow_link,
@@ -174,6 +174,23 @@ test('a session ends 30 days after its last use, and the link of an invitation a
   expect((await admin.auth.refreshSession()).error?.code).toBe('refresh_token_not_found');
   await bring_forward('companies_invitations', '1 hour');
   expect(await look_at_link(email)).toMatchObject({ error_code: 'otp_expired' });
+});
+
+test.each([2, -2])('a session lasts its hour on a workstation whose clock is %i hours wrong', async (hours) => {
+  onTestFinished(() => void vi.restoreAllMocks());
+  const now = Date.now;
+  const send = fetch;
+  const be_wrong_by = (wrong_hours: number) =>
+    vi.spyOn(Date, 'now').mockImplementation(() => now() + wrong_hours * 3_600_000);
+  // The back end answers in this same process, by the right time.
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async (...request) => {
+    be_wrong_by(0);
+    return send(...request).finally(() => be_wrong_by(hours));
+  });
+  const client = make_client(backend.origin);
+  await client.auth.signInWithPassword({ email: 'paul@centre.fr', password: PASSWORD });
+  const { expires_at = 0 } = await session_of(client);
+  expect((expires_at * 1000 - Date.now()) / 60_000).toBeCloseTo(60, 0);
 });
 
 test('two windows that refresh at once both go on; a later replay of the old token ends the session', async () => {

@@ -70,7 +70,8 @@ export async function issue_session(
   const expires_at = Math.floor(Date.now() / 1000) + ACCESS_TOKEN_SECONDS;
   const person = { user_id, session_id: id, email: user.email, app_metadata: user.app_metadata };
   const access_token = await make_access_token(backend.secrets, person, expires_at);
-  return { access_token, token_type: 'bearer', expires_in: ACCESS_TOKEN_SECONDS, expires_at, refresh_token, user };
+  // Without `expires_at`: the client computes it by its own clock, which may be hours ahead of this one or behind.
+  return { access_token, token_type: 'bearer', expires_in: ACCESS_TOKEN_SECONDS, refresh_token, user };
 }
 
 /** A used refresh token works for this long more: two windows that wake up together both send it. */

@@ -1,7 +1,7 @@
 import { statfsSync } from 'node:fs';
 
 /** The database allocates its log 16 MB at a time, and stops permanently when that fails. */
-const SPACE_NEEDED_BYTES = 64_000_000;
+export const SPACE_NEEDED_MB = 64;
 const LOOK_EVERY_MS = 1000;
 
 /** Returns a function that says whether the folder's disk is too full to go on writing. */
@@ -12,7 +12,7 @@ export function watch_disk_space(folder: string): () => boolean {
     if (performance.now() - looked_at < LOOK_EVERY_MS) return is_short;
     looked_at = performance.now();
     const { bavail, bsize } = statfsSync(folder);
-    is_short = bavail * bsize < SPACE_NEEDED_BYTES;
+    is_short = bavail * bsize < SPACE_NEEDED_MB * 1_000_000;
     return is_short;
   };
 }

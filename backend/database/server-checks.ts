@@ -3,6 +3,8 @@ import { StartError } from './start-error.ts';
 
 const OLDEST_VERSION = 15;
 const GUIDE = 'voir docs/server.md';
+/** Node's codes, such as DEPTH_ZERO_SELF_SIGNED_CERT and UNABLE_TO_VERIFY_LEAF_SIGNATURE. */
+const UNTRUSTED_CERTIFICATE = /CERT|LEAF_SIGNATURE/;
 
 /** "127.0.0.1:5432/zelu". Messages name the server like this, since its URL holds a password. */
 export function server_name(url: string): string {
@@ -54,6 +56,16 @@ export function explain_server_error(error: unknown, name: string): unknown {
     return new StartError(`Le serveur PostgreSQL de ${name} refuse le rôle ou le mot de passe de ZELU_DATABASE_URL.`);
   }
   if (code === '3D000') return new StartError(`La base ${name} n’existe pas : créez-la d’abord (${GUIDE}).`);
+  if (code === 'SSL_NOT_SUPPORTED') {
+    return new StartError(
+      `Le serveur PostgreSQL de ${name} n’offre pas de connexion chiffrée : activez-y TLS, ou retirez sslmode de ZELU_DATABASE_URL.`,
+    );
+  }
+  if (UNTRUSTED_CERTIFICATE.test(code)) {
+    return new StartError(
+      `Le certificat du serveur PostgreSQL de ${name} n’est pas reconnu (${code}) : il doit porter le nom de cette machine ; si son autorité est privée, indiquez-la dans NODE_EXTRA_CA_CERTS.`,
+    );
+  }
   return new StartError(
     `Le serveur PostgreSQL de ${name} est injoignable (${code}) : démarrez-le, ou corrigez ZELU_DATABASE_URL.`,
   );

@@ -63,6 +63,12 @@ export async function outgoing_fetch(address: string, options: OutgoingRequest =
   return to_response(answer, options.max_bytes ?? ANSWER_MAX_BYTES);
 }
 
+/** The services on the private network that the server's settings name, as "host" or "host:port". */
+export const private_hosts = ({ ZELU_PRIVATE_HOSTS = '' }: Record<string, string | undefined>): string[] =>
+  ZELU_PRIVATE_HOSTS.toLowerCase()
+    .split(/[\s,]+/)
+    .filter(Boolean);
+
 type Reach = 'public' | 'private' | 'local';
 
 /**
@@ -70,9 +76,9 @@ type Reach = 'public' | 'private' | 'local';
  * only the private services that its settings name are reachable, and never the server itself.
  */
 function reach_of({ host, port, protocol }: URL, may_be_private = false): Reach {
-  const { ZELU_SORTANT_LOCAL, ZELU_PUBLIC_URL, ZELU_PRIVATE_HOSTS = '' } = process.env;
+  const { ZELU_SORTANT_LOCAL, ZELU_PUBLIC_URL } = process.env;
   if (ZELU_SORTANT_LOCAL === '1' || (may_be_private && !ZELU_PUBLIC_URL)) return 'local';
-  const named = ZELU_PRIVATE_HOSTS.toLowerCase().split(/[\s,]+/);
+  const named = private_hosts(process.env);
   // A URL leaves out the usual port of its protocol; the settings may name it.
   const names = port ? [host] : [host, `${host}:${protocol === 'https:' ? 443 : 80}`];
   return may_be_private && names.some((name) => named.includes(name)) ? 'private' : 'public';

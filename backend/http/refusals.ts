@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { SPACE_NEEDED_MB } from '../database/disk-space.ts';
 import { DatabaseUnavailable } from '../database/engine.ts';
 import { AccessError } from '../database/open.ts';
 
@@ -127,7 +128,7 @@ export class Refusal extends Error {
 export const refuse = (code: RefusalCode, message: string, details?: unknown) => new Refusal(code, message, details);
 
 const disk_full = () =>
-  refuse('disk_full', 'Le disque est plein : rien ne peut être enregistré tant que de la place n’est pas libérée.');
+  refuse('disk_full', `Le disque est plein : il faut au moins ${SPACE_NEEDED_MB} Mo de libres pour enregistrer.`);
 const unstorable = () =>
   refuse('invalid_input', 'Un texte de la demande contient un caractère qui ne s’enregistre pas.');
 const impossible_date = () => refuse('invalid_input', 'Une date de la demande n’existe pas.');

@@ -5,6 +5,7 @@ import { define_operation } from '../../http/operation.ts';
 import { MEAN_POSITION, page_address, SITE_ARTICLES, type Window } from '../../processing/seo/search-data.ts';
 import { require_site } from '../../processing/seo/sites.ts';
 import { RETURN } from '../../processing/seo/thresholds.ts';
+import { CALL_PRICE } from '../../providers/prices.ts';
 
 type Totals = { clicks: number; impressions: number; position: number | null };
 type Cost = ArticleInferenceBySource & { document_id: string; missing_price: boolean };
@@ -102,9 +103,8 @@ async function read_costs(tx: FirmTransaction, site_id: string): Promise<Map<str
        where article.site_id = $1
      )
      select text.document_id, source, sum(prompt_tokens) as prompt_tokens, sum(completion_tokens) as completion_tokens,
-       sum(prompt_tokens * prompt_per_1m + completion_tokens * completion_per_1m) / 1e6 as cost_eur,
-       bool_or(prompt_per_1m is null) as missing_price
-     from text join ai_usage_ledger as call on call.document_id = text_id left join ai_pricing_grid using (provider, model)
+       sum(amount) as cost_eur, bool_or(amount is null) as missing_price
+     from text join ai_usage_ledger as call on call.document_id = text_id ${CALL_PRICE}
      group by text.document_id, source order by source`,
     [site_id],
   );

@@ -1,3 +1,4 @@
+// Used by `database-table.ts` only, which says what it is for.
 import { z } from 'zod';
 import { closed } from '#contract/kit/object-modes.ts';
 import { text } from '#contract/kit/text-limits.ts';

@@ -1,3 +1,4 @@
+// Used by `database-table.ts` only, which says what it is for.
 import { all_different } from '#contract/kit/distinct.ts';
 import { same_list } from '#contract/kit/lists.ts';
 import {

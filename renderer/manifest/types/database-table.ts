@@ -4,7 +4,10 @@ import { text } from '#contract/kit/text-limits.ts';
 import { DATABASE_NAME, DatabaseTableParts, FINGERPRINT } from './database-parts.ts';
 import { database_table_faults } from './database-rules.ts';
 
-/** A back-end table: its structure, who may read and write it, and what is audited. */
+/**
+ * A back-end table: its structure, who may read and write it, and what is audited. The application validates nothing
+ * with the contracts of this file, `database-parts.ts` and `database-rules.ts`: they are there for a hosted back end.
+ */
 export const DatabaseTableDeclaration = with_rules(DatabaseTableParts, [
   { faults_of: (table) => database_table_faults(table).map((message) => ({ message })) },
 ]);

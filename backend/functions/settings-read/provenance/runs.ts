@@ -1,5 +1,6 @@
 import type { ProvenanceRun } from '#contract/workspace/process-runs.ts';
 import type { Channel, FirmTransaction } from '../../../database/transaction.ts';
+import { CALL_PRICE } from '../../../providers/prices.ts';
 import { actor_reference, reference } from './answer.ts';
 
 export type RunStatus = 'pending' | 'running' | 'success' | 'degraded' | 'failed' | 'interrupted';
@@ -77,20 +78,10 @@ type ModelCalls = {
   amount: number | null;
 };
 
-/**
- * The calls of a run and of its steps, as `call`, with their amount at today's prices, as `price`. Each call is noted
- * under the process that made it. A model without a provider has a price when a single provider sells it.
- */
+/** The calls of a run and of its steps, as `call`, with their price. Each is noted under the process that made it. */
 export const PRICED_CALLS = `
   join lateral (select run.id union all select id from process_runs where parent_run_id = run.id) as part on true
-  join ai_usage_ledger as call on call.run_id = part.id
-  left join lateral (
-    select (call.prompt_tokens * prompt_per_1m + call.completion_tokens * completion_per_1m) / 1000000 as amount
-    from ai_pricing_grid as grid
-    where grid.model = call.model and (grid.provider = call.provider or (call.provider is null and not exists (
-      select from ai_pricing_grid as other where other.model = grid.model and other.provider <> grid.provider
-    )))
-  ) as price on true`;
+  join ai_usage_ledger as call on call.run_id = part.id ${CALL_PRICE}`;
 
 const read_calls = (tx: FirmTransaction, ids: string[]): Promise<ModelCalls[]> =>
   tx.rows<ModelCalls>(

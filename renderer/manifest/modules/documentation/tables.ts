@@ -65,6 +65,7 @@ const DOCUMENTS_TABLE: TableDeclaration = {
     },
   ],
   vue_par_defaut: {
+    // Which fields a new firm sees. `document-layout.ts` decides their order, and adds groups such as "Processus".
     colonnes: [
       'title',
       'document_date',

@@ -5,6 +5,10 @@ import { VIEW_READ_ACTIONS } from './view-menu.ts';
 /** The capability defaults to the action's code. */
 type ActionRow = [code: string, description: string, capability?: string];
 
+/**
+ * `delete_category`, `tag_merge.stale`, `tag_merge.expire`, `set_trash_duration_month` and `set_profil_emetteur` are only
+ * declared: no code carries them out. Nothing empties the trash by itself.
+ */
 // biome-ignore format: one action a line
 const CAPABILITY_ACTIONS: ActionRow[] = [
   ['invitation_create', 'Invite une personne à rejoindre le cabinet.'],

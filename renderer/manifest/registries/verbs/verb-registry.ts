@@ -222,7 +222,8 @@ const VERB_ROWS: VerbRow[] = [
   ['ecriture', 'alerts_dismiss', 'alerts/dismiss', 'alerts.dismiss', null],
   ['affichage', 'read_cell_provenance', 'settings-read/cell-provenance', 'provenance.cell.read', 'cell_provenance_read'],
   ['affichage', 'approvals_list', 'approvals/list', 'approvals.list'],
-  ['ecriture', 'approvals_decide', 'approvals/decide', 'approvals.decide'],];
+  ['ecriture', 'approvals_decide', 'approvals/decide', 'approvals.decide'],
+];
 
 const RECORD_EXECUTIONS: Readonly<Record<string, VerbRecordExecution>> = {
   relance_du_pipeline: { confirmation: 'cost', row_argument: 'document_id', record_table: 'documents' },
