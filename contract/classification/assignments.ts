@@ -234,6 +234,8 @@ export const ClassificationDataRequest = z.discriminatedUnion('projection', [
   closed(() => ({ projection: z.literal('other_records'), category_id: UUID })),
   /** The labels that categories had when records were classified, where they differ from today's: `id`, `label`. */
   closed(() => ({ projection: z.literal('former_labels') })),
+  /** The tags that the firm uses on any record: `label`. */
+  closed(() => ({ projection: z.literal('tags'), offset: COUNT.max(20_000) })),
   /** The nodes that have a tag: `noeud_id`. */
   closed(() => ({
     projection: z.literal('tag_nodes'),

@@ -131,6 +131,8 @@ export const RelationTarget = stripping(() => ({
   nature_code: z.string(),
   designation: z.string().nullable(),
   statut: z.string().nullable(),
+  /** What tells namesakes apart: a person's date of birth and town, a company's number. */
+  detail: z.string().nullable().optional(),
 }));
 export type RelationTarget = z.infer<typeof RelationTarget>;
 

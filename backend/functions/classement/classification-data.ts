@@ -38,6 +38,13 @@ export const classification_data = define_operation({
          where recu_id is null and libelle <> category.label order by 1, 2 limit $1`,
         [CLASSIFICATIONS_PAGE_SIZE],
       );
+    case 'tags':
+      return rows(
+        `select label from etiquettes
+         where exists (select from classement_etiquettes where etiquette_id = etiquettes.id and recu_id is null)
+         order by label, id limit $1 offset $2`,
+        [CLASSIFICATIONS_PAGE_SIZE, request.offset],
+      );
     case 'tag_nodes':
       return read_tag_nodes(request);
     case 'document_page':

@@ -178,6 +178,17 @@ describe('reserved uploads', () => {
     expect([await report(id, discard), await state(id)]).toEqual([{ reported: 0 }, 'pending']);
   });
 
+  test('the files of a batch are listed in the order of their names', async () => {
+    const titles = ['Pièce 10', '02 Avis', 'pièce 2', '10 Bail', 'Pièce 1', '02 Acte'];
+    await reserve(titles.map((title) => ({ ...item(), title })));
+    const request = { view_mode: 'active', offset: 0, limit: titles.length };
+    const listed = await anne.call('documents-read/documents-page', request);
+    expect(listed.map(({ title }: { title: string }) => title)).toEqual([
+      ...['02 Acte', '02 Avis', '10 Bail'],
+      ...['Pièce 1', 'pièce 2', 'Pièce 10'],
+    ]);
+  });
+
   test('every row comes to an end, whatever the page does', async () => {
     const content_markdown = unique_text();
     await anne.add_text({ content_markdown });

@@ -32,13 +32,33 @@ export const reserve_uploads = define_operation({
   if (others + keys.length > OPEN_RESERVATIONS_MAX) {
     throw refuse('reservation_limit', 'Trop d’ajouts attendent leur envoi. Réessayez après les envois en cours.');
   }
-  const document_ids: string[] = [];
-  for (const item of items) document_ids.push(await reserve(tx, item, lot.id));
-  return { document_ids };
+  const reserved: Reserved[] = [];
+  for (const item of items) reserved.push(await reserve(tx, item, lot.id));
+  await order_by_name(tx, reserved);
+  return { document_ids: reserved.map(({ document_id }) => document_id) };
 });
 
+type Reserved = { document_id: string; title: string; is_new: boolean };
+
+const NAME_ORDER = new Intl.Collator('fr', { sensitivity: 'base', numeric: true });
+
+/** Lists show the latest document first. Of files that come together, the first by name therefore becomes the latest. */
+async function order_by_name(tx: FirmTransaction, reserved: readonly Reserved[]): Promise<void> {
+  const in_order = reserved.filter(({ is_new }) => is_new).sort((a, b) => NAME_ORDER.compare(a.title, b.title));
+  if (in_order.length < 2) return;
+  await tx.run(
+    `update documents set created_at = created_at - place * interval '1 microsecond'
+     from unnest($1::uuid[]) with ordinality as batch (document_id, place) where id = document_id`,
+    [in_order.map(({ document_id }) => document_id)],
+  );
+}
+
 /** The same key gives the same document, unless that one has gone to the trash. */
-async function reserve(tx: FirmTransaction, { title, size_bytes, file_mime, cle }: Item, lot_id: string) {
+async function reserve(
+  tx: FirmTransaction,
+  { title, size_bytes, file_mime, cle }: Item,
+  lot_id: string,
+): Promise<Reserved> {
   const known = await tx.row<{ document_id: string; etat: string; deleted_at: string | null }>(
     'select document_id, etat, deleted_at from envois_reserves join documents on id = document_id where cle = $1',
     [cle],
@@ -47,7 +67,7 @@ async function reserve(tx: FirmTransaction, { title, size_bytes, file_mime, cle 
   else if (known) {
     if (known.etat !== 'consomme') await ecrire(tx, 'documents', known.document_id, { title, lot_id });
     await reopen_reservation(tx, known.document_id);
-    return known.document_id;
+    return { document_id: known.document_id, title, is_new: false };
   }
   const locator = `envoi://${cle}`;
   const document_id = await inserer(tx, 'documents', { title, lot_id, locator, ...origin_columns(tx) });
@@ -56,7 +76,7 @@ async function reserve(tx: FirmTransaction, { title, size_bytes, file_mime, cle 
      values ($1, $2, $3, $4, $5, now())`,
     [tx.identity.company_id, document_id, cle, Math.min(size_bytes, SIZE_NOTED_MAX), file_mime],
   );
-  return document_id;
+  return { document_id, title, is_new: true };
 }
 
 /** Keeps reserved uploads alive, or ends them. A report about a file that has arrived changes nothing. */

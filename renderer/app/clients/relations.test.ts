@@ -299,3 +299,24 @@ test.each([
   ['AAAA: BBBB: CCCC: DDDD: EEEE: reste', 'EEEE: reste'],
   [' RELATION_REFUSED: ', 'sinon'],
 ])('%j is shown as %j', (text, expected) => expect(errors.strip_code_prefixes(text, 'sinon')).toBe(expected));
+
+test('namesakes are told apart by what differs: date of birth, town, number', async () => {
+  const person = (values: object) => new_entity('personne_physique', { nom: 'Dupuis', prenoms: ['Marie'], ...values });
+  await person({ date_naissance: '1978-05-04', adresse_postale: '12 rue du Héron\n69003 Lyon' });
+  await person({ date_naissance: '1991-01-20', adresse_postale: '3 quai Y, 75011 Paris, France' });
+  await person({ adresse_postale: '4 place Neuve\n1000 Bruxelles' });
+  await person({});
+  await new_entity('personne_morale', { denomination: 'Dupuis', siren: '552100554' });
+  const details = async (table: string) => {
+    const request = { ressource: 'natural_persons', nature_ligne: 'personne_physique', table, terme: 'dupuis' };
+    const { cibles } = await value(relations.relations_cibles_table(request));
+    return cibles.map(({ detail }) => detail);
+  };
+  expect((await details('natural_persons')).toSorted()).toEqual([
+    '1000 Bruxelles',
+    '1978-05-04 · Lyon',
+    '1991-01-20 · Paris',
+    null,
+  ]);
+  expect(await details('legal_persons')).toEqual([expect.stringMatching(/^SIREN 552 ?100 ?554$/)]);
+});

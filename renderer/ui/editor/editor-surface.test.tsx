@@ -124,6 +124,24 @@ test('a table stays in one piece, whatever is typed, pasted or inserted there', 
   );
 });
 
+test('Backspace removes a row or a column that is selected whole, and otherwise only empties cells', async () => {
+  const { onSave } = await open_editor({ value: '| a | b | c |\n|---|---|---|\n| d | e | f |\n| g | h | i |\n' });
+  const select_from = async (text: string, arrow: string, count: number) => {
+    await page.getByText(text, { exact: true }).click();
+    await userEvent.keyboard(`{End}{Shift>}${`{${arrow}}`.repeat(count)}{/Shift}`);
+  };
+  for (const [text, arrow, count] of [
+    ['g', 'ArrowRight', 1],
+    ['d', 'ArrowRight', 2],
+    ['b', 'ArrowDown', 1],
+  ] as const) {
+    await select_from(text, arrow, count);
+    await userEvent.keyboard('{Backspace}');
+  }
+  await save_button.click();
+  expect(onSave).toHaveBeenCalledWith('| a | c |\n|---|---|\n|  | i |\n');
+});
+
 test('the toolbar formats the selection and shows what applies there', async () => {
   const { onSave } = await open_editor({ value: 'un\n\ndeux\n' });
   await page.getByText('deux').click();

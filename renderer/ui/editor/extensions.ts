@@ -1,6 +1,8 @@
+import { Extension, type KeyboardShortcutCommand } from '@tiptap/core';
 import Image from '@tiptap/extension-image';
 import Link from '@tiptap/extension-link';
 import { TableKit } from '@tiptap/extension-table';
+import { CellSelection } from '@tiptap/pm/tables';
 import StarterKit from '@tiptap/starter-kit';
 import { translate } from '#renderer/i18n/translate.ts';
 import { MarkdownText } from './markdown.ts';
@@ -31,11 +33,26 @@ export const EditorImage = Image.extend({
   },
 }).configure({ inline: true, allowBase64: true });
 
+/** Backspace removes a row or a column that is selected whole, as it removes a whole table. Delete only empties the cells. */
+const TableLines = Extension.create({
+  name: 'tableLines',
+  // Its key binding takes precedence over the one that empties cells.
+  priority: 200,
+  addKeyboardShortcuts: () => ({ Backspace: delete_selected_line }),
+});
+
+const delete_selected_line: KeyboardShortcutCommand = ({ editor: { commands, state } }) => {
+  const { selection } = state;
+  if (!(selection instanceof CellSelection) || selection.isRowSelection() === selection.isColSelection()) return false;
+  return selection.isRowSelection() ? commands.deleteRow() : commands.deleteColumn();
+};
+
 export const EDITOR_EXTENSIONS = [
   StarterKit.configure({ link: false, underline: false }),
   InertLink,
   EditorImage,
   TableKit.configure({ tableCell: false, tableHeader: false }),
+  TableLines,
   ...ONE_LINE_CELLS,
   OneLineTexts,
   MarkdownText,

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import type { ApprovalListResponse } from '#contract/workspace/approvals.ts';
+import { all, texts } from '#e2e/component/find-elements.ts';
 import { lose_next_answer } from '#e2e/component/lost-answer.ts';
 import { render_screen } from '#e2e/component/render-screen.tsx';
 import { open_firm } from '#e2e/component/test-firm.ts';
@@ -92,4 +93,17 @@ test('a decision whose answer was lost is sent again, and counts as saved', asyn
   await decide('Refuser');
   await expect.element(page.getByText('Décision enregistrée.')).toBeVisible();
   expect(await firm.sql('select from relations where recu_id is not null')).toHaveLength(1);
+});
+
+test('Enter on a row leads to its decisions, whether the row was open or not, and decides nothing', async () => {
+  await show_queue(2);
+  const approve = page.getByRole('region').getByRole('button', { name: 'Approuver' });
+  await proposal(/Acte 2\b/).click();
+  await userEvent.keyboard('{Enter}');
+  await expect.element(approve).toHaveFocus();
+  all('[data-row-id]:not([aria-current])')[0]?.focus();
+  await userEvent.keyboard('{Enter}');
+  await expect.poll(() => texts('[data-row-id][aria-current]')).toEqual([expect.stringContaining('Acte 1')]);
+  await expect.element(approve).toHaveFocus();
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
 });

@@ -1,7 +1,7 @@
-import { useCallback, useEffect, useMemo, useRef } from 'react';
+import { type KeyboardEvent, useCallback, useEffect, useMemo, useRef } from 'react';
 import type { ApprovalDecision } from '#contract/workspace/approvals.ts';
 import { projection_column_descriptors } from '#renderer/core/processes/projection-columns.ts';
-import { force_focus } from '#renderer/core/views/cells/cell-focus.ts';
+import { CELL_SELECTOR, force_focus } from '#renderer/core/views/cells/cell-focus.ts';
 import { ViewWidget } from '#renderer/core/views/host/view-widget.tsx';
 import type { FieldDescriptor, ViewConfig } from '#renderer/core/views/model/types.ts';
 import { DEFAULT_VIEW_CONFIG } from '#renderer/core/views/model/view-config.ts';
@@ -39,7 +39,9 @@ const DECISION_LABELS: Record<ApprovalDecision, TextKey> = {
   reject: 'approvals.actions.reject',
 };
 
+const ROW = '[data-row-id]';
 const ROW_ACTIONS = '[data-slot="row-actions"]';
+const DECISIONS = '[data-slot="approval-decisions"]';
 
 const row_label = (row: ApprovalRow) => row.proposal ?? row.label;
 
@@ -63,7 +65,7 @@ export function ApprovalsPage() {
 
   return (
     <div ref={root} data-slot="approvals-page" className="flex min-h-0 flex-1 flex-col gap-3 p-4 outline-none">
-      <div className="flex min-h-48 flex-1 flex-col">
+      <div className="flex min-h-48 flex-1 flex-col" onKeyDownCapture={go_to_decisions}>
         <QueueView queue={queue} fields={fields} />
       </div>
       {active_row && <ProposalPanel key={active_row.id} row={active_row} fields={fields} queue={queue} />}
@@ -76,6 +78,21 @@ export function ApprovalsPage() {
       <DecisionDialog queue={queue} />
     </div>
   );
+}
+
+/** Enter on a row, or on a value in it, leads to the decisions, like the row's own button. */
+function go_to_decisions(event: KeyboardEvent) {
+  const { key, target, currentTarget: queue } = event;
+  if (key !== 'Enter' || !(target instanceof HTMLElement) || !target.matches(`${ROW}, ${CELL_SELECTOR}`)) return;
+  const row = target.closest<HTMLElement>(ROW);
+  if (!row) return;
+  // Otherwise the key would also press the button that gets the focus.
+  event.preventDefault();
+  event.stopPropagation();
+  if (row.ariaCurrent) return queue.parentElement?.querySelector<HTMLElement>(`${DECISIONS} button`)?.focus();
+  const preview = row.querySelector<HTMLElement>(`${ROW_ACTIONS} button`);
+  preview?.focus();
+  preview?.click();
 }
 
 type QueueProps = { queue: ApprovalQueue; fields: readonly FieldDescriptor[] };
@@ -162,7 +179,11 @@ function ProposalPanel({ row, fields, queue }: QueueProps & { row: ApprovalRow }
           presentation="groups"
         />
       </div>
-      <div ref={actions} className="flex flex-wrap items-center gap-2 border-t border-border-subtle p-3 empty:hidden">
+      <div
+        ref={actions}
+        data-slot="approval-decisions"
+        className="flex flex-wrap items-center gap-2 border-t border-border-subtle p-3 empty:hidden"
+      >
         {row.proposal && <p className="min-w-0 grow basis-64 text-body font-medium wrap-anywhere">{row.proposal}</p>}
         {decisions.map((decision) => (
           <Button

@@ -179,8 +179,9 @@ function useCandidateSource(
 }
 
 function picker_item(candidate: RelationAddCandidate): EntityPickerItem {
-  const { id, nature_code, statut } = candidate;
-  return { id, nature: nature_code, designation: candidate_designation(candidate), statut };
+  const { id, nature_code, statut, detail } = candidate;
+  const designation = candidate_designation(candidate);
+  return { id, nature: nature_code, designation, statut, detail: detail ?? undefined };
 }
 
 function announcement(issue: RelationAddIssue | null, row: string): string | undefined {

@@ -12,6 +12,8 @@ export type RelationAddCandidate = {
   noeud_id: string | null;
   nature_code: string;
   designation: string;
+  /** Tells it from its namesakes. */
+  detail?: string | null;
   statut: string | null;
   ref_id: string | null;
   /** The relation types that may link the row to it. */

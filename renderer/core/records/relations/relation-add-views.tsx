@@ -105,7 +105,7 @@ export function RelationAddTypeStep(props: RelationAddTypeStepProps) {
     <RelationAddPopover anchor={anchor} ariaLabel={title} onFermer={onAcquitter ?? onRetourEntite} focusRef={list}>
       <Title>{title}</Title>
       {chips.length > 0 && (
-        <div data-slot="relation-ajout-selection" className="flex flex-wrap gap-1 px-2">
+        <div data-slot="relation-ajout-selection" className="flex flex-wrap items-center gap-1 px-2">
           {chips.map((chip) => (
             <EntityChip
               key={chip.id}
@@ -116,6 +116,7 @@ export function RelationAddTypeStep(props: RelationAddTypeStepProps) {
               onRemove={candidat ? onRetourEntite : undefined}
             />
           ))}
+          {candidat?.detail && <span className="text-meta text-text-secondary">{candidat.detail}</span>}
         </div>
       )}
       <p className="px-2 text-text-secondary">{t('core.relation_add.which_relation')}</p>

@@ -1,5 +1,4 @@
 import {
-  type ClipboardEvent,
   type FocusEvent,
   type KeyboardEvent,
   type SyntheticEvent,
@@ -8,7 +7,6 @@ import {
   useRef,
   useState,
 } from 'react';
-import { get_locale } from '#renderer/i18n/locale.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { Input, Textarea } from '#renderer/ui/input.tsx';
 import { useUnsavedInput } from '#renderer/ui/unsaved-input.ts';
@@ -17,6 +15,7 @@ import type { FieldCellProps } from './cell-props.ts';
 import { edit_text_to_value, value_to_edit_text } from './edit-values.ts';
 import { check_input } from './input-fault.ts';
 import { OpenTooltip } from './lazy-tooltip.tsx';
+import { NUMBER_TYPING } from './number-typing.ts';
 import type { CellEdit } from './use-cell-edit.ts';
 import { useHeldPress } from './use-held-press.ts';
 
@@ -143,29 +142,6 @@ function useTyping<Control extends TextControl>({ cell, edit }: CellInputProps, 
 
 const select_all = (event: FocusEvent<HTMLInputElement>) => event.currentTarget.select();
 
-/** A browser that runs in English drops the decimal comma of a French keyboard: "12,5" would become 125. */
-function accept_decimal_comma(event: KeyboardEvent) {
-  if (event.key !== ',' || event.ctrlKey || event.metaKey || get_locale().startsWith('en')) return;
-  event.preventDefault();
-  document.execCommand('insertText', false, '.');
-}
-
-/** The same for a pasted amount, such as "1 234,50" or "1.234,50". */
-function paste_decimal_comma(event: ClipboardEvent) {
-  const text = event.clipboardData.getData('text');
-  if (!/^[^,]*,[^,.]*$/.test(text) || get_locale().startsWith('en')) return;
-  event.preventDefault();
-  document.execCommand('insertText', false, text.replace(/[\s.]/g, '').replace(',', '.'));
-}
-
-/** The browser steps a focused number under the wheel, unless it is read-only: scrolling must not change an amount. */
-function ignore_wheel({ currentTarget: input }: SyntheticEvent<HTMLInputElement>) {
-  input.readOnly = true;
-  setTimeout(() => {
-    input.readOnly = false;
-  });
-}
-
 /** The input of a number or a date: always there in a form, opened by an edit elsewhere. */
 export function NumberOrDateInput({ cell, edit }: CellInputProps) {
   const t = useTranslate();
@@ -190,9 +166,7 @@ export function NumberOrDateInput({ cell, edit }: CellInputProps) {
           max={numberMax}
           placeholder={in_form ? t('core.field_cell.type_hint') : undefined}
           onFocus={select_all}
-          onKeyDownCapture={accept_decimal_comma}
-          onPaste={paste_decimal_comma}
-          onWheel={ignore_wheel}
+          {...NUMBER_TYPING}
         />
       )}
       {note}

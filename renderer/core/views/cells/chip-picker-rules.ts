@@ -1,7 +1,7 @@
 import type { Translate } from '#renderer/i18n/use-translate.ts';
 import type { FieldDescriptor } from '../model/types.ts';
 
-export type ChipOption = { value: string; label: string };
+export type ChipOption = { value: string; label: string; description?: string };
 
 export type SelectionBounds = Pick<FieldDescriptor, 'maxSelected' | 'minSelected' | 'capDisplay' | 'capSoft'>;
 

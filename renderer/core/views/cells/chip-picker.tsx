@@ -269,6 +269,9 @@ export function ChipPicker(props: ChipPickerProps) {
         {suggestions.map((option) => (
           <Option key={option.value} {...blocked_option} onClick={() => add(option.value, option.label)}>
             <span className="truncate">{clip_line(option.label)}</span>
+            {option.description && (
+              <span className="min-w-0 shrink-4 truncate text-meta text-text-secondary">{option.description}</span>
+            )}
           </Option>
         ))}
       </div>

@@ -1,3 +1,4 @@
+import { useState } from 'react';
 import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
@@ -73,4 +74,31 @@ test('Escape closes the list of precisions first, then cancels without committin
   await leave();
   expect(cancel).toHaveBeenCalledOnce();
   expect(commit).not.toHaveBeenCalled();
+});
+
+function ShrinkingForm({ onSend }: { onSend: (date: unknown) => void }) {
+  const [date, set_date] = useState<unknown>();
+  return (
+    <>
+      {date === undefined && (
+        <DatePrecisionEditor
+          value={MARCH_15}
+          descriptor={{ label: 'signature' }}
+          onCommit={set_date}
+          onCancel={vi.fn()}
+        />
+      )}
+      <button type="button" onClick={() => onSend(date)}>
+        Créer
+      </button>
+    </>
+  );
+}
+
+test('a press on a button that moves when the editor closes still counts, with the date', async () => {
+  const send = vi.fn();
+  const screen = await render(<ShrinkingForm onSend={send} />);
+  await expect.element(screen.getByLabelText('Date de signature')).toHaveFocus();
+  await screen.getByRole('button', { name: 'Créer' }).click({ delay: 100 });
+  expect(send.mock.calls).toEqual([[MARCH_15]]);
 });

@@ -19,6 +19,7 @@ import { merge_classes } from '#renderer/ui/merge-classes.ts';
 import { Select } from '#renderer/ui/select.tsx';
 import { useUnsavedInput } from '#renderer/ui/unsaved-input.ts';
 import { useHeldPress } from './use-held-press.ts';
+import { usePressEnd } from './use-press-end.ts';
 
 export type DatePrecisionEditorProps = {
   /** Any stored value; an unreadable one opens the editor empty. */
@@ -65,6 +66,7 @@ export function DatePrecisionEditor({
   const input = useRef<HTMLInputElement>(null);
   // Closing the editor blurs it, and that blur must not confirm.
   const closing = useRef(false);
+  const at_press_end = usePressEnd();
   const [choosing, set_choosing] = useState(false);
   const [draft, set_draft] = useState(() => initial_draft(value));
   const [stored_day] = useState(draft.day);
@@ -137,7 +139,8 @@ export function DatePrecisionEditor({
   function handle_blur({ currentTarget: group, target, relatedTarget }: FocusEvent) {
     if (closing.current || choosing || !group.contains(target)) return;
     // When the user switches to another window, the focused element stays inside the group.
-    if (!group.contains(relatedTarget) && !group.contains(document.activeElement)) confirm();
+    if (!group.contains(relatedTarget) && !group.contains(document.activeElement))
+      at_press_end(() => closing.current || confirm());
   }
 
   return (

@@ -1,9 +1,11 @@
-import { type ReactElement, useState } from 'react';
+import { type ReactElement, useEffect, useState } from 'react';
 import { same_list } from '#contract/kit/lists.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { field_type_spec } from '../model/field-types.ts';
 import { apply_list_edit } from '../model/list-edits.ts';
+import type { FieldDescriptor } from '../model/types.ts';
 import { box_attributes, control_box_attributes, value_props } from './cell-box.ts';
+import { focus_edited_cell, focus_is_lost } from './cell-focus.ts';
 import { type CellInputProps, FormTextInput, NumberOrDateInput } from './cell-inputs.tsx';
 import { EditorPopover } from './cell-popover.tsx';
 import { ChipPicker } from './chip-picker.tsx';
@@ -12,6 +14,7 @@ import { date_precision_changed, list_texts } from './edit-values.ts';
 import { EnumEditor } from './enum-editor.tsx';
 import { FieldValue } from './field-value.tsx';
 import { CellTextareaEditor } from './textarea-editor.tsx';
+import type { CellEdit } from './use-cell-edit.ts';
 import { read_text_list } from './value-parts.ts';
 
 /** The editor that the field's type declares, for an edit that is open or a form that always shows it. */
@@ -53,6 +56,7 @@ type AnchoredEditorProps = CellInputProps & { anchor: ReactElement };
 
 function ListEditor({ cell: { descriptor, value }, edit, anchor }: AnchoredEditorProps) {
   const { ajoutRelation, dynamicOptions, rechercheOptions, suggestions = [] } = descriptor;
+  useFocusAfterWrite(edit, descriptor);
   const stored = list_texts(read_text_list(descriptor, value).items);
   const [opened_on] = useState(stored);
   if (ajoutRelation) return ajoutRelation.monter(anchor, edit.cancel);
@@ -79,6 +83,16 @@ function ListEditor({ cell: { descriptor, value }, edit, anchor }: AnchoredEdito
       onCommit={commit}
       onCancel={edit.cancel}
     />
+  );
+}
+
+/** What ends with a write, such as adding a relation, still has the focus when the edit looks for it. */
+function useFocusAfterWrite({ boxRef }: CellEdit, descriptor: FieldDescriptor) {
+  useEffect(
+    () => () => {
+      requestAnimationFrame(() => focus_is_lost() && focus_edited_cell(boxRef.current, descriptor));
+    },
+    [boxRef, descriptor],
   );
 }
 

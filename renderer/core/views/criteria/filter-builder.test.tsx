@@ -9,6 +9,7 @@ import { FilterBuilder, type FilterBuilderProps } from './filter-builder.tsx';
 const CLIENT = { id: 'e1', nature: null, designation: 'SCI des Lilas' };
 const FIELDS: FieldDescriptor[] = [
   { key: 'title', label: 'Titre', type: 'text' },
+  { key: 'fee', label: 'Honoraires', type: 'number' },
   { key: 'due', label: 'Échéance', type: 'date' },
   { key: 'state', label: 'État', type: 'enum', enumValues: ['a', 'b'].map((value) => ({ value, label: value })) },
   {
@@ -53,6 +54,11 @@ test('a condition keeps its value only while its input stays the same', async ()
   expect(first()).toMatchObject({ field: 'title', operator: 'starts_with', value: ' bail' });
   await choose(button(/^Opérateur/), 'est vide');
   expect(first()).toMatchObject({ value: null });
+
+  await choose(button(/^Champ/), 'Honoraires');
+  await page.getByLabelText('Valeur du filtre').click();
+  await userEvent.keyboard('1000,5');
+  expect(first()).toMatchObject({ field: 'fee', value: '1000.5' });
 
   await choose(button(/^Champ/), 'État');
   await choose(button(/^Opérateur/), /un de$/);

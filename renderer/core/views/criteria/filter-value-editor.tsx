@@ -1,4 +1,5 @@
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
+import { NUMBER_TYPING } from '../cells/number-typing.ts';
 import { type FilterValueOption, operator_value_editor } from '../model/filter-operators.ts';
 import type { FieldDescriptor, FilterCondition, FilterValue } from '../model/types.ts';
 import { is_text_list } from '../model/unknown-values.ts';
@@ -39,6 +40,7 @@ export function FilterValueEditor(props: FilterValueEditorProps) {
           aria-label={common.ariaLabel}
           placeholder={t('core.filter_builder.no_value')}
           value={kind === 'number' && typeof value === 'number' ? value : text}
+          {...(kind === 'number' && NUMBER_TYPING)}
           onChange={(event) => onChange(event.target.value)}
           className={VALUE_WIDTH_CLASSES}
         />

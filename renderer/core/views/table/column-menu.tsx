@@ -147,10 +147,10 @@ function ColumnItems({ model, column, index, onFilter, onHidden }: ColumnMenuPro
 }
 
 /** The caller's own entries: those of the column, then a submenu for each member that has some. */
-function ExtraItems({ model: { table }, column }: ItemsProps) {
-  const own = table.columnMenuExtras?.(column.descriptor.key);
+function ExtraItems({ model: { table, rows }, column }: ItemsProps) {
+  const own = table.columnMenuExtras?.(column.descriptor.key, rows);
   const of_members = (column.kind === 'field' ? [] : column.sources)
-    .map((member) => ({ member, content: table.columnMenuExtras?.(member.key) }))
+    .map((member) => ({ member, content: table.columnMenuExtras?.(member.key, rows) }))
     .filter(({ content }) => has_renderable_content(content));
   if (!has_renderable_content(own) && of_members.length === 0) return null;
   return (

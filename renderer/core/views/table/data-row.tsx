@@ -1,13 +1,5 @@
 import { clsx } from 'clsx';
-import {
-  type CSSProperties,
-  type KeyboardEvent,
-  type MouseEvent,
-  memo,
-  type ReactNode,
-  type Ref,
-  useState,
-} from 'react';
+import { type CSSProperties, memo, type ReactNode, type Ref, useState } from 'react';
 import { type Translate, useTranslate } from '#renderer/i18n/use-translate.ts';
 import { icon_button_classes } from '#renderer/ui/button.tsx';
 import { hover_reveal_classes } from '#renderer/ui/hover-reveal.ts';
@@ -25,15 +17,9 @@ import type { FieldDescriptor, Row } from '../model/types.ts';
 import { value_chips } from '../model/value-chips.ts';
 import { CHIP_WIDTH_CAP, chip_width } from './column-metrics.ts';
 import { row_identity_label } from './family-values.ts';
-import {
-  type CellLayout,
-  is_on_element_itself,
-  is_plain_click,
-  type RowEvents,
-  type RowLayout,
-  uncover_cell_buttons,
-} from './row-layout.ts';
-import { focus_next_row, is_row_step } from './row-steps.ts';
+import { record_gestures } from './row-gestures.ts';
+import { type CellLayout, type RowEvents, type RowLayout, uncover_cell_buttons } from './row-layout.ts';
+import { focus_next_row } from './row-steps.ts';
 import { SelectionBox } from './selection-box.tsx';
 import { column_cell } from './table-cell.tsx';
 import { column_members } from './table-columns.ts';
@@ -96,25 +82,6 @@ export const DataRow = memo(function DataRow(props: DataRowProps) {
   const is_marked = selected || active;
   const is_striped = display.horizontalStripes && index % 2 === 1;
 
-  const press = (event: MouseEvent) => {
-    // The second click of a double one would take the first one back, and so would one that begins an edit. Without a
-    // preview to close, nothing is taken back.
-    const keeps_active = active && (event.defaultPrevented || !controls.can_preview);
-    if (event.detail < 2 && !keeps_active && is_plain_click(event)) events.toggle_active(row);
-  };
-  const open = (event: MouseEvent | KeyboardEvent, open_row: (new_tab: boolean) => void) => {
-    if (event.defaultPrevented || !is_on_element_itself(event)) return;
-    // A double click also selects the word under it.
-    window.getSelection()?.removeAllRanges();
-    open_row(event.ctrlKey || event.metaKey);
-  };
-  const press_key = (event: KeyboardEvent<HTMLElement>) => {
-    // A key that is held down has just ended an edit.
-    if (event.key === 'Enter' && controls.can_open && !event.repeat)
-      open(event, (new_tab) => events.open(row, new_tab));
-    else focus_next_row(event);
-  };
-
   const selection_box = selectable && (
     <SelectionBox
       checked={selected}
@@ -136,21 +103,16 @@ export const DataRow = memo(function DataRow(props: DataRowProps) {
       data-shows-actions={props.selectedAlone || undefined}
       aria-rowindex={props.position}
       aria-selected={selectable ? selected : undefined}
-      aria-current={active || undefined}
-      data-takes-press={['select', controls.can_open && 'open', controls.can_preview && 'preview']
-        .filter(Boolean)
-        .join(' ')}
-      // A press focuses the row, so that Enter then opens it and the arrows leave it.
-      tabIndex={-1}
-      onClick={press}
-      // The first click may have opened an editor that the second press closes: the browser then sends no double click.
-      onMouseUp={
-        controls.can_open
-          ? (event) => event.button === 0 && event.detail === 2 && open(event, events.open_pressed)
-          : undefined
-      }
-      onKeyDown={press_key}
-      onKeyUp={(event) => is_row_step(event) && events.follow_focus(row)}
+      {...record_gestures({
+        active,
+        can_open: controls.can_open,
+        can_preview: controls.can_preview,
+        toggle_active: () => events.toggle_active(row),
+        follow_focus: () => events.follow_focus(row),
+        open: (new_tab) => events.open(row, new_tab),
+        open_pressed: events.open_pressed,
+        step: focus_next_row,
+      })}
       onPointerEnter={() => events.enter(row)}
       onPointerLeave={() => events.leave(row)}
       style={fill_style}

@@ -1,6 +1,6 @@
 import type { Translate } from '#renderer/i18n/use-translate.ts';
 import { collect_conditions } from '../model/filter-apply.ts';
-import type { FieldDescriptor, FilterCondition, FilterTree, ReaderState, SortSpec } from '../model/types.ts';
+import type { FieldDescriptor, FilterCondition, FilterTree, ReaderState, Row, SortSpec } from '../model/types.ts';
 import type { TableSelection } from './table-selection.ts';
 import type { InteractiveTableProps, TableColumnEntry } from './types.ts';
 import type { ColumnResizer } from './use-column-widths.ts';
@@ -22,6 +22,8 @@ export type HeaderModel = {
   onToggleGroup(key: string): void;
   hasActions: boolean;
   hasRows: boolean;
+  /** In display order, without the rows of collapsed groups. */
+  rows: readonly Row[];
 };
 
 /** The conditions on a field at any depth, finished or not. */

@@ -26,6 +26,7 @@ import { ClientFooter, ServerFooter } from './table-paging.tsx';
 import { toggled } from './table-rows.ts';
 import { useTableSelection } from './table-selection.ts';
 import type { InteractiveTableProps } from './types.ts';
+import { useActiveRowId } from './use-active-row-id.ts';
 import { useActiveRowInView } from './use-active-row-in-view.ts';
 import { useColumnWidths } from './use-column-widths.ts';
 import { useDrawnColumns } from './use-drawn-columns.ts';
@@ -177,6 +178,7 @@ export function InteractiveTable<Item extends Row>(typed_props: InteractiveTable
             onToggleGroup={toggle_column_group}
             hasActions={controls.has_actions}
             hasRows={list.count > 0}
+            rows={list.rows}
           />
         }
         empty={<EmptyRow table={props} width={area_width} />}
@@ -206,16 +208,6 @@ export function InteractiveTable<Item extends Row>(typed_props: InteractiveTable
       )}
     </div>
   );
-}
-
-/** A press marks its row in every table; where the caller shows a preview, it keeps the row. */
-function useActiveRowId({ activeRowId = null, onActiveRowChange, getRowId }: InteractiveTableProps) {
-  const [marked_id, set_marked_id] = useState<string | null>(null);
-  if (onActiveRowChange) return { active_id: activeRowId, set_active: onActiveRowChange };
-  return {
-    active_id: activeRowId ?? marked_id,
-    set_active: (row: Row | null) => set_marked_id(row && getRowId(row)),
-  };
 }
 
 function useTableColumns(props: InteractiveTableProps) {

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { type ReactElement, useState } from 'react';
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
@@ -86,6 +86,9 @@ test('after an edit Enter opens the row and F2 edits again; the arrows move from
   await see_row(':focus', 'Nantes');
   expect(all('[aria-current]')).toEqual([]);
   await page.getByText('Acte 3').click();
+  await userEvent.keyboard('{F2}');
+  await expect.element(editor).toHaveValue('Angers');
+  await userEvent.keyboard('{Escape}');
   await userEvent.keyboard('{ArrowDown}{ArrowDown}');
   await see_row('[aria-current]', 'Tours');
   await userEvent.keyboard('{Enter}');
@@ -200,4 +203,29 @@ test('the selected row keeps the focus when it is scrolled out of view, and the 
   await expect.element(page.getByText('Acte 2', { exact: true })).toBeVisible();
   await userEvent.keyboard('{ArrowDown}');
   await see_row('[aria-current]', 'r2');
+});
+
+/** Adds nothing, and ends some time after it was asked to, as a write does. */
+function SlowPanel({ anchor, close }: { anchor: ReactElement; close: () => void }) {
+  return (
+    <>
+      {anchor}
+      <button type="button" ref={(panel) => panel?.focus()} onClick={() => setTimeout(close, 50)}>
+        Relier
+      </button>
+    </>
+  );
+}
+
+test('after a relation was written, the focus is back in its row', async () => {
+  const ajoutRelation = {
+    monter: (anchor: ReactElement, close: () => void) => <SlowPanel anchor={anchor} close={close} />,
+  };
+  const matters: FieldDescriptor = { key: 'matters', label: 'Dossiers', type: 'text_array', ajoutRelation };
+  await render(<Table descriptors={[...FIELDS, matters]} onOpenRow={vi.fn()} />);
+  button('Ajouter à Dossiers').nth(1).element().focus();
+  await userEvent.keyboard('{Enter}');
+  await expect.element(button('Relier')).toHaveFocus();
+  await userEvent.keyboard('{Enter}');
+  await see_row(':focus-within', 'Rennes');
 });

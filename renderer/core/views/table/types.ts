@@ -109,7 +109,8 @@ export type TableOnlyProps<Item extends Row = Row> = {
   rowSelectionEnabled?: boolean;
   /** Declarations for the relation editor, by the key of the field that it edits. */
   relation_inputs?: Readonly<Record<string, RelationInputDeclaration>>;
-  columnMenuExtras?(column_key: string): ReactNode;
+  /** `shown`: the rows as the user sees them, in order. */
+  columnMenuExtras?(column_key: string, shown: readonly Item[]): ReactNode;
   /** Shown at the end of the table's own toolbar. */
   actions?: ReactNode;
   columnSizing?: ColumnSizing;

@@ -130,7 +130,7 @@ function OtherTemplate(props: DataViewBodyProps & Required<Pick<DataViewBodyProp
   const t = useTranslate();
   const resolve = useResolveMessage();
   const placement = useWidgetContext();
-  const actions = useRowActions(props);
+  const { actions, active_id } = useRowActions(props);
   const filtered = useFilteredRows(props);
   // Sorting is stable, so sorting before searching gives the same rows, and typing never sorts again.
   const sorted = useMemo(() => sort_rows(filtered, descriptors, sorts), [filtered, descriptors, sorts]);
@@ -148,9 +148,9 @@ function OtherTemplate(props: DataViewBodyProps & Required<Pick<DataViewBodyProp
         descriptors={descriptors}
         data={rows}
         getRowId={props.getRowId}
-        onOpenRow={actions.onOpenRow}
+        {...actions}
         openRowLabel={props.openRowLabel}
-        onCommitCell={actions.onCommitCell}
+        active_id={active_id}
         emptyFilterLabel={
           props.data?.length
             ? (filter_title ?? t('core.data_view.empty_filter'))

@@ -67,6 +67,35 @@ test('a board card opens its row, and keeps what was typed when an edit is refus
   await expect.element(page.getByRole('textbox')).toHaveValue('Pacte signé');
 });
 
+test('a card is selected, edited and opened like a row, by mouse and by keyboard', async () => {
+  const onOpenRow = vi.fn();
+  const data = ['Bail', 'Pacte', 'Note', 'Acte'].map((title, id) => ({ ...ROWS[0], id, title }));
+  await show({ ...TEMPLATES.gallery, data, onOpenRow, onCommitCell: vi.fn() });
+  const selected = () => all('[data-slot="row-card"][aria-current]').map(({ dataset }) => dataset.rowId);
+  const opened = () => onOpenRow.mock.calls.map(([row]) => row.title);
+  const editor = page.getByRole('textbox');
+
+  await page.getByText('Bail').click();
+  await eventually(selected).toEqual(['0']);
+  await expect.element(editor).not.toBeInTheDocument();
+  await page.getByText('Bail').click();
+  await expect.element(editor).toHaveValue('Bail');
+  await userEvent.keyboard('{Escape}');
+
+  // Three cards stand side by side.
+  await page.getByText('Bail').element().closest<HTMLElement>('[data-slot="row-card"]')?.focus();
+  await userEvent.keyboard('{ArrowDown}');
+  await eventually(selected).toEqual(['3']);
+  await userEvent.keyboard('{F2}');
+  await expect.element(editor).toHaveValue('Acte');
+  await userEvent.keyboard('{Escape}');
+  await expect.element(editor).not.toBeInTheDocument();
+  await userEvent.keyboard('{Enter}');
+  await page.getByText('Pacte').dblClick();
+  await eventually(opened).toEqual(['Acte', 'Pacte']);
+  await expect.element(editor).not.toBeInTheDocument();
+});
+
 test.each(['kanban', 'gallery'] as const)(
   '%s draws only the card that changed, and keeps an editor that is scrolled away',
   async (name) => {
@@ -85,6 +114,7 @@ test.each(['kanban', 'gallery'] as const)(
     await screen.rerender(view({ ...props(), data: data.with(1, { ...data[1], title: 'Avenant' }) }));
     expect(shown.filter((id) => drawn.has(id))).toEqual([1]);
 
+    await page.getByText('Avenant').click();
     await page.getByText('Avenant').click();
     await page.getByRole('textbox').fill('Avenant signé');
     all('[data-slot="list-view"]')[0]?.scrollTo({ top: 20_000 });

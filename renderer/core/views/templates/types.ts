@@ -22,6 +22,7 @@ import type {
   TableOnlyProps,
   TableServerPagination,
 } from '../table/types.ts';
+import type { RowActions } from './use-row-actions.ts';
 
 type ChartKeys = {
   chartXKey: string | null;
@@ -85,10 +86,15 @@ export type DataViewProps<Item extends Row = Row> = DataViewBodyProps<Item> & { 
 type Rows = Pick<RowSource, 'descriptors' | 'data'>;
 type OpenableRows = RowSource & Omit<RowCallbacks, 'onCommitCell'> & { emptyFilterLabel?: string };
 
-export type KanbanViewProps = OpenableRows & RowCallbacks & { pivotKey: string | null };
+type CardRows = OpenableRows & RowActions & { active_id?: string | null };
 
-export type GalleryViewProps = OpenableRows &
-  RowCallbacks & { groupDescriptor?: FieldDescriptor | null; groupGrain?: GroupGrain; groupInterval?: number | null };
+export type KanbanViewProps = CardRows & { pivotKey: string | null };
+
+export type GalleryViewProps = CardRows & {
+  groupDescriptor?: FieldDescriptor | null;
+  groupGrain?: GroupGrain;
+  groupInterval?: number | null;
+};
 
 export type CalendarViewProps = OpenableRows & { pivotKey: string | null; grain?: CalendarGrain };
 

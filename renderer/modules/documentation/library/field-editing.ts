@@ -7,17 +7,16 @@ import { capability_refusal } from '#renderer/app/errors/capability-error.ts';
 import { value_or_throw } from '#renderer/core/processes/writer-adapters.ts';
 import { refresh_shown } from '#renderer/core/records/relations/decision-refresh.ts';
 import { DATE_PRECISIONS } from '#renderer/core/views/model/date-precision.ts';
-import { compare_french } from '#renderer/core/views/model/french-order.ts';
 import type { FieldDescriptor, Row } from '#renderer/core/views/model/types.ts';
 import { is_one_of, text_values, value_text } from '#renderer/core/views/model/unknown-values.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { categories_query } from '#renderer/modules/classification/assignments/category-queries.ts';
+import { firm_tags_key, useTagSuggestions } from '#renderer/modules/classification/assignments/tag-suggestions.ts';
 import { useClassificationProvenance } from '#renderer/modules/classification/assignments/use-classification-provenance.ts';
 import { useTagVocabularyCap, useVocabularyCap } from '#renderer/modules/classification/assignments/vocabulary-caps.ts';
 import type { CommitCell, InlineWriter } from '#renderer/modules/tables/sql/sql-table-props.ts';
 import { edit_document_date, edit_document_description, edit_document_title } from '../data/document-edits.ts';
 import { DOCUMENT_FIELDS, DOSSIER_IDS_FIELD, matters_column_traits } from '../data/document-fields.ts';
-import type { DocumentRow } from '../data/document-rows.ts';
 import {
   DOCUMENTS_TABLE_ID,
   DOSSIERS_TABLE_ID,
@@ -25,11 +24,7 @@ import {
   MATTERS_ASSOCIATION_FIELD,
   MATTERS_RELATION_KEY,
 } from '../data/document-tables.ts';
-import {
-  documents_list_query,
-  invalidate_around_active_list,
-  refresh_edited_documents,
-} from '../data/documents-list.ts';
+import { invalidate_around_active_list, refresh_edited_documents } from '../data/documents-list.ts';
 import { edit_document_matter_labels } from '../data/matter-edits.ts';
 import { dossier_link_service, dossiers_of } from '../data/matter-links.ts';
 import { type Matter, matter_options, useCreateDossier, useCreateDossierLabel, useDossiers } from '../data/matters.ts';
@@ -54,7 +49,7 @@ export function useDocumentsFieldEditing() {
   const matters = useDossiers().data;
   const create_matter = useCreateDossierLabel();
   const categories = useQuery(categories_query(keys)).data;
-  const suggestions = useQuery({ ...documents_list_query(keys), enabled: false, select: distinct_tags }).data;
+  const suggestions = useTagSuggestions();
 
   const champs_runtime = useMemo(() => {
     const has_vocabulary = categories !== undefined && categories.length > 0;
@@ -89,10 +84,6 @@ export function useDocumentsFieldEditing() {
     [client, keys, categories, category_cap],
   );
   return { champs_runtime, ecriture, lignes_visibles: onPageRowsChange, erreur_classement: erreur };
-}
-
-function distinct_tags(rows: readonly DocumentRow[]): string[] {
-  return [...new Set(rows.flatMap(({ tags }) => tags))].filter((tag) => tag.trim() !== '').sort(compare_french);
 }
 
 export function documents_writer(
@@ -151,7 +142,9 @@ export function documents_writer(
     apres(key) {
       invalidate_around_active_list(client, keys);
       if (key === KEYS.categories_primary) invalidate(keys.categoriesEnExces(DOCUMENTS_TABLE_ID));
-      if (key === KEYS.tags) invalidate(keys.classementEnExces(DOCUMENTS_TABLE_ID, TYPE_ENTREE_LIBRE));
+      if (key !== KEYS.tags) return;
+      invalidate(keys.classementEnExces(DOCUMENTS_TABLE_ID, TYPE_ENTREE_LIBRE));
+      invalidate(firm_tags_key(keys));
     },
   };
 }

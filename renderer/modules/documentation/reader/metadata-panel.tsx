@@ -19,6 +19,7 @@ import { Message } from '#renderer/i18n/message.tsx';
 import type { TextKey } from '#renderer/i18n/translate.ts';
 import { type Translate, useTranslate } from '#renderer/i18n/use-translate.ts';
 import { categories_query } from '#renderer/modules/classification/assignments/category-queries.ts';
+import { useTagSuggestions } from '#renderer/modules/classification/assignments/tag-suggestions.ts';
 import { useClassificationProvenance } from '#renderer/modules/classification/assignments/use-classification-provenance.ts';
 import { useTagVocabularyCap, useVocabularyCap } from '#renderer/modules/classification/assignments/vocabulary-caps.ts';
 import { failure_text } from '#renderer/modules/tables/sql/failure-text.ts';
@@ -88,6 +89,7 @@ function DocumentSheet({ record }: { record: DocumentMeta }) {
   const categories = catalogue.data ?? [];
   const { plafond: cap, raisonVerrou: cap_lock } = useVocabularyCap(DOCUMENTS_TABLE_ID);
   const tag_cap = useTagVocabularyCap(DOCUMENTS_TABLE_ID);
+  const tags = useTagSuggestions();
   const matters = useDossiers().data;
   const create_matter = useCreateDossierLabel();
   const writes = useMetadataWrites(record, { categories: categories.map(taxonomy_item_label), cap });
@@ -142,7 +144,12 @@ function DocumentSheet({ record }: { record: DocumentMeta }) {
       minSelected: record.categories_primary.length > 0 ? 1 : undefined,
       minSelectedReason: t('app.classification_limits.category_required'),
     }),
-    document_field(KEYS.tags, { ...shared_lock, capSoft: tag_cap, provenance_valeurs: origins?.[TYPE_ENTREE_LIBRE] }),
+    document_field(KEYS.tags, {
+      ...shared_lock,
+      suggestions: tags,
+      capSoft: tag_cap,
+      provenance_valeurs: origins?.[TYPE_ENTREE_LIBRE],
+    }),
     ...relation_fields,
   ];
   const texts = {

@@ -10,6 +10,7 @@ import { type DatePrecision, parse_date_precision } from '#renderer/core/views/m
 import type { Row } from '#renderer/core/views/model/types.ts';
 import { is_text_list, text_values, value_text } from '#renderer/core/views/model/unknown-values.ts';
 import { translate } from '#renderer/i18n/translate.ts';
+import { firm_tags_key } from '#renderer/modules/classification/assignments/tag-suggestions.ts';
 import { edit_document_date, edit_document_description } from '../data/document-edits.ts';
 import { DOCUMENTS_TABLE_ID, DOCUMENT_FIELD_KEYS as KEYS, MATTERS_RELATION_KEY } from '../data/document-tables.ts';
 import { invalidate_around_active_list, refresh_edited_documents } from '../data/documents-list.ts';
@@ -57,6 +58,7 @@ export function useMetadataWrites(record: DocumentMeta, vocabulary: Vocabulary) 
         keys.documentChunksCount(document_id),
         keys.searchFacets,
         keys.categoriesEnExces(DOCUMENTS_TABLE_ID),
+        firm_tags_key(keys),
       ),
   });
   const matters = useMutation({

@@ -6,6 +6,7 @@ import type { WriterAdapters } from '#renderer/core/processes/types.ts';
 import { is_record } from '#renderer/core/views/model/unknown-values.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { categories_query } from '#renderer/modules/classification/assignments/category-queries.ts';
+import { useTagSuggestions } from '#renderer/modules/classification/assignments/tag-suggestions.ts';
 import { useTagVocabularyCap, useVocabularyCap } from '#renderer/modules/classification/assignments/vocabulary-caps.ts';
 import type { ProcessFieldState } from '#renderer/modules/processes/dialog/dialog-props.ts';
 import { DOCUMENT_CAPACITY_ADAPTERS, republish_with } from '../data/document-adapters.ts';
@@ -19,6 +20,7 @@ export function useClassificationFields() {
   const t = useTranslate();
   const { plafond: cap, raisonVerrou } = useVocabularyCap(DOCUMENTS_TABLE_ID);
   const tags_cap = useTagVocabularyCap(DOCUMENTS_TABLE_ID);
+  const suggestions = useTagSuggestions();
   const { data, isError } = useQuery(categories_query(useQueryKeys()));
 
   function vocabulary_lock(): string | undefined {
@@ -37,7 +39,7 @@ export function useClassificationFields() {
       dynamicOptions: data?.map(category_option),
       lockedReason: categories.lock_reason,
     },
-    tags: { maxSelected: CLASSIFICATION_HARD_CAPS.etiquettes, capSoft: tags_cap, capDisplay: 'soft' },
+    tags: { maxSelected: CLASSIFICATION_HARD_CAPS.etiquettes, capSoft: tags_cap, capDisplay: 'soft', suggestions },
   };
   return { categories, field_states };
 }

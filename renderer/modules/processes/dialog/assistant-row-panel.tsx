@@ -124,9 +124,8 @@ function RowDetails({ form: { rows_input, slot, disabled }, index }: RowProps) {
         <SheetRow tronque empilee libelle={t('core.creation_panel.reason')} icone={field_type_icon('text')}>
           <p
             data-slot={`${slot}-decision-${index}`}
-            title={decision.reason}
             className={merge_classes(
-              'my-1.5 line-clamp-6 text-small',
+              'my-1.5 text-small wrap-anywhere',
               decision.state === 'refused' && 'text-(--badge-text-error)',
             )}
           >

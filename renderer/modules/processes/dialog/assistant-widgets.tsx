@@ -1,5 +1,6 @@
 import { useMemo, useState } from 'react';
 import { LocalFilePreview } from '#renderer/core/files/local-file-preview.tsx';
+import { preview_kind } from '#renderer/core/files/local-file-slices.ts';
 import { PROCESS_FIELD_DESCRIPTORS, process_row_id } from '#renderer/core/processes/process-fields.ts';
 import { is_filled_text } from '#renderer/core/processes/writer-adapters.ts';
 import { ViewWidget } from '#renderer/core/views/host/view-widget.tsx';
@@ -106,6 +107,9 @@ function FilesWidget({ form, title, rows, active, onActivate }: FilesWidgetProps
   }
 
   const file = active && rows_input.files?.[active.row_index];
+  // The preview of such a file comes once it was added, which a refused one never is.
+  const is_refused = active && rows_input.decisions?.[active.row_index]?.state === 'refused';
+  const has_preview = !is_refused || preview_kind(file) !== 'unavailable';
   const typed_title = active?.[creation?.preview_title_field ?? ''];
   return (
     <ViewWidget<VisibleRow>
@@ -122,7 +126,7 @@ function FilesWidget({ form, title, rows, active, onActivate }: FilesWidgetProps
       onActiveRowChange={onActivate}
       onSelectionChange={rows_input.table?.onSelectionChange}
       selectionActions={rows_input.table?.selection_actions}
-      columnMenuExtras={(key) => apply_menu_items(form, key)}
+      columnMenuExtras={(key, shown) => apply_menu_items(form, key, shown)}
       onCommitCell={({ row_index }, key, value) =>
         key === DECISION_KEY ? commit_decision(form, row_index, value) : commit(row_index, key, value)
       }
@@ -138,7 +142,10 @@ function FilesWidget({ form, title, rows, active, onActivate }: FilesWidgetProps
         )
       }
       rowPanelPreview={
-        file && <LocalFilePreview file={file} title={is_filled_text(typed_title) ? typed_title : active.source_label} />
+        file &&
+        has_preview && (
+          <LocalFilePreview file={file} title={is_filled_text(typed_title) ? typed_title : active.source_label} />
+        )
       }
       rowPanelGraph={active && rows_input.graphs?.[active.row_index]}
     />

@@ -16,7 +16,7 @@ import type { RelationPresentation, RelationServices } from './relation-targets.
 /** The live state of a field: caps, lock and options. */
 export type ProcessFieldState = Pick<
   FieldDescriptor,
-  'secret_defined' | 'maxSelected' | 'capSoft' | 'capDisplay' | 'lockedReason' | 'dynamicOptions'
+  'secret_defined' | 'maxSelected' | 'capSoft' | 'capDisplay' | 'lockedReason' | 'dynamicOptions' | 'suggestions'
 >;
 
 /** A value that the user may accept into a list field of a row. */

@@ -156,7 +156,14 @@ test('in the assistant a selection takes one choice or one value, where each row
   expect(shown()?.decisions?.map(({ choice }) => choice)).toEqual(['skip', 'add', 'import_anyway', 'add']);
 
   apply_value(session, 'title', 'selection');
-  expect(session.state.rows.map(({ values }) => values.title)).toEqual(['bad.txt', 'a.txt', 'a.txt', 'b.txt']);
+  const values = (key: string) => session.state.rows.map((row) => row.values[key]);
+  expect(values('title')).toEqual(['bad.txt', 'a.txt', 'a.txt', 'b.txt']);
+
+  // The first value on screen counts, never an empty one.
+  commit_row_value(session, 1, 'document_date', '2026-01-01');
+  commit_row_value(session, 2, 'document_date', '2026-02-02');
+  apply_value(session, 'document_date', 'all', [3, 2, 1]);
+  expect(values('document_date').slice(1)).toEqual(Array(3).fill('2026-02-02'));
 });
 
 test("a result adapter's report covers the rows that were sent, and is refused when it does not", async () => {

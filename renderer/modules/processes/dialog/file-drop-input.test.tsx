@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { refuse_stray_files } from '#renderer/ui/file-drops.ts';
 import { FileDropInput, type FileDropInputProps } from './file-drop-input.tsx';
 
 const FILE = new File(['Texte'], 'bail.txt');
@@ -37,4 +38,30 @@ test.each<[string, Partial<FileDropInputProps>, number[], boolean]>([
   await new Promise(requestAnimationFrame);
   await expect.poll(() => onFiles.mock.calls.map(([files]) => files.length)).toEqual(counts);
   await expect.element(page.getByRole('alert')).toHaveLength(Number(shows_error));
+});
+
+test('files are taken anywhere in the dialog, and opened nowhere else', async () => {
+  refuse_stray_files();
+  const onFiles = vi.fn();
+  await render(
+    <>
+      <p>Ailleurs</p>
+      <div role="dialog" aria-label="Ajouter">
+        <FileDropInput slot="zone" accept={[]} onFiles={onFiles} browse_label="Parcourir" file_aria_label="Fichiers" />
+        <p>Tableau</p>
+      </div>
+    </>,
+  );
+  const drop_on = (text: string, dataTransfer: DataTransfer) =>
+    ['dragover', 'drop'].map((type) => {
+      const event = new DragEvent(type, { bubbles: true, cancelable: true, dataTransfer });
+      page.getByText(text).element().dispatchEvent(event);
+      return event.defaultPrevented;
+    });
+  const [file, text] = [new DataTransfer(), new DataTransfer()];
+  file.items.add(FILE);
+  text.setData('text/plain', 'bail');
+  expect([drop_on('Ailleurs', file), onFiles.mock.calls.length]).toEqual([[true, true], 0]);
+  expect([drop_on('Tableau', file), onFiles.mock.calls.length]).toEqual([[true, true], 1]);
+  expect([drop_on('Tableau', text), onFiles.mock.calls.length]).toEqual([[false, false], 1]);
 });

@@ -1,5 +1,6 @@
-import { type ChangeEvent, type DragEvent, useRef, useState } from 'react';
+import { type ChangeEvent, useRef, useState } from 'react';
 import { Button } from '#renderer/ui/button.tsx';
+import { useFileDrops } from '#renderer/ui/file-drops.ts';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { Input, Textarea } from '#renderer/ui/input.tsx';
@@ -45,7 +46,7 @@ export function FileDropInput(props: FileDropInputProps) {
   const { browse_slot = 'process-browse', folder_slot = 'process-browse-folder' } = props;
   const file_input = useRef<HTMLInputElement>(null);
   const folder_input = useRef<HTMLInputElement>(null);
-  const [is_dragged_over, set_dragged_over] = useState(false);
+  const zone = useRef<HTMLDivElement>(null);
   const [has_directory_error, set_directory_error] = useState(false);
 
   function hand_over(files: File[]) {
@@ -60,28 +61,15 @@ export function FileDropInput(props: FileDropInputProps) {
     if (!native_input || input === folder_input.current) input.value = '';
   }
 
-  function drag_over(event: DragEvent) {
-    event.preventDefault();
-    set_dragged_over(!disabled);
-  }
-
-  function drop(event: DragEvent) {
-    event.preventDefault();
-    set_dragged_over(false);
-    if (disabled) return;
-    const dropped = read_dropped_items(event.dataTransfer);
-    if (!dropped.entries.some((entry) => entry.isDirectory)) hand_over(Array.from(event.dataTransfer.files));
+  function drop(transfer: DataTransfer) {
+    const dropped = read_dropped_items(transfer);
+    if (!dropped.entries.some((entry) => entry.isDirectory)) hand_over(Array.from(transfer.files));
     else if (folder) walk_dropped_items(dropped, props.file_limit).then(hand_over, () => set_directory_error(true));
     else if (props.onDirectoryDrop) props.onDirectoryDrop();
     else set_directory_error(true);
   }
 
-  const zone = {
-    onDragEnter: drag_over,
-    onDragOver: drag_over,
-    onDragLeave: () => set_dragged_over(false),
-    onDrop: drop,
-  };
+  const is_dragged_over = useFileDrops(zone, disabled === true || embedded === true, drop);
   const file_attributes = {
     ref: file_input,
     id: input_id,
@@ -94,9 +82,9 @@ export function FileDropInput(props: FileDropInputProps) {
   };
   return (
     <div
+      ref={zone}
       data-slot={slot}
       data-dragover={is_dragged_over || undefined}
-      {...(!embedded && zone)}
       className={merge_classes(
         'relative flex min-w-0 flex-col gap-2',
         !embedded &&

@@ -155,6 +155,6 @@ function rows_table(
       if (keys.join() !== session.state.selected_keys.join()) session.set({ selected_keys: keys });
       session.props.onSelectionChange?.(keys);
     },
-    onApply: (key, scope) => apply_value(session, key, scope),
+    onApply: (key, scope, shown) => apply_value(session, key, scope, shown),
   };
 }

@@ -59,7 +59,8 @@ export type FormRowsTable = {
   selected_keys: readonly string[];
   selection_actions?: SelectionActions;
   onSelectionChange: (keys: string[]) => void;
-  onApply: (key: string, scope: ApplyScope) => void;
+  /** `shown`: the indices of the rows in the order on screen. */
+  onApply: (key: string, scope: ApplyScope, shown: readonly number[]) => void;
 };
 
 /** Every list but `champs`, `hidden` and `proposals` has one entry for each row. */

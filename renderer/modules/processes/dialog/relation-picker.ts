@@ -103,10 +103,8 @@ export function relation_add_inputs(inputs: RelationPickerInputs): RelationAddIn
       const { cibles, tronque, degradations } = value_or_throw(await search(request, signal));
       const candidats = cibles.map((target) => {
         const allowed = nature_options(types, target.nature_code);
-        return candidate_of(
-          target,
-          target.types.filter((type) => allowed.some((option) => is_same_type(option, type))),
-        );
+        const offered = target.types.filter((type) => allowed.some((option) => is_same_type(option, type)));
+        return { ...candidate_of(target, offered), detail: target.detail };
       });
       const notes = degradations.length > 0 ? [unavailable] : [];
       return { candidats, tronque, degradations: notes, ligne_noeud_id: null, bandeau: null };

@@ -111,12 +111,12 @@ export async function search_relation_targets(
       throw new Error(translate('core.process_relations.search_failed', { type: type.label_forward, error }));
     }
     tronque ||= answer.value.tronque;
-    for (const { noeud_id, nature_code, designation, statut } of answer.value.cibles) {
+    for (const { noeud_id, nature_code, designation, statut, detail } of answer.value.cibles) {
       const key = join_relation_key(type.type_code, noeud_id);
       if (trouvees.has(key)) continue;
       const value = { type_code: type.type_code, cible: { noeud_id, nature_code, designation, statut } };
       trouvees.set(key, value);
-      options.push(relation_chip_option(value, type.label_forward));
+      options.push({ ...relation_chip_option(value, type.label_forward), description: detail ?? undefined });
     }
   }
   const left_out = types.slice(limit).map(({ label_forward }) => label_forward);

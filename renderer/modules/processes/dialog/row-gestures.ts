@@ -6,6 +6,7 @@ import {
   type DialogState,
   DRAFT_ROW_KEY,
   draft_row,
+  is_blank,
   is_editable,
   is_left_out,
   type SourceRow,
@@ -44,8 +45,16 @@ export function reject_proposal(session: DialogSession, index: number, proposal_
   session.set({ rejected_proposals: { ...rejected, [key]: [...(rejected[key] ?? []), proposal_key] } });
 }
 
-/** Copies the value of the first row in scope to the others. Refused and skipped rows take no part. */
-export function apply_value(session: DialogSession, key: string, scope: ApplyScope): void {
+/**
+ * Copies the value of the first row in scope that has one to the others; `shown` is the order on screen. Refused and
+ * skipped rows take no part.
+ */
+export function apply_value(
+  session: DialogSession,
+  key: string,
+  scope: ApplyScope,
+  shown: readonly number[] = [],
+): void {
   const { process, props, state } = session;
   const field = row_field(session, key);
   if (!field || !is_editable(session) || !process.rows_input?.table?.apply_fields.includes(key)) return;
@@ -54,7 +63,9 @@ export function apply_value(session: DialogSession, key: string, scope: ApplySco
 
   const is_target = (row: SourceRow) => !is_left_out(row) && (scope === 'all' || state.selected_keys.includes(row.key));
   const targets = state.rows.filter(is_target);
-  const [first] = targets;
+  // Rows that a search or a closed group hides come last.
+  const in_order = [...shown.flatMap((index) => state.rows[index] ?? []), ...state.rows];
+  const first = in_order.find((row) => is_target(row) && !is_blank(row.values[key]));
   if (!first) return;
   const value = first.values[key];
   const with_value = (row: SourceRow) => ({ ...row, values: { ...row.values, [key]: structuredClone(value) } });

@@ -3,6 +3,7 @@ import { fill_placeholders } from '#renderer/i18n/translate.ts';
 import { Button } from '#renderer/ui/button.tsx';
 import { DropdownMenu } from '#renderer/ui/dropdown-menu.tsx';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
+import type { ApplyScope } from './dialog-props.ts';
 import type { FormRowsTable } from './form-props.ts';
 import {
   is_row_locked,
@@ -51,26 +52,32 @@ export function RowsTable({ form, table }: { form: RowsForm; table: FormRowsTabl
         onCommitCell={({ row_index }, key, value) => {
           if (!is_row_locked(form, row_index)) rows_input.onCommit(row_index, key, value);
         }}
-        columnMenuExtras={(key) => apply_menu_items(form, key)}
+        columnMenuExtras={(key, shown) => apply_menu_items(form, key, shown)}
       />
     </div>
   );
 }
 
 /** The items of a column's menu that copy one row's value to the others; null when the column offers none. */
-export function apply_menu_items(form: RowsForm, key: string) {
+export function apply_menu_items(form: RowsForm, key: string, shown: readonly VisibleRow[]) {
   const { table, champs, keys } = form.rows_input;
   const descriptor = champs.find((field) => field.key === key);
   if (!table?.apply_fields.includes(key) || form.disabled || form.input_disabled) return null;
   if (!descriptor || descriptor.editable === false || descriptor.readOnly) return null;
   const unlocked = visible_rows(form).filter(({ row_index }) => !is_row_locked(form, row_index));
   if (unlocked.length === 0) return null;
+  const apply = (scope: ApplyScope) =>
+    table.onApply(
+      key,
+      scope,
+      shown.map(({ row_index }) => row_index),
+    );
   return (
     <>
       {unlocked.some(({ row_index }) => table.selected_keys.includes(keys?.[row_index] ?? String(row_index))) && (
-        <DropdownMenu.Item onSelect={() => table.onApply(key, 'selection')}>{table.selection_label}</DropdownMenu.Item>
+        <DropdownMenu.Item onSelect={() => apply('selection')}>{table.selection_label}</DropdownMenu.Item>
       )}
-      <DropdownMenu.Item onSelect={() => table.onApply(key, 'all')}>{table.all_label}</DropdownMenu.Item>
+      <DropdownMenu.Item onSelect={() => apply('all')}>{table.all_label}</DropdownMenu.Item>
     </>
   );
 }

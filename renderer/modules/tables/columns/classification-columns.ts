@@ -6,6 +6,7 @@ import {
   classification_reject,
   edit_classification,
 } from '#renderer/app/clients/classification.ts';
+import { TYPE_ENTREE_LIBRE } from '#renderer/app/clients/document-classifications.ts';
 import { useStableByJson } from '#renderer/core/records/slots/stable-json.ts';
 import { useApprobationRelations } from '#renderer/core/views/cells/approval-context.ts';
 import type { FieldDescriptor, Row, ValueProvenance } from '#renderer/core/views/model/types.ts';
@@ -14,6 +15,7 @@ import type { TextKey } from '#renderer/i18n/translate.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { classification_kind_of } from '#renderer/manifest/classification-lookups.ts';
 import { classification_type_label } from '#renderer/manifest/runtime/classification-labels.ts';
+import { firm_tags_key, useTagSuggestions } from '#renderer/modules/classification/assignments/tag-suggestions.ts';
 import { is_proposed_value, is_protected_value } from '#renderer/modules/classification/assignments/value-origin.ts';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
 import {
@@ -63,6 +65,7 @@ export function useClassificationColumns<Rule extends ClassificationRule>(
     placeholderData: keepPreviousData,
   });
   const read = read_query.isSuccess ? read_query.data : undefined;
+  const tags = useTagSuggestions(declarations.some(({ code }) => code === TYPE_ENTREE_LIBRE));
 
   const refresh_after = useCallback(
     async (write: () => Promise<unknown>) => {
@@ -70,6 +73,7 @@ export function useClassificationColumns<Rule extends ClassificationRule>(
         await write();
       } finally {
         void client.invalidateQueries({ queryKey: keys.approvals });
+        void client.invalidateQueries({ queryKey: firm_tags_key(keys) });
         await client.invalidateQueries({ queryKey: table_key });
       }
     },
@@ -115,14 +119,14 @@ export function useClassificationColumns<Rule extends ClassificationRule>(
         provenances.set(value.noeud_id, { ...provenances.get(value.noeud_id), [value.libelle]: provenance_of(value) });
       }
       return {
-        ...classification_column(declaration, mode, read),
+        ...classification_column(declaration, mode, read, tags),
         ...(!read && { lockedReason: unread }),
         // A save removes what the editor no longer shows, so a record whose values are not read yet cannot be edited.
         lockedFor: (row) => (read_ids.has(id_of(row)) ? null : unread),
         provenance_valeurs_pour: (row) => provenances.get(id_of(row)),
       };
     });
-  }, [declarations, read, mode, announce_refusal, refresh_after, t]);
+  }, [declarations, read, tags, mode, announce_refusal, refresh_after, t]);
 
   /** Resolves to false when `key` is not one of these columns. */
   const save = useCallback(
@@ -148,6 +152,7 @@ function classification_column(
   { code, plafond_max, obligatoire }: ClassificationRule,
   mode: ClassifiedRecordKind,
   read: TableClassification | undefined,
+  tags: readonly string[] | undefined,
 ): FieldDescriptor {
   const kind = classification_kind_of(code);
   const cap = read?.limits[code];
@@ -159,7 +164,7 @@ function classification_column(
     editable: read !== undefined && kind !== null,
     ...(kind === 'hierarchique'
       ? { icon: Icon.Star, dynamicOptions: read?.options ?? [], maxSelected: cap, capDisplay: 'hard' }
-      : { icon: Icon.Tag, maxSelected: plafond_max, capDisplay: 'soft', capSoft: cap }),
+      : { icon: Icon.Tag, suggestions: tags, maxSelected: plafond_max, capDisplay: 'soft', capSoft: cap }),
     ...(obligatoire && { minSelected: 1 }),
   };
 }

@@ -128,6 +128,7 @@ test('a relation added from a cell is written, and the filters of its column and
 test('classification columns read, save and approve; a record that was not read cannot be edited', async () => {
   const firm = await open_firm();
   const noeud_id = await create('personne_morale', { denomination: 'Acme' });
+  await firm.call('classement/remplacer', { document_id: await firm.add_document(), etiquettes: ['loyer'] });
   const table = module_table('annuaire', 'legal_persons');
   const { now } = await render_hook(() => useClassificationColumns(table, [noeud_id]), { firm });
   const tags = () => now().descriptors[1];
@@ -152,6 +153,8 @@ test('classification columns read, save and approve; a record that was not read 
 
   expect(await now().save(noeud_id, 'classification_etiquettes', ['banque'])).toBe(true);
   await expect.poll(() => now().values_by_node.get(noeud_id)).toEqual({ classification_etiquettes: ['banque'] });
+  // The firm's tags are offered wherever they were given; one that no record has any more is not.
+  await expect.poll(() => tags()?.suggestions).toEqual(['banque', 'loyer']);
 });
 
 test('an administrator saves and resets the columns of the firm; a member is refused', async () => {
