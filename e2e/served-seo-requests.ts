@@ -49,6 +49,7 @@ export async function served_seo_requests(backend: TestBackend, firm: { company_
       ...[keyword, on_site('fanout', { document_id })],
       { action: 'resolve', intention_id, mot_cle: 'loyer' },
       { action: 'route', intention_id, route: 'suivre' },
+      { action: 'transition', intention_id: await add_judged_intention(), to_statut: 'abandonne' },
     ],
     'seo-briefs': [
       { action: 'create', intention_id, overrides: { notes: 'Court' } },

@@ -230,6 +230,7 @@ export const SEO_INTENTION_TRANSITION_CALL = define_call({
   body_action: 'transition',
   request: SeoIntentionTransitionRequest,
   response: SeoIntention,
+  replaces: true,
 });
 
 export const SEO_INTENTION_RESOLVE_CALL = define_call({

@@ -53,7 +53,10 @@ const read_journal = (tx: FirmTransaction) =>
 
 type Collisions = Omit<Extract<TagFusionResponse, { mode: 'collisions' }>, 'mode'>;
 
-/** Groups of tags that are forms of the same word, the most used groups first. */
+/**
+ * Groups of tags that are forms of the same word, the most used groups first. In a group, the most used tag comes first, and
+ * among equals the one with its accents.
+ */
 async function read_collisions(tx: FirmTransaction, limit: number): Promise<Collisions> {
   const groups = await tx.rows<Collisions['groupes'][number]>(
     `with shared as materialized (
@@ -66,7 +69,7 @@ async function read_collisions(tx: FirmTransaction, limit: number): Promise<Coll
        group by shared.id, label, forme
      ),
      ranked as (
-       select *, row_number() over (partition by forme order by usages desc, label) as place,
+       select *, row_number() over (partition by forme order by usages desc, label = unaccent(label), label) as place,
          sum(usages) over (partition by forme) as group_usages
        from used
      )

@@ -75,10 +75,14 @@ test('without a model the best passages are quoted, and the thread keeps every e
   expect(first.meta).toMatchObject({ model: 'extraits', stale_sources: false, not_found: false });
 
   const conversation_id = first.meta?.conversation_id;
+  // Archived in another tab meanwhile, it comes back with the question.
+  const archive = { kind: 'thread', object_id: conversation_id, action_id: 'thread-archive' };
+  await admin.functions.invoke('object-menu/thread-archive', { body: archive });
   const second = await ask({ query: 'Et le capital ?', conversation_id });
   expect(second.meta).toMatchObject({ conversation_id, stale_sources: false });
   expect(await latest_thread()).toMatchObject({
     title: 'Quel préavis ?',
+    status: 'active',
     messages: [
       { role: 'user', content: 'Quel préavis ?' },
       { role: 'assistant', content: first.text, source_chunks: first.sources },

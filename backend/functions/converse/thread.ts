@@ -54,7 +54,12 @@ export async function add_message(
   message: Message & { id?: string },
   sources: ConverseSource[] = [],
 ) {
-  const found = await tx.run('update conversations set updated_at = now() where id = $1', [id]);
+  // A question brings back a thread that was archived elsewhere meanwhile: no list would show the answer.
+  const found = await tx.run(
+    `update conversations set updated_at = now(), status = case when $2 = 'user' then 'active' else status end
+     where id = $1`,
+    [id, message.role],
+  );
   if (found === 0) throw refuse('not_found', 'Cette conversation n’existe plus.');
   const { rang } = await tx.one<{ rang: number }>(
     'select coalesce(max(rang), 0) + 1 as rang from conversation_messages where conversation_id = $1',

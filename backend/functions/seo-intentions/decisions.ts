@@ -4,6 +4,7 @@ import type { FirmTransaction } from '../../database/transaction.ts';
 import { journaliser } from '../../database/write.ts';
 import { type Call, define_operation, type WithTransactions } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
+import { check_replaced_value } from '../../http/replaced-value.ts';
 import { review_article } from '../../processing/seo/articles.ts';
 import { create_brief, read_brief, read_last_verdict, start_writing } from '../../processing/seo/briefs.ts';
 import { judge_target, store_verdict } from '../../processing/seo/gate/gate.ts';
@@ -34,8 +35,10 @@ export const transition = define_operation({
   action: 'seo_intention_transition',
 })
   .prepare(review_of_article)
-  .run(async ({ request: { intention_id, to_statut }, prepared: review, tx }) => {
+  .run(async ({ request: { intention_id, to_statut }, headers, prepared: review, tx }) => {
     const intention = await read_intention(tx, intention_id);
+    // Whoever abandons an idea has not seen the brief that a colleague has written for it since.
+    await check_replaced_value(headers, intention.statut, to_statut);
     if (intention.statut === to_statut) return intention;
     if (to_statut === 'idee' && intention.statut === 'abandonne' && (await is_covered(tx, intention.noeud_id))) {
       throw refuse('refus_metier', 'Une autre intention couvre désormais ce sujet : abandonnez-la d’abord.');

@@ -73,7 +73,9 @@ test('categories come from the firm’s plan, within its cap; those that a docum
     'Au maximum 2 catégories.',
   );
   const replace = (categories: string[]) => classification.classement_remplacer({ document_id: id, categories });
-  await expect(replace([ENVIRONMENT, CHILDREN, INSURANCE])).rejects.toThrow(/^PLAFOND_CLASSEMENT_DEPASSE — /);
+  await expect(replace([ENVIRONMENT, CHILDREN, INSURANCE])).rejects.toMatchObject({
+    code: 'PLAFOND_CLASSEMENT_DEPASSE',
+  });
   await replace([ENVIRONMENT, CHILDREN]);
   await expect(replace([])).rejects.toThrow(/doit garder au moins une Catégorie/);
   expect(await classify(id, { categoriesPrimary: [] }, [CHILDREN])).toBe('Au moins une Catégorie est requise.');
@@ -112,8 +114,8 @@ test('proposed tags are approved, or refused for good unless a person takes that
   expect(await assigned_values(id)).toHaveLength(3);
 
   await refuse([charges]);
-  await expect(refuse([charges])).rejects.toThrow(/^CLASSEMENT_ASSIGNATION_INTROUVABLE — /);
-  await expect(refuse([rent])).rejects.toThrow(/^CLASSEMENT_CONFLIT_REESSAYER — /);
+  await expect(refuse([charges])).rejects.toMatchObject({ code: 'CLASSEMENT_ASSIGNATION_INTROUVABLE' });
+  await expect(refuse([rent])).rejects.toMatchObject({ code: 'CLASSEMENT_CONFLIT_REESSAYER' });
   expect(await propose_tags(id, ['charges'])).toMatchObject({ nombre: 0 });
   // Removing a proposed value in the editor also counts as a refusal.
   expect(await classify(id, { tags: ['Loyer'] })).toBe('ok');

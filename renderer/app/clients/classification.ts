@@ -39,20 +39,11 @@ import {
   make_capability_error,
 } from '../errors/capability-error.ts';
 import { capability_error_from_invoke, read_invoke_error_body } from '../errors/invoke-errors.ts';
+import { RefusedCall, refused_call } from '../errors/refused-call.ts';
 import { invoke_function, post_procedure } from './function-calls.ts';
 
-/** A failure of the classification functions. Callers search a refusal's message for the codes that they know. */
-export class ClassementError extends Error {
-  readonly code: string;
-  /** The message without its code. */
-  readonly sentence: string;
-  constructor(code: string, sentence: string) {
-    super(code === 'network_error' ? sentence : `${code} — ${sentence}`);
-    this.name = 'ClassementError';
-    this.code = code;
-    this.sentence = sentence;
-  }
-}
+/** A failure of the classification functions. */
+export class ClassementError extends RefusedCall {}
 
 /** Calls a classification function. Throws a `ClassementError`, or a `ZodError` for an invalid request or response. */
 export async function call_classement<Q extends z.ZodType<object, object>, A extends z.ZodType>(
@@ -63,15 +54,9 @@ export async function call_classement<Q extends z.ZodType<object, object>, A ext
   try {
     return await invoke_function(call, request, undefined, mark_headers(marks));
   } catch (error) {
-    throw error instanceof ZodError ? error : await classement_error(error);
+    if (error instanceof ZodError) throw error;
+    throw await refused_call(error, describe_message('app.invoke_errors.unreachable'), ClassementError);
   }
-}
-
-async function classement_error(error: unknown): Promise<ClassementError> {
-  const { code, message } = (await read_invoke_error_body(error)) ?? {};
-  if (typeof code === 'string' && code !== '') return new ClassementError(code, String(message ?? ''));
-  const info = await capability_error_from_invoke(error, describe_message('app.invoke_errors.unreachable'));
-  return new ClassementError(info.code, info.message);
 }
 
 export const classement_lister = (
@@ -206,7 +191,7 @@ function categories_fault(
 }
 
 function replacement_error(error: unknown): CapabilityErrorInfo {
-  if (error instanceof ClassementError) return taxonomy_error({ message: error.sentence });
+  if (error instanceof ClassementError) return taxonomy_error({ message: error.message });
   if (error instanceof ZodError) return taxonomy_error({ code: '22023' });
   return make_capability_error('internal_error', describe_message('app.taxonomy.classification_failed'));
 }

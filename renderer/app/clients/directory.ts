@@ -20,28 +20,13 @@ import {
 import { NATURES_CALL, type VocabularyLanguage } from '#contract/directory/natures-and-labels.ts';
 import type { FunctionCall } from '#contract/kit/call.ts';
 import { mark_headers, type RequestMarks } from '#contract/kit/request-marks.ts';
-import { describe_message, type MessageDescriptor, type TextKey, translate } from '#renderer/i18n/translate.ts';
-import { capability_error_from_invoke, read_invoke_error_body } from '../errors/invoke-errors.ts';
+import { describe_message, type TextKey, translate } from '#renderer/i18n/translate.ts';
+import { capability_error_from_invoke } from '../errors/invoke-errors.ts';
+import { RefusedCall, refused_call } from '../errors/refused-call.ts';
 import { type CallBody, post_function } from './function-calls.ts';
 
-/** A refused call of the directory. `code` is the back end's own where it gave one: forms tell refusals apart by it. */
-export class EntitesCapabilityError extends Error {
-  readonly code: string;
-  constructor(code: string, message: string) {
-    super(message);
-    this.name = 'EntitesCapabilityError';
-    this.code = code;
-  }
-}
-
-export async function entites_error_from_invoke(
-  error: unknown,
-  fallback: string | MessageDescriptor,
-): Promise<EntitesCapabilityError> {
-  const { code, message } = await capability_error_from_invoke(error, fallback);
-  const own_code = (await read_invoke_error_body(error))?.code;
-  return new EntitesCapabilityError(typeof own_code === 'string' ? own_code : code, message);
-}
+/** A refused call of the directory. Forms tell refusals apart by its code. */
+export class EntitesCapabilityError extends RefusedCall {}
 
 /** For calls that have their own sentences for a missing answer, and for one that breaks its contract. */
 export async function call_with_sentences<Q extends z.ZodType<object, object>, A extends z.ZodType>(
@@ -75,7 +60,9 @@ export async function call_entites<Q extends z.ZodType<object, object>, A extend
 ): Promise<z.output<A>> {
   const { request, response } = call;
   const { data, error } = await post_function(call, request.parse(input), { signal, headers });
-  if (error) throw await entites_error_from_invoke(error, describe_message('app.invoke_errors.unreachable'));
+  if (error) {
+    throw await refused_call(error, describe_message('app.invoke_errors.unreachable'), EntitesCapabilityError);
+  }
   if (data === null || data === undefined) {
     throw new EntitesCapabilityError('internal_error', `Réponse vide de la capacité ${name}.`);
   }

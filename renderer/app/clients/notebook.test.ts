@@ -34,9 +34,10 @@ test('a table is created step by step, filled, read and moved to the trash', asy
   const list = await notebook.notebook_create_value_list({ label: 'État' });
   const value_list_id = list.status === 'created' ? list.value_list.id : '';
   for (const label of ['À faire', 'Fait']) await notebook.notebook_add_list_value({ value_list_id, label });
-  await expect(notebook.notebook_add_list_value({ value_list_id, label: ' a-faire ' })).rejects.toThrow(
-    /^LIST_VALUE_EXISTS: /,
-  );
+  await expect(notebook.notebook_add_list_value({ value_list_id, label: ' a-faire ' })).rejects.toMatchObject({
+    code: 'LIST_VALUE_EXISTS',
+    message: 'La liste contient déjà la valeur « a-faire ».',
+  });
   const table_id = table.id;
   await notebook.notebook_add_column({ table_id, label: 'Montant 2024', field_type: 'number', is_required: true });
   await notebook.notebook_add_column({ table_id, label: 'État', field_type: 'enum', value_list_id });
@@ -45,9 +46,10 @@ test('a table is created step by step, filled, read and moved to the trash', asy
   const form = crypto.randomUUID();
   await notebook.notebook_create_row({ table_id, payload: { montant: 12.5, etat: 'fait' } }, form);
   const row = await notebook.notebook_create_row({ table_id, payload: { montant: 12.5, etat: 'a_faire' } }, form);
-  await expect(notebook.notebook_create_row({ table_id, payload: { etat: 'fait' } })).rejects.toThrow(
-    /^REQUIRED_VALUE: montant /,
-  );
+  await expect(notebook.notebook_create_row({ table_id, payload: { etat: 'fait' } })).rejects.toMatchObject({
+    code: 'REQUIRED_VALUE',
+    message: expect.stringMatching(/^montant /),
+  });
   const field_codes = ['montant', 'etat', 'absent'];
   const { id, created_at, updated_at } = row.row;
   expect(await notebook.fetch_firm_table_rows({ table_id, field_codes, offset: 0 })).toEqual([
@@ -253,17 +255,19 @@ test('with the module off nothing can be changed', async () => {
     backend.database.as_owner((tx) => tx.run('update company_settings set modules = $1', [{ notebook: is_on }]));
   await switch_module(false);
   expect(await notebook.notebook_describe_schema({})).toMatchObject({ module_active: false, tables: [] });
-  await expect(new_table('Bloquée')).rejects.toThrow('refus_metier: Le Bloc-notes est désactivé');
+  await expect(new_table('Bloquée')).rejects.toThrow('Le Bloc-notes est désactivé');
   await switch_module(true);
 });
 
 test('a failure is explained from its code; what the contract refuses is not sent', async () => {
   const calls = vi.spyOn(globalThis, 'fetch');
-  await expect(notebook.notebook_trash_table({ table_id: UNKNOWN, confirmed: true })).rejects.toThrow(/^not_found: /);
+  await expect(notebook.notebook_trash_table({ table_id: UNKNOWN, confirmed: true })).rejects.toMatchObject({
+    code: 'not_found',
+  });
   calls.mockClear();
   const payload = Object.fromEntries(Array.from({ length: 61 }, (_, index) => [`c${index}`, 0]));
   await expect(notebook.notebook_create_row({ table_id: UNKNOWN, payload })).rejects.toThrow();
   expect(calls).not.toHaveBeenCalled();
   calls.mockRejectedValueOnce(new TypeError('Failed to fetch'));
-  await expect(notebook.notebook_describe_schema({})).rejects.toThrow('network_error: Geste du Bloc-notes impossible.');
+  await expect(notebook.notebook_describe_schema({})).rejects.toThrow(/^Geste du Bloc-notes impossible\.$/);
 });

@@ -16,7 +16,7 @@ import {
   NOTEBOOK_SCHEMA_CALL,
   NOTEBOOK_TRASH_TABLE_CALL,
 } from '#contract/notebook/schema.ts';
-import { capability_error_from_invoke, read_invoke_error_body } from '../errors/invoke-errors.ts';
+import { RefusedCall, refused_call } from '../errors/refused-call.ts';
 import { invoke_function } from './function-calls.ts';
 
 /** All of the firm's own tables, with their columns and value lists. */
@@ -36,20 +36,13 @@ export const fetch_firm_table_rows = (
   signal?: AbortSignal,
 ): Promise<FirmTableRowsResponse> => invoke_function(FIRM_TABLE_ROWS_CALL, request, signal);
 
-/** Throws a refusal as "code: message"; callers search that text for the codes that they handle. */
 function notebook_call<Q extends z.ZodType<object, object>, A extends z.ZodType>(call: FunctionCall<Q, A>) {
   return async (input: z.input<Q>, creation_key?: string): Promise<z.output<A>> => {
     try {
       return await invoke_function(call, input, undefined, mark_headers({ creation_key }));
     } catch (error) {
-      throw error instanceof ZodError ? error : await notebook_error(error);
+      if (error instanceof ZodError) throw error;
+      throw await refused_call(error, 'Geste du Bloc-notes impossible.', RefusedCall);
     }
   };
-}
-
-async function notebook_error(error: unknown): Promise<Error> {
-  const { code, message } = (await read_invoke_error_body(error)) ?? {};
-  if (typeof code === 'string' && code !== '') return new Error(`${code}: ${message ?? ''}`);
-  const info = await capability_error_from_invoke(error, 'Geste du Bloc-notes impossible.');
-  return new Error(`${info.code}: ${info.message}`);
 }

@@ -52,9 +52,9 @@ test('a merge does what its preview said, once, and leaves the old label as an a
     ...{ meme_forme: false, collisions: { nombre: 1, corbeille: 0 }, equivalence: 'creee', bloquants: [] },
   });
   const [later] = await tagged(['Local commercial']);
-  await expect(merge('Local commercial', 'Bail commercial', { empreinte: seen.empreinte })).rejects.toThrow(
-    /^ETIQUETTE_FUSION_APERCU_PERIME — /,
-  );
+  await expect(merge('Local commercial', 'Bail commercial', { empreinte: seen.empreinte })).rejects.toMatchObject({
+    code: 'ETIQUETTE_FUSION_APERCU_PERIME',
+  });
   expect(await merge('Local commercial', 'Bail commercial')).toMatchObject({
     ...{ assignations_transferees: 2, assignations_absorbees: 1, equivalence_resultat: 'creee' },
   });
@@ -75,10 +75,12 @@ test('a merge does what its preview said, once, and leaves the old label as an a
 });
 
 test('tags that differ in form only are shown together, and merge without an alias', async () => {
-  await tagged(['Préavis'], ['Préavis'], ['preavis !']);
+  await tagged(['Préavis'], ['Préavis'], ['preavis !'], ['a relire'], ['à relire']);
   const found = await merges.etiquettes_fusionner({ mode: 'collisions' });
   expect(found.mode === 'collisions' && found.groupes).toMatchObject([
     { cle: 'preavi', etiquettes: [{ label: 'Préavis', usages: 2 }, { label: 'preavis !' }] },
+    // Used equally, the word with its accents is kept.
+    { cle: 'a relire', etiquettes: [{ label: 'à relire' }, { label: 'a relire' }] },
   ]);
   expect((await merge('preavis !', 'Préavis')).equivalence_resultat).toBe('forme_identique');
   expect(await tags_of((await tagged(['Preavis !']))[0] ?? '')).toEqual(['Préavis']);
@@ -93,7 +95,9 @@ test('a document in the trash with both tags blocks their merge', async () => {
   const [id] = await tagged(['Saisie', 'Saisie-vente'], ['Saisie']);
   await in_firm((tx) => tx.run('update documents set deleted_at = now() where id = $1', [id]));
   expect((await preview('Saisie-vente', 'Saisie')).bloquants).toEqual(['collision_en_corbeille']);
-  await expect(merge('Saisie-vente', 'Saisie')).rejects.toThrow(/^ETIQUETTE_FUSION_COLLISION_EN_CORBEILLE — /);
+  await expect(merge('Saisie-vente', 'Saisie')).rejects.toMatchObject({
+    code: 'ETIQUETTE_FUSION_COLLISION_EN_CORBEILLE',
+  });
 });
 
 test('proposed aliases are decided; an alias stands for one tag only', async () => {
@@ -107,9 +111,11 @@ test('proposed aliases are decided; an alias stands for one tag only', async () 
     );
   const [first, second] = [await propose(rent?.id), await propose(charges?.id)];
   expect(await merges.etiquettes_equivalences_decider(first, true)).toEqual({ resultat: 'approuvee' });
-  await expect(merges.etiquettes_equivalences_decider(second, true)).rejects.toThrow(/^ETIQUETTE_EQUIVALENCE_CONFLIT/);
+  await expect(merges.etiquettes_equivalences_decider(second, true)).rejects.toMatchObject({
+    code: 'ETIQUETTE_EQUIVALENCE_CONFLIT',
+  });
   expect(await merges.etiquettes_equivalences_decider(second, false)).toEqual({ resultat: 'rejetee' });
-  await expect(merges.etiquettes_equivalences_decider(second, true)).rejects.toThrow(/^not_found — /);
+  await expect(merges.etiquettes_equivalences_decider(second, true)).rejects.toMatchObject({ code: 'not_found' });
   const tag_of_its_own = await propose(rent?.id, 'Charges');
   await expect(merges.etiquettes_equivalences_decider(tag_of_its_own, true)).rejects.toThrow(/fusionnez-la/);
 });

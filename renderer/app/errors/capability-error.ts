@@ -180,8 +180,13 @@ export function error_user_message(error: Error | null | undefined): string | Me
   }
   if (NO_ANSWER.test(error.message)) return describe_message('app.invoke_errors.unreachable');
   if (THROWN_BY_THE_BROWSER.test(error.name)) return describe_message('app.error_boundary.title');
+  if (is_technical_message(error.message) && !FIRST_WORD_CODE.test(error.message))
+    return describe_message('app.invoke_errors.server_failed');
   return without_code_name(error.message);
 }
+
+/** Screens have their own text for some of these. */
+const FIRST_WORD_CODE = /^[A-Z][A-Z0-9_]+:/;
 
 /** What the browsers say when a request gets no answer. */
 const NO_ANSWER = /^(?:TypeError: )?(?:Failed to fetch|NetworkError when|Load failed|fetch failed|network error)/;

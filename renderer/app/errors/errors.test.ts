@@ -1,3 +1,4 @@
+import { readdirSync, readFileSync } from 'node:fs';
 import { afterEach, describe, expect, test, vi } from 'vitest';
 import { z } from 'zod';
 import { REFUSAL_STATUS } from '#backend/http/refusals.ts';
@@ -30,6 +31,18 @@ function refused_call(status: number, body: unknown, message = NON_2XX_GENERIC_M
 test('the page knows every code that the back end refuses with', () => {
   const unknown = Object.keys(REFUSAL_STATUS).filter((code) => canonical_error_code(code) === 'internal_error');
   expect(unknown).toEqual(['internal_error']);
+});
+
+test('no error puts a code before its sentence, where a screen would show it', () => {
+  const sources = readdirSync('renderer', { recursive: true, encoding: 'utf8' }).filter((name) =>
+    /(?<!\.test)\.tsx?$/.test(name),
+  );
+  const joined = sources.flatMap((name) =>
+    (readFileSync(`renderer/${name}`, 'utf8').match(/(?:Error|super)\([^;]*\$\{[\w.]*code\} ?[—:-]/g) ?? []).map(
+      () => name,
+    ),
+  );
+  expect(joined).toEqual([]);
 });
 
 describe('the refusal of the back end', () => {
@@ -72,6 +85,9 @@ test.each([
   [new TypeError("Cannot read properties of undefined (reading 'id')"), "Une erreur inattendue s'est produite."],
   [z.string().max(3).safeParse('long').error, 'Requête invalide — les champs envoyés ont été refusés.'],
   [new Error('OWNER_MODULE_INACTIVE'), 'OWNER_MODULE_INACTIVE'],
+  [new Error('DOCUMENT_GONE: le document n’existe plus.'), 'DOCUMENT_GONE: le document n’existe plus.'],
+  [new Error('permission denied for table noeuds'), SERVER_FAILED],
+  [new Error('Le traitement a échoué côté serveur (correlation_id=5).'), SERVER_FAILED],
   [new Error('Cette fiche n’existe plus.'), 'Cette fiche n’existe plus.'],
 ])('a screen that prints %s shows a sentence', (error, shown) => {
   vi.spyOn(console, 'error').mockImplementation(() => {});

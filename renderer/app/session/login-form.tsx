@@ -99,6 +99,7 @@ export function LoginForm({ onSwitchToSignUp, notice }: LoginFormProps) {
           </Button>
         )}
       </div>
+      <p className="text-center text-small text-text-secondary">{t('app.auth.login.forgotten_password')}</p>
     </AuthCard>
   );
 }

@@ -29,6 +29,7 @@ export const CATALOG_EN_APP = {
       pending: 'Signing in…',
       submit: 'Sign in',
       create_account: 'Create an account',
+      forgotten_password: 'Forgotten your password? An administrator of your firm can send you a link.',
       invalid_credentials: 'Incorrect credentials. Check your email address and password.',
       email_not_confirmed: 'Your email address is not confirmed yet. Enter the code received by email.',
       no_firm: 'Your account belongs to no firm.',

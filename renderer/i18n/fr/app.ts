@@ -30,6 +30,7 @@ export const CATALOG_FR_APP = {
       pending: 'Connexion…',
       submit: 'Se connecter',
       create_account: 'Créer un compte',
+      forgotten_password: 'Mot de passe oublié ? Un administrateur de votre cabinet peut vous envoyer un lien.',
       invalid_credentials: 'Identifiants incorrects. Vérifiez votre adresse e-mail et votre mot de passe.',
       email_not_confirmed: 'Votre adresse e-mail n’est pas encore confirmée. Saisissez le code reçu par e-mail.',
       no_firm: 'Votre compte n’est rattaché à aucun cabinet.',

@@ -42,7 +42,7 @@ export const CATALOG_FR_APPROVALS = {
     extracted: 'Extraite',
     inferred: 'Inférée',
     agent: 'Agent',
-    person: 'Personne',
+    person: 'Une personne',
     unknown: 'Indisponible',
   },
   kinds: {

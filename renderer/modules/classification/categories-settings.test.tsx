@@ -257,7 +257,7 @@ test('a value list takes values of the firm, and keeps those of the platform loc
   await expect.element(page.getByRole('textbox', { name: /Libellé/ })).toHaveFocus();
   await page.getByRole('textbox', { name: /Libellé/ }).fill('Avocat');
   await button('Ajouter').click();
-  await see(/^VOCABULAIRE_VALEUR_EXISTE — /);
+  await see('La valeur « Avocat » existe déjà dans cette liste.');
   await page.getByRole('textbox', { name: /Libellé/ }).fill('Armateur');
   await page.getByRole('textbox', { name: /Description/ }).fill('Exploite un navire');
   await button('Ajouter').click();

@@ -1,6 +1,5 @@
 import { type Ref, useId, useImperativeHandle, useRef } from 'react';
 import type { MergePreview } from '#contract/classification/tag-merges.ts';
-import { error_user_message } from '#renderer/app/errors/capability-error.ts';
 import type { WriterAdapters } from '#renderer/core/processes/types.ts';
 import { ProjectionProcessDialog } from '#renderer/core/records/sheet/projection-controls.tsx';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
@@ -22,6 +21,7 @@ import {
   TAG_MERGE_BLOCKER_KEYS,
   TAG_MERGE_REASON_MAX,
   tag_merge_equivalence_note,
+  tag_merge_error_detail,
   tag_merge_error_message,
 } from './tag-merge-texts.ts';
 import { TagSearchField } from './tag-search-field.tsx';
@@ -81,7 +81,7 @@ export function TagMergePanel({ code, demande, ref }: TagMergePanelProps) {
       )}
       <OutcomeToast {...done} />
       {write.error && (
-        <ErrorState message={tag_merge_error_message(write.error, t)} detail={error_user_message(write.error)} />
+        <ErrorState message={tag_merge_error_message(write.error, t)} detail={tag_merge_error_detail(write.error)} />
       )}
       <MergeConfirmation merge={merge} />
       <TagMergeJournal code={code} />

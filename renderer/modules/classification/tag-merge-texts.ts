@@ -5,6 +5,8 @@ import type {
   TagMergeJournalEntry,
   TagMergeResult,
 } from '#contract/classification/tag-merges.ts';
+import { error_user_message } from '#renderer/app/errors/capability-error.ts';
+import { RefusedCall } from '#renderer/app/errors/refused-call.ts';
 import { to_local_datetime_input } from '#renderer/core/views/model/date-patterns.ts';
 import type { TextKey } from '#renderer/i18n/translate.ts';
 import type { Translate } from '#renderer/i18n/use-translate.ts';
@@ -27,8 +29,7 @@ const EQUIVALENCE_NOTE_KEYS: Partial<Record<EquivalenceOutcome, TextKey>> = {
   deja_approuvee: 'settings.tags_merge.already_approved',
 };
 
-/** The first code found in the error's text decides. */
-const MERGE_REFUSALS: readonly (readonly [code: string, TextKey])[] = [
+const MERGE_REFUSALS = new Map<string, TextKey>([
   [STALE_PREVIEW_CODE, 'settings.tags_merge.error_stale_preview'],
   ['ETIQUETTE_FUSION_CONCURRENTE', 'settings.tags_merge.error_concurrent'],
   ['ETIQUETTE_FUSION_SOURCE_NON_RETIREE', 'settings.tags_merge.error_concurrent'],
@@ -39,19 +40,24 @@ const MERGE_REFUSALS: readonly (readonly [code: string, TextKey])[] = [
   ['ETIQUETTE_FUSION_EQUIVALENCE_CONFLIT', 'settings.tags_merge.error_approved_equivalence'],
   ['ETIQUETTE_FUSION_MOTIF_INVALIDE', 'settings.tags_merge.error_invalid_reason'],
   ['ETIQUETTE_INTROUVABLE', 'settings.tags_merge.error_missing_tag'],
-];
+]);
 
-const is_forbidden = ({ message }: Error) => message.startsWith('forbidden') || message.includes('Accès refusé');
+const code_of = (error: Error) => (error instanceof RefusedCall ? error.code : '');
+const is_forbidden = (error: Error) => ['forbidden', 'no_tenant'].includes(code_of(error));
 
-export const is_stale_preview = ({ message }: Error) => message.includes(STALE_PREVIEW_CODE);
+export const is_stale_preview = (error: Error) => code_of(error) === STALE_PREVIEW_CODE;
 
 export function tag_merge_error_message(error: Error, t: Translate): string {
-  const refusal = MERGE_REFUSALS.find(([code]) => error.message.includes(code));
-  if (refusal) return t(refusal[1], { count: TAG_MERGE_REASON_MAX });
+  const refusal = MERGE_REFUSALS.get(code_of(error));
+  if (refusal) return t(refusal, { count: TAG_MERGE_REASON_MAX });
   return t(
     is_forbidden(error) ? 'settings.tags_merge.error_merge_forbidden' : 'settings.tags_merge.error_merge_failed',
   );
 }
+
+/** What the message doesn't say yet. */
+export const tag_merge_error_detail = (error: Error) =>
+  MERGE_REFUSALS.has(code_of(error)) || is_forbidden(error) ? undefined : error_user_message(error);
 
 export function tag_search_error_message(error: Error, t: Translate): string {
   return t(

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { MergePreview } from '#contract/classification/tag-merges.ts';
+import { ClassementError } from '#renderer/app/clients/classification.ts';
 import { translate as t } from '#renderer/i18n/translate.ts';
 import {
   apply_merge_request,
@@ -8,7 +9,12 @@ import {
   valid_merge_request_label,
 } from './tag-merge-form.ts';
 import { displayed_proposals, safe_confirmation_label } from './tag-merge-proposals.ts';
-import { collision_row, preview_sentences, tag_merge_error_message } from './tag-merge-texts.ts';
+import {
+  collision_row,
+  preview_sentences,
+  tag_merge_error_detail,
+  tag_merge_error_message,
+} from './tag-merge-texts.ts';
 
 const tag = (label: string, usages = 0) => ({ id: `id of ${label}`, label, usages });
 
@@ -42,13 +48,15 @@ test('a preview counts shared documents and equivalences by their outcome', () =
 });
 
 test.each([
-  ['ETIQUETTE_EQUIVALENCE_CONFLIT — …', 'décochez « Retenir »'],
-  ['ETIQUETTE_FUSION_EQUIVALENCE_CONFLIT — …', 'révoquez-la'],
-  ['ETIQUETTE_FUSION_MOTIF_INVALIDE — …', '500 caractères'],
-  ['forbidden — …', 'réservée à un administrateur'],
-  ['internal_error — forbidden', 'La fusion a échoué.'],
-])('the refusal %j is explained', (text, expected) => {
-  expect(tag_merge_error_message(new Error(text), t)).toContain(expected);
+  ['ETIQUETTE_EQUIVALENCE_CONFLIT', 'décochez « Retenir »'],
+  ['ETIQUETTE_FUSION_EQUIVALENCE_CONFLIT', 'révoquez-la'],
+  ['ETIQUETTE_FUSION_MOTIF_INVALIDE', '500 caractères'],
+  ['forbidden', 'réservée à un administrateur'],
+  ['internal_error', 'La fusion a échoué.', 'Le disque est plein.'],
+])('the refusal %s is explained, and told once', (code, message, detail?: string) => {
+  const error = new ClassementError(code, 'Le disque est plein.');
+  expect(tag_merge_error_message(error, t)).toContain(message);
+  expect(tag_merge_error_detail(error)).toBe(detail);
 });
 
 test('a merge request finds its tag, frees the other side, and yields to a manual choice', () => {

@@ -224,6 +224,17 @@ test.each([
   expect(await labels_of(firm)).toEqual(['bail', 'location']);
 });
 
+test('a proposal that has run out since the list was read is told so in the list too', async () => {
+  const firm = await firm_with_tags(['location'], ['bail']);
+  await propose(firm, 'location', 'bail');
+  await render_screen(<TagMergeQueue admin />, { firm });
+  const listed = page.getByRole('row', { name: /location/ });
+  await expect.element(listed).toHaveTextContent('Proposée');
+  await firm.sql("update tag_merge_proposals set expires_at = now() - interval '1 hour'");
+  await press(/^Aperçu de/);
+  await expect.element(listed).toHaveTextContent('Expirée');
+});
+
 test('a rejection keeps its reason; one with a line break is refused in words', async () => {
   const firm = await firm_with_tags(['location', 'bail']);
   await propose(firm, 'location', 'bail');

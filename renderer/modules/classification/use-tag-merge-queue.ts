@@ -1,5 +1,5 @@
 import { queryOptions, skipToken, useMutation, useQuery, useQueryClient } from '@tanstack/react-query';
-import { useCallback, useMemo, useState } from 'react';
+import { useCallback, useEffect, useMemo, useState } from 'react';
 import type { TagMergeDecision } from '#contract/classification/tag-merges.ts';
 import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
 import { type QueryKeys, useQueryKeys } from '#renderer/app/backend/query-keys.ts';
@@ -72,6 +72,13 @@ export function useTagMergeQueue(fixture_rows: readonly ProposalRecord[] | undef
   const detail = useQuery(proposal_query(keys, fixture_rows ? null : (listed?.id ?? null)));
   const details = detail.isSuccess ? detail.data : undefined;
   const selected = useMemo(() => (listed && details ? with_detail(listed, details, t) : listed), [listed, details, t]);
+  // The list was read before: a proposal may have run out since.
+  useEffect(() => {
+    const { id, status } = details ?? {};
+    const page_key = proposals_query(keys, page).queryKey;
+    const row = client.getQueryData(page_key)?.rows.find((candidate) => candidate['id'] === id);
+    if (row && row['status'] !== status) void client.invalidateQueries({ queryKey: page_key });
+  }, [details, client, keys, page]);
 
   const decision = useMutation({
     mutationFn: send_decision,

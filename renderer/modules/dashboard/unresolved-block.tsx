@@ -9,7 +9,7 @@ export function UnresolvedDashboardBlock({ label, explanation = UNRESOLVED_BLOCK
   return (
     <div
       data-slot="dashboard-block-unresolved"
-      className="flex h-full flex-col items-center justify-center gap-1 rounded-md border border-border-strong border-dashed bg-surface-sunken p-3 text-center"
+      className="flex h-full flex-col items-center justify-center-safe gap-1 overflow-y-auto rounded-md border border-border-strong border-dashed bg-surface-sunken p-3 text-center"
     >
       <p className="font-semibold text-small text-text-primary">{label}</p>
       <p className="text-meta text-text-secondary">

@@ -7,7 +7,7 @@ import { CopyField } from './copy-field.tsx';
 import type { CopyKey, CopyMarks } from './copy-text.ts';
 import { NOTE_CLASSES } from './note-classes.ts';
 import { authorization_line } from './secret-panel.tsx';
-import { mcp_server_address } from './server-address.ts';
+import { is_loopback_host, mcp_server_address } from './server-address.ts';
 
 const code = (text: string) => <span className="font-mono wrap-anywhere">{text}</span>;
 
@@ -17,6 +17,7 @@ type ConnectionGuideProps = CopyMarks & { onCopy: (key: CopyKey, value: string) 
 export function ConnectionGuide({ copied, failed, onCopy }: ConnectionGuideProps) {
   const t = useTranslate();
   const [address] = useState(() => mcp_server_address());
+  const is_local = address !== null && is_loopback_host(new URL(address).hostname);
   return (
     <div data-slot="mcp-branchement" className="flex max-w-(--reading-width) flex-col gap-3">
       <h4 className="text-small font-semibold text-text-primary">{t('settings.mcp_settings.connect_assistant')}</h4>
@@ -48,7 +49,7 @@ export function ConnectionGuide({ copied, failed, onCopy }: ConnectionGuideProps
             }
             bold={{ server: 'settings.mcp_settings.remote_mcp_server' }}
           />{' '}
-          {t('settings.mcp_settings.custom_connector_hint')}
+          {t(is_local ? 'settings.mcp_settings.local_only' : 'settings.mcp_settings.custom_connector_hint')}
         </li>
         <li>
           <RichText

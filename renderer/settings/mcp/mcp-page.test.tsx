@@ -25,6 +25,7 @@ async function press_in_row(label: string, action: string) {
 test('a secret is shown once, changed on request, and kept in no cache', async () => {
   await render_screen(<McpSettings />);
   await see('Aucun identifiant');
+  await see(/Seul un assistant installé sur cette machine/);
   await button('Créer un identifiant MCP').click();
   const label = page.getByRole('textbox', { name: 'Libellé' });
   await label.fill('a'.repeat(121));

@@ -180,3 +180,19 @@ test('a journal that cannot be read says so, and only a successful read may call
   await button('Réessayer').click();
   await expect.element(page.getByText('Aucune opération')).toBeVisible();
 });
+
+test('when every call is refused, no page shows a code or a message of the database', async () => {
+  await open_settings();
+  await expect.poll(() => all('[data-section]').length).toBeGreaterThan(20);
+  const error = { code: 'CODE_DU_REFUS', message: 'Refusé.' };
+  const answer = { code: '42501', message: 'permission denied for table noeuds', error };
+  vi.spyOn(window, 'fetch').mockImplementation(async () => Response.json(answer, { status: 403 }));
+
+  for (const section of all('[data-section]')) {
+    section.click();
+    await expect.poll(() => section.ariaCurrent).toBeTruthy();
+    const loading = () => all('[aria-label="Chargement de la section"]').length;
+    await expect.poll(() => loading() + QUERY_CLIENT.isFetching()).toBe(0);
+    expect(document.body.textContent, section.dataset.section).not.toMatch(/CODE_DU_REFUS|permission denied/);
+  }
+});

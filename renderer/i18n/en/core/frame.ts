@@ -249,7 +249,7 @@ export const CATALOG_EN_CORE_FRAME = {
     no_actions: 'No actions.',
     actions_group: 'Actions',
     no_openable: 'No object can be opened',
-    quick_open_empty: 'Quick open will list your objects once the UI loop is in place (Story 1.8).',
+    quick_open_empty: 'To open a document, look for it with Ctrl+K.',
   },
   widget: {
     collapse: 'Collapse the block',

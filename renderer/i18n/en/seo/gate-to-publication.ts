@@ -260,7 +260,8 @@ export const CATALOG_EN_SEO_GATE_TO_PUBLICATION = {
   },
   seo_site_connect_form: {
     edit: "Edit the site's connection",
-    error_generic: 'The connection could not be saved. Check the address and the credentials.',
+    error_generic:
+      'The connection could not be saved. Check the credentials, and the address, which must begin with https://.',
     check_ok_title: 'Site connected and verified',
     saved_description_ok: '“{name}” (series {series}). Valid WordPress credentials ✓.',
     check_invalid_title: 'WordPress credentials rejected',

@@ -406,7 +406,7 @@ export const CATALOG_EN_SETTINGS_FIRM = {
     no_members_help: "Invite a colleague with this table's +: they will join the firm's document library.",
     invitations_count: 'Invitations ({count})',
     no_invitations: 'No invitations',
-    no_invitations_help: 'No invitation is pending: everyone has joined the firm.',
+    no_invitations_help: 'The people you invite appear here until they join the firm.',
     delete_expired_invitation: 'Delete expired invitation for {email}',
     revoke_invitation: 'Revoke invitation for {email}',
   },

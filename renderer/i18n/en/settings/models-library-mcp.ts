@@ -326,6 +326,7 @@ export const CATALOG_EN_SETTINGS_MODELS_LIBRARY_MCP = {
     identifiers_load_error: "Cannot read the firm's MCP identifiers.",
     irreversible: 'irreversible',
     label: 'Label',
+    local_only: 'Only an assistant installed on this machine can reach this address.',
     mcp_path: '/mcp',
     my_mcp_assistant_placeholder: 'My MCP assistant',
     never_shown_again: 'never be shown again',

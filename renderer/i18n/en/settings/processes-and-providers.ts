@@ -140,7 +140,7 @@ export const CATALOG_EN_SETTINGS_PROCESSES_AND_PROVIDERS = {
       'You choose the destination: zelu displays it and does not filter it. The key and content sent go to this provider under your responsibility.',
     disable: 'Disable',
     disable_platform_key_consequence:
-      "Without a key, ingestion, search and conversation for these uses will fail with an explicit error, and the platform's stage routing (router) will no longer apply. MCP tools follow this setting; the reranker hosted by zelu on the instance is unaffected. This setting is reversible.",
+      "Without a key, ingestion, search and conversation will do without a model for these uses; only processing whose model you have chosen will fail. The platform's stage routing (router) will no longer apply. MCP tools follow this setting; the reranker hosted by zelu on the instance is unaffected. This setting is reversible.",
     disable_platform_key_description:
       'Your AI processing will no longer use any zelu key. {requirement} (a key supports the uses declared by the registry for its provider) — currently missing for: {usages}.',
     disable_platform_key_title: 'Disable the key provided by zelu?',
@@ -192,11 +192,11 @@ export const CATALOG_EN_SETTINGS_PROCESSES_AND_PROVIDERS = {
     plan_unreadable:
       'The process plan could not be read ({motif}): unable to tell whether a Firm key applies automatically. Check Settings › Models.',
     platform_key_disabled:
-      'Key provided by zelu disabled — no Firm key applies for: {usages}. Processing for these uses (ingestion, search, conversation) will fail until a key is added.',
+      'Key provided by zelu disabled — no Firm key applies for: {usages}. Until a key is added, these uses do without a model; only processing whose model you have chosen fails.',
     platform_offer_unreadable: 'Cannot tell which keys zelu provides on this server.',
     platform_key_absent: 'On this server, zelu provides no key for: {usages}. Only a Firm key can serve these uses.',
     platform_key_help:
-      'Without a Firm key for a use, processing uses the zelu server key (the “Provided by zelu” rows above). When disabled, each use must be served by a Firm key or it fails.',
+      'Without a Firm key for a use, processing uses the zelu server key (the “Provided by zelu” rows above). When disabled, a use without a Firm key does without a model.',
     provider: 'Provider',
     reason_unknown: 'reason not given',
     replace: 'Replace',
@@ -251,7 +251,7 @@ export const CATALOG_EN_SETTINGS_PROCESSES_AND_PROVIDERS = {
     not_estimable: 'Not estimable',
     unattributable: 'Cannot be attributed',
     unattributable_reason:
-      'This processing job consumed tokens, but its usage entries predate attribution (migration 193): they appear in “Recent details” under “Unknown processing job”.',
+      'This processing job consumed tokens, but its usage entries do not name it: they appear in “Recent details” under “Unknown processing job”.',
     no_model_call: 'No model call',
     not_measured_yet: 'Not measured yet',
     processing_id: 'Processing identifier',
@@ -264,8 +264,7 @@ export const CATALOG_EN_SETTINGS_PROCESSES_AND_PROVIDERS = {
     assistant_mcp: 'Assistant (MCP)',
     api: 'API',
     undeclared: 'Undeclared',
-    undeclared_reason:
-      'The row carries no channel: it predates migration 204, or its writer does not fill it in yet (debt LEG5/CANAL-SANS-ECRIVAIN-AU-LEDGER).',
+    undeclared_reason: 'The row does not say where the call came from.',
     calls: 'Calls',
     headquarters: 'Headquarters',
     publisher: 'Publisher',

@@ -250,7 +250,7 @@ export const CATALOG_FR_CORE_FRAME = {
     no_actions: 'Aucune action.',
     actions_group: 'Actions',
     no_openable: 'Aucun objet ouvrable',
-    quick_open_empty: "L'ouverture rapide listera vos objets dès la boucle UI (Story 1.8).",
+    quick_open_empty: 'Pour ouvrir un document, cherchez-le avec Ctrl+K.',
   },
   widget: {
     collapse: 'Replier le bloc',

@@ -264,7 +264,8 @@ export const CATALOG_FR_SEO_GATE_TO_PUBLICATION = {
   },
   seo_site_connect_form: {
     edit: 'Modifier la connexion du site',
-    error_generic: "La connexion n'a pas pu être enregistrée. Vérifiez l'adresse et les identifiants.",
+    error_generic:
+      "La connexion n'a pas pu être enregistrée. Vérifiez les identifiants, et l'adresse, qui doit commencer par https://.",
     check_ok_title: 'Site connecté et vérifié',
     saved_description_ok: '« {name} » (série {series}). Identifiants WordPress valides ✓.',
     check_invalid_title: 'Identifiants WordPress refusés',

@@ -88,7 +88,7 @@ export const CATALOG_FR_SETTINGS_CLASSIFICATION = {
     proposed: 'Proposé',
     approved: 'Approuvé',
     rejected: 'Rejeté',
-    human: 'Personne',
+    human: 'Une personne',
     agent: 'Agent',
     process: 'Processus',
     pack: 'Pack de langue',

@@ -414,7 +414,7 @@ export const CATALOG_FR_SETTINGS_FIRM = {
     no_members_help: 'Invitez un collègue depuis le + de ce tableau : il rejoindra le fonds documentaire du cabinet.',
     invitations_count: 'Invitations ({count})',
     no_invitations: 'Aucune invitation',
-    no_invitations_help: 'Aucune invitation n’est en attente : tout le monde a rejoint le cabinet.',
+    no_invitations_help: 'Les personnes que vous invitez figurent ici jusqu’à ce qu’elles rejoignent le cabinet.',
     delete_expired_invitation: 'Supprimer l’invitation expirée de {email}',
     revoke_invitation: 'Annuler l’invitation de {email}',
   },

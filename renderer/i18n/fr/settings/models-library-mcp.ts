@@ -327,6 +327,7 @@ export const CATALOG_FR_SETTINGS_MODELS_LIBRARY_MCP = {
     identifiers_load_error: 'Impossible de lire les identifiants MCP du cabinet.',
     irreversible: 'irréversible',
     label: 'Libellé',
+    local_only: 'Seul un assistant installé sur cette machine peut joindre cette adresse.',
     mcp_path: '/mcp',
     my_mcp_assistant_placeholder: 'Mon assistant MCP',
     never_shown_again: 'plus jamais affiché',

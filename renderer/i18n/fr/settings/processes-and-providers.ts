@@ -141,7 +141,7 @@ export const CATALOG_FR_SETTINGS_PROCESSES_AND_PROVIDERS = {
       'Vous choisissez la destination : zelu l’affiche et ne la filtre pas. La clé et le contenu envoyés partent chez ce fournisseur, sous votre responsabilité.',
     disable: 'Désactiver',
     disable_platform_key_consequence:
-      'Sans clé, l’ingestion, la recherche et la conversation de ces usages échoueront avec une erreur explicite, et le routage d’étape de la plateforme (routeur) ne s’appliquera plus. Les outils MCP suivent ce réglage ; le reranker hébergé par zelu sur l’instance n’est pas concerné. Réglage réversible.',
+      'Sans clé, l’ingestion, la recherche et la conversation se feront sans modèle pour ces usages ; seuls échoueront les traitements dont vous avez choisi le modèle. Le routage d’étape de la plateforme (routeur) ne s’appliquera plus. Les outils MCP suivent ce réglage ; le reranker hébergé par zelu sur l’instance n’est pas concerné. Réglage réversible.',
     disable_platform_key_description:
       'Vos traitements IA n’emprunteront plus aucune clé de zelu. {requirement} (une clé porte les usages que le registre déclare pour son fournisseur) — il en manque aujourd’hui pour : {usages}.',
     disable_platform_key_title: 'Désactiver la clé fournie par zelu ?',
@@ -195,12 +195,12 @@ export const CATALOG_FR_SETTINGS_PROCESSES_AND_PROVIDERS = {
     plan_unreadable:
       'Le plan des processus n’a pas pu être lu ({motif}) : impossible de dire si une clé propre s’applique d’office. Vérifiez Paramètres › Modèles.',
     platform_key_disabled:
-      'Clé fournie par zelu désactivée — aucune clé propre ne s’applique pour : {usages}. Les traitements de ces usages (ingestion, recherche, conversation) échoueront jusqu’à l’ajout d’une clé.',
+      'Clé fournie par zelu désactivée — aucune clé propre ne s’applique pour : {usages}. Jusqu’à l’ajout d’une clé, ces usages se font sans modèle ; seuls échouent les traitements dont vous avez choisi le modèle.',
     platform_offer_unreadable: 'Impossible de savoir quelles clés zelu fournit sur ce serveur.',
     platform_key_absent:
       'Sur ce serveur, zelu ne fournit aucune clé pour : {usages}. Seule une clé propre peut servir ces usages.',
     platform_key_help:
-      'Sans clé propre pour un usage, les traitements empruntent la clé serveur de zelu (les lignes « Fournie par zelu » ci-dessus). Désactivé, chaque usage doit être servi par une clé propre, sinon il échoue.',
+      'Sans clé propre pour un usage, les traitements empruntent la clé serveur de zelu (les lignes « Fournie par zelu » ci-dessus). Désactivé, un usage sans clé propre se fait sans modèle.',
     provider: 'Fournisseur',
     reason_unknown: 'motif non communiqué',
     replace: 'Remplacer',
@@ -254,7 +254,7 @@ export const CATALOG_FR_SETTINGS_PROCESSES_AND_PROVIDERS = {
     not_estimable: 'Non estimable',
     unattributable: 'Non rattachable',
     unattributable_reason:
-      'Ce traitement a consommé des jetons, mais ses lignes de consommation sont antérieures au rattachement (migration 193) : elles se lisent dans « Détail récent », rangées en « Traitement inconnu ».',
+      'Ce traitement a consommé des jetons, mais ses lignes de consommation ne le nomment pas : elles se lisent dans « Détail récent », rangées en « Traitement inconnu ».',
     no_model_call: 'Aucun appel de modèle',
     not_measured_yet: 'Pas encore mesuré',
     processing_id: 'Identifiant du traitement',
@@ -267,8 +267,7 @@ export const CATALOG_FR_SETTINGS_PROCESSES_AND_PROVIDERS = {
     assistant_mcp: 'Assistant (MCP)',
     api: 'API',
     undeclared: 'Non déclaré',
-    undeclared_reason:
-      'La ligne ne porte pas de canal : elle est antérieure à la migration 204, ou son écrivain ne le renseigne pas encore (dette LEG5/CANAL-SANS-ECRIVAIN-AU-LEDGER).',
+    undeclared_reason: 'La ligne ne dit pas d’où vient l’appel.',
     calls: 'Appels',
     headquarters: 'Siège',
     publisher: 'Éditeur',

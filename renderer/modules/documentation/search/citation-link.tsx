@@ -5,12 +5,19 @@ import { Icon } from '#renderer/ui/icons/icon.tsx';
 import type { Passage } from './chunk-viewer.tsx';
 import { passage_ref, useOpenChunk } from './open-chunk.tsx';
 
+type CitationLinkProps = {
+  passage: Passage;
+  excerpt?: string | null;
+  /** The name of a passage that has no heading. */
+  unnamed?: string;
+};
+
 /** Names a passage by its headings, and opens it. */
-export function CitationLink({ passage, excerpt }: { passage: Passage; excerpt?: string | null }) {
+export function CitationLink({ passage, excerpt, unnamed }: CitationLinkProps) {
   const t = useTranslate();
   const { open_in_place, open_in_new_tab } = useOpenChunk(passage, undefined, excerpt);
   const { actionsFor, errorToast } = useObjectActions();
-  const label = passage.heading_path.join(' › ') || t('search.citation_link.document');
+  const label = passage.heading_path.join(' › ') || unnamed || t('search.citation_link.document');
   const reference = passage_ref(passage, passage.title ?? label);
   const actions = actionsFor(
     reference,

@@ -33,7 +33,7 @@ export function ConversationSourceItem({ source }: { source: ConverseSource }) {
           <span className="flex shrink-0 items-center gap-0.5 font-medium text-accent text-meta tabular-nums">
             <Icon.FileText className="size-3" />[{source.marker}]
           </span>
-          <CitationLink passage={source} excerpt={source.quote} />
+          <CitationLink passage={source} excerpt={source.quote} unnamed={title} />
         </div>
       </EntityContextMenu>
       {errorToast}

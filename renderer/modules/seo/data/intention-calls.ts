@@ -1,4 +1,4 @@
-import type { RequestMarks } from '#contract/kit/request-marks.ts';
+import { type RequestMarks, value_mark } from '#contract/kit/request-marks.ts';
 import {
   SEO_BRIEFS_LIST_CALL,
   SEO_INTENTION_ROUTE_CALL,
@@ -41,8 +41,11 @@ export const list_seo_intentions = () =>
 export const create_seo_intention = ({ creation_key, ...request }: SeoIntentionCreateRequest & RequestMarks) =>
   invoke_seo_intentions(SEO_INTENTION_CREATE_CALL, request, 'seo.api_intentions.network_create', { creation_key });
 
-export const transition_seo_intention = (request: SeoIntentionTransitionRequest) =>
-  invoke_seo_intentions(SEO_INTENTION_TRANSITION_CALL, request, 'seo.api_intentions.network_transition');
+/** `seen` is the status that the person decides on. */
+export async function transition_seo_intention({ seen, ...request }: SeoIntentionTransitionRequest & { seen: string }) {
+  const marks = { replaced_value: await value_mark(seen) };
+  return invoke_seo_intentions(SEO_INTENTION_TRANSITION_CALL, request, 'seo.api_intentions.network_transition', marks);
+}
 
 export const resolve_seo_intention_keyword = (request: SeoIntentionResolveRequest) =>
   invoke_seo_intentions(SEO_INTENTION_RESOLVE_CALL, request, 'seo.api_intentions.network_resolve');

@@ -164,7 +164,7 @@ function PlanLines({ lines }: { lines: SeoCoverageRun['lignes'] }) {
   const rows = useMemo(() => lines.map((line) => coverage_row(line, t)), [lines, t]);
   const is_busy = route.isPending || transition.isPending;
 
-  const decision_buttons = ({ intention_id }: CoverageRow) => (
+  const decision_buttons = ({ intention_id, statut_intention }: CoverageRow) => (
     <div className="flex gap-1 bg-surface-core *:h-(--row-btn-size) *:min-h-0 *:py-0">
       <Button size="sm" disabled={is_busy} onClick={() => route.mutate({ intention_id, route: 'suivre' })}>
         {t('seo.coverage_plan_panel.keep')}
@@ -173,7 +173,7 @@ function PlanLines({ lines }: { lines: SeoCoverageRun['lignes'] }) {
         size="sm"
         variant="tertiary"
         disabled={is_busy}
-        onClick={() => transition.mutate({ intention_id, to_statut: 'abandonne' })}
+        onClick={() => transition.mutate({ intention_id, to_statut: 'abandonne', seen: statut_intention })}
       >
         {t('seo.coverage_plan_panel.discard')}
       </Button>

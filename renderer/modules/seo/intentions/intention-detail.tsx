@@ -84,7 +84,11 @@ export function IntentionDetail({ intention }: { intention: SeoIntention }) {
             variant="tertiary"
             disabled={transition.isPending}
             onClick={() =>
-              transition.mutate({ intention_id, to_statut: statut === 'abandonne' ? 'idee' : 'abandonne' })
+              transition.mutate({
+                intention_id,
+                to_statut: statut === 'abandonne' ? 'idee' : 'abandonne',
+                seen: statut,
+              })
             }
           >
             {t(statut === 'abandonne' ? 'seo.intentions_panel.reactivate' : 'seo.intentions_panel.abandon')}

@@ -1,5 +1,6 @@
 import { EntitesCapabilityError } from '#renderer/app/clients/directory.ts';
 import { error_text } from '#renderer/app/errors/capability-error.ts';
+import { RefusedCall } from '#renderer/app/errors/refused-call.ts';
 import { thrown_message } from '#renderer/app/errors/thrown-message.ts';
 import { find_field } from '#renderer/core/views/model/field-descriptor.ts';
 import type { FieldConstraints, FieldDescriptor } from '#renderer/core/views/model/types.ts';
@@ -94,25 +95,30 @@ export function creation_error_message(error: unknown, t: Translate, fields: Fie
   return t('generated.creation.format_invalid', { field: field_label(fields, QUOTED_CODE.exec(text)?.[1] ?? '') });
 }
 
-/** The server's sentence when an earlier attempt had succeeded, and trying again can't help. */
-export const conflict_sentence = (thrown: string) => /^content_conflict: (.+)/s.exec(thrown)?.[1];
+const refused_with = (error: unknown, code: string) => error instanceof RefusedCall && error.code === code;
 
-/** The column whose missing value kept a row from being created. */
-export const missing_column = (error: unknown) => /(?:^|\s)REQUIRED_VALUE:\s*([\w-]+)/.exec(thrown_message(error))?.[1];
+/** The server's sentence when an earlier attempt had succeeded, and trying again can't help. */
+export const conflict_sentence = (error: unknown) =>
+  refused_with(error, 'content_conflict') ? thrown_message(error) : undefined;
+
+/** The column whose missing value kept a row from being created; the server's sentence begins with it. */
+export const missing_column = (error: unknown) =>
+  refused_with(error, 'REQUIRED_VALUE') ? /^[\w-]+/.exec(thrown_message(error))?.[0] : undefined;
 
 /** Why a row of one of the firm's own tables could not be created. */
 export function row_creation_error_message(error: unknown, t: Translate, fields: Fields): string {
-  const text = thrown_message(error);
   const required_key = missing_column(error);
   if (required_key) return t('generated.creation.required_field', { field: field_label(fields, required_key) });
-  if (text.includes('OBLIGATOIRE')) return t('generated.creation.required_missing');
-  const conflict = conflict_sentence(text);
+  if (thrown_message(error).includes('OBLIGATOIRE')) return t('generated.creation.required_missing');
+  const conflict = conflict_sentence(error);
   if (conflict) return conflict;
   // The row may exist all the same.
-  if (text.startsWith('network_error: ')) return t('app.invoke_errors.unreachable');
-  const is_malformed = (error instanceof Error && error.name === 'ZodError') || /ZodError|invalid_type/.test(text);
-  return t(is_malformed ? 'notebook.assistant.validation_error' : 'notebook.assistant.creation_error');
+  if (refused_with(error, 'network_error')) return t('app.invoke_errors.unreachable');
+  return t(is_malformed(error) ? 'notebook.assistant.validation_error' : 'notebook.assistant.creation_error');
 }
+
+/** A request or an answer that breaks its contract. */
+export const is_malformed = (error: unknown) => error instanceof Error && error.name === 'ZodError';
 
 /** The server names an attribute by its code, which the user has never seen. */
 function with_field_label(text: string, fields: Fields): string {

@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
+import { z } from 'zod';
 import { EntitesCapabilityError } from '#renderer/app/clients/directory.ts';
+import { RefusedCall } from '#renderer/app/errors/refused-call.ts';
 import type { FieldConstraints, FieldDescriptor } from '#renderer/core/views/model/types.ts';
 import { translate } from '#renderer/i18n/translate.ts';
 import {
@@ -59,13 +61,13 @@ test.each([
 });
 
 test.each([
-  ['invalid_input: REQUIRED_VALUE: siren', 'Le champ « SIREN » est obligatoire.'],
-  ['x: [{"code":"invalid_type"}]', 'Les informations saisies ne respectent pas le format attendu.'],
-  ['internal_error: …', 'La création n’a pas abouti. Réessayez.'],
-  ['network_error: …', 'Serveur injoignable. Vérifiez votre connexion, puis réessayez.'],
-  ['content_conflict: Fermez le formulaire.', 'Fermez le formulaire.'],
-])('the row refusal "%s" reads "%s"', (message, text) => {
-  expect(row_creation_error_message(new Error(message), translate, [field('siren')])).toBe(text);
+  [new RefusedCall('REQUIRED_VALUE', 'siren (« SIREN ») est obligatoire.'), 'Le champ « SIREN » est obligatoire.'],
+  [z.string().safeParse(1).error, 'Les informations saisies ne respectent pas le format attendu.'],
+  [new RefusedCall('internal_error', '…'), 'La création n’a pas abouti. Réessayez.'],
+  [new RefusedCall('network_error', '…'), 'Serveur injoignable. Vérifiez votre connexion, puis réessayez.'],
+  [new RefusedCall('content_conflict', 'Fermez le formulaire.'), 'Fermez le formulaire.'],
+])('the row refusal %o reads "%s"', (error, text) => {
+  expect(row_creation_error_message(error, translate, [field('siren')])).toBe(text);
 });
 
 test('"label" is required when nothing else names the record, and left out otherwise', () => {

@@ -7,9 +7,9 @@ import {
   notebook_create_value_list,
   notebook_describe_schema,
 } from '#renderer/app/clients/notebook.ts';
-import { thrown_message } from '#renderer/app/errors/thrown-message.ts';
+import { RefusedCall } from '#renderer/app/errors/refused-call.ts';
 import type { Translate } from '#renderer/i18n/use-translate.ts';
-import { conflict_sentence } from '../creation/creation-checks.ts';
+import { conflict_sentence, is_malformed } from '../creation/creation-checks.ts';
 import { type ColumnEntry, dedupe_value_labels, type TableDraft } from './assistant-draft.ts';
 
 const UNEXPECTED_RESPONSE = 'NOTEBOOK_UNEXPECTED_RESPONSE';
@@ -137,15 +137,15 @@ async function add_list_value(value_list_id: string, label: string): Promise<voi
   try {
     await notebook_add_list_value({ value_list_id, label });
   } catch (error) {
-    if (!thrown_message(error).includes('LIST_VALUE_EXISTS')) throw error;
+    if (refusal_code(error) !== 'LIST_VALUE_EXISTS') throw error;
   }
 }
 
+const refusal_code = (error: unknown) => (error instanceof RefusedCall ? error.code : '');
+
 export function assistant_error_message(error: unknown, t: Translate): string {
-  const text = thrown_message(error);
-  if (/QUOTA|LIMIT/.test(text)) return t('notebook.assistant.limit_error');
-  const conflict = conflict_sentence(text);
+  if (/QUOTA|LIMIT/.test(refusal_code(error))) return t('notebook.assistant.limit_error');
+  const conflict = conflict_sentence(error);
   if (conflict) return conflict;
-  const is_invalid = (error instanceof Error && error.name === 'ZodError') || /ZodError|invalid_type/.test(text);
-  return t(is_invalid ? 'notebook.assistant.validation_error' : 'notebook.assistant.creation_error');
+  return t(is_malformed(error) ? 'notebook.assistant.validation_error' : 'notebook.assistant.creation_error');
 }
