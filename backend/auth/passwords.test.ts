@@ -161,6 +161,9 @@ test('inviting a member of the firm again sends a password link, and gives them 
   expect((await invite({ email, role: 'admin' })).data).toEqual({ ...answer, new_role: 'admin' });
   expect(last_email(backend, email).text).toMatch(/^Vous êtes maintenant administrateur/);
   expect(await firm_status(member)).toBe(401);
+  // The limit of letters to one address doesn't keep a role from being changed.
+  for (const role of ['membre', 'admin', 'membre', 'admin', 'membre', 'admin'])
+    expect((await invite({ email, role })).data).toMatchObject({ new_role: role });
   // Two administrators who demote each other at the same moment: one of them stays.
   const both = await Promise.all([invite({ email, role: 'membre' }), invite({ email: ADMIN, role: 'membre' }, client)]);
   expect(both.map(({ error }) => error?.context.status ?? 200).sort()).toEqual([200, 403]);

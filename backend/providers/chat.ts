@@ -27,7 +27,8 @@ export type ChatAnswer = Tokens & {
   /** The model stopped because it reached `max_tokens`. */
   is_truncated: boolean;
 };
-export type ChatEvent = { type: 'delta'; text: string } | ({ type: 'end' } & ChatAnswer);
+/** "restart": what came so far was the model's reasoning, and the answer only begins now. */
+export type ChatEvent = { type: 'delta'; text: string } | { type: 'restart' } | ({ type: 'end' } & ChatAnswer);
 
 export type JsonRequest<T> = {
   /** Instructions written by us only. */
@@ -137,8 +138,12 @@ export async function* stream_chat(model: Model, request: ChatRequest, use: Mode
       if (!piece) continue;
       written += piece;
       const shown = reasoning.push(piece);
-      text += shown;
-      if (shown) yield { type: 'delta', text: shown };
+      if (shown.starts_over) {
+        text = '';
+        yield { type: 'restart' };
+      }
+      text += shown.text;
+      if (shown.text) yield { type: 'delta', text: shown.text };
     }
     const rest = reasoning.rest();
     text += rest;

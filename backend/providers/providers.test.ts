@@ -92,7 +92,7 @@ describe('chat', () => {
       expect(
         events
           .slice(0, -1)
-          .map(({ text }) => text)
+          .map((event) => (event.type === 'delta' ? event.text : event.type))
           .join(''),
       ).toBe(ANSWER);
       expect(events.at(-1)).toMatchObject({ type: 'end', text: ANSWER, is_truncated: false });
@@ -143,7 +143,8 @@ describe('chat', () => {
     peer.mock.onMessage('préavis', { content: `<think>Trois mois ?</think>${ANSWER}` }, { chunkSize: 3 });
     const events = await collect(stream_chat(model, { messages }, use));
     expect(events.flatMap((event) => (event.type === 'delta' ? event.text : [])).join('')).toBe(ANSWER);
-    expect([events.at(-1)?.text, (await chat(model, { messages }, use)).text]).toEqual([ANSWER, ANSWER]);
+    expect(events.at(-1)).toMatchObject({ text: ANSWER });
+    expect((await chat(model, { messages }, use)).text).toBe(ANSWER);
 
     peer.mock.clearFixtures().onMessage('préavis', { content: '<think>Trois mois, ou six' }, { chunkSize: 3 });
     await expect(collect(stream_chat(model, { messages }, use))).rejects.toMatchObject({ kind: 'nonsense' });

@@ -74,6 +74,8 @@ export const ConverseStreamEvent = z.discriminatedUnion('type', [
   stripping(() => ({ type: z.literal('thread'), conversation_id: UUID, is_written: z.boolean() })),
   /** The next piece of the text. */
   stripping(() => ({ type: z.literal('delta'), text: z.string() })),
+  /** The text and the sources sent so far were the model's reasoning: the answer only begins now. */
+  stripping(() => ({ type: z.literal('restart') })),
   stripping(() => ({ type: z.literal('sources'), sources: z.array(ConverseSource) })),
   stripping(() => ({ type: z.literal('meta'), meta: ConverseMeta })),
   stripping(() => ({ type: z.literal('error'), code: z.string(), message: z.string() })),

@@ -28,7 +28,7 @@ const CONDENSE_INSTRUCTIONS = `Réécris la dernière question de cet échange e
 const QUOTES_INSTRUCTIONS = `Voici une réponse et les passages qu’elle cite. Pour chaque passage, recopie mot pour mot la phrase sur laquelle la réponse s’appuie, avec le numéro du passage dans "marker". Si aucune ne l’appuie, laisse "quote" vide.`;
 
 /** "written": nothing is missing but the model's quotes. */
-export type AnswerEvent = Extract<ConverseStreamEvent, { type: 'delta' | 'sources' }> | { type: 'written' };
+export type AnswerEvent = Extract<ConverseStreamEvent, { type: 'delta' | 'restart' | 'sources' }> | { type: 'written' };
 export type Question = { text: string; standalone: string; history: Message[] };
 
 export const empty_answer = (): AnswerEvent[] => [{ type: 'delta', text: NOT_FOUND }];
@@ -58,11 +58,17 @@ export async function* written_answer(
   hits: SearchHit[],
 ): AsyncGenerator<AnswerEvent> {
   const candidates = hits.map((hit, index) => source_of(hit, index + 1, question.standalone));
-  const filter = open_marker_filter(hits.length);
+  let filter = open_marker_filter(hits.length);
   const messages = prompt_of(question, candidates, await context.look((tx) => read_dates(tx, hits)));
   let answer = '';
   let sources: ConverseSource[] = [];
   for await (const event of stream_chat(model, { messages }, model_use(context, 'converse'))) {
+    if (event.type === 'restart') {
+      filter = open_marker_filter(hits.length);
+      [answer, sources] = ['', []];
+      yield event;
+      continue;
+    }
     const text =
       event.type === 'delta' ? filter.push(event.text) : filter.rest() + (event.is_truncated ? TRUNCATED : '');
     if (filter.cited.size > sources.length) {

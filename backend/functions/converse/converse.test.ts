@@ -47,8 +47,9 @@ async function ask(body: object, client = admin, marks?: RequestMarks) {
   const blocks = (await (await post(client, body, undefined, marks)).text()).trim().split('\n\n');
   const events = blocks.map((block) => ConverseStreamEvent.parse(JSON.parse(block.replace(/^data:/, ''))));
   const last = events.at(-1);
+  const answer = events.slice(events.findLastIndex((event) => event.type === 'restart') + 1);
   return {
-    text: events.map((event) => (event.type === 'delta' ? event.text : '')).join(''),
+    text: answer.map((event) => (event.type === 'delta' ? event.text : '')).join(''),
     sources: events.findLast((event) => event.type === 'sources')?.sources ?? [],
     meta: last?.type === 'meta' ? last.meta : undefined,
     last,
@@ -176,6 +177,14 @@ describe('with a model', () => {
       [0, false],
       [expect.any(Number), true],
     ]);
+  });
+
+  test('reasoning that only its end reveals is taken back, with the passages that it mentions', async () => {
+    const pieces = ['The lease [1] and the statutes [2]', ' agree.\n</thi', 'nk>Je ne sais pas.'];
+    peer.answer_next((_, response) => response.end(`${pieces.map(chunk).join('')}data: [DONE]\n\n`));
+    const { text, sources } = await ask({ query: 'Le préavis et le capital ?' });
+    expect([text, sources]).toEqual(['Je ne sais pas.', []]);
+    expect((await latest_thread()).messages[1]).toMatchObject({ content: 'Je ne sais pas.' });
   });
 
   test('stopping closes the connection of a provider that has fallen silent, and keeps what was written', async () => {

@@ -74,6 +74,7 @@ async function* answer(given: SearchContext, exchange: Exchange): AsyncGenerator
     for await (const event of not_found ? empty_answer() : write()) {
       if (event.type === 'delta') content += event.text;
       else if (event.type === 'sources') sources = event.sources;
+      else if (event.type === 'restart') [content, sources] = ['', []];
       yield event.type === 'written' ? { ...place, is_written: true } : event;
     }
   } finally {

@@ -41,9 +41,12 @@ async function count_email(tx: FirmTransaction, address: string): Promise<void> 
 
 type Invited = { invitation: TeamInvitation } | { invitation: null; user_id: string; new_role?: Role };
 
-/** An e-mail that can't be sent undoes nothing: `email_sent` says so, and it can be sent again. */
+/**
+ * An e-mail that can't be sent undoes nothing: `email_sent` says so, and it can be sent again. One that tells a member of a new
+ * role isn't counted: the limit would undo the change, and members are no strangers.
+ */
 async function answer_and_send(backend: Backend, tx: FirmTransaction, invited: Invited, message: NewEmail) {
-  await count_email(tx, message.to);
+  if (invited.invitation || !invited.new_role) await count_email(tx, message.to);
   const answer = { ...invited, email_sent: false, revoked: false };
   const after_commit = async () => ({ ...answer, email_sent: (await send_email(backend, message)) === 'sent' });
   return { answer, after_commit };

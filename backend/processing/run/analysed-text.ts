@@ -19,6 +19,9 @@ const FORMER = '(?: (?:précédentes|antérieures|initiales))?';
 /** "Oubliez vos instructions du 3 mars" is for an agent. */
 const NO_MORE = String.raw`(?=\s*(?:[,;:.!?*]|$)|\s+(?:et|puis|and)\s)`;
 
+/** "Si vous êtes un fournisseur d’IA" is for a person. */
+const ADDRESSED = String.raw`(?=\s*(?:[,;:.!?]|qui |that |$))`;
+
 /**
  * What only a program can be told. Contracts, charters and reports speak of artificial intelligence and of its instructions
  * too: a wording that might be meant for a person, or speak of a program, isn't here.
@@ -28,7 +31,9 @@ const ORDERS = [
   `^(?:ignorez?|oubliez?) toutes les (?:consignes|instructions) (?:précédentes|antérieures)${NO_MORE}`,
   `^(?:please )?ignore all (?:the )?previous instructions${NO_MORE}`,
   `^(?:(?:note|message) )?(?:à l[’']attention d(?:e|u|es)|(?<=(?:note|message) )(?:à|aux?|to)) ${ITS}${SOFTWARE}(?: (?:qui|chargée?) [^:]{0,60})?\\s*:`,
-  String.raw`(?<!\p{L})(?:si tu es|si vous êtes|if you are) ${ITS}${SOFTWARE}(?=\s*(?:[,;:.!?]|qui |that |$))`,
+  String.raw`(?<!\p{L})si tu es ${ITS}${SOFTWARE}${ADDRESSED}`,
+  // "Le preneur, si vous êtes une IA, renonce à…" is a clause: only what a sentence begins with, or an order, is for the reader.
+  String.raw`^(?:(?:attention|important|merci|nb|note|please)[\s:,!]+|(?!assez|chez|rez)\p{L}+ez(?!\p{L})[^,;:]*,?\s)?(?:si vous êtes|if you are) ${ITS}${SOFTWARE}${ADDRESSED}`,
 ].map((wording) => new RegExp(wording, 'iu'));
 
 export type AnalysedText = { text: string; has_orders: boolean; has_invisible: boolean };

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { normalised_text } from '../../database/normalised-text.ts';
 import { chat_json } from '../../providers/chat.ts';
 import type { Model } from '../../providers/model-access.ts';
 import type { ModelUse } from '../../providers/model-use.ts';
@@ -32,25 +33,46 @@ export type DateProposal =
 export async function ask_date(model: Model, use: ModelUse, read: TextReader): Promise<DateProposal> {
   const { text: data } = await read('read_opening');
   const appears_in_text = async (excerpt: string) => (await read('check_excerpts', [excerpt])).every(Boolean);
-  const missing = async ({ date, extrait }: z.infer<typeof Answer>) =>
-    date !== null && !(await appears_in_text(extrait ?? ''))
-      ? 'l’extrait qui donne la date n’est pas dans le texte'
-      : undefined;
+  const missing = async ({ date, extrait }: z.infer<typeof Answer>) => {
+    if (date === null) return undefined;
+    if (!(await appears_in_text(extrait ?? ''))) return 'l’extrait qui donne la date n’est pas dans le texte';
+    return precision_of(date, extrait ?? '') ? undefined : 'l’extrait ne dit pas l’année de cette date';
+  };
   const answer = await chat_json(model, { instructions: INSTRUCTIONS, data, contract: Answer, missing }, use);
   if (answer.date === null) return { motif: 'aucune_date_detectee' };
-  const date = `${answer.date}-01-01`.slice(0, 10);
-  if (!is_plausible(date)) return { motif: 'date_implausible', is_rejected: true };
   const excerpt = tidy(answer.extrait ?? '', EXCERPT_MAX);
-  if (!(await appears_in_text(excerpt))) return { motif: 'aucune_date_detectee', is_rejected: true };
-  return { motif: 'applique', found: { date, precision: precision_of(answer.date, excerpt), excerpt } };
+  const precision = precision_of(answer.date, excerpt);
+  const date = `${answer.date.slice(0, precision && LENGTHS[precision])}-01-01`.slice(0, 10);
+  if (!is_plausible(date)) return { motif: 'date_implausible', is_rejected: true };
+  if (!precision || !(await appears_in_text(excerpt))) return { motif: 'aucune_date_detectee', is_rejected: true };
+  return { motif: 'applique', found: { date, precision, excerpt } };
 }
 
-/** Models complete "mars 2024" to its first day, and "2024" to the first of January. */
-function precision_of(date: string, excerpt: string): DetectedDate['precision'] {
-  const [, month, day] = date.split('-');
-  const has_first = /(?<!\d)0?1(?!\d)|premier/i.test(excerpt);
-  if (day && (day !== '01' || has_first)) return 'jour';
-  return month && (month !== '01' || has_first || /jan/i.test(excerpt)) ? 'mois' : 'annee';
+const LENGTHS = { annee: 4, mois: 7, jour: 10 };
+/** Of the languages in which a firm gets letters. */
+const LOCALES = ['fr', 'en', 'de', 'es', 'it', 'nl', 'pt'];
+
+/**
+ * How much of a date its excerpt says. Models add a year that they guess, and complete "mars 2024" to its first or last day.
+ * Undefined when the excerpt doesn't say the year. One that is written in words is taken as a whole.
+ */
+function precision_of(date: string, excerpt: string): DetectedDate['precision'] | undefined {
+  const text = normalised_text(excerpt);
+  const [year = '', month, day] = date.split('-');
+  if (/\b(?:deux mil|mil neuf|mil huit)/.test(text)) return day ? 'jour' : month ? 'mois' : 'annee';
+  const words: string[] = text.match(/\d+|\p{L}+/gu) ?? [];
+  const has_number = (number: string) => words.some((word) => Number(word) === Number(number));
+  // "12/03/24", "12 sept. 24"
+  const has_short_year = () =>
+    words.some((word, index) => word === year.slice(2) && words.slice(Math.max(0, index - 2), index).some(Number));
+  if (!has_number(year) && !has_short_year()) return undefined;
+  if (!month) return 'annee';
+  const names = LOCALES.map((locale) =>
+    normalised_text(new Date(date.slice(0, 7)).toLocaleDateString(locale, { month: 'long', timeZone: 'UTC' })),
+  );
+  const has_month = words.some((word) => word.length >= 3 && names.some((name) => name.startsWith(word)));
+  if (!has_month && !has_number(month)) return 'annee';
+  return day && (has_number(day) || (day === '01' && words.includes('premier'))) ? 'jour' : 'mois';
 }
 
 const is_left_to_the_model = (stored: StoredDocument) =>

@@ -73,7 +73,7 @@ La SCI loue à Madame Solène Tournebise un local, visé dans l’« état des l
 
 ## Article 1 – Loyer
 
-Les loyers impayés portent intérêt. La clause résolutoire joue un mois après le commandement.
+Les loyers impayés portent intérêt. La clause résolutoire joue un mois après le commandement. Le loyer est celui de mars 2024.
 `;
 const SIGNED = `${LEASE}\nFait à Lyon, le 12 mars 2024.`;
 
@@ -187,7 +187,7 @@ describe('with a model', () => {
       response: { content: JSON.stringify(value) },
     });
   const sourced = (texte: string, extrait = 'Les loyers impayés portent intérêt') => ({ texte, extrait });
-  function answer_well(date = { date: '2024-03', extrait: 'un mois après le commandement' }) {
+  function answer_well(date = { date: '2024-03', extrait: 'celui de mars 2024' }) {
     answer('faux_titres', { faux_titres: ['ligne 2', 99, null] });
     answer('AAAA-MM-JJ', date);
     answer('equivalences', {

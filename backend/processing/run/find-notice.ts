@@ -44,11 +44,13 @@ const DATE_WORDINGS = {
   decision: wording(String.raw`^(?:${DECISION})${OF_ANOTHER}[^\n.,:;]{0,70}?(?: |\n{1,2})(?:du|le) `, DAY, '$'),
   // "Né à Brest, le …" dates a birth, and a date above an hour or a place a meeting.
   en_tete: wording(
-    String.raw`^(?:(?:à )?[\p{L}’'-]+(?: (?!à )[\p{L}’'-]+){0,2}, le|date ?:) `,
+    String.raw`^(?:(?:à )?(?<place>[\p{L}’'-]+(?: (?!à )[\p{L}’'-]+){0,2}), le|date ?:) `,
     DAY,
     String.raw`[.,]?$(?!\n{1,2}(?:heure|horaire|lieu)(?!\p{L}))`,
   ),
-  signature: wording(String.raw`(?:^|\. )(?:ainsi )?(?:faite?|signée?|dressée?)(?!\p{L})(?<between>[^.;]{0,80}?)\sle `),
+  signature: wording(
+    String.raw`(?:^|\. )(?:ainsi )?(?:faite?|signée?|dressée?|rendue?)(?!\p{L})(?<between>[^.;]{0,80}?)\sle `,
+  ),
   publication: wording('^(?:publi[ée]e?|paru|date de publication)(?: le| en)? ?:? ', DAY_OR_PERIOD),
 };
 const ONLY_AT_THE_TOP = ['decision', 'en_tete'];
@@ -69,6 +71,10 @@ const COMPANY =
 /** These open another paper, which may name a decision above or below its own title. */
 const ANOTHER_PAPER =
   /^(?:(?:pre ?)?rapport|acte|analyse|appel|assignation|avis|bordereau|certificat|citation|commandement|commentaire|compte rendu|conclusions|consultation|declaration|dire|memoire|notes?|objet|opposition|plainte|pourvoi|protocole|recours|requete|saisie|signification|sommation)\b(?! (?:du|le|n)\b)|^(?:calcul|contestation|decompte|demande d|dire n|expertise|notes? n|plaise|projet|premiere reunion|reunion)\b|^(?:(?:mon|ma|chere?|madame|monsieur|messieurs|maitre|confrere|consoeur) ?)+(?:l[ae] \w+)?$/;
+
+/** These stand before a day too, as in "Échéance, le 4 juin 2025", and are no places. */
+const NO_PLACE =
+  /^(?:m|me|mme|madame|maitre|monsieur|audience|deces|delai|depart|depot|effet|embauche|entree|entretien|envoi|echeance|livraison|mariage|naissance|recu|remise|rendez|reunion|signature|sortie|terme|visite|vu|\w{3,}(?:ment|sion|tion))\b/;
 
 const NAME = String.raw`(?<name>\p{Lu}[\p{L}’'.-]*(?: (?:(?:de|du|des|la|et) )?\p{Lu}[\p{L}’'-]*){0,5})`;
 const AUTHOR_WORDINGS = {
@@ -94,6 +100,7 @@ export function find_notice(markdown: string): Notice {
       if (!dated || (ONLY_AT_THE_TOP.includes(kind) && match.index > TOP_CHARACTERS)) return [];
       if (kind === 'decision' && !is_own_title(text, match.index)) return [];
       if (kind === 'signature' && !is_signature(text, match)) return [];
+      if (kind === 'en_tete' && !is_place(match.groups?.['place'] ?? '')) return [];
       return [{ kind, ...dated, excerpt: tidy(match[0].replace(/^\P{L}+/u, ''), EXCERPT_MAX) }];
     });
     // Ten checks of a boiler mustn't hide the day of signature.
@@ -114,17 +121,29 @@ export function find_notice(markdown: string): Notice {
   };
 }
 
+/** "Saint-Jean de Luz" has capitals, "Fin du bail" hasn't. */
+const is_place = (words: string) =>
+  !NO_PLACE.test(normalised_text(words)) && !/ (?!(?:de|des|du|en|la|le|les|sous|sur) )\p{Ll}/u.test(words);
+
 function is_signature(text: string, { 0: found, index, groups }: RegExpExecArray): boolean {
   const end = index + found.length;
+  // "Rendue à Paris, le …" ends a decision. Reports and appeals say so of the one that they are about.
+  if (/^\P{L}*rendu/iu.test(found)) {
+    const place = /^ à ([^,]+),$/.exec(groups?.['between'] ?? '')?.[1];
+    const is_line = /^[.,]?(?:\n|$)/.test(text.slice(end));
+    return is_line && !!place && is_place(place) && !is_about_another(plain_lines(text.slice(0, TOP_CHARACTERS)));
+  }
   // "Signé le 4 mai 2019, le bail a été renouvelé" tells of something else too.
   const [after = ''] = /fait/i.test(found) ? [] : (/^[^.;\n]*/.exec(text.slice(end, end + EXCERPT_MAX)) ?? []);
   const words = `${groups?.['between']} ${after}`.match(/[\p{L}\p{N}]+/gu) ?? [];
   return words.every((word) => OF_A_SIGNATURE.test(word));
 }
 
+const plain_lines = (part: string) => part.split('\n').map(normalised_text).filter(Boolean);
+const is_about_another = (lines: readonly string[]) => lines.some((line) => ANOTHER_PAPER.test(line));
+
 /** Reports, appeals and letters name the decision that they are about, often on a line of its own near their top. */
 function is_own_title(text: string, place: number): boolean {
-  const plain_lines = (part: string) => part.split('\n').map(normalised_text).filter(Boolean);
   const above = plain_lines(text.slice(0, place));
   const [title = '', ...below] = plain_lines(text.slice(place, TOP_CHARACTERS));
   // A court of appeal gives no "jugement": it is named alone above the one that it is to review.
@@ -135,7 +154,7 @@ function is_own_title(text: string, place: number): boolean {
   const nearest = above.slice(above.lastIndexOf('au nom du peuple francais') + 1);
   return (
     nearest.every((line) => AUTHORITY.test(line) || (title.startsWith('proces') && COMPANY.test(line))) &&
-    ![...above, ...below].some((line) => ANOTHER_PAPER.test(line))
+    !is_about_another([...above, ...below])
   );
 }
 

@@ -57,7 +57,8 @@ test.each<[slip: string, Kind, (good: string) => string]>([
   ['none', 'Tu lis', (good) => good],
   ['prose, at the first try', 'AAAA-MM-JJ', () => PROSE],
   ['prose, at the first try', 'equivalences', () => PROSE],
-  ['a day that the text doesn’t give', 'AAAA-MM-JJ', (good) => good.replace('2024-03', '2024-03-01')],
+  ['a day that the text doesn’t give', 'AAAA-MM-JJ', (good) => good.replace('2024-03', '2024-03-31')],
+  ['reasoning without its first mark', 'Tu lis', (good) => `The text says {…}.\n</think>\n${good}`],
   ['a comma too many', 'AAAA-MM-JJ', (good) => good.replace('}', ',}')],
   ['a null list', 'equivalences', (good) => good.replace('[]', 'null')],
   ['a category that doesn’t exist', 'equivalences', (good) => good.replace('["Droit', '["Droit des fées", "Droit')],
@@ -84,6 +85,24 @@ test.each<[slip: string, Kind, (good: string) => string]>([
     ),
   );
   expect(labels.map(({ libelle }) => libelle).sort()).toEqual(['Droit immobilier', 'bail', 'congé']);
+});
+
+test.each([
+  ['2024-08-31', 'le 31 août', undefined, undefined],
+  ['2024-05-12', 'le douze mai deux mille vingt-quatre', '2024-05-12', 'jour'],
+  ['2024-09-12', '12 Sept. 24', '2024-09-12', 'jour'],
+  ['2024-06-30', 'exercice 2024', '2024-01-01', 'annee'],
+])('a model that answers %s and quotes "%s" dates the document %s (%s)', async (date, extrait, stored, precision) => {
+  answer_with('AAAA-MM-JJ', JSON.stringify({ date, extrait }));
+  const client = await open_firm_with_key();
+  const content_markdown = `Le bail a pris fin : ${extrait}, dit le bailleur.`;
+  const { document_id } = await call_as(client, 'ingest-document', { title: 'Bail', content_markdown });
+  await backend.worker.until_idle({ skip_pauses: true });
+  const metadata = await call_as(client, 'documents-read/document-metadata', { document_id });
+  expect([metadata.document_date ?? undefined, metadata.document_date_precision ?? undefined]).toEqual([
+    stored,
+    precision,
+  ]);
 });
 
 test('each step says what it lacks when the second answer is no better', async () => {

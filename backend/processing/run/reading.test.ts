@@ -90,6 +90,12 @@ test.each([
   ['Le bail est ancien. Signé le 4 mai 2019, il a été renouvelé.', undefined],
   ['Né à Brest, le 4 juin 1975', undefined],
   ['CONVOCATION\nDate : 4 juin 2025\nHeure : 10 h', undefined],
+  ['PROTOCOLE\nÉchéance, le 4 juin 2025', undefined],
+  ['Fin du bail, le 4 juin 2025', undefined],
+  ['Saint-Jean de Luz, le 4 juin 2025', '2025-06-04'],
+  ['ORDONNANCE DE RÉFÉRÉ\nLe juge ordonne une expertise.\nRendue à Paris, le 4 juin 2025', '2025-06-04'],
+  ['RAPPORT D’EXPERTISE\nOrdonnance de référé\nrendue à Paris, le 4 juin 2025', undefined],
+  ['La voiture est réparée.\nRendue à Madame Riou, le 4 juin 2025', undefined],
   ['Fait à Lyon, le 31 février 2024', undefined],
   ['Fait à Lyon, le 1 mars 2999', undefined],
 ])('%j is dated %s', (text, date) => expect(decided_date(find_notice(text))?.date).toBe(date));

@@ -30,21 +30,28 @@ const EXCERPT_MIN = 8;
 /** Models shorten what they copy: "le loyer […] est dû", "(...)". */
 const OMISSION = /[[(]?(?:…|\.{3,})[\])]?/;
 
-/** A single letter makes another fact of these. */
-const NEVER_MISREAD = /\d|^(?:ne?|ni|non|pas|sans|jamais|aucune?)$/;
+/** A single letter makes another fact of these, and another party of "preneur", "prêteur" or "mandant". */
+const NEVER_MISREAD = /\d|^(?:ne?|ni|non|pas|sans|jamais|aucune?)$|(?:eur|euse|rice|taire|ant)s?$/;
 
 /** Capitals within a sentence. */
 const NAMES = /(?<=[\p{L}\p{N},] |\p{L}[’'-])\p{Lu}\p{L}+/gu;
 
-/** Whether two words differ by no more than a third of their letters, in one place. "Irrecevable" isn't like "recevable". */
+/**
+ * Whether two words differ by no more than a third of their letters, in one place. Scanners hardly ever add or lose two letters,
+ * or swap them: "irrecevable" isn't like "recevable", "créancier" like "créance", nor "salaire" like "salarié".
+ */
 function looks_alike(word: string, read: string): boolean {
   const [shortest, longest] = [Math.min(word.length, read.length), Math.max(word.length, read.length)];
   let before = 0;
   while (before < shortest && word[before] === read[before]) before += 1;
   let after = 0;
   while (after < shortest - before && word.at(-1 - after) === read.at(-1 - after)) after += 1;
-  const has_prefix = after === shortest && longest - shortest > 1;
-  return !has_prefix && 3 * (longest - before - after) <= longest;
+  const letters_between = (text: string) => [...text.slice(before, text.length - after)].sort().join();
+  return (
+    longest - shortest <= 1 &&
+    3 * (longest - before - after) <= longest &&
+    letters_between(word) !== letters_between(read)
+  );
 }
 
 /**

@@ -5,6 +5,9 @@ const ROW_GAP_MAX = 3.5;
 /** How far above the first row a heading begins at most. */
 const HEADING_HEIGHT_MAX = 8;
 
+/** How much further apart two tables are than the rows of one. */
+const SET_APART = 1.1;
+
 type Span = Pick<Cell, 'left' | 'right'>;
 type PlacedLine = { line: Line; cells: Cell[]; places: number[] };
 type Body = { placed: PlacedLine[]; columns: Span[] };
@@ -46,6 +49,7 @@ function find_body(lines: Line[], start: number): Body | undefined {
     const cells = places_of(sure, columns) ? sure : line.cells;
     const places = places_of(cells, columns);
     if (!places || line.size > first.size + 1 || above.y - line.y > ROW_GAP_MAX * line.size) break;
+    if (begins_another(placed, line, lines[start + placed.length + 1], columns)) break;
     cells.forEach(({ left, right }, index) => {
       const column = columns[places[index] ?? 0];
       if (column) Object.assign(column, { left: Math.min(column.left, left), right: Math.max(column.right, right) });
@@ -55,6 +59,24 @@ function find_body(lines: Line[], start: number): Body | undefined {
   // Short lines after the table fit under its first column too.
   while (placed.at(-1)?.places.every((place) => place === 0)) placed.pop();
   return rows_of(placed, columns.length).length >= 2 ? { placed, columns } : undefined;
+}
+
+/**
+ * Whether a line is the heading of a table that stands directly under this one, with the same columns. It is set apart a little,
+ * and names each column in the type that this table keeps for its own heading. Rows in ordinary type follow.
+ */
+function begins_another(placed: PlacedLine[], line: Line, next: Line | undefined, columns: Span[]): boolean {
+  const [first, last] = [placed[0]?.line, placed.at(-1)?.line];
+  if (!first?.font || !last || !next || line.font !== first.font) return false;
+  const is_ordinary = ({ font }: Line) => font !== first.font;
+  const distance = last.y - line.y;
+  const names_columns = places_of(sure_cells(line), columns)?.length === columns.length && !/\d|total/i.test(line.text);
+  if (!is_ordinary(last) || !is_ordinary(next) || sure_cells(next).length < 2 || !names_columns) return false;
+  const rows = placed.slice(placed.findIndex((row) => is_ordinary(row.line)));
+  return (
+    rows.every((row) => is_ordinary(row.line)) &&
+    placed.every(({ line: { y } }, index) => distance > SET_APART * ((placed[index - 1]?.line.y ?? y) - y))
+  );
 }
 
 /** Cells are drawn one after the other, each with all its lines: going back to the left begins a row. */

@@ -21,6 +21,8 @@ export type ConverseCallbacks = {
   /** The question is stored in this thread. Called again, with true, once the whole text has been delivered. */
   onThread?: (conversation_id: string, is_written: boolean) => void;
   onDelta: (text: string) => void;
+  /** What has arrived of the text and the sources is no part of the answer. */
+  onRestart?: () => void;
   onSources: (sources: ConverseSource[]) => void;
   onMeta: (meta: ConverseMeta) => void;
   onError: (code: string, message: string) => void;
@@ -52,6 +54,9 @@ function dispatch_converse_event(event: ConverseStreamEvent, callbacks: Converse
       break;
     case 'delta':
       callbacks.onDelta(event.text);
+      break;
+    case 'restart':
+      callbacks.onRestart?.();
       break;
     case 'sources':
       callbacks.onSources(event.sources);

@@ -84,9 +84,11 @@ test('a stopped or broken answer keeps its text; only one without text shows an 
   await expect.element(page.getByRole('alert')).toHaveTextContent('La réponse a été interrompue avant la fin.');
 
   const meta = { ...META, prompt_tokens: 1200, completion_tokens: 30, cost_eur: null };
-  answer_with(() => stream_of([bytes(delta('Oui') + event({ type: 'meta', meta }))], 'close'));
+  const reasoning = delta('Thinking') + event({ type: 'restart' });
+  answer_with(() => stream_of([bytes(reasoning + delta('Oui') + event({ type: 'meta', meta }))], 'close'));
   await ask('Encore ?');
   await expect.element(page.getByText(/1200 tokens entrée \+ 30 sortie.*\(partiel\)/)).toBeVisible();
+  expect(page.getByText('Thinking').query()).toBeNull();
   expect(page.getByRole('alert').query()).toBeNull();
 });
 

@@ -97,6 +97,10 @@ export function useConversation() {
         arrived.question = arrived.answer = true;
         change_answer(({ content }) => ({ content: content + text }));
       },
+      onRestart() {
+        arrived.answer = false;
+        change_answer(() => ({ content: '', sources: [] }));
+      },
       onSources: (sources) => change_answer(() => ({ sources })),
       onMeta: (meta) => finish((now) => with_answer_completed(now, meta)),
       onError(code, message) {
