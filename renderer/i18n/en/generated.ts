@@ -22,6 +22,7 @@ export const CATALOG_EN_GENERATED = {
     empty_create_description: 'Add the first record to {table} to find it here.',
     empty_trash: 'The trash is empty',
     empty_trash_description: 'Deleted items from {table} appear here.',
+    empty_trash_filter: 'Nothing in the trash matches.',
     company_missing: 'Firm missing',
     edit_failed: 'The change failed: {message}. It was rolled back.',
   },

@@ -22,6 +22,7 @@ export const CATALOG_FR_GENERATED = {
     empty_create_description: 'Ajoutez une première fiche à {table} pour la retrouver ici.',
     empty_trash: 'Corbeille vide',
     empty_trash_description: 'Les éléments supprimés de {table} apparaissent ici.',
+    empty_trash_filter: 'Rien ne correspond dans la corbeille.',
     company_missing: 'Cabinet absent',
     edit_failed: 'La modification a échoué : {message}. Elle a été annulée.',
   },

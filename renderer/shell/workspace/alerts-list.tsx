@@ -70,6 +70,7 @@ export function NotificationAlertsList({ embedded = false, onBeforeOpen }: Notif
       onRetry={retry}
       rowActions={row_actions}
       rowActionsCount={1}
+      elasticColumn="contexte"
       emptyTitle={t('core.notification_center.no_alert')}
       emptyDescription={t('core.notification_center.no_alert_description')}
     />

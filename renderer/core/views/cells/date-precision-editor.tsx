@@ -44,7 +44,8 @@ type Draft = {
   refused: boolean;
 };
 
-const CONTROL_HEIGHT = 'min-h-[max(2.75rem,var(--control-h))]';
+/** It stands among the lines of a sheet. */
+const CONTROL_CLASSES = 'min-h-[calc(var(--row-h)+4px)] px-2 py-0 text-small';
 
 const PRECISIONS = {
   jour: { label_key: 'core.field_cell.day', input_type: 'date', first_day: '' },
@@ -168,12 +169,12 @@ export function DatePrecisionEditor({
           onChange={(event) => read_input(event.currentTarget)}
           // Emptying the last part of a half-typed date fires no change event.
           onKeyUp={(event) => draft.incomplete && read_input(event.currentTarget)}
-          className={`${CONTROL_HEIGHT} min-w-0 grow basis-56 aria-invalid:border-error`}
+          className={`${CONTROL_CLASSES} min-w-0 grow basis-56 aria-invalid:border-error`}
         />
         <Select.Root value={precision} onValueChange={choose_precision} open={choosing} onOpenChange={set_choosing}>
           <Select.Trigger
             aria-label={t('core.field_cell.precision_aria', { label })}
-            className={`${CONTROL_HEIGHT} w-28 min-w-0 shrink-0`}
+            className={`${CONTROL_CLASSES} h-auto w-28 min-w-0 shrink-0`}
           >
             <Select.Value />
             <Icon.ChevronDown className="size-4 shrink-0" />
@@ -188,10 +189,10 @@ export function DatePrecisionEditor({
         </Select.Root>
       </div>
       <div className="flex gap-2">
-        <Button variant="primary" disabled={invalid} onClick={confirm} className={CONTROL_HEIGHT}>
+        <Button size="sm" variant="primary" disabled={invalid} onClick={confirm}>
           {t('core.field_cell.validate')}
         </Button>
-        <Button onClick={cancel} className={CONTROL_HEIGHT}>
+        <Button size="sm" onClick={cancel}>
           {t('core.field_cell.cancel')}
         </Button>
       </div>

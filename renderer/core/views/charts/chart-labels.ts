@@ -16,7 +16,7 @@ const MIN_LABEL_WIDTH = 56;
 /** The height of a line of text. */
 const MIN_TURNED_BAND = 10;
 /** The part of a chart's height that turned labels may take. */
-const TURNED_LABEL_SHARE = 0.38;
+const TURNED_LABEL_SHARE = 0.5;
 const MAX_LABEL_LENGTH = 120;
 const MAX_VALUE_AXIS_WIDTH = 120;
 

@@ -111,7 +111,10 @@ function ViewList({ views = [], activeViewId, isLoading, isError, errorMessage, 
       {views.length === 0 && !isLoading && !isError && (
         <p className={LIBRARY_NOTE_CLASSES}>{t('core.template_library.no_saved_views')}</p>
       )}
-      <ul data-slot="saved-views-list" className="max-h-[14rem] overflow-y-auto overscroll-contain empty:hidden">
+      <ul
+        data-slot="saved-views-list"
+        className="max-h-[max(14rem,40vh)] overflow-y-auto overscroll-contain empty:hidden"
+      >
         {sort_views_by_name(views).map((view) => (
           <li key={view.id}>
             <LibraryRow

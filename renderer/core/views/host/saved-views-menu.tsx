@@ -29,6 +29,8 @@ export type SavedViewsMenuProps = ViewDisplayProps &
     systemViews?: readonly SavedViewDescriptor[];
     /** Applied to the active view's configuration before it is compared with the state. */
     adapter_config?: (config: ViewConfig) => ViewConfig;
+    /** Turns the state into what a new view holds; by default they are the same. */
+    saved_as?: (config: ViewConfig) => ViewConfig;
   };
 
 export function SavedViewsMenu({ resourceKind, descriptors, ...props }: SavedViewsMenuProps) {
@@ -45,7 +47,17 @@ export function SavedViewsMenu({ resourceKind, descriptors, ...props }: SavedVie
 type ResourceMenuProps = SavedViewsMenuProps & Required<Pick<SavedViewsMenuProps, 'resourceKind' | 'descriptors'>>;
 
 function ResourceSavedViewsMenu(props: ResourceMenuProps) {
-  const { resourceKind, descriptors, session_identity, state, onApply, systemViews, adapter_config, ...passed } = props;
+  const {
+    resourceKind,
+    descriptors,
+    session_identity,
+    state,
+    onApply,
+    systemViews,
+    adapter_config,
+    saved_as,
+    ...passed
+  } = props;
   const saved = useSavedViews(resourceKind);
   const own_identity = useViewStateIdentity();
   const [last_applied_id, set_last_applied_id] = useState<string | null>(null);
@@ -118,7 +130,7 @@ function ResourceSavedViewsMenu(props: ResourceMenuProps) {
         begin_again(view.id);
         set_last_applied_id(view.id);
       }}
-      onSaveCurrent={(scope, name, marks) => saved.saveView(scope, name, current, marks)}
+      onSaveCurrent={(scope, name, marks) => saved.saveView(scope, name, saved_as?.(current) ?? current, marks)}
       saveError={saved.saveError}
       onRenameView={saved.renameView}
       renameError={saved.renameError}

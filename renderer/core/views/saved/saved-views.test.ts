@@ -12,6 +12,7 @@ import {
   impose_filter_conditions,
   pinned_views,
   saved_view_descriptors,
+  strip_filter_nodes,
   system_view_descriptors,
   view_configs_differ,
   with_pinned,
@@ -62,16 +63,18 @@ test('a personal view belongs to its author and a firm view to the administrator
   expect(['dashboard', 'dashboard:seo', 'module_columns:x'].flatMap((kind) => rights(kind, 'admin'))).toEqual([]);
 });
 
-test('imposed conditions replace their copies at any depth', () => {
-  const [imposed, own] = [condition('is', 'now', 'imposed'), condition('is', 'x', 'own')];
-  const group = { id: 'g', conjunction: 'and', children: [own, { ...imposed, value: 'stale' }] } as const;
-  const view = { ...config, filterTree: { id: 'root', conjunction: 'or', children: [group] } } as const;
-  const base = { ...config, filterTree: { id: 'root', conjunction: 'and', children: [imposed, own] } } as const;
-  expect(impose_filter_conditions(view, base, ['imposed']).filterTree).toEqual({
-    id: 'root',
-    conjunction: 'and',
-    children: [imposed, { ...group, children: [own] }],
-  });
+test('a screen adds its conditions to a filter, and takes them away at any depth', () => {
+  const [imposed, a, b] = [condition('is', 'now', 'imposed'), condition('is', 'x', 'a'), condition('is', 'y', 'b')];
+  const all = { id: 'root', conjunction: 'and', children: [a, b] } as const;
+  const any = { ...all, conjunction: 'or' } as const;
+  expect(impose_filter_conditions(all, [imposed])).toEqual({ ...all, children: [imposed, a, b] });
+  const both = impose_filter_conditions(any, [imposed]);
+  expect(both).toEqual({ ...all, children: [imposed, { ...any, id: 'root-own' }] });
+  expect(impose_filter_conditions({ ...any, children: [] }, [imposed]).children).toEqual([imposed]);
+
+  const nested = { ...all, children: [{ ...any, id: 'g', children: [a, imposed] }] };
+  const stripped = strip_filter_nodes({ ...config, filterTree: nested }, ['imposed']).filterTree;
+  expect(stripped).toEqual({ ...all, children: [{ ...any, id: 'g', children: [a] }] });
 });
 
 test('the order of object keys is no change, the order of a list is', () => {

@@ -2,7 +2,7 @@ import { stable_json } from '#contract/kit/request-marks.ts';
 import type { FirmRole } from '#renderer/app/backend/auth.ts';
 import type { ViewRef } from '#renderer/manifest/runtime/object-actions.ts';
 import { is_filter_group } from '../model/filter-tree.ts';
-import type { FilterGroup, ViewConfig } from '../model/types.ts';
+import type { FilterGroup, FilterNode, FilterTree, ViewConfig } from '../model/types.ts';
 import { parse_view_config } from '../model/view-config.ts';
 import { system_view_id } from './view-pins.ts';
 
@@ -145,15 +145,12 @@ export function strip_filter_nodes(config: ViewConfig, ids: readonly string[]): 
   return { ...config, filterTree: strip(config.filterTree) };
 }
 
-/** Puts the conditions that a screen imposes, taken from the root of `base`, in front of the view's own. */
-export function impose_filter_conditions(config: ViewConfig, base: ViewConfig, ids: readonly string[]): ViewConfig {
-  if (ids.length === 0) return config;
-  const imposed = base.filterTree.children.filter(({ id }) => ids.includes(id));
-  const { filterTree } = strip_filter_nodes(config, ids);
-  return {
-    ...config,
-    filterTree: { ...filterTree, conjunction: 'and', children: [...imposed, ...filterTree.children] },
-  };
+/** Every row must also pass the conditions that a screen imposes, however the tree combines its own. */
+export function impose_filter_conditions(tree: FilterTree, imposed: readonly FilterNode[]): FilterTree {
+  if (imposed.length === 0) return tree;
+  const is_plain = tree.conjunction === 'and' || tree.children.length === 0;
+  const own = is_plain ? tree.children : [{ ...tree, id: `${tree.id}-own` }];
+  return { ...tree, conjunction: 'and', children: [...imposed, ...own] };
 }
 
 /** The order of object keys does not count; the order of lists does. */

@@ -101,6 +101,19 @@ test('a compact column fits its content or header, a fill column takes the rest,
   expect(widths(fields, { rows }, 1000, { a: 200, b: 10 })).toEqual([200, 120, 150]);
 });
 
+test.each([
+  ['names need it and the table scrolls', 30, 1000, {}, 296],
+  ['the columns with a width of their own stay in sight', 90, 900, { b: 400 }, 500],
+  ['no more than a part of the window', 90, 1000, {}, 600],
+  ['never less than its own width', 5, 1000, { a: 250 }, 250],
+])('the elastic column grows: %s', (_reason, length, available, stored, expected) => {
+  const rows: Row[] = [{ a: 'x'.repeat(length) }];
+  const fields = [field('a'), field('b'), field('c'), field('d')];
+  const sized = { a: 200, ...stored };
+  expect(widths(fields, { rows, selectable: true, elastic_key: 'a' }, available, sized)[0]).toBe(expected);
+  expect(widths(fields, { rows }, available, sized)[0]).toBe(sized.a);
+});
+
 test('adaptive widths grow only text columns that the user did not size, and keep room for a date with its time', () => {
   const fields = [field('a'), field('b'), field('c', { type: 'boolean' }), field('d')];
   const rows: Row[] = [{ d: 'le 14/03/2026, 09:30' }];

@@ -22,6 +22,9 @@ const NUMBER_PADDING = 32;
 const TEXT_OVERFLOW_PADDING = 32;
 const IDENTITY_PROTECTION_CAP = 240;
 const LONG_TEXT_CHARS = 30;
+const SELECTION_WIDTH = 24;
+/** The part of the visible width that the names may take of a table that scrolls sideways. */
+const NAMES_SHARE = 0.6;
 
 const MERGED_COLUMN_SIZE: ColumnSize = {
   size: 240,
@@ -57,6 +60,7 @@ export type WidthContext = {
   filtered_keys: ReadonlySet<string>;
   server_paged: boolean;
   selectable: boolean;
+  elastic_key?: string;
 };
 
 /** All that is measured of one column; only the sharing of the available width is left to do. */
@@ -65,6 +69,8 @@ export type MeasuredColumn = ColumnSize & {
   /** The stored width, else the width of the content for a compact column. */
   wanted?: number;
   fill_floor?: number;
+  /** What the texts of the elastic column need. Adaptive widths already take account of them. */
+  names_width?: number;
   /** Only with adaptive widths. */
   item?: WidthItem;
 };
@@ -114,7 +120,12 @@ function measure_column(
   context: WidthContext,
 ): MeasuredColumn {
   const { descriptor } = column;
-  const sizes = { key: descriptor.key, ...column_size(column, context), wanted: stored_width(column, stored) };
+  const sizes = {
+    key: descriptor.key,
+    ...column_size(column, context),
+    wanted: stored_width(column, stored),
+    ...(descriptor.key === context.elastic_key && !context.adaptive && { names_width: names_width(column, context) }),
+  };
   if (!descriptor.columnWidth || sizes.wanted !== undefined) return sizes;
 
   const header = header_width(header_label(descriptor), {
@@ -130,6 +141,11 @@ function measure_column(
   const content = content_width(descriptor, context.rows, is_datetime(descriptor, context) ? date_heure : date);
   const wanted = Math.max(content, header);
   return { ...sizes, wanted, minSize: Math.min(sizes.minSize, wanted) };
+}
+
+function names_width({ descriptor }: TableColumnEntry, { rows, selectable }: WidthContext): number {
+  const texts = widest_text(column_content(descriptor, rows).texts, 'nom');
+  return Math.ceil(texts) + TEXT_OVERFLOW_PADDING + (selectable ? SELECTION_WIDTH : 0);
 }
 
 function adaptive_item(
@@ -182,8 +198,15 @@ function adaptive_item(
   };
 }
 
-/** The width of each column in whole px. `available` is undefined until the grid has been measured. */
-export function effective_sizing(columns: readonly MeasuredColumn[], available?: number): Map<string, number> {
+/**
+ * The width of each column in whole px. `available` is undefined until the grid has been measured; `area` also counts the
+ * room of the row actions.
+ */
+export function effective_sizing(
+  columns: readonly MeasuredColumn[],
+  available?: number,
+  area = available,
+): Map<string, number> {
   const items = columns.flatMap(({ item }) => item ?? []);
   const adapted = distribute_column_widths(items, available ?? sum(items.map((item) => item.largeur)));
   // Where the grid scrolls anyway, cutting the names in the first column, or in a fill column, would gain nothing.
@@ -197,6 +220,16 @@ export function effective_sizing(columns: readonly MeasuredColumn[], available?:
       within_bounds(column, adapted.get(column.key) ?? column.wanted ?? column.size),
     ]),
   );
+
+  const names = columns.find(({ names_width }) => names_width !== undefined);
+  if (names?.names_width && available !== undefined && area !== undefined) {
+    // The columns that have a width of their own stay in sight; the others, and the actions after them, are scrolled to.
+    const others = columns.filter((column) => column !== names);
+    const in_sight = others.every(({ wanted }) => wanted !== undefined) ? available : area;
+    const room = Math.min(in_sight - sum(others.map(({ wanted = 0 }) => wanted)), in_sight * NAMES_SHARE);
+    const width = Math.max(widths.get(names.key) ?? 0, Math.min(names.names_width, room));
+    widths.set(names.key, within_bounds(names, width));
+  }
 
   const fills = columns.flatMap(({ key, fill_floor }) =>
     fill_floor === undefined ? [] : { key, plancher: fill_floor },

@@ -54,12 +54,14 @@ export function InteractiveTable<Item extends Row>(typed_props: InteractiveTable
 
   const { visible, columns, toggle_column_group } = useTableColumns(props);
   const sticky = sticky_count(columns, props.stickyColumnCount);
+  const elastic_key = elastic_column_key(columns, props.elasticColumn);
   const filtered_keys = useMemo(() => new Set(root_conditions(filterTree).map(({ field }) => field)), [filterTree]);
   const { measured, widths, resizer } = useColumnWidths(props, {
     columns,
     rows: data,
     adaptive,
     available,
+    area_width,
     date_pattern,
     date_display: settings.dateDisplay,
     hidden_icons: props.hiddenIconFieldKeys ?? NO_KEYS,
@@ -67,6 +69,7 @@ export function InteractiveTable<Item extends Row>(typed_props: InteractiveTable
     filtered_keys,
     server_paged: serverPagination !== undefined,
     selectable,
+    elastic_key,
   });
 
   const [own_query, set_own_query] = useState('');
@@ -106,7 +109,6 @@ export function InteractiveTable<Item extends Row>(typed_props: InteractiveTable
 
   const action_count = row_action_count(props);
   const actions_width = action_count === undefined ? undefined : row_actions_width(action_count);
-  const elastic_key = elastic_column_key(columns, props.elasticColumn);
   const tracks = measured.map(({ key, size, fill_floor }) => ({
     width: widths.get(key) ?? size,
     grows: key === elastic_key || fill_floor !== undefined,

@@ -7,7 +7,8 @@ export const CHAR_WIDTH_ESTIMATE = 8;
 /** A longer text is measured up to here: no column should be as wide as a whole page of text. */
 const MEASURED_CHARACTERS = 300;
 
-export type TextMode = 'mono' | 'meta' | 'entete' | 'puce' | 'date';
+/** "nom" is a name in the first column. */
+export type TextMode = 'mono' | 'meta' | 'entete' | 'puce' | 'date' | 'nom';
 
 const date_widths = new Map<string, number>();
 const tokens = new Map<string, string>();
@@ -47,7 +48,8 @@ function font_of(mode: TextMode): string {
   if (mode === 'mono') return `${font_token('--font-size-mono', '13px')} ${font_token('--font-mono', 'monospace')}`;
   const family = font_token('--font-sans', 'sans-serif');
   if (mode === 'puce' || mode === 'date') return `${font_token('--font-size-small', '13px')} ${family}`;
-  const font = `${font_token('--font-size-meta', '12px')} ${family}`;
+  const size = mode === 'nom' ? font_token('--font-size-small', '13px') : font_token('--font-size-meta', '12px');
+  const font = `${size} ${family}`;
   if (mode === 'meta') return font;
   return `${font_token(FONT_WEIGHT_SEMIBOLD.jeton, String(FONT_WEIGHT_SEMIBOLD.repli))} ${font}`;
 }

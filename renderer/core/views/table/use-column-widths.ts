@@ -27,16 +27,20 @@ type WidthInputs = Omit<WidthContext, 'date_widths'> & {
   columns: readonly TableColumnEntry[];
   date_pattern: DatePattern;
   available: number | undefined;
+  area_width: number | undefined;
 };
 
 export function useColumnWidths(props: InteractiveTableProps, inputs: WidthInputs) {
-  const { columns, rows, adaptive, date_pattern, date_display, available } = inputs;
+  const { columns, rows, adaptive, date_pattern, date_display, available, area_width } = inputs;
   const { hidden_icons, sticky_count, filtered_keys, server_paged, selectable } = inputs;
   const locale = useLocale();
   const [own, set_own] = useState(NO_SIZING);
   const [previewed, set_previewed] = useState<StoredSizing | null>(null);
   const stored = { columns: props.columnSizing ?? own.columns, families: props.familyColumnSizing ?? own.families };
   const shown = previewed ?? stored;
+  const is_resized = (key: string) => shown.columns[key] !== stored.columns[key];
+  // While its edge is dragged, the elastic column follows the pointer.
+  const elastic_key = inputs.elastic_key && !is_resized(inputs.elastic_key) ? inputs.elastic_key : undefined;
 
   const needs_dates =
     adaptive ||
@@ -57,14 +61,26 @@ export function useColumnWidths(props: InteractiveTableProps, inputs: WidthInput
       filtered_keys,
       server_paged,
       selectable,
+      elastic_key,
     }),
-    [rows, adaptive, date_display, date_widths, hidden_icons, sticky_count, filtered_keys, server_paged, selectable],
+    [
+      rows,
+      adaptive,
+      date_display,
+      date_widths,
+      hidden_icons,
+      sticky_count,
+      filtered_keys,
+      server_paged,
+      selectable,
+      elastic_key,
+    ],
   );
   const measured = useMemo(
     () => measure_columns(columns, { columns: shown.columns, families: shown.families }, context),
     [columns, shown.columns, shown.families, context],
   );
-  const widths = useMemo(() => effective_sizing(measured, available), [measured, available]);
+  const widths = useMemo(() => effective_sizing(measured, available, area_width), [measured, available, area_width]);
   // Without it the first rows would draw all their chips, then be laid out again with those that fit.
   useLayoutEffect(() => {
     const chrome = cell_chrome_width();

@@ -115,7 +115,7 @@ function TableTemplate(props: DataViewBodyProps) {
       {...(filter_removed_all && { emptyDescription: undefined, emptyCta: undefined })}
       emptyLabel={
         filter_removed_all
-          ? (props.emptyFilterTitle ?? t('core.table_view.empty_filter'))
+          ? (props.emptyFilterTitle ?? props.emptyFilterLabel ?? t('core.table_view.empty_filter'))
           : resolve(props.emptyTitle ?? EMPTY_TITLE)
       }
       groupSpecs={levels}
@@ -153,7 +153,7 @@ function OtherTemplate(props: DataViewBodyProps & Required<Pick<DataViewBodyProp
         active_id={active_id}
         emptyFilterLabel={
           props.data?.length
-            ? (filter_title ?? t('core.data_view.empty_filter'))
+            ? (filter_title ?? props.emptyFilterLabel ?? t('core.data_view.empty_filter'))
             : resolve(props.emptyTitle ?? EMPTY_TITLE)
         }
         pivotKey={props.pivotKey ?? null}

@@ -62,6 +62,8 @@ export type DataViewBodyProps<Item extends Row = Row> = Omit<RowSource<Item>, 'd
     emptyCta?: ReactNode;
     /** Shown when there are rows, but the filter keeps none. */
     emptyFilterTitle?: string;
+    /** Shown when the filter or the quick search keeps none. */
+    emptyFilterLabel?: string;
     /** The host's quick search. Without it the table shows a search field of its own. */
     globalFilter?: string;
     filterTree?: FilterTree;

@@ -77,8 +77,8 @@ const DOCUMENTS_TABLE: TableDeclaration = {
       'updated_at',
       'status',
     ],
-    // These stand side by side, between the explorer and the inspector of a 1440 px window.
-    largeurs: { title: 246, relation_table_dossiers: 174, document_date: 124, __group_classification: 230 },
+    // These stand side by side, between the explorer and the inspector of a 1440 px window; the title grows with it.
+    largeurs: { title: 246, relation_table_dossiers: 160, document_date: 104, __group_classification: 220 },
   },
   disposition_colonnes: DOCUMENT_LAYOUT,
   sources_association: {

@@ -1,4 +1,5 @@
 import { ENTITY_SEARCH_LIMIT } from '#renderer/core/entities/entity-search.ts';
+import type { RelationValue } from '#renderer/core/processes/types.ts';
 import type {
   RelationAddCandidate,
   RelationAddFailed,
@@ -125,6 +126,13 @@ export function matter_candidate(id: string, label: string): RelationAddCandidat
     ref_id: id,
     options: [MATTER_LINK_OPTION],
   };
+}
+
+/** The link of a document that doesn't exist yet. A matter is a node of the graph, under the same id. */
+export function matter_relation({ id, label }: Matter): RelationValue {
+  const { type_code, sens } = MATTER_LINK_OPTION;
+  const cible = { noeud_id: id, nature_code: DOSSIER_NATURE, designation: label, statut: null, ref_id: id };
+  return { type_code, sens, cible };
 }
 
 export function candidate_matter_label(

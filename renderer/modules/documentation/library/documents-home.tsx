@@ -9,6 +9,7 @@ import type { InitialView, ViewsHandle } from '#renderer/modules/tables/sql/sql-
 import { useShellActions } from '#renderer/shell/state/shell-accessors.ts';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { DOCUMENTATION_MODULE_ID, DOCUMENTS_SQL_TABLE } from '../data/document-tables.ts';
+import type { Matter } from '../data/matters.ts';
 import { useDocumentLifecycle } from '../tracking/document-lifecycle.tsx';
 import { useDocumentProcessingTracker } from '../tracking/status-tracking.tsx';
 import { documents_view_config } from '../views/documents-view-config.ts';
@@ -21,6 +22,8 @@ import { documents_reader } from './table-readers.ts';
 
 export type DocumentsHomeProps = {
   initial_view?: InitialView;
+  /** The matter whose documents are shown: those that are added here belong to it. */
+  matter?: Matter;
   /** Opens the import once, the first time that the tab is active. */
   initial_creation_open?: boolean;
 };
@@ -28,13 +31,18 @@ export type DocumentsHomeProps = {
 const VIEWS_LIBRARY = <DocumentsViewsLibrary contenu_documents={<DocumentsHome />} />;
 
 /** The firm's documents, active or trashed. */
-export function DocumentsHome({ initial_view, initial_creation_open = false }: DocumentsHomeProps) {
+export function DocumentsHome({ initial_view, matter, initial_creation_open = false }: DocumentsHomeProps) {
   const t = useTranslate();
   const client = useQueryClient();
   const keys = useQueryKeys();
   const { openTab } = useShellActions();
 
-  const { vues, appliquer } = useTableViewApplier();
+  const { vues, appliquer, active_id } = useTableViewApplier();
+  // Another view that was chosen in the matter's tab shows other documents too.
+  const current_matter = useCallback(
+    () => (active_id() === initial_view?.id ? matter : undefined),
+    [active_id, initial_view, matter],
+  );
   const tracker = useDocumentProcessingTracker();
   const lifecycle = useDocumentLifecycle({
     before_restore: tracker.reinitialiser_republication,
@@ -42,6 +50,7 @@ export function DocumentsHome({ initial_view, initial_creation_open = false }: D
   });
   const ingest = useIngestDialogHost({
     appliquer_vue: appliquer,
+    current_matter,
     suivi: tracker,
     restaurer_et_attendre: lifecycle.surface.restore_and_wait,
   });
@@ -125,6 +134,7 @@ function useTableViewApplier() {
         },
       },
       appliquer: (view_id: string) => table.current?.appliquer(view_id) ?? false,
+      active_id: () => table.current?.active_id,
     }),
     [],
   );

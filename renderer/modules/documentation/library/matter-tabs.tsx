@@ -6,13 +6,14 @@ import type { ExplorerMenuItem } from '#renderer/shell/state/types.ts';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { lazy_component } from '#renderer/ui/lazy-component.tsx';
 import { DOSSIER_IDS_FIELD } from '../data/document-fields.ts';
+import { MATTERS_RELATION_KEY } from '../data/document-tables.ts';
 import type { Matter } from '../data/matters.ts';
 
 export const LazyDocumentsHome = lazy_component(async () => (await import('./documents-home.tsx')).DocumentsHome);
 
 /** Keyed, so that the screen starts again when the view's configuration changes. */
-export function documents_on_view(view: InitialView) {
-  return <LazyDocumentsHome key={JSON.stringify(view.config)} initial_view={view} />;
+export function documents_on_view(view: InitialView, matter?: Matter) {
+  return <LazyDocumentsHome key={JSON.stringify(view.config)} initial_view={view} matter={matter} />;
 }
 
 const matter_filter_id = (id: string) => `dossier-${id}`;
@@ -33,6 +34,8 @@ export function matter_view({ id, label }: Matter): InitialView {
     source: 'system',
     canDelete: false,
     fixed_filter_ids: [matter_filter_id(id)],
+    shown_as: [{ id: `matter-${id}`, field: MATTERS_RELATION_KEY, operator: 'has_any_of', value: [label] }],
+    constant_columns: [MATTERS_RELATION_KEY],
     empty_key: 'documentation.document_fields.no_document_in_matter',
     config: matter_view_config(id),
   };
@@ -43,6 +46,6 @@ export function matter_entry(matter: Matter): ExplorerMenuItem {
     tabId: `documentation:dossier:${matter.id}`,
     label: matter.label,
     icon: Icon.Folder,
-    content: documents_on_view(matter_view(matter)),
+    content: documents_on_view(matter_view(matter), matter),
   };
 }

@@ -1,6 +1,4 @@
 import { expect, test } from 'vitest';
-import type { ViewConfig } from '#renderer/core/views/model/types.ts';
-import { matter_view } from '../library/matter-tabs.tsx';
 import {
   DOCUMENTS_PROCESS_COLUMNS,
   DOCUMENTS_TABLE_DEFAULT_VIEW,
@@ -38,11 +36,4 @@ test('a view saved against a former key of the matters column names the current 
   });
   expect(config.columnVisibility).toEqual({ relation_table_dossiers: true });
   expect(config.sorts).toEqual([{ key: 'relation_table_dossiers', desc: false }]);
-});
-
-test('the tab of a matter leaves its own column out, until the user shows it', () => {
-  const { config } = matter_view({ id: 'm1', label: 'Bail Dupont' });
-  const is_shown = (columnVisibility: ViewConfig['columnVisibility']) =>
-    documents_view_config({ ...config, columnVisibility }).columnVisibility.relation_table_dossiers;
-  expect([is_shown({}), is_shown({ relation_table_dossiers: true })]).toEqual([false, true]);
 });

@@ -1,10 +1,9 @@
 import { process_state_key } from '#renderer/core/processes/process-states.ts';
-import { is_filter_group, map_filter_conditions } from '#renderer/core/views/model/filter-tree.ts';
+import { map_filter_conditions } from '#renderer/core/views/model/filter-tree.ts';
 import type { ViewConfig } from '#renderer/core/views/model/types.ts';
 import { DEFAULT_VIEW_CONFIG, parse_view_config } from '#renderer/core/views/model/view-config.ts';
 import { leaf_processes_for_table } from '#renderer/manifest/registries/processes.ts';
 import { column_variant_config } from '#renderer/modules/tables/columns/declared-system-views.ts';
-import { DOSSIER_IDS_FIELD } from '../data/document-fields.ts';
 import { DOCUMENTS_SQL_TABLE, DOCUMENTS_TABLE_ID, MATTERS_RELATION_KEY } from '../data/document-tables.ts';
 
 export const DOCUMENTS_DEFAULT_COLUMNS = DOCUMENTS_SQL_TABLE.vue_par_defaut?.colonnes ?? [];
@@ -37,15 +36,8 @@ export const INGESTION_IN_PROGRESS_UNMERGED_COLUMNS: readonly string[] = INGESTI
 /** Every configuration of the documents table passes through this, so that each has the process columns. */
 export function documents_view_config(stored: unknown): ViewConfig {
   const config = remap_dossier_field(parse_view_config(stored));
-  const columnVisibility = is_of_one_matter(config)
-    ? { [MATTERS_RELATION_KEY]: false, ...config.columnVisibility }
-    : config.columnVisibility;
-  return { ...config, columnVisibility, columnOrder: insert_process_columns(config.columnOrder) };
+  return { ...config, columnOrder: insert_process_columns(config.columnOrder) };
 }
-
-/** The tab of a matter: the column that names it would repeat itself, so it is only there when the user shows it. */
-const is_of_one_matter = ({ filterTree }: ViewConfig) =>
-  filterTree.children.some((node) => !is_filter_group(node) && node.field === DOSSIER_IDS_FIELD.key);
 
 /** Adds the process columns that an order lacks; those that the user has placed stay where they are. */
 export function insert_process_columns(column_order: readonly string[]): string[] {

@@ -13,6 +13,7 @@ import type { ProcessDraftSummary, SourceAdapter } from '#renderer/modules/proce
 import { useNotice } from '#renderer/ui/notices.tsx';
 import { Popover } from '#renderer/ui/popover.tsx';
 import { Toast, ToastCloseButton } from '#renderer/ui/toast.tsx';
+import { matter_relation } from '../data/matter-links.ts';
 import { useDossiers } from '../data/matters.ts';
 import { import_folder_rows } from '../import/import-rows.ts';
 import { as_import_source } from '../import/import-sources.ts';
@@ -39,7 +40,7 @@ const EMPTY_DRAFT: ProcessDraftSummary = {
 
 /** Adds documents, or publishes a new version of one. It is mounted for one opening, and forgets everything after. */
 export function IngestWizard(props: IngestWizardProps) {
-  const { versionOf, pending, onClose } = props;
+  const { versionOf, matter, pending, onClose } = props;
   const t = useTranslate();
   const process = confirmed_process_by_id(versionOf ? 'document_republish' : 'document_ingest_batch');
   const admin = useQuery(role_query(useQueryKeys())).data === 'admin';
@@ -98,7 +99,11 @@ export function IngestWizard(props: IngestWizardProps) {
         slot="ingest-dialog"
         process_id={process.id}
         context={{ detect_date: false, document_id: versionOf?.document_id }}
-        initial_row_values={versionOf && { title: versionOf.title, tags: versionOf.tags }}
+        initial_row_values={
+          versionOf
+            ? { title: versionOf.title, tags: versionOf.tags }
+            : matter && { relations: [matter_relation(matter)] }
+        }
         creation={
           versionOf
             ? { ...version_presentation(t, facts, versionOf.title), help_open: is_help_open }

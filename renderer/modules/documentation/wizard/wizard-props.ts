@@ -1,3 +1,4 @@
+import type { Matter } from '../data/matters.ts';
 import type { LotImportStore } from '../import/batch-store.ts';
 import type { ProcessingTracker } from '../tracking/status-tracking.tsx';
 
@@ -13,6 +14,8 @@ export type VersionTarget = {
 export type IngestWizardProps = {
   /** Absent when documents are being added. */
   versionOf?: VersionTarget;
+  /** Added documents start out in it. */
+  matter?: Matter;
   /** A new version is being published. */
   pending: boolean;
   onClose: () => void;

@@ -10,9 +10,15 @@ import { ViewToolbar } from '#renderer/core/views/host/view-toolbar.tsx';
 import { value_options_over } from '#renderer/core/views/host/widget-derived.ts';
 import { field_value, is_column_visible } from '#renderer/core/views/model/field-descriptor.ts';
 import { apply_filter_tree } from '#renderer/core/views/model/filter-apply.ts';
-import type { FilterTree, Row } from '#renderer/core/views/model/types.ts';
+import { empty_filter_tree } from '#renderer/core/views/model/filter-tree.ts';
+import type { FieldDescriptor, FilterTree, Row, ViewConfig } from '#renderer/core/views/model/types.ts';
 import { value_text } from '#renderer/core/views/model/unknown-values.ts';
-import { type SavedViewDescriptor, view_ref_of } from '#renderer/core/views/saved/saved-views.ts';
+import {
+  impose_filter_conditions,
+  type SavedViewDescriptor,
+  strip_filter_nodes,
+  view_ref_of,
+} from '#renderer/core/views/saved/saved-views.ts';
 import { system_view_id } from '#renderer/core/views/saved/view-pins.ts';
 import { DataView as RowsView } from '#renderer/core/views/templates/data-view.tsx';
 import { declared_key, translate } from '#renderer/i18n/translate.ts';
@@ -21,6 +27,7 @@ import { localized } from '#renderer/manifest/runtime/localized-text.ts';
 import type { TableDeclaration } from '#renderer/manifest/types/table.ts';
 import { ShellActionsContext } from '#renderer/shell/state/shell-contexts.ts';
 import { useRecordPanelActive } from '#renderer/shell/state/tab-context.ts';
+import { EditableTitle } from '#renderer/ui/editable-title.tsx';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { PrimaryAction } from '#renderer/ui/primary-action.tsx';
 import { WidgetPlacementContext } from '#renderer/ui/widget.tsx';
@@ -40,6 +47,7 @@ import { TableAlert, TableFrame, TableNotices } from './table-frame.tsx';
 
 type SqlTable = ReturnType<typeof useSqlTable>;
 type Adapter = ReturnType<typeof useGeneratedViewAdapter>;
+type Widths = Readonly<Record<string, number>> | undefined;
 
 const NO_IDS: readonly string[] = [];
 const NO_MENU = { subject: null, actions: [] };
@@ -55,11 +63,11 @@ export function SqlReadTable(props: SqlReadTableProps) {
 function useSqlTable(props: SqlReadTableProps) {
   const { table, source_sql } = props;
   const t = useTranslate();
-  const [trash_mode, set_trash_mode] = useState<TrashMode>('actifs');
+  const views = useSqlViews(props);
+  const { trash_mode } = views;
   const read = useSqlRows(table.id, source_sql, trash_mode);
   const writer = source_sql.external || trash_mode === 'corbeille' ? undefined : props.ecriture;
   const edits = useInlineEdits(read.key, writer);
-  const views = useSqlViews(props);
   const columns = useSqlColumns(props, views.view.config, trash_mode === 'corbeille', edits.commit);
   const shown = useSqlConfig(props, views, columns.descriptors, columns.relations_pending);
 
@@ -86,8 +94,6 @@ function useSqlTable(props: SqlReadTableProps) {
   };
   return {
     ...shown,
-    trash_mode,
-    set_trash_mode,
     read,
     can_edit: writer !== undefined,
     edits,
@@ -111,7 +117,8 @@ function useInitialCreation({ initial_creation_open, ouvrir_creation }: SqlReadT
 
 function SqlTableScreen(props: SqlReadTableProps & { loaded: SqlTable }) {
   const { table, source_sql, menu, loaded, mode = 'complet' } = props;
-  const { config, columns, trash_mode, read, edits, views } = loaded;
+  const { config, columns, read, edits, views, fixed_conditions } = loaded;
+  const { trash_mode } = views;
   const { descriptors, related } = columns;
   const t = useTranslate();
   const is_complete = mode === 'complet';
@@ -148,7 +155,11 @@ function SqlTableScreen(props: SqlReadTableProps & { loaded: SqlTable }) {
   });
   // A keystroke redraws the search field first; the rows follow, and are skipped when another key comes before.
   const globalFilter = useDeferredValue(config.globalFilter);
-  const evaluate = useFilterEvaluation(descriptors, props.evaluer_filtres);
+  const evaluate_own = useFilterEvaluation(descriptors, props.evaluer_filtres);
+  const evaluate = useCallback(
+    (tree: FilterTree) => impose_filter_conditions(evaluate_own(tree), fixed_conditions),
+    [evaluate_own, fixed_conditions],
+  );
   const evaluated_filter = useMemo(() => evaluate(config.filterTree), [evaluate, config.filterTree]);
   const export_view = useViewExport({
     data: rows,
@@ -158,10 +169,11 @@ function SqlTableScreen(props: SqlReadTableProps & { loaded: SqlTable }) {
     evaluateFilters: evaluate,
   });
 
-  const { fixed_filter } = loaded;
   const counted_rows = useMemo(
-    () => (loaded.rows && fixed_filter ? apply_filter_tree(loaded.rows, descriptors, fixed_filter) : loaded.rows),
-    [loaded.rows, descriptors, fixed_filter],
+    () =>
+      loaded.rows &&
+      apply_filter_tree(loaded.rows, descriptors, impose_filter_conditions(empty_filter_tree(), fixed_conditions)),
+    [loaded.rows, descriptors, fixed_conditions],
   );
   const { gestures, panels } = useTableRowInteractions({
     table,
@@ -179,6 +191,8 @@ function SqlTableScreen(props: SqlReadTableProps & { loaded: SqlTable }) {
     return row_menu(table.id, menu, row ?? null, trash_mode, t);
   }
 
+  const largeurs = table.vue_par_defaut?.largeurs;
+  const columnSizing = useMemo(() => ({ ...largeurs, ...config.columnSizing }), [largeurs, config.columnSizing]);
   const [first] = descriptors;
   const row_label = useCallback((row: Row) => value_text((first ? field_value(first, row) : row.id) ?? ''), [first]);
   const states_failed = states.lecture.isError || Boolean(states.lecture.data?.failed_batches);
@@ -219,9 +233,11 @@ function SqlTableScreen(props: SqlReadTableProps & { loaded: SqlTable }) {
             emptyFilterTitle={
               trash_mode === 'actifs' ? empty_view_text(props, views.active, config.filterTree) : undefined
             }
+            emptyFilterLabel={trash_mode === 'corbeille' ? t('generated.table.empty_trash_filter') : undefined}
             {...gestures}
             typeDeTable={table.type}
-            elasticColumn={visible.length === 1 ? visible[0]?.key : undefined}
+            elasticColumn={visible.length === 1 ? visible[0]?.key : names_column(first, config, largeurs)}
+            columnSizing={columnSizing}
             descriptors={descriptors}
             data={rows}
             globalFilter={globalFilter}
@@ -240,11 +256,18 @@ function SqlTableScreen(props: SqlReadTableProps & { loaded: SqlTable }) {
   );
 }
 
+/** The column that names the rows takes the free room, unless the user has given it a width. */
+function names_column(first: FieldDescriptor | undefined, { columnSizing }: ViewConfig, declared: Widths) {
+  const width = first && columnSizing[first.key];
+  return width === undefined || width === declared?.[first?.key ?? ''] ? first?.key : undefined;
+}
+
 /** What a view says when its own filter keeps nothing; with another filter it would not be true. */
 function empty_view_text({ table, initial_view }: SqlReadTableProps, view: SavedViewDescriptor, tree: FilterTree) {
   const declared = table.system_views?.find(({ slug }) => system_view_id(table.id, slug) === view.id);
   const key = initial_view?.id === view.id ? (initial_view.empty_key ?? declared?.empty_key) : declared?.empty_key;
-  const is_unchanged = JSON.stringify(tree) === JSON.stringify(view.config.filterTree);
+  const own = strip_filter_nodes(view.config, initial_view?.fixed_filter_ids ?? NO_IDS).filterTree;
+  const is_unchanged = JSON.stringify(tree) === JSON.stringify(own);
   return key && is_unchanged ? translate(declared_key(key)) : undefined;
 }
 
@@ -273,11 +296,11 @@ type HeaderProps = SqlReadTableProps & {
 };
 
 function SqlTableHeader({ table, source_sql, loaded, adapter, onExport, ...props }: HeaderProps) {
-  const { view, active, menu_views, saved, identity } = loaded.views;
+  const { view, active, menu_views, saved, identity, trash_mode, set_trash_mode, trash_name } = loaded.views;
   const { descriptors } = loaded.columns;
   const t = useTranslate();
   const shell = useContext(ShellActionsContext);
-  const in_trash = loaded.trash_mode === 'corbeille';
+  const in_trash = trash_mode === 'corbeille';
   const add_label = props.libelle_creation ?? t('generated.actions.add');
   return (
     <ViewToolbar
@@ -288,7 +311,11 @@ function SqlTableHeader({ table, source_sql, loaded, adapter, onExport, ...props
       view_ref={view_ref_of(active, table.id)}
       // A failure is shown through `renameError`.
       viewName={
-        <ViewNameTitle vue={active} onRename={(...change) => void saved.renameView(...change).catch(() => {})} />
+        trash_name === undefined ? (
+          <ViewNameTitle vue={active} onRename={(...change) => void saved.renameView(...change).catch(() => {})} />
+        ) : (
+          <EditableTitle slot="view-name-title" value={trash_name} truncate />
+        )
       }
       onOpenGraph={props.ouvrir_graphe}
       primaryAction={
@@ -309,7 +336,7 @@ function SqlTableHeader({ table, source_sql, loaded, adapter, onExport, ...props
             aria-pressed={in_trash}
             aria-label={t('generated.actions.trash')}
             title={t('generated.actions.trash')}
-            onClick={() => loaded.set_trash_mode(in_trash ? 'actifs' : 'corbeille')}
+            onClick={() => set_trash_mode(in_trash ? 'actifs' : 'corbeille')}
           />
         )
       }
@@ -323,6 +350,7 @@ function SqlTableHeader({ table, source_sql, loaded, adapter, onExport, ...props
           systemViews={menu_views}
           activeViewId={active.id}
           adapter_config={loaded.untouched}
+          saved_as={loaded.saved_as}
           onApply={(_config, applied) => view.show(applied ?? active)}
           onOpenLibrary={props.ouvrir_bibliotheque}
           onExport={onExport}

@@ -1,7 +1,13 @@
 import type { ReactNode } from 'react';
 import type { CapabilityErrorInfo } from '#renderer/app/errors/capability-error.ts';
 import type { SqlReadFacade, SqlReadOptions } from '#renderer/core/records/slots/sql-sources.ts';
-import type { FieldDescriptor, FilterTree, Row, ViewConfig } from '#renderer/core/views/model/types.ts';
+import type {
+  FieldDescriptor,
+  FilterCondition,
+  FilterTree,
+  Row,
+  ViewConfig,
+} from '#renderer/core/views/model/types.ts';
 import type { SavedViewDescriptor } from '#renderer/core/views/saved/saved-views.ts';
 import type { TextKey } from '#renderer/i18n/translate.ts';
 import type { ObjectActionHandlers, ObjectActionId, ObjectRef } from '#renderer/manifest/runtime/object-actions.ts';
@@ -18,6 +24,10 @@ export type TableMode = 'complet' | 'bloc';
 /** The view to start on. The root conditions of its filter that `fixed_filter_ids` lists cannot be removed. */
 export type InitialView = SavedViewDescriptor & {
   fixed_filter_ids?: readonly string[];
+  /** The same conditions on fields that the filter panel offers: a view that is saved from this one has them. */
+  shown_as?: readonly FilterCondition[];
+  /** Columns that would say the same in every row: they are only there once the user shows them. */
+  constant_columns?: readonly string[];
   /** Shown when the view's own filter keeps nothing. */
   empty_key?: TextKey;
 };
@@ -58,7 +68,7 @@ export type RowMenu = {
 };
 
 /** `appliquer` returns false when the table has no view of that id. */
-export type ViewsHandle = { appliquer(view_id: string): boolean };
+export type ViewsHandle = { active_id: string; appliquer(view_id: string): boolean };
 
 export type LoadedTable = {
   descriptors: readonly FieldDescriptor[];

@@ -74,10 +74,10 @@ test('a view that keeps no row says so in its own words, which the trash does no
   });
   await expect.element(page.getByText('Aucun document dans ce dossier.')).toBeVisible();
   await page.getByRole('button', { name: 'Corbeille' }).click();
-  await expect.element(page.getByText('Aucune ligne ne correspond au filtre.')).toBeVisible();
+  await expect.element(page.getByText('Rien ne correspond dans la corbeille.')).toBeVisible();
 });
 
-test('a tab that is opened again shows its own view, whatever was chosen in it since', async () => {
+test('a tab that is opened again shows its own view, whatever was chosen in it since; the trash says that it is one', async () => {
   const initial_view = {
     ...DEFAULT_VIEW,
     id: 'matter',
@@ -95,8 +95,29 @@ test('a tab that is opened again shows its own view, whatever was chosen in it s
   await expect.poll(shown_titles).toEqual(['Bail', 'Bail rural']);
   expect(handles.at(-1)?.appliquer(DEFAULT_VIEW.id)).toBe(true);
   await expect.poll(shown_titles).toEqual(ALL);
+  await page.getByRole('button', { name: 'Corbeille' }).click();
+  const heading = page.getByText('Corbeille : Documents', { exact: true });
+  await expect.element(heading).toBeVisible();
   await rerender(tab(1));
   await expect.poll(shown_titles).toEqual(['Bail', 'Bail rural']);
+  expect(heading.query()).toBeNull();
+});
+
+test('the firm’s default columns don’t bring back the one that says the same in every row', async () => {
+  const firm = await open_firm();
+  await firm.call('settings-columns/set', {
+    module_id: 'documentation',
+    table_id: DOCUMENTS.id,
+    config: {
+      column_layout: ['title', 'document_date', 'status', 'created_at'].map((column) => ({ column })),
+      columnVisibility: { title: true, document_date: true, status: true, created_at: false },
+      relation_mode: 'entity_type',
+    },
+  });
+  await show(firm, undefined, { ...DEFAULT_VIEW, id: 'matter', constant_columns: ['document_date'] });
+  await expect.poll(shown_columns).toContain('Statut');
+  await expect.poll(shown_columns).not.toContain('Créé le');
+  expect(shown_columns()).not.toContain('Date du document');
 });
 
 test('a saved view is handed off once it is read, and renamed in place', async () => {
@@ -118,15 +139,37 @@ test('a saved view is handed off once it is read, and renamed in place', async (
 const shown_columns = () =>
   [...document.querySelectorAll('[role="columnheader"]')].map(({ textContent }) => textContent.trim()).filter(Boolean);
 
-test('a saved view has the columns that were on screen, in their order', async () => {
-  const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });
-  await show(await open_firm());
-  await expect.poll(shown_columns).toContain('Relations');
-  const columns = shown_columns();
+const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });
+
+async function save_view() {
   await button('Vues').click();
   await button('Enregistrer la vue actuelle…').click();
   await page.getByRole('textbox', { name: 'Nom de la vue' }).fill('Ma vue');
   await button('Enregistrer la vue actuelle').click();
+  await expect.element(page.getByRole('dialog', { name: 'Vues' })).not.toBeInTheDocument();
+}
+
+test('a view that is saved under a fixed filter keeps it, in words that the filter panel knows', async () => {
+  const firm = await open_firm();
+  const { filterTree } = filtered_on('Statuts', 'own', 'or');
+  const stored = { ...DEFAULT_VIEW.config, filterTree };
+  const shown_as = [{ id: 'known', field: 'title', operator: 'starts_with', value: 'Bail' }] as const;
+  const config = filtered_on('Bail', 'fixed');
+  await show(firm, JSON.stringify(stored), { ...DEFAULT_VIEW, config, fixed_filter_ids: ['fixed'], shown_as });
+  await save_view();
+  const [saved] = await firm.sql("select config -> 'filterTree' as tree from ui_views where name = 'Ma vue'");
+  expect(saved?.tree).toEqual({
+    ...filterTree,
+    conjunction: 'and',
+    children: [shown_as[0], { ...filterTree, id: 'root-own' }],
+  });
+});
+
+test('a saved view has the columns that were on screen, in their order', async () => {
+  await show(await open_firm());
+  await expect.poll(shown_columns).toContain('Relations');
+  const columns = shown_columns();
+  await save_view();
   await button('Vues').click();
   await button(/^Ma vue/).click();
   await expect.element(button(/^Renommer.* Ma vue$/)).toBeVisible();

@@ -13,7 +13,7 @@ import {
 } from '#renderer/core/views/saved/saved-views.ts';
 import { useSavedViews } from '#renderer/core/views/saved/use-saved-views.ts';
 import { read_view_state, useViewStateIdentity, write_view_state } from '#renderer/core/views/saved/view-state.ts';
-import { useTranslate } from '#renderer/i18n/use-translate.ts';
+import { type Translate, useTranslate } from '#renderer/i18n/use-translate.ts';
 import { localized } from '#renderer/manifest/runtime/localized-text.ts';
 import type { TableDeclaration } from '#renderer/manifest/types/table.ts';
 import { useRecordPanelActive } from '#renderer/shell/state/tab-context.ts';
@@ -26,7 +26,7 @@ import {
   with_declared_groups,
   with_processes_group,
 } from './declared-layout.ts';
-import type { SqlReadTableProps } from './sql-table-props.ts';
+import type { SqlReadTableProps, TrashMode } from './sql-table-props.ts';
 import { useTabReopened, useTabTitle } from './tab-view.ts';
 import { read_view_handoff, useFirmLayout, useSteadyConfig, useTableView, useViewHandoff } from './table-view.ts';
 
@@ -52,6 +52,7 @@ export function sql_system_views(table: TableDeclaration): [SavedViewDescriptor,
 /** The views of a SQL table, the active one, and the ways in which another becomes active. */
 export function useSqlViews(props: SqlReadTableProps) {
   const { table, initial_view, adapter_config, vues, mode = 'complet' } = props;
+  const t = useTranslate();
   const is_drawn = props.render_view === undefined;
   const is_screen = is_drawn && mode === 'complet';
   const identity = useViewStateIdentity();
@@ -77,8 +78,10 @@ export function useSqlViews(props: SqlReadTableProps) {
   const active = find_view(views, view.view.id) ?? find_view(menu_views, view.view.id) ?? view.view;
 
   const home = initial_view ?? system_views[0];
+  const [trash_mode, set_trash_mode] = useState<TrashMode>('actifs');
   // Before the hand-off, which also opens the tab again, and whose view must win.
   useTabReopened(() => {
+    set_trash_mode('actifs');
     if (is_screen && active.id !== home.id) show(home);
   });
 
@@ -88,6 +91,7 @@ export function useSqlViews(props: SqlReadTableProps) {
 
   useEffect(() => {
     vues?.enregistrer({
+      active_id: active.id,
       appliquer: (view_id) => {
         const found = find_view(views, view_id);
         if (found) show(found);
@@ -95,11 +99,19 @@ export function useSqlViews(props: SqlReadTableProps) {
       },
     });
     return () => vues?.enregistrer(null);
-  }, [vues, views, show]);
+  }, [vues, views, show, active.id]);
 
   // The tab of a matter or of a pinned view must not carry its name over the whole table.
-  useTabTitle(initial_view || active.id !== home.id ? active.name : null, is_screen);
-  return { view, active, menu_views, saved, identity };
+  const own_name = initial_view || active.id !== home.id ? active.name : null;
+  const trash_name = trash_mode === 'corbeille' ? trash_title(own_name, t) : undefined;
+  useTabTitle(trash_name ?? own_name, is_screen);
+  return { view, active, menu_views, saved, identity, trash_mode, set_trash_mode, trash_name };
+}
+
+/** Names the view too, unless it is the table's own: its conditions also hold in the trash. */
+function trash_title(view_name: string | null, t: Translate): string {
+  const label = t('generated.actions.trash');
+  return view_name === null ? label : t('core.common.label_detail', { label, detail: view_name });
 }
 
 /** The configuration in force and its column layout. The user's changes are kept for the next visit. */
@@ -125,9 +137,9 @@ export function useSqlConfig(
         templateParDefaut: 'table',
       });
       const grouped = with_declared_groups(sanitized.config, table, relation_keys, is_folded);
-      return imposing ? impose_filter_conditions(grouped, imposing.config, fixed_ids) : grouped;
+      return strip_filter_nodes(grouped, fixed_ids);
     },
-    [descriptors, relations_pending, table, relation_keys, imposing, fixed_ids],
+    [descriptors, relations_pending, table, relation_keys, fixed_ids],
   );
   const config = useSteadyConfig(
     useMemo(() => in_force(view.config, own_folding), [in_force, view.config, own_folding]),
@@ -157,11 +169,15 @@ export function useSqlConfig(
     );
   }, [table, relation_keys, t, follows_declaration, config.column_layout, descriptors]);
 
-  const fixed_filter = useMemo(() => {
-    const tree = imposing?.config.filterTree;
-    const children = tree?.children.filter(({ id }) => fixed_ids.includes(id));
-    return tree && children?.length ? { ...tree, children } : undefined;
-  }, [imposing, fixed_ids]);
+  const fixed_conditions = useMemo(
+    () => imposing?.config.filterTree.children.filter(({ id }) => fixed_ids.includes(id)) ?? [],
+    [imposing, fixed_ids],
+  );
+  /** Saved from a screen that imposes conditions, a view keeps the same rows wherever it is applied. */
+  const saved_as = (shown: ViewConfig): ViewConfig => ({
+    ...shown,
+    filterTree: impose_filter_conditions(shown.filterTree, imposing?.shown_as ?? fixed_conditions),
+  });
 
-  return { config, column_layout, untouched, fixed_filter };
+  return { config, column_layout, untouched, fixed_conditions, saved_as };
 }

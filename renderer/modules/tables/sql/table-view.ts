@@ -34,11 +34,14 @@ export function useTableView(start: () => TableViewState, adapt?: (config: ViewC
   const [firm_layout, set_firm_layout] = useState<FirmLayout | null>(null);
 
   const config_of = useCallback(
-    ({ source, config }: SavedViewDescriptor) => {
+    ({ source, config, constant_columns = [] }: InitialView) => {
       // A system view that shows a family's columns one by one has an arrangement of its own.
       const follows_firm = source === 'system' && config.unmergedFieldKeys.length === 0;
       const laid_out = follows_firm && firm_layout ? { ...config, ...firm_layout } : config;
-      return adapt ? adapt(laid_out) : laid_out;
+      const adapted = adapt ? adapt(laid_out) : laid_out;
+      if (constant_columns.length === 0) return adapted;
+      const hidden = Object.fromEntries(constant_columns.map((key) => [key, false]));
+      return { ...adapted, columnVisibility: { ...adapted.columnVisibility, ...hidden } };
     },
     [firm_layout, adapt],
   );

@@ -177,11 +177,11 @@ export const PROCESS_PROJECTIONS: readonly ProjectionDeclaration[] = [
   {
     id: 'processes',
     source: { kind: 'aggregate', name: 'process_registry', selector: 'processes' },
-    columns: columns('settings.process_fields', [
+    columns: compact_columns('settings.process_fields', [
       ['libelle', 'text', 'process'],
       ['nature', 'enum', 'nature'],
       ['id', 'text', 'technical_id'],
-      ['role', 'text', 'role'],
+      ['role', 'text', 'role', FILL],
       ['description', 'text_multiline', 'description'],
       ['entrees', 'text_multiline', 'inputs'],
       ['sorties', 'text_multiline', 'outputs'],
