@@ -2,6 +2,7 @@ import { AsyncLocalStorage } from 'node:async_hooks';
 import { randomUUID } from 'node:crypto';
 import type { Declarations } from './declarations.ts';
 import type { Connection, Engine, Purpose, Statement } from './engine.ts';
+import { limit_each } from './in-turn.ts';
 import { type Json, keep_answers } from './kept-answers.ts';
 import { migrate } from './migrate.ts';
 import { purge_old_logs_daily } from './old-logs.ts';
@@ -22,6 +23,9 @@ const OWNER_LOCK = 'select pg_advisory_xact_lock(1, 2)';
 
 /** The data may be an older copy: what a page has read before this start is no basis for reading only the changes since. */
 const NEW_HISTORY = `update revisions set depuis = now_or_after(revision) where domaine = 'fonds'`;
+
+/** At once, of one person. Whoever asks for much would otherwise have everybody wait: the connections are few. */
+const READS_OF_PERSON = 4;
 
 const DATABASE_ROLES = ['authenticated', 'zelu_writer', 'zelu_looker'] as const;
 type DatabaseRole = (typeof DATABASE_ROLES)[number];
@@ -129,8 +133,12 @@ function database_on(engine: Engine, declarations: Declarations): Database {
     };
     return transact(queue === undefined ? 'look' : 'change', in_firm, queue);
   }
-  const as_looker: Database['as_looker'] = (member, work) =>
-    for_firm((tx) => enter_as_member(tx, member, 'zelu_looker'), work);
+  const in_turn = limit_each(READS_OF_PERSON);
+  const read_as =
+    (database_role: DatabaseRole): Database['as_looker'] =>
+    (member, work) =>
+      in_turn(member.user_id, () => for_firm((tx) => enter_as_member(tx, member, database_role), work));
+  const as_looker = read_as('zelu_looker');
 
   const recall = keep_answers();
   const look_up: Database['look_up'] = async (member, statement) => {
@@ -152,7 +160,8 @@ function database_on(engine: Engine, declarations: Declarations): Database {
     const identity = identity_of(member, entered);
     const revision = String(entered?.['revision']);
     const json = await recall(identity.company_id, revision, statement, async () => {
-      const [[entered_again] = [], [row] = []] = await read_at_once([entry, listing]);
+      const read = () => read_at_once([entry, listing]);
+      const [[entered_again] = [], [row] = []] = await in_turn(member.user_id, read);
       identity_of(member, entered_again);
       return String(row?.['json']);
     });
@@ -167,7 +176,7 @@ function database_on(engine: Engine, declarations: Declarations): Database {
     as_member: (member, work) => for_firm((tx) => enter_as_member(tx, member, 'zelu_writer'), work, queue_of(member)),
     as_looker,
     look_up,
-    as_reader: (member, work) => for_firm((tx) => enter_as_member(tx, member, 'authenticated'), work),
+    as_reader: read_as('authenticated'),
     as_system: (task, work) => for_firm((tx) => enter_as_system(tx, task), work, task.company_id),
     is_reachable: async () => (await engine.is_reachable?.()) ?? true,
     declarations,

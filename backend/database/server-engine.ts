@@ -8,6 +8,7 @@ import {
   type Purpose,
   type Statement,
 } from './engine.ts';
+import { limit_each } from './in-turn.ts';
 
 /** Each purpose has its own pool, so that writers waiting for their firm's lock can't starve the readers. */
 const POOL_SIZE: Record<Purpose, number> = { look: 6, change: 4 };
@@ -44,7 +45,7 @@ function scalar_text(value: unknown): string {
 export function open_server_engine(url: string): Engine {
   const pools = { look: open_pool(url, POOL_SIZE.look), change: open_pool(url, POOL_SIZE.change) };
   const shared = open_pool(url, SHARED_CONNECTIONS);
-  const in_turn = make_queues();
+  const in_turn = limit_each(1);
 
   async function transact<T>(purpose: Purpose, work: (connection: Connection) => Promise<T>): Promise<T> {
     let has_begun = false;
@@ -83,18 +84,6 @@ export function open_server_engine(url: string): Engine {
     async close() {
       await Promise.all([shared, ...Object.values(pools)].map((pool) => pool.end({ timeout: CLOSE_TIMEOUT_SECONDS })));
     },
-  };
-}
-
-/** Runs the work of one name in order, one at a time. A failure doesn't hold up the next. */
-function make_queues() {
-  const last_of = new Map<string, Promise<unknown>>();
-  return <T>(name: string, work: () => Promise<T>): Promise<T> => {
-    const result = (last_of.get(name) ?? Promise.resolve()).then(work);
-    const leave = () => last_of.get(name) === ended && last_of.delete(name);
-    const ended: Promise<unknown> = result.then(leave, leave);
-    last_of.set(name, ended);
-    return result;
   };
 }
 

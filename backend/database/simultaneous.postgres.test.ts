@@ -10,7 +10,7 @@ import type { FirmTransaction } from './transaction.ts';
 
 let data: DataFolder;
 let origins: string[];
-let firm: { company_id: string };
+let firm: { company_id: string; user_id: string };
 let authorization: string;
 
 const many = <T>(count: number, work: (index: number) => Promise<T>) =>
@@ -137,6 +137,27 @@ describe.skipIf(is_server_missing)('two processes on one server', () => {
     const left = await data.database.as_owner((tx) => tx.one('delete from companies_roles returning *'));
     expect(await many(2, read_titles)).toEqual(['no_tenant', 'no_tenant']);
     await data.database.as_owner((tx) => tx.insert('companies_roles', left));
+  });
+
+  test('a person who reads much at once leaves connections to the others', async () => {
+    const other = await open_firm({ origin: origins[0] ?? '', data_folder: data.path }, 'Autres', 'ines@autres.fr');
+    const member = (user_id: string) => ({ user_id, session_id: null, channel: 'app' as const, credential: null });
+    let let_go = () => {};
+    const held = new Promise<void>((resolve) => {
+      let_go = resolve;
+    });
+    let begun = 0;
+    const reads = many(20, () =>
+      data.database.as_looker(member(firm.user_id), () => {
+        begun += 1;
+        return held;
+      }),
+    );
+    await expect.poll(() => begun).toBeGreaterThan(3);
+    const { user_id } = await identity_of(other);
+    await many(20, () => data.database.as_reader(member(user_id), async () => {}));
+    let_go();
+    await reads;
   });
 
   test('while the worker writes, the firm’s writers wait, but neither its declared reads nor another firm', async () => {

@@ -2,11 +2,16 @@ import type { DuplicateCandidate } from '#contract/documents/comparison-and-dupl
 import type { DuplicateMeasure, DuplicateVerdict } from '#contract/documents/duplicate-verdict.ts';
 import type { Work } from '../database/open.ts';
 import type { FirmTransaction } from '../database/transaction.ts';
-import { is_beginning, is_short, make_likeness, text_fingerprint } from './near-text.ts';
+import { is_beginning, is_short, make_likeness, type TextFingerprint, text_fingerprint } from './near-text.ts';
 import { SHORT_TEXT } from './work-on-text.ts';
 
 /** A file to check for duplicates, and its own document if it has one. The beginning of its text is enough. */
-export type ComparedFile = { file_sha256: string; text?: { sha256: string; prefix: string }; document_id?: string };
+export type ComparedFile = {
+  file_sha256: string;
+  /** Its fingerprint takes several milliseconds: who has made it already gives it too. */
+  text?: { sha256: string; prefix: string; fingerprint?: TextFingerprint };
+  document_id?: string;
+};
 
 export type FoundDuplicates = {
   verdict: DuplicateVerdict['verdict'];
@@ -27,7 +32,7 @@ export async function find_duplicates(
   threshold: number,
 ): Promise<FoundDuplicates> {
   const same = await transact((tx) => read_same_content(tx, file));
-  const fingerprint = file.text && text_fingerprint(file.text.prefix.slice(0, SHORT_TEXT));
+  const fingerprint = file.text && (file.text.fingerprint ?? text_fingerprint(file.text.prefix.slice(0, SHORT_TEXT)));
   const unmeasured = (motif: DuplicateMeasure['motif']) =>
     found(same, [], { disponible: false, motif, candidats_examines: 0, scan_plafonne: false });
   if (!fingerprint) return unmeasured(file.text ? 'texte_trop_court' : 'texte_indisponible');

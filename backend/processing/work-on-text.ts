@@ -2,12 +2,14 @@ import { Refusal } from '../http/refusals.ts';
 import { Unreadable } from './extract/outcomes.ts';
 import { open_reader_pool, type ReaderTurn } from './extract/reader-pool.ts';
 import { do_text_job, type Found, type Given, type TextJob } from './text-jobs.ts';
+// Every document needs it: it is loaded before the first one comes.
+import './run/survey.ts';
 
 /**
  * A text of so few characters is worked on at once, by the process that answers everybody: to start another takes a
- * second. Even work that grows with the square of the length then ends in about a tenth of one.
+ * second. Even work that grows with the square of the length then ends in about a fifth of one.
  */
-export const SHORT_TEXT = 10_000;
+export const SHORT_TEXT = 16_000;
 /** So may the labels or names be, all together, that are looked for in it. */
 const SHORT_LISTS = 30_000;
 

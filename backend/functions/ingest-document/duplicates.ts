@@ -34,9 +34,10 @@ export async function check_duplicates(
   source: Source,
   set_aside: string[],
 ): Promise<DuplicateCheck> {
+  const { fingerprint } = source;
   const { content_hash, text_hash, content_markdown } = source.columns;
   // That of a scan is not known yet.
-  const text = source.fingerprint && { sha256: text_hash, prefix: content_markdown };
+  const text = fingerprint && { sha256: text_hash, prefix: content_markdown, fingerprint };
   const compare = async (within: Transact, threshold: number) =>
     obstacle_of(await find_duplicates(within, { file_sha256: content_hash, text }, threshold), threshold, set_aside);
   const before = await transact((tx) => read_candidates(tx, source));
