@@ -324,6 +324,7 @@ function SqlTableHeader({ table, source_sql, loaded, adapter, onExport, ...props
           activeViewId={active.id}
           adapter_config={loaded.untouched}
           onApply={(_config, applied) => view.show(applied ?? active)}
+          onFollow={adapter.modifier_config}
           onOpenLibrary={props.ouvrir_bibliotheque}
           onExport={onExport}
           onOpenAppearance={shell ? () => shell.openSettings('apparence') : undefined}
