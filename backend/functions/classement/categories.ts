@@ -73,7 +73,7 @@ const update_category = define_operation({
   if (before.label !== updated.label) {
     await free_label(tx, updated);
     await rename_on_lasting_records(tx, updated);
-    await replace_in_views(tx, 'categories', before.label, updated.label);
+    await replace_in_views(tx, 'categories', { from: before.label, to: updated.label, on_documents_later: true });
   }
   return updated;
 });
@@ -95,14 +95,16 @@ async function rename_on_lasting_records(tx: FirmTransaction, { id, label }: Cat
  * otherwise they would seem to belong to the category that has the label now.
  */
 async function free_label(tx: FirmTransaction, { id, label }: CategoryRow): Promise<void> {
-  const renamed = await tx.rows<{ label: string; ids: string[] }>(
-    `select category.label, array_agg(classement_categories.id) as ids
+  const renamed = await tx.rows<{ former: string; label: string; ids: string[] }>(
+    `select libelle as former, category.label, array_agg(classement_categories.id) as ids
      from classement_categories join taxonomie_categories as category on category.id = categorie_id
-     where lower(libelle) = lower($2) and categorie_id <> $1 group by category.id, category.label`,
+     where lower(libelle) = lower($2) and categorie_id <> $1
+     group by category.id, category.label, libelle`,
     [id, label],
   );
   for (const category of renamed) {
     await ecrire_tous(tx, 'classement_categories', category.ids, { libelle: category.label });
+    await replace_in_views(tx, 'categories', { from: category.former, to: category.label });
   }
 }
 
@@ -130,7 +132,7 @@ const delete_category = define_operation({
   if (reattach_to_id) {
     const target = await find_category(tx, reattach_to_id);
     await move_assignments(tx, 'categories', category_id, target);
-    await replace_in_views(tx, 'categories', category.label, target.label);
+    await replace_in_views(tx, 'categories', { from: category.label, to: target.label });
   }
   await tx.run('delete from taxonomie_categories where id = $1', [category_id]);
   await replace_specialty(tx, category_id, reattach_to_id ?? null);

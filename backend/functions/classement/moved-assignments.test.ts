@@ -41,19 +41,25 @@ test('a label that is given again means the new category only', async () => {
     (
       await query<{ libelle: string }>('select libelle from classement_categories where noeud_id = $1', [document_id])
     )[0]?.libelle;
-  const filter = (name: string) => ({ field: 'categories_primary', operator: 'has_any_of', value: [name, 'Baux'] });
+  const filter = (...names: string[]) => ({
+    field: 'categories_primary',
+    operator: 'has_any_of',
+    value: [...names, 'Baux'],
+  });
+  const stored = async () => (await query('select config from ui_views where name = $1', ['Chantiers']))[0];
+  const looks_for = (...names: string[]) => ({ config: { filterTree: { children: [filter(...names)] } } });
   await query(
     `insert into ui_views (company_id, author_id, scope, resource_kind, name, config)
      select company_id, id, 'tenant', 'documents', 'Chantiers', $1 from companies_roles join auth.users on id = user_id`,
     [{ filterTree: { children: [filter('Construction')] } }],
   );
   await call('update-category', { category_id, label: 'Droit de la construction' });
-  expect(await query('select config from ui_views where name = $1', ['Chantiers'])).toEqual([
-    { config: { filterTree: { children: [filter('Droit de la construction')] } } },
-  ]);
+  // The document keeps its label until its next analysis, and a colleague's view must not lose it.
   expect(await label()).toBe('Construction');
+  expect(await stored()).toEqual(looks_for('Droit de la construction', 'Construction'));
   await call('create-category', { label: 'construction', description: '' });
   expect(await label()).toBe('Droit de la construction');
+  expect(await stored()).toEqual(looks_for('Droit de la construction'));
 });
 
 test('a renaming reaches directory records at once, and the views that a colleague keeps for themselves', async () => {

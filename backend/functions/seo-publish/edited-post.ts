@@ -4,20 +4,34 @@ import type { FirmTransaction } from '../../database/transaction.ts';
 import { refuse } from '../../http/refusals.ts';
 import { type Post, post_title } from './posts.ts';
 
-type Text = { title: string; content: string };
-
 const PASSAGES_MAX = 10;
 const PASSAGE_CHARACTERS_MAX = 400;
 
+/** What a sending writes into a post: its title, content and address, and the fields of the Rank Math extension. */
+type Part = { name: string; text: string };
+
 /** WordPress may change line ends and the blanks around a text. */
-const mark_of = ({ title, content }: Text) =>
-  sha256(JSON.stringify([title, content].map((text) => text.replaceAll('\r\n', '\n').trim())));
+const mark_of = ({ name, text }: Part) => sha256(JSON.stringify([name, text.replaceAll('\r\n', '\n').trim()]));
 
-const text_of_post = ({ title, content }: Post): Text => ({ title: title.raw, content: content.raw });
-const text_to_send = ({ title, content }: WpPayload): Text => ({ title: post_title(title), content });
+const fields_of = (meta: Record<string, unknown>) =>
+  Object.entries(meta).flatMap(([name, text]) => (typeof text === 'string' ? [{ name, text }] : []));
 
-export const mark_of_post = (post: Post) => mark_of(text_of_post(post));
-export const mark_to_send = (payload: WpPayload) => mark_of(text_to_send(payload));
+/** Nobody loses what is empty. The address of a post that is online or in the trash isn't the writer's to change. */
+function parts_of_post({ title, content, slug, status, meta }: Post): Part[] {
+  const parts = [{ name: 'title', text: title.raw }, { name: 'content', text: content.raw }, ...fields_of(meta)];
+  if (status !== 'publish' && status !== 'trash') parts.push({ name: 'slug', text: slug });
+  return parts.filter(({ text }) => text !== '');
+}
+
+const parts_to_send = ({ title, content, slug, meta }: WpPayload): Part[] => [
+  { name: 'title', text: post_title(title) },
+  { name: 'content', text: content },
+  { name: 'slug', text: slug },
+  ...fields_of(meta),
+];
+
+export const marks_of_post = (post: Post) => parts_of_post(post).map(mark_of);
+export const marks_to_send = (payload: WpPayload) => parts_to_send(payload).map(mark_of);
 
 export async function read_sent_texts(tx: FirmTransaction, intention_id: string): Promise<string[]> {
   const sending = await tx.row<{ sent_texts: string[] }>(
@@ -29,13 +43,17 @@ export async function read_sent_texts(tx: FirmTransaction, intention_id: string)
 
 /** What somebody may have written into the post, and a new sending would replace. Undefined when there is nothing. */
 export function find_edit(post: Post, payload: WpPayload, sent_texts: readonly string[]): EditedPost | undefined {
-  const mark = mark_of_post(post);
-  if (mark === mark_to_send(payload) || sent_texts.includes(mark)) return undefined;
-  const kept = new Set(passages_of(text_to_send(payload)));
-  const lost = passages_of(text_of_post(post)).filter((passage) => !kept.has(passage));
+  const sending = parts_to_send(payload);
+  const written = new Set(sending.map(({ name }) => name));
+  const known = new Set([...sending.map(mark_of), ...sent_texts]);
+  const parts = parts_of_post(post).filter(({ name }) => written.has(name));
+  const edited = parts.filter((part) => !known.has(mark_of(part)));
+  if (edited.length === 0) return undefined;
+  const kept = new Set(sending.flatMap(passages_of));
+  const lost = edited.flatMap(passages_of).filter((passage) => !kept.has(passage));
   const replaced = [...new Set(lost.map(shortened))];
   return {
-    mark,
+    mark: sha256(parts.map(mark_of).join()),
     replaced_passages: replaced.slice(0, PASSAGES_MAX),
     more_passages: Math.max(0, replaced.length - PASSAGES_MAX),
   };
@@ -54,11 +72,9 @@ const BLOCK_TAG = /<\/?(?:p|div|li|ul|ol|h[1-6]|blockquote|pre|table|tr|td|th|fi
 const ANY_TAG = /<[^<>]*>/g;
 const ENTITIES: Readonly<Record<string, string>> = { lt: '<', gt: '>', quot: '"', nbsp: ' ', '#039': "'", amp: '&' };
 
-/** The title, and the words of each paragraph, list item and cell. */
-function passages_of({ title, content }: Text): string[] {
-  const lines = content.replace(BLOCK_TAG, '\n').replace(ANY_TAG, '').split('\n');
-  return [title, ...lines].map(plain_line).filter(Boolean);
-}
+/** The words of each paragraph, list item and cell. */
+const passages_of = ({ text }: Part) =>
+  text.replace(BLOCK_TAG, '\n').replace(ANY_TAG, '').split('\n').map(plain_line).filter(Boolean);
 
 const plain_line = (line: string) =>
   line

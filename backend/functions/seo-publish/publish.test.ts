@@ -117,6 +117,11 @@ describe.skipIf(!obtain_peer(WORDPRESS))('publishing to a real WordPress', () =>
     expect(await posts()).toMatchObject([{ content: saying('Second texte') }]);
     expect(await send()).toMatchObject({ wp_post_id });
 
+    await wp.rest(`/posts/${wp_post_id}`, { slug: 'conge-a-lyon' });
+    expect(await send()).toMatchObject(refused);
+    expect((await call('preview')).edited_post).toMatchObject({ replaced_passages: ['conge-a-lyon'] });
+    expect(await replace((await call('preview')).edited_post.mark)).toMatchObject({ wp_post_id });
+
     // Nobody knows what a post that was sent by an earlier version looked like then.
     await sql(`update seo_sendings set sent_texts = '{}'`);
     expect(await send()).toMatchObject({ wp_post_id });

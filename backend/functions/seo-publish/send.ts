@@ -12,7 +12,7 @@ import {
   WordPressError,
   wordpress_access,
 } from '../../processing/seo/wordpress.ts';
-import { check_edit, find_edit, mark_of_post, mark_to_send } from './edited-post.ts';
+import { check_edit, find_edit, marks_of_post, marks_to_send } from './edited-post.ts';
 import type { Schedule } from './payload.ts';
 import { check_change, type Post, save_post } from './posts.ts';
 import {
@@ -74,12 +74,13 @@ type Turn = { may_create: boolean; sent_texts: string[] };
 async function take_turn(tx: FirmTransaction, { intention, payload }: Draft): Promise<Turn> {
   const turn = await tx.row<Turn>(
     `insert into seo_sendings as sending (company_id, intention_id, locked_until, sent_texts)
-     values ($1, $2, clock_timestamp() + interval '${LOCK}', array[$3])
+     values ($1, $2, clock_timestamp() + interval '${LOCK}', $3)
      on conflict (intention_id) do update
-       set locked_until = excluded.locked_until, sent_texts = array_remove(sending.sent_texts, $3) || array[$3]
+       set locked_until = excluded.locked_until,
+         sent_texts = array(select unnest(sending.sent_texts) union select unnest(excluded.sent_texts))
        where sending.locked_until is null or sending.locked_until < clock_timestamp()
      returning sent_texts, coalesce(unanswered_at < now() - interval '${UNANSWERED_MINUTES} minutes', true) as may_create`,
-    [tx.identity.company_id, intention.id, mark_to_send(payload)],
+    [tx.identity.company_id, intention.id, marks_to_send(payload)],
   );
   if (turn) return turn;
   throw refuse('refus_metier', 'Un envoi de cet article est déjà en cours. Attendez qu’il se termine.');
@@ -115,9 +116,9 @@ async function send_post({ change }: Sender, access: WordPressAccess, draft: Dra
 async function record_sending(tx: FirmTransaction, draft: Draft, post: Post, is_update: boolean) {
   const { intention, payload, content_hash } = draft;
   await save_publication(tx, intention, { ...post_columns(post), content_hash });
-  await tx.run('update seo_sendings set unanswered_at = null, sent_texts = array[$2] where intention_id = $1', [
+  await tx.run('update seo_sendings set unanswered_at = null, sent_texts = $2 where intention_id = $1', [
     intention.id,
-    mark_of_post(post),
+    marks_of_post(post),
   ]);
   await write_audit_line(tx, draft, { wp_status: post.status, wp_post_id: post.id });
   // The intention may have been abandoned or rewritten during the sending.

@@ -148,7 +148,7 @@ export async function merge_tags(tx: FirmTransaction, plan: MergePlan, order: Me
   const carried = plan.aliases.filter(({ fate }) => fate === 'reportee').map(({ id }) => id);
   await tx.run('update etiquettes_equivalences set etiquette_id = $2 where id = any ($1)', [carried, cible.id]);
   await tx.run('delete from etiquettes where id = $1', [source.id]);
-  await replace_in_views(tx, 'etiquettes', source.label, cible.label);
+  await replace_in_views(tx, 'etiquettes', { from: source.label, to: cible.label });
   const kept = await keep_label(tx, plan, order);
   if (LEADS_TO_TARGET.includes(kept.equivalence_resultat)) {
     await tx.run('update etiquettes_fusions set cible_id = $2 where cible_id = $1', [source.id, cible.id]);

@@ -83,7 +83,7 @@ export function ChipPicker(props: ChipPickerProps) {
   const is_new = is_new_text(options, selection, term);
   const can_add_text = freeInput && is_new;
   const can_create = !freeInput && onCreateOption !== undefined && (is_new || creating);
-  useUnsavedInput(can_add_text || !same_list(selection, initial));
+  useUnsavedInput(can_add_text || creating || !same_list(selection, initial));
   const minimum_text =
     props.minSelectedReason ?? t('core.chip_picker_editor.minimum_required', { count: limits.minimum });
 

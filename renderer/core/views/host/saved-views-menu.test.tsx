@@ -144,6 +144,33 @@ test('changes kept from an earlier visit don’t replace unseen what a colleague
   expect(await stored_views()).toMatchObject([{ config: { globalFilter: 'acte' } }]);
 });
 
+test('a view on screen follows a value that has another name by now, but not a colleague’s other changes', async () => {
+  const view = (operator: string, value: string) => ({
+    filterTree: { id: 'root', conjunction: 'and', children: [{ id: 'title', field: 'title', operator, value }] },
+  });
+  const firm = await open_firm();
+  await create_saved_view({ scope: 'perso', name: 'Baux', resource_kind: 'pieces', config: view('contains', 'bail') });
+  const id = (await stored_views())[0]?.id ?? '';
+  await render_screen(<SampleView />, { firm });
+  await button('Vues').click();
+  await button(/^Baux/).click();
+  await expect.poll(shown_titles).toEqual(['Bail commercial', 'Bail rural']);
+
+  async function store(config: ReturnType<typeof view>) {
+    await update_saved_view(id, config);
+    await QUERY_CLIENT.invalidateQueries();
+  }
+  await store(view('contains', 'cession'));
+  await expect.poll(shown_titles).toEqual(['Acte de cession']);
+  await button('Vues').click();
+  await expect.element(button('Supprimer la vue')).toBeEnabled();
+  expect(button('Enregistrer les modifications').query()).toBeNull();
+
+  await store(view('not_contains', 'cession'));
+  await expect.element(button('Enregistrer les modifications')).toBeVisible();
+  expect(shown_titles()).toEqual(['Acte de cession']);
+});
+
 test('when the server refuses, the unsaved work stays and a display setting is taken back', async () => {
   const { id, working_search } = await render_changed_view();
   await delete_saved_view(id);

@@ -2,6 +2,7 @@ import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { strip_unmaskable_visibility } from '../model/field-descriptor.ts';
 import type { FieldDescriptor, ViewConfig } from '../model/types.ts';
 import { clone_view_config } from '../model/view-config.ts';
+import { type Criteria, followed_criteria } from '../saved/followed-criteria.ts';
 import { is_changed_refusal } from '../saved/saved-view-calls.ts';
 import { find_view, type SavedViewDescriptor, view_configs_differ, view_ref_of } from '../saved/saved-views.ts';
 import { useSavedViews } from '../saved/use-saved-views.ts';
@@ -26,6 +27,8 @@ export type SavedViewsMenuProps = ViewDisplayProps &
     session_identity?: ViewStateIdentity | null;
     state: ViewConfig;
     onApply: (config: ViewConfig, view?: SavedViewDescriptor) => void;
+    /** Called when what the active view looks for has another name by now. */
+    onFollow?: (criteria: Criteria) => void;
     systemViews?: readonly SavedViewDescriptor[];
     /** Applied to the active view's configuration before it is compared with the state. */
     adapter_config?: (config: ViewConfig) => ViewConfig;
@@ -53,6 +56,7 @@ function ResourceSavedViewsMenu(props: ResourceMenuProps) {
     session_identity,
     state,
     onApply,
+    onFollow,
     systemViews,
     adapter_config,
     saved_as,
@@ -91,6 +95,13 @@ function ResourceSavedViewsMenu(props: ResourceMenuProps) {
   useEffect(() => {
     if (begun && is_saved_view) write_view_state(resourceKind, begun_id(begun.id), begun.config, identity);
   }, [begun, is_saved_view, resourceKind, identity]);
+  useEffect(() => {
+    if (!active || begun?.id !== active.id) return;
+    const criteria = followed_criteria(current, begun.config, active.config);
+    if (!criteria) return;
+    onFollow?.(criteria);
+    set_begun({ id: active.id, config: { ...begun.config, ...criteria } });
+  }, [active, begun, current, onFollow]);
   function begin_again(id = active?.id) {
     if (id) remove_view_state(resourceKind, begun_id(id), identity);
     set_begun(undefined);

@@ -93,7 +93,7 @@ function state_handlers(
   set_config: Dispatch<SetStateAction<ViewConfig>>,
   set_paging: Dispatch<SetStateAction<Paging>>,
 ) {
-  const change = (keys: Partial<ViewConfig>) => set_config((config) => ({ ...config, ...keys }));
+  const merge = (keys: Partial<ViewConfig>) => set_config((config) => ({ ...config, ...keys }));
   const setter =
     <Key extends keyof ViewConfig>(key: Key) =>
     (value: ViewConfig[Key] | ((previous: ViewConfig[Key]) => ViewConfig[Key])) =>
@@ -101,6 +101,7 @@ function state_handlers(
   const set_visibility = setter('columnVisibility');
 
   return {
+    merge,
     toolbar: {
       onTemplateChange: setter('template'),
       onGlobalFilterChange: setter('globalFilter'),
@@ -111,7 +112,7 @@ function state_handlers(
         set_visibility(strip_unmaskable_visibility(descriptors, shown)),
       onColumnOrderChange: setter('columnOrder'),
       onColumnGroupingChange: ({ expandedFieldFamilies, unmergedFieldKeys }: FamilyFoldState) =>
-        change({ expandedFieldFamilies: [...expandedFieldFamilies], unmergedFieldKeys: [...unmergedFieldKeys] }),
+        merge({ expandedFieldFamilies: [...expandedFieldFamilies], unmergedFieldKeys: [...unmergedFieldKeys] }),
       onPivotChange: setter('pivotKey'),
       onCalendarGrainChange: setter('calendarGrain'),
       onGroupRulesChange: setter('groupKeys'),
@@ -124,7 +125,7 @@ function state_handlers(
     },
     menu: {
       onSettingsChange: ({ dateDisplay, dateFormat, density }: ViewSettings) =>
-        change({ dateDisplay, dateFormat, density }),
+        merge({ dateDisplay, dateFormat, density }),
       onTableDisplayChange: setter('tableDisplay'),
       onHiddenIconsChange: setter('hiddenIconFieldKeys'),
     },

@@ -71,6 +71,7 @@ function WidgetViewsMenu({ widget, state, derived }: Pick<WidgetToolbarProps, 'w
       descriptors={descriptors}
       state={config}
       onApply={state.apply}
+      onFollow={state.handlers.merge}
       systemViews={widget.systemViews}
       activeViewId={state.view_id}
       onExport={exportable ? export_view : undefined}

@@ -48,11 +48,15 @@ export function BatchNotices({ store }: { store: LotImportStore }) {
           onOpenChange={store.acquitter_refus_apres_fermeture}
           duration={UNTIL_CLOSED}
           type="foreground"
-          tone="error"
+          tone={refusal.annule ? 'neutral' : 'error'}
           data-slot="lot-refus-apres-fermeture"
           className={BELOW_OTHER_TOASTS}
         >
-          <Toast.Title>{t('documentation.lot_import_table.files_not_created', { count: refusal.count })}</Toast.Title>
+          <Toast.Title>
+            {refusal.annule
+              ? t('documentation.lot_import_fields.state_cancelled')
+              : t('documentation.lot_import_table.files_not_created', { count: refusal.count })}
+          </Toast.Title>
           <Toast.Description>{refusal.reason}</Toast.Description>
           <ToastCloseButton />
         </Toast.Root>

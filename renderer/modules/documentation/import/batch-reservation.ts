@@ -18,6 +18,13 @@ export async function reserve_rows(state: BatchState, batch: Batch, given: reado
     if (result?.ok) state.reports.fail(result.value.document_ids.filter(Boolean), 'ENVOI_NON_ABOUTI');
     return false;
   }
+  if (batch.is_given_up) {
+    if (result?.ok) await Promise.all(result.value.document_ids.filter(Boolean).map((id) => state.reports.discard(id)));
+    const keys = new Set(given.map(({ cle }) => cle));
+    state.set_rows(state.rows.filter(({ cle }) => !keys.has(cle)));
+    state.report_given_up(rows.length);
+    return false;
+  }
   if (result?.ok) keep_reservations(state, batch, rows, result.value.document_ids);
   else fail_rows(state, batch, rows, result?.error.code);
   return result?.ok === true;
@@ -32,7 +39,7 @@ async function request_reservations(state: BatchState, batch: Batch, rows: reado
     batch.reservation_keys.set(row.cle, key);
     return reservation_item(row, key);
   });
-  const is_over = () => batch.cancelled || state.batch !== batch;
+  const is_over = () => batch.cancelled || batch.is_given_up || state.batch !== batch;
   const reserve = () => envoi.reserver({ reserve_uploads: true, items, lot });
   for (let attempt = 1; ; attempt++) {
     const result = await state.through_outages(reserve, is_over).catch(() => undefined);

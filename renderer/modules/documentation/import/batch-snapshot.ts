@@ -28,8 +28,8 @@ export type LotImportSnapshot = {
   /** A batch, a retry or a resend is running. */
   en_cours: boolean;
   fin_de_file: QueueReport | null;
-  /** Files whose reservation failed when the wizard was no longer there to show it. */
-  refus_apres_fermeture: { count: number; reason: string } | null;
+  /** Files that were not added, when the wizard is no longer there to show it: the user gave them up, or it failed. */
+  refus_apres_fermeture: { count: number; reason: string; annule?: true } | null;
   /** The back end is away: the batch goes on when it is back. */
   serveur_absent: boolean;
   /** By document id. */

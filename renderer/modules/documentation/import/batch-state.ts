@@ -2,6 +2,7 @@ import type { UploadReservationRequest, UploadReservationResponse } from '#contr
 import { same_list } from '#contract/kit/lists.ts';
 import { wait_out_outage } from '#renderer/app/backend/outage.ts';
 import { type CallResult, is_retryable } from '#renderer/app/errors/capability-error.ts';
+import { translate } from '#renderer/i18n/translate.ts';
 import type { Matter } from '../data/matters.ts';
 import { type SendReport, UploadReports } from './batch-reports.ts';
 import { create_send_gate } from './batch-sending.ts';
@@ -36,6 +37,8 @@ export class Batch {
   /** Somebody has cancelled it in the settings, and what it had added is in the trash. */
   is_trashed = false;
   wizard_closed = false;
+  /** The wizard was closed before any file had its document: none is sent. */
+  is_given_up = false;
   has_reserved = false;
   /** How many rows became documents. */
   added = 0;
@@ -132,6 +135,11 @@ export class BatchState {
     if (was_away) this.requests_waiting -= 1;
     if (was_away && this.requests_waiting === 0) this.publish({ serveur_absent: false });
     return was_away;
+  }
+
+  report_given_up(count: number): void {
+    const reason = translate('documentation.lot_import_table.cancelled_while_waiting');
+    this.publish({ refus_apres_fermeture: { count, reason, annule: true } });
   }
 
   /** Publishes nothing when no row changed. */

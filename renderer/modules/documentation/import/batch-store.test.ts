@@ -247,6 +247,15 @@ test('a batch whose wizard is closed while it waits adds nothing, and says so', 
   expect(await uploads('m')).toEqual(['m1 consomme']);
 });
 
+test('a batch whose wizard is closed while its documents are being reserved adds nothing either', async () => {
+  const only = store.lancer_a_la_suite(rows_of('o1', 'o2'), {}, write_ingest_entry);
+  await vi.waitUntil(() => store.getSnapshot().en_cours);
+  store.fermer_assistant();
+  await only;
+  expect(store.getSnapshot()).toMatchObject({ lot: null, en_cours: false, refus_apres_fermeture: { count: 2 } });
+  expect(await uploads('o')).toEqual([]);
+});
+
 test('a batch cancelled on the back end stops, and says so for every file', async () => {
   const send: SendRow = async (payload) => {
     await call_document_lifecycle(LOT_CANCEL_CALL, { lot_id: payload.lot?.id ?? '' });

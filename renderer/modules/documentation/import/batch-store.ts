@@ -1,5 +1,4 @@
 import type { DuplicateAcknowledgement } from '#contract/documents/ingest.ts';
-import { translate } from '#renderer/i18n/translate.ts';
 import { write_ingest_entry } from '../data/document-adapters.ts';
 import { reserve_rows } from './batch-reservation.ts';
 import { process_lot_items, type SendRow } from './batch-sending.ts';
@@ -35,6 +34,7 @@ export function create_lot_import_store(deps: LotImportDeps = { dossiers: () => 
   const state = new BatchState(deps);
   let times_emptied = 0;
   let times_closed = 0;
+  let waiting = 0;
 
   /** Starts a batch at once. A batch still running is abandoned: its remaining rows are not sent. */
   function lancer(rows: readonly ImportRow[], options: PayloadBase, send: SendRow): Promise<LotRunResult> {
@@ -44,16 +44,17 @@ export function create_lot_import_store(deps: LotImportDeps = { dossiers: () => 
 
   /**
    * Starts a batch once the store is idle, so that no file of the running one is dropped. What the user has still to
-   * read or to decide about the previous batch becomes part of this one. Closing the wizard gives up a batch that waits.
+   * read or to decide about the previous batch becomes part of this one. Closing the wizard gives up a batch that hasn't begun.
    */
   async function lancer_a_la_suite(rows: readonly ImportRow[], options: PayloadBase, send: SendRow) {
     const [emptied, closed] = [times_emptied, times_closed];
     const had_to_wait = state.snapshot.en_cours;
+    waiting += 1;
     while (state.snapshot.en_cours && closed === times_closed) await next_change();
+    waiting -= 1;
     if (emptied !== times_emptied) return undefined;
     if (closed !== times_closed) {
-      const reason = translate('documentation.lot_import_table.cancelled_while_waiting');
-      state.publish({ refus_apres_fermeture: { count: rows.length, reason } });
+      state.report_given_up(rows.length);
       return undefined;
     }
 
@@ -222,8 +223,11 @@ export function create_lot_import_store(deps: LotImportDeps = { dossiers: () => 
   }
 
   function fermer_assistant(): void {
+    const { batch } = state;
     times_closed += 1;
-    state.batch.wizard_closed = true;
+    batch.wizard_closed = true;
+    // The wizard of a batch that waits isn't that of the one before.
+    batch.is_given_up ||= waiting === 0 && batch.reservations_in_progress > 0 && !batch.has_reserved;
     state.prune();
     state.clear_if_done();
     // Wakes a batch that waits.

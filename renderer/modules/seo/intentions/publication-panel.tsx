@@ -56,6 +56,9 @@ function Publication({ intentionId: intention_id }: { intentionId: string }) {
   const preview = usePreviewSeoPublication();
   const publish = usePublishSeoPublication();
   const existing_pages = useSeoBriefs(intention_id).data?.[0]?.pages_en_cause ?? [];
+  // The simulation stays on screen after its sending, which has replaced what it warned of.
+  const is_sent = publish.isSuccess && publish.submittedAt > preview.submittedAt;
+  const edited_post = is_sent ? undefined : preview.data?.edited_post;
   const [is_confirming, set_confirming] = useState(false);
   const is_sending = useRef(false);
   const stored = read.isError ? undefined : read.data;
@@ -70,7 +73,7 @@ function Publication({ intentionId: intention_id }: { intentionId: string }) {
     preview.mutate(intention_id);
   }
 
-  function send({ content_hash: simulated_hash, edited_post }: SeoPublicationResult) {
+  function send({ content_hash: simulated_hash }: SeoPublicationResult) {
     // The second half of a double click comes before the button is disabled, and its refusal would hide the outcome.
     if (is_sending.current) return;
     is_sending.current = true;
@@ -115,11 +118,11 @@ function Publication({ intentionId: intention_id }: { intentionId: string }) {
       {preview.data && (
         <SimulationCard payload={preview.data.payload}>
           {existing_pages.length > 0 && <ExistingPages pages={existing_pages} />}
-          {preview.data.edited_post && <PostEdit {...preview.data.edited_post} />}
+          {edited_post && <PostEdit {...edited_post} />}
           {is_confirming ? (
             <Confirmation
               sending={publish.isPending}
-              replaces={preview.data.edited_post !== undefined}
+              replaces={edited_post !== undefined}
               onConfirm={() => send(preview.data)}
               onCancel={() => set_confirming(false)}
             />

@@ -287,6 +287,7 @@ function NodeTableHeader({ table, loaded, created, onAdd, ouvrir_bibliotheque }:
           adapter_config={loaded.untouched}
           note={notes.filter(Boolean).join(' · ')}
           onApply={(_config, applied) => applied && views.apply(applied)}
+          onFollow={adapter.modifier_config}
           onOpenLibrary={ouvrir_bibliotheque}
         />
       }

@@ -352,6 +352,7 @@ function SqlTableHeader({ table, source_sql, loaded, adapter, onExport, ...props
           adapter_config={loaded.untouched}
           saved_as={loaded.saved_as}
           onApply={(_config, applied) => view.show(applied ?? active)}
+          onFollow={adapter.modifier_config}
           onOpenLibrary={props.ouvrir_bibliotheque}
           onExport={onExport}
           onOpenAppearance={shell ? () => shell.openSettings('apparence') : undefined}
