@@ -6,6 +6,7 @@ import { FieldCell } from '../cells/field-cell.tsx';
 import { useLazyTooltip } from '../cells/lazy-tooltip.tsx';
 import { field_value, resolve_descriptor_for_row, row_as_seen } from '../model/field-descriptor.ts';
 import type { FieldDescriptor, Row } from '../model/types.ts';
+import { value_text } from '../model/unknown-values.ts';
 import type { RowCallbacks, RowSource } from '../table/types.ts';
 import type { RowActions } from './use-row-actions.ts';
 
@@ -38,6 +39,7 @@ export function RowCard({
       descriptor={resolve_descriptor_for_row(descriptor, row)}
       value={field_value(descriptor, row)}
       place="card"
+      recordLabel={value_text(field_value(titleDescriptor, row))}
       onCommit={onCommitCell && ((value, seen) => onCommitCell(descriptor.key, value, seen))}
     />
   );
