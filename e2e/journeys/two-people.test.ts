@@ -128,3 +128,40 @@ test.each(Object.entries(PLACES))(
     await see.poll(stored).toBe(MINE);
   },
 );
+
+test('a description that Hugo has changed isn’t lost with the sheet that one has left', async () => {
+  const other = await hugo.add_text({ title: 'Avenant' });
+  await hugo.add_text({ title: 'Quittance' });
+  const page = await (await open_browser()).newPage();
+  await page.goto(`${backend.origin}/app/`);
+  await sign_in(page, { email: CAMILLE, password: PASSWORD });
+  await open_library(page);
+  const sheet = await open_sheet(library_row(page, 'Avenant'));
+  await sheet.getByRole('button', { name: 'Modifier Description' }).press('Enter');
+  await page.getByRole('textbox', { name: 'Modifier Description' }).fill(MINE);
+  const taxonomy = { p_document_id: other, p_categories_primary: null, p_tags: null };
+  await hugo.procedure('update_document_taxonomy', { ...taxonomy, p_description: THEIRS });
+  let deliver = () => {};
+  const has_left = new Promise<void>((resolve) => {
+    deliver = resolve;
+  });
+  await page.route('**/update_document_taxonomy', async (route) => {
+    await has_left;
+    await route.continue();
+  });
+  await page.keyboard.press('Enter');
+  await library_row(page, 'Bail')
+    .getByRole('button', { name: /^Aperçu/ })
+    .press('Enter');
+  await see(sheet.getByText('Avenant')).toHaveCount(0);
+  deliver();
+
+  await page.getByRole('button', { name: 'Décider' }).click();
+  const kept = page.getByRole('region', { name: 'Description — Avenant' });
+  await see(kept).toContainText(THEIRS);
+  await see(kept).toContainText(MINE);
+  expect(await accessibility_faults(page)).toEqual([]);
+  await kept.getByRole('button', { name: 'Garder ma saisie' }).click();
+  await see(kept).toHaveCount(0);
+  expect(await hugo.document(other)).toMatchObject({ description: MINE });
+});

@@ -15,10 +15,12 @@ const RUNNING = new Set<() => boolean>();
 
 /**
  * For a component that holds something its user would lose. The window then asks before it closes or reloads, and the tab
- * or the settings around the component before they are left. Cells and `useCloseQuestion` call it for all that use them.
+ * or the settings around the component before they are left, unless it `outlives_place`. Cells and `useCloseQuestion` call
+ * it for all that use them.
  */
-export function useUnsavedInput(unsaved: Unsaved): void {
-  const place = useContext(UnsavedPlaceContext);
+export function useUnsavedInput(unsaved: Unsaved, outlives_place = false): void {
+  const around = useContext(UnsavedPlaceContext);
+  const place = outlives_place ? null : around;
   const latest = useRef(unsaved);
   latest.current = unsaved;
   const may_hold = Boolean(unsaved);

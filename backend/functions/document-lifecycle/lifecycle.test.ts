@@ -53,6 +53,17 @@ test('trashing removes the passages, and restoring brings them back unless a dup
   expect([await passages(document_id), await passages(twin)]).toEqual([expect.toSatisfy((count) => count > 0), 0]);
 });
 
+test('what is typed for a document that a colleague has trashed is refused, not stored unseen', async () => {
+  const document_id = await anne.add_text({ title: 'Bail' });
+  await paul.lifecycle('delete', { document_id });
+  const edits = [
+    anne.call('documentation/modifier-metadata', { document_id, title: 'Bail rural' }),
+    anne.call('documentation/modifier-date', { document_id, date: '2026-03-01', precision: 'jour' }),
+  ];
+  for (const { error } of await Promise.all(edits)) expect(error.code).toBe('RESSOURCE_EN_CORBEILLE');
+  expect(await anne.document(document_id)).toMatchObject({ title: 'Bail', document_date: null });
+});
+
 test('a purge leaves no word of the document, in any table, for any member, and no file', async () => {
   const word = 'xylophage';
   const text = () => `# ${word}\n\n${unique_text()} Fait à Lyon, le 12 mars 2024. Le ${word}.`;

@@ -13,13 +13,17 @@ export async function edit_document(
   values: DocumentValues,
 ) {
   // A date without a precision is a whole one.
-  const stored = await tx.row<Record<string, unknown>>(
-    `select title, document_date, case when document_date is not null then coalesce(document_date_precision, 'jour') end
+  const document = await tx.row<Record<string, unknown>>(
+    `select deleted_at, title, document_date, case when document_date is not null then coalesce(document_date_precision, 'jour') end
        as document_date_precision
      from documents where id = $1`,
     [document_id],
   );
-  if (!stored) throw refuse('not_found', 'Ce document n’existe plus.');
+  if (!document) throw refuse('not_found', 'Ce document n’existe plus.');
+  const { deleted_at, ...stored } = document;
+  if (deleted_at !== null) {
+    throw refuse('RESSOURCE_EN_CORBEILLE', 'Ce document est dans la corbeille : restaurez-le d’abord.');
+  }
   const { date_source: _source, ...entered } = values;
   await check_replaced_members(headers, stored, entered);
   await ecrire(tx, 'documents', document_id, values);

@@ -313,7 +313,7 @@ function taxonomy_error({ code, message }: { code?: unknown; message?: unknown }
     return make_capability_error(canonical_code, describe_message(text));
   }
   // The client library gives an empty code, and the browser's own English text, when no answer came.
-  if (code !== '' && typeof message === 'string' && message !== '')
-    return capability_error_from_message('internal_error', message);
+  if (code === '') return make_capability_error('network_error', describe_message('app.invoke_errors.unreachable'));
+  if (typeof message === 'string' && message !== '') return capability_error_from_message('internal_error', message);
   return make_capability_error('internal_error', describe_message('app.errors.database_access'));
 }

@@ -4,6 +4,7 @@ import { EntityNatureLabelsProvider } from '#renderer/core/entities/nature-label
 import { ApprobationRelationsProvider } from '#renderer/core/records/relations/relation-approvals.tsx';
 import { WidgetRegistryProvider } from '#renderer/core/records/slots/widget-registry-context.tsx';
 import { CellEditorsContext } from '#renderer/core/views/cells/cell-editors.tsx';
+import { LeftEditsProvider } from '#renderer/core/views/cells/left-edits-notice.tsx';
 import { LotImportProvider } from '#renderer/modules/documentation/import/batch-provider.tsx';
 import { CELL_EDITORS } from '#renderer/modules/processes/dialog/lazy-cell-editors.tsx';
 import { SqlTableHostContext } from '#renderer/modules/tables/sql/sql-table-host.ts';
@@ -39,7 +40,9 @@ export function SignedInProviders({ children }: { children: ReactNode }) {
                     <SqlTableHostContext value={LazyGeneratedTable}>
                       <PrebuiltElementProvider>
                         <SqlSourcesProvider>
-                          <LotImportProvider>{children}</LotImportProvider>
+                          <LotImportProvider>
+                            <LeftEditsProvider>{children}</LeftEditsProvider>
+                          </LotImportProvider>
                         </SqlSourcesProvider>
                       </PrebuiltElementProvider>
                     </SqlTableHostContext>

@@ -1,5 +1,7 @@
 import { type QueryKey, useQuery } from '@tanstack/react-query';
+import { useEffect, useRef } from 'react';
 import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
+import { unsaved_input } from '#renderer/ui/unsaved-input.ts';
 
 export type RevisionedRead<T> = {
   /** The query key for a fingerprint; called without one for the read that checks the revision. */
@@ -19,7 +21,8 @@ export function revision_fingerprint(entries: readonly { source_id: string; revi
 
 /**
  * Reads labels in two stages: a short-lived read checks their revision, and a long-lived copy is kept under the
- * fingerprint of that revision. There is no data while the check runs or after it failed, so stale labels never show.
+ * fingerprint of that revision. There is no data while the check runs or after it failed, so stale labels never show. Only
+ * while somebody is typing the former ones stay: without them, the fields would go, and the typed text with them.
  */
 export function useRevisionedRead<T extends object>({ key, read, fingerprint, enabled = true }: RevisionedRead<T>) {
   const check = useQuery({
@@ -36,10 +39,17 @@ export function useRevisionedRead<T extends object>({ key, read, fingerprint, en
     staleTime: QUERY_FRESHNESS.referentiel,
     enabled: checked !== undefined,
   });
+  const id = JSON.stringify(key());
+  const shown = useRef<{ id: string; data: T }>(null);
+  const current = checked && copy.data;
+  const data = current ?? (shown.current?.id === id && unsaved_input() !== null ? shown.current.data : undefined);
+  useEffect(() => {
+    shown.current = data ? { id, data } : null;
+  }, [id, data]);
   return {
-    data: checked ? copy.data : undefined,
+    data,
     fingerprint: current_fingerprint,
-    loading: !check.isError && (check.isPending || check.isFetching || copy.isPending),
+    loading: !data && !check.isError && (check.isPending || check.isFetching || copy.isPending),
     error: check.isError || copy.isError,
     failure: check.error ?? copy.error,
     retry: check.refetch,

@@ -186,6 +186,13 @@ function reset_outcome({ process_id }: ProcessUsage): Outcome {
 }
 
 function resumed_outcome({ enfiles, restants, echecs }: RevectorisationProgress): Outcome {
+  // A second press, or one whose first answer was lost.
+  if (enfiles + restants + echecs === 0) {
+    return success(
+      'settings.benchmarks_settings.revectorization_resumed',
+      'settings.benchmarks_settings.revectorization_already_queued',
+    );
+  }
   const description = describe_message(
     echecs > 0
       ? 'settings.benchmarks_settings.revectorization_resumed_with_failures'

@@ -4,7 +4,7 @@ import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { merge_classes } from '#renderer/ui/merge-classes.ts';
 import { RichText } from '#renderer/ui/rich-text.tsx';
 import { CopyField } from './copy-field.tsx';
-import type { CopyKey, CopyMarks } from './copy-text.ts';
+import type { CopyKey, CopyMarks } from './copy-marks.ts';
 import { NOTE_CLASSES } from './note-classes.ts';
 import { authorization_line } from './secret-panel.tsx';
 import { is_loopback_host, mcp_server_address } from './server-address.ts';

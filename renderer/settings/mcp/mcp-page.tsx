@@ -1,8 +1,9 @@
 import { useCallback, useState } from 'react';
 import { createPortal } from 'react-dom';
+import { copy_text } from '#renderer/ui/copy-text.ts';
 import { useFullscreenStage } from '#renderer/ui/settings-dataset.tsx';
 import { ConnectionGuide } from './connection-guide.tsx';
-import { address_marks, type CopyKey, type CopyMarks, copy_text, marks_after_copy } from './copy-text.ts';
+import { address_marks, type CopyKey, type CopyMarks, marks_after_copy } from './copy-marks.ts';
 import { McpCredentialsSection } from './credentials-section.tsx';
 import { type McpSecretDisplay, McpSecretPanel } from './secret-panel.tsx';
 import { McpToolSwitches } from './tool-switches.tsx';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { address_marks, type CopyMarks, marks_after_copy } from './copy-text.ts';
+import { address_marks, type CopyMarks, marks_after_copy } from './copy-marks.ts';
 import { check_mcp_label, map_mcp_error, parse_mcp_consumption } from './mcp-client.ts';
 import { mcp_server_address } from './server-address.ts';
 

@@ -6,7 +6,7 @@ import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { RichText } from '#renderer/ui/rich-text.tsx';
 import { CopyField } from './copy-field.tsx';
-import type { CopyKey, CopyMarks } from './copy-text.ts';
+import type { CopyKey, CopyMarks } from './copy-marks.ts';
 import { NOTE_CLASSES } from './note-classes.ts';
 
 /** Lives in the page's state only: never in the query cache, in storage or in a log. */

@@ -63,12 +63,9 @@ export function useProjectionWrites(props: ProjectionWriteProps) {
     const written = queue.tail
       .then(task)
       .catch((thrown) => {
-        if (thrown instanceof ValueConflict) {
-          latest.current.on_conflit?.();
-          throw thrown;
-        }
-        latest.current.on_erreur?.(as_error(thrown));
-        return false;
+        if (thrown instanceof ValueConflict) latest.current.on_conflit?.();
+        else latest.current.on_erreur?.(as_error(thrown));
+        throw thrown;
       })
       .finally(() => {
         queue.length -= 1;
@@ -136,7 +133,7 @@ export function useProjectionWrites(props: ProjectionWriteProps) {
   return {
     running,
     pending,
-    /** Resolves to false when the value was refused with a reason, or its write failed. */
+    /** Resolves to false when the value was refused with a reason; rejects when its write failed. */
     commit(key: string, value: unknown, seen?: unknown) {
       const record = row_as_seen(props.row, key, seen);
       return enqueue(() => check_and_write(key, value, record));
@@ -144,7 +141,8 @@ export function useProjectionWrites(props: ProjectionWriteProps) {
     async confirm() {
       if (!pending || confirming.current) return;
       confirming.current = true;
-      const written = await enqueue(() => write({ ...pending, context: { ...pending.context, revectoriser: true } }));
+      const confirmed = { ...pending, context: { ...pending.context, revectoriser: true } };
+      const written = await enqueue(() => write(confirmed)).catch(() => false);
       confirming.current = false;
       if (written) drop_pending();
     },

@@ -1,13 +1,10 @@
 import { useEffect, useEffectEvent, useRef } from 'react';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { useOutcomeToast } from '#renderer/ui/outcome-toast.tsx';
-import { value_props } from './cell-box.ts';
 import type { CellInputProps } from './cell-inputs.tsx';
 import { CellPopover, EXPANDED_CELL_WIDTH } from './cell-popover.tsx';
 import { is_sheet_place } from './cell-rules.ts';
-import { value_to_edit_text } from './edit-values.ts';
-import { FieldValue } from './field-value.tsx';
-import { ValueChoice } from './value-choice.tsx';
+import { ValueChoice, WholeValue } from './value-choice.tsx';
 
 /** What somebody else has stored in a cell, beside what was typed there: under the cell, or in a bubble over a table. */
 export function CellChoice({ cell, edit }: CellInputProps) {
@@ -32,17 +29,14 @@ export function CellChoice({ cell, edit }: CellInputProps) {
   useEffect(() => note_change(), [stored]);
   if (!conflict) return null;
 
-  const whole_value = (value: unknown) => {
-    const is_text = descriptor.type === 'text' || descriptor.type === 'text_multiline';
-    return (
-      (is_text && value_to_edit_text(descriptor.type, value)) || (
-        <FieldValue {...value_props({ ...cell, value, place: 'inspector' })} />
-      )
-    );
-  };
   const choice = (
     <ValueChoice
-      values={[{ stored: whole_value(conflict.stored), mine: whole_value(refused?.value) }]}
+      values={[
+        {
+          stored: <WholeValue cell={cell} value={conflict.stored} />,
+          mine: <WholeValue cell={cell} value={refused?.value} />,
+        },
+      ]}
       onKeepStored={edit.keep_stored}
       onKeepMine={edit.keep_mine}
     />

@@ -32,6 +32,8 @@ export type FieldCellProps = {
   /** The table row is taller than one line. */
   rangeeHaute?: boolean;
   className?: string;
+  /** The name of its record, where nothing around the cell gives it. */
+  recordLabel?: string;
 
   /** This prop and those below concern the text inputs of forms. Commits when left or on Enter, not at each key. */
   commitOnBlur?: boolean;

@@ -1,4 +1,3 @@
-import { ValueConflict } from '#renderer/app/errors/value-conflict.ts';
 import { translate } from '#renderer/i18n/translate.ts';
 import { until_written } from '#renderer/ui/unsaved-input.ts';
 import { on_local_clock } from '../model/calendar-days.ts';
@@ -82,12 +81,12 @@ export function date_precision_changed(stored: unknown, next: unknown): boolean 
 }
 
 /** What `onCommit` returned says about a value that was not written; null if it was. */
-export async function refusal_of(result: unknown): Promise<{ conflict?: ValueConflict } | null> {
+export async function refusal_of(result: unknown): Promise<{ reason?: Error } | null> {
   try {
     const outcome = await until_written(result);
     return outcome === false || (is_record(outcome) && outcome.ok === false) ? {} : null;
   } catch (error) {
-    // The caller shows why; the cell only needs to know that it failed, and what stands there instead.
-    return error instanceof ValueConflict ? { conflict: error } : {};
+    // The caller shows why, as long as it is on screen.
+    return error instanceof Error ? { reason: error } : {};
   }
 }

@@ -20,6 +20,7 @@ import {
 import { InCellSelect } from './enum-editor.tsx';
 import { FieldValue } from './field-value.tsx';
 import { KeepLine } from './keep-line.tsx';
+import { useLeftEdits } from './left-edits.ts';
 import { OpenEditor } from './open-editor.tsx';
 import { useCellEdit } from './use-cell-edit.ts';
 import { read_text_list } from './value-parts.ts';
@@ -172,6 +173,13 @@ function button_room(is_list: boolean, layout: CellLayout): string {
 /** A boolean has no edit state: every toggle is committed. */
 export function BooleanCell({ cell }: { cell: FieldCellProps }) {
   const checked = Boolean(cell.value);
+  const left = useLeftEdits(cell, () => null);
+  async function toggle(value: boolean) {
+    const record = left.edited_record();
+    const refusal = await refusal_of(cell.onCommit?.(value));
+    // While it is on screen, a refused toggle simply stays as it was.
+    if (refusal && left.has_left()) left.keep({ value, seen: cell.value, record, ...refusal });
+  }
   return (
     <div {...box_attributes(cell, 'editable')}>
       <span className="flex items-center gap-2">
@@ -179,8 +187,7 @@ export function BooleanCell({ cell }: { cell: FieldCellProps }) {
           id={cell.id}
           aria-label={cell.descriptor.label}
           checked={checked}
-          // A refused toggle simply stays as it was.
-          onCheckedChange={(next) => refusal_of(cell.onCommit?.(next === true))}
+          onCheckedChange={(next) => toggle(next === true)}
         />
         <span className="text-text-secondary">
           {translate(checked ? 'core.field_cell.boolean_yes' : 'core.field_cell.boolean_no')}

@@ -1,8 +1,10 @@
 import { type RefObject, useRef, useState } from 'react';
+import { ValueConflict } from '#renderer/app/errors/value-conflict.ts';
 import { useUnsavedInput } from '#renderer/ui/unsaved-input.ts';
 import { focus_edited_cell, focus_is_lost } from './cell-focus.ts';
 import type { FieldCellProps } from './cell-props.ts';
 import { edit_text_to_value, refusal_of, value_to_edit_text } from './edit-values.ts';
+import { type RefusedValue, useLeftEdits } from './left-edits.ts';
 
 /** A value to hand to `onCommit`. A `typed` one is kept for the next edit if it is refused; `from` is what it changes. */
 export type Change = { value: unknown; typed: boolean; from?: readonly string[] };
@@ -13,7 +15,7 @@ export type CellConflict = { stored: unknown; open: boolean };
 type EditState = {
   editing: boolean;
   /** The last typed value, as long as it stands refused. */
-  refused: Omit<Change, 'typed'> | null;
+  refused: (RefusedValue & Pick<Change, 'from'>) | null;
   /** The refused value would have replaced another one than the person has seen. Only their choice sends it again. */
   conflict: CellConflict | null;
   /** The editor is open, its commit is running or its value was refused: unmounting the cell would lose input. */
@@ -42,6 +44,14 @@ export type CellEdit = EditState & {
   keep_stored: () => void;
 };
 
+type Progress = {
+  closed: boolean;
+  /** Until it is answered. */
+  last_sent: Change | null;
+  /** What is left of the edit when the cell leaves the screen. The state may be a render behind. */
+  refused: EditState['refused'];
+};
+
 const SETTLED = { refused: null, conflict: null, unsettled: false };
 
 /** The edit of one cell. An edit ends once: Enter followed by a blur commits once, Escape followed by a blur never. */
@@ -53,12 +63,12 @@ export function useCellEdit(cell: FieldCellProps, in_form: boolean): CellEdit {
     editing: opens_at_once,
     unsettled: opens_at_once,
   });
-  // While it is open, the editor knows whether anything was typed.
-  useUnsavedInput(state.refused ? 'typed' : !state.editing && state.unsettled && 'saving');
+  // While it is open, the editor knows whether anything was typed. What it has sent isn't lost with the cell.
+  useUnsavedInput(state.refused ? 'typed' : !state.editing && state.unsettled && 'saving', true);
   /** Shown until it is written, so that a correction begins with it. */
   const [sending, set_sending] = useState<{ value: unknown } | null>(null);
   const boxRef = useRef<HTMLDivElement>(null);
-  const progress = useRef({ closed: !state.editing, step: 0 }).current;
+  const progress = useRef<Progress>({ closed: !state.editing, last_sent: null, refused: null }).current;
   /** A value that was refused while the next edit was already open. Given up, that edit brings it back. */
   const refused_meanwhile = useRef<Pick<EditState, 'refused' | 'conflict'> | null>(null);
   const seen = useRef<{ value: unknown } | null>(opens_at_once ? { value: cell.value } : null);
@@ -77,25 +87,28 @@ export function useCellEdit(cell: FieldCellProps, in_form: boolean): CellEdit {
   function begin() {
     if (state.conflict) return show_conflict(true);
     progress.closed = false;
-    progress.step += 1;
     if (!state.refused) seen.current = { value: shown.value };
     set_state((current) => ({ ...current, editing: true, unsettled: true }));
   }
 
+  const left = useLeftEdits(cell, () => progress.refused);
+
   /** Resolves to true when nothing is left to keep and no later edit has begun. */
   async function send(change: Change | null, replaced = opened_on()): Promise<boolean> {
     // The answer to what is being saved still counts.
-    if (!change && saving.current) return false;
-    const step = ++progress.step;
+    if (!change && progress.last_sent) return false;
     const was_retry = state.refused !== null;
     if (was_retry) set_state((current) => ({ ...current, refused: null, conflict: null }));
-    const left = refused_meanwhile.current;
+    const former = refused_meanwhile.current;
     refused_meanwhile.current = null;
+    if (change || !former) progress.refused = null;
     if (!change) {
-      if (left) set_state({ ...left, editing: false, unsettled: true });
+      if (former) set_state({ ...former, editing: false, unsettled: true });
       else seen.current = null;
-      return !left;
+      return !former;
     }
+    progress.last_sent = change;
+    const record = left.edited_record();
     if (!in_form) set_sending(change);
     else if (cell.commitOnBlur) {
       saving.current = change;
@@ -106,11 +119,22 @@ export function useCellEdit(cell: FieldCellProps, in_form: boolean): CellEdit {
     const refusal = await refusal_of(result);
     set_sending((current) => (current === change ? null : current));
     if (saving.current === change) saving.current = null;
-    const conflict = refusal?.conflict ? { stored: refusal.conflict.value, open: false } : null;
-    const is_kept = refusal !== null && (change.typed || conflict !== null);
-    if (step !== progress.step) {
-      // A correction that was sent already stands in its place.
-      if (is_kept && !progress.closed) refused_meanwhile.current = { refused: change, conflict };
+    // A correction that was sent already stands in its place.
+    if (progress.last_sent !== change) return false;
+    progress.last_sent = null;
+
+    const reason = refusal?.reason;
+    const conflict = reason instanceof ValueConflict ? { stored: reason.value, open: false } : null;
+    const refused = refusal && { value: change.value, from: change.from, seen: replaced, reason, record };
+    if (left.has_left()) {
+      if (refused) left.keep(refused);
+      return false;
+    }
+    const is_kept = refused !== null && (change.typed || conflict !== null);
+    progress.refused = is_kept ? refused : null;
+    if (!in_form && !progress.closed) {
+      // The next edit has begun meanwhile.
+      if (is_kept) refused_meanwhile.current = { refused, conflict };
       return false;
     }
     if (!is_kept) {
@@ -123,7 +147,7 @@ export function useCellEdit(cell: FieldCellProps, in_form: boolean): CellEdit {
     const is_near = focus_is_lost() || boxRef.current?.contains(document.activeElement) === true;
     const editing = !in_form && !was_retry && is_near && !conflict;
     progress.closed = !editing;
-    set_state({ editing, refused: change, conflict: conflict && { ...conflict, open: is_near }, unsettled: true });
+    set_state({ editing, refused, conflict: conflict && { ...conflict, open: is_near }, unsettled: true });
     return false;
   }
 
@@ -138,13 +162,17 @@ export function useCellEdit(cell: FieldCellProps, in_form: boolean): CellEdit {
     onEditEnd?.();
   }
   function settle() {
+    progress.refused = null;
     set_state((current) => ({ ...current, ...SETTLED }));
     onSettled?.();
   }
 
   /** A field of a form is left and entered again while the choice stands: that decides nothing. */
   function keep_typing(change: Change | null) {
-    if (change) set_state((current) => ({ ...current, refused: change }));
+    if (!change || !state.refused) return;
+    const refused = { ...state.refused, ...change };
+    progress.refused = refused;
+    set_state((current) => ({ ...current, refused }));
   }
   function show_conflict(open: boolean) {
     set_state((current) => ({ ...current, conflict: current.conflict && { ...current.conflict, open } }));

@@ -4,6 +4,10 @@ import type { ValueConflict, Values } from '#renderer/app/errors/value-conflict.
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { Button } from '#renderer/ui/button.tsx';
 import { value_text } from '../model/unknown-values.ts';
+import { value_props } from './cell-box.ts';
+import type { FieldCellProps } from './cell-props.ts';
+import { value_to_edit_text } from './edit-values.ts';
+import { FieldValue } from './field-value.tsx';
 
 /** One value that two people have changed. */
 export type ContestedValue = {
@@ -53,7 +57,7 @@ export function ValueChoice({ values, onKeepStored, onKeepMine, disabled }: Valu
   );
 }
 
-function OneValue({ name, children }: { name: string; children: ReactNode }) {
+export function OneValue({ name, children }: { name: string; children: ReactNode }) {
   const name_id = useId();
   return (
     <div className="min-w-0">
@@ -70,6 +74,13 @@ function OneValue({ name, children }: { name: string; children: ReactNode }) {
       </section>
     </div>
   );
+}
+
+/** A value of a cell where there is room for all of it. */
+export function WholeValue({ cell, value }: { cell: FieldCellProps; value: unknown }) {
+  const { type } = cell.descriptor;
+  const text = (type === 'text' || type === 'text_multiline') && value_to_edit_text(type, value);
+  return text || <FieldValue {...value_props({ ...cell, value, place: 'inspector' })} />;
 }
 
 export type FormChoiceProps = {

@@ -116,6 +116,8 @@ test('Shift selects a range, rows that are gone leave the selection, and turning
   await button('Agir').click();
   await item('Classer').click();
   expect(run.mock.calls[0]?.[0].sort()).toEqual(['a', 'b']);
+  await screen.rerender(<Host {...props} selectionActions={undefined} data={ROWS.slice(0, 1)} />);
+  await expect.element(page.getByText('1 sélectionné')).toBeVisible();
   await screen.rerender(<Host {...props} rowSelectionEnabled={false} />);
   expect(onSelectionChange.mock.calls.map(([list]) => list.join(''))).toEqual([
     'd',
@@ -124,6 +126,7 @@ test('Shift selects a range, rows that are gone leave the selection, and turning
     'd',
     'abcd',
     'ab',
+    'a',
     '',
   ]);
   expect(ids('[aria-current]')).toBe('');

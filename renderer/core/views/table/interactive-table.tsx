@@ -8,6 +8,7 @@ import { useViewSettings } from '../model/view-settings.ts';
 import { AdaptiveWidthsContext } from './adaptive-widths.tsx';
 import { root_conditions } from './column-filter.ts';
 import { DataRow } from './data-row.tsx';
+import { useEditedRecords } from './edited-records.ts';
 import { GroupRow } from './group-row.tsx';
 import { client_counters, server_counters } from './page-counters.ts';
 import { first_line_style, is_plain_click, uncover_focused_control } from './row-layout.ts';
@@ -79,6 +80,7 @@ export function InteractiveTable<Item extends Row>(typed_props: InteractiveTable
   const selection = useTableSelection(props, selectable, matching, list.rows);
   const { active_id, set_active } = useActiveRowId(props);
   useActiveRowInView(props, { area, active_id, matching, page, list, row_height });
+  const record_of_line = useEditedRecords(props, visible[0]);
   const pressed_row_id = usePressedRow(area);
   const pressed_row = () => data.find((row) => getRowId(row) === pressed_row_id());
   const { layout, controls, events } = useRowLayout(props, {
@@ -192,6 +194,7 @@ export function InteractiveTable<Item extends Row>(typed_props: InteractiveTable
         arrangement={JSON.stringify([sorts, query, page_index])}
         renderAll={props.renderAllRows === true}
         holdRow={hold}
+        recordOfLine={record_of_line}
       />
       {selection.ids.size > 0 && (
         <SelectionSummary ids={selection.ids} spec={props.selectionActions} onClear={selection.clear} />

@@ -1,5 +1,6 @@
 import type { ComponentProps, ReactNode, Ref, RefObject } from 'react';
 import { type HeldInput, HoldRowContext, KeepLineContext, LineKeyContext } from '../cells/keep-line.tsx';
+import { type EditedRecord, EditedRecordContext } from '../cells/left-edits.ts';
 import type { Row } from '../model/types.ts';
 import { type LineWindow, useFixedWindow, useMeasuredWindow } from './line-windows.ts';
 import { type DisplayItem, type DisplayList, item_key } from './table-rows.ts';
@@ -31,6 +32,7 @@ type TableGridProps = {
   arrangement: string;
   /** Keeps the row of a line while it holds input. */
   holdRow: (line_key: string, input: HeldInput) => () => void;
+  recordOfLine: (line_key: string) => EditedRecord | null;
 };
 
 /** The scroll area and the lines in view. Scrolling renders this component and the new lines, nothing else. */
@@ -83,7 +85,9 @@ export function TableGrid(props: TableGridProps) {
         {props.header}
         <div role="rowgroup" style={{ paddingTop: above, paddingBottom: below }}>
           <KeepLineContext value={keep}>
-            <HoldRowContext value={props.holdRow}>{lines}</HoldRowContext>
+            <HoldRowContext value={props.holdRow}>
+              <EditedRecordContext value={props.recordOfLine}>{lines}</EditedRecordContext>
+            </HoldRowContext>
           </KeepLineContext>
           {list.count === 0 && props.empty}
         </div>

@@ -59,15 +59,14 @@ export function useTableSelection(
   const [chosen, set_chosen] = useState(NOTHING);
   const anchor = useRef<RowPlace | null>(null);
 
-  // A bulk action must never receive a row that is gone.
-  const drops_missing = props.selectionActions !== undefined;
   // biome-ignore lint/correctness/useExhaustiveDependencies: an id depends on the row alone, and callers write getRowId inline
   const ids = useMemo(() => {
     if (!enabled) return NOTHING;
-    if (!drops_missing || chosen.size === 0) return chosen;
+    if (chosen.size === 0) return chosen;
+    // No action may receive a row that is gone, and none is counted.
     const present = new Set(data.map(getRowId).filter((id) => chosen.has(id)));
     return present.size === chosen.size ? chosen : present;
-  }, [enabled, drops_missing, chosen, data]);
+  }, [enabled, chosen, data]);
   if (ids !== chosen) set_chosen(ids);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: as above

@@ -8,6 +8,7 @@ import { KeepLine } from '../cells/keep-line.tsx';
 import { useLazyTooltip } from '../cells/lazy-tooltip.tsx';
 import { field_value, resolve_descriptor_for_row, row_as_seen } from '../model/field-descriptor.ts';
 import type { FieldDescriptor, Row } from '../model/types.ts';
+import { value_text } from '../model/unknown-values.ts';
 import { record_gestures } from '../table/row-gestures.ts';
 import { focus_next_card } from '../table/row-steps.ts';
 import type { RowCallbacks, RowSource } from '../table/types.ts';
@@ -47,6 +48,7 @@ export function RowCard({
       descriptor={resolve_descriptor_for_row(descriptor, row)}
       value={field_value(descriptor, row)}
       place="card"
+      recordLabel={value_text(field_value(titleDescriptor, row))}
       onCommit={onCommitCell && ((value, seen) => onCommitCell(descriptor.key, value, seen))}
     />
   );

@@ -178,6 +178,7 @@ export const CATALOG_EN_SETTINGS_MODELS_LIBRARY_MCP = {
       one: '{count} document queued, {failed} failed. {remaining} remain to restart.',
       other: '{count} documents queued, {failed} failed. {remaining} remain to restart.',
     },
+    revectorization_already_queued: 'These documents were already queued. Nothing else to do.',
     revectorization_refused: 'Re-embedding refused',
     resume_revectorization_label: {
       one: 'Resume library re-embedding ({count} document remaining)',

@@ -179,6 +179,7 @@ export const CATALOG_FR_SETTINGS_MODELS_LIBRARY_MCP = {
       one: '{count} document(s) remis en file, {failed} en échec. Il en reste {remaining} à relancer.',
       other: '{count} document(s) remis en file, {failed} en échec. Il en reste {remaining} à relancer.',
     },
+    revectorization_already_queued: 'Ces documents étaient déjà en file. Rien d’autre à faire.',
     revectorization_refused: 'Re-vectorisation refusée',
     resume_revectorization_label: {
       one: 'Reprendre la re-vectorisation du fonds ({count} document(s) restant(s))',

@@ -10,6 +10,7 @@ import { type ReachableTable, useRelationsLignes } from '#renderer/core/records/
 import { MetaPlaceholder } from '#renderer/core/records/sheet/field-list.tsx';
 import { MetaLigneHorsGraphe, RecordSheetField } from '#renderer/core/records/sheet/projection-sheet.tsx';
 import type { MetaGroupExtras, MetaSubSectionSpec } from '#renderer/core/records/sheet/sheet-sections.ts';
+import { EditedRecordContext } from '#renderer/core/views/cells/left-edits.ts';
 import { SHEET_GRID_CLASSES, SheetRow } from '#renderer/core/views/cells/sheet-row.tsx';
 import { column_icon } from '#renderer/core/views/model/field-families.ts';
 import { group_label, group_subpath } from '#renderer/core/views/model/group-paths.ts';
@@ -67,7 +68,8 @@ export function DocumentMetaPanel({ documentId }: { documentId: string }) {
       </div>
     );
   }
-  if (error || !record) {
+  // A failed refresh leaves the sheet on screen, and with it what the user has typed there.
+  if (!record) {
     return (
       <ErrorState
         message={t('documentation.document_meta_panel.metadata_unavailable')}
@@ -76,7 +78,13 @@ export function DocumentMetaPanel({ documentId }: { documentId: string }) {
       />
     );
   }
-  return <DocumentSheet key={record.id} record={record} />;
+  return (
+    <EditedRecordContext
+      value={() => ({ label: value_text(record.title), row_id: record.id, table: DOCUMENTS_TABLE_ID })}
+    >
+      <DocumentSheet key={record.id} record={record} />
+    </EditedRecordContext>
+  );
 }
 
 function DocumentSheet({ record }: { record: DocumentMeta }) {

@@ -65,7 +65,7 @@ function FirmTableScreen({ table, initial_creation_open = false }: FirmTableView
       return await classification.save(firm_table_row_id(row), key, value);
     } catch (error) {
       set_save_error(classification_error_key(error));
-      return false;
+      throw error;
     }
   }
 

@@ -2,11 +2,13 @@ import { type ComponentProps, useCallback, useContext, useEffect, useMemo, useRe
 import { annuaire_open_record, EntitesCapabilityError } from '#renderer/app/clients/directory.ts';
 import { outcome_of } from '#renderer/core/entities/entity-search.ts';
 import { relation_table_key } from '#renderer/core/records/relations/relation-cells.ts';
+import { type EditedRecord, EditedRecordContext } from '#renderer/core/views/cells/left-edits.ts';
 import { find_field, is_column_visible } from '#renderer/core/views/model/field-descriptor.ts';
 import type { Row } from '#renderer/core/views/model/types.ts';
 import type { TableDeclaration } from '#renderer/manifest/types/table.ts';
 import type { InspectorPanels } from '#renderer/shell/state/inspector-panels.ts';
 import { ShellActionsContext } from '#renderer/shell/state/shell-contexts.ts';
+import { useRecordPanelTabId } from '#renderer/shell/state/tab-context.ts';
 import type { GeneratedFieldSet } from '../fields/generated-fields.ts';
 import { PanelHandover } from '../sql/panel-handover.tsx';
 import type { NodeColumns } from './node-columns.ts';
@@ -61,7 +63,7 @@ type SelectedRowPanelsProps = Pick<InspectorPanels, 'focusTab'> & {
   fieldSet: GeneratedFieldSet;
   onWrite: (written?: WrittenAttribute) => void;
   onError: (error: unknown) => void;
-  onSelect: (row: null) => unknown;
+  onSelect: (row: Row | null) => unknown;
 };
 
 /** Shows the record of the selected row in the inspector. */
@@ -90,6 +92,11 @@ export function SelectedRowPanels(props: SelectedRowPanelsProps) {
     [variants, isLoading, isError, refetch],
   );
 
+  const tab_id = useRecordPanelTabId();
+  const edited_record = useCallback(
+    () => ({ label: generated_row_label(row), tab_id, show: () => void onSelect(row) }),
+    [row, tab_id, onSelect],
+  );
   const panels = useMemo(
     (): InspectorPanels => ({
       mode: 'selection',
@@ -104,6 +111,7 @@ export function SelectedRowPanels(props: SelectedRowPanelsProps) {
         <OpenedSheet
           key={id}
           opening={opening}
+          editedRecord={edited_record}
           ligne={row}
           champs={base}
           table={table.id}
@@ -126,6 +134,7 @@ export function SelectedRowPanels(props: SelectedRowPanelsProps) {
       id,
       row,
       opening,
+      edited_record,
       focusTab,
       base,
       table,
@@ -145,11 +154,16 @@ export function SelectedRowPanels(props: SelectedRowPanelsProps) {
   return <PanelHandover panels={panels} />;
 }
 
+type OpenedSheetProps = ComponentProps<typeof GeneratedRowMetaPanel> & {
+  opening?: Opening;
+  editedRecord: () => EditedRecord;
+};
+
 /**
  * All rows stand between the button that opened the record and the record: the keyboard would need hundreds of steps to
  * reach it. So it takes the focus.
  */
-function OpenedSheet({ opening, ...sheet }: ComponentProps<typeof GeneratedRowMetaPanel> & { opening?: Opening }) {
+function OpenedSheet({ opening, editedRecord, ...sheet }: OpenedSheetProps) {
   const place = useRef<HTMLSpanElement>(null);
   useEffect(() => {
     if (opening && document.activeElement === opening.opener)
@@ -158,7 +172,9 @@ function OpenedSheet({ opening, ...sheet }: ComponentProps<typeof GeneratedRowMe
   return (
     <>
       <span ref={place} hidden />
-      <GeneratedRowMetaPanel {...sheet} />
+      <EditedRecordContext value={editedRecord}>
+        <GeneratedRowMetaPanel {...sheet} />
+      </EditedRecordContext>
     </>
   );
 }

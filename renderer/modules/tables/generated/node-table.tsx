@@ -59,8 +59,8 @@ export function GeneratedNodeTable(props: GeneratedTableProps) {
   const can_create = is_complete && ready;
   const label = localized(table.labels);
 
-  /** Resolves to false when the write failed: the cell then keeps what was typed. It shows a conflict itself. */
-  async function commit_cell(row: Row, key: string, value: unknown): Promise<boolean> {
+  /** Rejects when the write failed: the cell then keeps what was typed. It shows a conflict itself. */
+  async function commit_cell(row: Row, key: string, value: unknown): Promise<void> {
     const noeud_id = generated_row_id(row);
     try {
       const is_classification = await classification.save(noeud_id, key, value);
@@ -72,14 +72,10 @@ export function GeneratedNodeTable(props: GeneratedTableProps) {
           refresh(field && { noeud_id, field, value: valeur });
         });
       }
-      return true;
     } catch (error) {
-      if (error instanceof ValueConflict) {
-        refresh();
-        throw error;
-      }
-      fail(error);
-      return false;
+      if (error instanceof ValueConflict) refresh();
+      else fail(error);
+      throw error;
     }
   }
 

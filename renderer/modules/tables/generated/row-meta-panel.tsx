@@ -110,8 +110,8 @@ export function GeneratedRowMetaPanel(props: GeneratedRowMetaPanelProps) {
     ...(!classification_error && classification_values(props, classification, node_id)),
   };
 
-  /** Resolves to false when the write failed: the cell then keeps what was typed. It shows a conflict itself. */
-  async function commit(key: string, value: unknown, seen?: unknown): Promise<boolean> {
+  /** Rejects when the write failed: the cell then keeps what was typed. It shows a conflict itself. */
+  async function commit(key: string, value: unknown, seen?: unknown): Promise<void> {
     try {
       let written: WrittenAttribute | undefined;
       if (is_classification(key)) await classification.save(node_id, key, value);
@@ -122,14 +122,10 @@ export function GeneratedRowMetaPanel(props: GeneratedRowMetaPanelProps) {
         );
       }
       on_ecriture?.(written);
-      return true;
     } catch (error) {
-      if (error instanceof ValueConflict) {
-        on_ecriture?.();
-        throw error;
-      }
-      on_erreur?.(error);
-      return false;
+      if (error instanceof ValueConflict) on_ecriture?.();
+      else on_erreur?.(error);
+      throw error;
     }
   }
 

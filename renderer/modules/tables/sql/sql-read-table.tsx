@@ -3,6 +3,7 @@ import { same_list } from '#contract/kit/lists.ts';
 import { merge_relation_rows } from '#renderer/core/records/relations/relation-cells.ts';
 import { cell_provenance_targets, useCurrentCellProvenance } from '#renderer/core/records/sheet/cell-provenance.ts';
 import { with_source_fields } from '#renderer/core/records/slots/panel-view-fields.ts';
+import { EditedTableContext } from '#renderer/core/views/cells/left-edits.ts';
 import { SavedViewsMenu } from '#renderer/core/views/host/saved-views-menu.tsx';
 import { ToolButton } from '#renderer/core/views/host/toolbar-controls.tsx';
 import { useViewExport } from '#renderer/core/views/host/use-view-export.ts';
@@ -56,7 +57,13 @@ const NO_MENU = { subject: null, actions: [] };
 export function SqlReadTable(props: SqlReadTableProps) {
   const loaded = useSqlTable(props);
   useInitialCreation(props);
-  if (!props.render_view) return <SqlTableScreen {...props} loaded={loaded} />;
+  if (!props.render_view) {
+    return (
+      <EditedTableContext value={props.table.id}>
+        <SqlTableScreen {...props} loaded={loaded} />
+      </EditedTableContext>
+    );
+  }
   return props.render_view({ descriptors: loaded.columns.descriptors, rows: loaded.rows, ...loaded.status });
 }
 
