@@ -150,7 +150,7 @@ test('a description that Hugo has changed isn’t lost with the sheet that one h
     await route.continue();
   });
   await page.keyboard.press('Enter');
-  await library_row(page, 'Bail')
+  await library_row(page, 'Quittance')
     .getByRole('button', { name: /^Aperçu/ })
     .press('Enter');
   await see(sheet.getByText('Avenant')).toHaveCount(0);
