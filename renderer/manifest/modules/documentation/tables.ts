@@ -78,7 +78,7 @@ const DOCUMENTS_TABLE: TableDeclaration = {
       'status',
     ],
     // These stand side by side, between the explorer and the inspector of a 1440 px window; the title grows with it.
-    largeurs: { title: 246, relation_table_dossiers: 160, document_date: 104, __group_classification: 220 },
+    largeurs: { title: 246, relation_table_dossiers: 152, document_date: 118, __group_classification: 216 },
   },
   disposition_colonnes: DOCUMENT_LAYOUT,
   sources_association: {

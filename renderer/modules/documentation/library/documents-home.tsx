@@ -1,6 +1,7 @@
 import { useQueryClient } from '@tanstack/react-query';
 import { useCallback, useMemo, useRef } from 'react';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
+import type { ViewConfig } from '#renderer/core/views/model/types.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { GlobalGraphView } from '#renderer/modules/classification/graph/global-graph-view.tsx';
 import { failure_text } from '#renderer/modules/tables/sql/failure-text.ts';
@@ -9,7 +10,7 @@ import type { InitialView, ViewsHandle } from '#renderer/modules/tables/sql/sql-
 import { useShellActions } from '#renderer/shell/state/shell-accessors.ts';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { DOCUMENTATION_MODULE_ID, DOCUMENTS_SQL_TABLE } from '../data/document-tables.ts';
-import type { Matter } from '../data/matters.ts';
+import { type Matter, useDossiers } from '../data/matters.ts';
 import { useDocumentLifecycle } from '../tracking/document-lifecycle.tsx';
 import { useDocumentProcessingTracker } from '../tracking/status-tracking.tsx';
 import { documents_view_config } from '../views/documents-view-config.ts';
@@ -66,6 +67,8 @@ export function DocumentsHome({ initial_view, matter, initial_creation_open = fa
     () => ({ ...documents_reader(client, keys), intervalle_etats_processus: PROCESS_STATES_REFRESH_INTERVAL, ouvrir }),
     [client, keys, ouvrir],
   );
+  const matters = useDossiers().data;
+  const adapt_config = useCallback((config: ViewConfig) => documents_view_config(config, matters), [matters]);
   const open_views_library = useCallback(
     () =>
       openTab({
@@ -113,7 +116,7 @@ export function DocumentsHome({ initial_view, matter, initial_creation_open = fa
           interactions={interactions}
           menu={menu}
           relations={relations}
-          adapter_config={documents_view_config}
+          adapter_config={adapt_config}
           vues={vues}
         />
       </div>

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { Matter } from '../data/matters.ts';
 import {
   DOCUMENTS_PROCESS_COLUMNS,
   DOCUMENTS_TABLE_DEFAULT_VIEW,
@@ -36,4 +37,15 @@ test('a view saved against a former key of the matters column names the current 
   });
   expect(config.columnVisibility).toEqual({ relation_table_dossiers: true });
   expect(config.sorts).toEqual([{ key: 'relation_table_dossiers', desc: false }]);
+});
+
+test('a view that was saved against the id of a matter names it, once its label is known', () => {
+  const condition = { id: 'c', field: 'dossier_ids', operator: 'has_any_of', value: ['m1'] };
+  const filterTree = { id: 'root', conjunction: 'and', children: [condition] };
+  const conditions = (matters: Matter[]) =>
+    documents_view_config({ ...DOCUMENTS_TABLE_DEFAULT_VIEW, filterTree }, matters).filterTree.children;
+  expect(conditions([{ id: 'm1', label: 'Bail Dupont' }])).toEqual([
+    { ...condition, field: 'relation_table_dossiers', value: ['Bail Dupont'] },
+  ]);
+  expect(conditions([{ id: 'm2', label: 'Divorce Morvan' }])).toEqual([condition]);
 });

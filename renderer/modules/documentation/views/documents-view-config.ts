@@ -1,10 +1,13 @@
 import { process_state_key } from '#renderer/core/processes/process-states.ts';
 import { map_filter_conditions } from '#renderer/core/views/model/filter-tree.ts';
-import type { ViewConfig } from '#renderer/core/views/model/types.ts';
+import type { FilterCondition, ViewConfig } from '#renderer/core/views/model/types.ts';
+import { is_text_list } from '#renderer/core/views/model/unknown-values.ts';
 import { DEFAULT_VIEW_CONFIG, parse_view_config } from '#renderer/core/views/model/view-config.ts';
 import { leaf_processes_for_table } from '#renderer/manifest/registries/processes.ts';
 import { column_variant_config } from '#renderer/modules/tables/columns/declared-system-views.ts';
+import { DOSSIER_IDS_FIELD } from '../data/document-fields.ts';
 import { DOCUMENTS_SQL_TABLE, DOCUMENTS_TABLE_ID, MATTERS_RELATION_KEY } from '../data/document-tables.ts';
+import type { Matter } from '../data/matters.ts';
 
 export const DOCUMENTS_DEFAULT_COLUMNS = DOCUMENTS_SQL_TABLE.vue_par_defaut?.colonnes ?? [];
 export const DOCUMENTS_PROCESS_COLUMNS: readonly string[] =
@@ -34,9 +37,18 @@ export const INGESTION_IN_PROGRESS_COLUMNS: readonly string[] = INGESTION_VIEW?.
 export const INGESTION_IN_PROGRESS_UNMERGED_COLUMNS: readonly string[] = INGESTION_VIEW?.unmergedFieldKeys ?? [];
 
 /** Every configuration of the documents table passes through this, so that each has the process columns. */
-export function documents_view_config(stored: unknown): ViewConfig {
+export function documents_view_config(stored: unknown, matters: readonly Matter[] = []): ViewConfig {
   const config = remap_dossier_field(parse_view_config(stored));
-  return { ...config, columnOrder: insert_process_columns(config.columnOrder) };
+  const filterTree = map_filter_conditions(config.filterTree, (condition) => named_matters(condition, matters));
+  return { ...config, filterTree, columnOrder: insert_process_columns(config.columnOrder) };
+}
+
+/** Older views, saved in a matter's tab, hold ids. A filter panel can only show the column, whose values are labels. */
+function named_matters(condition: FilterCondition, matters: readonly Matter[]): FilterCondition {
+  const { field, value } = condition;
+  if (field !== DOSSIER_IDS_FIELD.key || !is_text_list(value)) return condition;
+  const labels = value.flatMap((id) => matters.find((matter) => matter.id === id)?.label ?? []);
+  return labels.length === value.length ? { ...condition, field: MATTERS_RELATION_KEY, value: labels } : condition;
 }
 
 /** Adds the process columns that an order lacks; those that the user has placed stay where they are. */
