@@ -55,6 +55,7 @@ test.each([
   ['the approval of a tag', `update classement_etiquettes set approbation = 'refusee'`],
   ['a category that goes', 'delete from classement_categories'],
   ['a document in the trash', 'update documents set deleted_at = now()'],
+  ['a document that comes back', 'update documents set deleted_at = null'],
 ])('after a change of %s, the next read shows it', async (_what, change) => {
   const before = await read_list();
   expect(await read_list()).toEqual(before);
