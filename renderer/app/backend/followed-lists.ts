@@ -27,7 +27,7 @@ export const FOLLOWED_LISTS: Record<FollowedPart, readonly string[]> = {
   classement: ['taxonomie', 'taxonomie-relations', 'tag_merge_queue', 'valeurs-classification', 'approvals'],
   tables: ['firm-tables', 'firm-table-rows', 'firm-table-values', 'vocabulaires-table-generee', 'vocabulaire-genere'],
   vues: ['ui_views', 'ui_dashboard'],
-  equipe: ['team', 'annuaire-cabinet'],
+  equipe: ['team', 'annuaire-cabinet', 'role', 'auth-identity'],
   site: ['seo-sites', 'seo-intentions', 'seo-briefs', 'seo-publications', 'seo-publication'],
 };
 
@@ -61,8 +61,6 @@ export const UNFOLLOWED_READS: Record<string, readonly string[]> = {
     'journal-traitements-ia',
   ],
   'nobody else changes it': [
-    'role',
-    'auth-identity',
     'utilisateur-courant-id',
     'conversations',
     'ui_view_pins',

@@ -428,7 +428,7 @@ export const CATALOG_EN_DOCUMENTATION_LIBRARY = {
     original_older: 'This file is older than the text: the text of the document has been replaced since.',
     body_unavailable_title: 'Body unavailable',
     body_failed: 'The processing failed: {reason}.',
-    body_processing: 'The document is being read: its text will appear here when the processing ends.',
+    body_processing: 'The text will appear here once the file has arrived and been read.',
     body_unavailable_description:
       'The formatted text is not available yet: processing may have failed. The structure and the extracted metadata remain readable in the inspector.',
   },

@@ -435,7 +435,7 @@ export const CATALOG_FR_DOCUMENTATION_LIBRARY = {
     original_older: 'Ce fichier est antérieur au texte\u00A0: le texte du document a été remplacé depuis.',
     body_unavailable_title: 'Corps indisponible',
     body_failed: 'Le traitement a échoué\u00A0: {reason}.',
-    body_processing: 'Le document est en cours de lecture : son texte apparaîtra ici à la fin du traitement.',
+    body_processing: 'Le texte apparaîtra ici une fois le fichier reçu et lu.',
     body_unavailable_description:
       'Le texte mis en forme n’est pas encore disponible : le traitement a peut-être échoué. La structure et les métadonnées extraites restent lisibles dans l’inspecteur.',
   },

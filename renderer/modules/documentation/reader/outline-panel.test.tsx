@@ -38,5 +38,5 @@ test('a trashed document says why no process can run, and one that is being read
 
   const processing = await firm.add_document({ status: 'processing', content_markdown: null });
   await screen.rerender(<DocumentView documentId={processing} title="" />);
-  await see(/^Le document est en cours de lecture/);
+  await see(/^Le texte apparaîtra ici/);
 });
