@@ -23,7 +23,7 @@ prepare(async () => {
   ids.document = await hugo.add_text({ title: 'Bail' });
   const person = { nature: 'personne_physique', chemin: 'creation', payload: { nom: 'Castelin' } };
   ids.person = (await hugo.call('entites/creer', person)).noeud_id;
-  ids.category = (await hugo.call('classement/create-category', { label: 'Avaries', description: '' })).id;
+  ids.category = (await hugo.call('classement/create-category', { label: 'Colombages', description: '' })).id;
 });
 
 type Place = {
@@ -86,10 +86,10 @@ const PLACES: Record<string, Place> = {
   },
   'the description of a category': {
     open: async (page) =>
-      (await open_settings(page, 'categories')).locator('[data-slot="data-row"]').filter({ hasText: 'Avaries' }),
+      (await open_settings(page, 'categories')).locator('[data-slot="data-row"]').filter({ hasText: 'Colombages' }),
     field: 'Description',
     hugo_writes: () => hugo.call('classement/update-category', { category_id: ids.category, description: THEIRS }),
-    stored: `select description as text from taxonomie_categories where label = 'Avaries'`,
+    stored: `select description as text from taxonomie_categories where label = 'Colombages'`,
   },
   'a text of the firm’s profile': {
     open: (page) => open_settings(page, 'profil-cabinet'),

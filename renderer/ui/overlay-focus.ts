@@ -31,12 +31,27 @@ export function remember_focus(menu: Element): void {
   focus_before_menu.set(menu, document.activeElement);
 }
 
+const focus_before_toasts = new WeakMap<Element, Element | null>();
+
+/** For the list of toasts: one that opens a dialog may be gone when that closes. */
+export function remember_focus_outside(toasts: HTMLElement | null) {
+  const region = toasts?.parentElement;
+  const remember = ({ relatedTarget }: FocusEvent) => {
+    const is_inside = relatedTarget instanceof Element && region?.contains(relatedTarget);
+    if (toasts && !is_inside) focus_before_toasts.set(toasts, relatedTarget instanceof Element ? relatedTarget : null);
+  };
+  region?.addEventListener('focusin', remember);
+  return () => region?.removeEventListener('focusin', remember);
+}
+
 /** A menu item no longer exists when the overlay that it opened closes, so its menu's trigger is used instead. */
 function lasting_element(element: Element | null): HTMLElement | null {
   const menu = element?.closest('[data-radix-menu-content]');
   const menu_opener =
     menu && (focus_before_menu.get(menu) ?? document.getElementById(menu.getAttribute('aria-labelledby') ?? ''));
   if (menu_opener) return lasting_element(menu_opener);
+  const toasts = element?.closest('[data-slot="viewport"]');
+  if (toasts && focus_before_toasts.has(toasts)) return lasting_element(focus_before_toasts.get(toasts) ?? null);
   return element instanceof HTMLElement && element !== document.body ? element : null;
 }
 

@@ -4,6 +4,7 @@ import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { Button } from './button.tsx';
 import { type GlyphComponent, Icon } from './icons/icon.tsx';
 import { merge_classes } from './merge-classes.ts';
+import { remember_focus_outside } from './overlay-focus.ts';
 import './toast.css';
 import { OutsideLayers, useOwnEscape } from './toast-layer.tsx';
 
@@ -35,6 +36,7 @@ const TONES: Record<ToastTone, ToneLook> = {
 function Viewport({ className, ...props }: ComponentProps<typeof Primitive.Viewport>) {
   return (
     <Primitive.Viewport
+      ref={remember_focus_outside}
       data-slot="viewport"
       className={merge_classes(
         'fixed right-5 bottom-5 z-toast flex list-none flex-col justify-end gap-2 overflow-clip outline-none',

@@ -1,5 +1,17 @@
-import { type ReactElement, useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import {
+  type ReactElement,
+  useCallback,
+  useContext,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react';
+import { CapabilityError, make_capability_error } from '#renderer/app/errors/capability-error.ts';
 import { EntityPicker } from '#renderer/core/entities/entity-picker.tsx';
+import { LineKeyContext } from '#renderer/core/views/cells/keep-line.tsx';
+import { EditedRecordContext, KeepLeftEditContext } from '#renderer/core/views/cells/left-edits.ts';
 import type { EntityPickerItem, EntityPickerSource } from '#renderer/core/views/model/entity-source.ts';
 import { describe_message, type TextKey, translate } from '#renderer/i18n/translate.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
@@ -12,7 +24,9 @@ import {
   type RelationAddInputs,
   type RelationAddIssue,
   type RelationAddMessage,
+  type RelationAddRequest,
   type RelationAddSearchResult,
+  type RelationWriteResult,
   relation_add_initial_state,
   relation_add_reducer,
 } from './relation-add-state.ts';
@@ -87,7 +101,10 @@ export function RelationAddPanel(props: RelationAddPanelProps) {
 
 type Latest = { readonly current: RelationAddPanelProps };
 
-/** Runs the reducer and its effects. Events that arrive after the panel is gone are dropped. */
+/**
+ * Runs the reducer and its effects. Events that arrive after the panel is gone are dropped, but a relation that is refused
+ * then is kept until the user has decided.
+ */
 function useRelationAdd(props: RelationAddPanelProps) {
   const announce = useAnnouncer();
   const [state, set_state] = useState(() => relation_add_initial_state(props.tables));
@@ -97,6 +114,8 @@ function useRelationAdd(props: RelationAddPanelProps) {
   useLayoutEffect(() => {
     latest.current = props;
   });
+
+  const keep_refused = useKeepRefused();
 
   const finish = useCallback(() => {
     if (panel.finished) return;
@@ -114,12 +133,15 @@ function useRelationAdd(props: RelationAddPanelProps) {
       set_state(etat);
       if (effet?.type === 'fermer') finish();
       if (effet?.type !== 'ecrire') return;
+      const write = () => result_of(() => latest.current.ecrire(effet.demande), 'core.relation_add.write_failed');
       queueMicrotask(async () => {
-        const resultat = await result_of(() => latest.current.ecrire(effet.demande), 'core.relation_add.write_failed');
-        send({ type: 'ecriture_terminee', resultat });
+        const keep = keep_refused(effet.demande, panel.state.tables, write);
+        const resultat = await write();
+        if (panel.mounted) send({ type: 'ecriture_terminee', resultat });
+        else if (!resultat.ok) keep(resultat);
       });
     },
-    [panel, finish],
+    [panel, finish, keep_refused],
   );
 
   useEffect(() => {
@@ -131,6 +153,41 @@ function useRelationAdd(props: RelationAddPanelProps) {
   }, [panel, finish]);
 
   return { state, dispatch, latest };
+}
+
+/** Names the record at once: it may have left the screen with the panel when its relation is refused. */
+function useKeepRefused() {
+  const keep_edit = useContext(KeepLeftEditContext);
+  const record_of = useContext(EditedRecordContext);
+  const line_key = useContext(LineKeyContext);
+  return useCallback(
+    (
+      { table, candidat }: RelationAddRequest,
+      tables: RelationAddInputs['tables'],
+      write: () => Promise<RelationWriteResult>,
+    ) => {
+      const record = record_of(line_key);
+      const label = tables.find(({ id }) => id === table)?.label ?? '';
+      const value = candidate_designation(candidat);
+      async function write_again() {
+        const result = await write();
+        if (!result.ok) throw refusal_error(result);
+      }
+      return (refused: RelationAddFailed) =>
+        keep_edit({
+          cell: { descriptor: { key: table, label, type: 'text' }, onCommit: write_again },
+          ...{ value, seen: null, reason: refusal_error(refused), record },
+        });
+    },
+    [keep_edit, record_of, line_key],
+  );
+}
+
+function refusal_error({ message }: RelationAddFailed): Error {
+  if (message instanceof Error) return message;
+  return typeof message === 'string'
+    ? new Error(message)
+    : new CapabilityError(make_capability_error('internal_error', message));
 }
 
 /** The picker's source. It reads the latest operations, so that a new render of the screen restarts no search. */

@@ -3,8 +3,9 @@ import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { render_controlled } from '#e2e/component/controlled.tsx';
 import { AppProviders } from '#renderer/app/root/providers.tsx';
+import { KeepLeftEditContext, type LeftEdit } from '#renderer/core/views/cells/left-edits.ts';
 import { RelationAddPanel } from './relation-add-panel.tsx';
-import type { RelationAddCandidate, RelationAddInputs } from './relation-add-state.ts';
+import type { RelationAddCandidate, RelationAddInputs, RelationWriteResult } from './relation-add-state.ts';
 import { type RelationEntry, RelationsTableau } from './relation-chips.tsx';
 
 const slots = (name: string) => [...document.querySelectorAll<HTMLElement>(`[data-slot="${name}"]`)];
@@ -86,6 +87,36 @@ test('a relation that fails after its entity was created is tried again with tha
   const request = { table: 'companies', candidat: ACME, option: ACME.options[0], ligne_noeud_id: 'row' };
   expect([creer.mock.calls.length, ecrire.mock.calls]).toEqual([1, [[request], [request]]]);
   expect(panel.announced).toEqual(['Relation ajoutée : Bail cite Acme']);
+});
+
+test('a relation that is refused after its record was left is kept, and can be written again', async () => {
+  const answers = [Promise.withResolvers<RelationWriteResult>(), Promise.withResolvers<RelationWriteResult>()];
+  const ecrire = vi.fn(() => answers[ecrire.mock.calls.length - 1]?.promise ?? Promise.reject(new Error()));
+  const kept: LeftEdit[] = [];
+  const sheet = (is_open: boolean) => (
+    <KeepLeftEditContext value={(edit) => void kept.push(edit)}>
+      {is_open && (
+        <RelationAddPanel
+          libelleLigne="Bail"
+          tables={[{ id: 'companies', label: 'Sociétés' }]}
+          parcourir={async () => ({ ...FOUND_NOTHING, candidats: [ACME] })}
+          rechercher={async () => FOUND_NOTHING}
+          ecrire={ecrire}
+          anchor={<span>+</span>}
+          onClose={() => {}}
+        />
+      )}
+    </KeepLeftEditContext>
+  );
+  const screen = await render(sheet(true), { wrapper: AppProviders });
+  await page.getByRole('option', { name: /Acme/ }).click();
+  await expect.poll(() => ecrire.mock.calls.length).toBe(1);
+  await screen.rerender(sheet(false));
+  answers[0]?.resolve({ ok: false, message: 'Serveur injoignable.' });
+  await expect.poll(() => kept).toMatchObject([{ value: 'Acme', reason: { message: 'Serveur injoignable.' } }]);
+  answers[1]?.resolve({ ok: true, deja_posee: false });
+  await kept[0]?.cell.onCommit?.('Acme');
+  expect(ecrire.mock.calls[1]).toEqual(ecrire.mock.calls[0]);
 });
 
 test('a failed removal and a candidate without type each lead back to the search; an error banner ends it', async () => {

@@ -19,6 +19,7 @@ const sheet = (cell: Cell | null) => (
   <AppProviders>
     <ShellProvider>
       <LeftEditsProvider>
+        <button type="button">Ailleurs</button>
         <EditedRecordContext value={BAIL}>
           {cell && (
             <FieldCell
@@ -90,13 +91,16 @@ test('values that met no server are sent again together, or given up', async () 
     await screen.rerender(sheet(null));
   }
   await expect.element(page.getByText('3 saisies ne sont pas enregistrées').first()).toBeVisible();
-  await button('Décider').click();
+  button('Ailleurs').element().focus();
+  await userEvent.keyboard('{F8}{Tab}{Tab}{Enter}');
   await expect.element(kept.first()).toHaveTextContent(/Serveur injoignable/);
   await button('Abandonner').first().click();
   is_away = false;
   await button('Tout enregistrer').click();
   await expect.element(kept).not.toBeInTheDocument();
   expect(stored).toEqual(['deux', 'trois']);
+  // Left in the region of the toasts, the focus would keep every later one there.
+  await expect.element(button('Ailleurs')).toHaveFocus();
 });
 
 test.each<[string, Cell]>([

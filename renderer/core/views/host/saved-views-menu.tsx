@@ -161,6 +161,8 @@ function ResourceSavedViewsMenu(props: ResourceMenuProps) {
         saved.deleteView(id, () => {
           set_last_applied_id((last) => (last === id ? null : last));
           forget_state(id);
+          const home = systemViews?.[0];
+          if (home && id === active?.id) onApply(home.config, home);
         })
       }
       deleteError={saved.deleteError}

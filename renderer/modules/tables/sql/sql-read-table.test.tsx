@@ -66,6 +66,25 @@ test('a failed edit is taken back alone, while a later one is still on its way',
   await expect.poll(() => lire.mock.calls.length).toBe(2);
 });
 
+test('an edit whose answer was lost isn’t called failed once its value is read', async () => {
+  let row = document_row('Bail');
+  const commit = async (_row: Row, _key: string, title: unknown) => {
+    row = { ...row, title };
+    throw new Error('Connexion indisponible.');
+  };
+  const read = Promise.withResolvers<void>();
+  const lire = vi.fn(async () => {
+    if (lire.mock.calls.length > 1) await read.promise;
+    return [row];
+  });
+  await show(lire, { ecriture: { commit } });
+  await rename('Bail', 'Avenant');
+  const alert = page.getByText(/La modification a échoué/);
+  await expect.element(alert).toBeVisible();
+  read.resolve();
+  await expect.element(alert).not.toBeInTheDocument();
+});
+
 test('the trash has its own rows and offers neither creation nor edits; a failed read can be retried', async () => {
   let is_down = true;
   await show(

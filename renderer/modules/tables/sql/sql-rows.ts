@@ -57,12 +57,12 @@ export function useInlineEdits(rows_key: QueryKey, writer: InlineWriter | undefi
   const client = useQueryClient();
   const mutationKey = useMemo(() => [...rows_key, 'edit'], [rows_key]);
   // The mutation only remembers its latest call, but an earlier edit may fail after it.
-  const [error, set_error] = useState<Error | null>(null);
+  const [failed, set_failed] = useState<{ error: Error; edit: Edit } | null>(null);
   const outdated = useRef({ ids: new Set<string>(), all: false });
   const { mutateAsync } = useMutation({
     mutationKey,
     onMutate: async ({ row, key, value }: Edit) => {
-      set_error(null);
+      set_failed(null);
       const id = row_id_text(row);
       const read = client.getQueryState(rows_key);
       outdated.current.ids.add(id);
@@ -75,9 +75,9 @@ export function useInlineEdits(rows_key: QueryKey, writer: InlineWriter | undefi
       return { id, changes, before };
     },
     mutationFn: async ({ row, key, value }: Edit) => writer?.commit(row, key, value),
-    onError: (failure, _edit, shown) => {
+    onError: (error, edit, shown) => {
       // The cell shows a conflict itself.
-      if (!(failure instanceof ValueConflict)) set_error(failure);
+      if (!(error instanceof ValueConflict)) set_failed({ error, edit });
       if (!shown?.before) return;
       const { id, changes, before } = shown;
       // A field that a later edit has changed again is that edit's to keep or take back.
@@ -92,8 +92,12 @@ export function useInlineEdits(rows_key: QueryKey, writer: InlineWriter | undefi
       if (client.isMutating({ mutationKey }) > 1) return;
       const { ids, all } = outdated.current;
       outdated.current = { ids: new Set(), all: false };
-      if (writer?.refresh_rows && !all) void writer.refresh_rows([...ids]);
-      else void client.invalidateQueries({ queryKey: rows_key, exact: true }, { cancelRefetch: false });
+      const read =
+        writer?.refresh_rows && !all
+          ? writer.refresh_rows([...ids])
+          : client.invalidateQueries({ queryKey: rows_key, exact: true }, { cancelRefetch: false });
+      // Where only the answer was lost, the value is stored all the same.
+      void read.then(() => set_failed((held) => (held && is_stored(client, rows_key, held.edit) ? null : held)));
     },
   });
 
@@ -105,7 +109,12 @@ export function useInlineEdits(rows_key: QueryKey, writer: InlineWriter | undefi
     },
     [can_write, mutateAsync],
   );
-  return { commit, error };
+  return { commit, error: failed?.error ?? null };
+}
+
+function is_stored(client: QueryClient, rows_key: QueryKey, { row, key, value }: Edit): boolean {
+  const stored = client.getQueryData<Rows>(rows_key)?.find((held) => row_id_text(held) === row_id_text(row));
+  return stored !== undefined && JSON.stringify(stored[key]) === JSON.stringify(value);
 }
 
 function change_row(client: QueryClient, key: QueryKey, id: string, changes_of: (row: Row) => Row): void {

@@ -31,7 +31,7 @@ function filtered_on(value: string, id = 'title', conjunction: 'and' | 'or' = 'a
 
 async function show(firm: TestFirm, stored?: string, initial_view?: InitialView) {
   const identity = { company_id: crypto.randomUUID(), user_id: crypto.randomUUID() };
-  if (stored) localStorage.setItem(view_state_key(DOCUMENTS.id, DEFAULT_VIEW.id, identity), stored);
+  if (stored) localStorage.setItem(view_state_key(DOCUMENTS.id, (initial_view ?? DEFAULT_VIEW).id, identity), stored);
   await page.viewport(1280, 800);
   await render_screen(
     <ViewStateIdentityContext value={identity}>
@@ -62,6 +62,16 @@ test.each([
   const initial_view = { ...DEFAULT_VIEW, config: filtered_on('Bail', 'fixed'), fixed_filter_ids: ['fixed'] };
   await show(await open_firm(), JSON.stringify(stored), initial_view);
   await expect.poll(shown_titles).toEqual(titles);
+});
+
+test('a view that a colleague has deleted leaves on screen what one had changed in it', async () => {
+  const deleted = { ...DEFAULT_VIEW, id: crypto.randomUUID(), source: 'tenant' as const, name: 'Baux' };
+  await show(await open_firm(), JSON.stringify(filtered_on('rural')), deleted);
+  await expect
+    .element(page.getByRole('main').or(page.getByRole('region')).getByText('Documents').first())
+    .toBeVisible();
+  await expect.element(page.getByText('Baux')).not.toBeInTheDocument();
+  await expect.poll(shown_titles).toEqual(['Bail rural']);
 });
 
 test('a view that keeps no row says so in its own words, which the trash does not repeat', async () => {

@@ -66,12 +66,12 @@ export function useSqlViews(props: SqlReadTableProps) {
     const stored = is_drawn ? read_view_state(table.id, opened.id, identity) : null;
     return { view: opened, edited: stored && (adapter_config?.(stored) ?? stored), own_folding: stored !== null };
   }, adapter_config);
-  const { show } = view;
+  const { show, fall_back } = view;
 
   const views = useMemo(() => [...system_views, ...saved.savedDescriptors], [system_views, saved.savedDescriptors]);
   const is_deleted = ({ id, source }: SavedViewDescriptor) =>
     is_drawn && source !== 'system' && !saved.isLoading && !saved.isError && !find_view(views, id);
-  if (is_deleted(view.view)) show(system_views[0]);
+  if (is_deleted(view.view)) fall_back(system_views[0]);
 
   const unlisted = initial_view && !find_view(views, initial_view.id) && !is_deleted(initial_view) && initial_view;
   const menu_views = useMemo(() => (unlisted ? [...system_views, unlisted] : system_views), [system_views, unlisted]);

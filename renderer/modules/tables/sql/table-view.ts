@@ -57,7 +57,9 @@ export function useTableView(start: () => TableViewState, adapt?: (config: ViewC
     (shown: InitialView, own_folding = false) => set_state({ view: shown, edited: null, own_folding }),
     [],
   );
-  return { ...state, config, config_of, set_config, keep_folding, show, firm_layout, set_firm_layout };
+  /** The active view is gone: what the user had changed stays on screen, and can be saved as a view of their own. */
+  const fall_back = useCallback((to: InitialView) => set_state((held) => ({ ...held, view: to })), []);
+  return { ...state, config, config_of, set_config, keep_folding, show, fall_back, firm_layout, set_firm_layout };
 }
 
 /** Reads the firm's default columns for the view. It is a second step because the columns depend on the view. */
