@@ -200,9 +200,10 @@ test('the threshold takes whole percentages between 50 and 100', async () => {
   await see(/49\s% est hors de la plage/);
   await edit_cell('Seuil d’alerte', '57');
   await see(/^57\s%$/);
-  expect(await firm.sql('select seuil_quasi_doublon::text as stored from company_settings')).toEqual([
-    { stored: '0.57' },
-  ]);
+  // The cell shows the value as soon as it is sent.
+  await expect
+    .poll(() => firm.sql('select seuil_quasi_doublon::text as stored from company_settings'))
+    .toEqual([{ stored: '0.57' }]);
 });
 
 test.each(['annuaire', 'documentation'])('default columns of %s are saved, read back whole and reset', async (id) => {
