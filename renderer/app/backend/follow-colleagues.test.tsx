@@ -84,6 +84,20 @@ test('during an import a list is read every 12 seconds, and one that takes long 
   expect(reads.filter((family) => family === 'taxonomie').length).toBeOneOf([3, 4]);
 });
 
+test('after a label was merged, a filtered list and its view are read together, however recently they were read', async () => {
+  changed = {};
+  await poll({ fonds: 1, vues: 1 });
+  show(keys.uiViews('documents'), { takes: 3 * SECOND });
+  await vi.advanceTimersByTimeAsync(10 * SECOND);
+  show(keys.documents.home('active'));
+  await vi.advanceTimersByTimeAsync(SECOND);
+  await poll({ fonds: back_end_time(), vues: back_end_time() });
+  expect(reads.slice(2).sort()).toEqual(['documents', 'ui_views']);
+  await vi.advanceTimersByTimeAsync(5 * SECOND);
+  await poll({ fonds: back_end_time() });
+  expect(reads).toHaveLength(4);
+});
+
 test('nothing is read while an edit is on its way, a menu is open or the window is hidden, but afterwards', async () => {
   changed = {};
   await poll({ fonds: 1 });

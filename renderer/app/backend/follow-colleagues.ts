@@ -26,6 +26,11 @@ export function follow_colleagues(client: QueryClient): () => void {
   const reads = new WeakMap<Query, { asked: number; ended: number }>();
   /** What has to be read again, with the time since when. */
   const outdated = new Map<Query, number>();
+  /**
+   * A renamed or merged label changes views and records at once. Whichever is read much later than the other would leave
+   * a filtered list empty, so that nothing rests then.
+   */
+  let views_changed_at = 0;
   let timer: ReturnType<typeof setTimeout> | undefined;
 
   function note({ now, changed }: Revisions): void {
@@ -35,6 +40,7 @@ export function follow_colleagues(client: QueryClient): () => void {
     for (const part of FOLLOWED_PARTS) {
       const revision = changed[part] ?? 0;
       if (revision === (before?.[part] ?? 0)) continue;
+      if (before && part === 'vues') views_changed_at = received_at;
       const age = (now - revision) / 1000 - TRANSACTION_MS;
       for (const query of queries_of(client, part)) {
         // The first answer tells only whether something has changed since a list was read.
@@ -61,7 +67,7 @@ export function follow_colleagues(client: QueryClient): () => void {
       outdated.delete(query);
     } else if (query.state.fetchStatus === 'idle') {
       const rest = Math.min(REST_MS.most, Math.max(REST_MS.least, REST_PER_READ * (ended - asked)));
-      if (Date.now() < ended + rest) return;
+      if (asked >= views_changed_at && Date.now() < ended + rest) return;
       void client.refetchQueries({ predicate: (other) => other === query }, { cancelRefetch: false });
     }
   }

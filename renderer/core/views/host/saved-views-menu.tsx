@@ -97,10 +97,10 @@ function ResourceSavedViewsMenu(props: ResourceMenuProps) {
   }, [begun, is_saved_view, resourceKind, identity]);
   useEffect(() => {
     if (!active || begun?.id !== active.id) return;
-    const criteria = followed_criteria(current, begun.config, active.config);
-    if (!criteria) return;
-    onFollow?.(criteria);
-    set_begun({ id: active.id, config: { ...begun.config, ...criteria } });
+    const followed = followed_criteria(current, begun.config, active.config);
+    if (!followed) return;
+    onFollow?.(followed.shown);
+    set_begun({ id: active.id, config: { ...begun.config, ...followed.begun } });
   }, [active, begun, current, onFollow]);
   function begin_again(id = active?.id) {
     if (id) remove_view_state(resourceKind, begun_id(id), identity);
