@@ -395,7 +395,8 @@ test('a second start on the same data says why it ends, the last closed window e
   const ended = once(zelu, 'exit');
   for (const position of [1, 2]) {
     const page = await loaded_page(position);
-    await page.run(() => void setTimeout(() => window.messageBridge?.send('window:close')));
+    // The page may be gone before it answers.
+    void page.run(() => void setTimeout(() => window.messageBridge?.send('window:close')));
   }
   expect(await ended).toEqual([0, null]);
 });
