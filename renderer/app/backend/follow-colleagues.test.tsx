@@ -84,9 +84,12 @@ test('during an import a list is read every 12 seconds, and one that takes long 
   expect(reads.filter((family) => family === 'taxonomie').length).toBeOneOf([3, 4]);
 });
 
-test('after a label was merged, a filtered list and its view are read together, however recently they were read', async () => {
+test.each([
+  ['', { fonds: 1, vues: 1 }],
+  [' though the window has had no answer before', undefined],
+])('after a label was merged, a filtered list and its view are read together%s', async (_when, before) => {
   changed = {};
-  await poll({ fonds: 1, vues: 1 });
+  if (before) await poll(before);
   show(keys.uiViews('documents'), { takes: 3 * SECOND });
   await vi.advanceTimersByTimeAsync(10 * SECOND);
   show(keys.documents.home('active'));

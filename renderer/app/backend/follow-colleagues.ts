@@ -40,8 +40,8 @@ export function follow_colleagues(client: QueryClient): () => void {
     for (const part of FOLLOWED_PARTS) {
       const revision = changed[part] ?? 0;
       if (revision === (before?.[part] ?? 0)) continue;
-      if (before && part === 'vues') views_changed_at = received_at;
       const age = (now - revision) / 1000 - TRANSACTION_MS;
+      if (part === 'vues' && (before || received_at - started_at > age)) views_changed_at = received_at;
       for (const query of queries_of(client, part)) {
         // The first answer tells only whether something has changed since a list was read.
         const read_at = begun.get(query) ?? (query.state.dataUpdatedAt || started_at);

@@ -65,7 +65,9 @@ test('after a first key the page says which documents wait for their vectors, an
   await render_screen(<ProvidersSettings />, { firm });
   await slot_text('documents-sans-vecteurs').toMatch(/^1 document n’a pas encore ses vecteurs.*Mistral AI/);
   await button('Calculer les vecteurs').click();
-  await expect.poll(() => firm.sql('select process_code from process_runs')).toHaveLength(1);
+  await expect
+    .poll(() => firm.sql('select process_code from process_runs'))
+    .toContainEqual({ process_code: 'embeddings' });
 });
 
 test('the platform key goes off through its confirmation, and on at once', async () => {
