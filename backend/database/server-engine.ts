@@ -24,8 +24,19 @@ const CONNECT_TIMEOUT_SECONDS = 10;
 const RECONNECT_SECONDS = 0.5;
 const CLOSE_TIMEOUT_SECONDS = 5;
 
-/** A connection that was lost, or that the server ended because it is shutting down. */
-const BROKEN_CONNECTION = /^(CONNECTION_|ECONNRESET$|EPIPE$|ETIMEDOUT$|08|57P0)/;
+/**
+ * A machine that loses its power leaves its transaction open on the server, whose locks would hold everybody for hours.
+ * No transaction waits for anything but the database, so that one which says nothing for a minute is dead.
+ */
+const LIMITS_OF_A_DEAD_CLIENT = {
+  idle_in_transaction_session_timeout: 60_000,
+  tcp_keepalives_idle: 30,
+  tcp_keepalives_interval: 10,
+  tcp_keepalives_count: 3,
+};
+
+/** A connection that was lost, or that the server ended: it is shutting down, or heard nothing for too long. */
+const BROKEN_CONNECTION = /^(CONNECTION_|ECONNRESET$|EPIPE$|ETIMEDOUT$|08|57P0|25P03$)/;
 /** The server opens no connection: a wrong password, no such database, or too many connections. */
 const REFUSED_CONNECTION = /^(28|3D|53)/;
 
@@ -96,7 +107,14 @@ function open_pool(url: string, max: number) {
     backoff: () => RECONNECT_SECONDS,
     onnotice: () => {},
     // The same settings as the embedded engine, whatever the server's defaults are.
-    connection: { application_name: 'zelu', TimeZone: 'UTC', DateStyle: 'ISO', search_path: 'public', jit: 'off' },
+    connection: {
+      application_name: 'zelu',
+      TimeZone: 'UTC',
+      DateStyle: 'ISO',
+      search_path: 'public',
+      jit: 'off',
+      ...LIMITS_OF_A_DEAD_CLIENT,
+    },
   });
 }
 

@@ -1,3 +1,4 @@
+import { setTimeout } from 'node:timers/promises';
 import { beforeAll, describe, expect, test } from 'vitest';
 import { at_the_end } from '#e2e/at-the-end.ts';
 import { start_backend_command } from '#e2e/backend-command.ts';
@@ -6,6 +7,7 @@ import { last_email, make_client, open_firm, PASSWORD } from '#e2e/test-backend.
 import { is_server_missing, make_test_data } from '#e2e/test-data.ts';
 import { manifest_declarations } from '../manifest-declarations.ts';
 import { type DataFolder, open_data_folder } from './data-folder.ts';
+import { DatabaseUnavailable } from './engine.ts';
 import type { FirmTransaction } from './transaction.ts';
 
 let data: DataFolder;
@@ -51,6 +53,15 @@ describe.skipIf(is_server_missing)('two processes on one server', () => {
       );
       expect(links.filter(({ ok }) => ok)).toHaveLength(1);
     }
+  });
+
+  test('a write that the server gives up because nothing more comes can be tried again', async () => {
+    const silent = in_firm(async (tx) => {
+      await tx.run('set local idle_in_transaction_session_timeout = 50');
+      await setTimeout(500);
+      await tx.rows('select from documents');
+    });
+    await expect(silent).rejects.toBeInstanceOf(DatabaseUnavailable);
   });
 
   test('a document gets no more tags than its cap', async () => {

@@ -5,7 +5,7 @@ const COLUMNS: Record<DocumentRecordRequest['projection'], string> = {
   status: 'status',
   date: 'document_date, document_date_precision, date_source',
   structure: 'structure_hn',
-  source: 'title, content_markdown',
+  source: 'title, content_markdown, deleted_at',
   title: 'title',
   tracking: 'status, metadata',
 };

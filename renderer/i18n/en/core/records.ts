@@ -7,6 +7,7 @@ export const CATALOG_EN_CORE_RECORDS = {
     links_kept: 'Its relationships are kept: they will come back with it.',
     purge_indexed:
       'Its indexed passages had already been removed when it was moved to the trash: it was therefore no longer in the library nor in search.',
+    purge_answers: 'AI answers that cite it are erased, in the conversations of the whole firm.',
   },
   entity_actions: {
     open_entity: 'Open the record',

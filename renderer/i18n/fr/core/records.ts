@@ -7,6 +7,7 @@ export const CATALOG_FR_CORE_RECORDS = {
     links_kept: 'Ses relations sont conservées : elles reviendront avec lui.',
     purge_indexed:
       "Ses passages indexés étaient déjà partis lors de la mise en corbeille : il n'était donc plus ni dans le fonds ni dans la recherche.",
+    purge_answers: 'Les réponses de l’IA qui le citent sont effacées, dans les conversations de tout le cabinet.',
   },
   entity_actions: {
     open_entity: 'Ouvrir la fiche',

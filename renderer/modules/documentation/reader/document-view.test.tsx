@@ -6,6 +6,7 @@ import { render_screen } from '#e2e/component/render-screen.tsx';
 import { open_firm } from '#e2e/component/test-firm.ts';
 import { QUERY_CLIENT } from '#renderer/app/root/query-client.ts';
 import { MarkdownView } from '#renderer/core/files/markdown-view.tsx';
+import { ChunkViewer } from '../search/chunk-viewer.tsx';
 import { CITED_HIGHLIGHT_NAME, clear_cited_highlight, reveal_citation } from './cited-passage.ts';
 import { DocumentView } from './document-view.tsx';
 
@@ -267,6 +268,9 @@ test('neither a trashed text nor the text of a file can be edited', async () => 
     await expect.poll(() => slot(notice) && slot('markdown-view')).not.toBeNull();
     expect(page.getByText('Éditer').query()).toBeNull();
   }
+  const place = { heading_path: [], index_chunk: 0, page: null, validity_date: null, content: '' };
+  await screen.rerender(<ChunkViewer passage={{ document_id: trashed, ...place }} />);
+  await expect.poll(() => slot('trash-notice')).not.toBeNull();
   await screen.rerender(<DocumentView documentId={crypto.randomUUID()} title="Inconnu" />);
   await expect.element(page.getByText('Corps indisponible')).toBeVisible();
 });

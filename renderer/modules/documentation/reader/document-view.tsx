@@ -4,8 +4,6 @@ import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { role_query } from '#renderer/app/clients/auth-identity.ts';
 import type { RecordPanelHost } from '#renderer/core/records/slots/record-panel-entry.ts';
 import { SlotHost } from '#renderer/core/records/slots/slot-host.tsx';
-import { Message } from '#renderer/i18n/message.tsx';
-import { describe_message } from '#renderer/i18n/translate.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { type OwnedRecordPanel, record_panels_for_context } from '#renderer/manifest/record-panels.ts';
 import { LocalGraphView } from '#renderer/modules/classification/graph/local-graph-view.tsx';
@@ -13,12 +11,12 @@ import { DOCUMENTS_MODULE_ID } from '#renderer/shell/state/document-tabs.ts';
 import { useSetInspectorPanels } from '#renderer/shell/state/inspector-panels.ts';
 import { useRetitleTabContent } from '#renderer/shell/state/shell-accessors.ts';
 import { useRecordPanelTabId } from '#renderer/shell/state/tab-context.ts';
-import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { merge_classes } from '#renderer/ui/merge-classes.ts';
 import { DOCUMENT_NATURE, DOCUMENTS_TABLE_ID } from '../data/document-tables.ts';
 import { DocumentContent } from './document-content.tsx';
 import { DocumentPreview } from './document-preview.tsx';
 import { DocumentModeMenu } from './mode-menu.tsx';
+import { TrashedDocumentNotice } from './trashed-document-notice.tsx';
 import { type DocumentReader, useDocumentReader } from './use-document-reader.ts';
 
 export type DocumentViewProps = {
@@ -40,7 +38,7 @@ function OneDocument({ documentId, title, mode = 'object', tabKey }: DocumentVie
   const reader = useDocumentReader(documentId, title);
   return (
     <article data-slot="document-view" className="flex h-full min-h-0 flex-1 flex-col">
-      {reader.record?.deleted_at && <TrashNotice />}
+      {reader.record?.deleted_at && <TrashedDocumentNotice />}
       {mode === 'preview' ? (
         <DocumentPreview reader={reader} />
       ) : (
@@ -132,13 +130,3 @@ function useDocumentInspector(reader: DocumentReader, subjectTitle: string) {
 const is_structure_panel = ({ panel_role }: OwnedRecordPanel) => panel_role === 'record_structure';
 const is_metadata_panel = ({ panel_role }: OwnedRecordPanel) => panel_role === 'record_metadata';
 const is_actions_panel = ({ id }: OwnedRecordPanel) => id === 'actions';
-
-function TrashNotice() {
-  const t = useTranslate();
-  const trash = <strong className="font-semibold">{t('documentation.document_view.trash_word')}</strong>;
-  return (
-    <InlineAlert tone="warning" slot="trash-notice" className="m-2 shrink-0">
-      <Message value={describe_message('documentation.document_view.trash_notice')} parametres={{ trash }} />
-    </InlineAlert>
-  );
-}

@@ -15,6 +15,7 @@ import { Disclosure } from '#renderer/ui/disclosure.tsx';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { clear_cited_highlight, highlight_cited_passage, reveal_citation } from '../reader/cited-passage.ts';
 import { TextSkeleton } from '../reader/text-skeleton.tsx';
+import { TrashedDocumentNotice } from '../reader/trashed-document-notice.tsx';
 import { validity_text } from './search-hits.ts';
 
 /** A passage that a search found or that an answer cites. */
@@ -49,6 +50,7 @@ export function ChunkViewer({ passage, excerpt }: ChunkViewerProps) {
 
   return (
     <article data-slot="chunk-viewer" className="flex h-full min-h-0 flex-col">
+      {Boolean(record?.deleted_at) && <TrashedDocumentNotice />}
       <div className="shrink-0 border-border-subtle border-b px-5">
         <div className="mx-auto max-w-(--reading-width)">
           <header className="flex flex-col gap-0.5 pt-3 pb-1">

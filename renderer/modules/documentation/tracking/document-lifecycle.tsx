@@ -54,6 +54,7 @@ export function useDocumentLifecycle({ before_restore, on_reprocess_queued }: Do
       keys.fondsVectorise,
       keys.categoriesEnExces(DOCUMENTS_TABLE_ID),
       keys.documentView(id),
+      keys.documentRaw(id),
       keys.documentMeta(id),
       keys.operationsRecent,
       keys.approvals,
