@@ -1,8 +1,8 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
 import { randomUUID } from 'node:crypto';
+import { limit_each } from '#contract/kit/in-turn.ts';
 import type { Declarations } from './declarations.ts';
 import type { Connection, Engine, Purpose, Statement } from './engine.ts';
-import { limit_each } from './in-turn.ts';
 import { type Json, keep_answers } from './kept-answers.ts';
 import { migrate } from './migrate.ts';
 import { purge_old_logs_daily } from './old-logs.ts';

@@ -1,4 +1,5 @@
 import postgres from 'postgres';
+import { limit_each } from '#contract/kit/in-turn.ts';
 import { JSON_TYPES, json_text, PARSERS } from './column-types.ts';
 import {
   type Connection,
@@ -8,7 +9,6 @@ import {
   type Purpose,
   type Statement,
 } from './engine.ts';
-import { limit_each } from './in-turn.ts';
 
 /** Each purpose has its own pool, so that writers waiting for their firm's lock can't starve the readers. */
 const POOL_SIZE: Record<Purpose, number> = { look: 6, change: 4 };

@@ -1,4 +1,4 @@
-import { limit_each } from '../database/in-turn.ts';
+import { limit_each } from '#contract/kit/in-turn.ts';
 import { refuse } from './refusals.ts';
 
 /** The largest body of an operation that declares no `body_max_bytes` of its own. */

@@ -69,7 +69,7 @@ const StreamChunk = z.object({
 
 /** Asks a model and waits for its whole answer. */
 export const chat = (model: Model, request: ChatRequest, use: ModelUse): Promise<ChatAnswer> =>
-  complete(model, request, use, {}, (answer) => answer.text).then(({ answer }) => answer);
+  complete(model, request, use);
 
 /**
  * Asks a model for a JSON object and checks it against the contract. An answer that can't be used, or lacks something, is
@@ -171,13 +171,13 @@ export function as_data(label: string, text: string): string {
 }
 
 /** The call is recorded even when `read` rejects the answer: it has been paid for. */
-async function complete<T>(
+async function complete(
   model: Model,
   request: ChatRequest,
   use: ModelUse,
-  fields: Record<string, unknown>,
-  read: (answer: Answer) => T | Promise<T>,
-): Promise<{ answer: ChatAnswer; value: T }> {
+  fields: Record<string, unknown> = {},
+  read?: (answer: Answer) => Promise<void>,
+): Promise<ChatAnswer> {
   const body = { ...chat_body(model, request), ...fields };
   const { signal, silence_ms = WHOLE_ANSWER_MS } = use;
   const { choices, usage } = await read_json(
@@ -189,16 +189,15 @@ async function complete<T>(
   const text = without_reasoning(written);
   const is_truncated = choices[0]?.finish_reason === 'length';
   const tokens = usage ?? estimate(request, written);
-  let value: T;
   try {
-    value = await read({ text, is_truncated });
+    await read?.({ text, is_truncated });
     if (!text.trim()) throw new ProviderError('nonsense');
   } catch (error) {
     await record_use(model, use, tokens, 'failed');
     throw error;
   }
   const cost_eur = await record_use(model, use, tokens);
-  return { answer: { text, ...tokens, cost_eur, is_truncated }, value };
+  return { text, ...tokens, cost_eur, is_truncated };
 }
 
 function chat_body({ provider, model }: Model, { messages, max_tokens = DEFAULT_MAX_TOKENS }: ChatRequest) {

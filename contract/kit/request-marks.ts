@@ -66,7 +66,7 @@ function in_plain_form(key: string, value: unknown): unknown {
 }
 
 /** The order of an object's keys doesn't count; that of a list does. */
-export const stable_json = (value: unknown) => JSON.stringify(value ?? null, with_sorted_keys);
+export const sorted_json = (value: unknown) => JSON.stringify(value ?? null, with_sorted_keys);
 
 function with_sorted_keys(_key: string, value: unknown): unknown {
   if (typeof value !== 'object' || value === null || Array.isArray(value)) return value;

@@ -1,3 +1,4 @@
+import { limit_each } from '#contract/kit/in-turn.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { read_original } from '../../storage/originals.ts';
 import { add_task, remove_task, type Task, type TaskHandler } from '../queue.ts';
@@ -22,10 +23,13 @@ export async function ask_for_pages(tx: FirmTransaction, document_id: string, pa
   await add_task(tx, { genre: SCAN_READING, run_id });
 }
 
+/** One scan at a time: its pages are read side by side, by half of the processors. */
+const in_turn = limit_each(1);
+
 /** Each page is saved as soon as it is read, so a task that is taken up again reads only the others. */
 export const scan_reading: TaskHandler = {
   run: (context) =>
-    in_turn(async () => {
+    in_turn('scans', async () => {
       const { task, backend, transact, signal } = context;
       const { document_id, pages } = await transact((tx) => next_pages(tx, task));
       const original = pages.length > 0 && (await read_original(backend, transact, document_id));
@@ -66,12 +70,3 @@ const next_pages = (tx: FirmTransaction, { run_id }: Task) =>
      from process_runs where id = $1`,
     [run_id],
   );
-
-let last_turn: Promise<unknown> = Promise.resolve();
-
-/** One scan at a time: its pages are read side by side, by half of the processors. */
-function in_turn<T>(work: () => Promise<T>): Promise<T> {
-  const turn = last_turn.then(work);
-  last_turn = turn.catch(() => undefined);
-  return turn;
-}

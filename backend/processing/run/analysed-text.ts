@@ -1,6 +1,6 @@
+import { cut_text } from '#contract/kit/text-limits.ts';
 import { INVISIBLE_TEXT } from '../extract/blocks.ts';
 import { WINDOW_CHARACTERS } from './window.ts';
-import { cut } from './words.ts';
 
 /** These stand in the analysed text for what was left out. */
 const ORDER_LEFT_OUT = '[…phrase adressée à un logiciel, non analysée…]';
@@ -43,7 +43,7 @@ export type AnalysedText = { text: string; has_orders: boolean; has_invisible: b
  * software that reads it, nor on what nobody can see on the page, whatever a model does. All the rest is read.
  */
 export function analysed_text(markdown: string): AnalysedText {
-  const opening = cut(markdown, WINDOW_CHARACTERS);
+  const opening = cut_text(markdown, WINDOW_CHARACTERS);
   const visible = opening.replace(INVISIBLE_TEXT, INVISIBLE_LEFT_OUT);
   let has_orders = false;
   const text = visible.replace(SENTENCE, (sentence, start: number) => {

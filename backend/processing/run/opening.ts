@@ -1,13 +1,14 @@
+import { cut_text } from '#contract/kit/text-limits.ts';
 import { analysed_text, without_marks } from './analysed-text.ts';
 import type { Heading } from './outline.ts';
-import { cut, excerpt_checker } from './words.ts';
+import { excerpt_checker } from './words.ts';
 
 const OUTLINE_CHARACTERS = 5000;
 
 /** What a model is shown of a document: the beginning of its text, and its outline. */
 export function read_opening(markdown: string, outline: readonly Heading[] = []) {
   const lines = outline.map(({ level, title }) => `${'#'.repeat(level)} ${analysed_text(title).text}`).join('\n');
-  return { ...analysed_text(markdown), outline: cut(lines, OUTLINE_CHARACTERS) };
+  return { ...analysed_text(markdown), outline: cut_text(lines, OUTLINE_CHARACTERS) };
 }
 
 /** Whether each of a model's excerpts appears in what it was shown. */

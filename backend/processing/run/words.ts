@@ -1,4 +1,4 @@
-import { without_direction_marks } from '#contract/kit/text-limits.ts';
+import { cut_text, without_direction_marks } from '#contract/kit/text-limits.ts';
 import { normalised_text } from '../../database/normalised-text.ts';
 
 /** The words of a text without accents, case and plural endings, as the SQL function `mots` makes them. */
@@ -111,12 +111,9 @@ export function find_excerpt(text: string, excerpt: string): { start: number; en
   return found ? { start: found.index, end: found.index + found[0].length } : undefined;
 }
 
-/** Cuts a text without splitting a surrogate pair, half of which the database would refuse. */
-export const cut = (text: string, length: number) => text.slice(0, length).replace(/[\uD800-\uDBFF]$/, '');
-
 /** A text from a model or an excerpt as it can be stored: on one line, bounded, without control characters. */
 export const tidy = (text: string, length: number) =>
-  cut(
+  cut_text(
     without_direction_marks(text)
       .replace(/[\s\p{Cc}\p{Cs}]+/gu, ' ')
       .trim(),

@@ -1,6 +1,7 @@
 import type { Query, QueryClient } from '@tanstack/react-query';
 import { CapabilityError, is_retryable } from '#renderer/app/errors/capability-error.ts';
 import { watch_unanswered_creations } from '#renderer/app/errors/unanswered-creations.ts';
+import { on_revisions } from './colleagues-changes.ts';
 import { wait_out_outage } from './outage.ts';
 
 /** The lists that the members of a firm edit and choose from, by the family of their query keys. */
@@ -19,15 +20,21 @@ const SHARED_LIST_FAMILIES = [...LISTS_IN_VIEW, ...LISTS_OF_FORMS];
 
 /**
  * A table or an explorer that stays open would keep its lists as they were when it was opened. So a click, which may open
- * a picker, reads those again that are no longer fresh. Returns the function that stops this.
+ * a picker, reads those again that are no longer fresh. This ends once the back end tells what colleagues change, since
+ * `follow_colleagues` then reads just that. Returns the function that ends it sooner.
  */
 export function keep_lists_fresh(client: QueryClient): () => void {
   function refresh() {
     const predicate = ({ queryKey, state }: Query) => LISTS_IN_VIEW.includes(queryKey[1]) && state.status === 'success';
     void client.refetchQueries({ type: 'active', stale: true, predicate }, { cancelRefetch: false });
   }
+  function stop() {
+    document.removeEventListener('click', refresh, { capture: true });
+    stop_listening();
+  }
+  const stop_listening = on_revisions(stop);
   document.addEventListener('click', refresh, { capture: true });
-  return () => document.removeEventListener('click', refresh, { capture: true });
+  return stop;
 }
 
 /** What the back end refuses may have been chosen from a list that a colleague has changed since. */

@@ -132,7 +132,7 @@ export async function read_labels(ids: ClassifiedIds, kind: LabelKind): Promise<
 }
 
 /** Calls `write` with the record's present labels, changed as the person changed theirs, and with the present ones. */
-function write_labels<Result>(
+export function write_labels<Result>(
   ids: ClassifiedIds,
   kind: LabelKind,
   edit: LabelsEdit,

@@ -1,5 +1,5 @@
 import { type RequestMarks, same_value, value_mark } from '#contract/kit/request-marks.ts';
-import { write_in_turn } from '#renderer/core/views/model/list-edits.ts';
+import { ATTEMPTS_MAX, write_in_turn } from '#renderer/core/views/model/list-edits.ts';
 import { stored_values_for, ValueConflict, type Values } from '../errors/value-conflict.ts';
 
 /** Values by the request's names: all that the call sends as the person has seen them, and those that they changed. */
@@ -22,11 +22,10 @@ export const changed_values = (sent_values: Values, seen: Values): Values =>
     Object.keys(seen).flatMap((name) => (same_value(sent_values[name], seen[name]) ? [] : [[name, sent_values[name]]])),
   );
 
-/** The last edit that this page has sent, by place. */
-const sent = new Map<string, ValuesEdit & { failed: boolean }>();
+type SentEdit = ValuesEdit & { failed: boolean };
 
-/** More attempts would mean that somebody changes the record's other values all the time. */
-const ATTEMPTS_MAX = 5;
+/** The last edit that this page has sent, by place. */
+const sent = new Map<string, SentEdit>();
 
 /**
  * Writes over values that a person has seen, and throws a `ValueConflict` if one of them is another by now. `write`
@@ -69,8 +68,6 @@ function shown_value({ changes, shown }: ValuesEdit, stored: Values): unknown {
   const [name = ''] = Object.keys(changes);
   return stored[name] ?? null;
 }
-
-type SentEdit = ValuesEdit & { failed: boolean };
 
 /** Whether the person knows the stored value: they saw it, or entered it themselves just before. */
 function is_known(name: string, stored: unknown, { seen, changes }: ValuesEdit, former: SentEdit | undefined): boolean {

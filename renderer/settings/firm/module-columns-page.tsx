@@ -1,6 +1,6 @@
 import { useMutation } from '@tanstack/react-query';
 import { type ReactNode, useMemo, useState } from 'react';
-import { stable_json } from '#contract/kit/request-marks.ts';
+import { sorted_json } from '#contract/kit/request-marks.ts';
 import { relation_table_descriptors } from '#renderer/core/records/relations/relation-descriptors.ts';
 import { useRelationsLignes } from '#renderer/core/records/relations/relation-rows.ts';
 import { useColumnsPanelController } from '#renderer/core/views/columns/columns-controller.tsx';
@@ -114,7 +114,7 @@ export function ModuleColumnsTablePanel({ module_id, table, descriptors, is_admi
   /** The firm's layout from which the unsaved changes started. */
   const [begun_with, set_begun_with] = useState<unknown>();
   const working = unsaved ?? stored.config ?? module_default;
-  useUnsavedInput(unsaved !== null && stable_json(unsaved) !== stable_json(stored.config ?? module_default));
+  useUnsavedInput(unsaved !== null && sorted_json(unsaved) !== sorted_json(stored.config ?? module_default));
   const begin_again = () => set_begun_with(stored.last_read());
   function change(changes: Partial<ModuleColumnsDraft>) {
     if (unsaved === null) begin_again();

@@ -1,3 +1,4 @@
+import { limit_each } from '#contract/kit/in-turn.ts';
 import { type RequestMarks, value_mark } from '#contract/kit/request-marks.ts';
 import { is_record } from './unknown-values.ts';
 
@@ -30,22 +31,11 @@ export function apply_record_edit<Value>(
   return Object.fromEntries([...Object.entries(now).filter(is_untouched), ...Object.entries(after).filter(is_set)]);
 }
 
-/** Colleagues would have to change the same list within each attempt. */
-const ATTEMPTS_MAX = 5;
+/** Colleagues would have to change the same list or record within each attempt. */
+export const ATTEMPTS_MAX = 5;
 
-const last_writes = new Map<string, Promise<unknown>>();
-
-/** Runs the writes of one value or list, named by `key`, one after the other: a correction never arrives first. */
-export function write_in_turn<Result>(key: string, write: () => Promise<Result>): Promise<Result> {
-  const written = (last_writes.get(key) ?? Promise.resolve()).then(write);
-  const ended = written.then(
-    () => undefined,
-    () => undefined,
-  );
-  last_writes.set(key, ended);
-  void ended.then(() => last_writes.get(key) === ended && last_writes.delete(key));
-  return written;
-}
+/** Runs the writes of one value or list, named by a key, one after the other: a correction never arrives first. */
+export const write_in_turn = limit_each(1);
 
 /** Sends the list that `now` has become. The back end refuses it by the marks if the list is another one by then. */
 type WriteList<Item, Result> = (items: Item[], now: readonly Item[], marks: RequestMarks) => Promise<Result>;

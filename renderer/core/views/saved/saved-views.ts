@@ -1,4 +1,4 @@
-import { stable_json } from '#contract/kit/request-marks.ts';
+import { sorted_json } from '#contract/kit/request-marks.ts';
 import type { FirmRole } from '#renderer/app/backend/auth.ts';
 import type { ViewRef } from '#renderer/manifest/runtime/object-actions.ts';
 import { is_filter_group } from '../model/filter-tree.ts';
@@ -155,5 +155,5 @@ export function impose_filter_conditions(tree: FilterTree, imposed: readonly Fil
 
 /** The order of object keys does not count; the order of lists does. */
 export function view_configs_differ(a: ViewConfig, b: ViewConfig): boolean {
-  return stable_json(a) !== stable_json(b);
+  return sorted_json(a) !== sorted_json(b);
 }

@@ -1,9 +1,7 @@
 import { DocumentRepublishRequest, type DocumentRepublishResult } from '#contract/documents/versions-and-lots.ts';
 import { same_list } from '#contract/kit/lists.ts';
-import { value_mark } from '#contract/kit/request-marks.ts';
-import { read_labels } from '#renderer/app/clients/classification.ts';
+import { write_labels } from '#renderer/app/clients/classification.ts';
 import { type CallResult, capability_failure } from '#renderer/app/errors/capability-error.ts';
-import { apply_list_edit } from '#renderer/core/views/model/list-edits.ts';
 import { type Replacement, read_current_document, replace_seen_text } from '../data/text-replacement.ts';
 import type { VersionTarget } from './wizard-props.ts';
 
@@ -35,7 +33,7 @@ export function version_publisher(opened: VersionTarget): PublishVersion {
 
 /**
  * Colleagues may have changed the title and the tags since the wizard opened: only this person's changes are sent. The back
- * end refuses tags that somebody changes just then, and they are read once more.
+ * end refuses tags that somebody changes just then, and they are read again.
  */
 async function publish_own_changes(
   request: DocumentRepublishRequest,
@@ -46,15 +44,9 @@ async function publish_own_changes(
   const changes = { ...request, title: title === opened.title.trim() ? undefined : title, tags: undefined };
   if (same_list(tags, opened.tags)) return replace_seen_text(changes, seen);
 
-  async function publish() {
-    const now = await read_labels(request, 'etiquettes');
-    const marks = { replaced_value: await value_mark(now.toSorted()) };
-    return replace_seen_text(
-      { ...changes, tags: apply_list_edit(now, { before: opened.tags, after: tags }) },
-      seen,
-      marks,
-    );
-  }
-  const result = await publish();
-  return 'error' in result && result.error.code === 'content_conflict' ? publish() : result;
+  const { document_id } = request;
+  const edit = { before: opened.tags, after: tags };
+  return write_labels({ document_id }, 'etiquettes', edit, (present_tags, _now, marks) =>
+    replace_seen_text({ ...changes, tags: present_tags }, seen, marks),
+  );
 }

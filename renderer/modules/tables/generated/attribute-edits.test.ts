@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import type { RequestMarks } from '#contract/kit/request-marks.ts';
 import { set_up_page_firm } from '#e2e/page-firm.ts';
 import { entites_creer, entites_modifier_attribut } from '#renderer/app/clients/directory.ts';
+import { ValueConflict } from '#renderer/app/errors/value-conflict.ts';
 import { module_table } from '#renderer/manifest/table-lookups.ts';
 import { read_generated_rows } from '../fields/generated-rows.ts';
 import { write_attribute_edit } from './attribute-edits.ts';
@@ -38,7 +39,7 @@ test('given names that two people add to one person at the same moment are both 
   expect(await read()).toMatchObject({ prenoms: { valeurs: ['Anne', 'Rose', 'Marie'] } });
 });
 
-test('two people who change the same other name at the same moment keep both changes', async () => {
+test('two people who change the same other name keep both changes, and neither replaces the other’s unseen', async () => {
   const payload = { nom: 'Grand', prenoms: ['Zoé'] };
   const { noeud_id: node_id } = await entites_creer({ nature: 'personne_physique', chemin: 'creation', payload });
   const name = { ...BLANK_VARIANT_REQUEST, node_id, variant: 'Zoe Big', kind: 'alias', language: 'en' } as const;
@@ -52,4 +53,7 @@ test('two people who change the same other name at the same moment keep both cha
     update_name_variant({ ...shown, variant: 'Zoe Tall', language: null }, seen),
   ]);
   expect(await read()).toMatchObject({ variant: 'Zoe Tall', language: null, valid_from: '2020-01-01' });
+
+  await expect(update_name_variant({ ...shown, variant: 'Zoe Large' }, seen)).rejects.toThrow(ValueConflict);
+  expect(await read()).toMatchObject({ variant: 'Zoe Tall' });
 });

@@ -13,6 +13,7 @@ import {
 import type { FunctionCall } from '#contract/kit/call.ts';
 import { mark_headers, type RequestMarks, value_mark } from '#contract/kit/request-marks.ts';
 import { call_with_sentences, EntitesCapabilityError } from '#renderer/app/clients/directory.ts';
+import { ValueConflict } from '#renderer/app/errors/value-conflict.ts';
 import { is_one_of, is_text_list } from '#renderer/core/views/model/unknown-values.ts';
 import { translate } from '#renderer/i18n/translate.ts';
 
@@ -52,8 +53,9 @@ export async function name_variant_manage(
 const EDITED_MEMBERS = ['variant', 'kind', 'language', 'script', 'valid_from', 'valid_to'] as const;
 
 /**
- * An update sends the name whole: what others have changed in it since it was `seen` is read first, and kept. The back end
- * refuses it if somebody changes the name just then, and it is read once more.
+ * An update sends the name whole: what others have changed in it since it was `seen` is read first, and kept. Throws a
+ * `ValueConflict` if they have changed the same part of it as the person. The back end refuses the update if somebody changes
+ * the name just then, and it is read once more.
  */
 export async function update_name_variant(request: NameVariantManageRequest, seen: NameVariant) {
   return send_update(request, seen).catch((error: unknown) => {
@@ -66,6 +68,10 @@ async function send_update(request: NameVariantManageRequest, seen: NameVariant)
   const { variants } = await name_variant_list({ node_id: request.node_id });
   const now = variants.find(({ id }) => id === seen.id) ?? seen;
   const untouched = EDITED_MEMBERS.filter((member) => request[member] === seen[member]);
+  const contested = EDITED_MEMBERS.find(
+    (member) => !untouched.includes(member) && now[member] !== seen[member] && now[member] !== request[member],
+  );
+  if (contested) throw new ValueConflict(now, now[contested]);
   const kept = Object.fromEntries(untouched.map((member) => [member, now[member]]));
   const replaced = Object.fromEntries(EDITED_MEMBERS.map((member) => [member, now[member]]));
   const marks = { replaced_value: await value_mark(replaced) };
