@@ -4,6 +4,7 @@ import { ecrire } from '../../database/write.ts';
 import { define_operation, type Operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
 import { check_replaced_members } from '../../http/replaced-value.ts';
+import { require_resource } from '../../processing/classification/resources.ts';
 
 /** Replaces the modules that a document belongs to. Former ids of modules are stored under their present ones. */
 const set_document_modules = define_operation({
@@ -12,10 +13,10 @@ const set_document_modules = define_operation({
   action: 'document_modules_set',
 }).run(async ({ request: { document_id, modules: asked }, headers, tx }) => {
   const modules = [...new Set(asked.map(known_module))];
-  const stored = await tx.row<object>('select modules from documents where id = $1', [document_id]);
+  await require_resource(tx, { document_id });
+  const stored = await tx.one<object>('select modules from documents where id = $1', [document_id]);
   await check_replaced_members(headers, { ...stored }, { modules });
-  const changed = await ecrire(tx, 'documents', document_id, { modules });
-  if (!changed) throw refuse('not_found', 'Ce document n’existe plus.');
+  await ecrire(tx, 'documents', document_id, { modules });
   return { document_id, modules };
 });
 

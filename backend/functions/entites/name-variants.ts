@@ -35,6 +35,7 @@ export const manage_name = define_operation({
   action: 'directory.name_variant_propose',
 }).run(async ({ request, identity, headers, tx }) => {
   const { action, node_id, variant_id } = request;
+  await check_node(tx, node_id);
   if (action === 'add' || action === 'propose') {
     if (!request.variant || !request.kind) throw refuse('invalid_input', 'Un nom et sa sorte sont nécessaires.');
     const name = { ...request, variant: request.variant, kind: request.kind };
@@ -76,9 +77,15 @@ export const propose_name = define_operation({
   ...NAME_VARIANT_PROPOSE_CALL,
   rights: 'member',
   action: 'directory.name_variant_propose',
-}).run(async ({ request, identity, headers, tx }) => ({
-  id: await add_name(tx, creation_id({ identity, headers }), request, 'proposed'),
-}));
+}).run(async ({ request, identity, headers, tx }) => {
+  await check_node(tx, request.node_id);
+  return { id: await add_name(tx, creation_id({ identity, headers }), request, 'proposed') };
+});
+
+async function check_node(tx: FirmTransaction, id: string): Promise<void> {
+  const node = await tx.row('select from noeuds where id = $1 and deleted_at is null', [id]);
+  if (!node) throw refuse('not_found', 'Cette fiche n’existe plus.');
+}
 
 type NewName = NameVariantProposeRequest;
 
@@ -89,9 +96,6 @@ async function add_name(
   name: NewName,
   status: NameVariant['status'],
 ): Promise<string> {
-  if (!(await tx.row('select from noeuds where id = $1 and deleted_at is null', [name.node_id]))) {
-    throw refuse('not_found', 'Cette fiche n’existe plus.');
-  }
   check_period(name);
   // A form that is sent again, with another text maybe, replaces the name that its first attempt made.
   await tx.run('delete from noeuds_noms where id = $1 and updated_at = created_at', [id]);

@@ -2,6 +2,7 @@ import { SET_DOCUMENT_MATTERS_PROCEDURE } from '#contract/documents/matters.ts';
 import { define_operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
 import { check_replaced_value } from '../../http/replaced-value.ts';
+import { require_resource } from '../../processing/classification/resources.ts';
 
 const PIECE_OF_MATTER = `(select id from types_relations where code = 'piece_du_dossier' and company_id is null)`;
 
@@ -11,8 +12,7 @@ export const set_document_dossiers = define_operation({
   rights: 'member',
   action: 'set_document_dossiers',
 }).run(async ({ request: { p_document_id: document_id, p_dossier_ids }, identity, headers, tx }) => {
-  const document = await tx.row('select id from documents where id = $1', [document_id]);
-  if (!document) throw refuse('not_found', 'Ce document est introuvable dans votre cabinet.');
+  await require_resource(tx, { document_id });
   const current = await tx.rows<{ id: string }>(
     'select dossier_id as id from documents_dossiers where document_id = $1',
     [document_id],

@@ -86,11 +86,12 @@ export const targets_of_row = define_operation({
 /** Natures whose records have an id of their own, which is that of their node. */
 const RECORDS = ['document', 'dossier'];
 
+/** One in the trash is found too: it has its node, and whoever adds a relation to it is told why that is refused. */
 async function find_row(tx: FirmTransaction, { ligne_id, nature_ligne }: RelationTargetsRequest): Promise<Row> {
   if (ligne_id === undefined) return { nature: nature_ligne ?? null, noeud_id: null };
   const row = await tx.row<Row>(
     `select code as nature, noeuds.id as noeud_id from noeuds join types_entites on types_entites.id = type_id
-     where noeuds.id = $1 and deleted_at is null`,
+     where noeuds.id = $1`,
     [ligne_id],
   );
   return row ?? { nature: null, noeud_id: null };

@@ -223,6 +223,9 @@ test('targets are found by name, with the relation types that lead to them', asy
   expect(await search('generale', { ligne_id: NOBODY })).toMatchObject({
     ...{ ligne: { noeud_id: null }, cibles: [{ noeud_id: company }], degradations: [{ code: 'LIGNE_SANS_NOEUD' }] },
   });
+  await in_firm((tx) => tx.run('update documents set deleted_at = now() where id = $1', [document]));
+  expect((await search('generale')).ligne.noeud_id).toBe(document);
+  await in_firm((tx) => tx.run('update documents set deleted_at = null where id = $1', [document]));
   const of_person = { ressource: 'natural_persons', ligne_id: undefined, nature_ligne: 'personne_physique' };
   expect((await search('travail contrat', { ...of_person, table: 'documents' })).cibles).toMatchObject([
     { designation: 'Contrat de travail', ref_id: document },

@@ -110,7 +110,7 @@ function EditButtons({ edition, corpsPresent }: EditionProps & { corpsPresent: b
 }
 
 function LayoutAlerts({ edition }: EditionProps) {
-  const { gesteEnEchec, messageEchec } = edition;
+  const { gesteEnEchec, messageEchec, is_contested, keep_other } = edition;
   const { isError, errorMessage, repriseError, isMutating, read_again } = edition.persistance;
   const t = useTranslate();
   return (
@@ -151,7 +151,18 @@ function LayoutAlerts({ edition }: EditionProps) {
         </InlineAlert>
       )}
       {gesteEnEchec && !isMutating && (
-        <InlineAlert tone="error" icon={false} slot="dashboard-write-error">
+        <InlineAlert
+          tone="error"
+          icon={false}
+          slot="dashboard-write-error"
+          action={
+            is_contested && (
+              <Button size="sm" onClick={() => void keep_other()}>
+                {t('core.dashboard_chrome.keep_other')}
+              </Button>
+            )
+          }
+        >
           {t(gesteEnEchec === 'reset' ? 'core.dashboard_chrome.reset_failed' : 'core.dashboard_chrome.save_failed', {
             error: messageEchec,
           })}

@@ -161,6 +161,34 @@ test('a change made during a save stays to be saved, and a failed reset leaves t
   expect((await read_dashboard_layout('dashboard:annuaire'))?.layout?.blocks).toHaveLength(2);
 });
 
+test('what another window has arranged is kept or replaced by choice; a change during a save meets no other one', async () => {
+  await show(<DirectoryDashboard />);
+  await button('Modifier').click();
+  await button('Retirer Lieux du tableau de bord').click();
+  const others = ['place_count', 'legal_person_count', 'natural_person_count'];
+  const blocks = others.map((id) => ({ id, span: 3 as const }));
+  await save_dashboard_layout('dashboard:annuaire', null, { blocks });
+  await button('Terminé').click();
+  await button('Garder l’autre disposition').click();
+  await expect.element(button('Modifier')).toBeEnabled();
+  expect(block_ids()).toEqual(others);
+
+  await button('Modifier').click();
+  await button('Retirer Lieux du tableau de bord').click();
+  const gate = Promise.withResolvers<void>();
+  const send = window.fetch;
+  vi.spyOn(window, 'fetch').mockImplementation(async (url, options) => {
+    if (`${options?.body}`.includes('view-save')) await gate.promise;
+    return send(url, options);
+  });
+  await button('Terminé').click();
+  await button('Retirer Personnes morales du tableau de bord').click();
+  gate.resolve();
+  await button('Terminé').click();
+  await expect.element(button('Modifier')).toBeEnabled();
+  expect((await read_dashboard_layout('dashboard:annuaire'))?.layout?.blocks).toEqual([blocks[2]]);
+});
+
 test('a generated module starts with one list for each of its tables', async () => {
   const [module] = GENERATED_MODULES;
   await show(module && <GeneratedModuleDashboard module={module} />);

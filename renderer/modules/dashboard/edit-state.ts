@@ -32,6 +32,8 @@ export function useDashboardEditState(persistance: DashboardLayoutPersistence, c
   const [confirmationReset, demanderReset] = useState(false);
   const [confirmationAbandon, demanderAbandon] = useState(false);
   const [gesteEnEchec, set_failed] = useState<Gesture>();
+  /** Another window has saved its own arrangement, and the user has to choose between the two. */
+  const [is_contested, set_contested] = useState(false);
   const [failure_count, set_failure_count] = useState(0);
   const [toastOuvert, fermerToast] = useState(false);
 
@@ -52,8 +54,9 @@ export function useDashboardEditState(persistance: DashboardLayoutPersistence, c
     set_editing(false);
   }
 
-  function fail(gesture: Gesture) {
+  function fail(gesture: Gesture, error?: unknown) {
     set_failed(gesture);
+    set_contested(error instanceof ValueConflict);
     set_failure_count((count) => count + 1);
     fermerToast(true);
   }
@@ -63,11 +66,14 @@ export function useDashboardEditState(persistance: DashboardLayoutPersistence, c
     if (!saved) return leave();
     persistance.save(saved, seen.current).then(
       // A change made during the save is newer than what was saved, so editing goes on.
-      () => (latest.current && latest.current !== saved ? clear_failure() : leave()),
+      () => {
+        seen.current = saved;
+        return latest.current && latest.current !== saved ? clear_failure() : leave();
+      },
       (error: unknown) => {
         // The user now knows of the other one, and may replace it.
         if (error instanceof ValueConflict) seen.current = error.stored;
-        fail('save');
+        fail('save', error);
       },
     );
   }
@@ -93,6 +99,8 @@ export function useDashboardEditState(persistance: DashboardLayoutPersistence, c
     },
     changer,
     terminer,
+    is_contested,
+    keep_other: () => persistance.read_again().then(leave),
     demanderReset,
     demanderAbandon,
     reinitialiser() {

@@ -16,6 +16,7 @@ import type { EntityPickerItem, EntityPickerSource } from '#renderer/core/views/
 import { describe_message, type TextKey, translate } from '#renderer/i18n/translate.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { useAnnouncer } from '#renderer/ui/announcer.ts';
+import { until_written } from '#renderer/ui/unsaved-input.ts';
 import {
   candidate_designation,
   type RelationAddCandidate,
@@ -24,8 +25,8 @@ import {
   type RelationAddInputs,
   type RelationAddIssue,
   type RelationAddMessage,
-  type RelationAddRequest,
   type RelationAddSearchResult,
+  type RelationRemovalResult,
   type RelationWriteResult,
   relation_add_initial_state,
   relation_add_reducer,
@@ -42,18 +43,11 @@ export type RelationAddPanelProps = RelationAddInputs & {
 /** Adds one relation from a row: choose the table, search the entity, choose the relation type, write. */
 export function RelationAddPanel(props: RelationAddPanelProps) {
   const { anchor, libelleLigne, selection = [], retirer } = props;
-  const { state, dispatch, latest } = useRelationAdd(props);
-  const { source, candidates, band } = useCandidateSource(props, state.table, latest, dispatch);
+  const { state, dispatch, latest, create, remove } = useRelationAdd(props);
+  const { source, candidates, band } = useCandidateSource(props, state.table, latest, dispatch, create);
   const { etape, candidat, message } = state;
   const view = { anchor, libelleLigne };
   const go_back = () => dispatch({ type: 'echap' });
-
-  async function remove({ id }: EntityPickerItem) {
-    const chosen = selection.find((candidate) => candidate.id === id);
-    if (!chosen || !retirer) return;
-    const resultat = await result_of(() => retirer(chosen), 'core.relation_add.remove_failed');
-    dispatch({ type: 'retrait_termine', resultat });
-  }
 
   if (etape === 'termine') return anchor;
   if (etape === 'table') {
@@ -93,7 +87,13 @@ export function RelationAddPanel(props: RelationAddPanelProps) {
         const chosen = candidates.get(id);
         if (chosen) dispatch({ type: 'choisir_candidat', candidat: chosen });
       }}
-      onRemove={retirer && remove}
+      onRemove={
+        retirer &&
+        (({ id }) => {
+          const chosen = selection.find((candidate) => candidate.id === id);
+          if (chosen) void remove(chosen, retirer);
+        })
+      }
       onClose={go_back}
     />
   );
@@ -135,13 +135,63 @@ function useRelationAdd(props: RelationAddPanelProps) {
       if (effet?.type !== 'ecrire') return;
       const write = () => result_of(() => latest.current.ecrire(effet.demande), 'core.relation_add.write_failed');
       queueMicrotask(async () => {
-        const keep = keep_refused(effet.demande, panel.state.tables, write);
+        const { table, candidat } = effet.demande;
+        const keep = keep_refused(table, candidate_designation(candidat), panel.state.tables, write);
         const resultat = await write();
         if (panel.mounted) send({ type: 'ecriture_terminee', resultat });
         else if (!resultat.ok) keep(resultat);
       });
     },
     [panel, finish, keep_refused],
+  );
+
+  /** Creates an entity for the picker. If the person has left that step meanwhile, it is added to the record all the same. */
+  const create = useCallback(
+    async (table: string, terme: string): Promise<RelationAddCandidate> => {
+      const { tables, ligne_noeud_id } = panel.state;
+      const make = async () => {
+        const created = await latest.current.creer?.({ table, terme });
+        if (!created) throw new Error(translate('core.relation_add.creation_default'));
+        return created;
+      };
+      let creation = make();
+      async function add(): Promise<RelationWriteResult> {
+        const candidat = await creation;
+        const [option] = candidat.options;
+        if (!option) return { ok: false, message: describe_message('core.relation_add.no_type') };
+        const { ecrire, libelleLigne } = latest.current;
+        const result = await ecrire({ table, candidat, option, ligne_noeud_id });
+        const statut = result.ok && result.deja_posee ? 'deja_posee' : 'ajoutee';
+        const text = announcement({ statut, candidat, option }, libelleLigne);
+        if (result.ok && text) announce(text);
+        return result;
+      }
+      const keep = keep_refused(table, terme, tables, () => {
+        creation = creation.catch(make);
+        return add();
+      });
+
+      await until_written(creation.catch(() => undefined));
+      if (!panel.mounted || panel.state.etape !== 'entite') {
+        const result = await until_written(result_of(add, 'core.relation_add.write_failed'));
+        if (!result.ok) keep(result);
+      }
+      return creation;
+    },
+    [panel, announce, keep_refused],
+  );
+
+  const remove = useCallback(
+    async (candidat: RelationAddCandidate, retirer: NonNullable<RelationAddInputs['retirer']>) => {
+      const write = () => result_of(() => retirer(candidat), 'core.relation_add.remove_failed');
+      const { table, tables } = panel.state;
+      const what = translate('core.entity_chip.remove', { name: candidate_designation(candidat) });
+      const keep = keep_refused(table ?? '', what, tables, write);
+      const resultat = await write();
+      if (panel.mounted) dispatch({ type: 'retrait_termine', resultat });
+      else if (!resultat.ok) keep(resultat);
+    },
+    [panel, dispatch, keep_refused],
   );
 
   useEffect(() => {
@@ -152,7 +202,7 @@ function useRelationAdd(props: RelationAddPanelProps) {
     };
   }, [panel, finish]);
 
-  return { state, dispatch, latest };
+  return { state, dispatch, latest, create, remove };
 }
 
 /** Names the record at once: it may have left the screen with the panel when its relation is refused. */
@@ -162,13 +212,13 @@ function useKeepRefused() {
   const line_key = useContext(LineKeyContext);
   return useCallback(
     (
-      { table, candidat }: RelationAddRequest,
+      table: string,
+      value: string,
       tables: RelationAddInputs['tables'],
-      write: () => Promise<RelationWriteResult>,
+      write: () => Promise<RelationRemovalResult>,
     ) => {
       const record = record_of(line_key);
       const label = tables.find(({ id }) => id === table)?.label ?? '';
-      const value = candidate_designation(candidat);
       async function write_again() {
         const result = await write();
         if (!result.ok) throw refusal_error(result);
@@ -196,6 +246,7 @@ function useCandidateSource(
   table: string | null,
   latest: Latest,
   dispatch: (event: RelationAddEvent) => void,
+  create: (table: string, terme: string) => Promise<RelationAddCandidate>,
 ) {
   const t = useTranslate();
   const [candidates] = useState(() => new Map<string, RelationAddCandidate>());
@@ -217,9 +268,8 @@ function useCandidateSource(
     }
     if (table === null) return { rechercherInternes: (_, signal) => results(undefined, signal) };
 
-    const create = async (terme: string) => {
-      const created = await latest.current.creer?.({ table, terme });
-      if (!created) throw new Error(motif);
+    const create_here = async (terme: string) => {
+      const created = await create(table, terme);
       candidates.set(created.id, created);
       return picker_item(created);
     };
@@ -228,9 +278,9 @@ function useCandidateSource(
       proposerSansSaisie: can_browse
         ? (signal) => results(latest.current.parcourir?.({ table }, signal), signal)
         : undefined,
-      ...(can_create ? { creer: create } : { creationIndisponibleMotif: motif }),
+      ...(can_create ? { creer: create_here } : { creationIndisponibleMotif: motif }),
     };
-  }, [table, can_browse, can_create, motif, candidates, latest, dispatch]);
+  }, [table, can_browse, can_create, motif, candidates, latest, dispatch, create]);
 
   return { source, candidates, band };
 }

@@ -4,6 +4,7 @@ import { render } from 'vitest-browser-react';
 import { render_controlled } from '#e2e/component/controlled.tsx';
 import { AppProviders } from '#renderer/app/root/providers.tsx';
 import { KeepLeftEditContext, type LeftEdit } from '#renderer/core/views/cells/left-edits.ts';
+import { has_unsaved_work } from '#renderer/ui/unsaved-input.ts';
 import { RelationAddPanel } from './relation-add-panel.tsx';
 import type { RelationAddCandidate, RelationAddInputs, RelationWriteResult } from './relation-add-state.ts';
 import { type RelationEntry, RelationsTableau } from './relation-chips.tsx';
@@ -44,11 +45,10 @@ const ACME: RelationAddCandidate = {
 };
 const FOUND_NOTHING = { candidats: [], tronque: false, degradations: [], ligne_noeud_id: 'row', bandeau: null };
 
-function open_panel(inputs: Partial<RelationAddInputs>) {
-  return render_controlled(
-    true,
-    (open, set_open) =>
-      open && (
+function open_panel(inputs: Partial<RelationAddInputs>, keep_edit: (edit: LeftEdit) => void = () => {}) {
+  return render_controlled(true, (open, set_open) => (
+    <KeepLeftEditContext value={keep_edit}>
+      {open && (
         <RelationAddPanel
           libelleLigne="Bail"
           tables={[{ id: 'companies', label: 'Sociétés' }]}
@@ -58,8 +58,9 @@ function open_panel(inputs: Partial<RelationAddInputs>) {
           anchor={<span>+</span>}
           onClose={() => set_open(false)}
         />
-      ),
-  );
+      )}
+    </KeepLeftEditContext>
+  ));
 }
 
 test('a relation that fails after its entity was created is tried again with that same entity', async () => {
@@ -117,6 +118,41 @@ test('a relation that is refused after its record was left is kept, and can be w
   answers[1]?.resolve({ ok: true, deja_posee: false });
   await kept[0]?.cell.onCommit?.('Acme');
   expect(ecrire.mock.calls[1]).toEqual(ecrire.mock.calls[0]);
+
+  const removal = Promise.withResolvers<never>();
+  const panel = await open_panel({ selection: [ACME], retirer: () => removal.promise }, (edit) => void kept.push(edit));
+  await page.getByRole('button', { name: /Retirer.*Acme/ }).click();
+  await userEvent.keyboard('{Escape}');
+  await expect.poll(() => panel.value).toBe(false);
+  removal.reject(new Error('À la corbeille.'));
+  await expect.poll(() => kept[1]).toMatchObject({ value: 'Retirer Acme', reason: { message: 'À la corbeille.' } });
+});
+
+test('what is being created when the panel is left is added all the same, or kept with the reason', async () => {
+  const answers = [Promise.withResolvers<RelationAddCandidate>(), Promise.withResolvers<RelationAddCandidate>()];
+  const creer = vi.fn(() => answers[creer.mock.calls.length - 1]?.promise ?? Promise.reject(new Error()));
+  const ecrire = vi.fn<RelationAddInputs['ecrire']>(() => ({ ok: true, deja_posee: false }));
+  const kept: LeftEdit[] = [];
+  async function create_and_leave() {
+    const panel = await open_panel({ creer, ecrire }, (edit) => void kept.push(edit));
+    await page.getByRole('combobox').fill('Acme');
+    await page.getByRole('option', { name: /Créer.*Acme/ }).click();
+    await userEvent.keyboard('{Escape}');
+    await expect.poll(() => panel.value).toBe(false);
+    return panel;
+  }
+  const panel = await create_and_leave();
+  expect([ecrire.mock.calls.length, has_unsaved_work()]).toEqual([0, true]);
+  answers[0]?.resolve(ACME);
+  await expect.poll(() => panel.announced).toEqual(['Relation ajoutée : Bail cite Acme']);
+  expect(has_unsaved_work()).toBe(false);
+
+  await create_and_leave();
+  answers[1]?.reject(new Error('Serveur injoignable.'));
+  await expect.poll(() => kept).toMatchObject([{ value: 'Acme', reason: { message: 'Serveur injoignable.' } }]);
+  creer.mockResolvedValue(ACME);
+  await kept[0]?.cell.onCommit?.('Acme');
+  expect(ecrire.mock.calls).toEqual(Array(2).fill([expect.objectContaining({ candidat: ACME })]));
 });
 
 test('a failed removal and a candidate without type each lead back to the search; an error banner ends it', async () => {

@@ -146,6 +146,13 @@ export function ChipPicker(props: ChipPickerProps) {
     stay_open();
   }
 
+  /** Giving up takes back what was chosen, but not what is being created: it would exist without being on the record. */
+  function cancel() {
+    if (!creating) return end(props.onCancel);
+    set_selection(initial);
+    set_leaving(true);
+  }
+
   function stay_open() {
     stop_current_press();
     input.current?.focus();
@@ -203,7 +210,7 @@ export function ChipPicker(props: ChipPickerProps) {
       anchor={props.anchor}
       focusRef={input}
       onLeave={close}
-      onCancel={() => end(props.onCancel)}
+      onCancel={cancel}
       className="flex flex-col gap-2 *:shrink-0"
     >
       <div data-badges-liste="" className="flex min-h-(--row-h) flex-wrap items-center gap-1">

@@ -268,12 +268,15 @@ describe('the chip picker', () => {
     expect(ends).toEqual([['id-9']]);
   });
 
-  test('left while a value is being created, waits for it and commits it', async () => {
+  test.each([
+    { key: '{Tab}', kept: ['bail', 'id-9'] },
+    { key: '{Escape}', kept: ['id-9'] },
+  ])('left with $key while a value is being created, waits for it and commits it', async ({ key, kept }) => {
     const creation = Promise.withResolvers<string>();
     const ends = await open({ onCreateOption: () => creation.promise });
-    await userEvent.keyboard('Prêt{Enter}{Tab}');
+    await userEvent.keyboard(`{Enter}Prêt{Enter}${key}`);
     await expect.poll(has_unsaved_work).toBe(true);
     creation.resolve('id-9');
-    await expect.poll(() => ends).toEqual([['id-9']]);
+    await expect.poll(() => ends).toEqual([kept]);
   });
 });

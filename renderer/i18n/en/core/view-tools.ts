@@ -300,6 +300,7 @@ export const CATALOG_EN_CORE_VIEW_TOOLS = {
     reset: 'Reset',
     done: 'Done',
     edit: 'Edit',
+    keep_other: 'Keep the other layout',
     layout_load_failed:
       'Your layout could not be loaded ({error}): the default layout is displayed and editing is disabled. Your settings are not lost.',
     unknown_error: 'unknown error',

@@ -303,6 +303,7 @@ export const CATALOG_FR_CORE_VIEW_TOOLS = {
     reset: 'Réinitialiser',
     done: 'Terminé',
     edit: 'Modifier',
+    keep_other: 'Garder l’autre disposition',
     layout_load_failed:
       'Votre disposition n’a pas pu être chargée ({error}) : la disposition par défaut est affichée et l’édition est désactivée. Vos réglages ne sont pas perdus.',
     unknown_error: 'erreur inconnue',
