@@ -1,5 +1,6 @@
 import type { UploadFailureCode } from '#contract/documents/uploads.ts';
 import type { FirmTransaction } from '../database/transaction.ts';
+import { erase_document } from './erase-document.ts';
 import { write_status } from './runs.ts';
 
 /**
@@ -18,6 +19,55 @@ export async function fail_reservation(tx: FirmTransaction, document_id: string,
   const metadata = { ...document.metadata, pipeline_interruption_code: document.code };
   await write_status(tx, document_id, { status: 'failed', metadata });
   return true;
+}
+
+/**
+ * Ends an upload that its page has given up, or no longer reports. Nothing is left of one that the user doesn't want, or has
+ * added again. False when its file has arrived, or it is unknown.
+ */
+export async function end_reservation(tx: FirmTransaction, document_id: string, code: UploadFailureCode) {
+  const upload = await tx.row<{ code: UploadFailureCode | null }>(
+    `select code from envois_reserves where document_id = $1 and etat <> 'consomme'`,
+    [document_id],
+  );
+  if (!upload) return false;
+  if (code !== 'ENVOI_ECARTE' && (code !== 'ENVOI_NON_ABOUTI' || upload.code !== 'ENVOI_ECARTE')) {
+    return fail_reservation(tx, document_id, code);
+  }
+  await erase_document(tx, document_id);
+  return true;
+}
+
+/**
+ * A file that is added again stands once: its failed uploads of other batches are removed, unless somebody has filed them.
+ * One that is still open may belong to a colleague's page, and is removed only if that page gives it up.
+ */
+export async function replace_lost_uploads(tx: FirmTransaction, added_ids: string[]): Promise<void> {
+  const lost = await tx.rows<{ document_id: string; etat: string }>(
+    `update envois_reserves as lost set code = 'ENVOI_ECARTE'
+     from documents as former, envois_reserves as again join documents as added on added.id = again.document_id
+     where again.document_id = any ($1) and former.id = lost.document_id and lost.etat <> 'consomme'
+       and (lost.size_bytes, lost.file_mime, former.title) = (again.size_bytes, again.file_mime, added.title)
+       and former.lot_id <> added.lot_id and former.deleted_at is null and former.document_date is null
+       and not exists (select from relations where source_id = former.id
+         union all select from relations where target_id = former.id
+         union all select from classement_categories where noeud_id = former.id
+         union all select from classement_etiquettes where noeud_id = former.id)
+     returning lost.document_id, lost.etat`,
+    [added_ids],
+  );
+  for (const { document_id, etat } of lost) if (etat === 'echec') await erase_document(tx, document_id);
+}
+
+/** Opens again what was taken for abandoned while its page couldn't report: the machine slept, or its line was cut. */
+export async function resume_reservations(tx: FirmTransaction, document_ids: string[]): Promise<void> {
+  const given_up = await tx.rows<{ document_id: string; doublon: object | null }>(
+    `select document_id, doublon from envois_reserves join documents on id = document_id
+     where document_id = any ($1) and etat = 'echec' and code in ('ENVOI_NON_ABOUTI', 'DOUBLON_A_CONFIRMER')
+       and deleted_at is null`,
+    [document_ids],
+  );
+  for (const { document_id, doublon } of given_up) await reopen_reservation(tx, document_id, doublon);
 }
 
 /** Opens a reserved upload again, or keeps it open. `doublon` is the verdict that awaits the user's decision. */

@@ -51,7 +51,10 @@ export function start_worker(backend: Backend, { lanes, chores = [], is_alone }:
     await sleep(FIRST_CHORES_MS, stopping.signal);
     while (!stopping.signal.aborted) {
       await run(backend, stopping.signal).catch(log(name));
+      const asleep_at = Date.now();
       await sleep(every_ms, stopping.signal);
+      // The machine itself has slept. As after a start, the open pages report first.
+      if (Date.now() - asleep_at > every_ms + FIRST_CHORES_MS) await sleep(FIRST_CHORES_MS, stopping.signal);
     }
   }
 

@@ -212,6 +212,38 @@ describe('reserved uploads', () => {
     ]);
   });
 
+  test('an upload taken for abandoned goes on when its page reports again, and ends when that page is gone', async () => {
+    const [lost = '', trashed = ''] = (await reserve([item(), item()])).document_ids;
+    const sweep = async (seconds: number) => {
+      await anne.sql(
+        `update envois_reserves set vu_le = now() - make_interval(secs => $1) where etat = 'ouvert'`,
+        seconds,
+      );
+      await reservation_sweep.run(backend, new AbortController().signal);
+      return state(lost);
+    };
+    expect([await sweep(100), await sweep(130)]).toEqual(['pending', 'failed ENVOI_NON_ABOUTI']);
+    await anne.call('document-lifecycle', { action: 'delete', document_id: trashed });
+    for (const id of [lost, trashed]) await report(id, { etat: 'vivant' });
+    expect(await Promise.all([lost, trashed].map(state))).toEqual(['pending', 'failed ENVOI_NON_ABOUTI']);
+    expect((await send(lost, unique_text())).document_id).toBe(lost);
+  });
+
+  test('a file that is added again stands once, and takes nothing from an upload that goes on', async () => {
+    const files = (...titles: string[]) => titles.map((title) => ({ ...item(), title, size_bytes: title.length }));
+    // Two files of one batch may have the same name.
+    const before = (await reserve(files('Acte', 'Acte', 'Bail', 'Congé', 'Devis'))).document_ids;
+    const [failed, twin, gone, alive, filed] = before;
+    for (const id of [failed, filed]) await report(id, { etat: 'echec', code: 'ENVOI_RESEAU' });
+    await anne.call('classement/remplacer', { document_id: filed, etiquettes: ['urgent'] });
+
+    const after: string[] = (await reserve(files('Acte', 'Bail', 'Congé', 'Devis'))).document_ids;
+    expect(await Promise.all(before.map(state))).toEqual(['', 'pending', 'pending', 'pending', 'failed ENVOI_RESEAU']);
+    for (const id of [twin, gone]) await report(id, { etat: 'echec', code: 'ENVOI_NON_ABOUTI' });
+    expect((await send(alive, unique_text())).document_id).toBe(alive);
+    expect(await Promise.all([twin, gone, alive, ...after].map(state))).toEqual(['', '', ...Array(5).fill('pending')]);
+  });
+
   test('no more than 2,000 rows wait at once', async () => {
     await anne.sql(
       `with waiting as (insert into documents (company_id, title) select $1, 'En attente' from generate_series(1, 2000) returning id)

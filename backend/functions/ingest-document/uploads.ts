@@ -7,8 +7,12 @@ import type { FirmTransaction } from '../../database/transaction.ts';
 import { ecrire, inserer } from '../../database/write.ts';
 import { define_operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
-import { erase_document } from '../../processing/erase-document.ts';
-import { fail_reservation, reopen_reservation } from '../../processing/reservations.ts';
+import {
+  end_reservation,
+  reopen_reservation,
+  replace_lost_uploads,
+  resume_reservations,
+} from '../../processing/reservations.ts';
 import { open_batch, origin_columns } from './batches.ts';
 
 const OPEN_RESERVATIONS_MAX = 2000;
@@ -35,7 +39,9 @@ export const reserve_uploads = define_operation({
   const reserved: Reserved[] = [];
   for (const item of items) reserved.push(await reserve(tx, item, lot.id));
   await order_by_name(tx, reserved);
-  return { document_ids: reserved.map(({ document_id }) => document_id) };
+  const document_ids = reserved.map(({ document_id }) => document_id);
+  await replace_lost_uploads(tx, document_ids);
+  return { document_ids };
 });
 
 type Reserved = { document_id: string; title: string; is_new: boolean };
@@ -86,14 +92,14 @@ export const report_uploads = define_operation({
   rights: 'member',
 }).run(async ({ request: { items }, tx }) => {
   const alive = items.filter(({ etat }) => etat === 'vivant').map(({ document_id }) => document_id);
+  await resume_reservations(tx, alive);
   let reported = await tx.run(
     `update envois_reserves set vu_le = now() where document_id = any ($1) and etat = 'ouvert'`,
     [alive],
   );
   for (const item of items) {
-    if (item.etat !== 'echec' || !(await fail_reservation(tx, item.document_id, item.code))) continue;
+    if (item.etat !== 'echec' || !(await end_reservation(tx, item.document_id, item.code))) continue;
     reported += 1;
-    if (item.code === 'ENVOI_ECARTE') await erase_document(tx, item.document_id);
     if (!item.doublon) continue;
     await tx.run('update envois_reserves set doublon = $2 where document_id = $1', [item.document_id, item.doublon]);
   }

@@ -106,7 +106,8 @@ function screen_error(error: AuthError): Error {
   return isAuthRetryableFetchError(error) ? new Error('network failure', { cause: error }) : error;
 }
 
-function stored_access_token(): string | undefined {
+/** For a call that can't wait for the client library. */
+export function stored_access_token(): string | undefined {
   const session: unknown = JSON.parse(session_storage.getItem(SESSION_KEY) ?? 'null');
   if (typeof session !== 'object' || session === null || !('access_token' in session)) return undefined;
   return typeof session.access_token === 'string' ? session.access_token : undefined;

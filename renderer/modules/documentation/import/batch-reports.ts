@@ -1,11 +1,17 @@
 import type { UploadFailureCode, UploadReport, UploadReportRequest } from '#contract/documents/uploads.ts';
 import { type CallResult, is_retryable } from '#renderer/app/errors/capability-error.ts';
 
-export const UPLOAD_ALIVE_INTERVAL_MS = 600_000;
+export const UPLOAD_ALIVE_INTERVAL_MS = 30_000;
 export const REPORT_RETRY_MS = 5000;
 const REPORT_SLICE = 200;
 
 export type SendReport = (request: UploadReportRequest) => Promise<CallResult<unknown>>;
+
+export function* report_slices(items: readonly UploadReport[]): Generator<UploadReportRequest> {
+  for (let start = 0; start < items.length; start += REPORT_SLICE) {
+    yield { report_uploads: true, items: items.slice(start, start + REPORT_SLICE) };
+  }
+}
 
 /** Tells the back end which reserved uploads are still coming, and which never will. */
 export class UploadReports {
@@ -13,7 +19,7 @@ export class UploadReports {
   readonly live = new Set<string>();
   /** Failures that the back end has not acknowledged yet. */
   private readonly unreported = new Map<string, UploadFailureCode>();
-  private alive_timer?: ReturnType<typeof setInterval>;
+  private alive_timer?: ReturnType<typeof setTimeout>;
   private retry_timer?: ReturnType<typeof setTimeout>;
   private readonly sender: () => SendReport | undefined;
 
@@ -21,9 +27,10 @@ export class UploadReports {
     this.sender = sender;
   }
 
-  /** The documents that the back end still expects a file for. */
-  get awaited(): string[] {
-    return [...this.live, ...this.unreported.keys()];
+  /** What the back end has to know when the page goes away: it still expects these files. */
+  get last_reports(): UploadReport[] {
+    const given_up = [...this.live].map((id) => [id, 'ENVOI_NON_ABOUTI'] as const);
+    return [...given_up, ...this.unreported].map(([document_id, code]) => ({ document_id, etat: 'echec', code }));
   }
 
   keep_alive(ids: readonly string[]): void {
@@ -31,11 +38,21 @@ export class UploadReports {
       this.unreported.delete(id);
       this.live.add(id);
     }
+    if (this.alive_timer === undefined) this.schedule_alive();
+  }
+
+  /** The next one is timed from the answer: a browser holds back the repeated timers of a hidden window. */
+  private schedule_alive(): void {
     if (this.live.size === 0) return;
-    this.alive_timer ??= setInterval(
-      () => void this.send([...this.live].map((document_id) => ({ document_id, etat: 'vivant' }))),
-      UPLOAD_ALIVE_INTERVAL_MS,
-    );
+    const own = setTimeout(async () => {
+      await this.report_alive();
+      if (this.alive_timer === own) this.schedule_alive();
+    }, UPLOAD_ALIVE_INTERVAL_MS);
+    this.alive_timer = own;
+  }
+
+  async report_alive(): Promise<void> {
+    await this.send([...this.live].map((document_id) => ({ document_id, etat: 'vivant' })));
   }
 
   /** Nothing more is reported about this document. */
@@ -43,7 +60,7 @@ export class UploadReports {
     this.unreported.delete(id);
     this.live.delete(id);
     if (this.live.size > 0) return;
-    clearInterval(this.alive_timer);
+    clearTimeout(this.alive_timer);
     this.alive_timer = undefined;
   }
 
@@ -96,8 +113,7 @@ export class UploadReports {
 
   /** False when sending the same report later could succeed. */
   private async send(items: readonly UploadReport[]): Promise<boolean> {
-    for (let start = 0; start < items.length; start += REPORT_SLICE) {
-      const request: UploadReportRequest = { report_uploads: true, items: items.slice(start, start + REPORT_SLICE) };
+    for (const request of report_slices(items)) {
       const result = await this.sender()?.(request).catch(() => undefined);
       if (result?.ok === false && (is_retryable(result.error) || result.error.code === 'disk_full')) return false;
     }

@@ -10,7 +10,7 @@ import { write_ingest_entry } from '../data/document-adapters.ts';
 import { documents_list_query } from '../data/documents-list.ts';
 import { report_failed_uploads, request_upload_reservations } from '../data/ingest-client.ts';
 import { call_document_lifecycle } from '../data/lifecycle-client.ts';
-import { REPORT_RETRY_MS } from './batch-reports.ts';
+import { REPORT_RETRY_MS, UPLOAD_ALIVE_INTERVAL_MS } from './batch-reports.ts';
 import type { SendRow } from './batch-sending.ts';
 import { create_lot_import_store, type LotImportStore } from './batch-store.ts';
 import { POLL_ERRORS_MAX, track_batch_documents } from './batch-tracking.ts';
@@ -147,6 +147,20 @@ test('a failure during an outage is reported when the back end is back, and the 
   expect([states(), store.getSnapshot().statuts.size, await uploads('c')]).toEqual([['traite'], 0, ['c1 consomme']]);
 });
 
+test('the back end hears of an upload for as long as it takes', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
+  await store.lancer(rows_of('p1'), {}, async (payload) => {
+    for (let report = 0; report < 3; report++) {
+      await in_firm((tx) => tx.run(`update envois_reserves set vu_le = '2000-01-01'`));
+      await vi.advanceTimersByTimeAsync(UPLOAD_ALIVE_INTERVAL_MS);
+      const heard = () => in_firm((tx) => tx.row(`select from envois_reserves where vu_le > '2000-01-01'`));
+      await vi.waitUntil(heard, REPORTED);
+    }
+    return write_ingest_entry(payload);
+  });
+  expect(await uploads('p')).toEqual(['p1 consomme']);
+});
+
 test('a file that arrived although its response was lost counts as added, and exists once', async () => {
   const read_list = track();
   outage = { match: /content_markdown/, lost: 'response' };
@@ -265,7 +279,7 @@ test('a batch cancelled on the back end stops, and says so for every file', asyn
   expect([interrompu, ...new Set(lignes.map(({ item }) => item.etat))]).toEqual([true, 'lot_annule']);
   expect(store.est_active()).toBe(false);
   expect(store.getSnapshot().fin_de_file).toMatchObject({ annule: true, traites: 0 });
-  await expect.poll(store.envois_attendus, REPORTED).toEqual([]);
+  await expect.poll(store.derniers_rapports, REPORTED).toEqual([]);
 });
 
 test('a second batch waits its turn, unless it is launched over the first', async () => {

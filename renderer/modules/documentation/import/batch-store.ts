@@ -270,8 +270,9 @@ export function create_lot_import_store(deps: LotImportDeps = { dossiers: () => 
     jeton_lecture: () => state.token,
     publier_statuts: (entries: Iterable<[string, TrackedStatus]>, token?: number) =>
       take_statuses(state, entries, token),
-    /** The reserved documents that the back end still expects a file for. */
-    envois_attendus: () => state.reports.awaited,
+    /** What the back end has to know when the page goes away, and when it comes back after all. */
+    derniers_rapports: () => state.reports.last_reports,
+    signaler_vivants: () => state.reports.report_alive(),
     vider,
     /** A likely duplicate isn't added until the user has decided, and its file is only here. */
     attend_reponse: () => state.rows.some(({ etat }) => etat === 'a_valider'),

@@ -30,6 +30,7 @@ export class RowRun {
   private readonly state: BatchState;
   private readonly batch: Batch;
   private row: ImportRow;
+  private has_reserved_again = false;
 
   constructor(state: BatchState, row: ImportRow) {
     this.state = state;
@@ -115,13 +116,16 @@ export class RowRun {
   }
 
   /**
-   * The back end removes the reserved row of an exact duplicate. When that answer was lost, the next send finds no row,
-   * and only a new reservation can get the verdict again.
+   * The back end removes the reserved row of an exact duplicate, and of a page that was silent for minutes when somebody else
+   * has added the file. The next send then finds no row, and only a new reservation can get the verdict.
    */
   private forget_removed_reservation(result: SendResult | undefined): boolean {
     const { cle, document_id = '' } = this.row;
     const is_removed = result?.ok === false && result.error.code === 'not_found';
-    if (!is_removed || this.is_cancelled || !this.batch.unanswered_keys.delete(cle)) return false;
+    if (!is_removed || this.is_cancelled) return false;
+    const may_have_arrived = this.batch.unanswered_keys.delete(cle);
+    if (this.has_reserved_again && !may_have_arrived) return false;
+    this.has_reserved_again = true;
     this.state.reports.release(document_id);
     this.batch.reservations.delete(cle);
     return true;
