@@ -8,10 +8,12 @@ import type { DocumentMetadataResponse, DocumentViewResponse } from '#contract/d
 import { runs_of } from '#contract/kit/lists.ts';
 import { backend_client } from '#renderer/app/backend/client.ts';
 import { read_invoke_error_body } from '#renderer/app/errors/invoke-errors.ts';
+import { own_entry } from '#renderer/core/views/model/unknown-values.ts';
 import { universal_classification_code } from '#renderer/manifest/classification-lookups.ts';
 import type { UniversalClassificationKind } from '#renderer/manifest/types/classification-kinds.ts';
 import { read_document_metadata, read_document_view } from './documents-read.ts';
 import { invoke_function } from './function-calls.ts';
+import { is_proposed_value } from './value-origin.ts';
 
 /** Number of documents per request for their nodes. */
 export const DOCUMENT_NODES_CHUNK = 50;
@@ -32,6 +34,8 @@ export type DocumentClassification = {
   tags: string[];
   /** Each category with where it comes from. */
   categories_source: string[];
+  /** The origin of each value that nobody has approved yet, by column and label. Absent when there is none. */
+  proposals?: Partial<Record<'categories_primary' | 'tags', Record<string, string>>>;
 };
 
 export const empty_classification_of = (): DocumentClassification => ({
@@ -122,6 +126,7 @@ type ClassifyingValue = {
   classement: string;
   libelle: string;
   provenance: string;
+  approbation: string;
   created_at: string;
 };
 
@@ -148,15 +153,22 @@ function to_value(row: Record<string, unknown>): ClassifyingValue {
     classement: text_of('classement'),
     libelle: text_of('libelle'),
     provenance: text_of('provenance'),
+    approbation: text_of('approbation'),
     created_at: text_of('created_at'),
   };
 }
 
-function add_value(to: DocumentClassification, { classement, libelle, provenance }: ClassifyingValue) {
-  if (classement === TYPE_ENTREE_LIBRE) to.tags.push(libelle);
-  if (classement !== TYPE_HIERARCHIQUE) return;
-  to.categories_primary.push(libelle);
-  to.categories_source.push(provenance ? `${libelle} · ${provenance}` : libelle);
+const COLUMNS = { [TYPE_HIERARCHIQUE]: 'categories_primary', [TYPE_ENTREE_LIBRE]: 'tags' } as const;
+
+function add_value(to: DocumentClassification, value: ClassifyingValue) {
+  const { classement, libelle, provenance } = value;
+  const column = own_entry(COLUMNS, classement);
+  if (!column) return;
+  to[column].push(libelle);
+  if (is_proposed_value(value)) {
+    to.proposals = { ...to.proposals, [column]: { ...to.proposals?.[column], [libelle]: provenance } };
+  }
+  if (column === 'categories_primary') to.categories_source.push(provenance ? `${libelle} · ${provenance}` : libelle);
 }
 
 type Classified<T> = (NonNullable<T> & DocumentClassification) | null;

@@ -170,6 +170,9 @@ test('a document is read with its categories and tags', async () => {
     categories_source: [`${category.label} · manuelle`],
     tags: ['Bail', 'été'],
   });
+  await in_firm((tx) => tx.run(`update classement_etiquettes set provenance = 'inferee' where libelle = 'Bail'`));
+  const classification = (await classified.read_document_classifications([id])).get(id);
+  expect(classification?.proposals).toEqual({ tags: { Bail: 'inferee' } });
   expect(await classified.read_document_view_classified(firm.user_id)).toBeNull();
   expect(classified.compare_code_points('Bail', 'Baila')).toBeLessThan(0);
   expect(classified.compare_code_points('\uFFFD', '😀')).toBeLessThan(0);

@@ -1,10 +1,12 @@
-import { expect, test } from 'vitest';
+import { afterEach, expect, test } from 'vitest';
+import { set_locale } from '#renderer/i18n/locale.ts';
 import type { FieldType } from '#renderer/manifest/types/field-type.ts';
 import { condition, field, options } from '../model/sample-fields.ts';
 import { parse_view_config } from '../model/view-config.ts';
 import {
   csv_field,
   export_cell_text,
+  export_cell_value,
   export_date_stamp,
   export_file_name,
   exported_columns,
@@ -12,6 +14,8 @@ import {
   view_to_csv,
   view_to_markdown,
 } from './view-export.ts';
+
+afterEach(() => set_locale('fr'));
 
 test.each([
   ['=1+1', "'=1+1"],
@@ -67,6 +71,18 @@ test('the file holds what the table shows, and nothing that is masked', () => {
   );
   const unfiltered = descriptors.map((descriptor) => ({ ...descriptor, descriptor }));
   expect(view_to_csv(data, unfiltered)).not.toMatch(/FR76|sk|9/);
+});
+
+test.each([
+  ['fr', 'loyer ; bail — proposition ; caution'],
+  ['en', 'loyer ; bail — proposal ; caution'],
+])('in %s, a value that nobody has approved yet says so', (locale, text) => {
+  set_locale(locale);
+  const origin = { detail: '', proposee: true };
+  const descriptor = field('text_array', {
+    provenance_valeurs_pour: () => ({ bail: origin, caution: { ...origin, protegee: true } }),
+  });
+  expect(export_cell_value(descriptor, { v: ['loyer', 'bail', 'caution'] })).toBe(text);
 });
 
 test('the file is named after the title and the local date', () => {

@@ -3,6 +3,7 @@ import { translate } from '#renderer/i18n/translate.ts';
 import type { FieldType } from '#renderer/manifest/types/field-type.ts';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { parse_record_ref } from '../cells/cell-rules.ts';
+import { is_pending_provenance } from '../cells/proposal-rules.ts';
 import { order_columns } from '../model/column-layout.ts';
 import { DEFAULT_DATE_PATTERN } from '../model/date-patterns.ts';
 import { format_date_precision, parse_date_precision, partial_date_text } from '../model/date-precision.ts';
@@ -12,7 +13,7 @@ import { apply_filter_tree } from '../model/filter-apply.ts';
 import { quick_search_rows, table_search_rule } from '../model/quick-search.ts';
 import { sort_rows } from '../model/sorting.ts';
 import type { DatePattern, FieldDescriptor, FilterTree, Row, ViewConfig } from '../model/types.ts';
-import { is_list } from '../model/unknown-values.ts';
+import { is_list, own_entry, value_text } from '../model/unknown-values.ts';
 import { labelled_glyph } from './view-meta.ts';
 
 export type ExportFormat = 'csv' | 'md';
@@ -69,7 +70,7 @@ export function exportable_columns(columns: readonly ExportColumn[]): ExportColu
   return columns.filter(({ descriptor }) => descriptor.exportable !== false && !is_masked_field(descriptor));
 }
 
-/** The words that the cell shows: the label of a choice, and a time on the user's clock. */
+/** The words that the cell shows: the label of a choice, a time on the user's clock, and what is only proposed. */
 export function export_cell_value(descriptor: FieldDescriptor, row: Row): string {
   const value = field_value(descriptor, row);
   if (value === null || value === undefined) return '';
@@ -77,9 +78,17 @@ export function export_cell_value(descriptor: FieldDescriptor, row: Row): string
   const partial_date =
     descriptor.datePrecisionFor && partial_date_text(String(value), descriptor.datePrecisionFor(row));
   if (partial_date) return partial_date;
-  if (!has_enum_values(descriptor)) return export_cell_text(value, descriptor.type);
-  const label_of = enum_label_reader(descriptor);
-  return is_list(value) ? value.map(label_of).join(' ; ') : label_of(value);
+  const origins = descriptor.provenance_valeurs_pour?.(row) ?? descriptor.provenance_valeurs;
+  const has_choices = has_enum_values(descriptor);
+  if (!has_choices && !origins) return export_cell_text(value, descriptor.type);
+  const label_of = has_choices ? enum_label_reader(descriptor) : (item: unknown) => export_cell_text(item);
+  if (!is_list(value)) return label_of(value);
+  const texts = value.map((item) => {
+    const label = label_of(item);
+    const is_proposed = is_pending_provenance(own_entry(origins, value_text(item)));
+    return is_proposed ? translate('core.provenance.proposal_group', { label }) : label;
+  });
+  return texts.join(' ; ');
 }
 
 export function export_cell_text(value: unknown, type?: FieldType): string {

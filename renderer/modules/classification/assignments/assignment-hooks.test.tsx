@@ -19,11 +19,11 @@ async function open_proposals(as: 'admin' | 'membre') {
   }
   const { now } = await render_hook(useClassificationProvenance, { firm, as });
   now().onPageRowsChange([id]);
-  /** `shown`: the tags that the table still names. */
-  const tag = (label: string, shown: string[] = []) =>
-    now().enrichir({ key: 'tags', label: '', type: 'text_array' }).provenance_valeurs_pour?.({ id, tags: shown })?.[
-      label
-    ];
+  /** `listed`: what the table's own list, read earlier, says of the row. */
+  const tag = (label: string, listed: object = {}) =>
+    now()
+      .enrichir({ key: 'tags', label: '', type: 'text_array' })
+      .provenance_valeurs_pour?.({ id, ...listed })?.[label];
   await expect.poll(() => tag('bail')?.approuver).toBeDefined();
   return { firm, now, tag, category: () => now().valeurs.get(id)?.categories?.Cat };
 }
@@ -54,7 +54,9 @@ test('a proposal that a colleague refuses never looks approved, while the table 
   await tag('loyer')?.approuver?.();
   await expect.poll(() => tag('loyer')?.protegee).toBe(true);
   expect(tag('bail')).toBeUndefined();
-  expect(tag('bail', ['bail', 'loyer'])).toEqual({ detail: '', proposee: true });
+  const listed = { proposals: { tags: { bail: 'extraite', loyer: 'extraite' } } };
+  expect(tag('bail', listed)).toEqual({ detail: 'Extraite du document', proposee: true });
+  expect(tag('loyer', listed)?.protegee).toBe(true);
 });
 
 test('a block with an unknown value sends nothing; another refuses its values at once and offers to undo', async () => {

@@ -8,9 +8,9 @@ import {
   classement_lister,
   classification_reject,
 } from '#renderer/app/clients/classification.ts';
+import { is_protected_value } from '#renderer/app/clients/value-origin.ts';
 import { refresh_after_decision } from '#renderer/core/records/relations/decision-refresh.ts';
 import type { ApprovalOptions, BlockOperations } from '#renderer/core/views/model/types.ts';
-import { is_protected_value } from './value-origin.ts';
 
 /** The most documents of one request, and the most values of one page. */
 const LIST_PAGE = 200;
@@ -102,6 +102,8 @@ export function classification_decisions(host: DecisionHost) {
       await classement_approuver(assignment);
       if (differe) return;
       void client.invalidateQueries({ queryKey: keys.approvals });
+      // The list says of the documents on its other pages what is only proposed.
+      void client.invalidateQueries({ queryKey: keys.documents.home('active') });
       const now = await read_again(assignment.assignation_id);
       if (!now) throw new Error('Cette assignation a disparu. Le classement a été actualisé.');
       if (!is_protected_value(now)) throw new Error('La protection n’a pas été confirmée par la relecture.');

@@ -6,6 +6,7 @@ import { role_query } from '#renderer/app/clients/auth-identity.ts';
 import { PROVENANCE_ORIGIN_LABELS } from '#renderer/app/clients/classification-limits.ts';
 import { TYPE_ENTREE_LIBRE, TYPE_HIERARCHIQUE } from '#renderer/app/clients/document-classifications.ts';
 import { firm_directory_query, member_label } from '#renderer/app/clients/team.ts';
+import { is_proposed_value, is_protected_value, listed_proposals } from '#renderer/app/clients/value-origin.ts';
 import { useApprobationRelations } from '#renderer/core/views/cells/approval-context.ts';
 import { format_date_pattern, to_local_datetime_input } from '#renderer/core/views/model/date-patterns.ts';
 import type { DatePattern, FieldDescriptor, Row, ValueProvenance } from '#renderer/core/views/model/types.ts';
@@ -13,16 +14,11 @@ import { is_list, own_entry } from '#renderer/core/views/model/unknown-values.ts
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { useAppearanceOrDefaults } from '#renderer/shell/state/shell-accessors.ts';
 import { classification_decisions, classification_provenance_query } from './classification-decisions.ts';
-import { is_proposed_value, is_protected_value } from './value-origin.ts';
 
 /** By document id, then by vocabulary code, then by label. */
 export type ClassificationProvenances = ReadonlyMap<string, Record<string, Record<string, ValueProvenance>>>;
 
 const COLUMN_VOCABULARIES = { categories_primary: TYPE_HIERARCHIQUE, tags: TYPE_ENTREE_LIBRE };
-type SeenProposals = { values?: readonly ClassificationValue[]; labels: ReadonlyMap<string, readonly string[]> };
-const NO_LABELS: SeenProposals['labels'] = new Map();
-/** Of a proposal that is gone: nothing can be decided any more. */
-const REFUSED_MEANWHILE: ValueProvenance = { detail: '', proposee: true };
 /** Always the same map, because another one rebuilds the table's columns and redraws all its rows. */
 const NO_PROVENANCES: ClassificationProvenances = new Map();
 
@@ -44,7 +40,6 @@ export function useClassificationProvenance() {
   const team = useQuery({ ...firm_directory_query(keys), enabled: role === 'admin' }).data;
   const read = useQuery({ ...classification_provenance_query(keys, document_ids), enabled: document_ids.length > 0 });
 
-  const former = useFormerProposals(read.data);
   useListOfSameAge(document_ids, read.data);
 
   const valeurs = useMemo<ClassificationProvenances>(() => {
@@ -91,39 +86,17 @@ export function useClassificationProvenance() {
       return {
         ...descriptor,
         provenance_valeurs_pour: (row) => {
+          // A proposal that a colleague has just refused may be listed a moment longer, and must not look approved.
+          const listed = listed_proposals(row, descriptor.key);
           const known = valeurs.get(String(row.id))?.[code];
-          const labels = row[descriptor.key];
-          const gone = former
-            .get(`${row.id} ${code}`)
-            ?.filter((label) => is_list(labels) && labels.includes(label) && !known?.[label]);
-          if (!gone?.length) return known;
-          return { ...known, ...Object.fromEntries(gone.map((label) => [label, REFUSED_MEANWHILE])) };
+          return known && listed ? { ...listed, ...known } : (known ?? listed);
         },
       };
     },
-    [valeurs, former],
+    [valeurs],
   );
 
   return { onPageRowsChange, enrichir, valeurs, erreur: gesture_error ?? read.error };
-}
-
-/**
- * The proposed labels that were read before, by document and vocabulary. When a colleague refuses one, the table may name
- * it a moment longer, and without a provenance it would look approved.
- */
-function useFormerProposals(values: SeenProposals['values']): SeenProposals['labels'] {
-  const [seen, set_seen] = useState<SeenProposals>({ labels: NO_LABELS });
-  if (values && values !== seen.values) {
-    const proposed = values.filter(is_proposed_value);
-    const labels = new Map(seen.labels);
-    for (const { ressource, classement, libelle } of proposed) {
-      if (!ressource || !('document_id' in ressource)) continue;
-      const key = `${ressource.document_id} ${classement}`;
-      labels.set(key, [...new Set([...(labels.get(key) ?? []), libelle])]);
-    }
-    set_seen({ values, labels: proposed.length > 0 ? labels : seen.labels });
-  }
-  return seen.labels;
 }
 
 /** Reads the documents again if they still show labels that these newer values lack. */

@@ -1,4 +1,5 @@
 import { CLASSIFICATION_HARD_CAPS } from '#contract/kit/text-patterns.ts';
+import { listed_proposals } from '#renderer/app/clients/value-origin.ts';
 import { process_state_badge, process_state_tone } from '#renderer/core/processes/process-states.ts';
 import {
   type RelationAddProvider,
@@ -79,8 +80,15 @@ const DOCUMENT_FIELD_OVERRIDES: Readonly<Record<string, FieldOverride>> = {
     icon: Icon.Star,
     maxSelected: CATEGORIES_MAX_SELECTED,
     capDisplay: 'hard',
+    provenance_valeurs_pour: (row) => listed_proposals(row, 'categories_primary'),
   },
-  tags: { editable: true, icon: Icon.Tag, maxSelected: CLASSIFICATION_HARD_CAPS.etiquettes, capDisplay: 'soft' },
+  tags: {
+    editable: true,
+    icon: Icon.Tag,
+    maxSelected: CLASSIFICATION_HARD_CAPS.etiquettes,
+    capDisplay: 'soft',
+    provenance_valeurs_pour: (row) => listed_proposals(row, 'tags'),
+  },
   categories_source: { ...locked('documentation.document_fields.categories_source_locked'), icon: Icon.Origin },
   dossiers: { editable: true, icon: Icon.Folder, chip_title_key: 'documentation.document_fields.matter_chip' },
   created_at: { locked_key: 'documentation.document_fields.system_timestamp_locked' },

@@ -71,6 +71,16 @@ test('the fields follow the language, match the manifest one to one, and take re
   expect(document_fields_with_relations([])[place]).toMatchObject({ key: MATTERS_RELATION_KEY, editable: true });
 });
 
+test('the list of documents knows which categories and tags are only proposed, on every page', () => {
+  const proposals = { categories_primary: { Baux: 'inferee' }, tags: { loyer: 'extraite' } };
+  const classification = { ...empty_classification_of(), categories_primary: ['Baux'], tags: ['bail', 'loyer'] };
+  const row = map_document_row({ id: 'd1' }, { ...classification, proposals });
+  expect(['categories_primary', 'tags'].map((key) => export_cell_value(document_field(key), row))).toEqual([
+    'Baux — proposition',
+    'bail ; loyer — proposition',
+  ]);
+});
+
 test('a date that is known to the month is shown, exported and found as that month', () => {
   const descriptor = document_field('document_date');
   const [month, day] = ['mois', 'jour'].map((known) => ({

@@ -148,7 +148,8 @@ function PreviewTitle({ title, className }: { title: string; className?: string 
   );
 }
 
-function Summary({ record: { id, metadata, categories_primary, tags } }: { record: DocumentViewRecord }) {
+function Summary({ record }: { record: DocumentViewRecord }) {
+  const { id, metadata, categories_primary, tags, proposals } = record;
   const t = useTranslate();
   const { enrichir, onPageRowsChange, erreur } = useClassificationProvenance();
   useEffect(() => onPageRowsChange([id]), [id, onPageRowsChange]);
@@ -170,7 +171,10 @@ function Summary({ record: { id, metadata, categories_primary, tags } }: { recor
   if (!summary && categories_primary.length === 0 && tags.length === 0) return null;
   return (
     <Widget title={t('documentation.document_view.summary')} flush>
-      <MetaFieldList descriptors={descriptors.map(enrichir)} row={{ id, summary, categories_primary, tags }} />
+      <MetaFieldList
+        descriptors={descriptors.map(enrichir)}
+        row={{ id, summary, categories_primary, tags, proposals }}
+      />
       {erreur && (
         <InlineAlert tone="error" slot="summary-provenance-error">
           {failure_text(erreur, t)}

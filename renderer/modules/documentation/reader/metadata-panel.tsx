@@ -1,7 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { useEffect, useMemo, useState } from 'react';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
-import { TYPE_ENTREE_LIBRE, TYPE_HIERARCHIQUE } from '#renderer/app/clients/document-classifications.ts';
 import { error_user_message } from '#renderer/app/errors/capability-error.ts';
 import { ValueConflict } from '#renderer/app/errors/value-conflict.ts';
 import { count_relation_badges } from '#renderer/core/records/relations/relation-badges.ts';
@@ -125,7 +124,6 @@ function DocumentSheet({ record }: { record: DocumentMeta }) {
     return { lockedReason, editable: lockedReason === undefined && !writes.taxonomy.isPending };
   };
   const shared_lock = lock(catalogue.data !== undefined);
-  const origins = provenance.valeurs.get(id);
 
   const relation_fields = related.descriptors.map((column) =>
     column.key === MATTERS_RELATION_KEY
@@ -144,20 +142,16 @@ function DocumentSheet({ record }: { record: DocumentMeta }) {
       editable: true,
       lockedReason: undefined,
     }),
-    document_field(KEYS.categories_primary, {
-      ...lock(categories.length > 0),
-      dynamicOptions: categories.map(category_option),
-      provenance_valeurs: origins?.[TYPE_HIERARCHIQUE],
-      maxSelected: cap,
-      minSelected: record.categories_primary.length > 0 ? 1 : undefined,
-      minSelectedReason: t('app.classification_limits.category_required'),
-    }),
-    document_field(KEYS.tags, {
-      ...shared_lock,
-      suggestions: tags,
-      capSoft: tag_cap,
-      provenance_valeurs: origins?.[TYPE_ENTREE_LIBRE],
-    }),
+    provenance.enrichir(
+      document_field(KEYS.categories_primary, {
+        ...lock(categories.length > 0),
+        dynamicOptions: categories.map(category_option),
+        maxSelected: cap,
+        minSelected: record.categories_primary.length > 0 ? 1 : undefined,
+        minSelectedReason: t('app.classification_limits.category_required'),
+      }),
+    ),
+    provenance.enrichir(document_field(KEYS.tags, { ...shared_lock, suggestions: tags, capSoft: tag_cap })),
     ...relation_fields,
   ];
   const texts = {
@@ -254,13 +248,14 @@ function DocumentSheet({ record }: { record: DocumentMeta }) {
 }
 
 function sheet_values(record: DocumentMeta) {
-  const { id, title, document_date: date, document_date_precision, categories_primary, tags } = record;
+  const { id, title, document_date: date, document_date_precision, categories_primary, tags, proposals } = record;
   return {
     id,
     title,
     document_date: date ? { date, precision: document_date_precision ?? 'jour' } : null,
     categories_primary,
     tags,
+    proposals,
     description: value_text(record.description).trim(),
     dossiers: record.dossiers.map(({ label }) => label),
   };

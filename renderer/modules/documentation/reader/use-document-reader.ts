@@ -83,7 +83,7 @@ export function seed_document_view_from_lists(
     client.getQueryData<DocumentRow[]>(keys.documents.home(view))?.find(({ id }) => id === document_id);
   const row = row_in('active') ?? row_in('trash');
   if (!row) return undefined;
-  const { id, title, status, tags, categories_primary, categories_source } = row;
+  const { id, title, status, tags, categories_primary, categories_source, proposals } = row;
   return {
     id,
     title,
@@ -91,6 +91,7 @@ export function seed_document_view_from_lists(
     tags,
     categories_primary,
     categories_source,
+    proposals,
     created_at: text_or_null(row.created_at) ?? '',
     processed_at: text_or_null(row.processed_at),
     metadata: is_record(row.metadata) ? row.metadata : null,

@@ -7,6 +7,7 @@ import {
   edit_classification,
 } from '#renderer/app/clients/classification.ts';
 import { TYPE_ENTREE_LIBRE } from '#renderer/app/clients/document-classifications.ts';
+import { is_proposed_value, is_protected_value } from '#renderer/app/clients/value-origin.ts';
 import { useStableByJson } from '#renderer/core/records/slots/stable-json.ts';
 import { useApprobationRelations } from '#renderer/core/views/cells/approval-context.ts';
 import type { FieldDescriptor, Row, ValueProvenance } from '#renderer/core/views/model/types.ts';
@@ -16,7 +17,6 @@ import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { classification_kind_of } from '#renderer/manifest/classification-lookups.ts';
 import { classification_type_label } from '#renderer/manifest/runtime/classification-labels.ts';
 import { firm_tags_key, useTagSuggestions } from '#renderer/modules/classification/assignments/tag-suggestions.ts';
-import { is_proposed_value, is_protected_value } from '#renderer/modules/classification/assignments/value-origin.ts';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
 import {
   type ClassificationRule,
