@@ -14,6 +14,8 @@ import { open_firm, open_test_backend, PASSWORD } from '../test-backend.ts';
 
 const EMAIL = 'a.keller@cabinet-keller.fr';
 const IBAN = 'FR76 0000 0000 0000 0607 0809 020';
+/** Long enough not to stand in an id or a time by chance. */
+const PART_OF_IBAN = /0607 ?0809/;
 
 test('a company and a related person are created, corrected, and a sensitive value is revealed', async () => {
   const backend = await open_test_backend();
@@ -84,11 +86,11 @@ test('a company and a related person are created, corrected, and a sensitive val
   await see(focused_editor(page)).toHaveValue('12');
   await page.keyboard.press('Escape');
 
-  expect(await page.content()).not.toContain('0607');
+  expect(await page.content()).not.toMatch(PART_OF_IBAN);
   await sheet.getByRole('button', { name: 'Révéler « IBAN »' }).click();
   await page.getByRole('button', { name: 'Révéler', exact: true }).click();
   await see(sheet.getByText(IBAN)).toBeVisible();
-  expect(await stored_in_page(page)).not.toContain('0607');
+  expect(await stored_in_page(page)).not.toMatch(PART_OF_IBAN);
   expect(await rows("select from action_audit_log where action_code like '%sensi%'")).toHaveLength(1);
   expect(await rows("select payload from noeuds where label = 'Transports Galvarin'")).toMatchObject([
     { payload: { effectif: 86, code_naf: '49.41A' } },

@@ -68,7 +68,7 @@ test('a document is renamed in its cell, then described and filed in a new matte
   await see(page.locator('textarea:focus')).toHaveValue('Neuf ans.');
   await sheet.getByText('Résumé (IA)').click();
   await see(sheet.locator('[data-slot="meta-section-classification"]')).toContainText('loyer');
-  expect(await library.document(lease_id)).toMatchObject({ description: 'Neuf ans.' });
+  await expect.poll(() => library.document(lease_id)).toMatchObject({ description: 'Neuf ans.' });
 
   await sheet
     .locator('[data-slot="meta-section-relations"]')
@@ -117,7 +117,7 @@ test('a date known to the month is written from the sheet', async () => {
   await page.getByRole('option', { name: 'Mois' }).click();
   await sheet.getByRole('button', { name: 'Valider' }).click();
   await see(library_row(page, 'Bail')).toContainText('juillet 2024');
-  expect(await library.document(lease_id)).toMatchObject({ document_date_precision: 'mois' });
+  await expect.poll(() => library.document(lease_id)).toMatchObject({ document_date_precision: 'mois' });
 });
 
 test('a matter is removed in the sheet while another one, which a colleague has just created, stays', async () => {

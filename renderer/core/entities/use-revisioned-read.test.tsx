@@ -34,7 +34,7 @@ test.each([
   });
   void client.invalidateQueries();
   await new Promise((resolve) => setTimeout(resolve, 100));
-  expect(result.current.data?.label).toBe(shown);
+  await expect.poll(() => result.current.data?.label).toBe(shown);
   go_on();
   await expect.poll(() => result.current.data?.label).toBe('Bail rural');
 });

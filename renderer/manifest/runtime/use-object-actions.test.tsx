@@ -99,7 +99,7 @@ test.each([
   { refused: 'second', plan: [{}, { held: true, refuses: OFFLINE }], left: 'regular', told: RESTORED + OFFLINE_TEXT },
   { refused: 'first', plan: [{ held: true, refuses: OFFLINE }, {}], left: 'comfy', told: null },
 ])('of two values in a row the $refused is refused: $left is left', async (row) => {
-  plan = row.plan;
+  plan = [...row.plan];
   const screen = await render(<DensityScreen view={VIEW} />);
   await screen.getByText('regular').click();
   await screen.getByText('comfy').click();
@@ -107,7 +107,9 @@ test.each([
   held.resolve();
   await expect.poll(() => events.at(-1)).toBe('refused');
   await a_moment();
-  expect([screen.getByTestId('density').element().textContent, toast_text()]).toEqual([row.left, row.told]);
+  await expect
+    .poll(() => [screen.getByTestId('density').element().textContent, toast_text()])
+    .toEqual([row.left, row.told]);
 });
 
 test('a refusal that comes after the user went on to another view changes nothing', async () => {
@@ -118,7 +120,7 @@ test('a refusal that comes after the user went on to another view changes nothin
   held.resolve();
   await expect.poll(() => events.at(-1)).toBe('refused');
   await a_moment();
-  expect([screen.getByTestId('density').element().textContent, toast_text()]).toEqual(['comfy', null]);
+  await expect.poll(() => [screen.getByTestId('density').element().textContent, toast_text()]).toEqual(['comfy', null]);
 });
 
 test.each([

@@ -125,7 +125,7 @@ test.each([
   await userEvent.tab();
   answer.resolve();
   await new Promise((resolve) => setTimeout(resolve, 50));
-  expect(store.value).toBe(stored);
+  await expect.poll(() => store.value).toBe(stored);
   await expect.element(field).toHaveValue(stored);
   await expect.element(choice).not.toBeInTheDocument();
 });

@@ -25,7 +25,7 @@ test('another extraction is advised only where it can run', async () => {
     await screen.rerender(<DocumentStructurePanel documentId={await firm.add_document(document)} />);
     await see(text);
     await expect.poll(() => QUERY_CLIENT.isFetching()).toBe(0);
-    expect(page.getByText(PAID_ADVICE).elements()).toHaveLength(is_advised ? 1 : 0);
+    await expect.poll(() => page.getByText(PAID_ADVICE).elements()).toHaveLength(is_advised ? 1 : 0);
   }
 });
 
