@@ -26,6 +26,8 @@ const NEW_HISTORY = `update revisions set depuis = now_or_after(revision) where 
 
 /** At once, of one person. Whoever asks for much would otherwise have everybody wait: the connections are few. */
 const READS_OF_PERSON = 4;
+/** At once, of one firm, on one connection fewer than there are: the other firms' reads are never all behind them. */
+const READS_OF_FIRM = 5;
 
 const DATABASE_ROLES = ['authenticated', 'zelu_writer', 'zelu_looker'] as const;
 type DatabaseRole = (typeof DATABASE_ROLES)[number];
@@ -133,11 +135,15 @@ function database_on(engine: Engine, declarations: Declarations): Database {
     };
     return transact(queue === undefined ? 'look' : 'change', in_firm, queue);
   }
+  const queue_of = ({ user_id }: Member) => firm_of.get(user_id) ?? user_id;
   const in_turn = limit_each(READS_OF_PERSON);
+  const in_turn_of_firm = limit_each(READS_OF_FIRM);
   const read_as =
     (database_role: DatabaseRole): Database['as_looker'] =>
-    (member, work) =>
-      in_turn(member.user_id, () => for_firm((tx) => enter_as_member(tx, member, database_role), work));
+    (member, work) => {
+      const read = () => for_firm((tx) => enter_as_member(tx, member, database_role), work);
+      return in_turn(member.user_id, () => in_turn_of_firm(queue_of(member), read));
+    };
   const as_looker = read_as('zelu_looker');
 
   const recall = keep_answers();
@@ -167,8 +173,6 @@ function database_on(engine: Engine, declarations: Declarations): Database {
     });
     return { identity, json, revision };
   };
-
-  const queue_of = ({ user_id }: Member) => firm_of.get(user_id) ?? user_id;
 
   return {
     as_owner: (work) => transact('change', (tx) => tx.run(OWNER_LOCK).then(() => work(tx)), 'owner'),

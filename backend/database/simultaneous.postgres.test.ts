@@ -150,16 +150,27 @@ describe.skipIf(is_server_missing)('two processes on one server', () => {
     await data.database.as_owner((tx) => tx.insert('companies_roles', left));
   });
 
-  test('a person who reads much at once leaves connections to the others', async () => {
+  test('colleagues who read much at once leave connections to other firms', async () => {
     const other = await open_firm({ origin: origins[0] ?? '', data_folder: data.path }, 'Autres', 'ines@autres.fr');
     const member = (user_id: string) => ({ user_id, session_id: null, channel: 'app' as const, credential: null });
+    const colleagues = await data.database.as_owner((tx) =>
+      many(3, async (index) => {
+        const { id } = await tx.insert('auth.users', {
+          email: `lecteur${index}@cabinet.fr`,
+          email_confirmed_at: 'now',
+        });
+        await tx.insert('companies_roles', { company_id: firm.company_id, user_id: id, role: 'membre' });
+        return id;
+      }),
+    );
+    for (const id of colleagues) await data.database.as_looker(member(id), async () => {});
     let let_go = () => {};
     const held = new Promise<void>((resolve) => {
       let_go = resolve;
     });
     let begun = 0;
-    const reads = many(20, () =>
-      data.database.as_looker(member(firm.user_id), () => {
+    const reads = many(20, (index) =>
+      data.database.as_looker(member(colleagues[index % 3] ?? ''), () => {
         begun += 1;
         return held;
       }),

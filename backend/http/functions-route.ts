@@ -4,6 +4,7 @@ import { REVISIONS_HEADER, revisions_text } from '#contract/kit/list-revisions.t
 import type { Member } from '../database/transaction.ts';
 import type { Backend } from './backend.ts';
 import { BODY_MAX_BYTES, read_json, serve_body } from './json-body.ts';
+import { json_body, text_body } from './json-portions.ts';
 import { type Answer, find_operation, type Operation } from './operation.ts';
 import { refusal_of, refuse } from './refusals.ts';
 import type { AccessProblem } from './request-identity.ts';
@@ -31,9 +32,11 @@ export function functions_route(backend: Backend, operations: Operation[]): Hono
       const answer = await (takes_files ? serve_body(context.req.raw, member.user_id, perform) : perform());
       if ('events' in answer) return send_events(context, path, answer);
       if (answer.revisions) context.header(REVISIONS_HEADER, revisions_text(answer.revisions));
-      if (!answer.listing) return context.json(answer.value);
+      context.header('Content-Type', 'application/json');
+      if (!answer.listing) return context.body(await json_body(answer.value));
       const { json, revision } = answer.listing;
-      return context.body(json, 200, { 'Content-Type': 'application/json', ETag: `"${revision}"` });
+      context.header('ETag', `"${revision}"`);
+      return context.body(typeof json === 'string' ? await text_body([json]) : json);
     } catch (error) {
       const { code, message, details, status } = refusal_of(error, path);
       return context.json({ error: { code, message, details } }, status);

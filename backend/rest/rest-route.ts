@@ -3,6 +3,7 @@ import type { Member, Transaction } from '../database/transaction.ts';
 import type { Backend } from '../http/backend.ts';
 import { operations_by_path } from '../http/functions-route.ts';
 import { read_json } from '../http/json-body.ts';
+import { json_body, text_body } from '../http/json-portions.ts';
 import { find_operation, type Operation } from '../http/operation.ts';
 import { refusal_of } from '../http/refusals.ts';
 import { require_password } from '../http/session-limits.ts';
@@ -37,7 +38,9 @@ export function rest_route(backend: Backend, procedures: Operation[], tables: Ma
     }
     const found = find_operation(candidates, await read_json(context.req.raw));
     const answer = await found.operation.perform(backend, member, found.body, context.req.raw.headers);
-    return context.json('value' in answer ? answer.value : null);
+    return context.body(await json_body('value' in answer ? answer.value : null), 200, {
+      'Content-Type': 'application/json',
+    });
   });
 
   app.get('/:table', async (context) => {
@@ -63,7 +66,7 @@ export function rest_route(backend: Backend, procedures: Operation[], tables: Ma
     const last = query.offset + served - 1;
     context.header('Content-Range', `${served === 0 ? '*' : `${query.offset}-${last}`}/${total ?? '*'}`);
     context.header('Content-Type', is_object ? ONE_OBJECT : 'application/json; charset=utf-8');
-    return context.body(is_object ? body.slice(1, -1) : body);
+    return context.body(await text_body([is_object ? body.slice(1, -1) : body]));
   });
 
   app.all('/*', (context) => {
