@@ -9,6 +9,8 @@ export type Block = (
   | { kind: 'bullet'; depth: number; text: string }
   | { kind: 'note'; label: string; text: string }
   | { kind: 'table'; rows: string[][] }
+  /** Markdown that another reader wrote, and its plain text. */
+  | { kind: 'written'; text: string; markdown: string }
   /** What a page holds, but doesn't show. */
   | { kind: 'invisible'; page: number; text: string }
 ) & {
@@ -21,6 +23,8 @@ const NOTE_CALL = /\ufdd0([\w-]+)\ufdd1/g;
 const STRUCK = /\ufdd2([^\ufdd2\ufdd3]*)\ufdd3/g;
 export const note_call = (label: string) => `\ufdd0${label}\ufdd1`;
 export const struck = (text: string) => `\ufdd2${text}\ufdd3`;
+
+export const written_block = ({ markdown, raw }: ReadText): Block => ({ kind: 'written', text: raw, markdown });
 
 const HEADING_LEVELS = 6;
 
@@ -70,6 +74,8 @@ function write_block(block: Block, previous: Written | undefined, levels: number
       return { text: `[^${block.label}]: ${escape_line_start(one_line(block.text))}` };
     case 'code':
       return { text: fenced(block.text) };
+    case 'written':
+      return { text: block.markdown };
     case 'invisible':
       return { text: `> **${invisible_label(block.page)}** ${one_line(block.text)}` };
     case 'table':

@@ -5,7 +5,7 @@ const SAMPLE_LENGTH = 4096;
 const CONTROLS_MAX_SHARE = 0.03;
 /** All but tab, line feed, form feed and carriage return. */
 // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what is looked for.
-const CONTROLS = /[\0-\x08\x0b\x0e-\x1f]/g;
+export const CONTROLS = /[\0-\x08\x0b\x0e-\x1f]/g;
 
 /** Decodes a text file: by its byte order mark, else as UTF-8 if it is that, else as declared, else as Windows-1252. */
 export function decode_text(bytes: Uint8Array, declared?: string): string {

@@ -25,6 +25,7 @@ export type Fault =
   | 'locked'
   | 'damaged'
   | 'too_old'
+  | 'embedded'
   | 'mislabelled'
   | 'too_heavy'
   | 'too_long'
@@ -66,6 +67,10 @@ const FAULTS: Record<Fault, ['invalid' | 'too_large' | RefusalCode, string]> = {
   locked: ['invalid', 'est protégé par un mot de passe. Déposez-en une copie sans protection.'],
   damaged: ['invalid', 'est endommagé : son contenu ne peut pas être lu.'],
   too_old: ['invalid', 'est dans un format trop ancien (Word 95 ou antérieur). Enregistrez-le en .docx.'],
+  embedded: [
+    'invalid',
+    'contient un autre fichier, dont le texte ne peut pas être lu. Enregistrez-le de nouveau avec Word, puis redéposez-le.',
+  ],
   mislabelled: ['source_mismatch', 'n’en est pas un : son contenu ne correspond pas à son type.'],
   too_heavy: ['too_large', `dépasse la taille admise de ${FILE_MAX_BYTES / MILLION} Mo.`],
   too_long: ['too_large', `contient plus de ${TEXT_MAX_LENGTH / MILLION} millions de caractères. Scindez-le.`],

@@ -52,6 +52,7 @@ export const FAILURE_REASON_KEYS: Readonly<Record<string, TextKey>> = {
   FICHIER_ENDOMMAGE: 'core.operation_failures.reason_file_damaged',
   FICHIER_VIDE: 'core.operation_failures.reason_file_empty',
   FICHIER_TROP_ANCIEN: 'core.operation_failures.reason_file_too_old',
+  FICHIER_IMBRIQUE: 'core.operation_failures.reason_file_embedded',
   FICHIER_AUTRE_TYPE: 'core.operation_failures.reason_file_mislabelled',
   FICHIER_TROP_LONG: 'core.operation_failures.reason_file_too_long',
   FICHIER_ENCODAGE: 'core.operation_failures.reason_file_encoding',

@@ -22,9 +22,9 @@ export type Line = Cell & {
 };
 
 /** Distances, as multiples of the type size. */
-const SAME_LINE = 0.6;
-const WORD_GAP = 0.15;
-const CELL_GAP = 0.7;
+export const SAME_LINE = 0.6;
+export const WORD_GAP = 0.15;
+export const CELL_GAP = 0.7;
 const RAISED = 0.2;
 
 const SUPERSCRIPTS = '⁰¹²³⁴⁵⁶⁷⁸⁹';

@@ -224,3 +224,30 @@ test('the text that a scanner laid under its picture is used if it is legible', 
   expect(await read_pdf(make_pdf([legible]), new Map())).toMatchObject({ scanned_pages: [], probe: 'sandwich' });
   expect(await read_pdf(make_pdf([illegible]), new Map())).toMatchObject({ scanned_pages: [1], probe: 'scan' });
 });
+
+/** Draws each character as the number of its glyph, which the file doesn't explain. */
+const unmapped = (number_of: (letter: string) => number) => (text: string, top: number) => {
+  const numbers = Array.from(text, (letter) => number_of(letter).toString(16).padStart(2, '0'));
+  return `BT /F 11 Tf 70 ${842 - top} Td <${numbers.join('')}> Tj ET\n`;
+};
+const in_font_order = unmapped((letter) => letter.charCodeAt(0) - 29);
+const ALPHABET = ' etrsianluodcmpLvg.b';
+const by_first_use = unmapped((letter) => ALPHABET.indexOf(letter) + 14);
+const as_typed = unmapped((letter) => letter.charCodeAt(0));
+const CLAUSE = 'Le preneur ne doit pas la somme en cas de vente.';
+
+test.each([
+  ['letters in the order of the font', [in_font_order(CLAUSE, 100), in_font_order('Fait en mars.', 120)], true],
+  ['three words', [in_font_order('Contrat de bail', 100)], true],
+  ['letters in the order of their use', [by_first_use(CLAUSE, 100)], true],
+  [
+    'bullets without a letter',
+    ['\x01 12 %', '\x01 SCP', '\x01 Vu'].map((text, row) => as_typed(text, 100 + 20 * row)),
+    false,
+  ],
+  ['abbreviations', [as_typed('SCP BDLT, RCS 123 456 789, TVA FR12, HT, TTC', 100)], false],
+])('a text whose glyphs have no letters is recognised from its page: %s', async (_, drawing, is_recognised) => {
+  const file = make_pdf([{ texts: [], drawing: drawing.join('') }]);
+  const { markdown, scanned_pages } = await read_pdf(file, new Map());
+  expect([markdown === '', scanned_pages]).toEqual(is_recognised ? [true, [1]] : [false, []]);
+});

@@ -8,8 +8,9 @@ import { find_invisible } from './invisible-text.ts';
 import { lay_out } from './layout.ts';
 import { body_size, type Font, type Line, lines_of, type Piece, type RecognisedPages } from './lines.ts';
 import { open_pdf } from './open-pdf.ts';
+import { join_right_to_left } from './right-to-left.ts';
 import { find_running_heads } from './running-heads.ts';
-import { is_sandwich, is_scanned, listen_for_damage } from './unread-pages.ts';
+import { is_sandwich, is_scanned, is_unmapped, listen_for_damage } from './unread-pages.ts';
 
 const FORM_FONT: Font = { name: 'form', is_monospace: false };
 
@@ -69,19 +70,20 @@ async function read_file(bytes: Uint8Array, recognised?: RecognisedPages) {
       const invisible_texts = await find_invisible(page, texts, number <= PAGES_CHECKED_FOR_WHITE);
       // What else the page draws may be damaged too.
       const faults_elsewhere = damage.count() - faults_before - faults_in_text;
+      const seen = recognised?.get(number)?.pieces;
+      const is_gibberish = is_unmapped(texts);
       const own = read_pieces(
-        texts.filter((item) => !invisible_texts.has(item)),
+        texts.filter((item) => !is_gibberish && !invisible_texts.has(item)),
         styles,
         fonts,
       );
-      const seen = recognised?.get(number)?.pieces;
       const pieces = await with_form_values(page, seen?.length ? seen : own);
       const has_lost_content = damage.count() > faults_before + faults_elsewhere;
-      if (!seen?.length) {
+      if (!seen?.length && !is_gibberish) {
         const text = Array.from(invisible_texts, ({ str }) => storable(str)).join(' ');
         invisible.push({ kind: 'invisible', page: number, text });
       }
-      const is_picture = !seen && (await is_scanned(page, own, recognised !== undefined));
+      const is_picture = !seen && (is_gibberish || (await is_scanned(page, own, recognised !== undefined)));
       if (is_picture) scanned_pages.push(number);
       if (has_lost_content || is_picture) unread_pages.push(number);
       if (seen || is_picture) probe = 'scan';
@@ -131,7 +133,7 @@ function read_pieces(items: PageItem[], styles: PageText['styles'], fonts: Map<s
     const size = Math.abs(d * cos - c * sin) || 1;
     pieces.push({ text, x: e * cos + f * sin, y: f * cos - e * sin, width: item.width, size, font });
   }
-  return pieces;
+  return join_right_to_left(pieces);
 }
 
 const Annotation = z.object({

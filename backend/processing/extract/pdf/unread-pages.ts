@@ -1,4 +1,6 @@
 import { OPS, type PDFPageProxy } from 'pdfjs-dist/legacy/build/pdf.mjs';
+import { group_by } from '#contract/kit/lists.ts';
+import { CONTROLS, storable } from '../encodings.ts';
 import type { Piece } from './lines.ts';
 
 /** A scanner's stamp or an exhibit's number is shorter than this. */
@@ -74,6 +76,29 @@ function is_legible(text: string): boolean {
     words.filter((word) => WORD.test(word)).length >= WORDS_MIN * words.length &&
     vowels.length >= VOWELS_MIN * letters.length
   );
+}
+
+/** In a font that sets at least this share of the page, and no other: a few signs or formulas leave the page as it is. */
+const MAIN_FONT_MIN = 0.25;
+/** Ligatures and hyphens may lack their character in a sound text, but they are fewer. */
+const UNMAPPED_MIN = 0.05;
+/** A bullet may lack its character too, but stands at the beginning, or alone. */
+const AFTER_TEXT = new RegExp(`(?<=\\S)${CONTROLS.source}`, 'g');
+/** More kinds of them than a sound text can have, whatever the language. */
+const ALPHABET_MIN = 10;
+
+/**
+ * Whether the file doesn't say which letters its glyphs stand for. The library then gives their numbers as characters:
+ * many are control characters, the blank first of all, which no sound text holds.
+ */
+export function is_unmapped(items: { str: string; fontName: string }[]): boolean {
+  const length = items.reduce((sum, { str }) => sum + str.length, 0);
+  return [...group_by(items, ({ fontName }) => fontName).values()].some((set) => {
+    const text = set.map(({ str }) => str).join(' ');
+    const controls = text.match(AFTER_TEXT) ?? [];
+    if (text.length < MAIN_FONT_MIN * length || controls.length < UNMAPPED_MIN * text.length) return false;
+    return new Set(controls).size >= ALPHABET_MIN || !is_legible(storable(text));
+  });
 }
 
 async function is_covered(page: PDFPageProxy): Promise<boolean> {

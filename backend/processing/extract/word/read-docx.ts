@@ -1,8 +1,9 @@
 import { posix } from 'node:path';
-import { type Block, note_call, struck, write_blocks } from '../blocks.ts';
+import { type Block, note_call, struck, write_blocks, written_block } from '../blocks.ts';
 import { format_number } from '../number-formats.ts';
 import { type ReadText, Unreadable } from '../outcomes.ts';
 import { HEADING_MAX_LENGTH, typed_block } from '../typed-structure.ts';
+import { read_embedded_file } from './embedded-file.ts';
 import { type ListMarker, read_numbering } from './numbering.ts';
 import { read_styles, type Style, type Styles, with_properties } from './styles.ts';
 import { child, children, number_setting, parse_xml, setting, switch_setting, type XmlElement } from './xml.ts';
@@ -13,6 +14,8 @@ type Context = {
   next_marker: (style: Style) => ListMarker | undefined;
   /** Registers the note that a reference points to, and returns its label. */
   call_note: (reference: XmlElement) => string | undefined;
+  /** The file that an element puts in its place. */
+  embedded_file: (element: XmlElement) => Buffer | undefined;
 };
 
 /** Tracked deletions, the old place of moved text, and properties: none of them is text of the document. */
@@ -26,7 +29,7 @@ const SPAN_MAX = 63;
 
 /** Reads the body and its notes as they stand with all tracked changes accepted. Headers and footers are left out. */
 export function read_docx(bytes: Uint8Array): ReadText {
-  const { body, part } = open_package(bytes);
+  const { body, part, embedded_file } = open_package(bytes);
   const styles = read_styles(part('styles'));
   const by_id = (kind: string) =>
     new Map(children(part(`${kind}s`), kind).map((note) => [note.attributes['id'], note]));
@@ -35,6 +38,7 @@ export function read_docx(bytes: Uint8Array): ReadText {
   const called: { label: string; note: XmlElement }[] = [];
   const context: Context = {
     styles,
+    embedded_file,
     next_marker: read_numbering(part('numbering'), styles),
     call_note({ name, attributes }) {
       const series = name === 'footnoteReference' ? footnotes : endnotes;
@@ -63,8 +67,11 @@ function open_package(bytes: Uint8Array) {
   const related_to = (source: string) => {
     const folder = posix.dirname(source);
     const links = children(xml(posix.join(folder, '_rels', `${posix.basename(source)}.rels`)), 'Relationship');
-    return (type: string) => {
-      const target = links.find(({ attributes }) => attributes['Type']?.endsWith(`/${type}`))?.attributes['Target'];
+    return (type: string, id?: string) => {
+      const link = links.find(
+        ({ attributes }) => attributes['Type']?.endsWith(`/${type}`) && (id === undefined || attributes['Id'] === id),
+      );
+      const target = link?.attributes['Target'];
       return target && posix.resolve('/', folder, target).slice(1);
     };
   };
@@ -73,7 +80,14 @@ function open_package(bytes: Uint8Array) {
   // A spreadsheet or any other archive has the same signature.
   if (!body) throw new Unreadable('mislabelled');
   const name_of = related_to(main);
-  return { body, part: (type: string) => xml(name_of(type) ?? `word/${type}.xml`) };
+  return {
+    body,
+    part: (type: string) => xml(name_of(type) ?? `word/${type}.xml`),
+    embedded_file({ attributes }: XmlElement) {
+      const name = name_of('aFChunk', attributes['id'] ?? '');
+      return name === undefined ? undefined : unpack(name);
+    },
+  };
 }
 
 /** The children that count. Of alternative forms of the same content, such as a text box, only the first does. */
@@ -89,9 +103,12 @@ const find_all = (parent: XmlElement, ...names: string[]): XmlElement[] =>
 function read_blocks(parent: XmlElement, context: Context): Block[] {
   const blocks: Block[][] = [];
   let joined: XmlElement[] = [];
-  for (const element of find_all(parent, 'p', 'tbl')) {
+  for (const element of find_all(parent, 'p', 'tbl', 'altChunk')) {
     if (element.name === 'tbl') {
       blocks.push(read_table(element, context));
+    } else if (element.name === 'altChunk') {
+      const file = context.embedded_file(element);
+      if (file) blocks.push([written_block(read_embedded_file(file))]);
     } else if (child(element, 'pPr', 'rPr', 'del') || child(element, 'pPr', 'rPr', 'moveFrom')) {
       // Its paragraph mark is deleted: it takes no number, and what is left of it begins the next paragraph.
       joined.push(...content_of(element));

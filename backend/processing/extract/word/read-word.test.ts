@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import { make_doc, make_docx } from '#e2e/sample-files.ts';
+import { make_doc, make_docx, make_zip } from '#e2e/sample-files.ts';
 import { read_doc } from './read-doc.ts';
 import { read_docx } from './read-docx.ts';
 
@@ -103,4 +103,40 @@ test('a contract without styles: typed headings, tracked changes, a note, a text
 test('a .doc keeps its typed headings and its tables', async () => {
   const { markdown } = await read_doc(make_doc('Article 2 : Durée\rNeuf ans.\rLot\x07Somme\x07\rA\x0712\x07\r'));
   expect(markdown).toBe('# Article 2 : Durée\n\nNeuf ans.\n\n| Lot | Somme |\n| --- | --- |\n| A | 12 |');
+});
+
+describe('a file embedded in a .docx', () => {
+  const xml = (content: string) => `<?xml version="1.0"?>${content}`;
+  const embed = (content: string, body = '<w:altChunk r:id="a"/>') =>
+    make_zip({
+      'word/document.xml': xml(`<w:document xmlns:w="w" xmlns:r="r"><w:body>${body}</w:body></w:document>`),
+      'word/_rels/document.xml.rels': xml(
+        '<Relationships><Relationship Id="s" Type="t/styles" Target="s.xml"/>' +
+          '<Relationship Id="a" Type="t/aFChunk" Target="page"/></Relationships>',
+      ),
+      'word/page': content,
+    });
+  const page = '<html><body><h1>Congé</h1><p class="a">Le loyer est dû.</p></body></html>';
+  const archive = (encoding: string, content: string) =>
+    [
+      'MIME-Version: 1.0\r\nContent-Type: multipart/related;\r\n    boundary="--=part"\r\n',
+      `----=part\r\nContent-Type: text/html\r\nContent-Transfer-Encoding: ${encoding}\r\n\r\n${content}\r\n`,
+      '----=part\r\nContent-Type: image/png\r\nContent-Transfer-Encoding: base64\r\n\r\nAAAA\r\n----=part--',
+    ].join('\r\n');
+
+  test.each([
+    ['a web page', page],
+    [
+      'a web archive',
+      archive('quoted-printable', page.replaceAll('=', '=3D').replace('é', '=C3=A9').replace('loyer', 'lo=\r\nyer')),
+    ],
+    ['a web archive in base64', archive('base64', Buffer.from(page).toString('base64'))],
+  ])('%s is read in its place', (_, content) => {
+    const body = `${paragraph('Avant')}<w:altChunk r:id="a"/>${paragraph('Après')}`;
+    expect(read_docx(embed(content, body)).markdown).toBe('Avant\n\n# Congé\n\nLe loyer est dû.\n\nAprès');
+  });
+
+  test.each(['{\\rtf1 Bail}', 'PK\x03\x04'])('another format is refused: %j', (content) => {
+    expect(() => read_docx(embed(content))).toThrow('embedded');
+  });
 });

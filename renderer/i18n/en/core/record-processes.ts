@@ -278,6 +278,8 @@ export const CATALOG_EN_CORE_RECORD_PROCESSES = {
     reason_file_damaged: 'damaged file: its content cannot be read',
     reason_file_empty: 'the file holds no text',
     reason_file_too_old: 'format too old (Word 95 or earlier); save the file as .docx',
+    reason_file_embedded:
+      'the document holds another file that cannot be read; save it again with Word, then upload it',
     reason_file_mislabelled: "the file's content does not match its type",
     reason_file_too_long: 'file too long or too heavy to be read; split it',
     reason_file_encoding: 'the text is not in UTF-8; save the file in that encoding, then upload it again',

@@ -287,6 +287,8 @@ export const CATALOG_FR_CORE_RECORD_PROCESSES = {
     reason_file_damaged: 'fichier endommagé : son contenu ne peut pas être lu',
     reason_file_empty: 'le fichier ne contient aucun texte',
     reason_file_too_old: 'format trop ancien (Word 95 ou antérieur) ; enregistrez le fichier en .docx',
+    reason_file_embedded:
+      'le document contient un autre fichier, illisible ; enregistrez-le de nouveau avec Word, puis redéposez-le',
     reason_file_mislabelled: 'le contenu du fichier ne correspond pas à son type',
     reason_file_too_long: 'fichier trop long ou trop lourd pour être lu ; scindez-le',
     reason_file_encoding: 'texte qui n’est pas en UTF-8 ; enregistrez le fichier dans cet encodage, puis redéposez-le',
