@@ -8,7 +8,7 @@ export const add_site = async (tx: FirmTransaction, url: string) =>
 /** Stores a post as a refresh does, and queues its run. */
 export function add_post(tx: FirmTransaction, site_id: string, link: string, title: string, text: string) {
   const post = {
-    ...{ id: link, link, date_gmt: null, modified_gmt: '2026-01-01T00:00:00Z' },
+    ...{ id: link, link, date: null, modified_gmt: '2026-01-01T00:00:00Z' },
     ...{ title: { rendered: title }, content: { rendered: text, protected: false } },
   };
   const read = { markdown: `# ${title}\n\n${text}`, raw: text, page_starts: [] };

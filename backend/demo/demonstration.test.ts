@@ -119,7 +119,10 @@ test('the firm is open at once, and whole after any number of starts, with nothi
       .sort()
       .join(' '),
   ).toBe('abandonne briefe deploye en_redaction idee idee idee qa');
-  expect((await ask('seo-publish', { action: 'list' })).publications).toMatchObject([{ wp_status: 'simulated' }]);
+  expect((await ask('seo-publish', { action: 'list' })).publications).toMatchObject([
+    { wp_status: 'simulated' },
+    { wp_status: 'publish' },
+  ]);
   const proof = await ask('seo-h1', { action: 'h1_counters', site_id });
   expect(proof).toMatchObject({ conflits_reels: 2, faux_negatifs: 1, phantom_count: 1 });
   const now = new Date().toISOString();

@@ -63,6 +63,10 @@ test('only a recent sign-in makes what outlives a change of the password, and no
   }
   await admin.auth.signInWithPassword({ email: 'anne@cabinet.fr', password: PASSWORD });
   expect(await refused(declared)).toEqual([]);
+  // The clock was set back since.
+  await backend.database.as_owner((tx) => tx.run(`update auth.sessions set created_at = now() + interval '1 hour'`));
+  expect(await refused(declared)).toHaveLength(declared.length);
+  await admin.auth.signInWithPassword({ email: 'anne@cabinet.fr', password: PASSWORD });
 });
 
 test('a password link opens the choice of a password, and nothing of the firm', async () => {

@@ -122,6 +122,47 @@ test('a process that is alone on its database takes up at once what a dead one h
   expect(run).toHaveBeenCalledOnce();
 });
 
+test('a clock that is set back prolongs no wait, and shortens none', async () => {
+  // As the queue looks an hour after such a change: its rows were written at times that are still to come.
+  const add = (name: string, { due = 0, lease = null }: { due?: number; lease?: number | null }) =>
+    in_firm((tx) =>
+      tx.run(
+        `insert into taches (company_id, genre, payload, updated_at, due_at, lease_until) select $1, $2, $3, hence,
+           hence + $4 * interval '1 min', hence + $5 * interval '1 min' from (select now() + interval '1 hour' as hence) as now`,
+        [company_id, genre, { name }, due, lease],
+      ),
+    );
+  await add('first', { due: -2 });
+  await add('second', { due: -1 });
+  await add('protected', { due: 30 });
+  await add('under way', { due: -3, lease: 1 });
+  const done: unknown[] = [];
+  start(async ({ task }) => void done.push(task.payload['name']));
+  await vi.waitFor(() => expect(done).toEqual(['first', 'second']), 5000);
+  expect(
+    await in_firm((tx) =>
+      tx.rows(
+        `select payload ->> 'name' as name, round(extract(epoch from greatest(due_at, lease_until) - now()) / 60)::integer as minutes
+         from taches order by name`,
+      ),
+    ),
+  ).toEqual([
+    { name: 'protected', minutes: 30 },
+    { name: 'under way', minutes: 1 },
+  ]);
+});
+
+test('a task that was under way when the clock was set back goes on after a restart, orderly or not', async () => {
+  await in_firm((tx) => add_task(tx, { genre }));
+  const { worker } = await start_stuck();
+  const set_back = `update taches set due_at = now() + interval '1 hour'`;
+  await in_firm((tx) => tx.run(set_back));
+  await worker.stop();
+  expect(await take_task(backend.database, { genres: [genre] })).toMatchObject({ task: { tries: 1 } });
+  await in_firm((tx) => tx.run(`${set_back}, lease_until = now() - interval '1 s'`));
+  expect(await take_task(backend.database, { genres: [genre] })).toMatchObject({ task: { tries: 2 } });
+});
+
 test('a task that waits holds up neither other firms nor its firm’s other lanes, only what comes after it', async () => {
   const other = await identity_of(await open_firm(backend, 'Autre cabinet', 'paul@cabinet.fr'));
   const done: unknown[] = [];

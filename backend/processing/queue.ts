@@ -118,8 +118,8 @@ export function take_task(database: Database, { genres, busy_firms = [], served_
        where id = (
          select task.id from companies as firm, lateral (
            select id, payload ? 'can_wait' as can_wait, due_at from taches
-           where company_id = firm.id and genre = any ($1) and due_at <= (select clock_timestamp())
-             and (lease_until is null or lease_until < now())
+           where company_id = firm.id and genre = any ($1)
+             and (lease_until < now() or lease_until is null and due_at <= (select clock_timestamp()))
            order by payload ? 'can_wait', steps, due_at limit 1 for update skip locked
          ) as task
          where firm.id <> all ($2::uuid[])
@@ -131,14 +131,27 @@ export function take_task(database: Database, { genres, busy_firms = [], served_
     const next = await tx.one<{ wait_ms: number | null }>(
       `select 1000 * extract(epoch from min(task.due_at) - clock_timestamp())::float8 as wait_ms
        from companies as firm, lateral (
-         select min(greatest(due_at, lease_until)) as due_at from taches where company_id = firm.id and genre = any ($1)
+         select min(coalesce(lease_until, due_at)) as due_at from taches where company_id = firm.id and genre = any ($1)
        ) as task
        where firm.id <> all ($2::uuid[])`,
       [genres, task ? [...busy_firms, task.company_id] : busy_firms],
     );
-    return { task, wait_ms: next.wait_ms ?? undefined };
+    const wait_ms = next.wait_ms ?? undefined;
+    const may_be_due = !task && wait_ms !== undefined && wait_ms > 0 && (await follow_clock(tx)) > 0;
+    return { task, wait_ms: may_be_due ? 0 : wait_ms };
   });
 }
+
+/**
+ * After the clock was set back, the times of the queue would keep everything waiting for just as long. They are set back
+ * too, by no more than the clock was: the latest change of a task can't be later than the old time.
+ */
+const follow_clock = (tx: Transaction) =>
+  tx.run(
+    `update taches set due_at = due_at - ahead, lease_until = lease_until - ahead
+     from (select max(updated_at) - clock_timestamp() as ahead from taches) as newest
+     where id in (select id from taches where updated_at > clock_timestamp() for update skip locked)`,
+  );
 
 /** Throws `TaskLost` when the task is no longer this worker's. Otherwise nobody can take it before the commit. */
 export async function renew_lease(tx: Transaction, { id, tries }: Task): Promise<void> {
@@ -149,16 +162,16 @@ export async function renew_lease(tx: Transaction, { id, tries }: Task): Promise
 export const remove_task = (tx: Transaction, { id, tries }: Task) =>
   tx.run(`delete from taches where ${IS_OWN}`, [id, tries]);
 
+/** It was due when it was taken, even if the clock was set back since. */
+const STILL_DUE = 'lease_until = null, due_at = least(due_at, clock_timestamp())';
+
 /** Puts a task back as if it had not been taken. */
 export const release_task = (tx: Transaction, { id, tries }: Task) =>
-  tx.run(`update taches set lease_until = null, tries = tries - 1 where ${IS_OWN}`, [id, tries]);
+  tx.run(`update taches set ${STILL_DUE}, tries = tries - 1 where ${IS_OWN}`, [id, tries]);
 
 /** Puts a task back after a step. Its number of tries stays: this worker must not mistake a later try for its own. */
 export const put_back_task = (tx: Transaction, { id, tries }: Task) =>
-  tx.run(`update taches set lease_until = null, steps = steps + 1, failures = 0, crashes = 0 where ${IS_OWN}`, [
-    id,
-    tries,
-  ]);
+  tx.run(`update taches set ${STILL_DUE}, steps = steps + 1, failures = 0, crashes = 0 where ${IS_OWN}`, [id, tries]);
 
 /** Puts a task back after a failure. */
 export const postpone_task = (tx: Transaction, { id, tries }: Task, pause_ms: number, error: string) =>

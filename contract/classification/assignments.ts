@@ -3,7 +3,7 @@ import { define_call } from '#contract/kit/call.ts';
 import { all_different_ids } from '#contract/kit/distinct.ts';
 import { COUNT } from '#contract/kit/numbers.ts';
 import { closed, open, with_rules } from '#contract/kit/object-modes.ts';
-import { text, trimmed_text } from '#contract/kit/text-limits.ts';
+import { listed_name, text, trimmed_text } from '#contract/kit/text-limits.ts';
 import {
   CLASSIFICATION_HARD_CAPS,
   ClassificationKind,
@@ -171,7 +171,7 @@ const ONE_RESOURCE = {
   noeud_id: UUID.optional(),
   ligne_id: UUID.optional(),
 };
-const REPLACING_LABELS = z.array(LABEL).max(20).nullish();
+const REPLACING_LABELS = z.array(listed_name(120)).max(20).nullish();
 
 /** Replaces the categories, the tags or both; an omitted vocabulary is left unchanged. */
 export const ClassificationReplaceRequest = with_rules(

@@ -3,7 +3,7 @@ import { define_call } from '#contract/kit/call.ts';
 import { all_different_ids } from '#contract/kit/distinct.ts';
 import { COUNT } from '#contract/kit/numbers.ts';
 import { closed, with_rules } from '#contract/kit/object-modes.ts';
-import { text, without_direction_marks } from '#contract/kit/text-limits.ts';
+import { text, trimmed_text, without_direction_marks } from '#contract/kit/text-limits.ts';
 import { UUID } from '#contract/kit/text-patterns.ts';
 
 export const TAXONOMY_CATALOG_OFFSET_MAX = 20_000;
@@ -18,7 +18,7 @@ export const ControlFreeText = text({
 
 export const CATEGORY_LABEL_MAX = 120;
 export const CATEGORY_DESCRIPTION_MAX = 300;
-const LABEL = ControlFreeText.pipe(text({ min: 1, max: CATEGORY_LABEL_MAX }));
+const LABEL = ControlFreeText.pipe(trimmed_text(1, CATEGORY_LABEL_MAX));
 const DESCRIPTION = ControlFreeText.pipe(text({ max: CATEGORY_DESCRIPTION_MAX }));
 
 export const CategoryRecord = closed(() => ({

@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { define_procedure } from '#contract/kit/call.ts';
 import { closed } from '#contract/kit/object-modes.ts';
-import { text, trimmed_text } from '#contract/kit/text-limits.ts';
+import { listed_name, text } from '#contract/kit/text-limits.ts';
 import { ClassificationKind, UUID } from '#contract/kit/text-patterns.ts';
 
 /** The arguments of `set_plafond_vocabulaire`, which returns the saved cap. */
@@ -20,7 +20,7 @@ export const SET_VOCABULARY_CAP_PROCEDURE = define_procedure({
   replaces: true,
 });
 
-const LABELS = z.array(trimmed_text(1, 120)).max(20).nullable();
+const LABELS = z.array(listed_name(120)).max(20).nullable();
 
 /** The arguments of `update_document_taxonomy`. Null fields are left unchanged. */
 export const UpdateDocumentTaxonomyRequest = closed(() => ({

@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { define_call } from '#contract/kit/call.ts';
 import { closed, type Fault, stripping, with_rules } from '#contract/kit/object-modes.ts';
-import { text, trimmed_text } from '#contract/kit/text-limits.ts';
+import { listed_name, text, trimmed_text } from '#contract/kit/text-limits.ts';
 import { RESOURCE_CODE, UUID } from '#contract/kit/text-patterns.ts';
 
 export const ATTRIBUTE_HISTORY_LIMIT_MAX = 200;
@@ -167,7 +167,7 @@ export const REVEAL_SENSITIVE_CALL = define_call({
 /** A courtesy title. */
 export const Civility = stripping(() => ({
   code: text({ max: 64, pattern: /^[a-z0-9_]+$/ }),
-  label: trimmed_text(1, 200),
+  label: listed_name(200),
   description: text({ max: 4000 }).nullable(),
   pack: text({ max: 40 }),
   ordre: z.int(),

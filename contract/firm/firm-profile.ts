@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { define_procedure } from '#contract/kit/call.ts';
 import { closed, stripping } from '#contract/kit/object-modes.ts';
-import { text, trimmed_text, without_direction_marks } from '#contract/kit/text-limits.ts';
+import { listed_name, text, without_direction_marks } from '#contract/kit/text-limits.ts';
 import { UUID } from '#contract/kit/text-patterns.ts';
 
 export const FIRM_PROFILE_LIMITS = {
@@ -29,7 +29,7 @@ const matching = (pattern: RegExp, message: string) =>
 
 export const FirmIdentifier = closed(() => ({
   type: matching(CODE_PATTERN, "type d'identifiant invalide"),
-  valeur: trimmed_text(1, LIMITS.identifiant_valeur),
+  valeur: listed_name(LIMITS.identifiant_valeur),
   pays: matching(/^[a-z]{2}$/, 'code pays invalide').nullish(),
 }));
 export type FirmIdentifier = z.infer<typeof FirmIdentifier>;

@@ -44,6 +44,35 @@ test('a text reports one issue, counts in the unit asked for and gives back the 
   expect(within_char_limit('😀'.repeat(3), 2)).toBe(false);
 });
 
+test('a name has a visible sign; beside one, invisible signs stay', () => {
+  const unseen = [
+    '\u200b',
+    ' \u2060 ',
+    '\u00ad\u200d',
+    '\ufeff',
+    '\u3164',
+    '\u2800',
+    '\ufe0f',
+    '\u{e0061}',
+    '\u200e\u200b',
+  ];
+  expect(unseen.filter((name) => trimmed_text(1, 10).safeParse(name).success)).toEqual([]);
+  expect(trimmed_text(0, 10).parse('\u200b')).toBe('');
+  const seen = [
+    'می\u200cخواهم',
+    'עדן',
+    'ที่ดิน',
+    'क्\u200dष',
+    '👩\u200d⚖\ufe0f',
+    '1\ufe0f\u20e3',
+    '·',
+    '한',
+    'co\u00adpie',
+    'a\u200bb',
+  ];
+  expect(seen.map((name) => trimmed_text(1, 20).parse(` ${name} `))).toEqual(seen);
+});
+
 test('the limits of a text reach its JSON Schema, also through a derived contract', () => {
   const code = trimmed_text(2, 8, { pattern: /^[a-z]+$/ }).describe('A code');
   expect(z.toJSONSchema(code)).toMatchObject({ minLength: 2, maxLength: 8, pattern: '^[a-z]+$' });

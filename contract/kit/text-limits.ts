@@ -112,13 +112,27 @@ const DIRECTION_MARKS = /[\u200e\u200f\u202a-\u202e\u2066-\u2069]/g;
  */
 export const without_direction_marks = (name: string) => name.replace(DIRECTION_MARKS, '');
 
+/** Not white space, nor a sign without a shape of its own: joiners, soft hyphens, fillers, the empty Braille cell. */
+const VISIBLE_SIGN = /[^\s\p{Cc}\p{Default_Ignorable_Code_Point}\u2800\ufff9-\ufffb]/u;
+
+export const is_visible = (name: string) => VISIBLE_SIGN.test(name);
+
 /**
- * A name, or another short text that somebody types. White space around it and marks of direction are removed first; the
- * bounds apply to what remains, which is also the parsed value.
+ * A short text as it is stored: without white space around it and marks of direction. It is empty if nobody could see it;
+ * beside others, invisible signs stay, since emoji and several scripts need them.
  */
+export const tidy_name = (name: string) => (is_visible(name) ? without_direction_marks(name).trim() : '');
+
+/** A name, or another short text that somebody types. The bounds apply to its stored form, which is also the parsed value. */
 export function trimmed_text(min: number, max: number, options: Omit<TextOptions, 'normalise'> = {}) {
-  return text({ ...options, min, max, trim: true, normalise: (value) => without_direction_marks(value).trim() });
+  return text({ ...options, min, max, trim: true, normalise: tidy_name });
 }
+
+/**
+ * A stored name in a list that is read or sent whole. One may date from when invisible names were accepted, and must not
+ * keep people from the others.
+ */
+export const listed_name = (max: number) => text({ min: 1, max, trim: true, normalise: without_direction_marks });
 
 export function params_of(code: string | undefined): { code: string } | undefined {
   return code === undefined ? undefined : { code };

@@ -2,7 +2,8 @@
 -- switches from the owner role to `as_role`. No row means that the session has ended; no firm, that the user is not a
 -- member of any.
 -- `is_invited`: they came by a link and have yet to choose a password. Their sessions end with that link.
--- `is_recent_sign_in`: they signed in during the last half hour, whenever the session was refreshed.
+-- `is_recent_sign_in`: they signed in during the last half hour, whenever the session was refreshed. Not so if the clock
+-- was set back since: nobody knows how long ago that was.
 drop function if exists auth.enter;
 create function auth.enter(person uuid, session uuid, canal text, as_role text)
 returns table (company_id uuid, role text, is_invited boolean, is_recent_sign_in boolean) language plpgsql as $$
@@ -20,7 +21,7 @@ begin
       where session_id = session and user_id = person and (expires_at > now() or not is_for_password) limit 1;
       if not found then exit entry; end if;
       is_recent_sign_in := not exists (
-        select from auth.sessions where session_id = session and created_at <= now() - interval '30 minutes'
+        select from auth.sessions where session_id = session and created_at not between now() - interval '30 minutes' and now()
       );
     end if;
     select membre.company_id, membre.role into enter.company_id, enter.role

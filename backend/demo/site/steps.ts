@@ -18,9 +18,9 @@ const address_of = ({ title }: SiteArticle) => `${ADDRESS}/${normalised_text(tit
 /** As a refresh would store the post. */
 function article_step(article: SiteArticle, rank: number): Step {
   const { title, text } = article;
-  const date = `${day(-120 - 9 * rank)}T09:00:00Z`;
+  const date = day(-120 - 9 * rank);
   const post = {
-    ...{ id: String(101 + rank), link: address_of(article), date_gmt: date, modified_gmt: date },
+    ...{ id: String(101 + rank), link: address_of(article), date, modified_gmt: `${date}T09:00:00Z` },
     ...{ title: { rendered: title }, content: { rendered: text, protected: false } },
   };
   const read = { markdown: `# ${title}\n\n${text}`, raw: `${title}\n\n${text}`, page_starts: [] };
@@ -66,6 +66,21 @@ const act = (target: string, action: string, fields: object = {}, path = 'seo-in
   body: ({ id_of }) => ({ action, intention_id: id_of(intention(target)), ...fields }),
 });
 
+/** As WordPress has answered. */
+const publish = (target: string, slug: string): Step => ({
+  name: `${intention(target)}, en ligne`,
+  work: (tx, { id_of }) =>
+    tx.insert('seo_publications', {
+      ...{ intention_id: id_of(intention(target)), site_id: id_of(SITE), wp_post_id: '201' },
+      ...{
+        wp_link: `${ADDRESS}/${slug}/`,
+        wp_status: 'publish',
+        dry_run: false,
+        published_at: new Date().toISOString(),
+      },
+    }),
+});
+
 const write = (target: string, content_markdown: string): Step => ({
   ...{ name: `${intention(target)}, texte`, path: 'ingest-document', author: 'ines' },
   async body({ id_of, read }) {
@@ -92,5 +107,6 @@ export const SITE_STEPS: Step[] = [
   write('licenciement pour inaptitude', FINISHED_DRAFT),
   write('renonciation à une succession', PUBLISHED_DRAFT),
   act('renonciation à une succession', 'transition', { to_statut: 'deploye' }),
+  publish('renonciation à une succession', 'renoncer-a-une-succession'),
   act('licenciement pour inaptitude', 'publish', { dry_run: true }, 'seo-publish'),
 ];

@@ -2,7 +2,7 @@ import { COMPARED_VALUE_MAX } from '#contract/directory/entity-creation.ts';
 import { REVEALED_VALUE_MAX } from '#contract/directory/entity-records.ts';
 import { is_full_date } from '#contract/kit/full-dates.ts';
 import { json_bounds_violation } from '#contract/kit/json-bounds.ts';
-import { without_direction_marks } from '#contract/kit/text-limits.ts';
+import { tidy_name } from '#contract/kit/text-limits.ts';
 import type { ProfileAttribute } from '../../database/vocabulary/attribute-profile.ts';
 import { refuse } from '../../http/refusals.ts';
 
@@ -49,7 +49,7 @@ function single_value(attribute: ProfileAttribute, given: unknown): unknown {
 
 function cleaned(given: unknown): unknown {
   if (given === undefined || given === null) return null;
-  if (typeof given === 'string') return without_direction_marks(given).trim() || null;
+  if (typeof given === 'string') return tidy_name(given) || null;
   if (!Array.isArray(given)) return given;
   const items = given.map(cleaned).filter((item) => item !== null);
   return items.length === 0 ? null : items;

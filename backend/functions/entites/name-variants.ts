@@ -7,6 +7,7 @@ import {
   type NameVariantProposeRequest,
 } from '#contract/directory/natures-and-labels.ts';
 import { normalised_text } from '../../database/normalised-text.ts';
+import { TODAY } from '../../database/today.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { define_operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
@@ -59,7 +60,7 @@ export const manage_name = define_operation({
       break;
     case 'stop':
       if (stored.source !== 'manual') throw refuse('forbidden', 'Seul un nom saisi à la main peut être arrêté.');
-      await tx.run('update noeuds_noms set valid_to = coalesce(valid_to, current_date) where id = $1', [variant_id]);
+      await tx.run(`update noeuds_noms set valid_to = coalesce(valid_to, ${TODAY}) where id = $1`, [variant_id]);
       break;
     case 'approve':
       await tx.run(`update noeuds_noms set status = 'approved' where id = $1`, [variant_id]);

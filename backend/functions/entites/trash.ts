@@ -1,5 +1,6 @@
 import { NODE_PURGE_CALL, NODE_RESTORE_CALL, NODE_TRASH_CALL } from '#contract/directory/node-lifecycle.ts';
 import { counted } from '#contract/kit/numbers.ts';
+import { TODAY } from '../../database/today.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { ecrire } from '../../database/write.ts';
 import { define_operation } from '../../http/operation.ts';
@@ -24,7 +25,7 @@ export const trash_node = define_operation({
     const relations = counted(open, 'relation');
     throw refuse('refus_metier', `Cette fiche a encore ${relations} : confirmez leur arrêt pour la supprimer.`);
   }
-  await tx.run(`update relations set date_fin = coalesce($2, current_date) where ${RELATED} and date_fin is null`, [
+  await tx.run(`update relations set date_fin = coalesce($2, ${TODAY}) where ${RELATED} and date_fin is null`, [
     noeud_id,
     date_fin,
   ]);

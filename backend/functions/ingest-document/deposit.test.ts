@@ -210,6 +210,13 @@ describe('reserved uploads', () => {
       'pending',
       'failed ENVOI_NON_ABOUTI',
     ]);
+
+    // The clock was set back by a day.
+    const last_reports = `select from envois_reserves where document_id = $1 and vu_le > now()`;
+    await anne.sql(`update envois_reserves set vu_le = now() + interval '1 day'`);
+    expect(await anne.sql(last_reports, alive)).toHaveLength(1);
+    await reservation_sweep.run(backend, new AbortController().signal);
+    expect([await anne.sql(last_reports, alive), await state(alive)]).toEqual([[], 'pending']);
   });
 
   test('an upload taken for abandoned goes on when its page reports again, and ends when that page is gone', async () => {

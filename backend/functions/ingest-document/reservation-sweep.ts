@@ -16,9 +16,11 @@ export const reservation_sweep: Chore = {
   name: 'closing abandoned uploads',
   every_ms: 30_000,
   async run({ database }, stopping) {
-    const firms = await database.as_owner((tx) =>
-      tx.rows<{ company_id: string }>(`select distinct company_id from envois_reserves where ${IS_ABANDONED}`),
-    );
+    const firms = await database.as_owner(async (tx) => {
+      // Otherwise a clock that was set back would keep them open for just as long.
+      await tx.run('update envois_reserves set vu_le = now() where vu_le > clock_timestamp()');
+      return tx.rows<{ company_id: string }>(`select distinct company_id from envois_reserves where ${IS_ABANDONED}`);
+    });
     for (const firm of firms) {
       while (!stopping.aborted && (await database.as_system(firm, close_some))) await next_turn();
     }

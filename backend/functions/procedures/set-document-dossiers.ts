@@ -1,4 +1,5 @@
 import { SET_DOCUMENT_MATTERS_PROCEDURE } from '#contract/documents/matters.ts';
+import { TODAY } from '../../database/today.ts';
 import { define_operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
 import { check_replaced_value } from '../../http/replaced-value.ts';
@@ -23,7 +24,7 @@ export const set_document_dossiers = define_operation({
   if (matters.length < ids.length) throw refuse('not_found', 'Ce dossier est introuvable dans votre cabinet.');
 
   await tx.run(
-    `update relations set date_fin = current_date
+    `update relations set date_fin = ${TODAY}
      where source_id = $1 and type_id = ${PIECE_OF_MATTER} and date_fin is null and recu_id is null
        and status = 'approved' and target_id <> all ($2)`,
     [document_id, ids],

@@ -198,6 +198,9 @@ describe.skipIf(!obtain_peer(WORDPRESS))('publishing to a real WordPress', () =>
   test('a sending that never arrived can be repeated a little later', async () => {
     wp.interfere((response) => response.writeHead(504).end(), is_write);
     expect((await send()).refused).toBe('provider_unavailable');
+    // The wait begins again when the clock is set back.
+    await sql(`update seo_sendings set unanswered_at = unanswered_at + interval '1 day'`);
+    expect((await send()).message).toMatch(/peut-être encore l’envoi précédent/);
     await sql(`update seo_sendings set unanswered_at = unanswered_at - interval '3 minutes'`);
     expect(await send()).toMatchObject({ wp_status: 'draft', is_update: false });
   });

@@ -77,6 +77,8 @@ async function take_turn(tx: FirmTransaction, { intention, payload }: Draft): Pr
      values ($1, $2, clock_timestamp() + interval '${LOCK}', $3)
      on conflict (intention_id) do update
        set locked_until = excluded.locked_until,
+         -- After the clock was set back, the wait begins again.
+         unanswered_at = case when sending.unanswered_at > now() then now() else sending.unanswered_at end,
          sent_texts = array(select unnest(sending.sent_texts) union select unnest(excluded.sent_texts))
        where sending.locked_until is null or sending.locked_until < clock_timestamp()
      returning sent_texts, coalesce(unanswered_at < now() - interval '${UNANSWERED_MINUTES} minutes', true) as may_create`,

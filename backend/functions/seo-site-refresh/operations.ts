@@ -22,10 +22,11 @@ const refresh_site = define_operation({ ...SEO_SITE_REFRESH_CALL, rights: 'membe
     return { site_id, queued: true };
   });
 
-/** A reading that failed can be asked for again at once. */
+/** A reading that failed can be asked for again at once, and so can one from before the clock was set back. */
 async function is_cooling_down(tx: FirmTransaction, site_id: string): Promise<boolean> {
   const recent = await tx.row(
-    `select from seo_sites where id = $1 and refreshed_at > now() - interval '${COOL_DOWN}' and refresh_error is null`,
+    `select from seo_sites where id = $1 and refreshed_at between now() - interval '${COOL_DOWN}' and clock_timestamp()
+       and refresh_error is null`,
     [site_id],
   );
   return recent !== undefined || has_site_task(tx, SITE_REFRESH, site_id);

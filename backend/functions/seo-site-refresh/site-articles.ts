@@ -65,7 +65,7 @@ export async function save_article(tx: FirmTransaction, site_id: string, { post,
       title,
       content_hash,
       ...columns,
-      ...date_columns(post.date_gmt?.slice(0, 10) ?? null),
+      ...date_columns(post.date),
       ingestion_origin: 'site',
       modules: ['documentation', 'seo'],
     });

@@ -93,6 +93,8 @@ describe.skipIf(!obtain_peer(WORDPRESS))('a site on a real WordPress', () => {
       { title: 'Privé', content: 'Secret', status: 'private' },
     ]);
     await wp.add_posts(99);
+    // Midnight on the site's clock, in Paris, is still the old year in UTC.
+    await wp.rest(`/posts/${scripted}`, { date: '2026-01-01T00:00:00' });
     // The site fails once in the middle: the reading goes on from there.
     let reads = 0;
     wp.interfere(
@@ -110,6 +112,9 @@ describe.skipIf(!obtain_peer(WORDPRESS))('a site on a real WordPress', () => {
       ...{ language: 'fr', page_url: `${wp.url}/?p=${scripted}` },
       documents: { title: 'L’été & le bail', status: 'processed' },
     });
+    expect(await sql(`select document_date from documents where title ~ 'le bail'`)).toEqual([
+      { document_date: '2026-01-01' },
+    ]);
     expect(await sql(`select from documents where content_markdown ~ 'piège|Secret'`)).toEqual([]);
     expect(await call('seo-site-refresh', { site_id })).toEqual({ site_id, queued: false, reason: 'cooldown' });
 
@@ -163,7 +168,7 @@ describe.skipIf(!obtain_peer(WORDPRESS))('a site on a real WordPress', () => {
   test('a post with values that the database refuses does not stop the reading', async () => {
     const [id] = await wp.add_posts(1);
     const post = {
-      ...{ id, modified_gmt: '2025-03-10T08:00:00', date_gmt: '0000-01-01T00:00:00', link: `${wp.url}/\ud800` },
+      ...{ id, modified_gmt: '2025-03-10T08:00:00', date: '0000-01-01T00:00:00', link: `${wp.url}/\ud800` },
       ...{ title: { rendered: 'a\0\ud800' }, content: { rendered: '<p>Le bail\0\udc00</p>' } },
     };
     wp.interfere(

@@ -1,3 +1,4 @@
+import { is_visible } from '#contract/kit/text-limits.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { refuse } from '../../http/refusals.ts';
 import type { VocabularyValue } from './vocabularies.ts';
@@ -35,7 +36,7 @@ const main_words = (forme: string) =>
   `regexp_replace(${forme}, '\\m(d|des?|du|l|l[ae]s?|une?|aux?|a) +(?=[a-z0-9])', '', 'g')`;
 
 /**
- * The tags of these labels; new ones are created. A label that was merged into another tag, or approved as its alias,
+ * The tags of these labels; new ones are created, unless nobody could see them. A label that was merged into another tag, or approved as its alias,
  * gives that tag. Labels that no person typed are also compared by their form: "loyers" gives the tag "loyer", or the
  * only one that has it as an alias, and two such labels make one new tag. Small words make no other tag either.
  */
@@ -71,14 +72,15 @@ export async function find_or_create_tags(
      created as (
        insert into etiquettes (company_id, label, label_norm, forme, origine)
        select distinct on (cle) $2, label, label_norm, forme, case when $3 then 'automatique' else 'manuelle' end
-       from known where id is null order by cle, place
+       from known where id is null and label = any ($4) order by cle, place
        returning id, label, case when $3 then ${main_words('forme')} else label_norm end as cle
      )
      select coalesce(etiquettes.id, created.id) as id, coalesce(etiquettes.label, created.label) as label
      from known left join etiquettes on etiquettes.id = known.id
      left join created using (cle)
+     where coalesce(known.id, created.id) is not null
      order by place`,
-    [labels, tx.identity.company_id, author === 'automate'],
+    [labels, tx.identity.company_id, author === 'automate', labels.filter(is_visible)],
   );
   return [...new Map(tags.map((tag) => [tag.id, tag])).values()];
 }

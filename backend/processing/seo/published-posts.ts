@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { is_full_date } from '#contract/kit/full-dates.ts';
 import { call_wordpress, POST_LINK, UTC_TIME, type WordPressAccess, WordPressError } from './wordpress.ts';
 
 /** The most that WordPress lists on one page. */
@@ -12,7 +13,13 @@ const ListedPost = z.object({ id: z.int().transform(String), modified_gmt: UTC_T
 export type ListedPost = z.infer<typeof ListedPost>;
 
 const PublishedPost = ListedPost.extend({
-  date_gmt: UTC_TIME.nullable().catch(null),
+  /** The day of its publication on the site's own clock, as its readers see it. */
+  date: z
+    .string()
+    .transform((time) => time.slice(0, 10))
+    .refine(is_full_date)
+    .nullable()
+    .catch(null),
   title: z.object({ rendered: z.string() }),
   /** A protected post asks its readers for a password. */
   content: z.object({ rendered: z.string(), protected: z.boolean().default(false) }),

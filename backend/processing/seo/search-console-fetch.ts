@@ -14,7 +14,9 @@ const BASELINE_DAYS = 90;
 const OVERLAP_DAYS = 3;
 /** Page and query are indexed together, and an index entry has a maximum size. */
 const KEY_MAX_BYTES = 2000;
-const IS_DUE = `gsc_token_chiffre is not null and coalesce(gsc_requested_at < now() - interval '1 day', true)
+/** Also when the last fetch seems to lie ahead, because the clock was set back. */
+const IS_DUE = `gsc_token_chiffre is not null
+  and coalesce(gsc_requested_at not between now() - interval '1 day' and clock_timestamp(), true)
   and not ${IS_MODULE_OFF}`;
 
 export async function queue_search_console_fetch(tx: FirmTransaction, site_id: string): Promise<void> {

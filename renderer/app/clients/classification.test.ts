@@ -124,6 +124,17 @@ test('proposed tags are approved, or refused for good unless a person takes that
   expect(await assigned_values(id)).toEqual(['Charges manuelle', 'Loyer inferee']);
 });
 
+test('no new tag is invisible, and one that is stored neither keeps others away nor disappears', async () => {
+  const id = await new_document();
+  expect(await classify(id, { tags: ['Loyer', '\u200b\u2060'] })).toBe('ok');
+  expect(await assigned_values(id)).toEqual(['Loyer manuelle']);
+  await in_firm((tx) =>
+    tx.insert('etiquettes', { label: '\u200b', label_norm: '\u200b', forme: '\u200b', origine: 'manuelle' }),
+  );
+  expect(await classify(id, { tags: ['Loyer', '\u200b', 'Charges'] })).toBe('ok');
+  expect((await assigned_values(id)).toSorted()).toEqual(['Charges manuelle', 'Loyer manuelle', '\u200b manuelle']);
+});
+
 test('the firm’s cap of tags binds analyses and advises people', async () => {
   const id = await new_document();
   const labels = ['a', 'b', 'c', 'd', 'e', 'f', 'g', 'h', 'i', 'j', 'k'].map((letter) => `Mot ${letter}`);
