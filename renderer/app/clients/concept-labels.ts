@@ -12,7 +12,7 @@ import {
   type ConceptLabelVariantsRequest,
 } from '#contract/directory/natures-and-labels.ts';
 import type { FunctionCall } from '#contract/kit/call.ts';
-import { capability_error_from_invoke, read_invoke_error_body } from '../errors/invoke-errors.ts';
+import { RefusedCall, refused_call } from '../errors/refused-call.ts';
 import { invoke_function, post_function } from './function-calls.ts';
 
 export type ConceptLabelRequest = ConceptLabelsRequest['requests'][number];
@@ -61,14 +61,7 @@ export async function concept_labels_read(
 }
 
 /** `code` is the one that the back end gave: the editor has a text for each. */
-export class ConceptLabelCapabilityError extends Error {
-  readonly code: string;
-  constructor(code: string, message: string) {
-    super(message);
-    this.name = 'ConceptLabelCapabilityError';
-    this.code = code;
-  }
-}
+export class ConceptLabelCapabilityError extends RefusedCall {}
 
 async function call_variants<Q extends z.ZodType<object, object>, A extends z.ZodType>(
   call: FunctionCall<Q, A>,
@@ -77,9 +70,7 @@ async function call_variants<Q extends z.ZodType<object, object>, A extends z.Zo
 ): Promise<z.output<A>> {
   const { data, error } = await post_function(call, call.request.parse(input), { signal });
   if (!error) return call.response.parse(data);
-  const info = await capability_error_from_invoke(error, 'Lecture ou écriture des variantes indisponible.');
-  const own_code = (await read_invoke_error_body(error))?.code;
-  throw new ConceptLabelCapabilityError(typeof own_code === 'string' ? own_code : info.code, info.message);
+  throw await refused_call(error, 'Lecture ou écriture des variantes indisponible.', ConceptLabelCapabilityError);
 }
 
 export const concept_labels_variants_read = (request: ConceptLabelVariantsRequest, signal?: AbortSignal) =>

@@ -227,6 +227,14 @@ export function is_retryable(error: CapabilityErrorInfo): boolean {
   return declared_retryable(error.details) ?? error.retryable ?? RETRYABLE_CODES.includes(error.code);
 }
 
+/**
+ * What the back end says of a refusal that a second attempt doesn't cure: the module is off, the disk is full. A screen whose
+ * own sentence is general, such as "It did not work. Try again.", shows this one instead.
+ */
+export function refusal_sentence(error: CapabilityErrorInfo): string | undefined {
+  return is_retryable(error) ? undefined : capability_error_text(error);
+}
+
 function declared_retryable(details: unknown): boolean | undefined {
   if (typeof details !== 'object' || details === null || !('retryable' in details)) return undefined;
   return typeof details.retryable === 'boolean' ? details.retryable : undefined;

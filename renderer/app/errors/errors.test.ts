@@ -13,9 +13,11 @@ import {
   is_retryable,
   make_capability_error,
   put_into_words,
+  refusal_sentence,
 } from './capability-error.ts';
 import { canonical_error_code, is_technical_message, NON_2XX_GENERIC_MESSAGE } from './error-codes.ts';
 import { capability_error_from_invoke } from './invoke-errors.ts';
+import { RefusedCall, refused_call as read_refused_call } from './refused-call.ts';
 
 afterEach(() => set_locale('fr'));
 
@@ -69,6 +71,23 @@ describe('the refusal of the back end', () => {
     expect(is_retryable(capability_error_from_body({ code: 'quota_atteint', message: 'Non.' }))).toBe(false);
   });
 });
+
+test.each([
+  [403, 'forbidden', 'Cette action est réservée aux administrateurs du cabinet.', true],
+  [422, 'refus_metier', 'Le module est désactivé.', true],
+  [503, 'disk_full', 'Le disque est plein.', true],
+  [503, 'service_busy', 'Le cabinet vient d’être modifié. Réessayez.', false],
+  [500, 'internal_error', 'La base est pleine.', false],
+  [502, undefined, undefined, false],
+])(
+  'the refusal %i %s replaces the general sentence of a screen only if trying again is no help',
+  async (status, code, message, speaks) => {
+    const refusal = refused_call(status, code ? { error: { code, message } } : '<html>');
+    const shown = speaks ? message : undefined;
+    expect(refusal_sentence(await capability_error_from_invoke(refusal))).toBe(shown);
+    expect(refusal_sentence(await read_refused_call(refusal, 'Impossible.', RefusedCall))).toBe(shown);
+  },
+);
 
 test('a validation error is shown in the application’s own sentences', () => {
   const contract = z.object({

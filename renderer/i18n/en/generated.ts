@@ -52,6 +52,7 @@ export const CATALOG_EN_GENERATED = {
     sensitive_suffix: ' (sensitive data)',
     value_list_unreadable: 'Value list unreadable — try again later.',
     value_list_empty: 'The value list has no available value.',
+    fields_loading: 'Loading the fields…',
     value_list_loading: 'Value list loading.',
     created: 'Record created ({status}; duplicate check: {duplicates}).',
     duplicate_applied: 'applied',

@@ -52,6 +52,7 @@ export const CATALOG_FR_GENERATED = {
     sensitive_suffix: ' (donnée sensible)',
     value_list_unreadable: 'Référentiel illisible — réessayez plus tard.',
     value_list_empty: 'Référentiel sans valeur disponible.',
+    fields_loading: 'Chargement des champs…',
     value_list_loading: 'Référentiel en cours de chargement.',
     created: 'Fiche créée ({status} ; moteur de doublons : {duplicates}).',
     duplicate_applied: 'appliqué',

@@ -19,6 +19,7 @@ import {
   label_variant_form,
   label_variant_set_request,
 } from '#renderer/app/clients/label-variant-form.ts';
+import { refusal_sentence } from '#renderer/app/errors/capability-error.ts';
 import { projection_column_descriptors } from '#renderer/core/processes/projection-columns.ts';
 import { CreationFieldList } from '#renderer/core/records/sheet/field-list.tsx';
 import { ViewWidget } from '#renderer/core/views/host/view-widget.tsx';
@@ -208,8 +209,10 @@ const variant_id_of = ({ variant_id }: Variant) => variant_id;
 const label_of = ({ label }: Variant) => label;
 
 function write_error_text(error: Error): string {
-  const key = error instanceof ConceptLabelCapabilityError ? own_entry(WRITE_ERRORS, error.code) : undefined;
-  return translate(key ?? 'settings.concept_labels.save_error');
+  const refusal = error instanceof ConceptLabelCapabilityError ? error : undefined;
+  const known = refusal && own_entry(WRITE_ERRORS, refusal.code);
+  if (known) return translate(known);
+  return (refusal && refusal_sentence(refusal)) ?? translate('settings.concept_labels.save_error');
 }
 
 type VariantFieldsProps = {

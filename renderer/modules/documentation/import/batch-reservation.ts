@@ -1,6 +1,7 @@
+import { type CapabilityErrorInfo, refusal_sentence } from '#renderer/app/errors/capability-error.ts';
 import type { Batch, BatchState } from './batch-state.ts';
 import { file_fault } from './file-faults.ts';
-import { type ImportRow, motif_of, RESERVABLE_STATES } from './import-rows.ts';
+import { type ImportRow, motif_of, NO_MOTIF, RESERVABLE_STATES } from './import-rows.ts';
 import { reservation_item } from './ingest-payload.ts';
 
 export const RESERVATION_ATTEMPTS = 2;
@@ -26,7 +27,7 @@ export async function reserve_rows(state: BatchState, batch: Batch, given: reado
     return false;
   }
   if (result?.ok) keep_reservations(state, batch, rows, result.value.document_ids);
-  else fail_rows(state, batch, rows, result?.error.code);
+  else fail_rows(state, batch, rows, result?.error);
   return result?.ok === true;
 }
 
@@ -75,12 +76,14 @@ function keep_reservations(state: BatchState, batch: Batch, rows: readonly Impor
   state.deps.rafraichir();
 }
 
-function fail_rows(state: BatchState, batch: Batch, rows: readonly ImportRow[], code: string | undefined) {
-  const reason = motif_of(
-    code === 'reservation_limit'
-      ? 'documentation.lot_import_table.reservation_limit_reason'
-      : 'documentation.lot_import_table.reservation_failed_reason',
-  );
+function reservation_refusal(error: CapabilityErrorInfo | undefined) {
+  if (error?.code === 'reservation_limit') return motif_of('documentation.lot_import_table.reservation_limit_reason');
+  const motif = error && refusal_sentence(error);
+  return motif ? { ...NO_MOTIF, motif } : motif_of('documentation.lot_import_table.reservation_failed_reason');
+}
+
+function fail_rows(state: BatchState, batch: Batch, rows: readonly ImportRow[], error?: CapabilityErrorInfo) {
+  const reason = reservation_refusal(error);
   const failed = new Set(rows.filter(({ etat }) => etat !== 'refuse').map(({ cle }) => cle));
   state.set_rows(state.rows.map((row) => (failed.has(row.cle) ? { ...row, ...reason, etat: 'echec' } : row)));
   const count = rows.filter(({ document_id }) => !document_id).length;

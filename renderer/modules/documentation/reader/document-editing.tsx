@@ -2,7 +2,12 @@ import { useQueryClient } from '@tanstack/react-query';
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { DOCUMENT_TEXT_MAX } from '#contract/documents/document-fields.ts';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
-import { capability_refusal } from '#renderer/app/errors/capability-error.ts';
+import {
+  CapabilityError,
+  type CapabilityErrorInfo,
+  capability_refusal,
+  refusal_sentence,
+} from '#renderer/app/errors/capability-error.ts';
 import type { TextKey } from '#renderer/i18n/translate.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { UnsavedEditsDialog } from '#renderer/shell/state/unsaved-edits-dialog.tsx';
@@ -34,8 +39,11 @@ const SAVE_ERROR_KEYS = new Map<string, TextKey>([
   ['network_error', 'documentation.document_view.save_network_error'],
 ]);
 
-export function save_error_message(code: string): TextKey {
-  return SAVE_ERROR_KEYS.get(code) ?? 'documentation.document_view.save_failed';
+/** Why the text could not be saved. */
+function save_refusal(error: CapabilityErrorInfo): CapabilityError {
+  const known = SAVE_ERROR_KEYS.get(error.code);
+  if (!known && refusal_sentence(error)) return new CapabilityError(error);
+  return capability_refusal(error.code, known ?? 'documentation.document_view.save_failed');
 }
 
 export type TextEditing = ReturnType<typeof useTextEditing>;
@@ -98,7 +106,7 @@ export function useTextEditing(document_id: string, shown_text: string) {
       set_other(result.changed);
       throw capability_refusal('content_conflict', 'documentation.document_view.text_changed');
     }
-    if (!result.ok) throw capability_refusal(result.error.code, save_error_message(result.error.code));
+    if (!result.ok) throw save_refusal(result.error);
 
     // Otherwise the former text would show, and could be edited, until the read returns.
     client.setQueryData<DocumentViewRecord | null>(view_key, (record) => record && { ...record, content_markdown });

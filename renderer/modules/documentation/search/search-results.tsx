@@ -52,7 +52,13 @@ export function SearchResultsList({ query, results, periodInverted, ...item }: S
     return (
       <EmptyState
         title={t('search.search_results.not_found')}
-        description={t('search.search_results.no_match', { query })}
+        description={
+          <>
+            {t('search.search_results.no_match', { query })}
+            {/* Otherwise a check for conflicts of interest would read that the firm doesn't know this person. */}
+            <span className="mt-3 block text-text-primary">{t('search.search_results.searched_places')}</span>
+          </>
+        }
       />
     );
   }

@@ -1,10 +1,11 @@
 import { EntitesCapabilityError } from '#renderer/app/clients/directory.ts';
-import { error_text } from '#renderer/app/errors/capability-error.ts';
+import { error_text, refusal_sentence } from '#renderer/app/errors/capability-error.ts';
 import { RefusedCall } from '#renderer/app/errors/refused-call.ts';
 import { thrown_message } from '#renderer/app/errors/thrown-message.ts';
 import { find_field } from '#renderer/core/views/model/field-descriptor.ts';
 import type { FieldConstraints, FieldDescriptor } from '#renderer/core/views/model/types.ts';
 import { is_list } from '#renderer/core/views/model/unknown-values.ts';
+import type { TextKey } from '#renderer/i18n/translate.ts';
 import type { Translate } from '#renderer/i18n/use-translate.ts';
 
 type Fields = readonly FieldDescriptor[];
@@ -97,10 +98,6 @@ export function creation_error_message(error: unknown, t: Translate, fields: Fie
 
 const refused_with = (error: unknown, code: string) => error instanceof RefusedCall && error.code === code;
 
-/** The server's sentence when an earlier attempt had succeeded, and trying again can't help. */
-export const conflict_sentence = (error: unknown) =>
-  refused_with(error, 'content_conflict') ? thrown_message(error) : undefined;
-
 /** The column whose missing value kept a row from being created; the server's sentence begins with it. */
 export const missing_column = (error: unknown) =>
   refused_with(error, 'REQUIRED_VALUE') ? /^[\w-]+/.exec(thrown_message(error))?.[0] : undefined;
@@ -110,15 +107,19 @@ export function row_creation_error_message(error: unknown, t: Translate, fields:
   const required_key = missing_column(error);
   if (required_key) return t('generated.creation.required_field', { field: field_label(fields, required_key) });
   if (thrown_message(error).includes('OBLIGATOIRE')) return t('generated.creation.required_missing');
-  const conflict = conflict_sentence(error);
-  if (conflict) return conflict;
   // The row may exist all the same.
   if (refused_with(error, 'network_error')) return t('app.invoke_errors.unreachable');
-  return t(is_malformed(error) ? 'notebook.assistant.validation_error' : 'notebook.assistant.creation_error');
+  return notebook_failure_text(error, t, 'notebook.assistant.creation_error');
+}
+
+/** Why a change to the firm's own tables was not made. `general` is shown when nothing better is known. */
+export function notebook_failure_text(error: unknown, t: Translate, general: TextKey): string {
+  const refusal = error instanceof RefusedCall ? refusal_sentence(error) : undefined;
+  return refusal ?? t(is_malformed(error) ? 'notebook.assistant.validation_error' : general);
 }
 
 /** A request or an answer that breaks its contract. */
-export const is_malformed = (error: unknown) => error instanceof Error && error.name === 'ZodError';
+const is_malformed = (error: unknown) => error instanceof Error && error.name === 'ZodError';
 
 /** The server names an attribute by its code, which the user has never seen. */
 function with_field_label(text: string, fields: Fields): string {

@@ -49,6 +49,29 @@ test('choosing another nature starts the form afresh, and creates a record of th
   ).toEqual([{ code: 'personne_physique', notes: null }]);
 });
 
+test('until its fields are there, the form says that they are loading, and cannot be sent', async () => {
+  const reads: ((fields: FieldDescriptor[]) => void)[] = [];
+  await render_screen(
+    <CreationForm
+      table={{ id: 'places', label: 'Lieux', natures: ['lieu'] }}
+      champs_par_nature={new Map()}
+      charger_champs={() => new Promise((resolve) => reads.push(resolve))}
+      onCree={() => {}}
+      onFermer={() => {}}
+    />,
+    { firm: await open_firm() },
+  );
+  const create = page.getByRole('button', { name: 'Créer' });
+  await expect.element(page.getByRole('status', { name: 'Chargement des champs…' })).toBeVisible();
+  await expect.element(create).toBeDisabled();
+  // Typed too early, these keys would close a dialog whose "Annuler" has the focus.
+  await userEvent.keyboard('a {Enter}');
+  reads[0]?.([text_field('nom', 'Nom', 'requis')]);
+  await expect.element(page.getByRole('textbox', { name: 'Nom' })).toHaveFocus();
+  await expect.element(create).toBeEnabled();
+  await expect.element(page.getByRole('status', { name: 'Chargement des champs…' })).not.toBeInTheDocument();
+});
+
 function RefusingPopover() {
   const [open, set_open] = useState(false);
   const [row, set_row] = useState<Row>({});

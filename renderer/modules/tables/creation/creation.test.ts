@@ -66,6 +66,7 @@ test.each([
   [new RefusedCall('internal_error', '…'), 'La création n’a pas abouti. Réessayez.'],
   [new RefusedCall('network_error', '…'), 'Serveur injoignable. Vérifiez votre connexion, puis réessayez.'],
   [new RefusedCall('content_conflict', 'Fermez le formulaire.'), 'Fermez le formulaire.'],
+  [new RefusedCall('refus_metier', '« Montant » attend un nombre.'), '« Montant » attend un nombre.'],
 ])('the row refusal %o reads "%s"', (error, text) => {
   expect(row_creation_error_message(error, translate, [field('siren')])).toBe(text);
 });

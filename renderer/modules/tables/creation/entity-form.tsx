@@ -52,7 +52,7 @@ export function GeneratedCreationForm(props: GeneratedCreationFormProps) {
   const [values, set_values] = useState<Row>({});
   const [error, set_error] = useState<string | MessageDescriptor | null>(null);
   const [faulty, set_faulty] = useState<{ key: string } | null>(null);
-  const { fields, shown, defaults, retry } = useCreationFields(props, nature, values);
+  const { fields, shown, defaults, loading, retry } = useCreationFields(props, nature, values);
   const pending = usePendingRelations();
   const creation = useEntityCreation(props);
   const is_locked = creation.submitting || creation.created !== null;
@@ -86,8 +86,7 @@ export function GeneratedCreationForm(props: GeneratedCreationFormProps) {
   }
 
   function submit() {
-    if (is_locked) return;
-    if (!fields) return set_error(FIELDS_UNREADABLE);
+    if (is_locked || !fields) return;
     const checked = creation_payload(shown, entered);
     if (!checked.ok) {
       set_faulty(checked);
@@ -120,7 +119,7 @@ export function GeneratedCreationForm(props: GeneratedCreationFormProps) {
       slot="creation-generee"
       title={t('generated.creation.title', { table: table.label })}
       busy={creation.submitting}
-      loading={!fields}
+      loading={loading}
       has_input={creation.created === null && (has_changes(values, defaults) || pending.relations.length > 0)}
       faulty={faulty}
       onClose={creation.close}
@@ -133,7 +132,7 @@ export function GeneratedCreationForm(props: GeneratedCreationFormProps) {
               {t('generated.creation.cancel')}
             </Button>
           </Dialog.Close>
-          <Button type="submit" variant="primary" disabled={is_locked || nature === ''}>
+          <Button type="submit" variant="primary" disabled={is_locked || !fields || nature === ''}>
             {t(creation.submitting ? 'generated.creation.creating' : 'generated.creation.create')}
           </Button>
         </>
@@ -149,25 +148,27 @@ export function GeneratedCreationForm(props: GeneratedCreationFormProps) {
         />
       )}
       {retry && <ErrorState message={FIELDS_UNREADABLE} retry={() => void retry()} />}
-      <fieldset disabled={is_locked} className={`min-w-0 ${DIALOG_BODY_BLEED_CLASSES}`}>
-        <MetaFieldGroups
-          key={nature}
-          regime="creation"
-          typeDeTable="entites"
-          filetHaut={false}
-          descriptors={[...shown, ...related.fields]}
-          row={{ ...entered, ...relation_values(pending.relations, t('generated.creation.unnamed')) }}
-          onCommit={change}
-          disabled={is_locked}
-          relationAjout={is_locked ? undefined : relation_inputs}
-          onRetirerRelation={remove_relation}
-          childrenAfterField={name_key}
-        >
-          {searched.trim().length >= ENTITY_SEARCH_MIN_CHARS && (
-            <ExistingEntitiesNotice designation={searched} nature={nature} />
-          )}
-        </MetaFieldGroups>
-      </fieldset>
+      {fields && (
+        <fieldset disabled={is_locked} className={`min-w-0 ${DIALOG_BODY_BLEED_CLASSES}`}>
+          <MetaFieldGroups
+            key={nature}
+            regime="creation"
+            typeDeTable="entites"
+            filetHaut={false}
+            descriptors={[...shown, ...related.fields]}
+            row={{ ...entered, ...relation_values(pending.relations, t('generated.creation.unnamed')) }}
+            onCommit={change}
+            disabled={is_locked}
+            relationAjout={is_locked ? undefined : relation_inputs}
+            onRetirerRelation={remove_relation}
+            childrenAfterField={name_key}
+          >
+            {searched.trim().length >= ENTITY_SEARCH_MIN_CHARS && (
+              <ExistingEntitiesNotice designation={searched} nature={nature} />
+            )}
+          </MetaFieldGroups>
+        </fieldset>
+      )}
     </FormDialog>
   );
 }

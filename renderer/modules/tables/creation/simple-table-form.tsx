@@ -16,12 +16,15 @@ import { FormDialog } from './form-dialog.tsx';
 export type SimpleTableCreationFormProps = {
   simple_table: { id: string; name: string; type: string };
   champs: readonly FieldDescriptor[];
+  /** The columns are being read again. */
+  loading?: boolean;
   onFermer: () => void;
   onCree: () => void;
 };
 
 /** Adds a row to one of the firm's own tables. The server alone checks the values. */
-export function SimpleTableCreationForm({ simple_table, champs, onFermer, onCree }: SimpleTableCreationFormProps) {
+export function SimpleTableCreationForm(props: SimpleTableCreationFormProps) {
+  const { simple_table, champs, loading, onFermer, onCree } = props;
   const t = useTranslate();
   const [values, set_values] = useState(() => initial_values(champs));
   const [creation_key] = useState(() => crypto.randomUUID());
@@ -64,6 +67,7 @@ export function SimpleTableCreationForm({ simple_table, champs, onFermer, onCree
       slot="creation-generee"
       title={t('generated.creation.title', { table: simple_table.name })}
       busy={isPending}
+      loading={loading}
       has_input={has_changes(values, initial_values(champs))}
       faulty={faulty}
       onClose={onFermer}
@@ -82,7 +86,7 @@ export function SimpleTableCreationForm({ simple_table, champs, onFermer, onCree
               {t('generated.creation.cancel')}
             </Button>
           </Dialog.Close>
-          <Button type="submit" variant="primary" disabled={isPending}>
+          <Button type="submit" variant="primary" disabled={isPending || loading}>
             {t('generated.creation.create')}
           </Button>
         </>

@@ -73,6 +73,7 @@ export function useCreationFields(sources: CreationFieldSources, nature: string,
     fields,
     shown: shown_creation_fields(fields ?? NO_FIELDS, { ...defaults, ...values }).map(with_choices),
     defaults,
+    loading: charger_champs !== undefined && profile.loading,
     /** Present when the fields or their value lists could not be read. */
     retry: profile.error ? profile.retry : lists.error ? lists.retry : undefined,
   };

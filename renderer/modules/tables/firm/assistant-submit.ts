@@ -9,7 +9,7 @@ import {
 } from '#renderer/app/clients/notebook.ts';
 import { RefusedCall } from '#renderer/app/errors/refused-call.ts';
 import type { Translate } from '#renderer/i18n/use-translate.ts';
-import { conflict_sentence, is_malformed } from '../creation/creation-checks.ts';
+import { notebook_failure_text } from '../creation/creation-checks.ts';
 import { type ColumnEntry, dedupe_value_labels, type TableDraft } from './assistant-draft.ts';
 
 const UNEXPECTED_RESPONSE = 'NOTEBOOK_UNEXPECTED_RESPONSE';
@@ -145,7 +145,5 @@ const refusal_code = (error: unknown) => (error instanceof RefusedCall ? error.c
 
 export function assistant_error_message(error: unknown, t: Translate): string {
   if (/QUOTA|LIMIT/.test(refusal_code(error))) return t('notebook.assistant.limit_error');
-  const conflict = conflict_sentence(error);
-  if (conflict) return conflict;
-  return t(is_malformed(error) ? 'notebook.assistant.validation_error' : 'notebook.assistant.creation_error');
+  return notebook_failure_text(error, t, 'notebook.assistant.creation_error');
 }

@@ -1,5 +1,7 @@
 import { ClassementError } from '#renderer/app/clients/classification.ts';
+import { refusal_sentence } from '#renderer/app/errors/capability-error.ts';
 import type { TextKey } from '#renderer/i18n/translate.ts';
+import type { Translate } from '#renderer/i18n/use-translate.ts';
 
 const REFUSAL_TEXTS = new Map<string, TextKey>([
   ['RETRAIT_RESERVE_AUX_PERSONNES', 'notebook.assistant.classification_forbidden'],
@@ -15,7 +17,9 @@ const REFUSAL_TEXTS = new Map<string, TextKey>([
 ]);
 
 /** What to tell the user when the categories or tags of a row could not be saved. */
-export function classification_error_key(error: unknown): TextKey {
-  const known = error instanceof ClassementError ? REFUSAL_TEXTS.get(error.code) : undefined;
-  return known ?? 'notebook.assistant.classification_failed';
+export function classification_error_text(error: unknown, t: Translate): string {
+  const refusal = error instanceof ClassementError ? error : undefined;
+  const known = refusal && REFUSAL_TEXTS.get(refusal.code);
+  if (known) return t(known);
+  return (refusal && refusal_sentence(refusal)) ?? t('notebook.assistant.classification_failed');
 }

@@ -2,7 +2,6 @@ import { useMemo, useState } from 'react';
 import { ViewWidget } from '#renderer/core/views/host/view-widget.tsx';
 import type { FieldDescriptor, Row, ViewConfig } from '#renderer/core/views/model/types.ts';
 import { DEFAULT_VIEW_CONFIG } from '#renderer/core/views/model/view-config.ts';
-import type { TextKey } from '#renderer/i18n/translate.ts';
 import { type Translate, useTranslate } from '#renderer/i18n/use-translate.ts';
 import { Button } from '#renderer/ui/button.tsx';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
@@ -10,7 +9,7 @@ import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { PrimaryAction } from '#renderer/ui/primary-action.tsx';
 import { useClassificationColumns } from '../columns/classification-columns.ts';
 import { CreationForm } from '../creation/creation-form.tsx';
-import { classification_error_key } from './classification-errors.ts';
+import { classification_error_text } from './classification-errors.ts';
 import { FIRM_TABLE_LAST_OFFSET, FIRM_TABLE_PAGE_ROWS, type FirmTablePage } from './firm-table-content.ts';
 import type { FirmTable } from './firm-tables.ts';
 import { useFirmTable } from './use-firm-table.ts';
@@ -39,7 +38,7 @@ export function FirmTableView(props: FirmTableViewProps) {
 function FirmTableScreen({ table, initial_creation_open = false }: FirmTableViewProps) {
   const t = useTranslate();
   const [page_index, set_page_index] = useState(0);
-  const [save_error, set_save_error] = useState<TextKey | null>(null);
+  const [save_error, set_save_error] = useState<string | null>(null);
   const [creation, set_creation] = useState<'closed' | 'requested' | 'open'>(
     initial_creation_open ? 'requested' : 'closed',
   );
@@ -64,7 +63,7 @@ function FirmTableScreen({ table, initial_creation_open = false }: FirmTableView
     try {
       return await classification.save(firm_table_row_id(row), key, value);
     } catch (error) {
-      set_save_error(classification_error_key(error));
+      set_save_error(classification_error_text(error, t));
       throw error;
     }
   }
@@ -111,7 +110,7 @@ function FirmTableScreen({ table, initial_creation_open = false }: FirmTableView
       </div>
       {save_error && (
         <InlineAlert tone="error" slot="firm-classification-save-error">
-          {t(save_error)}
+          {save_error}
         </InlineAlert>
       )}
       {read_query.isError && (
@@ -135,6 +134,7 @@ function FirmTableScreen({ table, initial_creation_open = false }: FirmTableView
         <CreationForm
           simple_table={table}
           champs={fields}
+          loading={!is_ready}
           onFermer={() => set_creation('closed')}
           onCree={read.refresh_rows}
         />

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { in_firm, set_up_page_firm } from '#e2e/page-firm.ts';
+import { anne, in_firm, set_up_page_firm } from '#e2e/page-firm.ts';
 import { notebook_describe_schema } from '#renderer/app/clients/notebook.ts';
 import { translate } from '#renderer/i18n/translate.ts';
 import { blank_column, type ColumnEntry, type TableDraft } from './assistant-draft.ts';
@@ -104,6 +104,15 @@ test('a similar name creates nothing until the user has accepted it', async () =
   });
   expect((await read_firm_tables('notebook')).tables.map(({ name }) => name)).not.toContain('Expertises');
   expect(await submit(warning.status === 'duplicates' ? warning.matches : [])).toMatchObject({ status: 'created' });
+});
+
+test('when a colleague has switched the module off, the assistant says so', async () => {
+  const switch_module = async (p_active: boolean) =>
+    expect((await anne.rpc('set_module_active', { p_module: 'notebook', p_active })).error).toBeNull();
+  await switch_module(false);
+  const refusal = await open_assistant('Greffes')().catch((error) => error);
+  await switch_module(true);
+  expect(assistant_error_message(refusal, translate)).toMatch(/^Le Bloc-notes est désactivé/);
 });
 
 test('a table whose answer was lost is not made twice, also when it is sent under another name', async () => {

@@ -4,6 +4,7 @@ import { useOptionalCompanyId } from '#renderer/app/backend/company-id.tsx';
 import { notebook_trash_table } from '#renderer/app/clients/notebook.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { useUnsavedInput } from '#renderer/ui/unsaved-input.ts';
+import { notebook_failure_text } from '../creation/creation-checks.ts';
 import { assistant_validation_messages, type TableDraft } from './assistant-draft.ts';
 import {
   assistant_error_message,
@@ -79,9 +80,9 @@ export function useTableCreation(draft: TableDraft, { onClose, onCreated, unfini
   const trashing = useMutation({
     mutationFn: (table_id: string) => notebook_trash_table({ table_id, confirmed: true }),
     onSuccess: finish,
-    onError() {
+    onError(failure) {
       set_question(null);
-      set_error(t('notebook.assistant.trash_error'));
+      set_error(notebook_failure_text(failure, t, 'notebook.assistant.trash_error'));
     },
   });
 
