@@ -22,11 +22,15 @@ export const documents_page = define_operation({
   values: [limit, offset],
 }));
 
-/** What has changed in a list since it was read (`list-revisions.sql`): members with long lists follow a change cheaply. */
+/**
+ * What has changed in a list since it was read (`list-revisions.sql`): members with long lists follow a change cheaply. It
+ * tells whether the views have changed too, since one that names a merged label would show none of these documents.
+ */
 export const documents_changes = define_operation({
   ...DOCUMENTS_CHANGES_CALL,
   rights: 'member',
   action: 'documents_page_read',
+  names_revisions: true,
 }).run(async ({ request: { view_mode, since }, tx }) => {
   const known = await tx.row<{ revision: unknown; depuis: unknown }>(
     `select revision, depuis from revisions where domaine = 'fonds'`,

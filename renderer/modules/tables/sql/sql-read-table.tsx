@@ -228,7 +228,10 @@ function SqlTableScreen(props: SqlReadTableProps & { loaded: SqlTable }) {
           <TableAlert slot="view-rename-error">{views.saved.renameError}</TableAlert>
         )}
       </TableNotices>
-      {is_complete && <SqlTableHeader {...props} adapter={adapter} onExport={export_view} />}
+      {/* A file of the first rows alone would pass for the whole list. */}
+      {is_complete && (
+        <SqlTableHeader {...props} adapter={adapter} onExport={read.is_partial ? undefined : export_view} />
+      )}
       <RowContextMenu menuOf={menu_of} slot={is_complete ? 'table-generee-corps' : undefined}>
         <WidgetPlacementContext value={is_complete ? 'fullscreen' : 'embedded'}>
           <RowsView
@@ -299,7 +302,7 @@ function empty_texts({ empty_states, labels }: TableDeclaration, mode: TrashMode
 type HeaderProps = SqlReadTableProps & {
   loaded: SqlTable;
   adapter: Adapter;
-  onExport: ReturnType<typeof useViewExport>;
+  onExport: ReturnType<typeof useViewExport> | undefined;
 };
 
 function SqlTableHeader({ table, source_sql, loaded, adapter, onExport, ...props }: HeaderProps) {

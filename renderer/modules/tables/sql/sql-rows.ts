@@ -49,7 +49,9 @@ export function useSqlRows(table_id: string, source: SqlReadFacade, mode: TrashM
   const rows = is_read ? query.data : source.rows;
   const error = is_read ? query.error : null;
   const retry = useCallback(() => void refetch(), [refetch]);
-  return { key, rows, error, isLoading: rows === undefined && error === null, retry };
+  /** The first batches stand in the cache without a time until all have arrived. */
+  const is_partial = is_read && query.data !== undefined && query.dataUpdatedAt === 0;
+  return { key, rows, error, is_partial, isLoading: rows === undefined && error === null, retry };
 }
 
 /** Shows an edit at once, and takes back its own fields when the write fails. Without a writer every edit fails. */
