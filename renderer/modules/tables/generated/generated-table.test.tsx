@@ -140,6 +140,27 @@ test('a name is added to the stored variants from the sheet; a removal is refuse
   await expect(write_variant_list(node_id, await acronyms(), 'acronym', ['GO', 'G2'])).rejects.toThrow('indisponibles');
 });
 
+test('a variant that a colleague has changed meanwhile is replaced by choice, and keeps what only they have changed', async () => {
+  const firm = await open_firm();
+  const node_id = await add_company('Groupe Orsinvel', { acronym: ['GO'] });
+  await show(firm);
+  await press(preview('Groupe Orsinvel'));
+  await press(page.getByRole('button', { name: 'Modifier la variante' }));
+  const name = page.getByRole('textbox', { name: 'Variante' });
+  await name.fill('GRO');
+  await firm.sql(`update noeuds_noms set variant = 'GORS', language = 'en' where variant = 'GO'`);
+  await page.getByRole('button', { name: 'Enregistrer' }).click();
+  const choice = page.getByRole('region', { name: 'Cette valeur a changé' });
+  await expect.element(choice).toHaveTextContent(/^Cette valeur a changé.*Variante.*GORS.*GRO/);
+  await expect.element(choice).not.toHaveTextContent('Langue');
+  await expect.element(name).toHaveValue('GRO');
+  await page.getByRole('button', { name: 'Garder ma saisie' }).click();
+  await expect.element(name).not.toBeInTheDocument();
+  expect((await name_variant_list({ node_id })).variants).toContainEqual(
+    expect.objectContaining({ variant: 'GRO', language: 'en' }),
+  );
+});
+
 test('in a large table a filter on a tag finds a row beyond the first page', async () => {
   const firm = await open_firm();
   const noeud_id = await add_company('Voltarille');

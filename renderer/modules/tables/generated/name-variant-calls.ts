@@ -13,7 +13,7 @@ import {
 import type { FunctionCall } from '#contract/kit/call.ts';
 import { mark_headers, type RequestMarks, value_mark } from '#contract/kit/request-marks.ts';
 import { call_with_sentences, EntitesCapabilityError } from '#renderer/app/clients/directory.ts';
-import { ValueConflict } from '#renderer/app/errors/value-conflict.ts';
+import { ValueConflict, type Values } from '#renderer/app/errors/value-conflict.ts';
 import { is_one_of, is_text_list } from '#renderer/core/views/model/unknown-values.ts';
 import { translate } from '#renderer/i18n/translate.ts';
 
@@ -57,14 +57,14 @@ const EDITED_MEMBERS = ['variant', 'kind', 'language', 'script', 'valid_from', '
  * `ValueConflict` if they have changed the same part of it as the person. The back end refuses the update if somebody changes
  * the name just then, and it is read once more.
  */
-export async function update_name_variant(request: NameVariantManageRequest, seen: NameVariant) {
+export async function update_name_variant(request: NameVariantManageRequest, seen: Values) {
   return send_update(request, seen).catch((error: unknown) => {
     if (error instanceof EntitesCapabilityError && error.code === 'content_conflict') return send_update(request, seen);
     throw error;
   });
 }
 
-async function send_update(request: NameVariantManageRequest, seen: NameVariant) {
+async function send_update(request: NameVariantManageRequest, seen: Values) {
   const { variants } = await name_variant_list({ node_id: request.node_id });
   const now = variants.find(({ id }) => id === seen.id) ?? seen;
   const untouched = EDITED_MEMBERS.filter((member) => request[member] === seen[member]);

@@ -6,7 +6,12 @@ import {
   type NameVariantListResponse,
   NameVariantManageRequest,
 } from '#contract/directory/natures-and-labels.ts';
+import { same_value } from '#contract/kit/request-marks.ts';
+import { changed_values } from '#renderer/app/clients/value-edits.ts';
+import { ValueConflict, type Values } from '#renderer/app/errors/value-conflict.ts';
 import { MetaFieldGroups } from '#renderer/core/records/sheet/field-groups.tsx';
+import { ValueChoice } from '#renderer/core/views/cells/value-choice.tsx';
+import { value_display_text } from '#renderer/core/views/model/field-text.ts';
 import type { FieldDescriptor, Row } from '#renderer/core/views/model/types.ts';
 import { has_changes, trim_or_null } from '#renderer/core/views/model/unknown-values.ts';
 import { DataView as RowsView } from '#renderer/core/views/templates/data-view.tsx';
@@ -152,8 +157,10 @@ export type NameVariantEditorProps = {
 
 export function NameVariantEditor({ node_id, variant, on_close, on_saved, on_error }: NameVariantEditorProps) {
   const t = useTranslate();
-  const [initial] = useState<Row>(variant ?? { kind: 'alias' });
-  const [values, set_values] = useState(initial);
+  const [seen, set_seen] = useState<Values>(variant ?? { kind: 'alias' });
+  const [values, set_values] = useState<Row>(seen);
+  /** A colleague has changed the same part of the name, and the person has to choose. */
+  const [is_contested, set_contested] = useState(false);
   const [faulty, set_faulty] = useState<{ key: string } | null>(null);
   const [creation_key] = useState(() => crypto.randomUUID());
   const fields = useMemo(() => {
@@ -169,12 +176,18 @@ export function NameVariantEditor({ node_id, variant, on_close, on_saved, on_err
   }, [t]);
   const { mutate, isPending } = useMutation({
     mutationFn: (request: NameVariantManageRequest) =>
-      variant ? update_name_variant(request, variant) : name_variant_manage(request, { creation_key }),
+      variant ? update_name_variant(request, seen) : name_variant_manage(request, { creation_key }),
     onSuccess: () => {
       on_saved();
       on_close();
     },
-    onError: (error) => on_error(error),
+    onError(error) {
+      if (!(error instanceof ValueConflict)) return on_error(error);
+      // What only the colleague has changed isn't for this person to decide.
+      set_values((held) => ({ ...error.stored, ...changed_values(held, seen) }));
+      set_seen(error.stored);
+      set_contested(true);
+    },
   });
 
   function send(action: Action) {
@@ -189,24 +202,44 @@ export function NameVariantEditor({ node_id, variant, on_close, on_saved, on_err
     const missing = request && (['variant', 'kind'] as const).find((key) => request[key] === null);
     const fault = missing ?? error?.issues[0]?.path[0];
     set_faulty(fault === undefined ? null : { key: String(fault) });
-    if (request && !missing) mutate(request);
+    if (!request || missing) return;
+    set_contested(false);
+    mutate(request);
   }
+  const contested = fields.filter(({ key }) => !same_value(trim_or_null(values[key]), seen[key]));
 
   return (
     <FormDialog
       slot="name-variant-editor"
       title={t(variant ? 'directory.name_variants.update' : 'directory.name_variants.add')}
       busy={isPending}
-      has_input={has_changes(values, initial)}
+      has_input={has_changes(values, seen)}
       faulty={faulty}
       onClose={on_close}
-      onSubmit={() => send(variant ? 'update' : 'add')}
+      // A key press in a field doesn't decide between two values.
+      onSubmit={() => !is_contested && send(variant ? 'update' : 'add')}
       alerts={
-        faulty && (
-          <InlineAlert tone="error" slot="variant-invalid">
-            {t('directory.name_variants.invalid_input')}
-          </InlineAlert>
-        )
+        <>
+          {faulty && (
+            <InlineAlert tone="error" slot="variant-invalid">
+              {t('directory.name_variants.invalid_input')}
+            </InlineAlert>
+          )}
+          {is_contested && (
+            <ValueChoice
+              values={contested.map((field) => ({
+                label: field.label,
+                stored: value_display_text(field, seen[field.key]) || '—',
+                mine: value_display_text(field, values[field.key]) || '—',
+              }))}
+              onKeepStored={() => {
+                set_values(seen);
+                set_contested(false);
+              }}
+              onKeepMine={() => send('update')}
+            />
+          )}
+        </>
       }
       buttons={
         <>
@@ -225,7 +258,7 @@ export function NameVariantEditor({ node_id, variant, on_close, on_saved, on_err
               {t('directory.name_variants.propose')}
             </Button>
           )}
-          <Button type="submit" variant="primary" disabled={isPending}>
+          <Button type="submit" variant="primary" disabled={isPending || is_contested}>
             {t('directory.name_variants.save')}
           </Button>
         </>
