@@ -104,6 +104,22 @@ test('the trash has its own rows and offers neither creation nor edits; a failed
   expect([add.query(), page.getByRole('button', { name: /^Modifier Titre/ }).query()]).toEqual([null, null]);
 });
 
+test('the export is offered once the whole list is there', async () => {
+  const others = Promise.withResolvers<void>();
+  await show(async (_signal, { publier }) => {
+    publier?.([document_row('Bail')]);
+    await others.promise;
+    return [document_row('Bail'), document_row('Statuts')];
+  });
+  await expect.element(page.getByText('Bail', { exact: true })).toBeVisible();
+  await page.getByRole('button', { name: 'Vues', exact: true }).click();
+  const offer = page.getByRole('button', { name: 'Exporter' });
+  await expect.element(page.getByRole('dialog')).toBeVisible();
+  expect(offer.query()).toBeNull();
+  others.resolve();
+  await expect.element(offer).toBeVisible();
+});
+
 test('a handed-off view is opened once, with its filter', async () => {
   set_fullscreen_handoff({ resourceKind: DOCUMENTS.id, viewId: 'system:documents:ingestion-in-progress' });
   await show(async () => [document_row('Bail'), { ...document_row('Statuts'), status: 'pending' }]);
