@@ -31,11 +31,36 @@ export async function end_reservation(tx: FirmTransaction, document_id: string, 
     [document_id],
   );
   if (!upload) return false;
-  if (code !== 'ENVOI_ECARTE' && (code !== 'ENVOI_NON_ABOUTI' || upload.code !== 'ENVOI_ECARTE')) {
+  const was_replaced = code === 'ENVOI_NON_ABOUTI' && upload.code === 'ENVOI_ECARTE';
+  if (code !== 'ENVOI_ECARTE' && !(was_replaced && (await is_still_replaced(tx, document_id)))) {
     return fail_reservation(tx, document_id, code);
   }
   await erase_document(tx, document_id);
   return true;
+}
+
+/** Nobody has worked on the row `former`, whose file hasn't arrived. */
+const IS_UNTOUCHED = `former.deleted_at is null and former.document_date is null and former.description is null
+  and former.modules = '{documentation}'
+  and not exists (select from relations where source_id = former.id
+    union all select from relations where target_id = former.id
+    union all select from classement_categories where noeud_id = former.id
+    union all select from classement_etiquettes where noeud_id = former.id)`;
+
+/** Since the file was added again, somebody may have filed this row, or have given up the other one. */
+async function is_still_replaced(tx: FirmTransaction, document_id: string): Promise<boolean> {
+  const former = await tx.row<{ title: string; lot_id: string }>(
+    `select title, lot_id from documents as former where id = $1 and ${IS_UNTOUCHED}`,
+    [document_id],
+  );
+  if (!former) return false;
+  const other = await tx.row(
+    `select from documents join envois_reserves as again on document_id = id
+     where title = $2 and lot_id <> $3 and deleted_at is null and (size_bytes, file_mime) =
+       (select size_bytes, file_mime from envois_reserves where document_id = $1) limit 1`,
+    [document_id, former.title, former.lot_id],
+  );
+  return other !== undefined;
 }
 
 /**
@@ -48,11 +73,7 @@ export async function replace_lost_uploads(tx: FirmTransaction, added_ids: strin
      from documents as former, envois_reserves as again join documents as added on added.id = again.document_id
      where again.document_id = any ($1) and former.id = lost.document_id and lost.etat <> 'consomme'
        and (lost.size_bytes, lost.file_mime, former.title) = (again.size_bytes, again.file_mime, added.title)
-       and former.lot_id <> added.lot_id and former.deleted_at is null and former.document_date is null
-       and not exists (select from relations where source_id = former.id
-         union all select from relations where target_id = former.id
-         union all select from classement_categories where noeud_id = former.id
-         union all select from classement_etiquettes where noeud_id = former.id)
+       and former.lot_id <> added.lot_id and ${IS_UNTOUCHED}
      returning lost.document_id, lost.etat`,
     [added_ids],
   );

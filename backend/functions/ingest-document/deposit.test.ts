@@ -251,6 +251,20 @@ describe('reserved uploads', () => {
     expect(await Promise.all([twin, gone, alive, ...after].map(state))).toEqual(['', '', ...Array(5).fill('pending')]);
   });
 
+  test('a lost upload that was added again stays when somebody has worked on it, or doesn’t want the other', async () => {
+    const files = () => ['Avis', 'Bulletin', 'Courrier', 'Décret', 'Expertise'].map((title) => ({ ...item(), title }));
+    const before: string[] = (await reserve(files())).document_ids;
+    const after: string[] = (await reserve(files())).document_ids;
+    const [tagged, moved, described] = before;
+    await anne.call('classement/remplacer', { document_id: tagged, etiquettes: ['urgent'] });
+    await anne.call('document-modules-set', { document_id: moved, modules: ['documentation', 'seo'] });
+    const taxonomy = { p_document_id: described, p_categories_primary: null, p_tags: null };
+    await anne.procedure('update_document_taxonomy', { ...taxonomy, p_description: 'À relire.' });
+    await report(after[3] ?? '', { etat: 'echec', code: 'ENVOI_ECARTE' });
+    for (const id of before) await report(id, { etat: 'echec', code: 'ENVOI_NON_ABOUTI' });
+    expect(await Promise.all(before.map(state))).toEqual([...Array(4).fill('failed ENVOI_NON_ABOUTI'), '']);
+  });
+
   test('no more than 2,000 rows wait at once', async () => {
     await anne.sql(
       `with waiting as (insert into documents (company_id, title) select $1, 'En attente' from generate_series(1, 2000) returning id)

@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest';
 import { dossier_link_service, MSG_DOSSIER_INTROUVABLE, matter_candidate, search_matters } from './matter-links.ts';
+import type { Matter } from './matters.ts';
 
-function open_service() {
+function open_service(dossiers: Matter[] = []) {
   const written: string[] = [];
   const service = dossier_link_service({
-    dossiers: [],
+    dossiers,
     identifiant: ({ id }) => String(id),
     creer_dossier: async (label) => ({ id: label, label }),
     async ecrire_liaison(_document_id, labels) {
@@ -41,6 +42,12 @@ test('a link made elsewhere between two edits is kept', async () => {
   await service.ecrire({ id: 'd1', dossiers: [] }, choice('A'));
   await service.ecrire({ id: 'd1', dossiers: ['A', 'Ailleurs'] }, choice('B'));
   expect(written.at(-1)).toBe('A+Ailleurs+B');
+});
+
+test('a matter that exists by now is taken rather than created again', async () => {
+  const { service } = open_service([{ id: 'theirs', label: 'Été' }]);
+  expect(await service.creer({ terme: ' ete ' })).toEqual(matter_candidate('theirs', 'Été'));
+  expect(await service.creer({ terme: 'Hiver' })).toEqual(matter_candidate('Hiver', 'Hiver'));
 });
 
 test('a search ignores accents and says when it was cut', () => {

@@ -78,7 +78,9 @@ export function dossier_link_service(config: MatterLinkConfig) {
     parcourir: () => search(null),
 
     async creer({ terme }: { terme: string }): Promise<RelationAddCandidate> {
-      const { id, label } = await config.creer_dossier(terme.trim());
+      // A first attempt may have been refused because a colleague had just created it. Another one takes theirs.
+      const known = matter_by_label(config.dossiers, terme);
+      const { id, label } = known ?? (await config.creer_dossier(terme.trim()));
       return matter_candidate(id, label);
     },
 
