@@ -23,3 +23,32 @@ test('each migration upgrades tables that hold rows, the newest as a start does'
   expect(await database.as_owner((tx) => tx.row('select count(*) from documents'))).toEqual({ count: 1 });
   await database.close();
 });
+
+test('labels that hold marks of direction lose them, in views too, unless they would have a namesake', async () => {
+  const engine = await open_empty_engine();
+  await engine.transaction('change', create_marks_table);
+  const before = read_migrations().filter(({ name }) => name < 'migrations/32');
+  for (const file of before) await engine.transaction('change', (connection) => run_file(connection, file));
+  await engine.transaction('change', async (connection) => {
+    const tx = make_transaction(connection, []);
+    await fill_tables(tx, FOREIGN_ID, `having attrelid::regclass::text in ('companies', 'auth.users', 'ui_views')`);
+    await tx.run(`update ui_views set config = $1`, [{ value: ['Baux\u200e', 'Zoé & fils'] }]);
+    for (const label of ['Baux\u200e', '\u202aActes\u202c', 'actes', 'عقد إيجار', '\u200e', '👩‍⚖️']) {
+      await tx.run('insert into taxonomie_categories (company_id, label) values ($1, $2)', [FOREIGN_ID, label]);
+      await tx.run(
+        'insert into etiquettes (company_id, label, label_norm, forme) values ($1, $2, lower($2), lower($2))',
+        [FOREIGN_ID, label],
+      );
+    }
+  });
+  const database = await open_database(engine, { cells: new Map(), reads: new Map() }, async () => {});
+  const labels = ['Baux', '\u202aActes\u202c', 'actes', 'عقد إيجار', '\u200e', '👩‍⚖️'];
+  await database.as_owner(async (tx) => {
+    for (const table of ['taxonomie_categories', 'etiquettes']) {
+      const rows = await tx.rows<{ label: string }>(`select label from ${table} where company_id = $1`, [FOREIGN_ID]);
+      expect(rows.map(({ label }) => label).sort()).toEqual(labels.toSorted());
+    }
+    expect(await tx.row('select config from ui_views')).toEqual({ config: { value: ['Baux', 'Zoé & fils'] } });
+  });
+  await database.close();
+});

@@ -2,7 +2,7 @@ import { z } from 'zod';
 import { define_call } from '#contract/kit/call.ts';
 import { COUNT } from '#contract/kit/numbers.ts';
 import { closed, stripping, with_rules } from '#contract/kit/object-modes.ts';
-import { text, trimmed_text } from '#contract/kit/text-limits.ts';
+import { listed_name, text, trimmed_text } from '#contract/kit/text-limits.ts';
 import {
   CLASSIFICATION_HARD_CAPS,
   ENTERED_DATE,
@@ -68,7 +68,7 @@ export const IngestDocumentRequest = with_rules(
       detect_date: z.boolean().default(false),
       /** Labels, not codes. */
       categories_primary: z
-        .array(trimmed_text(1, DEPOSIT_CATEGORY_MAX))
+        .array(listed_name(DEPOSIT_CATEGORY_MAX))
         .max(CLASSIFICATION_HARD_CAPS.categories)
         .default([]),
       relations: z.array(IngestRelation).max(RELATIONS_PER_DOCUMENT_MAX).default([]),

@@ -2,7 +2,7 @@ import { z } from 'zod';
 import { define_call } from '#contract/kit/call.ts';
 import { COUNT } from '#contract/kit/numbers.ts';
 import { closed, stripping, with_rules } from '#contract/kit/object-modes.ts';
-import { trimmed_text } from '#contract/kit/text-limits.ts';
+import { listed_name, trimmed_text } from '#contract/kit/text-limits.ts';
 import { DATE, UUID } from '#contract/kit/text-patterns.ts';
 import { DATE_PRECISION } from './document-edits.ts';
 
@@ -15,7 +15,7 @@ const DATE_SEARCH_LIMIT_DEFAULT = 30;
 
 export const SEARCH_QUERY = trimmed_text(1, SEARCH_QUERY_MAX);
 const SEARCH_LIMIT = z.int().min(1).max(SEARCH_LIMIT_MAX);
-const FACET_LABELS = z.array(trimmed_text(1, 120)).max(50);
+const FACET_LABELS = z.array(listed_name(120)).max(50);
 
 /** A range of document dates, and whether undated documents are included. */
 const PERIOD = {

@@ -1,5 +1,6 @@
 import { type ComponentProps, memo, type ReactNode, useId, useRef, useState } from 'react';
 import { as_typed } from '#contract/kit/letter-forms.ts';
+import { is_visible } from '#contract/kit/text-limits.ts';
 import { Message } from '#renderer/i18n/message.tsx';
 import { describe_message } from '#renderer/i18n/translate.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
@@ -20,7 +21,7 @@ export type DestructiveConfirmDialogProps = {
   confirmLabel: ReactNode;
   /** "Annuler" unless given. */
   cancelLabel?: ReactNode;
-  /** The phrase that the user must type; an empty string means "SUPPRIMER". */
+  /** The phrase that the user must type; "SUPPRIMER" if it is empty, or nobody could see it. */
   confirmPhrase?: string | null;
   /** The action is running. */
   pending?: boolean;
@@ -35,9 +36,11 @@ export type DestructiveConfirmDialogProps = {
   onConfirm: () => void;
 };
 
-/** A title may hold spaces that don't show, and signs that no key gives. */
+const as_seen = (text: string) => as_typed(text.replace(/\p{Default_Ignorable_Code_Point}/gu, ''));
+
+/** A title may hold spaces and signs that don't show, and others that no key gives. */
 const is_phrase_typed = (typed: string, phrase: string) =>
-  typed === phrase || as_typed(typed) === as_typed(phrase).trim();
+  typed === phrase || as_seen(typed) === as_seen(phrase).trim();
 
 /** Asks before an action that is irreversible or heavy. */
 export function DestructiveConfirmDialog({
@@ -69,7 +72,11 @@ export function DestructiveConfirmDialog({
     if (!open) set_typed('');
   }
 
-  const phrase = confirmPhrase === '' ? t('core.destructive_confirm.fallback_phrase') : (confirmPhrase ?? undefined);
+  const asked_phrase = confirmPhrase ?? undefined;
+  const phrase =
+    asked_phrase === undefined || is_visible(asked_phrase)
+      ? asked_phrase
+      : t('core.destructive_confirm.fallback_phrase');
   const confirmable = (phrase === undefined || is_phrase_typed(typed, phrase)) && !pending && !blocked;
   const has_details = has_renderable_content(details);
 

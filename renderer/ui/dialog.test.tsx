@@ -142,7 +142,7 @@ function Deletion(props: Partial<DestructiveConfirmDialogProps>) {
 }
 
 test('the phrase must be typed exactly, and again at the next opening', async () => {
-  const screen = await render(<Deletion confirmPhrase="" details="Trois dossiers." />);
+  const screen = await render(<Deletion confirmPhrase={'\u200b'} details="Trois dossiers." />);
   const confirm = screen.getByRole('button', { name: 'Supprimer tout' });
   async function open_by_keyboard() {
     await expect.element(screen.getByText('Actions')).toHaveFocus();
@@ -176,7 +176,7 @@ test('the phrase must be typed exactly, and again at the next opening', async ()
 });
 
 test('a title is typed as the keyboard allows, in its own capitals', async () => {
-  const title = 'E\u0301tat  des\u00a0lieux – l’Œuvre « n°\u202f12 » ';
+  const title = '\u202aE\u0301tat  des\u00a0lieux\u200b – l’Œu\u00advre « n°\u202f12 » ';
   const screen = await render(<Deletion confirmPhrase={title} />);
   await screen.getByText('Actions').click();
   await screen.getByRole('menuitem').click();
