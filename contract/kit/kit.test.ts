@@ -4,7 +4,7 @@ import { issues_of } from '#e2e/contract-issues.ts';
 import { is_full_date } from './full-dates.ts';
 import { json_bounds_violation } from './json-bounds.ts';
 import { closed, stripping, with_rules } from './object-modes.ts';
-import { text, trimmed_text, within_char_limit } from './text-limits.ts';
+import { listed_name, text, trimmed_text, within_char_limit } from './text-limits.ts';
 import { DATE, ENTERED_DATE, LocationRecord } from './text-patterns.ts';
 
 describe('objects', () => {
@@ -58,6 +58,7 @@ test('a name has a visible sign; beside one, invisible signs stay', () => {
   ];
   expect(unseen.filter((name) => trimmed_text(1, 10).safeParse(name).success)).toEqual([]);
   expect(trimmed_text(0, 10).parse('\u200b')).toBe('');
+  expect(listed_name(10).parse('\u200e Bail \u200f')).toBe('Bail');
   const seen = [
     'می\u200cخواهم',
     'עדן',

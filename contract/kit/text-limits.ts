@@ -132,7 +132,8 @@ export function trimmed_text(min: number, max: number, options: Omit<TextOptions
  * A stored name in a list that is read or sent whole. One may date from when invisible names were accepted, and must not
  * keep people from the others.
  */
-export const listed_name = (max: number) => text({ min: 1, max, trim: true, normalise: without_direction_marks });
+export const listed_name = (max: number) =>
+  text({ min: 1, max, trim: true, normalise: (name) => without_direction_marks(name).trim() });
 
 export function params_of(code: string | undefined): { code: string } | undefined {
   return code === undefined ? undefined : { code };

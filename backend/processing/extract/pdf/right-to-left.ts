@@ -12,14 +12,25 @@ export function join_right_to_left(pieces: Piece[]): Piece[] {
   const is_to_the_left = ({ text }: Piece) => WRITTEN_TO_THE_LEFT.test(text);
   if (!pieces.some(is_to_the_left)) return pieces;
   const can_join = (piece: Piece) => is_to_the_left(piece) || !/\p{L}/u.test(piece.text);
-  const runs: Piece[][] = [];
+  const runs = side_by_side(pieces, (last, piece) => can_join(last) && can_join(piece));
+  const joined = runs.flatMap((run) => (run.some(is_to_the_left) ? join(run, as_read) : run));
+  // What begins and ends with such words is read from right to left as a whole, also when it names a French company.
+  // Otherwise the line is taken for a French one that quotes them.
+  return side_by_side(joined).flatMap((line) => {
+    const alternates = line.every((piece, index) => is_to_the_left(piece) === (index % 2 === 0));
+    return alternates && line.length % 2 === 1 ? join(line, ({ text }) => text.trim()) : line;
+  });
+}
+
+function side_by_side(pieces: Piece[], can_join = (_last: Piece, _piece: Piece) => true): Piece[][] {
+  const groups: Piece[][] = [];
   for (const piece of pieces) {
-    const run = runs.at(-1);
-    const last = run?.at(-1);
-    if (run && last && can_join(last) && can_join(piece) && is_beside(last, piece)) run.push(piece);
-    else runs.push([piece]);
+    const group = groups.at(-1);
+    const last = group?.at(-1);
+    if (group && last && can_join(last, piece) && is_beside(last, piece)) group.push(piece);
+    else groups.push([piece]);
   }
-  return runs.flatMap((run) => (run.some(is_to_the_left) ? join(run) : run));
+  return groups;
 }
 
 const NUMBER = /\d+(?:[.,:/-]\d+)*/g;
@@ -37,13 +48,13 @@ const gap_between = (last: Piece, piece: Piece) => (piece.x - last.x - last.widt
 const is_beside = (last: Piece, piece: Piece) =>
   Math.abs(piece.y - last.y) < SAME_LINE * piece.size && piece.x >= last.x && gap_between(last, piece) <= CELL_GAP;
 
-function join([first, ...others]: Piece[]): Piece[] {
+function join([first, ...others]: Piece[], read: (piece: Piece) => string): Piece[] {
   if (!first) return [];
   let last = first;
-  let text = as_read(first);
+  let text = read(first);
   for (const piece of others) {
     const has_blank = last.text.endsWith(' ') || gap_between(last, piece) > WORD_GAP;
-    text = `${as_read(piece)}${has_blank ? ' ' : ''}${text}`;
+    text = `${read(piece)}${has_blank ? ' ' : ''}${text}`;
     last = piece;
   }
   text = text.replace(SHAPED_LETTERS, (letters) => letters.normalize('NFKC'));

@@ -3,7 +3,7 @@ import { read_html } from '../read-html.ts';
 import { read_plain_text } from '../read-plain-text.ts';
 
 const BEGINNING = 2048;
-const OTHER_FORMAT = /^(?:PK|\{\\rtf)|<pkg:package/;
+const OTHER_FORMAT = /^(?:PK\p{Cc}|\{\\rtf)|<pkg:package/u;
 const WEB_ARCHIVE = /^(?:mime-version|content-type):/im;
 
 /**

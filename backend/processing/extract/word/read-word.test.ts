@@ -136,6 +136,10 @@ describe('a file embedded in a .docx', () => {
     expect(read_docx(embed(content, body)).markdown).toBe('Avant\n\n# Congé\n\nLe loyer est dû.\n\nAprès');
   });
 
+  test('a plain text may begin like the name of a format', () => {
+    expect(read_docx(embed('PKF Audit certifie.')).markdown).toBe('PKF Audit certifie.');
+  });
+
   test.each(['{\\rtf1 Bail}', 'PK\x03\x04'])('another format is refused: %j', (content) => {
     expect(() => read_docx(embed(content))).toThrow('embedded');
   });

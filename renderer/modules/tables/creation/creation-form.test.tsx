@@ -72,6 +72,28 @@ test('until its fields are there, the form says that they are loading, and canno
   await expect.element(page.getByRole('status', { name: 'Chargement des champs…' })).not.toBeInTheDocument();
 });
 
+test('when the fields come after “Réessayer”, the first of them takes the focus', async () => {
+  let is_reachable = false;
+  await render_screen(
+    <CreationForm
+      table={{ id: 'places', label: 'Lieux', natures: ['lieu'] }}
+      champs_par_nature={new Map()}
+      charger_champs={async () => {
+        if (!is_reachable) throw new Error('Failed to fetch');
+        return [text_field('nom', 'Nom', 'requis')];
+      }}
+      onCree={() => {}}
+      onFermer={() => {}}
+    />,
+    { firm: await open_firm() },
+  );
+  const retry = page.getByRole('button', { name: 'Réessayer' });
+  await expect.element(retry).toBeVisible();
+  is_reachable = true;
+  await retry.click();
+  await expect.element(page.getByRole('textbox', { name: 'Nom' })).toHaveFocus();
+});
+
 function RefusingPopover() {
   const [open, set_open] = useState(false);
   const [row, set_row] = useState<Row>({});

@@ -147,7 +147,7 @@ export function GeneratedCreationForm(props: GeneratedCreationFormProps) {
           onChange={choose_nature}
         />
       )}
-      {retry && <ErrorState message={FIELDS_UNREADABLE} retry={() => void retry()} />}
+      {retry && <ErrorState message={FIELDS_UNREADABLE} retry={retry} />}
       {fields && (
         <fieldset disabled={is_locked} className={`min-w-0 ${DIALOG_BODY_BLEED_CLASSES}`}>
           <MetaFieldGroups

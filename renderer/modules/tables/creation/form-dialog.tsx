@@ -43,9 +43,13 @@ export function FormDialog(props: FormDialogProps) {
   // Fields that arrive after the opening appear above the control that took the focus meanwhile.
   useEffect(() => {
     if (loading) return;
-    if (!is_touched.current) first_field(form.current)?.focus();
-    // Choosing a country reads the fields again, and the focus had to leave the field that was being filled in.
-    else if (!fields.current?.contains(document.activeElement)) field_of(form.current, left_key.current)?.focus();
+    const first = first_field(form.current);
+    if (!is_touched.current) first?.focus();
+    // Choosing a country reads the fields again, and the focus had to leave the field that was being filled in. There was none
+    // yet if the first reading had failed: the focus was on the button that tries again.
+    else if (!fields.current?.contains(document.activeElement)) {
+      (left_key.current === '' ? first : field_of(form.current, left_key.current))?.focus();
+    }
   }, [loading]);
 
   useEffect(() => {

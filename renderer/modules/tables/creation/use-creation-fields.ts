@@ -66,6 +66,7 @@ export function useCreationFields(sources: CreationFieldSources, nature: string,
     return { ...field, enumValues, editable: false, lockedReason: t(lock_reason()) };
   }
 
+  const failed_reads = [profile, lists].filter(({ error }) => error);
   const has_country = fields?.some(({ key, creation }) => key === 'pays' && creation !== undefined);
   const defaults: Row = firm_country && has_country ? { pays: firm_country } : {};
   return {
@@ -75,6 +76,6 @@ export function useCreationFields(sources: CreationFieldSources, nature: string,
     defaults,
     loading: charger_champs !== undefined && profile.loading,
     /** Present when the fields or their value lists could not be read. */
-    retry: profile.error ? profile.retry : lists.error ? lists.retry : undefined,
+    retry: failed_reads.length > 0 ? () => failed_reads.forEach((read) => void read.retry()) : undefined,
   };
 }
