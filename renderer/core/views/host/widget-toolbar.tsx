@@ -74,7 +74,7 @@ function WidgetViewsMenu({ widget, state, derived }: Pick<WidgetToolbarProps, 'w
       onFollow={state.handlers.merge}
       systemViews={widget.systemViews}
       activeViewId={state.view_id}
-      onExport={exportable ? export_view : undefined}
+      onExport={exportable && !widget.isLoading ? export_view : undefined}
       settings={derived.settings}
       onSettingsChange={onSettingsChange}
       tableDisplay={config.tableDisplay}

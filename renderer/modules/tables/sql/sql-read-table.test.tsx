@@ -105,16 +105,19 @@ test('the trash has its own rows and offers neither creation nor edits; a failed
 });
 
 test('the export is offered once the whole list is there', async () => {
-  const others = Promise.withResolvers<void>();
+  const [first, others] = [Promise.withResolvers<void>(), Promise.withResolvers<void>()];
   await show(async (_signal, { publier }) => {
+    await first.promise;
     publier?.([document_row('Bail')]);
     await others.promise;
     return [document_row('Bail'), document_row('Statuts')];
   });
-  await expect.element(page.getByText('Bail', { exact: true })).toBeVisible();
   await page.getByRole('button', { name: 'Vues', exact: true }).click();
   const offer = page.getByRole('button', { name: 'Exporter' });
   await expect.element(page.getByRole('dialog')).toBeVisible();
+  expect(offer.query()).toBeNull();
+  first.resolve();
+  await expect.element(page.getByText('Bail', { exact: true })).toBeInTheDocument();
   expect(offer.query()).toBeNull();
   others.resolve();
   await expect.element(offer).toBeVisible();

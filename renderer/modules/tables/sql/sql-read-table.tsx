@@ -230,7 +230,7 @@ function SqlTableScreen(props: SqlReadTableProps & { loaded: SqlTable }) {
       </TableNotices>
       {/* A file of the first rows alone would pass for the whole list. */}
       {is_complete && (
-        <SqlTableHeader {...props} adapter={adapter} onExport={read.is_partial ? undefined : export_view} />
+        <SqlTableHeader {...props} adapter={adapter} onExport={read.is_whole ? export_view : undefined} />
       )}
       <RowContextMenu menuOf={menu_of} slot={is_complete ? 'table-generee-corps' : undefined}>
         <WidgetPlacementContext value={is_complete ? 'fullscreen' : 'embedded'}>

@@ -50,8 +50,8 @@ export function useSqlRows(table_id: string, source: SqlReadFacade, mode: TrashM
   const error = is_read ? query.error : null;
   const retry = useCallback(() => void refetch(), [refetch]);
   /** The first batches stand in the cache without a time until all have arrived. */
-  const is_partial = is_read && query.data !== undefined && query.dataUpdatedAt === 0;
-  return { key, rows, error, is_partial, isLoading: rows === undefined && error === null, retry };
+  const is_whole = rows !== undefined && (!is_read || query.dataUpdatedAt > 0);
+  return { key, rows, error, is_whole, isLoading: rows === undefined && error === null, retry };
 }
 
 /** Shows an edit at once, and takes back its own fields when the write fails. Without a writer every edit fails. */
