@@ -1,7 +1,11 @@
 import { randomUUID } from 'node:crypto';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { Page, Request } from 'playwright-core';
-import { DOCUMENTS_PAGE_CALL, type DocumentsPageRequest } from '#contract/documents/document-reads.ts';
+import {
+  DOCUMENTS_CHANGES_CALL,
+  DOCUMENTS_PAGE_CALL,
+  type DocumentsPageRequest,
+} from '#contract/documents/document-reads.ts';
 import { build_page } from '../../scripts/build-page.mjs';
 import { library_row } from '../screens/library.ts';
 import type { Bench } from './bench.ts';
@@ -93,8 +97,11 @@ async function start_batch(page: Page): Promise<void> {
 async function observe_batch(page: Page) {
   let send_delay = SEND_DELAY_MS;
   await page.route('**/ingest-document', (route) => sleep(send_delay).then(() => route.continue()));
-  const windows: DocumentsPageRequest[] = [];
-  page.on('request', (request) => is_list_window(request) && windows.push(request.postDataJSON()));
+  const windows: ListWindow[] = [];
+  page.on('request', (request) => {
+    const window = list_window(request);
+    if (window) windows.push(window);
+  });
 
   await start_batch(page);
   await page.locator('[data-slot="ingest-dialog"]').waitFor({ state: 'detached', ...PATIENCE });
@@ -114,10 +121,16 @@ async function observe_batch(page: Page) {
   return { redrawn, overlapping, during, at_rest };
 }
 
-const is_list_window = (request: Request) => request.url().endsWith(DOCUMENTS_PAGE_CALL.path);
+type ListWindow = Pick<DocumentsPageRequest, 'offset' | 'limit'>;
+
+/** A poll asks what has changed, or reads the list window by window. */
+function list_window(request: Request): ListWindow | undefined {
+  if (request.url().endsWith(DOCUMENTS_CHANGES_CALL.path)) return { offset: 0, limit: 0 };
+  return request.url().endsWith(DOCUMENTS_PAGE_CALL.path) ? request.postDataJSON() : undefined;
+}
 
 /** A poll reads its windows in order. A window that neither starts a poll nor follows the last belongs to another. */
-function overlapping_share(windows: DocumentsPageRequest[]): number {
+function overlapping_share(windows: ListWindow[]): number {
   const strays = windows.slice(1).filter(({ offset }, index) => {
     const previous = windows[index];
     return previous && offset > 0 && offset !== previous.offset + previous.limit;
@@ -142,7 +155,7 @@ async function redrawn_share(page: Page): Promise<number> {
 }
 
 function next_poll(page: Page) {
-  return page.waitForRequest((request) => is_list_window(request) && request.postDataJSON().offset === 0, PATIENCE);
+  return page.waitForRequest((request) => list_window(request)?.offset === 0, PATIENCE);
 }
 
 async function fluidity(page: Page): Promise<Fluidity> {

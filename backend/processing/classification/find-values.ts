@@ -36,9 +36,10 @@ const main_words = (forme: string) =>
   `regexp_replace(${forme}, '\\m(d|des?|du|l|l[ae]s?|une?|aux?|a) +(?=[a-z0-9])', '', 'g')`;
 
 /**
- * The tags of these labels; new ones are created, unless nobody could see them. A label that was merged into another tag, or approved as its alias,
- * gives that tag. Labels that no person typed are also compared by their form: "loyers" gives the tag "loyer", or the
- * only one that has it as an alias, and two such labels make one new tag. Small words make no other tag either.
+ * The tags of these labels; new ones are created, unless nobody could see them. A label that was merged into another
+ * tag, or approved as its alias, gives that tag. Labels that no person typed are also compared by their form: "loyers"
+ * gives the tag "loyer", or the only one that has it as an alias, and two such labels make one new tag. Small words make
+ * no other tag either.
  */
 export async function find_or_create_tags(
   tx: FirmTransaction,
