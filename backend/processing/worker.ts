@@ -13,7 +13,7 @@ export type Worker = {
    * made due at once, and waited for too.
    */
   until_idle(options?: { skip_pauses?: boolean }): Promise<void>;
-  /** Takes no further task until the returned function is called. */
+  /** Begins no task and no chore until the returned function is called. */
   pause(): () => void;
   /** Hands back the tasks under way, for the next start to go on with. */
   stop(): Promise<void>;
@@ -50,7 +50,7 @@ export function start_worker(backend: Backend, { lanes, chores = [], is_alone }:
   async function repeat({ name, every_ms, run }: Chore) {
     await sleep(FIRST_CHORES_MS, stopping.signal);
     while (!stopping.signal.aborted) {
-      await run(backend, stopping.signal).catch(log(name));
+      if (pauses === 0) await run(backend, stopping.signal).catch(log(name));
       const asleep_at = Date.now();
       await sleep(every_ms, stopping.signal);
       // The machine itself has slept. As after a start, the open pages report first.
