@@ -35,6 +35,12 @@ export async function open_embedded_engine(folder: string, durable: boolean): Pr
   };
 }
 
+/**
+ * A log line begins with its time and the number of the process. The words must stand there: after them PostgreSQL quotes
+ * what was sent, with a tab before each further line.
+ */
+const FATAL_LINE = /^(?:postgres|[-:. \d]+ \w+ \[\d+\] (?:FATAL|PANIC)): +(.*)/;
+
 async function create_postgres(folder: string, durable: boolean): Promise<PGlite> {
   const place = durable
     ? { fs: new DurableFolder(folder), startParams: DURABLE_START }
@@ -42,7 +48,7 @@ async function create_postgres(folder: string, durable: boolean): Promise<PGlite
   let is_open = false;
   let fatal_message = '';
   const onStderr = (line: string) => {
-    const [, message] = /(?:^postgres:| (?:FATAL|PANIC):) +(.*)/.exec(line) ?? [];
+    const [, message] = FATAL_LINE.exec(line) ?? [];
     if (message !== undefined && is_open) end_process(message);
     fatal_message = message ?? fatal_message;
     return false;

@@ -1,4 +1,5 @@
 import { limit_each } from '#contract/kit/in-turn.ts';
+import { structure_fault } from './json-structure.ts';
 import { refuse } from './refusals.ts';
 
 /** The largest body of an operation that declares no `body_max_bytes` of its own. */
@@ -15,10 +16,6 @@ export function serve_body<T>(request: Request, user_id: string, work: () => Pro
   const is_small = Number(request.headers.get('content-length') ?? Infinity) <= BODY_MAX_BYTES;
   return is_small ? work() : in_turn(user_id, work);
 }
-
-// Parsing costs time and memory for each value, and code that walks a value recursively overflows the stack.
-const DEPTH_MAX = 64;
-const VALUES_MAX = 200_000;
 
 /** Reads the JSON of a request. An empty body counts as an empty object. */
 export async function read_json(request: Request, max_bytes = BODY_MAX_BYTES): Promise<unknown> {
@@ -57,28 +54,10 @@ async function read_chunks(request: Request, max_bytes: number): Promise<string 
 
 /** Refuses JSON that is nested too deeply or holds too many values, without parsing it. */
 function check_structure(text: string): void {
-  let depth = 0;
-  let values = 0;
-  for (let index = 0; index < text.length; index += 1) {
-    const sign = text[index];
-    if (sign === '"') index = end_of_string(text, index);
-    else if (sign === '[' || sign === '{') depth += 1;
-    else if (sign === ']' || sign === '}') depth -= 1;
-    if (sign === ',' || sign === '[' || sign === '{') values += 1;
-    if (depth < 0) throw not_json();
-    if (depth > DEPTH_MAX) throw refuse('invalid_input', 'Le contenu envoyé est imbriqué trop profondément.');
-    if (values > VALUES_MAX) throw refuse('payload_too_large', 'Le contenu envoyé compte trop de valeurs.');
-  }
-}
-
-/** The index of the quote that closes the string opened at `start`, or the end of the text. */
-function end_of_string(text: string, start: number): number {
-  for (let end = text.indexOf('"', start + 1); end !== -1; end = text.indexOf('"', end + 1)) {
-    let backslashes = 0;
-    while (text[end - backslashes - 1] === '\\') backslashes += 1;
-    if (backslashes % 2 === 0) return end;
-  }
-  return text.length;
+  const fault = structure_fault(text);
+  if (fault === 'unbalanced') throw not_json();
+  if (fault === 'too_deep') throw refuse('invalid_input', 'Le contenu envoyé est imbriqué trop profondément.');
+  if (fault === 'too_many') throw refuse('payload_too_large', 'Le contenu envoyé compte trop de valeurs.');
 }
 
 const not_json = () => refuse('invalid_json', 'Le corps de la demande n’est pas du JSON.');

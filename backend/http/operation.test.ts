@@ -136,6 +136,12 @@ describe('whatever goes wrong leaves nothing written and tells nothing of the in
   });
 });
 
+test('a refusal doesn’t repeat what was sent', async () => {
+  const fields = Array.from({ length: 20_000 }, (_, index) => [`${index} ${'x'.repeat(20)}`, 1]);
+  const { status, text } = await call('dire', Object.fromEntries(fields));
+  expect([status, text.length < 5000]).toEqual([400, true]);
+});
+
 test('a deposit may be large, and is not read for a session that has ended', async () => {
   // Brackets and quotes inside a text are not nesting.
   expect(await call('deposer', { name: '["{'.repeat(1_000_000) })).toEqual({ status: 200, text: '{"said":"3000000"}' });

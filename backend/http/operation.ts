@@ -198,15 +198,26 @@ export function find_operation(candidates: Operation[], body: unknown): { operat
   const operation = candidates.find(
     ({ body_action, when }) => (body_action === undefined || body_action === action) && (!when || when(given)),
   );
-  if (!operation) throw refuse('invalid_input', 'Input validation failed', { action });
+  if (!operation) throw refuse('invalid_input', 'Input validation failed', shortened({ action }));
   return { operation, body: operation.body_action === undefined ? body : fields };
 }
 
 function checked_request<Q extends z.ZodType>(contract: Q, body: unknown): z.output<Q> {
   const parsed = contract.safeParse(body);
-  if (!parsed.success) throw refuse('invalid_input', 'Input validation failed', { issues: parsed.error.issues });
-  return parsed.data;
+  if (parsed.success) return parsed.data;
+  throw refuse('invalid_input', 'Input validation failed', shortened({ issues: parsed.error.issues }));
 }
+
+const [LISTED_MAX, QUOTED_MAX] = [20, 500];
+
+/** The issues of a request may name each of its values, and quote its keys. */
+const shortened = (details: object): Record<string, unknown> =>
+  JSON.parse(
+    JSON.stringify(details, (_, value) => {
+      if (typeof value === 'string') return value.slice(0, QUOTED_MAX);
+      return Array.isArray(value) ? value.slice(0, LISTED_MAX) : value;
+    }),
+  );
 
 function is_read({ action = '', writes }: Definition<z.ZodType, z.ZodType>, { reads }: Declarations): boolean {
   return reads.has(action) && !writes;

@@ -1,4 +1,6 @@
 import { createServer } from 'node:http';
+import { setFlagsFromString } from 'node:v8';
+import { runInNewContext } from 'node:vm';
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { is_public_address, outgoing_fetch } from './outgoing-guard.ts';
 
@@ -25,6 +27,8 @@ let closed: Promise<unknown>;
 const server = createServer((request, answer) => {
   if (request.url === '/ailleurs') answer.writeHead(302, { location: '/secret' }).end();
   else if (request.url === '/long') answer.end('x'.repeat(5000));
+  else if (request.url === '/valeurs') answer.end(` [${'{},'.repeat(300_000)}0]`);
+  else if (request.url === '/niveaux') answer.end('['.repeat(1000));
   else if (request.url === '/101') answer.writeHead(101, { connection: 'upgrade', upgrade: 'websocket' }).end();
   else if (request.url === '/999') answer.writeHead(999).end();
   else if (request.url === '/sans-fin') {
@@ -102,4 +106,21 @@ test('the connection closes when the reader cancels, and when the size is passed
   const long = await outgoing_fetch(`${origin}/sans-fin`, { ...PATIENT, max_bytes: 1000 });
   await expect(long.text()).rejects.toMatchObject({ kind: 'unreachable' });
   await closed;
+});
+
+test('JSON that could hold up this process isn’t passed on, unless it is a stored file', async () => {
+  for (const path of ['/valeurs', '/niveaux']) {
+    const answer = await outgoing_fetch(origin + path, PATIENT);
+    await expect(answer.json(), path).rejects.toMatchObject({ kind: 'unreachable' });
+    expect(await (await outgoing_fetch(origin + path, { ...PATIENT, is_file: true })).text()).toContain('[');
+  }
+});
+
+test('a call still ends in time when memory is cleaned up meanwhile', async () => {
+  setFlagsFromString('--expose-gc');
+  const cleaning = setInterval(() => runInNewContext('gc')(), 20);
+  onTestFinished(() => clearInterval(cleaning));
+  const { signal } = new AbortController();
+  const silent = outgoing_fetch(`${origin}/muet`, { may_be_private: true, timeout_ms: 500, signal });
+  await expect(silent).rejects.toMatchObject({ kind: 'unreachable' });
 });

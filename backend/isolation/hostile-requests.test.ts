@@ -367,6 +367,8 @@ test.each([
   `companies?order=${Array(2000).fill('id')}`,
   'companies?name=eq.%00',
   'companies?name=is.true',
+  // The embedded database's log quotes it
+  'companies?id=eq.a%20FATAL:%20%20boom',
   'lists_valeurs?created_at=eq.0000-01-01',
   'lists_valeurs?metadata=in.(a)',
   'company_settings?langues_travail=in.(a)',

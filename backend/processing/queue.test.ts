@@ -204,7 +204,7 @@ test('a long task gives way to shorter ones after each step, as often as it need
   expect(await tasks()).toEqual([]);
 });
 
-test('a task during which its process ends three times without progress is given up', async () => {
+test('a task during which its process ends twice without progress is given up', async () => {
   const run = vi.fn<TaskHandler['run']>(({ transact, note_progress }) => transact(note_progress));
   const give_up = vi.fn(async () => {});
   /** Takes the task as often as given, each time without handing it back. */
@@ -215,7 +215,7 @@ test('a task during which its process ends three times without progress is given
     }
   }
   await in_firm((tx) => add_task(tx, { genre }));
-  await crash(2);
+  await crash(1);
   const worker = start(run, { give_up });
   await worker.until_idle();
   expect([run.mock.calls.length, give_up.mock.calls]).toEqual([1, []]);
@@ -223,7 +223,7 @@ test('a task during which its process ends three times without progress is given
   await worker.stop();
 
   await in_firm((tx) => add_task(tx, { genre }));
-  await crash(3);
+  await crash(2);
   await start(run, { give_up }).until_idle();
   expect(run).toHaveBeenCalledOnce();
   expect(give_up).toHaveBeenCalledWith(expect.anything(), expect.anything(), expect.any(TaskCrashes));

@@ -6,7 +6,7 @@ import type { Backend } from '../http/backend.ts';
 /** A worker that doesn't renew its lease for this long has died, and another may take its task. */
 export const LEASE_MS = 60_000;
 /** A task during which its process ends so often, without any progress, is likely the cause, and is given up. */
-export const CRASHES_MAX = 3;
+export const CRASHES_MAX = 2;
 
 export type Task = {
   id: string;

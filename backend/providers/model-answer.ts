@@ -1,6 +1,7 @@
 import { z } from 'zod';
 import { without_accents } from '#contract/kit/letter-forms.ts';
 import { cut_text } from '#contract/kit/text-limits.ts';
+import { is_parsable } from '../http/json-structure.ts';
 
 /** `value` is missing when nothing can be used; `fault` says, for the model, what was lost or wrong. */
 export type Reading<T> = { value?: T; fault?: string };
@@ -44,6 +45,7 @@ const ESCAPES: Record<string, string> = { '"': String.raw`\"`, '\n': String.raw`
 /** Models put code fences or a sentence around the object, and accents and hyphens in its French keys. */
 function parse_object(text: string): unknown {
   const object = text.slice(text.indexOf('{'), text.lastIndexOf('}') + 1);
+  if (!is_parsable(object)) return undefined;
   const without_slips = () =>
     object.replace(TEXT_OR_LAST_COMMA, (found, text?: string) =>
       text === undefined

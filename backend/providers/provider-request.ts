@@ -4,6 +4,7 @@ import {
   cantoned_router_endpoint_error,
   foreign_provider_endpoint_error,
 } from '#renderer/manifest/registries/provider-endpoints.ts';
+import { is_parsable } from '../http/json-structure.ts';
 import { OutgoingError, outgoing_fetch } from '../http/outgoing-guard.ts';
 import type { Model } from './model-access.ts';
 import { error_of_response, ProviderError } from './provider-error.ts';
@@ -68,6 +69,7 @@ export async function read_json<T>(model: Model, request: ProviderRequest, contr
 }
 
 export function parse_json<T>(text: string, contract: z.ZodType<T>): T {
+  if (!is_parsable(text)) throw new ProviderError('nonsense');
   try {
     return contract.parse(JSON.parse(text));
   } catch {

@@ -39,6 +39,7 @@ export function s3_fetch(
     signal,
     timeout_ms,
     max_bytes: DEPOSIT_MAX_BYTES,
+    is_file: true,
   });
 }
 

@@ -5,6 +5,7 @@ import { trimmed_text } from '#contract/kit/text-limits.ts';
 import { UUID } from '#contract/kit/text-patterns.ts';
 
 const LABEL_MAX = 500;
+const MATTERS_MAX = 1000;
 
 export const MATTER_CREATE_PROCEDURE = define_procedure({
   path: 'creer_dossier',
@@ -15,7 +16,7 @@ export const MATTER_CREATE_PROCEDURE = define_procedure({
 
 export const SET_DOCUMENT_MATTERS_PROCEDURE = define_procedure({
   path: 'set_document_dossiers',
-  request: closed(() => ({ p_document_id: UUID, p_dossier_ids: z.array(UUID) })),
+  request: closed(() => ({ p_document_id: UUID, p_dossier_ids: z.array(UUID).max(MATTERS_MAX) })),
   response: z.null(),
   replaces: true,
 });

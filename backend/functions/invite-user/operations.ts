@@ -24,7 +24,7 @@ async function read_invitation(tx: FirmTransaction, id: string): Promise<TeamInv
 /** Within 24 hours. Otherwise a firm could use this server to flood strangers. */
 const EMAILS_MAX = { to_one_address: 5, in_all: 100 };
 
-async function count_email(tx: FirmTransaction, address: string): Promise<void> {
+async function count_email(tx: FirmTransaction, address: string) {
   await tx.run(`delete from invitation_emails where sent_at < now() - interval '1 day'`);
   const sent = await tx.one<typeof EMAILS_MAX>(
     `select count(*) filter (where email = $1) as to_one_address, count(*) as in_all from invitation_emails`,
@@ -36,7 +36,7 @@ async function count_email(tx: FirmTransaction, address: string): Promise<void> 
   if (sent.in_all >= EMAILS_MAX.in_all) {
     throw refuse('refus_metier', 'Votre cabinet a envoyé beaucoup d’invitations aujourd’hui. Réessayez demain.');
   }
-  await tx.insert('invitation_emails', { email: address });
+  return tx.insert<{ email: string; sent_at: string }>('invitation_emails', { email: address });
 }
 
 type Invited = { invitation: TeamInvitation } | { invitation: null; user_id: string; new_role?: Role };
@@ -46,9 +46,18 @@ type Invited = { invitation: TeamInvitation } | { invitation: null; user_id: str
  * role isn't counted: the limit would undo the change, and members are no strangers.
  */
 async function answer_and_send(backend: Backend, tx: FirmTransaction, invited: Invited, message: NewEmail) {
-  if (invited.invitation || !invited.new_role) await count_email(tx, message.to);
+  const counted = invited.invitation || !invited.new_role ? await count_email(tx, message.to) : undefined;
   const answer = { ...invited, email_sent: false, revoked: false };
-  const after_commit = async () => ({ ...answer, email_sent: (await send_email(backend, message)) === 'sent' });
+  const { company_id } = tx.identity;
+  async function after_commit() {
+    const delivery = await send_email(backend, message);
+    // Nobody has received it.
+    if (delivery === 'failed' && counted)
+      await backend.database.as_system({ company_id }, (own) =>
+        own.run('delete from invitation_emails where email = $1 and sent_at = $2', [counted.email, counted.sent_at]),
+      );
+    return { ...answer, email_sent: delivery === 'sent' };
+  }
   return { answer, after_commit };
 }
 

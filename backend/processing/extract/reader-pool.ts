@@ -1,6 +1,7 @@
 import { Socket } from 'node:net';
 import { fileURLToPath } from 'node:url';
 import { refuse } from '../../http/refusals.ts';
+import { limit_time } from '../limit-time.ts';
 import type { Found, Given, TextJob } from '../text-jobs.ts';
 import { fork_parser } from './fork-parser.ts';
 import { type ReadText, Unreadable } from './outcomes.ts';
@@ -140,13 +141,15 @@ function start_reader(limits: Limits): Reader {
   const { memory_mb, reads_files } = limits;
   const child = fork_parser(READER_FILE, { memory_mb, heap_mb: 0.75 * memory_mb, reads_files });
   let current: { give_up(): void; reject(error: Error): void } | undefined;
-  let timer: NodeJS.Timeout | undefined;
+  let idle_timer: NodeJS.Timeout | undefined;
+  let stop_limit = () => {};
   let has_ended = false;
   let last_output = '';
 
   function end(error?: Error): void {
     has_ended = true;
-    clearTimeout(timer);
+    clearTimeout(idle_timer);
+    stop_limit();
     child.kill('SIGKILL');
     if (error) current?.reject(error);
     current = undefined;
@@ -166,10 +169,10 @@ function start_reader(limits: Limits): Reader {
   child.on('close', (code, signal) => crashed(String(signal ?? code)));
   function rest(used_mb: number): void {
     current = undefined;
-    clearTimeout(timer);
+    stop_limit();
     // The next file must not be blamed for the memory that this one left behind.
     if (used_mb > memory_mb / 2) end();
-    else timer = setTimeout(end, limits.idle_ms).unref();
+    else idle_timer = setTimeout(end, limits.idle_ms).unref();
   }
   // From here on only the time limit of a running job keeps the back end alive.
   child.unref();
@@ -191,8 +194,8 @@ function start_reader(limits: Limits): Reader {
           rest(answer.memory_mb);
         });
         last_output = '';
-        clearTimeout(timer);
-        timer = setTimeout(() => end(new Unreadable('too_slow')), limits.time_ms);
+        clearTimeout(idle_timer);
+        stop_limit = limit_time(limits.time_ms, () => end(new Unreadable('too_slow')));
         child.send(job);
       }),
   };

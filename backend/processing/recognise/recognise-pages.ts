@@ -3,6 +3,7 @@ import { fileURLToPath } from 'node:url';
 import { fork_parser } from '../extract/fork-parser.ts';
 import type { Fault } from '../extract/outcomes.ts';
 import type { RecognisedPage } from '../extract/pdf/lines.ts';
+import { limit_time } from '../limit-time.ts';
 import type { RecogniserAnswer, RecogniserJob } from './recogniser-process.ts';
 
 /** What a process usually takes. Together they take an eighth of the machine's memory, and half of its processors. */
@@ -78,7 +79,7 @@ type PageReader = {
 function start_reader(bytes: Uint8Array, limits: Limits): PageReader {
   const child = fork_parser(PROCESS_FILE, { memory_mb: limits.memory_mb, heap_mb: 0.5 * limits.memory_mb });
   let current: { resolve(outcome: PageOutcome): void; reject(reason: unknown): void } | undefined;
-  let timer: NodeJS.Timeout | undefined;
+  let stop_limit = () => {};
   let is_ready = false;
   let has_file = false;
   let has_ended = false;
@@ -86,7 +87,7 @@ function start_reader(bytes: Uint8Array, limits: Limits): PageReader {
 
   function end(): void {
     has_ended = true;
-    clearTimeout(timer);
+    stop_limit();
     child.kill('SIGKILL');
   }
 
@@ -114,7 +115,7 @@ function start_reader(bytes: Uint8Array, limits: Limits): PageReader {
       is_ready = true;
       return;
     }
-    clearTimeout(timer);
+    stop_limit();
     current?.resolve(answer);
   });
 
@@ -128,7 +129,7 @@ function start_reader(bytes: Uint8Array, limits: Limits): PageReader {
       new Promise((resolve, reject) => {
         current = { resolve, reject };
         last_output = '';
-        timer = setTimeout(() => end_with('too_slow'), limits.time_ms);
+        stop_limit = limit_time(limits.time_ms, () => end_with('too_slow'));
         const job: RecogniserJob = has_file ? { page } : { page, bytes };
         has_file = true;
         child.send(job);

@@ -437,10 +437,10 @@ test('a run that keeps failing ends as failed, and the former passages stay', as
   expect([(await document(id)).status, await found('résolutoire')]).toEqual(['failed', new Set([id])]);
 });
 
-test('a document during which the back end ends three times is failed, with that reason', async () => {
+test('a document during which the back end ends twice is failed, with that reason', async () => {
   const resume = backend.worker.pause();
   const { document_id: id } = await call('ingest-document', { title: 'Bail', content_markdown: LEASE });
-  await sql(`update taches set crashes = 2, lease_until = '-infinity'`);
+  await sql(`update taches set crashes = 1, lease_until = '-infinity'`);
   resume();
   await backend.worker.until_idle();
   expect(await steps(id)).toEqual({ process_knowledge: 'failed WORKER_ARRETS_REPETES' });
