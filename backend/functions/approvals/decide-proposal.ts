@@ -1,6 +1,7 @@
 import type { ApprovalDecideRequest } from '#contract/workspace/approvals.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { ecrire } from '../../database/write.ts';
+import { refuse } from '../../http/refusals.ts';
 import { decide_alias } from '../../processing/classification/aliases.ts';
 import { approve_assignment, refuse_assignments } from '../../processing/classification/decisions.ts';
 import { approve_merge, reject_merge } from '../../processing/classification/merge-proposals.ts';
@@ -19,7 +20,7 @@ const DECIDE: Readonly<Record<string, Decide>> = {
   relations: (tx, is_approved, { object_id }) =>
     is_approved ? approve_relations(tx, [object_id]) : refuse_relations(tx, [object_id]),
   noeuds: (tx, is_approved, { object_id }) =>
-    ecrire(tx, 'noeuds', object_id, is_approved ? { statut: 'validee' } : { deleted_at: new Date().toISOString() }),
+    is_approved ? ecrire(tx, 'noeuds', object_id, { statut: 'validee' }) : refuse_record(tx, object_id),
   etiquettes_equivalences: (tx, is_approved, { object_id }) => decide_alias(tx, object_id, is_approved),
   tag_merge_proposals: decide_merge,
   concept_labels: (tx, is_approved, { object_id }) => decide_label_variant(tx, object_id, is_approved),
@@ -29,6 +30,20 @@ const DECIDE: Readonly<Record<string, Decide>> = {
 export async function decide_proposal(tx: FirmTransaction, request: ApprovalDecideRequest): Promise<boolean> {
   const decided = await DECIDE[request.approvable_code]?.(tx, request.decision === 'approve', request);
   return decided !== undefined && decided !== false;
+}
+
+/** No screen brings a refused record back, so it must not hold what somebody has entered since it was proposed. */
+async function refuse_record(tx: FirmTransaction, id: string) {
+  const work = await tx.row<{ email: string | null }>(
+    `select email from noeuds join action_audit_log as line on line.created_at > noeuds.created_at
+     left join membres() using (user_id)
+     where noeuds.id = $1 and canal in ('app', 'api') and not lecture and strpos(target::text, noeuds.id::text) > 0
+     order by line.created_at desc limit 1`,
+    [id],
+  );
+  if (!work) return ecrire(tx, 'noeuds', id, { deleted_at: new Date().toISOString() });
+  const who = work.email ?? 'Une personne qui a quitté le cabinet';
+  throw refuse('refus_metier', `${who} a complété cette fiche depuis : un refus effacerait ce travail. Approuvez-la.`);
 }
 
 async function decide_merge(tx: FirmTransaction, is_approved: boolean, request: ApprovalDecideRequest) {

@@ -6,8 +6,9 @@ type End = { id: string; type_id: string; nature: string; is_trashed: boolean };
 type Known = { source_id: string; target_id: string; date_fin: string | null; est_refusee: boolean };
 
 /**
- * Links two records, or returns the existing relation. A person who adds it again approves it, even if it was refused;
- * an ended relation stays ended. A symmetric relation, such as spouses, is stored once for both directions.
+ * Links two records, or returns the existing relation. A person who adds it again approves it, even if it was refused. One
+ * that has ended stays so, and a person may begin it anew. A symmetric relation, such as spouses, is stored once for both
+ * directions.
  */
 export async function pose_relation(tx: FirmTransaction, request: RelationPoseRequest): Promise<RelationPoseResponse> {
   const { user_id, channel } = tx.identity;
@@ -19,7 +20,7 @@ export async function pose_relation(tx: FirmTransaction, request: RelationPoseRe
      order by date_fin desc nulls first, recu_id nulls first limit 1`,
     [type_id, ends.source_id, ends.target_id, reads_alike],
   );
-  if (known?.date_fin) {
+  if (known?.date_fin && !is_person) {
     throw refuse('relation_arretee', `Cette relation a été arrêtée le ${known.date_fin}.`);
   }
   if (known?.est_refusee && !is_person) {
@@ -42,7 +43,7 @@ export async function pose_relation(tx: FirmTransaction, request: RelationPoseRe
      returning id as relation_id, provenance, status`,
     [tx.identity.company_id, type_id, source_id, target_id, is_person, request.date_debut, user_id],
   );
-  return { ...posed, deja_posee: known !== undefined && !known.est_refusee };
+  return { ...posed, deja_posee: known !== undefined && !known.date_fin && !known.est_refusee };
 }
 
 /** Checks that the firm's vocabulary allows this relation type between these natures. */
