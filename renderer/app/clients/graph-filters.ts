@@ -1,3 +1,4 @@
+import { searched_form } from '#contract/kit/letter-forms.ts';
 import { type TextKey, translate } from '#renderer/i18n/translate.ts';
 import type { GraphData, GraphNode } from './graph.ts';
 
@@ -28,10 +29,10 @@ export function filter_graph(
   text: string,
   focus_id?: string | null,
 ): GraphData {
-  const needle = text.trim().toLowerCase();
+  const needle = searched_form(text.trim());
   return keep_nodes(graph, (node) => {
     if (node.id === focus_id) return true;
-    return (type === 'all' || node.type === type) && node.label.toLowerCase().includes(needle);
+    return (type === 'all' || node.type === type) && searched_form(node.label).includes(needle);
   });
 }
 

@@ -1,3 +1,4 @@
+import { searched_form } from '#contract/kit/letter-forms.ts';
 import type { Translate } from '#renderer/i18n/use-translate.ts';
 import type { FieldDescriptor } from '../model/types.ts';
 
@@ -61,16 +62,16 @@ export function chip_suggestions(
   selection: readonly string[],
   term: string,
 ): ChipOption[] {
-  const lower_term = term.toLowerCase();
+  const wanted = searched_form(term);
   const taken = new Set(selection);
   const is_first = ({ value }: ChipOption) => !taken.has(value) && taken.add(value);
-  const local = options.filter((option) => option.label.toLowerCase().includes(lower_term) && is_first(option));
+  const local = options.filter((option) => searched_form(option.label).includes(wanted) && is_first(option));
   return [...remote.filter(is_first), ...local];
 }
 
 export function is_one_of_labels(labels: readonly string[], term: string): boolean {
-  const lower_term = term.toLowerCase();
-  return labels.some((label) => label.toLowerCase() === lower_term);
+  const wanted = searched_form(term);
+  return labels.some((label) => searched_form(label) === wanted);
 }
 
 export const option_named = (options: readonly ChipOption[], term: string) =>

@@ -35,6 +35,7 @@ test.each<[unknown, FieldType, string]>([
   ['soon', 'date_precision', '(valeur non exportable)'],
   [{ n: 1n }, 'text', '(valeur non exportable)'],
   [0, 'number', '0'],
+  [-1350.5, 'number', '-1350,5'],
 ])('%o of type %s is exported as %j', (value, type, text) => expect(export_cell_text(value, type)).toBe(text));
 
 test('the file holds what the table shows, and nothing that is masked', () => {

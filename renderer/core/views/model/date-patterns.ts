@@ -125,6 +125,12 @@ export function relative_time_label(instant: Date | number, now: Date | number):
   return translate(days < 0 ? 'core.date.relative_days_ago' : 'core.date.relative_in_days', { count: Math.abs(days) });
 }
 
+/** For a day at noon: "aujourd’hui" all day long, and whole days before and after. */
+function relative_day(noon: number, now: Date | number): string | undefined {
+  const days = Math.round((noon - new Date(now).setHours(12, 0, 0, 0)) / MS_PER_DAY);
+  return days === 0 ? translate('core.relative_date.today') : relative_time_label(days * MS_PER_DAY, 0);
+}
+
 /** Formats the day and time as written in the text, ignoring any zone. Any other text is returned unchanged. */
 export function format_date_pattern(
   text: string,
@@ -137,7 +143,7 @@ export function format_date_pattern(
   const [, year = '', month = '', day = '', time] = match;
 
   const instant = pattern.relative ? parse_instant(`${year}-${month}-${day}T${time ?? '12:00'}`) : null;
-  const wording = instant === null ? undefined : relative_time_label(instant, now);
+  const wording = instant === null ? undefined : time ? relative_time_label(instant, now) : relative_day(instant, now);
   if (wording) return wording;
 
   const date = join_date_parts(year, month, day, pattern);

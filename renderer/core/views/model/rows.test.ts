@@ -129,14 +129,14 @@ test('the quick search looks in display texts, field by field, and follows edits
     note: 'interne',
   };
   const rows = [{ v: null }, row];
-  const queries = [' ÉTÉ ', 'clos', 'oui', 'mars 2024', 'yes', 'ete', 'interne', 'été clos', 'étéclos'];
+  const queries = [' ÉTÉ ', "d'été", 'clos', 'oui', 'mars 2024', 'yes', 'ete', 'interne', 'été clos', 'étéclos'];
   const found = () => queries.filter((query) => quick_search_rows(rows, fields, query).length === 1);
 
   expect(quick_search_rows(rows, fields, '  ')).toBe(rows);
-  expect(found()).toEqual([' ÉTÉ ', 'clos', 'oui', 'mars 2024']);
+  expect(found()).toEqual([' ÉTÉ ', "d'été", 'clos', 'oui', 'mars 2024']);
   expect(quick_search_rows([{ ...row, v: 'Vente' }], fields, 'bail')).toEqual([]);
   set_locale('en');
-  expect(found()).toEqual([' ÉTÉ ', 'clos', 'yes']);
+  expect(found()).toEqual([' ÉTÉ ', "d'été", 'clos', 'yes']);
   // The table searches a column even when its first row is empty, but no booleans.
   expect(
     ['bail', 'clos', 'yes'].map((query) => quick_search_rows(rows, fields, query, undefined, table_search_text).length),

@@ -17,7 +17,7 @@ type GroupRowProps = {
 
 export const GroupRow = memo(function GroupRow({ ref, item, index, position, onToggle }: GroupRowProps) {
   const t = useTranslate();
-  const { label, depth, path, rows } = item.group;
+  const { label, depth, path } = item.group;
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents: the button inside serves the keyboard, and its click bubbles here
     <div
@@ -35,7 +35,7 @@ export const GroupRow = memo(function GroupRow({ ref, item, index, position, onT
       <div role="rowheader" className="sticky left-0 flex min-w-0">
         <button
           type="button"
-          aria-label={t('core.table_view.group_count', { name: label, count: rows.length })}
+          aria-label={t('core.table_view.group_count', { name: label, count: item.size })}
           aria-expanded={!item.collapsed}
           style={{ paddingInlineStart: `calc(var(--spacing-2) + ${depth} * var(--spacing-4))` }}
           className={clsx(
@@ -46,7 +46,7 @@ export const GroupRow = memo(function GroupRow({ ref, item, index, position, onT
           <Icon.ChevronDown className={clsx('size-4', item.collapsed && '-rotate-90')} />
           <span className="truncate">{label}</span>{' '}
           <Badge size="compact" aria-hidden="true" className="shrink-0">
-            {format_number(rows.length)}
+            {format_number(item.size)}
           </Badge>
         </button>
       </div>

@@ -42,7 +42,7 @@ const NO_KEYS: readonly string[] = [];
 /** A list of records as a table that the user sorts, searches, groups, selects and edits. It fills its parent's height. */
 export function InteractiveTable<Item extends Row>(typed_props: InteractiveTableProps<Item>) {
   const given: InteractiveTableProps = typed_props;
-  const { rows, hold } = useHeldRows(given);
+  const { rows, hold, holds } = useHeldRows(given);
   const props = rows === given.data ? given : { ...given, data: rows };
   const { data, getRowId, serverPagination, filterTree, showToolbar = true } = props;
   const t = useTranslate();
@@ -76,7 +76,9 @@ export function InteractiveTable<Item extends Row>(typed_props: InteractiveTable
   const [own_query, set_own_query] = useState('');
   const query = serverPagination ? '' : (props.globalFilter ?? own_query);
   const { sorts, set_sorts } = useTableSorts(props);
-  const { matching, page, is_paged, list, toggle_group } = useTableRows(props, { visible, sorts, query, date_pattern });
+  const { matching, page, is_paged, list, toggle_group } = useTableRows(props, {
+    ...{ visible, sorts, query, date_pattern, holds },
+  });
   const selection = useTableSelection(props, selectable, matching, list.rows);
   const { active_id, set_active } = useActiveRowId(props);
   useActiveRowInView(props, { area, active_id, matching, page, list, row_height });

@@ -112,6 +112,29 @@ test('a row that a colleague deletes during an edit stays until the typed text i
   await expect.poll(() => all('[data-row-id="Rennes"]')).toEqual([]);
 });
 
+test('a row stays on its page while it is edited, whatever a colleague adds above it', async () => {
+  const acts = (first: number, count: number): Row[] =>
+    Array.from({ length: count }, (_, index) => ({ id: `r${first + index}`, title: 'Acte', city: `${first + index}` }));
+  const paging = { pageSize: 50 as const, onPageSizeChange: vi.fn(), onPageIndexChange: vi.fn() };
+  const paged = { ...paging, renderAllRows: true };
+  const { rerender } = await render(<Table {...paged} data={acts(100, 50)} />);
+  all('[data-row-id="r149"] [data-slot="field-edit-trigger"]')[0]?.focus();
+  await userEvent.keyboard('{Enter}');
+  await editor.fill('Saint-Malo');
+  await rerender(<Table {...paged} data={[...acts(90, 10), ...acts(100, 50)]} />);
+  await expect.element(editor).toHaveValue('Saint-Malo');
+  await userEvent.keyboard('{Escape}');
+  await expect.poll(() => all('[data-row-id="r149"]')).toEqual([]);
+});
+
+test('the heading of a group counts all its rows, also those of other pages', async () => {
+  const groupSpecs = FIELDS.slice(0, 1).map((descriptor) => ({ descriptor, grain: 'month' as const, interval: null }));
+  const data = LONG_LIST.map((row, index) => ({ ...row, title: index % 3 === 0 ? 'Bail' : 'Vente' }));
+  const paged = { pageSize: 50 as const, onPageSizeChange: vi.fn(), onPageIndexChange: vi.fn() };
+  await render(<Table {...paged} data={data} groupSpecs={groupSpecs} />);
+  await expect.element(button('Groupe Bail, 100 éléments')).toBeVisible();
+});
+
 test('a row whose refused text was left stays if it had gone before, and leaves if the user now deletes it', async () => {
   const onCommitCell = vi.fn().mockResolvedValue(false);
   const { rerender } = await render(<Table onCommitCell={onCommitCell} />);

@@ -3,7 +3,8 @@ import type { Row } from '../model/types.ts';
 
 const FLAT_GROUP_ID = '__zelu_flat__';
 
-export type GroupItem = { kind: 'group'; group: RowGroup<Row>; collapsed: boolean };
+/** `size` counts the whole group, also what stands on other pages. */
+export type GroupItem = { kind: 'group'; group: RowGroup<Row>; size: number; collapsed: boolean };
 
 /** `display_index` counts rows only. A row may appear in several groups. */
 export type RowItem = { kind: 'row'; row: Row; group_id: string; display_index: number };
@@ -30,12 +31,22 @@ export function flat_display(rows: readonly Row[]): DisplayList {
   };
 }
 
-export function grouped_display(groups: readonly RowGroup<Row>[], collapsed_paths: ReadonlySet<string>): DisplayList {
+/** The number of rows of each group, by its path. */
+export function group_sizes(groups: readonly RowGroup<Row>[]): Map<string, number> {
+  return new Map(groups.flatMap(({ path, rows, children }) => [[path, rows.length], ...group_sizes(children)]));
+}
+
+/** Without `sizes`, the groups are whole. */
+export function grouped_display(
+  groups: readonly RowGroup<Row>[],
+  collapsed_paths: ReadonlySet<string>,
+  sizes?: ReadonlyMap<string, number>,
+): DisplayList {
   const items: DisplayItem[] = [];
   const rows: Row[] = [];
   const add = (group: RowGroup<Row>) => {
     const collapsed = collapsed_paths.has(group.path);
-    items.push({ kind: 'group', group, collapsed });
+    items.push({ kind: 'group', group, size: sizes?.get(group.path) ?? group.rows.length, collapsed });
     if (collapsed) return;
     for (const child of group.children) add(child);
     if (group.children.length > 0) return;

@@ -7,9 +7,10 @@ import { build_row_groups, type GroupingSpec, MAX_GROUP_LEVELS } from '../model/
 import { sort_rows } from '../model/sorting.ts';
 import type { DatePattern, FieldDescriptor, Row, SortSpec } from '../model/types.ts';
 import { client_page } from './page-counters.ts';
-import { flat_display, grouped_display, toggled } from './table-rows.ts';
+import { flat_display, group_sizes, grouped_display, toggled } from './table-rows.ts';
 import { usable_sorts } from './table-sorts.ts';
 import type { InteractiveTableProps } from './types.ts';
+import { type RowHolds, useRowsInPlace } from './use-held-rows.ts';
 
 const NO_SORTS: readonly SortSpec[] = [];
 
@@ -27,11 +28,12 @@ type RowInputs = {
   sorts: readonly SortSpec[];
   query: string;
   date_pattern: DatePattern;
+  holds: RowHolds;
 };
 
 /** Sorts, searches, pages and groups the rows. Each step runs again only when its own inputs change. */
-export function useTableRows(props: InteractiveTableProps, { visible, sorts, query, date_pattern }: RowInputs) {
-  const { data, descriptors, pageSize = 50, pageIndex = 0, onPageIndexChange } = props;
+export function useTableRows(props: InteractiveTableProps, { visible, sorts, query, date_pattern, holds }: RowInputs) {
+  const { data, descriptors, getRowId, pageSize = 50, pageIndex = 0, onPageIndexChange } = props;
 
   // Sorting comes first, so that typing never sorts again.
   const sorted = useMemo(() => sort_rows(data, descriptors, sorts), [data, descriptors, sorts]);
@@ -46,16 +48,25 @@ export function useTableRows(props: InteractiveTableProps, { visible, sorts, que
   useEffect(() => {
     if (is_paged && page.index !== pageIndex) onPageIndexChange?.(page.index);
   }, [is_paged, page.index, pageIndex, onPageIndexChange]);
-  const page_rows = useMemo(
+  const on_page = useMemo(
     () => (page.pages === 1 ? matching : matching.slice(page.start, page.end)),
     [matching, page.pages, page.start, page.end],
   );
+  // An import moves rows to the next page, and an edit elsewhere takes them out of the search.
+  const arrangement = JSON.stringify([sorts, query, pageSize, pageIndex]);
+  const page_rows = useRowsInPlace(on_page, { holds, getRowId, arrangement, source: data });
 
-  const groups = useRowGroups(props, page_rows, date_pattern);
+  const group_rows = useRowGrouping(props, date_pattern);
+  const groups = useMemo(() => group_rows?.(page_rows), [group_rows, page_rows]);
+  // A heading counts its group, whose other rows may stand on other pages.
+  const sizes = useMemo(
+    () => (group_rows && page.pages > 1 ? group_sizes(group_rows(matching)) : undefined),
+    [group_rows, matching, page.pages],
+  );
   const [collapsed, set_collapsed] = useState<ReadonlySet<string>>(new Set());
   const list = useMemo(
-    () => (groups ? grouped_display(groups, collapsed) : flat_display(page_rows)),
-    [groups, collapsed, page_rows],
+    () => (groups ? grouped_display(groups, collapsed, sizes) : flat_display(page_rows)),
+    [groups, collapsed, sizes, page_rows],
   );
   useDisplayedRowsReport(props, list.rows);
 
@@ -63,7 +74,8 @@ export function useTableRows(props: InteractiveTableProps, { visible, sorts, que
   return { matching, page, is_paged, list, toggle_group };
 }
 
-function useRowGroups(props: InteractiveTableProps, rows: readonly Row[], pattern: DatePattern) {
+/** Returns the function that groups rows as the table does, if it does. */
+function useRowGrouping(props: InteractiveTableProps, pattern: DatePattern) {
   const { groupSpecs, groupDescriptor, groupGrain = 'month', groupInterval = null } = props;
   const server_paged = props.serverPagination !== undefined;
   const locale = useLocale();
@@ -76,8 +88,9 @@ function useRowGroups(props: InteractiveTableProps, rows: readonly Row[], patter
 
     const day_label = (instant: number) =>
       format_date_pattern(new Date(instant).toISOString(), { ...pattern, relative: false }, false);
-    return build_row_groups(rows, levels, undefined, is_default_date_pattern(pattern) ? {} : { dayLabel: day_label });
-  }, [rows, server_paged, groupSpecs, groupDescriptor, groupGrain, groupInterval, pattern, locale]);
+    const options = is_default_date_pattern(pattern) ? {} : { dayLabel: day_label };
+    return (rows: readonly Row[]) => build_row_groups(rows, levels, undefined, options);
+  }, [server_paged, groupSpecs, groupDescriptor, groupGrain, groupInterval, pattern, locale]);
 }
 
 /** The caller starts reads on this report, so it is sent only when an id or a status differs. */
