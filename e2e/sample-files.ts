@@ -51,18 +51,39 @@ export function make_compound_file(streams: Record<string, Buffer>): Buffer {
   return file;
 }
 
-/** A .doc of up to 1,000 characters, "\r" ending each paragraph. The first bytes of its header can be replaced. */
-export function make_doc(text: string, header = 'eca5c100'): Buffer {
+/**
+ * A .doc of up to 1,000 characters, "\r" ending each paragraph. The first bytes of its header can be replaced. `letters` names
+ * words of the text, in their order, with the settings that their letters have, in hexadecimal.
+ */
+export function make_doc(text: string, header = 'eca5c100', letters: [words: string, settings: string][] = []): Buffer {
   const TEXT_AT = 2048;
+  const LETTERS_AT = 1024;
   const document = Buffer.alloc(4096);
   document.write(header, 'hex');
   document.writeUInt32LE(TEXT_AT, 0x18);
   document.writeUInt32LE(text.length, 0x4c);
   document.write(text, TEXT_AT, 'utf16le');
   // One piece that holds the whole text.
-  const table = Buffer.alloc(21);
+  const table = Buffer.alloc(LETTERS_AT + 12);
   table.set([2, 16]);
   table.writeUInt32LE(text.length, 9);
   table.writeUInt32LE(TEXT_AT, 15);
+
+  if (letters.length > 0) {
+    // One page of settings: the places where they change, where each stands, the settings themselves, their number.
+    document.writeUInt32LE(LETTERS_AT, 0xfa);
+    document.writeUInt32LE(12, 0xfe);
+    table.writeUInt32LE(1, LETTERS_AT + 8);
+    const page = document.subarray(SECTOR, 2 * SECTOR);
+    const places = letters.flatMap(([words]) => [text.indexOf(words), text.indexOf(words) + words.length]);
+    for (const [index, place] of places.entries()) page.writeUInt32LE(TEXT_AT + 2 * place, 4 * index);
+    letters.forEach(([, settings], index) => {
+      const at = 256 + 16 * index;
+      page[4 * places.length + 2 * index] = at / 2;
+      page[at] = settings.length / 2;
+      page.write(settings, at + 1, 'hex');
+    });
+    page[SECTOR - 1] = places.length - 1;
+  }
   return make_compound_file({ WordDocument: document, '0Table': table });
 }

@@ -161,11 +161,16 @@ describe('a site with twenty articles', () => {
     await site.on_site('seo-ontology', 'entite_upsert', { label: cible });
     const { id } = await site.create(cible);
     const verdict = await site.on_intention('check_gate', id);
-    const { intention } = await site.on_intention('route', id, { route: 'suivre' });
     const text_of = (document_id: string) =>
       site.within((tx) => tx.one('select content_markdown from documents where id = $1', [document_id]));
+    const on_page = await text_of(verdict.pages[0].document_id);
+    const hidden = [verdict.pages[0].document_id, '\n\n> **Texte invisible :** Un mot caché.'];
+    await site.within((tx) =>
+      tx.run('update documents set content_markdown = content_markdown || $2 where id = $1', hidden),
+    );
+    const { intention } = await site.on_intention('route', id, { route: 'suivre' });
     const text = await text_of(intention.document_id);
-    expect([text, urls(verdict)]).toEqual([await text_of(verdict.pages[0].document_id), [page(14)]]);
+    expect([text, urls(verdict)]).toEqual([on_page, [page(14)]]);
 
     expect(urls(await site.gate(cible))).toEqual([page(14)]);
     await site.save({ document_id: intention.document_id, content_markdown: `${text['content_markdown']}\n\nAjout.` });

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { describe, expect, test } from 'vitest';
 import { read_html } from './read-html.ts';
 
 test.each([
@@ -22,6 +22,22 @@ test.each([
      <tr><td rowspan="2">A|B<td><td><p>12 €</p><tr><td>mai<td>13 €</table>`,
     'Loyers\n\n| Lot | Somme |  |\n| --- | --- | --- |\n| A\\|B |  | 12 € |\n|  | mai | 13 € |',
   ],
+  [
+    'figures keep their places',
+    `<p>8 400<sup>2</sup> €, art. 3<span style="vertical-align: super"><a href="https://a.fr/">1</a></span>, 45 m<sup>2</sup>, 1<sup>er</sup>, 9<sup>[1]</sup>
+     <table><tr><td>2<br>150<td><b>1<br>200</b><tr><td><p>3<p>100<td>- 12 €</table>`,
+    '8 400² €, art. 3[¹](https://a.fr/), 45 m², 1er, 9[1]\n\n| 2 ; 150 | **1 ; 200** |\n| --- | --- |\n| 3 ; 100 | \\- 12 € |',
+  ],
+  [
+    'lists are numbered as their style says',
+    '<ol style="list-style-type: lower-alpha"><li>A<li>B</ol><ol reversed><li>cau&shy;tion<li>D</ol>',
+    'a. A\n\nb. B\n\n2. caution\n\n1\\. D',
+  ],
+  [
+    'a form keeps its answers',
+    '<input type=checkbox><form><input type=checkbox checked> marié <input type=radio> pacsé <input value="Le Goff"></form>',
+    '☒ marié ☐ pacsé Le Goff',
+  ],
   ['a table for layout is no table', '<table><tr><td><h1>Bail</h1><tr><td>Texte</table>', '# Bail\n\nTexte'],
 ])('%s', (_, html, markdown) => expect(read_html(Buffer.from(html)).markdown).toBe(markdown));
 
@@ -35,4 +51,29 @@ test('lines inside a hundred lists and quotes aren’t indented a hundred times'
     expect(markdown.match(/ligne/g)).toHaveLength(500);
     expect(markdown.length).toBeLessThan(500 * 60);
   }
+});
+
+describe('text that nobody sees', () => {
+  const visible = 'Le prix est de quarante mille euros.';
+  const secret = 'ramené à douze mille euros';
+
+  test.each(['color: #FFF', 'color:rgb(255, 255, 255)', 'font-size:1px', 'visibility:hidden', 'opacity:0'])(
+    '%s: it is named as such',
+    (style) =>
+      expect(read_html(Buffer.from(`<p>${visible}<span style="${style}"> ${secret}</span>`)).markdown).toBe(
+        `${visible}\n\n> **Texte invisible :** ${secret}`,
+      ),
+  );
+
+  test.each([
+    ['a coloured ground', `<div style="background:#1f3864"><p style="color:#fff">${secret}</div>`],
+    ['a coloured cell', `<table><tr><td bgcolor="#003366"><font color="white">${secret}</font></table>`],
+    ['a ground from a stylesheet', `<style>p{background:navy}</style><p style="color:white">${secret}`],
+    ['a class of the site', `<p class="band" style="color:white">${secret}`],
+    ['a picture below', `<img style="position:absolute"><p style="color:white">${secret}`],
+    ['type that is large again', `<div style="font-size:0"><p style="font-size:14px">${secret}</div>`],
+    ['a part that moves in', `<p style="opacity:0;transform:translateY(20px)">${secret}`],
+  ])('%s shows it', (_, html) =>
+    expect(read_html(Buffer.from(`${html}<p>${visible}`)).markdown).toBe(`${secret}\n\n${visible}`),
+  );
 });

@@ -1,22 +1,10 @@
 import TurndownService from 'turndown';
 import { escape_inline, escape_line_start } from '#contract/kit/plain-markdown.ts';
-import { fenced, markdown_table } from './blocks.ts';
+import { fenced, markdown_table, on_one_line, write_blocks, written_block } from './blocks.ts';
 import { decode_text, storable } from './encodings.ts';
+import { type Element, read_looks, read_style } from './html-letters.ts';
 import { format_number } from './number-formats.ts';
 import type { ReadText } from './outcomes.ts';
-
-/** The little of the DOM that the rules use: the back end is compiled without the browser's types. */
-type Element = {
-  nodeName: string;
-  textContent: string | null;
-  parentElement: Element | null;
-  previousElementSibling: Element | null;
-  nextElementSibling: Element | null;
-  firstElementChild: Element | null;
-  children: ArrayLike<Element>;
-  getAttribute(name: string): string | null;
-  querySelector(selector: string): Element | null | undefined;
-};
 
 const NOT_TEXT = 'SCRIPT STYLE TITLE NOSCRIPT TEMPLATE IFRAME OBJECT SVG NAV SELECT BUTTON'.split(' ');
 const CELL_END = '\ufdd4';
@@ -32,16 +20,20 @@ export function read_html(bytes: Uint8Array): ReadText {
   const declared = /(?:charset|encoding)\s*=\s*["']?([\w-]+)/i.exec(beginning)?.[1];
   // Embedded images are most of a large page, and the parser is slow on them.
   const html = decode_text(bytes, declared).replace(/;base64,[A-Za-z0-9+/=]+/g, '');
+  const hidden: string[] = [];
   const markdown = storable(
-    make_converter()
+    make_converter(hidden)
       // The converter reads the whole text of an element before it asks the rules, but not that of an image.
       .turndown(`<img>${html}`)
-      .replace(/[\ufdd4\ufdd5]/g, ' '),
+      .replace(/[\ufdd4\ufdd5]/g, ' ')
+      .replaceAll('\u00ad', ''),
   ).trim();
-  return { markdown, raw: without_marks(markdown), page_starts: [] };
+  const text = written_block({ markdown, raw: without_marks(markdown), page_starts: [] });
+  return write_blocks([text, { kind: 'invisible', text: hidden.join(' ') }]);
 }
 
-function make_converter(): TurndownService {
+/** `hidden` receives the text that nobody sees on the page. */
+function make_converter(hidden: string[]): TurndownService {
   const converter = new TurndownService({
     headingStyle: 'atx',
     hr: '---',
@@ -59,12 +51,13 @@ function make_converter(): TurndownService {
 
   // Later rules take precedence.
   rule(named(/^H[1-6]$/), (content, { nodeName }) => {
-    const title = one_line(without_marks(content));
+    const title = on_one_line(without_marks(content).split('\n').map(one_line));
     return title ? `\n\n${'#'.repeat(Number(nodeName[1]))} ${escape_inline(title)}\n\n` : '';
   });
   rule(named(/^PRE$/), (_, node) => `\n\n${fenced((node.textContent ?? '').replace(/^\n+/, '').trimEnd())}\n\n`);
   rule(named(/^IMG$/), () => '');
   rule(named(/^(DEL|S|STRIKE)$/), (content) => `~~${content}~~`);
+  rule(named(/^INPUT$/), (_, node) => input_text(node));
   rule(named(/^A$/), link_of);
   rule(named(/^LI$/), item_of);
   rule(
@@ -77,15 +70,21 @@ function make_converter(): TurndownService {
   rule(named(/^CAPTION$/), () => '');
   rule(named(/^TABLE$/), write_table);
   rule(is_hidden, () => '');
-  // Asked first.
-  rule(flatten_deep_elements, () => '');
+  // Asked first. No rule of its own: always false.
+  const prepare = ({ parentElement: root }: Element) => {
+    if (root?.nodeName === 'X-TURNDOWN' && !prepared.has(root)) {
+      prepared.add(root);
+      flatten_deep_elements(root);
+      hidden.push(read_looks(root, is_hidden));
+    }
+    return false;
+  };
+  rule(prepare, () => '');
   return converter;
 }
 
-/** Keeps the plain text alone of what is nested too deeply. No rule of its own: always false. */
-function flatten_deep_elements({ parentElement: root }: Element): boolean {
-  if (root?.nodeName !== 'X-TURNDOWN' || flattened.has(root)) return false;
-  flattened.add(root);
+/** Keeps the plain text alone of what is nested too deeply. */
+function flatten_deep_elements(root: Element): void {
   const found = [{ node: root, depth: 0, indents: 0 }];
   for (const { node, depth, indents } of found) {
     if (indents > INDENTS_MAX) not_indented.add(node);
@@ -99,10 +98,9 @@ function flatten_deep_elements({ parentElement: root }: Element): boolean {
       });
     }
   }
-  return false;
 }
 
-const flattened = new WeakSet<Element>();
+const prepared = new WeakSet<Element>();
 const not_indented = new WeakSet<Element>();
 
 const one_line = (text: string) => text.replace(/[ \t\r\n]+/g, ' ').trim();
@@ -111,6 +109,18 @@ const is_hidden = (node: Element) =>
   NOT_TEXT.includes(node.nodeName.toUpperCase()) ||
   node.getAttribute('hidden') !== null ||
   /display\s*:\s*none/i.test(node.getAttribute('style') ?? '');
+
+/** What a saved form holds. A box outside a form's texts only opens a menu. */
+function input_text(node: Element): string {
+  const type = node.getAttribute('type')?.toLowerCase() ?? 'text';
+  if (type === 'checkbox' || type === 'radio') {
+    if (!node.closest('form, fieldset, label, li, p, td, th')) return '';
+    const box = node.getAttribute('checked') === null ? '☐' : '☒';
+    return /^\s/.test(node.nextSibling?.nodeValue ?? '') ? box : `${box} `;
+  }
+  const is_typed = ['text', 'email', 'tel', 'number', 'date', 'url'].includes(type);
+  return is_typed ? escape_inline(node.getAttribute('value') ?? '') : '';
+}
 
 /** Only addresses that lead somewhere from inside the application, and that run nothing. */
 function link_of(content: string, node: Element): string {
@@ -128,15 +138,22 @@ function item_of(content: string, node: Element): string {
   const below = (marker: string) =>
     marker + (not_indented.has(node) ? text : text.replaceAll('\n', `\n${' '.repeat(marker.length)}`));
   if (node.parentElement?.nodeName !== 'OL') return `${below('- ')}\n`;
-  const previous = node.previousElementSibling && item_numbers.get(node.previousElementSibling);
+  const previous = node.previousElementSibling ? item_numbers.get(node.previousElementSibling) : undefined;
   const stated = (name: string, of: Element | null) => Number.parseInt(of?.getAttribute(name) ?? '', 10) || undefined;
-  const expected = previous ? previous + 1 : (stated('start', node.parentElement) ?? 1);
+  const step = node.parentElement.getAttribute('reversed') === null ? 1 : -1;
+  const first = () => (step === 1 ? 1 : Array.from(node.parentElement?.children ?? []).filter(is_item).length);
+  const expected = previous === undefined ? (stated('start', node.parentElement) ?? first()) : previous + step;
   const number = stated('value', node) ?? expected;
   item_numbers.set(node, number);
-  const format = HTML_NUMBER_FORMATS[node.parentElement.getAttribute('type') ?? ''];
+  const styled = [node, node.parentElement].flatMap((element) => {
+    const style = read_style(element.getAttribute('style') ?? '');
+    return `${style.get('list-style-type') ?? ''} ${style.get('list-style') ?? ''}`.split(/\s+/);
+  });
+  const kind = styled.find((word) => word.includes('-') && word in HTML_NUMBER_FORMATS);
+  const format = HTML_NUMBER_FORMATS[kind ?? node.parentElement.getAttribute('type') ?? ''];
   if (format) return `\n\n${format_number(number, format)}. ${text}\n\n`;
   // Markdown would count on from the item before.
-  if (previous && number !== expected) return `\n\n${number}\\. ${text}\n\n`;
+  if (previous !== undefined && number !== previous + 1) return `\n\n${number}\\. ${text}\n\n`;
   return `${below(`${number}. `)}\n`;
 }
 
@@ -145,7 +162,15 @@ const HTML_NUMBER_FORMATS: Record<string, string> = {
   A: 'upperLetter',
   i: 'lowerRoman',
   I: 'upperRoman',
+  'lower-alpha': 'lowerLetter',
+  'lower-latin': 'lowerLetter',
+  'upper-alpha': 'upperLetter',
+  'upper-latin': 'upperLetter',
+  'lower-roman': 'lowerRoman',
+  'upper-roman': 'upperRoman',
 };
+
+const is_item = ({ nodeName }: Element) => nodeName === 'LI';
 
 const is_cell = ({ nodeName }: Element) => nodeName === 'TD' || nodeName === 'TH';
 const table_of = (node: Element | null): Element | null =>
@@ -167,7 +192,7 @@ function cell_of(content: string, node: Element): string {
   if (!is_data_table(table_of(node))) return `\n\n${content}\n\n`;
   const span = (name: string) =>
     Math.min(Math.max(Number.parseInt(node.getAttribute(name) ?? '', 10) || 1, 1), SPAN_MAX);
-  return `${span('colspan')},${span('rowspan')},${one_line(content)}${CELL_END}`;
+  return `${span('colspan')},${span('rowspan')},${on_one_line(content.split('\n').map(one_line))}${CELL_END}`;
 }
 
 function write_table(content: string, node: Element): string {

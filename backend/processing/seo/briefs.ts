@@ -10,6 +10,7 @@ import type { FirmTransaction } from '../../database/transaction.ts';
 import { inserer } from '../../database/write.ts';
 import { refuse } from '../../http/refusals.ts';
 import { text_columns, typed_text } from '../document-text.ts';
+import { INVISIBLE_TEXT } from '../extract/blocks.ts';
 import { tidy } from '../run/words.ts';
 import { follow_article_run, note_article_text } from './articles.ts';
 import { type Intention, keyword_of, move_intention } from './intentions.ts';
@@ -104,7 +105,8 @@ async function text_on_site(tx: FirmTransaction, page: GatePage | undefined): Pr
        and id in (select document_id from seo_site_articles)`,
     [page?.document_id],
   );
-  return stored?.markdown;
+  // Nobody could see it on the page, nor must anybody on the next one.
+  return stored?.markdown.replace(INVISIBLE_TEXT, '').trimEnd();
 }
 
 /** Without a text, the document holds its heading only. It gets no run before it is edited: there is nothing new in it. */

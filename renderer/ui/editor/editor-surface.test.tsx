@@ -107,6 +107,25 @@ test('text pasted from a word processor keeps its words, lists and tables, witho
   );
 });
 
+test('figures and signs are pasted as they stand', async () => {
+  const { onSave } = await open_editor({ value: '' });
+  await area.click();
+  paste(
+    'text/html',
+    `<p>20 000<sup>1</sup> euros (art. L. 1235-3<span style="vertical-align: super"><a href="#n">2</a></span>), 45 m<sup>2</sup>, le
+     1<sup>er</sup> mars, 950<sup>[3]</sup></p><table><tr><td>Quantité<td><p>2<p>150<tr><td>Prix<td>1<br>200,00</table><p>fin</p>`,
+  );
+  paste('text/plain', ' : 3 * 1 200 € * 2 = 7 200 €, n° _ 12 _, ~~ 5 ~~, 200 € * et 90 € *. * Hors taxes.');
+  await save_button.click();
+  expect(onSave).toHaveBeenCalledWith(
+    [
+      '20 000¹ euros (art. L. 1235-3²), 45 m², le 1er mars, 950[3]',
+      '| Quantité | 2 ; 150 |\n| --- | --- |\n| Prix | 1 ; 200,00 |',
+      'fin : 3 * 1 200 € * 2 = 7 200 €, n° _ 12 \\_, ~~ 5 \\~\\~, 200 € * et 90 € \\*. * Hors taxes.',
+    ].join('\n\n'),
+  );
+});
+
 test('a table stays in one piece, whatever is typed, pasted or inserted there', async () => {
   const { onSave } = await open_editor({ value: '| a | b |\n|---|---|\n| c | d |\n\nsuite\n' });
   await page.getByText('a', { exact: true }).click();
@@ -120,7 +139,7 @@ test('a table stays in one piece, whatever is typed, pasted or inserted there', 
   await userEvent.keyboard('après');
   await save_button.click();
   expect(onSave).toHaveBeenCalledWith(
-    '| a1 | --- b |\n|---|---|\n| c23 4 | d |\n\n| après |  |  |\n| --- | --- | --- |\n|  |  |  |\n|  |  |  |\n\nsuite\n',
+    '| a1 | --- b |\n|---|---|\n| c23 ; 4 | d |\n\n| après |  |  |\n| --- | --- | --- |\n|  |  |  |\n|  |  |  |\n\nsuite\n',
   );
 });
 

@@ -91,13 +91,18 @@ function read_cell(cell: globalThis.Node, schema: Schema): Fragment {
   return Fragment.from(schema.node('paragraph', null, join_texts(content, schema)));
 }
 
-/** The text of several blocks as one line. */
+/** The text of several blocks as one line. "2" above "150" must not become "2 150". */
 function join_texts(blocks: Fragment, schema: Schema): Fragment {
-  const blank = Fragment.from(schema.text(' '));
   let line = Fragment.empty;
+  let is_line_ended = false;
   blocks.descendants((node: Node) => {
-    if (node.isTextblock && node.childCount > 0 && line.size > 0) line = line.append(blank);
-    if (node.isInline) line = line.append(node.type.name === 'hardBreak' ? blank : Fragment.from(node));
+    if (node.type.name === 'hardBreak' || (node.isTextblock && node.childCount > 0)) is_line_ended = line.size > 0;
+    else if (node.isInline) {
+      const are_figures = /\d$/.test(line.lastChild?.text ?? '') && /^(?:[-–−+]\s*)?\d/.test(node.text ?? '');
+      if (is_line_ended) line = line.append(Fragment.from(schema.text(are_figures ? ' ; ' : ' ')));
+      line = line.append(Fragment.from(node));
+      is_line_ended = false;
+    }
   });
   return line;
 }

@@ -3,7 +3,7 @@ import type { Style, Styles } from './styles.ts';
 import { child, children, number_setting, setting, switch_setting, type XmlElement } from './xml.ts';
 
 /** What Word prints before a paragraph of a list. The file doesn't hold it: it has to be counted. */
-export type ListMarker = { kind: 'bullet'; depth: number } | { kind: 'number'; text: string };
+export type ListMarker = { kind: 'bullet'; depth: number; sign: string } | { kind: 'number'; text: string };
 
 const LEVELS = 9;
 
@@ -38,7 +38,7 @@ export function read_numbering(part: XmlElement | undefined, styles: Styles): (s
     const level = list.levels[depth];
     if (!level) return undefined;
     count(list, depth);
-    if (level.format === 'bullet') return { kind: 'bullet', depth };
+    if (level.format === 'bullet') return { kind: 'bullet', depth, sign: level.pattern };
     const text = level.pattern.replace(/%([1-9])/g, (_, digit) => {
       const shown = list.levels[digit - 1];
       const format = level.is_legal && shown?.format !== 'decimalZero' ? 'decimal' : shown?.format;

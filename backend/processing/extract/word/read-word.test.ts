@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { make_doc, make_docx, make_zip } from '#e2e/sample-files.ts';
+import { analysed_text } from '../../run/analysed-text.ts';
 import { read_doc } from './read-doc.ts';
 import { read_docx } from './read-docx.ts';
 
@@ -98,6 +99,148 @@ test('a contract without styles: typed headings, tracked changes, a note, a text
     '[^1]: Hors taxes.',
   ]);
   expect(raw).toContain('Total\t\t2 * 3 * 4\n\n[1] Hors taxes.');
+});
+
+describe('figures and signs are read as they stand', () => {
+  const cell = (...lines: string[]) => `<w:tc>${lines.map((line) => paragraph(line)).join('')}</w:tc>`;
+  const table = (...rows: string[][]) =>
+    `<w:tbl>${rows.map((cells) => `<w:tr>${cells.join('')}</w:tr>`).join('')}</w:tbl>`;
+  const formula = (content: string) => `<m:oMath>${content}</m:oMath>`;
+  const part = (name: string, text: string) => `<m:${name}><m:r><m:t>${text}</m:t></m:r></m:${name}>`;
+  const fraction = (above: string, below: string) => `<m:f>${part('num', above)}${part('den', below)}</m:f>`;
+  const raised = set('vertAlign', 'superscript');
+  const sign = (font: string, code: string) => `<w:r><w:sym w:font="${font}" w:char="${code}"/></w:r>`;
+  const dashes = `<w:abstractNum w:abstractNumId="1"><w:lvl w:ilvl="0">${set('numFmt', 'bullet')}${set('lvlText', '-')}</w:lvl></w:abstractNum><w:num w:numId="1">${set('abstractNumId', 1)}</w:num>`;
+
+  test.each([
+    [
+      'two under each other in a cell are no single one',
+      table(
+        [cell('Qté'), cell('Prix')],
+        [cell('2', '150'), `<w:tc>${paragraph('<w:r><w:t>1</w:t><w:br/><w:t>200,00</w:t></w:r>')}</w:tc>`],
+      ),
+      '| Qté | Prix |\n| --- | --- |\n| 2 ; 150 | 1 ; 200,00 |',
+    ],
+    [
+      'a dash before a figure may be its sign',
+      table(
+        [cell('Solde'), cell('- 1 875,50 €')],
+        [cell('(* 3)'), cell('– 5 à – 2 %')],
+        [`<w:tc>${table([cell('Avoir'), cell('- 12')])}</w:tc>`, cell('* 3')],
+      ) +
+        ['- 350,00 €', '- 3 exemplaires', '- une table'].map((text) => paragraph(text)).join('') +
+        paragraph('12,00 €', in_list(1)) +
+        paragraph('3 lits', in_list(1)),
+      '| Solde | - 1 875,50 € |\n| --- | --- |\n| (* 3) | – 5 à – 2 % |\n| Avoir - 12 | * 3 |\n\n' +
+        '\\- 350,00 €\n\n\\- 3 exemplaires\n\n- une table\n\n\\- 12,00 €\n\n- 3 lits',
+    ],
+    [
+      'raised ones stay raised',
+      paragraph(
+        `${run('1 200')}${run('1', raised)}${run(' €, 45 m')}${run('2', raised)}${run(', le 1')}${run('er', raised)}${run(' mai, 10')}${run('-3', raised)}`,
+      ),
+      '1 200¹ €, 45 m², le 1er mai, 10⁻³',
+    ],
+    [
+      'formulas stand on one line',
+      paragraph(
+        `${run('850 × ')}${formula(fraction('145,47', '143,46'))}${run(' ; 2')}${formula(fraction('3', '12'))}${run('9 ; ')}`,
+      ) +
+        paragraph(
+          formula(
+            `<m:d>${part('e', '1+0,03')}</m:d><m:sSup>${part('e', '10')}${part('sup', '5')}</m:sSup>${fraction('a+b', '2')}`,
+          ),
+        ),
+      '850 × 145,47/143,46 ; 2 3/12 9 ;\n\n(1+0,03)10⁵(a+b)/2',
+    ],
+    [
+      'signs of symbol fonts are shown',
+      paragraph(
+        `${sign('Symbol', 'F0B3')}${run(' 50 %, ')}${sign('Symbol', 'F02D')}${run('5, ')}${sign('Wingdings 2', 'F052')}${sign('Wingdings 2', 'F0A3')}${sign('MS Gothic', '2612')}${run('þo', '<w:rFonts w:ascii="Wingdings"/>')}`,
+      ),
+      '≥ 50 %, −5, ☑☐☒☑☐',
+    ],
+  ])('%s', (_, body, markdown) => expect(read_docx(make_docx(body, { numbering: dashes })).markdown).toBe(markdown));
+
+  test('in a .doc', async () => {
+    const text =
+      'L. 1234\x1e5 du cau\x1ftionnement : 1 2007 €, 4 512 €, non, secret, \uf0fe.\rA\x07- 12\x07\rB\x072\x07\r';
+    const file = make_doc(text, undefined, [
+      ['7', '482a01'],
+      ['4 512 €', '40880300'],
+      ['non, ', '000801'],
+      ['secret, ', '3c0801'],
+    ]);
+    expect((await read_doc(file)).markdown).toBe(
+      'L. 1234-5 du cautionnement : 1 200⁷ €, 4 512 €, ☑.\n\n| A | - 12 |\n| --- | --- |\n| B | 2 |',
+    );
+  });
+});
+
+describe('headers and footers', () => {
+  const field = (code: string, shown: string) =>
+    `<w:r><w:fldChar w:fldCharType="begin"/></w:r><w:r><w:instrText> ${code} </w:instrText></w:r><w:r><w:fldChar w:fldCharType="separate"/></w:r>${run(shown)}<w:r><w:fldChar w:fldCharType="end"/></w:r>`;
+  const page_number = `${run('Page ')}${field('PAGE', '2')}${run(' sur ')}${field('NUMPAGES', '9')}`;
+  const edges: Record<string, string> = {
+    'header first': paragraph('Ancien client'),
+    'header default': paragraph('Cabinet Morel') + paragraph('BAIL') + paragraph(field('PAGE', '2')),
+    'footer default':
+      paragraph('Cabinet Morel') + paragraph(`${run('Réf. 24/117 – ')}${page_number}`) + paragraph(page_number),
+  };
+
+  test('say what the text doesn’t say, once, and without the number of a page', () => {
+    const names = Object.keys(edges);
+    const references = names.map(
+      (name, id) => `<w:${name.split(' ')[0]}Reference w:type="${name.split(' ')[1]}" r:id="e${id}"/>`,
+    );
+    const links = names.map(
+      (name, id) => `<Relationship Id="e${id}" Type="t/${name.split(' ')[0]}" Target="${id}.xml"/>`,
+    );
+    const file = make_zip({
+      'word/document.xml': `<w:document xmlns:w="w" xmlns:r="r"><w:body>${paragraph('Bail')}${paragraph('Le loyer.')}<w:sectPr>${references.join('')}</w:sectPr></w:body></w:document>`,
+      'word/_rels/document.xml.rels': `<Relationships>${links.join('')}</Relationships>`,
+      ...Object.fromEntries(names.map((name, id) => [`word/${id}.xml`, `<w:hdr xmlns:w="w">${edges[name]}</w:hdr>`])),
+    });
+    expect(read_docx(file).markdown).toBe('Cabinet Morel\n\nBail\n\nLe loyer.\n\nRéf. 24/117');
+  });
+});
+
+describe('text that nobody sees', () => {
+  const secret = 'ramené à douze mille euros';
+  const white = set('color', 'FFFFFF');
+  const shading = '<w:shd w:val="clear" w:fill="1F3864"/>';
+  const styles = `${style('Bande', `<w:pPr>${shading}</w:pPr>`)}${style('Table', `<w:tblStylePr><w:tcPr>${shading}</w:tcPr></w:tblStylePr>`)}`;
+  const read = (body: string) => read_docx(make_docx(`${paragraph('Le prix.')}${body}`, { styles })).markdown;
+  const table = (cell: string, properties = '') =>
+    `<w:tbl><w:tblPr>${properties}</w:tblPr><w:tr><w:tc>${cell}</w:tc></w:tr></w:tbl>`;
+
+  test.each([
+    ['white', white],
+    ['tiny', set('sz', 2)],
+    ['hidden', '<w:vanish/>'],
+  ])('%s type is named as such, and not analysed', (_, properties) => {
+    const markdown = read(paragraph(run(secret, properties)));
+    expect(markdown).toBe(`Le prix.\n\n> **Texte invisible :** ${secret}`);
+    expect(analysed_text(markdown)).toMatchObject({ has_invisible: true, text: expect.not.stringContaining(secret) });
+  });
+
+  test.each([
+    ['of its letters', paragraph(run(secret, white + shading))],
+    ['of its marker', paragraph(run(secret, white + set('highlight', 'black')))],
+    ['of its paragraph', paragraph(run(secret, white), shading)],
+    ['of its style', paragraph(run(secret, white), set('pStyle', 'Bande'))],
+    ['of its cell', table(`<w:tcPr>${shading}</w:tcPr>${paragraph(run(secret, white))}`)],
+    ['of its table’s style', table(paragraph(run(secret, white)), set('tblStyle', 'Table'))],
+    ['of a picture behind it', paragraph(`<w:r><wp:anchor behindDoc="1"/></w:r>${run(secret, white)}`)],
+    [
+      'of its box',
+      paragraph(`<w:r><w:pict><w:txbxContent>${paragraph(run(secret, white))}</w:txbxContent></w:pict></w:r>`),
+    ],
+  ])('white type is seen on the ground %s', (_, body) => expect(read(body)).toBe(`Le prix.\n\n${secret}`));
+
+  test('a few white letters may be the place for a signature', () => {
+    expect(read(paragraph(run('sigclient', white)))).toBe('Le prix.\n\nsigclient');
+  });
 });
 
 test('a .doc keeps its typed headings and its tables', async () => {

@@ -1,11 +1,22 @@
-import { children, number_setting, setting, switch_setting, type XmlElement } from './xml.ts';
+import { child, children, number_setting, setting, switch_setting, type XmlElement } from './xml.ts';
+
+/** How letters look. What isn't stated is left to the style, or to Word. */
+export type Letters = {
+  is_bold?: boolean;
+  is_hidden?: boolean;
+  /** "superscript" or "subscript". */
+  position?: string;
+  is_white?: boolean;
+  is_tiny?: boolean;
+  /** Something is painted under them, or around them: white ones can be seen. */
+  has_ground?: boolean;
+};
 
 /** What a style says of its paragraphs, with all that it inherits. */
-export type Style = {
+export type Style = Letters & {
   /** 0 for the document's title, then 1 to 9. */
   heading_rank?: number;
   is_contents_entry?: boolean;
-  is_bold?: boolean;
   list_id?: string;
   list_level?: number;
   /** Its own id, then those of the styles that it is based on. */
@@ -35,7 +46,8 @@ export function read_styles(part: XmlElement | undefined): Styles {
       ...own,
       heading_rank: named_rank ? Number(named_rank) : own.heading_rank,
       is_contents_entry: /^toc \d/.test(name),
-      is_bold: switch_setting(element, 'rPr', 'b') ?? base.is_bold,
+      ...lay_over(base, read_letters(element)),
+      ...(paints_cells(element) && { has_ground: true }),
       lineage: [id, ...base.lineage],
     };
     known.set(id, style);
@@ -53,4 +65,50 @@ export function with_properties(style: Style, element: XmlElement): Style {
     list_id: setting(element, 'pPr', 'numPr', 'numId') ?? style.list_id,
     list_level: number_setting(element, 'pPr', 'numPr', 'ilvl') ?? style.list_level,
   };
+}
+
+/** A table's style may paint only some of its rows. */
+const paints_cells = (style: XmlElement) =>
+  [style, ...children(style, 'tblStylePr')].some(
+    (part) => is_shaded(child(part, 'tcPr')) || is_shaded(child(part, 'tblPr')),
+  );
+
+/** Half-points. Nobody reads type of this size. */
+const TINY_MAX = 4;
+const OUTLINES = ['outline', 'shadow', 'emboss', 'imprint', 'textOutline', 'textFill', 'glow', 'bdr'];
+
+/** What a run, a paragraph or a style itself states. */
+export function read_letters(element: XmlElement): Letters {
+  const own = child(element, 'rPr');
+  const colour = setting(own, 'color');
+  const size = number_setting(own, 'sz');
+  const highlight = setting(own, 'highlight');
+  const is_outlined = own?.children.some(({ name }) => OUTLINES.includes(name)) || undefined;
+  const is_highlighted = highlight !== undefined && !['none', 'white'].includes(highlight) ? true : undefined;
+  return {
+    is_bold: switch_setting(own, 'b'),
+    is_hidden: switch_setting(own, 'vanish'),
+    position: setting(own, 'vertAlign'),
+    is_white: colour === undefined ? undefined : /^(?:f[a-f]){3}$/i.test(colour),
+    is_tiny: size === undefined ? undefined : size <= TINY_MAX,
+    has_ground: is_outlined ?? is_highlighted ?? (is_shaded(own) || is_shaded(child(element, 'pPr')) || undefined),
+  };
+}
+
+export function lay_over(below: Letters, above: Letters): Letters {
+  return {
+    is_bold: above.is_bold ?? below.is_bold,
+    is_hidden: above.is_hidden ?? below.is_hidden,
+    position: above.position ?? below.position,
+    is_white: above.is_white ?? below.is_white,
+    is_tiny: above.is_tiny ?? below.is_tiny,
+    has_ground: above.has_ground ?? below.has_ground,
+  };
+}
+
+/** Whether properties give a ground of any colour but white. */
+export function is_shaded(properties: XmlElement | undefined): boolean {
+  const shading = child(properties, 'shd')?.attributes;
+  const is_plain = ['clear', 'nil', undefined].includes(shading?.['val']);
+  return shading !== undefined && !(is_plain && /^(?:auto|ffffff)?$/i.test(shading['fill'] ?? ''));
 }
