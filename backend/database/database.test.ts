@@ -20,7 +20,7 @@ test.each([
   ['loyer', 'Les loyers impayés'],
   ['LOYERS IMPAYES', 'Un loyer impayé'],
   ['bail', 'des baux commerciaux'],
-  ['travaux', 'un travail dissimulé'],
+  ['travaux', 'les Travaux de toiture'],
   ['bureaux', 'le bureau du greffe'],
   ['tribunal', 'les tribunaux judiciaires'],
   ['mois', 'trois mois'],
@@ -41,6 +41,11 @@ test.each([
 ])('a search for %j finds %j', async (question, text) => {
   const sql = `select termes($2) @@ tous_les_termes(termes_demandes($1)) as is_found`;
   expect(await backend.database.as_owner((tx) => tx.row(sql, [question, text]))).toEqual({ is_found: true });
+});
+
+test('a search for "travaux" leaves work contracts out', async () => {
+  const sql = `select termes('un contrat de travail') @@ tous_les_termes(termes_demandes('travaux')) as is_found`;
+  expect(await backend.database.as_owner((tx) => tx.row(sql))).toEqual({ is_found: false });
 });
 
 test('values come back as they were given', async () => {

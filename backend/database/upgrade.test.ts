@@ -52,3 +52,44 @@ test('labels that hold marks of direction lose them, in views too, unless they w
   });
   await database.close();
 });
+
+test('passages, titles and tags that hold "travaux" are searched by their new terms', async () => {
+  const engine = await open_empty_engine();
+  await engine.transaction('change', create_marks_table);
+  const files = [...read_migrations().filter(({ name }) => name < 'migrations/33'), ...read_definitions()];
+  for (const file of files) await engine.transaction('change', (connection) => run_file(connection, file));
+  await engine.transaction('change', async (connection) => {
+    const tx = make_transaction(connection, []);
+    await fill_tables(tx, FOREIGN_ID, `having attrelid::regclass::text = 'companies'`);
+    await tx.run(`insert into documents (company_id, id, title) values ($1, $1, 'Travaux')`, [FOREIGN_ID]);
+    await tx.run(
+      `insert into documents_chunks (company_id, document_id, index_chunk, content, tokens)
+       values ($1, $1, 0, 'Les travaux du toit', 4), ($1, $1, 1, 'Le travail de nuit', 4)`,
+      [FOREIGN_ID],
+    );
+    await tx.run(
+      `insert into etiquettes (company_id, label, label_norm, forme) values ($1, 'Travaux', 'travaux', 'travail')`,
+      [FOREIGN_ID],
+    );
+    await tx.run('select compter_termes($1, array_agg(recherche), 1) from documents_chunks', [FOREIGN_ID]);
+  });
+  const database = await open_database(engine, { cells: new Map(), reads: new Map() }, async () => {});
+  await database.as_owner(async (tx) => {
+    expect(
+      await tx.row(
+        `select termes_du_titre = termes(title) as title, forme = forme_etiquette(label) as tag,
+           (select bool_and(recherche = termes(entete || ' ' || content)) from documents_chunks) as passages
+         from documents, etiquettes`,
+      ),
+    ).toEqual({ title: true, tag: true, passages: true });
+    const counts = await tx.rows('select terme, passages from frequences order by 1');
+    expect(counts).toEqual(
+      await tx.rows(
+        `select terme, count(*)::integer as passages
+         from documents_chunks, unnest(tsvector_to_array(recherche) || ''::text) as terme group by 1 order by 1`,
+      ),
+    );
+    expect(counts).toContainEqual({ terme: 'travail', passages: 1 });
+  });
+  await database.close();
+});

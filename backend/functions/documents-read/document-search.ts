@@ -2,7 +2,7 @@ import { DATE_SEARCH_CALL, FULL_TEXT_SEARCH_CALL } from '#contract/documents/pas
 import type { FullTextSearchRequest } from '#contract/documents/search.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { define_operation } from '../../http/operation.ts';
-import { allowed_documents } from '../../processing/search/document-filters.ts';
+import { allowed_documents, DATE_END } from '../../processing/search/document-filters.ts';
 import { passages_by_words } from '../../processing/search/passage-lists.ts';
 import type { ScoredPassage } from '../../processing/search/ranking.ts';
 import { read_cards } from './passages.ts';
@@ -62,7 +62,7 @@ export const date_search = define_operation({
 }).run(({ request: { period_from, period_to, include_undated, limit }, tx }) =>
   read_cards(
     tx,
-    `coalesce(document_date between coalesce($1::date, '-infinity') and coalesce($2::date, 'infinity'), $3)
+    `coalesce(${DATE_END} > coalesce($1::date, '-infinity') and document_date <= coalesce($2::date, 'infinity'), $3)
      order by document_date desc nulls last, created_at desc, id limit $4`,
     [period_from ?? null, period_to ?? null, include_undated ?? false, limit],
   ),

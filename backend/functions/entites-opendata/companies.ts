@@ -69,7 +69,8 @@ export function company_proposal(company: Json): CompanyProposal {
     date_creation: text_or_null(company['date_creation']),
     siege_adresse: text_or_null(seat['adresse']),
     siege_siret: text_or_null(seat['siret']),
-    tva_intra: siren !== null && /^\d{9}$/.test(siren) ? vat_number(siren) : null,
+    // The directory doesn't give it. It could be computed from the SIREN, but not every company has one.
+    tva_intra: null,
     etat_administratif: company['etat_administratif'] === 'C' ? 'cesse' : 'actif',
   };
 }
@@ -79,9 +80,6 @@ function trade_names_of(seat: Json): string[] {
   const names = [seat['nom_commercial'], ...signs].map(text_or_null).filter((name) => name !== null);
   return [...new Set(names)].slice(0, 10);
 }
-
-/** A French VAT number is derived from the SIREN. */
-const vat_number = (siren: string) => `FR${String((12 + 3 * (Number(siren) % 97)) % 97).padStart(2, '0')}${siren}`;
 
 const origin = { provenance: 'enrichie', source: SOURCE } as const;
 

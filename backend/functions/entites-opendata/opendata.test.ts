@@ -45,7 +45,7 @@ test('a company, an address and a parcel are mapped to our attributes', () => {
       trade_names: ['Chez Roux', 'Roux'],
       siege_siret: siege.siret,
     },
-    tva_intra: 'FR96552100554',
+    tva_intra: null,
   });
   const address = {
     geometry: { coordinates: [2.35, 48.85] },
@@ -76,7 +76,6 @@ test('values that no register should send are dropped', () => {
   const acte = `${'['.repeat(10_000)}"Texte"${']'.repeat(10_000)}`;
   const notice = public_notice({ acte, divers: 'Texte libre', registre: [{ toString: 1 }] }, '552100554');
   expect(notice).toMatchObject({ texte: { contenu: 'Texte libre' }, concordance_siren: 'non_verifiable' });
-  for (const siren of ['inconnu', '9'.repeat(500)]) expect(company_proposal({ siren }).tva_intra).toBeNull();
 });
 
 test('a source that is down, fails or sends invalid data still gives a result; a good one is cached for its firm', async () => {

@@ -87,7 +87,8 @@ const read_nodes = (tx: FirmTransaction, ids: readonly string[]) =>
 
 const read_edges = (tx: FirmTransaction, ids: readonly string[]) =>
   tx.rows(
-    `select source_id as source, target_id as target, code as type, label_forward as label
+    `select source_id as source, target_id as target, code as type, label_forward as label,
+       status = 'proposed' as is_proposed
      from relations join types_relations on types_relations.id = type_id
      where source_id = any ($1) and target_id = any ($1) and ${IS_CURRENT}
      order by relations.created_at desc, relations.id limit $2`,
@@ -104,7 +105,8 @@ async function read_tags(tx: FirmTransaction, ids: readonly string[], limit: num
     [ids, limit],
   );
   const edges = await tx.rows(
-    `select noeud_id as source, etiquette_id as target, 'etiquette' as type, 'Étiquette' as label
+    `select noeud_id as source, etiquette_id as target, 'etiquette' as type, 'Étiquette' as label,
+       approbation is null and provenance <> 'manuelle' as is_proposed
      from classement_etiquettes where noeud_id = any ($1) and etiquette_id = any ($2) and recu_id is null`,
     [ids, nodes.map(({ id }) => id)],
   );

@@ -40,7 +40,12 @@ const LIBRARY: SampleDocument[] = [
     passages: ['Le loyer est payé chaque mois. Le préavis est de six mois.'],
     document_date: '2020-05-01',
   },
-  { title: 'Licenciement', passages: ['Selon l’article L. 1234-5, le préavis est payé.'], document_date: '2024-05-01' },
+  {
+    title: 'Licenciement',
+    passages: ['Selon l’article L. 1234-5, le préavis est payé.'],
+    document_date: '2024-05-01',
+    document_date_precision: 'mois',
+  },
   { title: 'Préavis', passages: ['Sa durée dépend de l’ancienneté.'], themes: ['Rupture'] },
   { title: 'Statuts', passages: ['Le capital est payé en entier.'] },
 ];
@@ -95,6 +100,8 @@ describe('without a model', () => {
     ['capital payé', { min_score: 0.4 }, ['Statuts']],
     ["le ' & ! \\ :*", {}, []],
     ['préavis', { period_from: '2024-05-01' }, ['Préavis', 'Licenciement']],
+    ['préavis', { period_from: '2024-05-31', include_undated: false }, ['Licenciement']],
+    ['préavis', { period_from: '2024-06-01', include_undated: false }, []],
     ['préavis', { period_to: '2020-05-01', include_undated: false }, ['Bail']],
     ['préavis', { facet_tags: ['urgent', 'Absente'] }, ['Licenciement', 'Bail']],
     ['préavis', { facet_tags: ['Urgent'], facet_categories: ['Essai'] }, ['Bail']],

@@ -6,7 +6,7 @@ import type { ModelUse } from '../../providers/model-use.ts';
 import type { TextReader } from '../work-on-text.ts';
 import { date_changes, date_finder, is_date_protected } from './dating.ts';
 import { change_document, read_stored, type StoredDocument } from './document-values.ts';
-import { type DetectedDate, is_plausible } from './find-notice.ts';
+import { type DetectedDate, is_plausible, WRITTEN_LENGTHS } from './find-notice.ts';
 import { model_failure, model_metrics, type Process } from './process.ts';
 import { tidy } from './words.ts';
 
@@ -36,43 +36,59 @@ export async function ask_date(model: Model, use: ModelUse, read: TextReader): P
   const missing = async ({ date, extrait }: z.infer<typeof Answer>) => {
     if (date === null) return undefined;
     if (!(await appears_in_text(extrait ?? ''))) return 'l’extrait qui donne la date n’est pas dans le texte';
-    return precision_of(date, extrait ?? '') ? undefined : 'l’extrait ne dit pas l’année de cette date';
+    return precision_of(date, extrait ?? '') ? undefined : 'l’extrait ne donne pas cette date';
   };
   const answer = await chat_json(model, { instructions: INSTRUCTIONS, data, contract: Answer, missing }, use);
   if (answer.date === null) return { motif: 'aucune_date_detectee' };
   const excerpt = tidy(answer.extrait ?? '', EXCERPT_MAX);
   const precision = precision_of(answer.date, excerpt);
-  const date = `${answer.date.slice(0, precision && LENGTHS[precision])}-01-01`.slice(0, 10);
+  const date = `${answer.date.slice(0, precision && WRITTEN_LENGTHS[precision])}-01-01`.slice(0, 10);
   if (!is_plausible(date)) return { motif: 'date_implausible', is_rejected: true };
   if (!precision || !(await appears_in_text(excerpt))) return { motif: 'aucune_date_detectee', is_rejected: true };
   return { motif: 'applique', found: { date, precision, excerpt } };
 }
 
-const LENGTHS = { annee: 4, mois: 7, jour: 10 };
 /** Of the languages in which a firm gets letters. */
 const LOCALES = ['fr', 'en', 'de', 'es', 'it', 'nl', 'pt'];
+/** "1er mars", "12 de marzo de 2024", "March 12th". */
+const BETWEEN = /^(?:er|of|st|nd|rd|th|del?|di|den)$/;
+
+/** The months that a word may name, in full or shortened. */
+const months_named = (word: string) =>
+  Array.from({ length: 12 }, (_, index) => index + 1).filter((month) =>
+    LOCALES.some((locale) => {
+      const name = new Date(Date.UTC(2024, month - 1)).toLocaleDateString(locale, { month: 'long', timeZone: 'UTC' });
+      return /^\p{L}{3}/u.test(word) && normalised_text(name).startsWith(word);
+    }),
+  );
 
 /**
- * How much of a date its excerpt says. Models add a year that they guess, and complete "mars 2024" to its first or last day.
- * Undefined when the excerpt doesn't say the year. One that is written in words is taken as a whole.
+ * How much of a date its excerpt says. Models add a year that they guess, complete "mars 2024" to its first or last day, and
+ * take "12/03/2024" for a day of December. Undefined when the excerpt doesn't say the year, or gives it another month.
  */
 function precision_of(date: string, excerpt: string): DetectedDate['precision'] | undefined {
-  const text = normalised_text(excerpt);
-  const [year = '', month, day] = date.split('-');
-  if (/\b(?:deux mil|mil neuf|mil huit)/.test(text)) return day ? 'jour' : month ? 'mois' : 'annee';
-  const words: string[] = text.match(/\d+|\p{L}+/gu) ?? [];
-  const has_number = (number: string) => words.some((word) => Number(word) === Number(number));
-  // "12/03/24", "12 sept. 24"
-  const has_short_year = () =>
-    words.some((word, index) => word === year.slice(2) && words.slice(Math.max(0, index - 2), index).some(Number));
-  if (!has_number(year) && !has_short_year()) return undefined;
-  if (!month) return 'annee';
-  const names = LOCALES.map((locale) =>
-    normalised_text(new Date(date.slice(0, 7)).toLocaleDateString(locale, { month: 'long', timeZone: 'UTC' })),
-  );
-  const has_month = words.some((word) => word.length >= 3 && names.some((name) => name.startsWith(word)));
-  if (!has_month && !has_number(month)) return 'annee';
-  return day && (has_number(day) || (day === '01' && words.includes('premier'))) ? 'jour' : 'mois';
+  const text = normalised_text(excerpt.replace(/(\d{4})-(\d\d)(?:-(\d\d))?/g, '$3 $2 $1'));
+  const [year = 0, month, day] = date.split('-').map(Number);
+  const words = (text.match(/\d+|\p{L}+/gu) ?? []).filter((word) => !BETWEEN.test(word));
+  const how_much = (months: readonly number[], says_day: boolean) => {
+    if (!month || months.length === 0) return 'annee';
+    if (!months.includes(month)) return undefined;
+    return day && says_day ? 'jour' : 'mois';
+  };
+  const found = words.map((word, index) => {
+    const [last = '', first = ''] = [words[index - 1], words[index - 2]];
+    // "12/03/24", "12 sept. 24"
+    const is_short_year = word === String(year).slice(2) && [first, last].some(Number);
+    if (Number(word) !== year && !is_short_year) return undefined;
+    // "March 12, 2024", "12/31/2024"
+    const is_day_last = Number(last) > 12 || (Number(last) > 0 && months_named(first).length > 0);
+    const [written_day, written_month] = is_day_last ? [last, first] : [first, last];
+    const months = Number(written_month) > 0 ? [Number(written_month)] : months_named(written_month);
+    return how_much(months, Number(written_day) === day || (day === 1 && written_day === 'premier'));
+  });
+  // The day of a date in words is taken as it is.
+  if (/\b(?:deux mil|mil neuf|mil huit)/.test(text)) found.push(how_much(words.flatMap(months_named), true));
+  return (['jour', 'mois', 'annee'] as const).find((precision) => found.includes(precision));
 }
 
 const is_left_to_the_model = (stored: StoredDocument) =>

@@ -69,7 +69,7 @@ const found = async (query: string) =>
 
 const LEASE = `# Bail commercial
 
-La SCI loue à Madame Solène Tournebise un local, visé dans l’« état des lieux d’entrée ».
+La SCI loue à Madame Solène Tournebise un local, visé dans l’« état des lieux du 4 mai 2023 ».
 
 ## Article 1 – Loyer
 
@@ -86,7 +86,7 @@ describe('without a model', () => {
     });
     for (const nom of ['Tournebise', 'Absente']) await call('entites/creer', person(nom));
     const known_tags = ['loyer impayé', 'clause résolutoire', 'local', 'divorce'];
-    await ingest({ title: 'État des lieux d’entrée', content_markdown: 'Murs repeints.', tags: known_tags });
+    await ingest({ title: 'État des lieux du 4 mai 2023', content_markdown: 'Murs repeints.', tags: known_tags });
     const id = await ingest({ title: 'Bail', content_markdown: SIGNED });
 
     expect(await document(id)).toMatchObject({
@@ -99,7 +99,7 @@ describe('without a model', () => {
     expect(await tags(id)).toEqual(['clause résolutoire extraite', 'loyer impayé extraite']);
     expect(await links(id)).toEqual([
       expect.stringMatching(/Solène.*Tournebise|Tournebise.*Solène/i),
-      'État des lieux d’entrée',
+      'État des lieux du 4 mai 2023',
     ]);
     const before = await passages(id);
     expect(before[1]).toMatchObject({
@@ -132,8 +132,24 @@ describe('without a model', () => {
     expect(new Set(Object.values(await steps(id)))).toEqual(new Set(['success']));
   });
 
+  test('a common title in quotation marks cites only a document of the same matter', async () => {
+    const { data } = await client.rpc('creer_dossier', { p_label: 'Affaire Cadic' });
+    const [{ dossier_id }] = data;
+    await ingest({ title: 'Contrat de travail', content_markdown: 'Mme Cadic vend des fleurs.', dossier_id });
+    await ingest({ title: 'Contrat de travail', content_markdown: 'M. Riou répare des toits.' });
+    await ingest({ title: 'Statuts', content_markdown: 'L’association cultive un jardin.' });
+    const content_markdown = 'Elle n’a ni « statuts » ni « contrat de travail ».';
+    expect(await links(await ingest({ title: 'Note', content_markdown }))).toEqual([]);
+    const letter = await ingest({
+      title: 'Lettre',
+      content_markdown: `Cher confrère, ${content_markdown}`,
+      dossier_id,
+    });
+    expect(await links(letter)).toEqual(['Affaire Cadic', 'Contrat de travail']);
+  });
+
   test('a new version takes away what only the former text supported', async () => {
-    await ingest({ title: 'État des lieux d’entrée', content_markdown: 'Murs repeints.' });
+    await ingest({ title: 'État des lieux du 4 mai 2023', content_markdown: 'Murs repeints.' });
     const id = await ingest({ title: 'Note', content_markdown: SIGNED });
     await ingest({ document_id: id, content_markdown: 'Le dépôt de garantie est restitué.' });
     expect(await document(id)).toMatchObject({ metadata: { structure_indeterminee: true } });

@@ -92,6 +92,10 @@ test.each([
   ['2024-05-12', 'le douze mai deux mille vingt-quatre', '2024-05-12', 'jour'],
   ['2024-09-12', '12 Sept. 24', '2024-09-12', 'jour'],
   ['2024-06-30', 'exercice 2024', '2024-01-01', 'annee'],
+  ['2024-12-03', '12 mars 2024', undefined, undefined],
+  ['2024-12-03', '12/03/2024', undefined, undefined],
+  ['2024-03-12', '12/03/2024', '2024-03-12', 'jour'],
+  ['2024-03-12', 'March 12th, 2024', '2024-03-12', 'jour'],
 ])('a model that answers %s and quotes "%s" dates the document %s (%s)', async (date, extrait, stored, precision) => {
   answer_with('AAAA-MM-JJ', JSON.stringify({ date, extrait }));
   const client = await open_firm_with_key();

@@ -14,8 +14,9 @@ const MAY_BE_MENTIONED = `noeuds.deleted_at is null and noeuds.type_id = any (ar
 
 /**
  * Proposes "mentions" to the records whose full name or identifier appears in the text, and "cite" to the documents
- * whose title appears in it between quotation marks. No record is created. Earlier proposals of runs that the text no
- * longer supports are withdrawn; what a person has approved, refused or ended is left alone.
+ * whose title appears in it between quotation marks: a common title only if both belong to one matter. No record is
+ * created. Earlier proposals of runs that the text no longer supports are withdrawn; what a person has approved, refused
+ * or ended is left alone.
  */
 export async function propose_links(
   tx: FirmTransaction,
@@ -83,12 +84,19 @@ async function find_identified(tx: FirmTransaction, { identifiers }: Clues): Pro
   return rows.map(({ id }) => id);
 }
 
+/** "Bail du 3 mai 2019" and "Protocole Vidal" name one paper, "Contrat de travail" and "Pièce 12" one of each client. */
+const NAMES_ONE_PAPER = /\d{3}|[^\p{L}]\p{Lu}\p{Ll}/u;
+
 async function find_cited(tx: FirmTransaction, document_id: string, { quoted }: Clues): Promise<string[]> {
   if (quoted.length === 0) return [];
   const rows = await tx.rows<{ id: string }>(
-    `select min(id::text) as id from documents where title = any ($1) and deleted_at is null and id <> $2
+    `select min(id::text) as id from documents
+     where title = any ($1) and deleted_at is null and id <> $2 and (title = any ($3) or id in (
+       select its.document_id from documents_dossiers as its join documents_dossiers as own using (dossier_id)
+       where own.document_id = $2
+     ))
      group by title having count(*) = 1`,
-    [quoted, document_id],
+    [quoted, document_id, quoted.filter((title) => NAMES_ONE_PAPER.test(title))],
   );
   return rows.map(({ id }) => id);
 }

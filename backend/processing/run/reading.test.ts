@@ -98,6 +98,17 @@ test.each([
   ['La voiture est réparée.\nRendue à Madame Riou, le 4 juin 2025', undefined],
   ['Fait à Lyon, le 31 février 2024', undefined],
   ['Fait à Lyon, le 1 mars 2999', undefined],
+  // A day that is named as past is no earlier than the document's own, unless its letterhead gives another.
+  ['Reçu le 5 mars 2025.\n\nCopie du testament :\nFait à Brest, le 7 juillet 2011', undefined],
+  ['Fait à Brest, le 16 juin 2025.\nLa société paiera avant le 5 juillet 2025.', '2025-06-16'],
+  ['Le bail court du 2 juin 2025 au 1er juin 2028.\nFait à Brest, le 12 mai 2025', '2025-05-12'],
+  ['Léa Riou\n4 rue Bel Air\nBrest, le 11 février 2025\nMaître,\nreçu le 14 février 2025', '2025-02-11'],
+  ['Maître,\nvoici sa lettre.\n\nBrest, le 9 mai 2025\nMadame,', undefined],
+  ['De : Léa Riou\nObjet : TR\n\nBrest, le 9 mai 2025', undefined],
+  ['DÉCLARATION D’APPEL\nJugement attaqué\nDate : 12 mars 2024', undefined],
+  ['L’an deux mil vingt-cinq, le six février\nAnnexe\nFait à Brest, le 3 avril 2021', undefined],
+  ['Fait à Brest, le ……\nDiagnostic\nFait à Lannion, le 8 février 2021', undefined],
+  ['Signé à Brest, le 5 octobre 2021\nVérifié le 3 octobre 2022', undefined],
 ])('%j is dated %s', (text, date) => expect(decided_date(find_notice(text))?.date).toBe(date));
 
 test('authors and references are kept with their excerpt, from the opening and the end only', () => {

@@ -18,6 +18,10 @@ const has_category = (place: string) =>
   );
 const lowered = (place: string) => `select lower(label) from unnest(${place}::text[]) as label`;
 
+/** The day after the last one that a document's date may mean: "mars 2025" is any day of that month. */
+export const DATE_END = `(document_date + case document_date_precision
+  when 'annee' then interval '1 year' when 'mois' then interval '1 month' else interval '1 day' end)`;
+
 /**
  * The active documents that pass the filters, or null when nothing is filtered. A document needs one label of each
  * facet. Documents without a date pass a period unless `include_undated` is false.
@@ -28,7 +32,7 @@ export async function allowed_documents(tx: FirmTransaction, filters: DocumentFi
   const place = (value: unknown) => `$${values.push(value)}`;
   const undated = include_undated !== false;
   const conditions = [
-    period_from && `coalesce(document_date >= ${place(period_from)}, ${undated})`,
+    period_from && `coalesce(${DATE_END} > ${place(period_from)}, ${undated})`,
     period_to && `coalesce(document_date <= ${place(period_to)}, ${undated})`,
     facet_categories?.length && has_category(place(facet_categories)),
     facet_tags?.length && has_label('classement_etiquettes', place(facet_tags)),

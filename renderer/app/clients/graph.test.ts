@@ -22,13 +22,13 @@ beforeAll(async () => {
     NODES.letter = await add_document(tx, { title: 'Lettre' });
     const nature = await tx.row<{ id: string }>(`select id from types_entites where code = 'personne_morale'`);
     NODES.acme = await insert(tx, 'noeuds', { company_id, type_id: nature?.id, label: 'Acme', label_norm: 'acme' });
-    const link = async (code: string, source_id: string, target_id: string) => {
+    const link = async (code: string, source_id: string, target_id: string, status: string) => {
       const type = await tx.row<{ id: string }>('select id from types_relations where code = $1', [code]);
       const relation = { company_id, type_id: type?.id, source_id, target_id };
-      await insert(tx, 'relations', { ...relation, status: 'approved', provenance: 'extraite' });
+      await insert(tx, 'relations', { ...relation, status, provenance: 'extraite' });
     };
-    await link('piece_du_dossier', NODES.lease, NODES.matter);
-    await link('client_du_dossier', NODES.acme, NODES.matter);
+    await link('piece_du_dossier', NODES.lease, NODES.matter, 'approved');
+    await link('client_du_dossier', NODES.acme, NODES.matter, 'proposed');
   });
   await anne.functions.invoke('classement/remplacer', { body: { document_id: NODES.letter, etiquettes: ['Loyer'] } });
 });
@@ -42,7 +42,10 @@ test('a graph grows from its root step by step and stops when it is full', async
   expect(labels(await around(1))).toEqual(['Bail', 'Affaire Acme']);
   const whole = await around(3);
   expect(labels(whole)).toEqual(['Bail', 'Affaire Acme', 'Acme']);
-  expect(whole.edges.map(({ label }) => label).sort()).toEqual(['client dans', 'pièce du dossier']);
+  expect(whole.edges.map(({ label, is_proposed }) => [label, is_proposed]).sort()).toEqual([
+    ['client dans', true],
+    ['pièce du dossier', false],
+  ]);
   expect(whole.nodes[0]).toEqual({ id: NODES.lease, type: 'document', label: 'Bail', document_id: NODES.lease });
   expect(labels(await around(3, 2))).toHaveLength(2);
   expect(await read({ rootNoeudId: '11111111-1111-4111-8111-111111111111' })).toEqual(graph.EMPTY_GRAPH);

@@ -30,7 +30,16 @@ export const GraphPayload = stripping({
     )
     .max(GRAPH_NODES_MAX),
   edges: z
-    .array(stripping({ source: z.string(), target: z.string(), type: z.string(), label: z.string() }))
+    .array(
+      stripping({
+        source: z.string(),
+        target: z.string(),
+        type: z.string(),
+        label: z.string(),
+        /** A process has found the link, and nobody has approved it. */
+        is_proposed: z.boolean().optional(),
+      }),
+    )
     .max(GRAPH_EDGES_MAX),
 });
 export type GraphData = z.infer<typeof GraphPayload>;

@@ -75,8 +75,8 @@ function drive(core: Core, container: HTMLElement, events: DrawingEvents): Graph
     events.onNodeClick({ id, label, type: kind, document_id });
   });
   core.on('tap', 'edge', (event) => {
-    const { source, target, label, kind } = event.target.data();
-    events.onEdgeClick({ source, target, label, type: kind });
+    const { source, target, label, kind, is_proposed } = event.target.data();
+    events.onEdgeClick({ source, target, label, type: kind, is_proposed });
   });
   core.on('layoutstart', () => graph_diag_log('layoutstart', size_of(container)));
   core.on('zoom select unselect', () => keep_readable(core));

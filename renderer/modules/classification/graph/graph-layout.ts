@@ -12,8 +12,8 @@ export const GRAPH_MAX_ZOOM = 1.2;
 export function graph_elements({ nodes, edges }: GraphData): ElementDefinition[] {
   return [
     ...nodes.map(({ id, label, type, document_id = null }) => ({ data: { id, label, kind: type, document_id } })),
-    ...edges.map(({ source, target, label, type }, position) => ({
-      data: { id: `e:${source}:${target}:${position}`, source, target, label, kind: type },
+    ...edges.map(({ source, target, label, type, is_proposed }, position) => ({
+      data: { id: `e:${source}:${target}:${position}`, source, target, label, kind: type, is_proposed },
     })),
   ];
 }
@@ -26,7 +26,10 @@ export function graph_data_signature({ nodes, edges }: GraphData): string {
       .sort()
       .join('\n');
   const node_lines = lines(nodes.map(({ id, label, type, document_id }) => [id, label, type, document_id]));
-  return `${node_lines}\n#\n${lines(edges.map(({ source, target, label, type }) => [source, target, label, type]))}`;
+  const edge_lines = lines(
+    edges.map(({ source, target, label, type, is_proposed }) => [source, target, label, type, is_proposed]),
+  );
+  return `${node_lines}\n#\n${edge_lines}`;
 }
 
 export function cap_graph_zoom(zoom: number, cap = GRAPH_MAX_ZOOM): number {
@@ -101,6 +104,7 @@ export function graph_stylesheet(container: Element): StylesheetJson {
         opacity: 0.6,
       },
     },
+    { selector: 'edge[?is_proposed]', style: { 'line-style': 'dashed' } },
     {
       selector: 'node:selected',
       style: {

@@ -69,6 +69,19 @@ test('a hidden canvas gives up after a while but draws when it opens; a failed d
   expect([failed.destroyed(), drawing().destroyed()]).toEqual([true, false]);
 });
 
+test('a link that nobody has approved is dashed, and drawn again once it is approved', async () => {
+  const nodes = [node('a'), node('b')];
+  const screen = await render(canvas({ nodes, edges: [{ ...LINK, is_proposed: true }] }));
+  await until_drawn(2);
+  const line = () =>
+    drawing()
+      .edges()
+      .map((edge) => edge.style('line-style'));
+  expect(line()).toEqual(['dashed']);
+  await screen.rerender(canvas({ nodes, edges: [{ ...LINK, is_proposed: false }] }));
+  await expect.poll(line).toEqual(['solid']);
+});
+
 async function linked_firm() {
   const firm = await open_firm();
   const lease = await firm.add_document({ title: 'Bail' });

@@ -1,5 +1,6 @@
 import type { GraphNode } from '#renderer/app/clients/graph.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
+import { Badge } from '#renderer/ui/badge.tsx';
 import { EmptyState } from '#renderer/ui/empty-state.tsx';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { merge_classes } from '#renderer/ui/merge-classes.ts';
@@ -26,7 +27,13 @@ export function GraphPathExplainer({ edge, node, nodeById, className }: GraphPat
         <GraphPathNode node={nodeById.get(edge.source)} />
         <span data-slot="path-relation" className="inline-flex items-center gap-1 text-text-secondary">
           <Icon.ChevronRight className="size-3 shrink-0" />
-          <i>{edge.label || edge.type}</i>
+          {edge.is_proposed ? (
+            <Badge size="compact" state="proposed" title={t('approvals.fields.proposal')}>
+              {edge.label || edge.type}
+            </Badge>
+          ) : (
+            <i>{edge.label || edge.type}</i>
+          )}
           <Icon.ChevronRight className="size-3 shrink-0" />
         </span>
         <GraphPathNode node={nodeById.get(edge.target)} />
