@@ -74,7 +74,7 @@ function many<T>(count: number, item: (index: number) => T): T[] {
 type Refusal = [message: string, schema: z.ZodType, value: unknown, path?: PropertyKey[]];
 
 test.each<Refusal>([
-  ['payload hors bornes INP-9', EntityCreateRequest, { ...ENTITY, payload: { a: { b: { c: [1] } } } }, ['payload']],
+  ['payload hors bornes', EntityCreateRequest, { ...ENTITY, payload: { a: { b: { c: [1] } } } }, ['payload']],
   ['Exactement une forme', RevealSensitiveRequest, {}],
   ['Exactement une forme', RevealSensitiveRequest, { ligne_id: ID, attribut_code: 'nir' }],
   ['La forme attribut exige noeud_id ET attribut_code.', RevealSensitiveRequest, { noeud_id: ID }],

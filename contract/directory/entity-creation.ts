@@ -178,7 +178,7 @@ export const EntityCreateRequest = closed(() => ({
     {
       holds: (payload) => json_bounds_violation(payload) === undefined,
       message:
-        "payload hors bornes INP-9 (cardinalité de clés, longueur de valeur, cardinalité de tableau ou profondeur d'imbrication)",
+        "payload hors bornes (cardinalité de clés, longueur de valeur, cardinalité de tableau ou profondeur d'imbrication)",
     },
   ]),
   coordonnees: z.array(EntityContact).max(20).optional(),

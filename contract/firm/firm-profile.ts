@@ -123,6 +123,7 @@ export type FirmProfileField = {
   /** The value list whose values the control offers. */
   referentiel?: string;
   placeholder?: string;
+  /** A message key. */
   help: string;
   /** Spans both columns of the form. */
   large?: true;
@@ -135,7 +136,7 @@ export const FIRM_PROFILE_FIELDS: readonly FirmProfileField[] = [
     label: 'Dénomination',
     kind: 'texte',
     placeholder: 'Cabinet Lenoir & Associés',
-    help: "Le nom qui s'imprime en tête de vos courriers et de vos actes. Distinct du nom de l'espace de travail affiché dans le menu de compte.",
+    help: 'settings.firm_profile_help.firm_name',
     large: true,
   },
   {
@@ -152,7 +153,7 @@ export const FIRM_PROFILE_FIELDS: readonly FirmProfileField[] = [
     label: "Forme d'exercice",
     kind: 'referentiel',
     referentiel: 'formes_exercice',
-    help: "La structure sous laquelle vous exercez (individuel, SELARL, SCP, AARPI…). Elle sert aux mentions légales de vos documents et aidera l'assistant à qualifier votre cabinet.",
+    help: 'settings.firm_profile_help.legal_form',
   },
   {
     key: 'ordre_rattachement',
@@ -160,7 +161,7 @@ export const FIRM_PROFILE_FIELDS: readonly FirmProfileField[] = [
     label: 'Barreau ou ordre',
     kind: 'texte',
     placeholder: 'Barreau de Paris',
-    help: "L'ordre professionnel auquel le cabinet est rattaché. Il apparaît dans les mentions de vos correspondances ; texte libre, car la liste varie selon le pays et la profession.",
+    help: 'settings.firm_profile_help.bar_body',
   },
   {
     key: 'numero_inscription',
@@ -168,7 +169,7 @@ export const FIRM_PROFILE_FIELDS: readonly FirmProfileField[] = [
     label: "Numéro d'inscription",
     kind: 'texte',
     placeholder: 'T-0042',
-    help: 'Votre numéro de toque ou matricule auprès de cet ordre. Il figure sur vos correspondances ; zelu ne le transmet à aucun service extérieur.',
+    help: 'settings.firm_profile_help.registration_number',
   },
   {
     key: 'profil_emetteur',
@@ -176,14 +177,14 @@ export const FIRM_PROFILE_FIELDS: readonly FirmProfileField[] = [
     label: 'Profil émetteur',
     kind: 'referentiel',
     referentiel: 'profils_relationnels',
-    help: "Le métier que le cabinet exerce quand il écrit. C'est lui qui décide de la formule d'appel : « Cher Confrère » entre avocats, « Cher Maître » vers un autre métier. Sans lui, toutes vos formules restent neutres.",
+    help: 'settings.firm_profile_help.firm_role',
   },
   {
     key: 'adresse_siege',
     section: 'coordonnees',
     label: 'Adresse du siège',
     kind: 'adresse',
-    help: "L'adresse imprimée sur vos courriers. Les champs proposés suivent le format postal du pays choisi — ils changent si vous changez de pays.",
+    help: 'settings.firm_profile_help.registered_address',
     large: true,
   },
   {
@@ -192,7 +193,7 @@ export const FIRM_PROFILE_FIELDS: readonly FirmProfileField[] = [
     label: 'Téléphone',
     kind: 'telephone',
     placeholder: '+33 1 23 45 67 89',
-    help: "Le numéro d'accueil du cabinet, tel qu'il doit figurer sur vos documents.",
+    help: 'settings.firm_profile_help.firm_number',
   },
   {
     key: 'courriel',
@@ -200,7 +201,7 @@ export const FIRM_PROFILE_FIELDS: readonly FirmProfileField[] = [
     label: 'Courriel de contact',
     kind: 'courriel',
     placeholder: 'contact@cabinet-exemple.fr',
-    help: "L'adresse publique du cabinet, imprimée sur vos courriers. Ce n'est pas votre adresse de connexion : elle ne sert jamais à vous authentifier.",
+    help: 'settings.firm_profile_help.firm_email',
   },
   {
     key: 'site_web',
@@ -208,7 +209,7 @@ export const FIRM_PROFILE_FIELDS: readonly FirmProfileField[] = [
     label: 'Site web',
     kind: 'url',
     placeholder: 'https://www.cabinet-exemple.fr',
-    help: "L'adresse de votre site public. Elle figure dans vos mentions et sert de point de départ au module Publication. Doit commencer par https://.",
+    help: 'settings.firm_profile_help.firm_site',
   },
   {
     key: 'langues_travail',
@@ -216,7 +217,7 @@ export const FIRM_PROFILE_FIELDS: readonly FirmProfileField[] = [
     label: 'Langues de travail',
     kind: 'referentiel_multi',
     referentiel: 'langues',
-    help: 'Les langues dans lesquelles vous recevez et rédigez. Elles orienteront les résumés et la rédaction assistée : un cabinet qui plaide en italien ne veut pas de synthèses uniquement françaises.',
+    help: 'settings.firm_profile_help.firm_language',
     large: true,
   },
   {
@@ -224,7 +225,7 @@ export const FIRM_PROFILE_FIELDS: readonly FirmProfileField[] = [
     section: 'pratique',
     label: 'Domaines de spécialité',
     kind: 'classification_hierarchique',
-    help: "Vos domaines d'intervention, choisis dans votre plan de classement (les 28 mentions du CNB par défaut). C'est la même liste que celle qui classe vos documents — jamais une seconde liste à tenir.",
+    help: 'settings.firm_profile_help.firm_categories',
     large: true,
   },
   {
@@ -233,7 +234,7 @@ export const FIRM_PROFILE_FIELDS: readonly FirmProfileField[] = [
     label: 'Ton rédactionnel',
     kind: 'referentiel',
     referentiel: 'tons_redactionnels',
-    help: 'Le registre de langue par défaut de vos écrits. Il servira de consigne de style à la rédaction assistée ; il ne modifie aucun document déjà écrit.',
+    help: 'settings.firm_profile_help.writing_tone',
   },
   {
     key: 'signature_courrier',
@@ -241,7 +242,7 @@ export const FIRM_PROFILE_FIELDS: readonly FirmProfileField[] = [
     label: 'Signature de courrier',
     kind: 'texte_long',
     placeholder: 'Votre bien dévoué,\nJeanne Lenoir\nAvocate au Barreau de Paris',
-    help: "Le bloc qui clôt vos courriers. Il sera proposé en fin de rédaction assistée. Écrit par vous : zelu le recopie, il ne l'interprète jamais comme une consigne.",
+    help: 'settings.firm_profile_help.letter_footer',
     large: true,
   },
   {
@@ -249,7 +250,7 @@ export const FIRM_PROFILE_FIELDS: readonly FirmProfileField[] = [
     section: 'identifiants',
     label: "Identifiants d'entreprise",
     kind: 'identifiants',
-    help: "SIREN, TVA intracommunautaire, RCS… Chaque identifiant porte son TYPE et son PAYS, jamais une colonne « SIREN » en dur : un cabinet italien déclare une P. IVA de la même façon. Ils alimentent vos mentions légales et l'enrichissement automatique de vos fiches.",
+    help: 'settings.firm_profile_help.firm_identifiers',
     large: true,
   },
 ];

@@ -65,7 +65,7 @@ test('an administrator relaunches a process, finds its run in the history, and g
   await outline_run.hover();
   await outline_run.getByRole('button', PREVIEW).click();
   await history.getByRole('button', { name: 'Versions retenues' }).first().click();
-  await see(history.getByText(/^Valeur ancienne non conservée/)).toBeVisible();
+  await see(history.getByText(/^Les valeurs anciennes restent enregistrées/)).toBeVisible();
   expect(await accessibility_faults(page)).toEqual([]);
 
   await history.getByRole('link', { name: 'Plan' }).click();

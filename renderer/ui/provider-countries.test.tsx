@@ -16,9 +16,9 @@ test('a provider is shown with its countries, in the language of the moment', as
   expect(line()?.textContent).toBe('Siège FRPays : France· inférence EUPays : Union européenne (pays non précisé)');
 
   await screen.rerender(<ProviderCountries provider="bge_selfhost" />);
-  expect(line()?.textContent).toMatch(/· inférence sur l’instance zelu$/);
+  expect(line()?.textContent).toMatch(/· inférence à l’adresse indiquée$/);
   set_locale('en');
-  await expect.poll(() => line()?.textContent).toMatch(/^Headquarters EUCountry: European Union· inference on the/);
+  await expect.poll(() => line()?.textContent).toMatch(/^Headquarters EUCountry: European Union· inference at the/);
 
   await screen.rerender(<ProviderCountries provider="unknown" />);
   expect(line()).toBeNull();

@@ -67,7 +67,7 @@ async function find_node(tx: FirmTransaction, id: string): Promise<StoredNode> {
   );
   if (!node) throw refuse('not_found', 'Cette fiche n’existe plus.');
   if (node.deleted_at !== null) {
-    throw refuse('entite_en_corbeille', 'Cette fiche est à la corbeille : restaurez-la avant de la modifier.');
+    throw refuse('entite_en_corbeille', 'Cette fiche a été refusée ou mise à la corbeille : elle ne se modifie plus.');
   }
   require_record_nature(node.nature);
   return node;

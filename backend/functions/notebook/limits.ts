@@ -17,8 +17,9 @@ const SENTENCES: Record<keyof NotebookLimits, string> = {
   tables:
     'Le cabinet a atteint le nombre maximal de tables ({max}). Mettez-en une à la corbeille pour en créer une autre.',
   trashed_tables: 'La corbeille contient déjà {max} tables : restaurez-en une d’abord.',
-  agent_daily_tables: 'Un assistant ne peut pas créer plus de {max} tables par jour.',
-  agent_daily_creations: 'Un assistant ne peut pas faire plus de {max} gestes par jour dans le Bloc-notes.',
+  agent_daily_tables: 'Les assistants du cabinet ne peuvent pas créer plus de {max} tables par jour, tous ensemble.',
+  agent_daily_creations:
+    'Les assistants du cabinet ne peuvent pas faire plus de {max} gestes par jour dans le Bloc-notes, tous ensemble.',
   columns_per_table: 'Une table est limitée à {max} colonnes.',
   value_lists: 'Le cabinet a atteint le nombre maximal de listes de valeurs ({max}).',
   values_per_list: 'Une liste est limitée à {max} valeurs.',

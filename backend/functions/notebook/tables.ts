@@ -47,7 +47,7 @@ export const create_table = define_operation({
   const action = 'notebook.create_table';
   await begin_change(tx, action);
   if (request.table_kind !== 'simple') {
-    throw refuse('refus_metier', 'Les tables d’entités arrivent avec une prochaine version de zelu.');
+    throw refuse('refus_metier', 'Les tables d’entités ne sont pas disponibles.');
   }
   const { label, description, icon = null } = request;
   const types = classification_types(request.classification_types);

@@ -114,10 +114,10 @@ export const CATALOG_EN_APP = {
       use_own_server: 'Use your own server',
       title: 'zelu on your own server',
       description:
-        'zelu is designed to be hosted by you: one image to deploy on your server or VPS, which holds the database, the API, storage and the functions. You then point this client to your address, and your data never leaves your infrastructure.',
+        'zelu can be hosted by you, on your server or VPS, with its database, API and storage. The server’s address is fixed when the application is built.',
       server_address: 'Server address',
       will_reconnect: 'You will need to sign in again after changing the server.',
-      not_published: 'The image to deploy is not published yet: this address cannot be changed yet.',
+      not_published: 'This address cannot be changed here.',
       close: 'Close',
     },
   },
@@ -213,8 +213,7 @@ export const CATALOG_EN_APP = {
     percent_range: 'Enter a whole percentage between {min} and {max}.',
     percent_integer: 'The threshold requires a whole percentage. {range}',
     percent_out_of_range: '{value} % is outside the allowed range. {range}',
-    migration_missing:
-      'Setting unavailable: the database update (migration 201) has not been applied to this instance.',
+    migration_missing: 'Setting unavailable: the database update has not been applied to this instance.',
     read_failed: "Cannot read the firm's near-duplicate threshold.",
     out_of_range: 'The database rejected this threshold: it must be between {min} and {max} %.',
     save_failed: 'Cannot save the threshold.',
@@ -230,8 +229,7 @@ export const CATALOG_EN_APP = {
   },
   platform_key: {
     read_failed: "Cannot read the firm's “key provided by zelu” setting.",
-    migration_missing:
-      'Setting unavailable: the database update (migration 173) has not been applied to this instance yet.',
+    migration_missing: 'Setting unavailable: the database update has not been applied to this instance yet.',
   },
   open_data: {
     read_failed: "Cannot read the firm's open data enrichment setting.",
@@ -258,12 +256,11 @@ export const CATALOG_EN_APP = {
   },
   mcp: {
     label_too_long: 'The label is limited to {max} characters ({count} entered).',
-    migration_missing:
-      'Feature unavailable: the database update (migration 204) has not been applied to this instance.',
+    migration_missing: 'Feature unavailable: the database update has not been applied to this instance.',
     value_refused: 'The database rejected this value.',
     operation_failed: 'The operation failed. Try again, or reload the section.',
     session_unresolved: 'Firm session not resolved — sign in again.',
-    consumption_unreadable: 'Consumption by credential is unreadable (migration 222 expected).',
+    consumption_unreadable: 'Consumption by credential is unreadable.',
     issue_session_unresolved: 'Cannot issue a credential: firm session not resolved.',
     secret_missing:
       'The database returned no secret — no credential was created, or it is unreadable. Reload the section before trying again.',
@@ -390,10 +387,9 @@ export const CATALOG_EN_APP = {
     documents_label: 'documents in the vector library',
     unknown_version: '(unknown)',
     errors: {
-      text_missing:
-        '{rpc}: the server does not return the text of the passages (migration 214 expected). This is not an empty passage.',
+      text_missing: '{rpc}: the server does not return the text of the passages. This is not an empty passage.',
       date_missing:
-        '{rpc}: the server does not return the validity date of the passages (migration 215 expected). This is not an undated passage.',
+        '{rpc}: the server does not return the validity date of the passages. This is not an undated passage.',
       state_response:
         'fonds_vectorise_etat: unexpected response from the server (object expected). The library state cannot be read — this is not an empty library.',
       page_response:
@@ -435,7 +431,7 @@ export const CATALOG_EN_APP = {
     upcoming_actions: 'Upcoming actions',
     action_unnamed: 'Unnamed action',
     rows_of: 'rows in {table}',
-    unavailable_action_reason: 'Not available yet: this action is coming with a future version of zelu.',
+    unavailable_action_reason: 'This action is not available.',
   },
   firm_table: {
     created_on: 'Created on',

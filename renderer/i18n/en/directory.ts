@@ -100,9 +100,8 @@ export const CATALOG_EN_DIRECTORY = {
     empty_title: 'No changes recorded',
     empty_description: "Changes to this record's attributes will appear here.",
     sensitive_notice:
-      'Some rows carry a SENSITIVE attribute (D33): their value is shown here because the history records it, and it is marked. Controlled disclosure (reveal/hide + audit) is a component still to be planned — register of missing components.',
-    identifier_warning:
-      'The identifier type is not recorded: a change of type alone leaves no row (debt 18-8/HISTORIQUE-TYPE-IDENTIFIANT).',
+      'Some rows carry a sensitive attribute: their value is shown here because the history records it, and it is marked.',
+    identifier_warning: 'The identifier type is not recorded: a change of type alone leaves no row.',
     system_actor: 'System',
     deleted_value: '(deleted)',
     masked_value: '(hidden)',
@@ -135,7 +134,7 @@ export const CATALOG_EN_DIRECTORY = {
     undated_cessation: 'Cessation is certain but NOT dated: no attribute carries the date.',
     protected_death_date: 'The death is established; its date is protected and does not appear in this view.',
     no_registration_status: 'No registration status is recorded for this entity.',
-    no_lifecycle: 'This entity type has no lifecycle within the meaning of FR-57.',
+    no_lifecycle: 'This entity type has no lifecycle.',
     entity_not_found: 'This entity cannot be found in the graph.',
     no_entity: 'No entity is designated.',
   },

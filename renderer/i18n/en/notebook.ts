@@ -16,7 +16,7 @@ export const CATALOG_EN_NOTEBOOK = {
     simple_consequence: 'Outside the directory and relationships.',
     entity: 'Entity table',
     entity_consequence: 'Linked to people, documents and matters.',
-    entity_unavailable: 'Coming with a future version of zelu.',
+    entity_unavailable: 'This kind of table is not available.',
     name: 'Name',
     description: 'Description',
     columns: 'Columns',

@@ -2,7 +2,7 @@ export const CATALOG_EN_SEARCH = {
   chunk_viewer: {
     document: 'Document',
     sourced_document: 'Sourced document',
-    validity: 'Valid on: {date}',
+    validity: 'Date: {date}',
     page: 'p.\u00A0{page}',
     outline: 'Outline',
     loading_document: 'Loading the document',
@@ -50,7 +50,7 @@ export const CATALOG_EN_SEARCH = {
       one: '1 matching passage',
       other: '{count} matching passages',
     },
-    validity: 'Valid on: {date}',
+    validity: 'Date: {date}',
     stale_tooltip: 'Source predates the requested date — it may have changed since (indicative, unverified).',
     stale: 'Predates the requested date',
     invalid_period: 'Invalid period',

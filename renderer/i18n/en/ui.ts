@@ -26,7 +26,7 @@ export const CATALOG_EN_UI = {
     headquarters: 'Headquarters {country}',
     inference: 'inference {country}',
     line: 'Headquarters {headquarters} · inference {inference}',
-    self_hosted: 'on the zelu instance',
+    self_hosted: 'at the given address',
   },
   search_select: {
     placeholder: 'Choose…',

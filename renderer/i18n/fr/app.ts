@@ -115,10 +115,10 @@ export const CATALOG_FR_APP = {
       use_own_server: 'Utiliser votre propre serveur',
       title: 'zelu sur votre serveur',
       description:
-        "zelu est conçu pour être hébergé chez vous : une image à déployer sur votre serveur ou votre VPS, qui embarque la base, l'API, le stockage et les fonctions. Vous pointez ensuite ce client vers votre adresse, et vos données ne quittent pas votre infrastructure.",
+        'zelu peut être hébergé chez vous, sur votre serveur ou votre VPS, avec sa base, son API et son stockage. L’adresse du serveur est fixée à la construction de l’application.',
       server_address: 'Adresse du serveur',
       will_reconnect: 'Vous devrez vous reconnecter après le changement de serveur.',
-      not_published: "L'image à déployer n'est pas encore publiée : cette adresse ne peut pas encore être changée.",
+      not_published: 'Cette adresse ne se change pas ici.',
       close: 'Fermer',
     },
   },
@@ -215,8 +215,7 @@ export const CATALOG_FR_APP = {
     percent_range: 'Saisissez un pourcentage entier entre {min} et {max}.',
     percent_integer: 'Le seuil se règle au pourcent près. {range}',
     percent_out_of_range: '{value} % est hors de la plage autorisée. {range}',
-    migration_missing:
-      "Réglage indisponible : la mise à jour de la base (migration 201) n'est pas appliquée sur cette instance.",
+    migration_missing: "Réglage indisponible : la mise à jour de la base n'est pas appliquée sur cette instance.",
     read_failed: 'Impossible de lire le seuil de quasi-doublon du cabinet.',
     out_of_range: 'La base a refusé ce seuil : il doit être compris entre {min} et {max} %.',
     save_failed: "Impossible d'enregistrer le seuil.",
@@ -234,7 +233,7 @@ export const CATALOG_FR_APP = {
   platform_key: {
     read_failed: 'Impossible de lire le réglage « clé fournie par zelu » du cabinet.',
     migration_missing:
-      "Réglage indisponible : la mise à jour de la base (migration 173) n'est pas encore appliquée sur cette instance.",
+      "Réglage indisponible : la mise à jour de la base n'est pas encore appliquée sur cette instance.",
   },
   open_data: {
     read_failed: "Impossible de lire le réglage d'enrichissement open data du cabinet.",
@@ -261,12 +260,11 @@ export const CATALOG_FR_APP = {
   },
   mcp: {
     label_too_long: 'Le libellé est limité à {max} caractères ({count} saisis).',
-    migration_missing:
-      "Fonction indisponible : la mise à jour de la base (migration 204) n'est pas appliquée sur cette instance.",
+    migration_missing: "Fonction indisponible : la mise à jour de la base n'est pas appliquée sur cette instance.",
     value_refused: 'La base a refusé cette valeur.',
     operation_failed: "L'opération a échoué. Réessayez, ou rechargez la section.",
     session_unresolved: 'Session du cabinet non résolue — reconnectez-vous.',
-    consumption_unreadable: 'La consommation par identifiant est illisible (migration 222 attendue).',
+    consumption_unreadable: 'La consommation par identifiant est illisible.',
     issue_session_unresolved: 'Émission impossible : session du cabinet non résolue.',
     secret_missing:
       "La base n'a pas rendu de secret — aucun identifiant n'a été créé, ou il est illisible. Rechargez la section avant de réessayer.",
@@ -396,10 +394,9 @@ export const CATALOG_FR_APP = {
     documents_label: 'documents du fonds vectorisé',
     unknown_version: '(inconnue)',
     errors: {
-      text_missing:
-        '{rpc} : le serveur ne rend pas le texte des passages (migration 214 attendue). Ce n’est pas un passage vide.',
+      text_missing: '{rpc} : le serveur ne rend pas le texte des passages. Ce n’est pas un passage vide.',
       date_missing:
-        '{rpc} : le serveur ne rend pas la date de validité des passages (migration 215 attendue). Ce n’est pas un passage non daté.',
+        '{rpc} : le serveur ne rend pas la date de validité des passages. Ce n’est pas un passage non daté.',
       state_response:
         'fonds_vectorise_etat : réponse inattendue du serveur (objet attendu). L’état du fonds n’est pas lisible — ce n’est pas un fonds vide.',
       page_response:
@@ -442,7 +439,7 @@ export const CATALOG_FR_APP = {
     upcoming_actions: 'Actions à venir',
     action_unnamed: 'Action sans libellé',
     rows_of: 'lignes de {table}',
-    unavailable_action_reason: 'Pas encore disponible : cette action arrive avec une prochaine version de zelu.',
+    unavailable_action_reason: 'Cette action n’est pas disponible.',
   },
   firm_table: {
     created_on: 'Créée le',

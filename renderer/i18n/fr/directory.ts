@@ -100,9 +100,8 @@ export const CATALOG_FR_DIRECTORY = {
     empty_title: 'Aucune mutation enregistrée',
     empty_description: 'Les modifications des attributs de cette fiche apparaîtront ici.',
     sensitive_notice:
-      "Certaines lignes portent un attribut SENSIBLE (D33) : leur valeur est affichée ici parce que l'historique la trace, et elle est marquée. Le dévoilement contrôlé (révéler/masquer + audit) est une brique à planifier — registre des briques manquantes.",
-    identifier_warning:
-      "Le type d'identifiant n'est pas tracé : une requalification seule ne laisse aucune ligne (dette 18-8/HISTORIQUE-TYPE-IDENTIFIANT).",
+      "Certaines lignes portent un attribut sensible : leur valeur est affichée ici parce que l'historique la trace, et elle est marquée.",
+    identifier_warning: "Le type d'identifiant n'est pas tracé : une requalification seule ne laisse aucune ligne.",
     system_actor: 'Système',
     deleted_value: '(supprimée)',
     masked_value: '(masquée)',
@@ -135,7 +134,7 @@ export const CATALOG_FR_DIRECTORY = {
     undated_cessation: 'La cessation est certaine mais NON datée : aucun attribut n’en porte la date.',
     protected_death_date: 'Le décès est établi ; sa date est protégée et n’apparaît pas dans cette vue.',
     no_registration_status: 'Aucun état administratif n’est enregistré pour cette entité.',
-    no_lifecycle: "Cette nature d'entité n'a pas de cycle de vie au sens de FR-57.",
+    no_lifecycle: "Cette nature d'entité n'a pas de cycle de vie.",
     entity_not_found: 'Cette entité est introuvable dans le graphe.',
     no_entity: 'Aucune entité n’est désignée.',
   },

@@ -16,7 +16,7 @@ export const CATALOG_FR_NOTEBOOK = {
     simple_consequence: 'Hors de l’annuaire et des relations.',
     entity: 'Table d’entités',
     entity_consequence: 'Reliée aux personnes, documents et dossiers.',
-    entity_unavailable: 'Arrive avec une prochaine version de zelu.',
+    entity_unavailable: 'Cette sorte de table n’est pas disponible.',
     name: 'Nom',
     description: 'Description',
     columns: 'Colonnes',

@@ -2,7 +2,7 @@ export const CATALOG_FR_SEARCH = {
   chunk_viewer: {
     document: 'Document',
     sourced_document: 'Document sourcé',
-    validity: 'Validité\u00A0: {date}',
+    validity: 'Date\u00A0: {date}',
     page: 'p.\u00A0{page}',
     outline: 'Plan',
     loading_document: 'Chargement du document',
@@ -51,7 +51,7 @@ export const CATALOG_FR_SEARCH = {
       one: '1 extrait correspondant',
       other: '{count} extraits correspondants',
     },
-    validity: 'Validité\u00A0: {date}',
+    validity: 'Date\u00A0: {date}',
     stale_tooltip:
       "Source antérieure à la date demandée — susceptible d'avoir été modifiée depuis (signal indicatif, non vérifié).",
     stale: 'Antérieure à la date demandée',

@@ -26,7 +26,7 @@ export const CATALOG_FR_UI = {
     headquarters: 'Siège {country}',
     inference: 'inférence {country}',
     line: 'Siège {headquarters} · inférence {inference}',
-    self_hosted: 'sur l’instance zelu',
+    self_hosted: 'à l’adresse indiquée',
   },
   search_select: {
     placeholder: 'Choisir…',

@@ -15,7 +15,7 @@ export const PROCESS_NOTICES = {
     description_courte: 'Conduit chaque document déposé, étape par étape, jusqu’à ce qu’il soit classé et cherchable.',
     description_courte_en: 'Takes each deposited document, step by step, until it is filed and can be searched.',
     description_longue:
-      'Le dépôt d’un document écrit un message dans la file d’import, que le serveur relève au moins toutes les quinze secondes. Les six étapes s’enchaînent ensuite dans l’ordre de leurs dépendances. L’identifiant de l’exécution, sa durée, son coût et son état lui sont rattachés, avec une ligne de journal par processus. Quand l’empreinte du document est déjà connue, le journal est recopié sans qu’aucun composant ne tourne. Une relance ciblée ne rejoue que les étapes qui dépendent du processus choisi et conserve les autres, les vecteurs en premier lieu.',
+      'Le dépôt d’un document écrit un message dans la file d’import, que le serveur relève au moins toutes les quinze secondes. Les six étapes s’enchaînent ensuite dans l’ordre de leurs dépendances. L’identifiant de l’exécution, sa durée, son coût et son état lui sont rattachés, avec une ligne de journal par processus. Une relance ciblée ne rejoue que les étapes qui dépendent du processus choisi et conserve les autres, les vecteurs en premier lieu.',
     texts: {
       fr: {
         description:
@@ -75,7 +75,7 @@ export const PROCESS_NOTICES = {
     description_courte: 'Relève les titres du document et en tire le plan qui sert à le lire et à le découper.',
     description_courte_en: 'Finds the document’s headings and builds the outline used to read and split it.',
     description_longue:
-      'L’étape parcourt le texte Markdown du document et enregistre la hiérarchie de ses titres : c’est le plan du document. Le corps des sections n’est pas écrit : il reste en mémoire, à la disposition du découpage. C’est pourquoi toute relance qui passe par le découpage rejoue aussi l’extraction du plan.',
+      'L’étape parcourt le texte Markdown du document et enregistre la hiérarchie de ses titres : c’est le plan du document. Le corps des sections n’est pas écrit : il reste en mémoire, à la disposition du découpage.',
     texts: {
       fr: {
         description:
@@ -215,7 +215,7 @@ export const PROCESS_NOTICES = {
     description_courte: 'Calcule pour chaque passage le vecteur qui permet de le trouver par le sens.',
     description_courte_en: 'Computes for each passage the vector by which it is found by meaning.',
     description_longue:
-      'L’étape envoie les passages au fournisseur de vecteurs et garde un vecteur par passage. La version de l’espace vectoriel est notée à part du fournisseur : deux vecteurs ne se comparent que dans le même espace. Aucune autre étape n’attend son résultat. C’est la plus grosse dépense de la chaîne, d’où le soin mis à conserver les vecteurs lors des relances ciblées.',
+      'L’étape envoie les passages au fournisseur de vecteurs et garde un vecteur par passage. La version de l’espace vectoriel est notée à part du fournisseur : deux vecteurs ne se comparent que dans le même espace. La mise en graphe les enregistre. C’est la plus grosse dépense de la chaîne, d’où le soin mis à conserver les vecteurs lors des relances ciblées.',
     texts: {
       fr: {
         description:
@@ -232,22 +232,22 @@ export const PROCESS_NOTICES = {
     },
   },
   graph: {
-    description_courte: 'Enregistre les passages, relie le document à son classement et clôt l’exécution.',
-    description_courte_en: 'Stores the passages, links the document to its classification and closes the run.',
+    description_courte: 'Enregistre les passages, propose les relations que le texte appuie et clôt l’exécution.',
+    description_courte_en: 'Stores the passages, proposes the relations that the text supports and closes the run.',
     description_longue:
-      'Dernière étape de la chaîne, elle enregistre les passages et leurs vecteurs dans le fonds. Elle construit ensuite les nœuds et les relations du graphe à partir du classement du document, sans créer d’entité dans l’annuaire. Elle complète enfin la fiche du document et clôt l’exécution, qui reçoit alors son état final.',
+      'Dernière étape de la chaîne, elle enregistre les passages et leurs vecteurs dans le fonds. Elle propose ensuite de relier le document aux fiches de l’annuaire qu’il nomme et aux documents dont il cite le titre, sans créer d’entité dans l’annuaire. Elle complète enfin la fiche du document et clôt l’exécution, qui reçoit alors son état final.',
     texts: {
       fr: {
         description:
-          'À relancer quand le graphe ne montre pas le classement actuel du document. Elle garantit des passages enregistrés avec leurs vecteurs et des relations conformes au classement. Elle ne crée aucune personne ni société dans l’annuaire.',
-        inputs: ['Les passages et leurs vecteurs', 'Le classement du document'],
-        outputs: ['Les passages enregistrés', 'Les nœuds et les relations du graphe', 'La fiche complétée du document'],
+          'À relancer quand une fiche que le document nomme a été créée après sa lecture. Elle garantit des passages enregistrés avec leurs vecteurs et ne propose que des relations que le texte appuie. Elle ne crée aucune personne ni société dans l’annuaire.',
+        inputs: ['Les passages et leurs vecteurs', 'Les fiches de l’annuaire'],
+        outputs: ['Les passages enregistrés', 'Des relations proposées', 'La fiche complétée du document'],
       },
       en: {
         description:
-          'Rerun it when the graph does not show the current classification of the document. It guarantees that passages are stored with their vectors and that relations follow the classification. It creates no person or company in the directory.',
-        inputs: ['The passages and their vectors', 'The classification of the document'],
-        outputs: ['The stored passages', 'The nodes and relations of the graph', 'The completed document record'],
+          'Rerun it when a record that the document names was created after it was read. It guarantees that passages are stored with their vectors, and proposes only relations that the text supports. It creates no person or company in the directory.',
+        inputs: ['The passages and their vectors', 'The directory records'],
+        outputs: ['The stored passages', 'Proposed relations', 'The completed document record'],
       },
     },
   },
@@ -335,7 +335,7 @@ export const PROCESS_NOTICES = {
     description_courte: 'Crée une intention éditoriale à partir d’un mot-clé ou d’une idée en une phrase.',
     description_courte_en: 'Creates an editorial intention from a keyword or a one-sentence idea.',
     description_longue:
-      'Une intention part d’un mot-clé, dont le volume de recherche est demandé plus tard à un fournisseur de données, ou d’une idée écrite en une phrase. Dans ce second cas, un appel au modèle en tire des mots-clés candidats, parmi lesquels vous choisissez. L’intention passe ensuite d’un état à l’autre selon des règles : un changement qui n’est pas prévu est refusé.',
+      'Une intention part d’un mot-clé ou d’une idée écrite en une phrase. Pour une idée, un appel au modèle en tire des mots-clés candidats, parmi lesquels vous choisissez. L’intention passe ensuite d’un état à l’autre selon des règles : un changement qui n’est pas prévu est refusé.',
     texts: {
       fr: {
         description:

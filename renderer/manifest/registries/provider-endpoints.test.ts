@@ -86,7 +86,7 @@ test.each([
 describe('an address declared under a provider', () => {
   test('must be public when the provider receives the content of the files', () => {
     expect(provider_endpoint_error('mistral', 'https://10.0.0.1/v1')).toBe(
-      "Adresse refusée : « 10.0.0.1 » est une adresse de réseau privé, elle n'est pas joignable depuis Internet. L'appel part de nos serveurs, où une telle adresse désigne nos propres machines — pas les vôtres. Or « mistral » sert llm et embeddings : le contenu de vos dossiers lui est envoyé, il doit donc être atteint à une adresse publique en https. Si ce service tourne sur votre réseau, son adresse doit d'abord être autorisée par l'opérateur qui héberge zelu ; elle ne peut pas être saisie ici.",
+      "Adresse refusée : « 10.0.0.1 » est une adresse de réseau privé, elle n'est pas joignable depuis Internet. Or « mistral » sert llm et embeddings : le contenu de vos dossiers lui est envoyé, il doit donc être atteint à une adresse publique en https.",
     );
     expect(provider_endpoint_error('openai', 'http://[::1]')).toContain('« [::1] »');
     expect(provider_endpoint_error('bge_selfhost', 'http://10.0.0.1')).toBeNull();

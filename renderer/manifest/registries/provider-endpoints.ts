@@ -157,7 +157,7 @@ export function provider_endpoint_error(provider_id: string, address: string | n
   const usages = credential_usages(provider_id).filter((usage) => PRIVATE_ADDRESS_GUARDED_USAGES.includes(usage));
   const { hostname } = new URL(address);
   if (usages.length === 0 || !is_reserved_address(hostname)) return null;
-  return `Adresse refusée : « ${hostname} » est une adresse de réseau privé, elle n'est pas joignable depuis Internet. L'appel part de nos serveurs, où une telle adresse désigne nos propres machines — pas les vôtres. Or « ${provider_id} » sert ${usages.join(' et ')} : le contenu de vos dossiers lui est envoyé, il doit donc être atteint à une adresse publique en https. Si ce service tourne sur votre réseau, son adresse doit d'abord être autorisée par l'opérateur qui héberge zelu ; elle ne peut pas être saisie ici.`;
+  return `Adresse refusée : « ${hostname} » est une adresse de réseau privé, elle n'est pas joignable depuis Internet. Or « ${provider_id} » sert ${usages.join(' et ')} : le contenu de vos dossiers lui est envoyé, il doit donc être atteint à une adresse publique en https.`;
 }
 
 /** Refuses another provider's API: a key declared under this provider would be sent there. */

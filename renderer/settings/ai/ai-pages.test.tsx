@@ -88,7 +88,7 @@ test('a server without keys of its own promises none, in the table or before a d
   await expect.element(page.getByRole('grid')).not.toHaveTextContent(/par zelu/);
   await page.getByRole('row', { name: /OpenAI/ }).hover();
   await button('Supprimer la clé OpenAI').click();
-  await expect.element(page.getByText(/échoueront si aucune autre clé/)).toBeVisible();
+  await expect.element(page.getByText(/sans modèle si aucune autre clé/)).toBeVisible();
 });
 
 test('a failed read shows neither a switch that is on, nor a cost, nor an empty benchmark', async () => {
@@ -103,7 +103,7 @@ test('a failed read shows neither a switch that is on, nor a cost, nor an empty 
   await screen.rerender(<BenchmarksSettings />);
   await slot_text('chat-modele-lecture-error').toMatch(/Impossible de lire/);
   await expect.element(page.getByRole('switch')).toBeDisabled();
-  await page.getByText(/La batterie de benchmark se lance/).hover();
+  await page.getByText(/zelu ne mesure pas les modèles/).hover();
   await slot_text('dataview-error').toMatch(/Impossible de lire les verdicts/);
   await expect.poll(tiles).toEqual(['—', '—', '—La consommation ou la grille de prix n’a pas pu être lue.']);
 });

@@ -23,7 +23,7 @@ import type { Benchmarks } from './use-benchmarks.ts';
 
 const WEEK_MS = BENCHMARK_STALENESS_MS / BENCHMARK_STALENESS_WEEKS;
 const ISO_DATE_LENGTH = 10;
-const BENCHMARK_GUIDE = 'tests/bench/README.md';
+const BENCHMARK_TABLE = 'benchmark_runs';
 
 const NEWEST_FIRST = { sorts: [{ key: 'run_at', desc: true }] };
 const QUALITY_PRICE_TABLE = settings_table(
@@ -102,7 +102,7 @@ export function QualityPriceTable({ benchmarks: { rows, runs, is_loading } }: { 
   const t = useTranslate();
   const how_to_publish = describe_message('settings.benchmarks_settings.no_benchmark_help', {
     outside: <strong className="font-semibold">{t('settings.benchmarks_settings.outside_application')}</strong>,
-    path: <code className="font-mono">{BENCHMARK_GUIDE}</code>,
+    path: <code className="font-mono">{BENCHMARK_TABLE}</code>,
   });
   return (
     <div className="flex flex-col gap-2">

@@ -11,7 +11,7 @@ export const USAGE_CALLS_SHOWN = LEDGER_CALLS_MAX;
 export const PROCESSING_JOURNAL_LIMIT = 50;
 
 const MISSING_FUNCTION_CODES: readonly unknown[] = ['PGRST202', '42883'];
-const MISSING_JOURNAL_MESSAGE = 'Le journal des traitements exige la migration 193 (non appliquée).';
+const MISSING_JOURNAL_MESSAGE = 'Le journal des traitements n’est pas disponible sur ce serveur.';
 
 /** The tokens of one call, or of several calls to one model. */
 export type Consumption = { model: string; provider: string | null; prompt_tokens: number; completion_tokens: number };

@@ -136,7 +136,7 @@ test('failed reads are reported, and disable the switches', async () => {
   const network = fail_requests(/mcp-consumption|mcp_tools_desactives|settings-read\/team|mcp-tool-set/);
   await render_screen(<McpSettings />);
   await see(/La consommation par identifiant n’a pas pu être lue/);
-  await see(/L’annuaire du cabinet n’a pas pu être lu/);
+  await see(/La liste des membres n’a pas pu être lue/);
   await see('L’état des outils n’a pas pu être lu.');
   scroll_to_tools();
   await expect.element(tool_switch('ent_zelu_civilites')).toBeDisabled();

@@ -36,7 +36,7 @@ test('a consumption report is read whole or not at all', () => {
 });
 
 test.each([
-  [{ code: 'PGRST202' }, 'internal_error', /migration 204/],
+  [{ code: 'PGRST202' }, 'internal_error', /mise à jour de la base/],
   [{ code: '42501', message: 'denied' }, 'no_tenant', /administrateur du cabinet/],
   [{ code: '22023', message: 'Trop long.' }, 'invalid_input', /^Trop long\.$/],
   [{ code: '22023' }, 'invalid_input', /refusé cette valeur/],

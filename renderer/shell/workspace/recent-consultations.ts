@@ -32,7 +32,7 @@ export function valid_consultations(rows: readonly unknown[]): RecentConsultatio
   const valid = rows.flatMap((row) => RecentConsultation.safeParse(row).data ?? []);
   if (valid.length < rows.length) {
     console.warn(
-      `[récents] ${rows.length - valid.length} ligne(s) de consultation ignorée(s) : forme non conforme au gabarit de relecture (antérieures au CHECK de la migration 166 ?).`,
+      `[récents] ${rows.length - valid.length} ligne(s) de consultation ignorée(s) : forme non conforme au gabarit de relecture.`,
     );
   }
   return valid;

@@ -69,7 +69,7 @@ export function DatavizShowcase() {
     <Tooltip.Provider delayDuration={300}>
       <section aria-labelledby="dataviz-showcase-title" className={PAGE_CLASSES}>
         <h2 id="dataviz-showcase-title" className={PAGE_TITLE_CLASSES}>
-          Dataviz — brique ChartWidget (Story 7.15)
+          Dataviz — brique ChartWidget
         </h2>
         <Caption>
           Chaque graphique porte une légende aux séries décochables, une ligne de fraîcheur et la palette de huit
@@ -77,7 +77,7 @@ export function DatavizShowcase() {
         </Caption>
         <Charts />
 
-        <h3 className={SUBHEADING_CLASSES}>Dispositions « graphique » de la Vue (Story 7.16)</h3>
+        <h3 className={SUBHEADING_CLASSES}>Dispositions « graphique » de la Vue</h3>
         <Caption>
           Les mêmes lignes en courbe, puis en barres : la vue associe ses champs aux axes. Ce sont des dispositions,
           comme le kanban et la frise.
@@ -91,9 +91,7 @@ export function DatavizShowcase() {
           </div>
         </WidgetGrid>
 
-        <h3 className={SUBHEADING_CLASSES}>
-          Vue & tailles — widget à paliers, hors widget, dispositions basculables (Story 7.19)
-        </h3>
+        <h3 className={SUBHEADING_CLASSES}>Vue & tailles — widget à paliers, hors widget, dispositions basculables</h3>
         <Caption>
           La même vue dans des widgets de largeurs témoins, puis sans widget, en pleine largeur. La disposition
           (tableau, courbe, barres) se choisit dans la barre d’outils. Celle-ci se replie dans son menu de réglages

@@ -168,7 +168,7 @@ export function TabsSection() {
 export function PaletteSection() {
   const [open, set_open] = useState(false);
   return (
-    <ShowcaseSection title="CommandPalette (base shell Story 1.7)">
+    <ShowcaseSection title="CommandPalette">
       <Button className="self-start" onClick={() => set_open(!open)}>
         {open ? 'Fermer' : 'Ouvrir'} la palette
       </Button>

@@ -89,7 +89,7 @@ export function Showcase() {
         <main className="min-h-screen bg-surface-core">
           <div className={PAGE_CLASSES}>
             <header className="flex flex-col gap-2">
-              <h1 className="font-semibold text-h1 leading-heading">zelu — Showcase Story 1.2</h1>
+              <h1 className="font-semibold text-h1 leading-heading">zelu — Showcase</h1>
               <p className="text-text-secondary">
                 Cette page valide la rampe par défaut « Galet » (teinte 96), les primitives sans style et les motifs
                 Button, EmptyState et ErrorState. Pour voir les rampes Sable et Albâtre, ajoutez{' '}
@@ -124,7 +124,7 @@ export function Showcase() {
 function ColourSections() {
   return (
     <>
-      <ShowcaseSection title="Rampe de luminance centripète (UX-DR2)">
+      <ShowcaseSection title="Rampe de luminance centripète">
         <div className="grid grid-cols-5 gap-3">
           {SURFACE_RAMP_SWATCHES.map(({ token, caption, label }) => (
             <div key={token} className="flex flex-col gap-1">
@@ -133,10 +133,7 @@ function ColourSections() {
             </div>
           ))}
         </div>
-        <Caption>
-          Périphérie foncée → cœur clair. Le shell de la Story 1.7 appliquera cette rampe sur
-          AppBar/Explorer/ViewToolbar/workspace.
-        </Caption>
+        <Caption>Périphérie foncée → cœur clair : AppBar, Explorer, ViewToolbar, workspace.</Caption>
       </ShowcaseSection>
       <ShowcaseSection title="Couleurs d’état (icône obligatoire à côté)">
         <div className="grid grid-cols-5 gap-3">
@@ -185,7 +182,7 @@ function TypeSection() {
 
 function ButtonsSection() {
   return (
-    <ShowcaseSection title="Boutons (UX-DR30 : un seul primary par écran)">
+    <ShowcaseSection title="Boutons (un seul primary par écran)">
       <div className={ROW_CLASSES}>
         {(['primary', 'secondary', 'tertiary', 'destructive'] as const).map((variant) => (
           <Button key={variant} variant={variant}>

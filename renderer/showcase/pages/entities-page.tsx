@@ -104,7 +104,7 @@ const PICKER_SOURCE: EntityPickerSource = {
     tronque: true,
     degradations: ['personne_morale : index trigramme indisponible sur cette nature'],
   }),
-  creationIndisponibleMotif: 'Vitrine : la création est volontairement débranchée — le contrôle DIT pourquoi (ADR-25).',
+  creationIndisponibleMotif: 'Vitrine : la création est volontairement débranchée — le contrôle DIT pourquoi.',
 };
 
 function is_directory_nature(code: string): boolean {
@@ -119,7 +119,7 @@ export function EntitesShowcase() {
     <Tooltip.Provider>
       <div className={PAGE_CLASSES}>
         <header className="flex flex-col gap-2">
-          <h1 className={PAGE_TITLE_CLASSES}>Briques d'entité — vitrine (story 18.13)</h1>
+          <h1 className={PAGE_TITLE_CLASSES}>Briques d'entité — vitrine</h1>
           <Caption>
             Fixtures locales et déterministes : aucune requête, aucune donnée de cabinet. Tout est inventé.
           </Caption>
@@ -133,7 +133,7 @@ export function EntitesShowcase() {
           ))}
         </EntitesSection>
         <EntitesSection
-          title="Chip d'entité — les QUATRE paliers de densité (ADR-04)"
+          title="Chip d'entité — les QUATRE paliers de densité"
           note="Le chip doit être sans défaut aux deux paliers compacts, et à l’aise en « regular ». « compact » est la densité par défaut : c’est la rangée à juger d’abord."
         >
           {DENSITY_TIERS.map((tier) => (

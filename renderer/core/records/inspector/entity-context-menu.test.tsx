@@ -29,7 +29,7 @@ test('a right click lists the actions of the object in groups and runs one; with
 
   await page.getByText('Bail').click({ button: 'right' });
   await expect
-    .element(page.getByRole('menuitem', { name: 'Épingler (à venir)' }))
+    .element(page.getByRole('menuitem', { name: 'Épingler (indisponible)' }))
     .toHaveAttribute('aria-disabled', 'true');
   const children = [...page.getByRole('menu').element().children];
   expect(children.map((child) => child.getAttribute('data-slot'))).toEqual([

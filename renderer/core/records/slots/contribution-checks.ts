@@ -13,7 +13,7 @@ export function verify_contribution(added: Registration, others: readonly Regist
   const [module_id, { record_panels = [], contextual_actions = [] }] = added;
   if (module_id === SAVED_VIEW_MODULE_ID) {
     throw registry_error(
-      "l'id de module « view » est RÉSERVÉ à l'espace des vues enregistrées (ADR-19, D44). Un bloc « view:<uuid> » du tableau de bord transverse désigne une vue, jamais un widget de module.",
+      "l'id de module « view » est RÉSERVÉ à l'espace des vues enregistrées. Un bloc « view:<uuid> » du tableau de bord transverse désigne une vue, jamais un widget de module.",
     );
   }
   if (first_repeated(record_panels)) throw new Error(`Panneau déclaré deux fois : ${module_id}`);

@@ -73,7 +73,7 @@ export function field_group_path(descriptor: FieldDescriptor): string | null {
   if (is_closed_group(top)) return path;
   if (has_improvised_group(descriptor)) {
     throw new Error(
-      `field-groups : groupe improvisé sur le champ « ${descriptor.key} » — premier niveau « ${top} » (chemin « ${path} »). Le premier niveau est CLOS : ${FIELD_GROUPS_CLOSED.join(' · ')} (ADR-31). Un intitulé de menu Colonnes se déclare dans GROUPES_COLONNES_HORS_FICHE avec son motif.`,
+      `field-groups : groupe improvisé sur le champ « ${descriptor.key} » — premier niveau « ${top} » (chemin « ${path} »). Le premier niveau est CLOS : ${FIELD_GROUPS_CLOSED.join(' · ')}. Un intitulé de menu Colonnes se déclare dans GROUPES_COLONNES_HORS_FICHE avec son motif.`,
     );
   }
   return descriptor.metaCategory ? META_CATEGORY_GROUPS[descriptor.metaCategory] : null;

@@ -53,7 +53,7 @@ function holds_view_configs(resource_kind: string): boolean {
 export function assert_view_resource_kind(resource_kind: string, operation: string): void {
   if (holds_view_configs(resource_kind)) return;
   throw new Error(
-    `use-saved-views : \`${operation}\` refuse le resource_kind « ${resource_kind} » — une DISPOSITION de tableau de bord ne s'écrit que par \`useDashboardLayout\` (D42). Écrire un ViewConfig ici écraserait la disposition en silence.`,
+    `use-saved-views : \`${operation}\` refuse le resource_kind « ${resource_kind} » — une DISPOSITION de tableau de bord ne s'écrit que par \`useDashboardLayout\`. Écrire un ViewConfig ici écraserait la disposition en silence.`,
   );
 }
 

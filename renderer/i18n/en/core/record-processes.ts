@@ -158,7 +158,8 @@ export const CATALOG_EN_CORE_RECORD_PROCESSES = {
     cell_order: 'Canonical order of cells and versions',
     cells: 'Cells written',
     cell_history: 'Retained versions',
-    old_value_not_saved: 'Previous value not retained. Retained evidence is not an exhaustive history.',
+    old_value_not_saved:
+      'Previous values stay stored until the record is permanently deleted; this screen does not show them.',
     visible_cells_only:
       'Only authorized written cells are shown. An empty result does not prove that no values were written.',
     no_visible_cells: 'No authorized cell to show',

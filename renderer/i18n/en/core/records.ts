@@ -21,7 +21,7 @@ export const CATALOG_EN_CORE_RECORDS = {
     purge: 'Delete permanently',
     add_documents: 'Add documents',
     interrupt_runs: 'Interrupt processing',
-    coming_soon: '{label} (coming soon)',
+    coming_soon: '{label} (unavailable)',
     menu_failed: 'This action could not be opened.',
     attribute_not_applicable: 'This attribute does not apply to this record.',
     menu_forbidden: 'Access to this item denied.',
@@ -128,7 +128,7 @@ export const CATALOG_EN_CORE_RECORDS = {
     render_error: 'Cannot display the graph.',
     global_empty: 'No relationships to explore',
     global_empty_description:
-      "The graph builds up as you add documents: on ingestion, each Document is linked to the entities it mentions. Import Documents to see your library's network.",
+      "The graph builds up as you add documents: on ingestion, each Document is linked to the directory records it mentions. Import Documents to see your library's network.",
     empty_filter: 'No node matches the filter.',
     module_error:
       'The module could not be loaded — connection interrupted, or application updated since this page was opened.',
@@ -139,7 +139,7 @@ export const CATALOG_EN_CORE_RECORDS = {
     local_error: 'Cannot load the local graph.',
     local_empty: 'No neighbors',
     local_empty_description:
-      'This object is not linked in the graph (yet). Links appear after ingestion, once the entities mentioned have been extracted.',
+      'This object is not linked in the graph (yet). Links appear after ingestion, when the text names a directory record.',
     local_empty_filter: 'No neighbor matches the filter.',
     local_aria: 'Object neighbors: {nodes} objects, {edges} links.',
     type_all: 'All types',
@@ -304,7 +304,7 @@ export const CATALOG_EN_CORE_RECORDS = {
     stored_elsewhere: 'attribute stored outside the record',
     type_outside_contract: 'field type “{type}” outside the contract',
     enum_without_reference: 'enumeration without a declared value list',
-    key_limit: 'beyond the INP-9 limit of {count} keys',
+    key_limit: 'beyond the limit of {count} keys',
     incomplete_condition: 'incomplete applicability condition',
   },
   relation_fields: {

@@ -51,12 +51,12 @@ export const CATALOG_EN_DOCUMENTATION_IMPORT = {
     classification_unreadable: "Classification plan unreadable — Categories can be set from the document's record.",
     classification_empty: 'Your firm has no Categories yet — create some in Settings › Classification.',
     classification_loading: 'Loading the classification plan…',
-    ai_fills: 'What you leave empty, AI will propose after reading.',
+    ai_fills: 'What you leave empty, zelu will propose after reading, if the text allows it.',
     proposal_reason: 'The matter is mentioned in the text of this document.',
     over_cap: '{count} file(s) beyond the cap of {max} were not added to this queue — drop them in a second batch.',
     batch_title_locked: 'In a batch, each document’s title is its file name.',
     batch_rule:
-      'Set each document in its row; a column’s ⋯ menu applies a value to the selection or to all files. Whatever you leave blank, the AI will propose after reading.',
+      'Set each document in its row; a column’s ⋯ menu applies a value to the selection or to all files. Whatever you leave blank, zelu will propose after reading, if the text allows it.',
     version_date_empty: 'Empty date: the current date is kept.',
     version_relations_preserved:
       'This document’s folders and relationships are kept — a new version does not touch them.',
@@ -91,10 +91,8 @@ export const CATALOG_EN_DOCUMENTATION_IMPORT = {
     pdf_empty: 'This PDF is empty. Choose another file.',
     docx_empty: 'This Word document is empty. Choose another file.',
     html_empty: 'This HTML file is empty. Choose another file.',
-    version_pdf_unavailable:
-      'Publishing a version accepts .md / .txt — paste the text. PDF import for a version will come later.',
-    version_file_unavailable:
-      'Publishing a version accepts .md / .txt — paste the text. File import (PDF/DOCX) for a version will come later.',
+    version_pdf_unavailable: 'Publishing a version accepts .md / .txt — paste the text.',
+    version_file_unavailable: 'Publishing a version accepts .md / .txt — paste the text.',
     unsupported_format:
       'Unsupported format: accepted formats are .md / .txt, .pdf (digital or scanned), .docx, .doc and .html.',
     text_read_failed: 'This file could not be read. Try again, or paste the text directly.',
@@ -220,7 +218,7 @@ export const CATALOG_EN_DOCUMENTATION_IMPORT = {
     formats_title: 'Accepted formats',
     formats_version: 'A new version is deposited as .md or .txt, or pasted directly.',
     formats_list:
-      'PDF (digital or scanned), Word (.docx), text (.md, .txt). Several files at once form a batch: each document keeps its own settings, and a column’s ⋯ menu applies a value to the selection or to all.',
+      'PDF (digital or scanned), Word (.docx, .doc), HTML, text (.md, .txt). Several files at once form a batch: each document keeps its own settings, and a column’s ⋯ menu applies a value to the selection or to all.',
     ocr_warning:
       'A scanned PDF triggers automatic text recognition (OCR) — processing then takes longer, and nothing is lost if you close this window.',
     processes_title: 'What will happen',
@@ -279,7 +277,7 @@ export const CATALOG_EN_DOCUMENTATION_IMPORT = {
     not_found: 'This document no longer exists in your workspace. Refresh the library.',
     content_conflict: 'This content already exists as ANOTHER document in the library. No version was published.',
     provider_unavailable: 'The analysis service is unavailable. Try again in a moment.',
-    payload_too_large: 'The document is too large. Reduce its size (Slice 0 limit).',
+    payload_too_large: 'The document is too large. Reduce its size.',
     network_error: 'Cannot connect to the server. Check your network, then try again.',
     invalid_input: 'Invalid document. Check the title and the content.',
     failed_try_again: 'The ingestion failed. Try again in a moment.',

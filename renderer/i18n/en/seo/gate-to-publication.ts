@@ -21,8 +21,7 @@ export const CATALOG_EN_SEO_GATE_TO_PUBLICATION = {
     create_lower: 'create',
     enrich_lower: 'enrich',
     conflict_lower: 'conflict',
-    create_explanation:
-      'No existing page on this site covers this intent — you can create a new page without risking duplication.',
+    create_explanation: 'No page found on this site covers this intent — you can create a new page.',
     enrich_explanation:
       'An existing page already covers this intent — enrich it instead of creating a duplicate that would compete with it.',
     conflict_explanation:
@@ -38,8 +37,7 @@ export const CATALOG_EN_SEO_GATE_TO_PUBLICATION = {
     intention_placeholder: 'Intent: keyword or subject to publish',
     analyzing: 'Analyzing…',
     render_verdict: 'Give the verdict',
-    waiting:
-      'Embedding the intent (Mistral EU), then local cascade: ① ontology → ② SERP-similar → ③ vector similarity…',
+    waiting: 'Comparing the intent with the site: ① ontology → ② SERP-similar → ③ vector similarity…',
     for_target: 'for “{target}”',
     decision_stage: 'Decisive stage: {stage}',
     local_cascade: 'Local cascade: {latency} ms',
@@ -47,8 +45,7 @@ export const CATALOG_EN_SEO_GATE_TO_PUBLICATION = {
       'Note: no content from this site could be compared (library not ingested or empty) — the “Create” verdict reflects missing data, not ruled-out overlap.',
     pages_involved: 'Pages involved',
     no_page: 'No pages involved',
-    no_page_description:
-      'No page on this site overlaps the intent at the current threshold — nothing prevents creation.',
+    no_page_description: 'No page on this site overlaps the intent at the current threshold.',
     evidence: 'Evidence (related passages)',
     passage_summary: {
       one: '{page} — {count} passage, density {density}',
@@ -211,7 +208,7 @@ export const CATALOG_EN_SEO_GATE_TO_PUBLICATION = {
   site_provider_data_panel: {
     no_credential_badge: 'No Haloscan key configured',
     no_credential_message:
-      'No provider key (category “seo_data”) is registered for this Firm — an administrator must provide one to enable weekly collection.',
+      'No provider key (category “seo_data”) is registered for this Firm. None is needed: zelu fetches no keyword data.',
     invalid_credential_badge: 'Haloscan key invalid or expired',
     invalid_credential_message:
       'The saved provider key was rejected by Haloscan — an administrator must check or renew it.',
@@ -223,8 +220,7 @@ export const CATALOG_EN_SEO_GATE_TO_PUBLICATION = {
     throttled_badge: 'Too many recent checks',
     throttled_message: 'A check was just performed — wait a few seconds before trying again.',
     title: 'SEO data store (Haloscan)',
-    description:
-      'Keyword metrics (SERP similarity) collected weekly by the provider cron job. zelu stores the data locally (a store, not a cache) — the fixed schedule saves credits.',
+    description: 'Keyword metrics stored for this site. zelu fetches none, with or without a key.',
     site_aria: 'Site to view',
     site_placeholder: 'Choose a site',
     stale: 'Freshness alert',
@@ -235,19 +231,18 @@ export const CATALOG_EN_SEO_GATE_TO_PUBLICATION = {
     no_types: '(no type returned)',
     capped: 'Showing only the {count} most recent keywords — the full store is larger.',
     empty_title: 'SEO data store empty',
-    empty_description:
-      'Keywords will appear after the first provider refresh (weekly cron) of a site whose firm has configured a Haloscan key.',
+    empty_description: 'zelu fetches no keyword data: a key would change nothing.',
   },
   h1_panel: {
     false_negative: 'False negative',
     anticipated: 'Anticipated',
-    title: "H1' proof — anticipated vs actual",
+    title: 'Proof — anticipated vs actual',
     description:
       'We compare what the {gate} (conflict verdicts) with what {gsc} actually observes. An actual conflict {unanticipated} is a {false_negative}: it is shown, never hidden.',
     gate: 'gate anticipated',
     gsc: 'Google Search Console observes',
     unanticipated: 'not anticipated',
-    counters: "H1' counters",
+    counters: 'Counters',
     counter_value: '{label}: {value}',
     no_conflict: 'No actual conflict',
     no_conflict_description:
@@ -333,10 +328,10 @@ export const CATALOG_EN_SEO_GATE_TO_PUBLICATION = {
   },
   api_h1: {
     invalid_response: 'Response from seo-h1 ({action}) does not match the schema.',
-    network_counters: "Network error while reading the H1' counters",
-    network_confrontation: "Network error while reading the H1' comparison",
-    network_phantom: "Network error while reading the H1' phantom cannibalization",
-    network_review: "Network error while saving the H1' review",
+    network_counters: 'Network error while reading the counters',
+    network_confrontation: 'Network error while reading the comparison',
+    network_phantom: 'Network error while reading the phantom cannibalization',
+    network_review: 'Network error while saving the review',
   },
   api_roi: {
     network_read: 'Network error while reading the ROI per article',
@@ -379,7 +374,7 @@ export const CATALOG_EN_SEO_GATE_TO_PUBLICATION = {
     last_failed: 'The last ingestion failed',
     title: 'Site articles',
     description:
-      'WordPress content actually published, ingested into the library (chunked and vectorized). Start a refresh, then check the freshness.',
+      'WordPress content actually published, ingested into the library. Start a refresh, then check the freshness.',
     ingestion_pending: 'Ingestion requested…',
     ingest_now: 'Ingest now',
     no_credential: 'This site has no WordPress credentials: connect it to ingest its content.',

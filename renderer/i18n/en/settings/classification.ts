@@ -225,7 +225,7 @@ export const CATALOG_EN_SETTINGS_CLASSIFICATION = {
     updated: 'Category updated',
     label_updated_help:
       'Name changed: documents already classified retain the old name until their next (re)ingestion.',
-    description_updated_help: 'The new instructions will guide classification from the next (re)ingestion.',
+    description_updated_help: 'AI does not read the description: it classifies by the names.',
     update_failed: 'Update failed',
     invalid_value: 'The value entered is invalid.',
     invalid_label: 'The name must contain between 1 and 120 characters.',
@@ -257,9 +257,9 @@ export const CATALOG_EN_SETTINGS_CLASSIFICATION = {
     categories_count: 'Categories ({count})',
     no_category: 'No Categories',
     empty_admin:
-      'The classification plan is empty: AI will classify freely (degraded behavior). Create your first Category above to enable classification.',
+      'The classification plan is empty: no category will be proposed. Create your first Category above to enable classification.',
     empty_member:
-      'The classification plan is empty: AI will classify freely (degraded behavior). A Firm administrator can create Categories.',
+      'The classification plan is empty: no category will be proposed. A Firm administrator can create Categories.',
     delete_row: 'Delete Category “{category}”',
     usage_unavailable: '(Usage counter unavailable — counts are not shown.)',
     partial_counts:

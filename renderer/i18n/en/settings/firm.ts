@@ -42,26 +42,23 @@ export const CATALOG_EN_SETTINGS_FIRM = {
   firm_profile_help: {
     firm_name:
       'The name printed on your letters and legal documents, separate from the workspace name in the account menu.',
-    legal_form:
-      'The legal structure under which the firm operates. It appears in legal notices and helps the assistant describe the firm.',
+    legal_form: 'The legal structure under which the firm operates. It appears in legal notices.',
     bar_body:
       'The professional body to which the firm belongs. It appears in correspondence; this field is free text because organizations vary by country.',
     registration_number:
       'Your registration or bar number. It appears in correspondence and is not sent to external services.',
     firm_role:
-      'The profession the firm speaks as in letters. It determines the appropriate form of address; without it, greetings remain neutral.',
+      'The profession the firm speaks as in letters. It determines the form of address that zelu gives to an external assistant; without it, greetings remain neutral.',
     registered_address: 'The address printed on letters. Its fields follow the postal format of the selected country.',
     firm_number: 'The firm’s public telephone number for documents.',
     firm_email:
       'The public email printed on letters. It is separate from your sign-in address and is never used for authentication.',
-    firm_site: 'The public website used in legal notices and as a starting point for Publishing. It must use https://.',
-    firm_language: 'Languages used to receive and draft work. They guide summaries and assisted writing.',
+    firm_site: 'The public website used in legal notices. It must use https://.',
+    firm_language: 'Languages used to receive and draft work. Summaries by zelu remain in French.',
     firm_categories: 'Practice areas selected from the same Categories used to classify documents.',
-    writing_tone: 'The default writing tone for assisted drafting. It does not change existing documents.',
-    letter_footer:
-      'The closing block proposed for letters. zelu copies what you write without treating it as an instruction.',
-    firm_identifiers:
-      'Business identifiers carry both a type and a country. They support legal notices and automatic enrichment of records.',
+    writing_tone: 'The usual tone of your writing. zelu applies it to no document.',
+    letter_footer: 'The closing block of your letters. zelu adds it to no document.',
+    firm_identifiers: 'Business identifiers carry both a type and a country.',
   },
   firm_profile_fields: {
     firm_name: 'Firm name',
@@ -114,7 +111,7 @@ export const CATALOG_EN_SETTINGS_FIRM = {
     release_changes: 'What each version of zelu changed.',
     classification: 'Classification',
     categories_description:
-      'Your Firm’s classification plan: AI assigns each document to these Categories within the Firm’s limit. The default uses the CNB’s 28 specialization entries. Each category’s {description} guides AI classification — refine it to improve sorting.',
+      'Your Firm’s classification plan: AI assigns each document to these Categories within the Firm’s limit. The default uses the CNB’s 28 specialization entries. Each category’s {description} guides your colleagues; AI only reads its name.',
     description_word: 'description',
     tags_description:
       '{used} Tags: those actually assigned to documents. Unlike Categories, they are open ended — add them as needed from a document; they are not declared in advance.',
@@ -219,7 +216,7 @@ export const CATALOG_EN_SETTINGS_FIRM = {
     maximum_limit: 'Maximum limit',
     classification_categories: 'Categories',
     classification_tags: 'Tags',
-    capabilities_summary: 'These capabilities are offered to the app, the API and agents (MCP): {count} in total.',
+    capabilities_summary: 'These capabilities are offered to the app, the API or agents (MCP): {count} in total.',
     api_capabilities: 'Capabilities offered to the API',
     open: 'Open {module} settings',
   },
@@ -270,12 +267,11 @@ export const CATALOG_EN_SETTINGS_FIRM = {
     notice_title: 'Notice to firm members',
     reason: 'Purposes: security of professional practices, intrusion detection and billing.',
     access:
-      "Recipients: the person whose activity is recorded and the firm's administrators. Other members cannot see a colleague's reading records.",
+      "Recipients: whoever runs zelu's machine or server, and those to whom they hand these records. No screen shows them, neither to the firm's administrators nor to other members.",
     duration: 'Retention: reading records for 12 months; writing records for 5 years.',
     coverage:
-      'Recorded activity includes server served reads, searches and lists handled by audited capabilities, as well as writes. Records contain the actor, time, module and limited identifiers, not the content read.',
-    excluded:
-      "Coverage is not complete: direct reads of attribute profiles, public data searches and announcements, MCP credential lists, and this notice's declaration date are not yet recorded. Technical worker reads are excluded. See the security policy for the exact list.",
+      'Recorded activity includes server served reads, searches and lists handled by audited capabilities, as well as writes. Records contain the actor, time, action and limited identifiers, not the content read.',
+    excluded: "Not recorded: reads of some of the firm's settings and of its value lists, and technical worker reads.",
     firm_actions:
       'The firm must inform each member individually, consult its staff representative body where one exists, and assess whether a data protection impact assessment is needed.',
     statement_limit:
@@ -355,14 +351,12 @@ export const CATALOG_EN_SETTINGS_FIRM = {
     not_declared: 'Not declared',
     no_categories: 'No Categories in your classification plan — add some from Settings › Categories.',
     address_format_error: 'The address format could not be loaded.',
-    intro:
-      'This information identifies your firm in what it produces: letters, legal notices and, tomorrow, the texts written with you.',
+    intro: 'This information identifies your firm. zelu keeps it for its members and copies it into no letter.',
     loading_profile: 'Loading the firm profile',
     saving_profile: 'Saving the profile…',
     load_profile_error: 'Cannot load the firm profile.',
     rights_error: 'Your permissions could not be verified — the profile remains read only.',
-    read_only:
-      'You are viewing this profile in read only mode: only a Firm administrator can change it. It is shown because it explains the form of your letters.',
+    read_only: 'You are viewing this profile in read only mode: only a Firm administrator can change it.',
     reference_lists_error: 'The value lists could not be loaded.',
     categories_error: 'Your Categories could not be loaded — practice areas remain empty.',
   },

@@ -95,7 +95,7 @@ export const CATALOG_EN_SETTINGS_MODELS_LIBRARY_MCP = {
     text: 'Text',
     section: 'Section',
     page: 'Page',
-    validity_date: 'Validity date',
+    validity_date: 'Document date',
     vector_space: 'Vector space',
     written_on: 'Written on',
     passage_id: 'Passage identifier',
@@ -119,12 +119,12 @@ export const CATALOG_EN_SETTINGS_MODELS_LIBRARY_MCP = {
     empty_library:
       "The firm's library is empty. Add documents: they will appear here, vectorized or awaiting processing.",
     not_indexed:
-      'This document has no indexed passages — vector search will not find it. Its processing status is “{status}”: start a new embedding from Settings › Models › Embedding.',
+      'This document has no indexed passages — search will not find it. Its processing status is “{status}”: run it again from the document’s Processes tab.',
     preview_first: 'Preview of the first passage (of {total}).',
     preview_many: 'Preview of the first {count} passages (of {total}).',
     passage_detail: 'Rank {rank} · {length} characters',
     page_detail: ' · page {page}',
-    validity_detail: ' · validity date {date}',
+    validity_detail: ' · document date {date}',
     row_identity_one: '{title} — {count} passage, {status}',
     row_identity_other: '{title} — {count} passages, {status}',
     version_passages: ' — {count} passages',
@@ -158,7 +158,7 @@ export const CATALOG_EN_SETTINGS_MODELS_LIBRARY_MCP = {
     cost_unreadable: 'The usage or the price list could not be read.',
     during_heading: 'What changes in the meantime.',
     during_help:
-      'Search by meaning only covers documents already re-embedded; keyword search remains complete — no document becomes unfindable.',
+      'Search by meaning stops until nearly all passages are re-embedded; keyword search remains complete — no document becomes unfindable.',
     irreversible_heading: 'What cannot be undone.',
     irreversible_help:
       'The old vector space is replaced document by document. Reverting means re-embedding again — at the same cost.',
@@ -195,8 +195,7 @@ export const CATALOG_EN_SETTINGS_MODELS_LIBRARY_MCP = {
     verdicts_error: 'Cannot read the benchmark verdicts.',
     no_verdict_published: 'No verdict published',
     no_benchmarked_stage: 'This process has no benchmarked step.',
-    no_verdict_for_stage:
-      'The benchmark suite has not published a verdict for “{stage}”. An operator runs it outside the application.',
+    no_verdict_for_stage: 'No verdict is recorded for “{stage}”: zelu does not measure models itself.',
     benchmark_indicators: 'Benchmark suite indicators',
     latest_verdict: 'Latest verdict',
     no_run_published: 'No run published to date.',
@@ -223,11 +222,11 @@ export const CATALOG_EN_SETTINGS_MODELS_LIBRARY_MCP = {
     chat_model_help:
       'The model the chatbot calls by default for the entire Firm. Set it here, outside the table above: this is the assistant, not a processing process.',
     chat_model_unavailable: 'The model in effect could not be read — the permission below can still be set.',
-    chat_model_change_label: 'Users can change the model in the chat window',
+    chat_model_change_label: 'Members can ask for another model for their conversation',
     chat_model_change_enabled:
-      "Enabled: each member can choose another model for their own conversation, among those allowed by the Firm's keys. The model above remains the default, and no member choice changes it.",
+      "Enabled: each member can ask for another model for their own conversation, among those allowed by the Firm's keys, but only through the API: no screen offers it. The model above remains the default, and no member choice changes it.",
     chat_model_change_disabled:
-      'Disabled: the chat window shows the model above without allowing changes. A member cannot choose a model, including outside this screen.',
+      'Disabled: conversations of members use the model above. A member cannot choose a model, including outside this screen.',
     chat_model_change_details:
       "A member's choice applies only to their conversation: it is never saved, it does not change the Firm's default, and it remains subject to the same checks (providers with usable keys). When the switch is off, the server rejects changes too.",
     chat_setting_unavailable: 'The setting could not be read — it remains read only.',
@@ -235,10 +234,10 @@ export const CATALOG_EN_SETTINGS_MODELS_LIBRARY_MCP = {
     reset_chat_model: 'Reset the chat model',
     no_benchmark_verdict: 'No benchmark verdicts',
     no_benchmark_help:
-      'The benchmark suite has not published anything yet. An operator runs it {outside} — see {path}.',
+      'zelu does not measure models itself: an operator can record verdicts {outside}, in the table {path}.',
     outside_application: 'outside the application',
     benchmark_execution_note:
-      'An operator runs the benchmark suite outside the application (operator workstation, service key): the server is a sequential resource and no service key passes through the client.',
+      'zelu does not measure models itself: this table shows the verdicts that an operator has recorded.',
     revectorize_all_title: 'Re-embed the entire document library?',
     revectorize_all_description:
       'Changing the embedding model makes all previously computed vectors unusable: they must be recalculated document by document.',
@@ -248,17 +247,17 @@ export const CATALOG_EN_SETTINGS_MODELS_LIBRARY_MCP = {
   },
   mcp_settings: {
     identifier_audit_notice:
-      'An MCP identifier lets an assistant act {under_your_name}, with {your_permissions}: everything it does is recorded in the Firm’s activity log under your name, and its consumption is attributed to you (Settings › Consumption). The secret is shown only once; if lost or compromised, change it—the identifier remains the same.',
+      'An MCP identifier lets an assistant act {under_your_name}, with {your_permissions}: everything it does is recorded in the Firm’s audit log under your name, and its consumption is attributed to you (Settings › Consumption). The secret is shown only once; if lost or compromised, change it—the identifier remains the same.',
     consumption_read_failed:
       'Consumption by identifier could not be read ({error}): the “Tokens (30 days)” column displays “—”.',
     tokens_since:
       '“Tokens (30 days)” counts calls since {date}: before that date, consumption was not attributed to an identifier.',
     directory_read_failed:
-      'The Firm directory could not be read ({error}): holders appear without their names. Reload the section to retry.',
+      'The list of members could not be read ({error}): holders appear without their names. Reload the section to retry.',
     disabled_tool_notice:
       'A disabled tool disappears from the list assistants see and its calls are rejected. The setting applies to {whole_firm} and all its identifiers.',
     tool_rejection_notice:
-      'For all tools, rejection is enforced {server_side}: it applies even if the assistant does not call zelu through the usual path. This does not remove permissions: the identifier holder retains a Firm member’s rights on the rest of the API.',
+      'For all tools, rejection is enforced {server_side}. An identifier only serves these tools. This does not remove permissions: in the application, its holder keeps theirs.',
     rotation_description:
       'A {new_secret} will be generated and shown {only_once}. The identifier “{name}” does not change: you only need to replace the password in your client. The old secret stops working as soon as the assistant’s next request.',
     other_revocation_confirmation:
@@ -303,7 +302,7 @@ export const CATALOG_EN_SETTINGS_MODELS_LIBRARY_MCP = {
     basic_auth_hint:
       'Clients that only support username/password (Basic) authentication use the two fields separately; other clients paste the full line.',
     colleagues_anonymous:
-      "Your colleagues' identifiers appear without their names: only an administrator can read the firm directory.",
+      "Your colleagues' identifiers appear without their names: only an administrator can read the list of members.",
     connect_assistant: 'Connect an assistant',
     copied: 'Copied',
     copy: 'Copy',

@@ -4,7 +4,7 @@ export const CATALOG_EN_SETTINGS_PROCESSES_AND_PROVIDERS = {
     not_required: 'Optional use: no model called.',
     models_unknown: 'Model not recorded',
     history: 'Version history',
-    old_values: 'Old values are not retained. Only authorized evidence is shown.',
+    old_values: 'Old values stay stored until the record is permanently deleted; this screen does not show them.',
     credential: 'Authorized key identifier',
     country_registry: 'Countries come from the current registry; they do not locate a past run retrospectively.',
     reset_read: 'Start reading again from the first page',
@@ -83,7 +83,7 @@ export const CATALOG_EN_SETTINGS_PROCESSES_AND_PROVIDERS = {
     reranker: 'Reranking',
     extraction: 'Extraction',
     object_store: 'Object storage',
-    self_hosted: 'On the zelu instance',
+    self_hosted: 'At the given address',
     title: 'Process',
     unavailable: 'Process unavailable',
     loading: 'Loading the process…',
@@ -128,11 +128,11 @@ export const CATALOG_EN_SETTINGS_PROCESSES_AND_PROVIDERS = {
     delete_failed: 'Deletion failed',
     delete_key_named: 'Delete the key {nom}',
     delete_key_no_fallback:
-      'The key “{nom}” will be deleted from the encrypted vault. Processes that depend on it will fail until a new key is added (the zelu provided key is disabled), unless another Firm key serves the same use.',
+      'The key “{nom}” will be deleted from the encrypted vault. Processes that depend on it will do without a model until a new key is added (the zelu provided key is disabled), unless another Firm key serves the same use.',
     delete_key_platform_fallback:
       'The key “{nom}” will be deleted from the encrypted vault. Processes that depend on it will fall back to the zelu provided key, or to another Firm key serving the same use.',
     delete_key_unknown_fallback:
-      'The key “{nom}” will be deleted from the encrypted vault. Processes that depend on it will fail unless another key serves the same use.',
+      'The key “{nom}” will be deleted from the encrypted vault. Processes that depend on it will do without a model unless another key serves the same use.',
     delete_key_title: 'Delete this key?',
     dependencies_unreadable:
       '⚠\uFE0F The processes that explicitly chose this provider could NOT be read ({motif}): check Settings › Models before deleting.',
@@ -140,7 +140,7 @@ export const CATALOG_EN_SETTINGS_PROCESSES_AND_PROVIDERS = {
       'You choose the destination: zelu displays it and does not filter it. The key and content sent go to this provider under your responsibility.',
     disable: 'Disable',
     disable_platform_key_consequence:
-      "Without a key, ingestion, search and conversation will do without a model for these uses; only processing whose model you have chosen will fail. The platform's stage routing (router) will no longer apply. MCP tools follow this setting; the reranker hosted by zelu on the instance is unaffected. This setting is reversible.",
+      "Without a key, ingestion, search and conversation will do without a model for these uses; only processing whose model you have chosen will fail. The platform's stage routing (router) will no longer apply. MCP tools follow this setting. This setting is reversible.",
     disable_platform_key_description:
       'Your AI processing will no longer use any zelu key. {requirement} (a key supports the uses declared by the registry for its provider) — currently missing for: {usages}.',
     disable_platform_key_title: 'Disable the key provided by zelu?',
@@ -283,7 +283,7 @@ export const CATALOG_EN_SETTINGS_PROCESSES_AND_PROVIDERS = {
     output_help: 'OUTPUT token price (the text produced), in € per million tokens — almost always higher than input.',
     score: 'Score',
     score_help: 'Score of this step in the benchmark suite.',
-    not_billed: 'Not billed per token: the service runs on the zelu instance.',
+    not_billed: 'Not billed per token: the service is hosted by or for the firm.',
     unknown_price: 'Unknown price in the zelu rate card for this provider and model.',
     not_billed_short: 'not billed by token',
     unknown_price_short: 'unknown price',
@@ -388,7 +388,7 @@ export const CATALOG_EN_SETTINGS_PROCESSES_AND_PROVIDERS = {
     headquarters: 'Headquarters',
     inference: 'Inference',
     instance: 'Instance',
-    instance_title: 'Hosted on the zelu instance (self-hosted) — no data leaves the private network',
+    instance_title: 'Hosted by or for the firm, at the given address',
     provider: 'Provider',
     usages: 'Uses',
     name: 'Name',
@@ -452,8 +452,8 @@ export const CATALOG_EN_SETTINGS_PROCESSES_AND_PROVIDERS = {
     no_usage: 'No AI consumption recorded',
     channel_unavailable:
       'The call channel cannot be read on this instance yet (database update pending): all rows appear under “Not declared”.',
-    directory_error: 'The Firm directory could not be read ({error}): users appear without their names.',
-    directory_admin_only: 'Users appear without their names: only an administrator can read the Firm directory.',
+    directory_error: 'The list of members could not be read ({error}): users appear without their names.',
+    directory_admin_only: 'Users appear without their names: only an administrator can read the list of members.',
     unassigned_explanation:
       "“Unassigned” groups calls made by server background processing (ingestion, vectorization), which acts on no one's behalf. These tokens are not attributed to any user or distributed by guesswork.",
   },

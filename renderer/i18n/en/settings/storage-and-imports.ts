@@ -125,8 +125,7 @@ export const CATALOG_EN_SETTINGS_STORAGE_AND_IMPORTS = {
     empty_runs: 'No structure runs',
     empty_patterns: 'No patterns captured',
     empty_vetoed: 'No headings rejected',
-    empty_runs_description:
-      'Outline extraction has not yet run on any document at this firm. Ingest a plain text document with a numbered outline to begin extraction.',
+    empty_runs_description: 'Outline extraction has found headings in no recent document.',
     empty_patterns_description: 'Recent runs kept no pattern: no heading grammar was derived.',
     empty_vetoed_description:
       'The veto rejected no false titles in recent documents — this is the normal case, not an anomaly.',
@@ -181,9 +180,9 @@ export const CATALOG_EN_SETTINGS_STORAGE_AND_IMPORTS = {
     counts_explanation:
       '“Announced” is the number of files in the action; “Documents” is the number actually linked. A difference is normal: a file already in the library is not added again and remains linked to the batch that first brought it in.',
     directory_error:
-      'The Firm directory could not be read ({error}): batches appear without the names of those who opened them. Reload this section to retry.',
+      'The list of members could not be read ({error}): batches appear without the names of those who opened them. Reload this section to retry.',
     directory_admin_only:
-      'Your colleagues’ batches appear without their names: only an administrator can read the Firm directory.',
+      'Your colleagues’ batches appear without their names: only an administrator can read the list of members.',
     partial_restore: {
       one: '{count} document returned to the library, {failed} could not be restored — the batch remains marked canceled. Retry “Restore”: the action resumes where it stopped.',
       other:

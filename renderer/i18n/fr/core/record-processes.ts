@@ -159,7 +159,7 @@ export const CATALOG_FR_CORE_RECORD_PROCESSES = {
     cells: 'Cellules écrites',
     cell_history: 'Versions retenues',
     old_value_not_saved:
-      'Valeur ancienne non conservée. Les preuves retenues ne constituent pas un historique exhaustif.',
+      'Les valeurs anciennes restent enregistrées jusqu’à la suppression définitive de la fiche ; cet écran ne les montre pas.',
     visible_cells_only:
       'Seules les cellules écrites autorisées sont affichées. Un vide ne prouve pas une absence d’écriture.',
     no_visible_cells: 'Aucune cellule autorisée à afficher',

@@ -21,7 +21,7 @@ export const CATALOG_FR_CORE_RECORDS = {
     purge: 'Supprimer définitivement',
     add_documents: 'Ajouter des documents',
     interrupt_runs: 'Interrompre les traitements',
-    coming_soon: '{label} (à venir)',
+    coming_soon: '{label} (indisponible)',
     menu_failed: 'Cette action n’a pas pu être ouverte.',
     attribute_not_applicable: 'Cet attribut ne s’applique pas à cette fiche.',
     menu_forbidden: 'Accès à cet élément refusé.',
@@ -131,7 +131,7 @@ export const CATALOG_FR_CORE_RECORDS = {
     render_error: "Impossible d'afficher le graphe.",
     global_empty: 'Aucune relation à explorer',
     global_empty_description:
-      "Le graphe se construit à mesure que vous ajoutez des documents : à l'ingestion, chaque Document est relié aux entités qu'il mentionne. Importez des Documents pour voir le réseau de votre fonds.",
+      "Le graphe se construit à mesure que vous ajoutez des documents : à l'ingestion, chaque Document est relié aux fiches de l'annuaire qu'il mentionne. Importez des Documents pour voir le réseau de votre fonds.",
     empty_filter: 'Aucun nœud ne correspond au filtre.',
     module_error:
       "Le chargement du module a échoué — connexion interrompue, ou application mise à jour depuis l'ouverture de cette page.",
@@ -142,7 +142,7 @@ export const CATALOG_FR_CORE_RECORDS = {
     local_error: 'Impossible de charger le graphe local.',
     local_empty: 'Aucun voisin',
     local_empty_description:
-      "Cet objet n'est pas (encore) relié dans le graphe. Les liens apparaissent après l'ingestion, quand les entités mentionnées sont extraites.",
+      "Cet objet n'est pas (encore) relié dans le graphe. Les liens apparaissent après l'ingestion, quand le texte nomme une fiche de l'annuaire.",
     local_empty_filter: 'Aucun voisin ne correspond au filtre.',
     local_aria: "Voisins de l'objet : {nodes} objets, {edges} liens.",
     type_all: 'Tous les types',
@@ -308,7 +308,7 @@ export const CATALOG_FR_CORE_RECORDS = {
     stored_elsewhere: 'attribut stocké hors de la fiche',
     type_outside_contract: 'type de champ « {type} » hors du contrat',
     enum_without_reference: 'énumération sans référentiel déclaré',
-    key_limit: 'au-delà de la borne INP-9 de {count} clés',
+    key_limit: 'au-delà de la borne de {count} clés',
     incomplete_condition: "condition d'applicabilité incomplète",
   },
   relation_fields: {

@@ -51,13 +51,13 @@ export const CATALOG_FR_DOCUMENTATION_IMPORT = {
     classification_unreadable: 'Plan de classement illisible — les catégories se poseront depuis la fiche du document.',
     classification_empty: "Votre cabinet n'a encore aucune catégorie — créez-en dans Paramètres › Classification.",
     classification_loading: 'Plan de classement en cours de chargement…',
-    ai_fills: 'Ce que vous laissez vide, l’IA le proposera après lecture.',
+    ai_fills: 'Ce que vous laissez vide, zelu le proposera après lecture, si le texte le permet.',
     proposal_reason: 'Le dossier est cité dans le texte de cette pièce.',
     over_cap:
       '{count} fichier(s) au-delà du plafond de {max} n’ont pas été ajoutés à cette file — déposez-les en un second lot.',
     batch_title_locked: 'Dans un lot, le titre de chaque document est le nom de son fichier.',
     batch_rule:
-      'Réglez chaque document dans sa ligne ; le menu ⋯ d’une colonne applique une valeur à la sélection ou à tous les fichiers. Ce que vous laissez vide, l’IA le proposera après lecture.',
+      'Réglez chaque document dans sa ligne ; le menu ⋯ d’une colonne applique une valeur à la sélection ou à tous les fichiers. Ce que vous laissez vide, zelu le proposera après lecture, si le texte le permet.',
     version_date_empty: 'Date vide : la date actuelle est conservée.',
     version_relations_preserved:
       'Les dossiers et les relations de ce document sont conservés — une nouvelle version ne les touche pas.',
@@ -92,10 +92,8 @@ export const CATALOG_FR_DOCUMENTATION_IMPORT = {
     pdf_empty: 'Ce PDF est vide. Choisissez un autre fichier.',
     docx_empty: 'Ce document Word est vide. Choisissez un autre fichier.',
     html_empty: 'Ce fichier HTML est vide. Choisissez un autre fichier.',
-    version_pdf_unavailable:
-      'La publication d’une version accepte .md / .txt — collez le texte. L’import d’un PDF comme version arrivera plus tard.',
-    version_file_unavailable:
-      "La republication d'une version accepte .md / .txt — collez le texte. L'import de fichier (PDF/DOCX) d'une version arrivera plus tard.",
+    version_pdf_unavailable: 'La publication d’une version accepte .md / .txt — collez le texte.',
+    version_file_unavailable: "La republication d'une version accepte .md / .txt — collez le texte.",
     unsupported_format:
       'Format non supporté : sont acceptés .md / .txt, .pdf (numérique ou scanné), .docx, .doc et .html.',
     text_read_failed: 'Ce fichier n’a pas pu être lu. Réessayez, ou collez le texte directement.',
@@ -224,7 +222,7 @@ export const CATALOG_FR_DOCUMENTATION_IMPORT = {
     formats_title: 'Formats acceptés',
     formats_version: 'Une nouvelle version se dépose en .md ou .txt, ou se colle directement.',
     formats_list:
-      'PDF (numérique ou scanné), Word (.docx), texte (.md, .txt). Plusieurs fichiers d’un coup forment un lot : chaque document y garde ses propres réglages, et le menu ⋯ d’une colonne applique une valeur à la sélection ou à tous.',
+      'PDF (numérique ou scanné), Word (.docx, .doc), HTML, texte (.md, .txt). Plusieurs fichiers d’un coup forment un lot : chaque document y garde ses propres réglages, et le menu ⋯ d’une colonne applique une valeur à la sélection ou à tous.',
     ocr_warning:
       'Un PDF scanné déclenche une reconnaissance automatique du texte (OCR) — le traitement est alors plus long, et rien n’est perdu si vous fermez cette fenêtre.',
     processes_title: 'Ce qui va se passer',
@@ -283,7 +281,7 @@ export const CATALOG_FR_DOCUMENTATION_IMPORT = {
     not_found: "Ce document n'existe plus dans votre espace. Rafraîchissez le fonds.",
     content_conflict: "Ce contenu existe déjà comme un AUTRE document du fonds. Aucune version n'a été publiée.",
     provider_unavailable: 'Le service d’analyse est indisponible. Réessayez dans un instant.',
-    payload_too_large: 'Le document est trop volumineux. Réduisez sa taille (limite Slice 0).',
+    payload_too_large: 'Le document est trop volumineux. Réduisez sa taille.',
     network_error: 'Connexion au serveur impossible. Vérifiez votre réseau, puis réessayez.',
     invalid_input: 'Document invalide. Vérifiez le titre et le contenu.',
     failed_try_again: "L'ingestion a échoué. Réessayez dans un instant.",

@@ -22,7 +22,7 @@ export const CATALOG_FR_SEO_GATE_TO_PUBLICATION = {
     enrich_lower: 'enrichir',
     conflict_lower: 'conflit',
     create_explanation:
-      'Aucune page existante du site ne couvre cette intention — vous pouvez créer une nouvelle page sans risque de doublon.',
+      'Aucune page trouvée sur le site ne couvre cette intention — vous pouvez créer une nouvelle page.',
     enrich_explanation:
       'Une page existante couvre déjà cette intention — enrichissez-la plutôt que de créer un doublon qui se cannibaliserait avec elle.',
     conflict_explanation:
@@ -38,8 +38,7 @@ export const CATALOG_FR_SEO_GATE_TO_PUBLICATION = {
     intention_placeholder: 'Intention : mot-clé ou sujet à publier',
     analyzing: 'Analyse…',
     render_verdict: 'Rendre le verdict',
-    waiting:
-      'Embedding de l’intention (Mistral EU), puis cascade locale : ① ontologie → ② SERP-similaire → ③ similarité vectorielle…',
+    waiting: 'Comparaison de l’intention avec le site : ① ontologie → ② SERP-similaire → ③ similarité vectorielle…',
     for_target: 'pour «\u00A0{target}\u00A0»',
     decision_stage: 'Étage décisionnaire : {stage}',
     local_cascade: 'Cascade locale : {latency} ms',
@@ -47,8 +46,7 @@ export const CATALOG_FR_SEO_GATE_TO_PUBLICATION = {
       'Nuance : aucun contenu de ce site n’a pu être comparé (fonds non ingéré ou vide) — le verdict « Créer » reflète l’absence de données, pas un recouvrement écarté.',
     pages_involved: 'Pages en cause',
     no_page: 'Aucune page en cause',
-    no_page_description:
-      'Aucune page du site ne recouvre l’intention au seuil courant — rien ne s’oppose à la création.',
+    no_page_description: 'Aucune page du site ne recouvre l’intention au seuil courant.',
     evidence: 'Preuves (passages rapprochés)',
     passage_summary: {
       one: '{page} — {count} passage, densité {density}',
@@ -213,7 +211,7 @@ export const CATALOG_FR_SEO_GATE_TO_PUBLICATION = {
   site_provider_data_panel: {
     no_credential_badge: 'Aucune clé Haloscan configurée',
     no_credential_message:
-      'Aucune clé provider (catégorie « seo_data ») n’est enregistrée pour ce cabinet — un administrateur doit la fournir pour activer la collecte hebdomadaire.',
+      'Aucune clé provider (catégorie « seo_data ») n’est enregistrée pour ce cabinet. Il n’en faut pas : zelu ne récupère pas de données de mots-clés.',
     invalid_credential_badge: 'Clé Haloscan invalide ou expirée',
     invalid_credential_message:
       'La clé provider enregistrée a été refusée par Haloscan — un administrateur doit la vérifier ou la renouveler.',
@@ -226,8 +224,7 @@ export const CATALOG_FR_SEO_GATE_TO_PUBLICATION = {
     throttled_badge: 'Trop de vérifications récentes',
     throttled_message: 'Une vérification vient déjà d’être faite — patientez quelques secondes avant de réessayer.',
     title: 'Magasin data SEO (Haloscan)',
-    description:
-      'Métriques mots-clés (SERP-similaire) collectées chaque semaine par le cron provider. zelu conserve la donnée localement (magasin, pas un cache) — les crédits sont économisés par la cadence fixe.',
+    description: 'Métriques mots-clés enregistrées pour ce site. zelu n’en récupère pas, avec ou sans clé.',
     site_aria: 'Site à consulter',
     site_placeholder: 'Choisir un site',
     stale: 'Fraîcheur en alerte',
@@ -238,19 +235,18 @@ export const CATALOG_FR_SEO_GATE_TO_PUBLICATION = {
     no_types: '(aucun type retourné)',
     capped: 'Affichage limité aux {count} mots-clés les plus récents — le magasin complet est plus grand.',
     empty_title: 'Magasin data SEO vide',
-    empty_description:
-      'Les mots-clés apparaîtront après le premier refresh provider (cron hebdomadaire) d’un site dont le cabinet a configuré une clé Haloscan.',
+    empty_description: 'zelu ne récupère pas de données de mots-clés : une clé n’y changerait rien.',
   },
   h1_panel: {
     false_negative: 'Faux négatif',
     anticipated: 'Anticipé',
-    title: "Preuve H1' — anticipé vs réel",
+    title: 'Preuve — anticipé vs réel',
     description:
       'On confronte ce que la {gate} (verdicts « conflit ») à ce que {gsc} réellement. Un conflit réel {unanticipated} est un {false_negative} : il est rendu visible, jamais caché.',
     gate: 'porte a anticipé',
     gsc: 'Google Search Console constate',
     unanticipated: 'non anticipé',
-    counters: "Compteurs H1'",
+    counters: 'Compteurs',
     counter_value: '{label} : {value}',
     no_conflict: 'Aucun conflit réel',
     no_conflict_description:
@@ -337,10 +333,10 @@ export const CATALOG_FR_SEO_GATE_TO_PUBLICATION = {
   },
   api_h1: {
     invalid_response: 'Réponse de seo-h1 ({action}) non conforme au schéma.',
-    network_counters: "Erreur réseau lors de la lecture des compteurs H1'",
-    network_confrontation: "Erreur réseau lors de la lecture de la confrontation H1'",
-    network_phantom: "Erreur réseau lors de la lecture de la cannibalisation fantôme H1'",
-    network_review: "Erreur réseau lors de l'enregistrement de la disposition H1'",
+    network_counters: 'Erreur réseau lors de la lecture des compteurs',
+    network_confrontation: 'Erreur réseau lors de la lecture de la confrontation',
+    network_phantom: 'Erreur réseau lors de la lecture de la cannibalisation fantôme',
+    network_review: "Erreur réseau lors de l'enregistrement de la disposition",
   },
   api_roi: {
     network_read: 'Erreur réseau lors de la lecture du ROI par article',
@@ -383,7 +379,7 @@ export const CATALOG_FR_SEO_GATE_TO_PUBLICATION = {
     last_failed: 'La dernière ingestion a échoué',
     title: 'Parc d’articles',
     description:
-      'Contenu WordPress réellement publié, ingéré dans le fonds (chunké et vectorisé). Déclenchez un rafraîchissement puis vérifiez la fraîcheur.',
+      'Contenu WordPress réellement publié, ingéré dans le fonds. Déclenchez un rafraîchissement puis vérifiez la fraîcheur.',
     ingestion_pending: 'Ingestion demandée…',
     ingest_now: 'Ingérer maintenant',
     no_credential: 'Ce site n’a pas de credential WordPress : connectez-le pour l’ingérer.',

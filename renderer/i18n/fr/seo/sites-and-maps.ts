@@ -58,7 +58,7 @@ export const CATALOG_FR_SEO_SITES_AND_MAPS = {
     gsc_property: 'Propriété Search Console',
     gsc_baseline: 'Baseline GSC',
     rin_section: 'Audit déontologique RIN du parc',
-    h1_proof_section: "Preuve H1' anticipé vs réel",
+    h1_proof_section: 'Preuve : anticipé vs réel',
     roi_section: 'ROI et coûts par article',
     connected: 'Connecté',
     not_connected: 'Non connecté',
@@ -80,8 +80,9 @@ export const CATALOG_FR_SEO_SITES_AND_MAPS = {
     production: 'Production',
     data_seo: 'Data SEO',
     maps: 'Cartes',
-    soon_title: 'Data SEO — à venir',
-    soon_description: 'Les signaux GSC et les données providers (mots-clés, SERP) seront branchés ici.',
+    soon_title: 'Data SEO',
+    soon_description:
+      'zelu ne récupère pas de données de mots-clés. Les signaux Search Console se lisent dans l’onglet de chaque site.',
   },
   maps_space: {
     map_truncated: 'Cette carte est trop grande pour être affichée en entier.',
@@ -283,8 +284,7 @@ export const CATALOG_FR_SEO_SITES_AND_MAPS = {
     analyzing: 'Analyse…',
     analyze: 'Analyser le document',
     uuid_invalid: 'Saisissez l’identifiant (UUID) d’un document du cabinet.',
-    waiting:
-      'Lecture du document (une seule inférence, Mistral EU), puis traversée de la porte pour chaque thème (séquentielle)…',
+    waiting: 'Lecture du document (une seule analyse), puis traversée de la porte pour chaque thème (séquentielle)…',
     summary_title: 'Synthèse du plan',
     to_create: '{count} à créer',
     to_enrich: '{count} à enrichir',

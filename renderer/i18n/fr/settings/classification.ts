@@ -226,7 +226,7 @@ export const CATALOG_FR_SETTINGS_CLASSIFICATION = {
     updated: 'Catégorie mise à jour',
     label_updated_help:
       "Libellé modifié : les documents déjà classés conservent l'ancien libellé jusqu'à leur prochaine (ré)ingestion.",
-    description_updated_help: 'La nouvelle consigne guidera le classement dès la prochaine (ré)ingestion.',
+    description_updated_help: 'L’IA ne lit pas la description : elle classe d’après les libellés.',
     update_failed: 'Échec de la mise à jour',
     invalid_value: 'La valeur saisie est invalide.',
     invalid_label: 'Le libellé doit contenir entre 1 et 120 caractères.',
@@ -258,9 +258,9 @@ export const CATALOG_FR_SETTINGS_CLASSIFICATION = {
     categories_count: 'Catégories ({count})',
     no_category: 'Aucune catégorie',
     empty_admin:
-      'Le plan de classement est vide : l’IA classera librement (comportement dégradé). Créez votre première Catégorie ci-dessus pour activer le classement.',
+      'Le plan de classement est vide : aucune catégorie ne sera proposée. Créez votre première Catégorie ci-dessus pour activer le classement.',
     empty_member:
-      'Le plan de classement est vide : l’IA classera librement (comportement dégradé). Un administrateur du cabinet peut créer les Catégories.',
+      'Le plan de classement est vide : aucune catégorie ne sera proposée. Un administrateur du cabinet peut créer les Catégories.',
     delete_row: 'Supprimer la catégorie « {category} »',
     usage_unavailable: '(Compteur d’usage indisponible — les effectifs ne sont pas affichés.)',
     partial_counts:

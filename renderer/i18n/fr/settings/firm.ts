@@ -42,29 +42,25 @@ export const CATALOG_FR_SETTINGS_FIRM = {
   firm_profile_help: {
     firm_name:
       'Le nom imprimé sur vos courriers et vos actes. Il est distinct du nom de l’espace affiché dans le menu du compte.',
-    legal_form:
-      'La forme juridique sous laquelle le cabinet exerce. Elle figure dans vos mentions légales et aide l’assistant à décrire le cabinet.',
+    legal_form: 'La forme juridique sous laquelle le cabinet exerce, telle qu’elle figure dans vos mentions légales.',
     bar_body:
       'L’ordre professionnel dont relève le cabinet. Il figure sur vos correspondances ; la saisie est libre, car les organisations varient d’un pays à l’autre.',
     registration_number:
       'Votre numéro de toque ou matricule auprès de cet ordre. Il figure sur vos correspondances ; zelu ne le transmet à aucun service extérieur.',
     firm_role:
-      "Le métier que le cabinet exerce quand il écrit. C'est lui qui décide de la formule d'appel : « Cher Confrère » entre avocats, « Cher Maître » vers un autre métier. Sans lui, toutes vos formules restent neutres.",
+      "Le métier que le cabinet exerce quand il écrit. C'est lui qui décide de la formule d'appel que zelu indique à un assistant externe : « Cher Confrère » entre avocats, « Cher Maître » vers un autre métier. Sans lui, elle reste neutre.",
     registered_address: 'L’adresse imprimée sur vos courriers. Ses champs suivent le format postal du pays choisi.',
     firm_number: 'Le numéro public du cabinet, tel qu’il figure sur vos documents.',
     firm_email:
       'L’adresse publique imprimée sur vos courriers. Elle est distincte de votre adresse de connexion et ne sert jamais à vous identifier.',
-    firm_site:
-      "L'adresse de votre site public. Elle figure dans vos mentions et sert de point de départ au module Publication. Doit commencer par https://.",
-    firm_language:
-      'Les langues dans lesquelles vous recevez et rédigez. Elles orientent les résumés et la rédaction assistée.',
+    firm_site: "L'adresse de votre site public. Elle figure dans vos mentions. Doit commencer par https://.",
+    firm_language: 'Les langues dans lesquelles vous recevez et rédigez. Les résumés de zelu restent en français.',
     firm_categories:
       "Vos domaines d'intervention, choisis dans votre plan de classement (les 28 mentions du CNB par défaut). C'est la même liste que celle qui classe vos documents — jamais une seconde liste à tenir.",
-    writing_tone: 'Le ton proposé par défaut à la rédaction assistée. Il ne modifie pas les documents existants.',
-    letter_footer:
-      "Le bloc qui clôt vos courriers. Il sera proposé en fin de rédaction assistée. Écrit par vous : zelu le recopie, il ne l'interprète jamais comme une consigne.",
+    writing_tone: 'Le ton habituel de vos écrits. zelu ne l’applique à aucun document.',
+    letter_footer: 'Le bloc qui clôt vos courriers. zelu ne l’ajoute à aucun document.',
     firm_identifiers:
-      "SIREN, TVA intracommunautaire, RCS… Chaque identifiant porte son TYPE et son PAYS, jamais une colonne « SIREN » en dur : un cabinet italien déclare une P. IVA de la même façon. Ils alimentent vos mentions légales et l'enrichissement automatique de vos fiches.",
+      'SIREN, TVA intracommunautaire, RCS… Chaque identifiant porte son TYPE et son PAYS, jamais une colonne « SIREN » en dur : un cabinet italien déclare une P. IVA de la même façon.',
   },
   firm_profile_fields: {
     firm_name: 'Dénomination',
@@ -117,7 +113,7 @@ export const CATALOG_FR_SETTINGS_FIRM = {
     release_changes: 'Ce que chaque version de zelu a changé.',
     classification: 'Classification',
     categories_description:
-      'Le plan de classement de votre cabinet : l’IA classe chaque document dans ces Catégories selon le plafond réglé par le cabinet, jamais en dehors. Le défaut reprend les 28 mentions de spécialisation du CNB. La {description} de chaque catégorie sert de consigne de classement à l’IA — précisez-la pour affiner le tri.',
+      'Le plan de classement de votre cabinet : l’IA classe chaque document dans ces Catégories selon le plafond réglé par le cabinet, jamais en dehors. Le défaut reprend les 28 mentions de spécialisation du CNB. La {description} de chaque catégorie guide vos collègues ; l’IA n’en lit que le libellé.',
     description_word: 'description',
     tags_description:
       'Les Étiquettes {used} : celles réellement portées par les documents. Contrairement aux Catégories, elles sont libres — elles s’ajoutent au fil de l’eau depuis un document, elles ne se déclarent pas à l’avance.',
@@ -224,7 +220,7 @@ export const CATALOG_FR_SETTINGS_FIRM = {
     classification_categories: 'Catégories',
     classification_tags: 'Étiquettes',
     capabilities_summary:
-      "Ces capacités sont offertes à l'application, à l'API et aux agents (MCP) : {count} au total.",
+      "Ces capacités sont offertes à l'application, à l'API ou aux agents (MCP) : {count} au total.",
     api_capabilities: 'Capacités offertes à l’API',
     open: 'Ouvrir les paramètres de {module}',
   },
@@ -276,12 +272,12 @@ export const CATALOG_FR_SETTINGS_FIRM = {
     notice_title: 'Notice destinée aux membres du cabinet',
     reason: "Finalités : sécurité des pratiques professionnelles, détection d'intrusion et facturation.",
     access:
-      "Destinataires : la personne dont l'activité est tracée et les administrateurs du cabinet. Les autres membres ne voient pas les lectures d'un confrère.",
+      'Destinataires : la personne qui gère la machine ou le serveur de zelu, et ceux à qui elle remet ces traces. Aucun écran ne les montre, ni aux administrateurs du cabinet ni aux autres membres.',
     duration: 'Conservation : 12 mois pour les lectures ; 5 ans pour les écritures.',
     coverage:
-      "Sont tracées les lectures servies par les capacités auditées, dont les recherches et listes, ainsi que les écritures. La trace contient l'acteur, la date, le module et des identifiants bornés, jamais le contenu lu.",
+      "Sont tracées les lectures servies par les capacités auditées, dont les recherches et listes, ainsi que les écritures. La trace contient l'acteur, la date, l'action et des identifiants bornés, jamais le contenu lu.",
     excluded:
-      "La couverture reste incomplète : les lectures directes des profils d'attributs, les recherches et annonces de données publiques, la liste des accès MCP et la date de déclaration de cette notice ne sont pas encore tracées. Les lectures techniques du worker sont exclues. La liste exacte figure dans la politique de sécurité.",
+      'Ne sont pas tracées : la lecture de certains réglages du cabinet et de ses listes de valeurs, et les lectures techniques du worker.',
     firm_actions:
       "Le cabinet doit informer individuellement chaque membre, consulter le CSE s'il existe et évaluer la nécessité d'une AIPD.",
     statement_limit:
@@ -362,13 +358,13 @@ export const CATALOG_FR_SETTINGS_FIRM = {
     no_categories: 'Aucune catégorie dans votre plan de classement — ajoutez-en depuis Paramètres › Catégories.',
     address_format_error: "Le format d'adresse n'a pas pu être chargé.",
     intro:
-      "Ces informations identifient votre cabinet dans ce qu'il produit : courriers, mentions légales, et demain les textes rédigés avec vous.",
+      'Ces informations identifient votre cabinet. zelu les garde à la disposition de ses membres et ne les reporte dans aucun courrier.',
     loading_profile: 'Chargement du profil du cabinet',
     saving_profile: 'Enregistrement du profil…',
     load_profile_error: 'Impossible de charger le profil du cabinet.',
     rights_error: "Vos droits n'ont pas pu être vérifiés — le profil reste en lecture seule.",
     read_only:
-      "Vous consultez ce profil en lecture seule : sa modification est réservée à un administrateur du cabinet. Il vous est montré parce qu'il explique la forme de vos courriers.",
+      'Vous consultez ce profil en lecture seule : sa modification est réservée à un administrateur du cabinet.',
     reference_lists_error: "Les listes de valeurs n'ont pas pu être chargées.",
     categories_error: "Vos catégories n'ont pas pu être chargées — les domaines de spécialité restent vides.",
   },

@@ -95,7 +95,7 @@ export const CATALOG_FR_SETTINGS_MODELS_LIBRARY_MCP = {
     text: 'Texte',
     section: 'Section',
     page: 'Page',
-    validity_date: 'Date de validité',
+    validity_date: 'Date du document',
     vector_space: 'Espace vectoriel',
     written_on: 'Écrit le',
     passage_id: 'Identifiant du passage',
@@ -119,12 +119,12 @@ export const CATALOG_FR_SETTINGS_MODELS_LIBRARY_MCP = {
     empty_library:
       'Le fonds du cabinet est vide. Ajoutez des documents : ils apparaîtront ici, vectorisés ou en attente de traitement.',
     not_indexed:
-      'Ce document n’a aucun passage indexé — la recherche vectorielle ne le trouvera pas. Son traitement est « {status} » : une nouvelle vectorisation se déclenche depuis Paramètres › Modèles › Vectorisation.',
+      'Ce document n’a aucun passage indexé — la recherche ne le trouvera pas. Son traitement est « {status} » : relancez-le depuis l’onglet Processus du document.',
     preview_first: 'Aperçu du premier passage (sur {total}).',
     preview_many: 'Aperçu des {count} premiers passages (sur {total}).',
     passage_detail: 'Rang {rank} · {length} caractères',
     page_detail: ' · page {page}',
-    validity_detail: ' · date de validité {date}',
+    validity_detail: ' · date du document {date}',
     row_identity_one: '{title} — {count} passage, {status}',
     row_identity_other: '{title} — {count} passages, {status}',
     version_passages: ' — {count} passages',
@@ -159,7 +159,7 @@ export const CATALOG_FR_SETTINGS_MODELS_LIBRARY_MCP = {
     cost_unreadable: 'La consommation ou la grille de prix n’a pas pu être lue.',
     during_heading: 'Ce qui change pendant.',
     during_help:
-      'La recherche par le sens ne couvre que les documents déjà re-vectorisés ; la recherche par les mots, elle, reste complète — aucun document ne devient introuvable.',
+      'La recherche par le sens s’arrête jusqu’à ce que presque tous les passages soient re-vectorisés ; la recherche par les mots, elle, reste complète — aucun document ne devient introuvable.',
     irreversible_heading: 'Ce qui ne revient pas.',
     irreversible_help:
       "L'ancien espace vectoriel est remplacé document par document. Revenir en arrière, c'est re-vectoriser à nouveau — avec le même coût.",
@@ -196,8 +196,7 @@ export const CATALOG_FR_SETTINGS_MODELS_LIBRARY_MCP = {
     verdicts_error: 'Impossible de lire les verdicts de benchmark.',
     no_verdict_published: 'Aucun verdict publié',
     no_benchmarked_stage: 'Ce processus n’a pas d’étape benchée.',
-    no_verdict_for_stage:
-      'La batterie n’a publié aucun verdict pour « {stage} ». Elle se lance hors de l’application, par un opérateur.',
+    no_verdict_for_stage: 'Aucun verdict n’est enregistré pour « {stage} » : zelu ne mesure pas les modèles lui-même.',
     benchmark_indicators: 'Indicateurs de la batterie de benchmark',
     latest_verdict: 'Dernier verdict',
     no_run_published: 'Aucun run publié à ce jour.',
@@ -225,21 +224,22 @@ export const CATALOG_FR_SETTINGS_MODELS_LIBRARY_MCP = {
       'Le modèle que le chatbot appelle par défaut pour tout le cabinet. Il se règle ici, et non dans le tableau ci-dessus : ce n’est pas un processus de traitement, c’est l’assistant.',
     chat_model_unavailable:
       'Le modèle en vigueur n’a pas pu être lu — l’autorisation ci-dessous, elle, reste réglable.',
-    chat_model_change_label: 'Les utilisateurs peuvent changer le modèle dans la fenêtre de chat',
+    chat_model_change_label: 'Les membres peuvent demander un autre modèle pour leur conversation',
     chat_model_change_enabled:
-      'Activé : chaque membre peut choisir un autre modèle pour SA conversation, parmi ceux que les clés du cabinet rendent utilisables. Le modèle ci-dessus reste celui qui s’applique par défaut, et aucun choix de membre ne le déplace.',
+      'Activé : chaque membre peut demander un autre modèle pour SA conversation, parmi ceux que les clés du cabinet rendent utilisables, mais par l’API seulement : aucun écran ne le propose. Le modèle ci-dessus reste celui qui s’applique par défaut, et aucun choix de membre ne le déplace.',
     chat_model_change_disabled:
-      'Désactivé : la fenêtre de chat affiche le modèle ci-dessus sans permettre d’en changer. Un membre ne peut rien choisir, y compris hors de l’écran.',
+      'Désactivé : les conversations des membres emploient le modèle ci-dessus. Un membre ne peut rien choisir, y compris hors de l’écran.',
     chat_model_change_details:
       'Le choix d’un membre vaut pour sa seule conversation : il n’est jamais enregistré, il ne change pas le défaut du cabinet, et il reste soumis aux mêmes contrôles que le reste (fournisseurs à clé utilisable). Interrupteur fermé, le refus est prononcé par le serveur, pas seulement par l’écran.',
     chat_setting_unavailable: 'Le réglage n’a pas pu être lu — il reste en lecture seule.',
     reset_chat_choice_help: 'Réinitialiser le choix — le chatbot suivra de nouveau la résolution de la plateforme',
     reset_chat_model: 'Réinitialiser le modèle du chat',
     no_benchmark_verdict: 'Aucun verdict de benchmark',
-    no_benchmark_help: 'La batterie n’a encore rien publié. Elle se lance {outside}, par un opérateur — voir {path}.',
+    no_benchmark_help:
+      'zelu ne mesure pas les modèles lui-même : un opérateur peut enregistrer des verdicts {outside}, dans la table {path}.',
     outside_application: 'hors de l’application',
     benchmark_execution_note:
-      'La batterie de benchmark se lance hors de l’application (poste opérateur, clé de service) : le serveur est une ressource séquentielle et aucune clé de service ne transite par le client.',
+      'zelu ne mesure pas les modèles lui-même : ce tableau montre les verdicts qu’un opérateur a enregistrés.',
     revectorize_all_title: 'Re-vectoriser tout le fonds documentaire ?',
     revectorize_all_description:
       'Changer le modèle de vectorisation rend inutilisables tous les vecteurs déjà calculés : ils doivent être recalculés, document par document.',
@@ -249,17 +249,17 @@ export const CATALOG_FR_SETTINGS_MODELS_LIBRARY_MCP = {
   },
   mcp_settings: {
     identifier_audit_notice:
-      'Un identifiant MCP permet à un assistant d’agir {under_your_name}, avec {your_permissions} : tout ce qu’il fait est inscrit au journal du cabinet à votre nom, et sa consommation vous est imputée (Paramètres › Consommation). Le secret n’est affiché qu’une fois ; s’il est perdu ou compromis, changez-le — l’identifiant, lui, ne change pas.',
+      'Un identifiant MCP permet à un assistant d’agir {under_your_name}, avec {your_permissions} : tout ce qu’il fait est inscrit au journal d’audit du cabinet à votre nom, et sa consommation vous est imputée (Paramètres › Consommation). Le secret n’est affiché qu’une fois ; s’il est perdu ou compromis, changez-le — l’identifiant, lui, ne change pas.',
     consumption_read_failed:
       'La consommation par identifiant n’a pas pu être lue ({error}) : la colonne « Jetons (30 j) » affiche « — ».',
     tokens_since:
       '« Jetons (30 j) » compte les appels depuis le {date} : avant cette date, la consommation n’était pas rattachée à un identifiant.',
     directory_read_failed:
-      'L’annuaire du cabinet n’a pas pu être lu ({error}) : les porteurs apparaissent sans leur nom. Rechargez la section pour réessayer.',
+      'La liste des membres n’a pas pu être lue ({error}) : les porteurs apparaissent sans leur nom. Rechargez la section pour réessayer.',
     disabled_tool_notice:
       'Un outil désactivé disparaît de la liste que voient les assistants et son appel est refusé. Le réglage vaut pour {whole_firm} et pour tous ses identifiants.',
     tool_rejection_notice:
-      'Pour tous les outils, le refus est appliqué {server_side} : il vaut même si l’assistant n’appelle pas zelu par le chemin habituel. Ce n’est pas pour autant un retrait de droits : le porteur d’un identifiant conserve les droits d’un membre du cabinet sur le reste de l’API.',
+      'Pour tous les outils, le refus est appliqué {server_side}. Un identifiant ne sert qu’à ces outils. Ce n’est pas un retrait de droits : dans l’application, son porteur garde les siens.',
     rotation_description:
       'Un {new_secret} sera généré et affiché {only_once}. L’identifiant «\u00A0{name}\u00A0» ne change pas : vous n’aurez que le mot de passe à remplacer dans votre client. L’ancien secret cesse de fonctionner dès la requête suivante de l’assistant.',
     other_revocation_confirmation:
@@ -304,7 +304,7 @@ export const CATALOG_FR_SETTINGS_MODELS_LIBRARY_MCP = {
     basic_auth_hint:
       'Les clients qui ne savent poser qu’une authentification « identifiant / mot de passe » (Basic) utilisent les deux champs séparés ; les autres collent la ligne complète.',
     colleagues_anonymous:
-      'Les identifiants de vos collègues apparaissent sans leur nom : l’annuaire du cabinet n’est lisible que par un administrateur.',
+      'Les identifiants de vos collègues apparaissent sans leur nom : la liste des membres n’est lisible que par un administrateur.',
     connect_assistant: 'Brancher un assistant',
     copied: 'Copié',
     copy: 'Copier',

@@ -4,7 +4,8 @@ export const CATALOG_FR_SETTINGS_PROCESSES_AND_PROVIDERS = {
     not_required: 'Usage optionnel : aucun modèle appelé.',
     models_unknown: 'Modèle non enregistré',
     history: 'Historique des versions',
-    old_values: 'Les valeurs anciennes ne sont pas conservées. Seules les preuves autorisées sont présentées.',
+    old_values:
+      'Les valeurs anciennes restent enregistrées jusqu’à la suppression définitive de la fiche ; cet écran ne les montre pas.',
     credential: 'Identifiant de clé autorisé',
     country_registry: 'Les pays sont ceux du registre actuel ; ils ne localisent pas rétroactivement le passage.',
     reset_read: 'Reprendre la lecture à la première page',
@@ -83,7 +84,7 @@ export const CATALOG_FR_SETTINGS_PROCESSES_AND_PROVIDERS = {
     reranker: 'Reclassement',
     extraction: 'Extraction',
     object_store: 'Stockage d’objets',
-    self_hosted: 'Sur l’instance zelu',
+    self_hosted: 'À l’adresse indiquée',
     title: 'Processus',
     unavailable: 'Processus indisponible',
     loading: 'Chargement du processus…',
@@ -129,11 +130,11 @@ export const CATALOG_FR_SETTINGS_PROCESSES_AND_PROVIDERS = {
     delete_failed: 'Échec de la suppression',
     delete_key_named: 'Supprimer la clé {nom}',
     delete_key_no_fallback:
-      'La clé «\u00A0{nom}\u00A0» sera supprimée du coffre chiffré. Les traitements qui en dépendent échoueront jusqu’à l’ajout d’une nouvelle clé (clé fournie par zelu désactivée), sauf si une autre clé propre sert le même usage.',
+      'La clé «\u00A0{nom}\u00A0» sera supprimée du coffre chiffré. Les traitements qui en dépendent se feront sans modèle jusqu’à l’ajout d’une nouvelle clé (clé fournie par zelu désactivée), sauf si une autre clé propre sert le même usage.',
     delete_key_platform_fallback:
       'La clé «\u00A0{nom}\u00A0» sera supprimée du coffre chiffré. Les traitements qui en dépendent repasseront sur la clé fournie par zelu, ou sur une autre clé propre servant le même usage.',
     delete_key_unknown_fallback:
-      'La clé «\u00A0{nom}\u00A0» sera supprimée du coffre chiffré. Les traitements qui en dépendent échoueront si aucune autre clé ne sert le même usage.',
+      'La clé «\u00A0{nom}\u00A0» sera supprimée du coffre chiffré. Les traitements qui en dépendent se feront sans modèle si aucune autre clé ne sert le même usage.',
     delete_key_title: 'Supprimer cette clé ?',
     dependencies_unreadable:
       '⚠\uFE0F Les processus qui ont explicitement choisi ce fournisseur n’ont PAS pu être lus ({motif}) : vérifiez Paramètres › Modèles avant de supprimer.',
@@ -141,7 +142,7 @@ export const CATALOG_FR_SETTINGS_PROCESSES_AND_PROVIDERS = {
       'Vous choisissez la destination : zelu l’affiche et ne la filtre pas. La clé et le contenu envoyés partent chez ce fournisseur, sous votre responsabilité.',
     disable: 'Désactiver',
     disable_platform_key_consequence:
-      'Sans clé, l’ingestion, la recherche et la conversation se feront sans modèle pour ces usages ; seuls échoueront les traitements dont vous avez choisi le modèle. Le routage d’étape de la plateforme (routeur) ne s’appliquera plus. Les outils MCP suivent ce réglage ; le reranker hébergé par zelu sur l’instance n’est pas concerné. Réglage réversible.',
+      'Sans clé, l’ingestion, la recherche et la conversation se feront sans modèle pour ces usages ; seuls échoueront les traitements dont vous avez choisi le modèle. Le routage d’étape de la plateforme (routeur) ne s’appliquera plus. Les outils MCP suivent ce réglage. Réglage réversible.',
     disable_platform_key_description:
       'Vos traitements IA n’emprunteront plus aucune clé de zelu. {requirement} (une clé porte les usages que le registre déclare pour son fournisseur) — il en manque aujourd’hui pour : {usages}.',
     disable_platform_key_title: 'Désactiver la clé fournie par zelu ?',
@@ -287,7 +288,7 @@ export const CATALOG_FR_SETTINGS_PROCESSES_AND_PROVIDERS = {
       'Prix des jetons de SORTIE (le texte produit), en € par million de jetons — presque toujours plus cher que l’entrée.',
     score: 'Score',
     score_help: 'Score de la batterie de benchmarks de cette étape.',
-    not_billed: 'Non facturé au jeton : le service tourne sur l’instance zelu.',
+    not_billed: 'Non facturé au jeton : le service est hébergé par le cabinet ou pour lui.',
     unknown_price: 'Tarif inconnu de la grille zelu pour ce couple (fournisseur, modèle).',
     not_billed_short: 'non facturé au jeton',
     unknown_price_short: 'tarif inconnu',
@@ -395,7 +396,7 @@ export const CATALOG_FR_SETTINGS_PROCESSES_AND_PROVIDERS = {
     headquarters: 'Siège',
     inference: 'Inférence',
     instance: 'Instance',
-    instance_title: "Hébergé sur l'instance zelu (auto-hébergé) — aucune donnée ne sort du réseau privé",
+    instance_title: 'Hébergé par le cabinet ou pour lui, à l’adresse indiquée',
     provider: 'Fournisseur',
     usages: 'Usages',
     name: 'Libellé',
@@ -464,9 +465,9 @@ export const CATALOG_FR_SETTINGS_PROCESSES_AND_PROVIDERS = {
     channel_unavailable:
       'Le canal des appels n’est pas encore lisible sur cette instance (mise à jour de la base en attente) : toutes les lignes se rangent sous « Non déclaré ».',
     directory_error:
-      'L’annuaire du cabinet n’a pas pu être lu ({error}) : les utilisateurs apparaissent sans leur nom.',
+      'La liste des membres n’a pas pu être lue ({error}) : les utilisateurs apparaissent sans leur nom.',
     directory_admin_only:
-      'Les utilisateurs apparaissent sans leur nom : l’annuaire du cabinet n’est lisible que par un administrateur.',
+      'Les utilisateurs apparaissent sans leur nom : la liste des membres n’est lisible que par un administrateur.',
     unassigned_explanation:
       '« Non attribué » regroupe les appels faits par les traitements de fond du serveur (ingestion, vectorisation), qui n’agissent au nom de personne. Ces jetons ne sont imputés à aucun utilisateur plutôt que répartis au jugé.',
   },

@@ -126,8 +126,7 @@ export const CATALOG_FR_SETTINGS_STORAGE_AND_IMPORTS = {
     empty_runs: 'Aucun run de structure',
     empty_patterns: 'Aucun motif capté',
     empty_vetoed: 'Aucun titre écarté',
-    empty_runs_description:
-      'L’extraction de plan n’a encore tourné sur aucun document de ce cabinet. Ingérez un document en texte brut à plan numéroté pour amorcer l’extraction.',
+    empty_runs_description: 'L’extraction du plan n’a relevé de titres dans aucun document récent.',
     empty_patterns_description:
       'Les passages récents n’ont retenu aucun motif : aucune grammaire de titres n’a été dégagée.',
     empty_vetoed_description:
@@ -183,9 +182,9 @@ export const CATALOG_FR_SETTINGS_STORAGE_AND_IMPORTS = {
     counts_explanation:
       '« Annoncés » est le nombre de fichiers que le geste portait ; « Documents » est le nombre réellement rattaché. Un écart est normal : un fichier déjà présent dans le fonds n’est pas ajouté une seconde fois, et il reste attaché au lot qui l’a apporté la première fois.',
     directory_error:
-      'L’annuaire du cabinet n’a pas pu être lu ({error}) : les lots apparaissent sans le nom de celui qui les a ouverts. Rechargez la section pour réessayer.',
+      'La liste des membres n’a pas pu être lue ({error}) : les lots apparaissent sans le nom de celui qui les a ouverts. Rechargez la section pour réessayer.',
     directory_admin_only:
-      'Les lots de vos collègues apparaissent sans leur nom : l’annuaire du cabinet n’est lisible que par un administrateur.',
+      'Les lots de vos collègues apparaissent sans leur nom : la liste des membres n’est lisible que par un administrateur.',
     partial_restore: {
       one: '{count} document(s) remis dans le fonds, {failed} n’ont pas pu revenir — le lot reste donc marqué annulé. Relancez « Restaurer » : le geste reprend là où il s’est arrêté.',
       other:

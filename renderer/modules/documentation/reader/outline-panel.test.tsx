@@ -8,7 +8,7 @@ import { DocumentActionsPanel } from '../tracking/record-processes-panel.tsx';
 import { DocumentView } from './document-view.tsx';
 import { DocumentStructurePanel } from './outline-panel.tsx';
 
-const PAID_ADVICE = /relance payante|Vous pouvez relancer/;
+const RERUN_ADVICE = /confirmez la relance|Vous pouvez relancer/;
 const RESTORE_FIRST = 'Ce document est dans la corbeille : restaurez-le d’abord.';
 const TRASHED = { deleted_at: '2026-03-01T10:00:00Z' };
 
@@ -25,7 +25,7 @@ test('another extraction is advised only where it can run', async () => {
     await screen.rerender(<DocumentStructurePanel documentId={await firm.add_document(document)} />);
     await see(text);
     await expect.poll(() => QUERY_CLIENT.isFetching()).toBe(0);
-    await expect.poll(() => page.getByText(PAID_ADVICE).elements()).toHaveLength(is_advised ? 1 : 0);
+    await expect.poll(() => page.getByText(RERUN_ADVICE).elements()).toHaveLength(is_advised ? 1 : 0);
   }
 });
 

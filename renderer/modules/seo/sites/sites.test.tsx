@@ -167,7 +167,7 @@ test('findings are counted and their excerpts shown as text; a dismissed conflic
   await expect.element(page.getByText('Le divorce', { exact: true })).toBeVisible();
   await expect.element(text(`${second.slice(0, 8)}…`)).toBeVisible();
 
-  const counters = region("Compteurs H1'");
+  const counters = region('Compteurs');
   const dismiss = button('Écarter du suivi (90 j)');
   await expect.element(counters).toHaveTextContent('Faux négatifs : 1');
   await expect.element(dismiss.first()).toBeDisabled();
@@ -196,7 +196,7 @@ test('a failed read is never shown as a missing site or a zero, nor an audit tha
   await button('Réessayer').click();
   await expect.element(text('Réponse de seo-h1 (h1_phantom) non conforme au schéma.')).toBeVisible();
   await expect.element(text('Aucun conflit réel')).toBeVisible();
-  await expect.element(region("Compteurs H1'")).toHaveTextContent('Faux négatifs : —');
+  await expect.element(region('Compteurs')).toHaveTextContent('Faux négatifs : —');
   await expect.element(region('Coût data providers — niveau SITE')).toBeVisible();
 
   await button('Relancer l’audit').click();
