@@ -36,3 +36,26 @@ test('a letterhead in a document with the right title says nothing of the questi
   expect(find({ title: 'L’indemnité d’éviction', content: 'Rédigé par Camille Aubry' })?.is_about).toBe(false);
   expect(find({ heading_path: ['L’indemnité'], content: 'Elle couvre la valeur du fonds.' })?.is_about).toBe(true);
 });
+
+test.each([
+  ['Il n’est pas établi par le Dr. Quéré que l’accident est dû à la chute.', /^Il n’est pas/],
+  ['La cour relève que ce renvoi pour accident n’est pas\nfondé sur une chute.', /^La cour relève .* chute\.$/],
+  [
+    'Sont exclus :\n\n1° les vols ;\n\n2° l’accident dû à une chute.\n\nLe reste est dû.',
+    /^Sont exclus : \[…\] 2° l’acc/,
+  ],
+  ['Ne sont pas dus :\n\nUn accident après chute\n\nLe gel', /^Ne sont pas dus : Un accident/],
+  [
+    'Le jugement est infirmé en ce qu’il a :\n- dit que :\n  - l’accident vient de la chute ;\n- puni M. Riou.',
+    /^Le jugement est infirmé en ce qu’il a : dit que : l’acc/,
+  ],
+  ['Il rejette :\n- le vol.\n\nL’accident est dû à la chute.', /^L’accident/],
+  [
+    'Ne sont pas couverts :\n\n| Fait | Prix |\n| - | - |\n| Accident par chute | 3 |',
+    /^Ne sont pas couverts : \[…\] Acc/,
+  ],
+  ['Il n’est pas jugé que\n[…]\nl’accident est dû à la chute.', /^Il n’est pas jugé que \[…\] l’accident/],
+])('a sentence keeps what it can’t be understood without: %j', (content, quote) => {
+  const answer = sentence_finder('L’accident est-il dû à la chute ?')({ content });
+  expect(`${answer?.opening}${answer?.text}`).toMatch(quote);
+});

@@ -1,7 +1,6 @@
 import { without_accents } from '#contract/kit/letter-forms.ts';
+import { type Sentence, sentences_of } from './text-blocks.ts';
 
-/** The blank between two sentences, which doesn't follow an initial or a common abbreviation. */
-const SENTENCE_END = /(?<=[.!?])(?<!(?:^|[^\p{L}])(?:\p{Lu}|MM|[Aa]rt|[Cc]f|Cass|[Cc]iv|[Ss]oc|[Cc]om)\.) (?=\p{Lu})/u;
 /** The reader highlights nothing shorter. */
 export const QUOTE_LENGTH_MIN = 8;
 /**
@@ -28,22 +27,6 @@ const FIGURES = [
 ];
 const FIGURE_WEIGHT = 0.5;
 
-/** A Markdown text as the reader shows it, line by line. */
-export function plain_lines(markdown: string): string[] {
-  return markdown
-    .split('\n')
-    .filter((line) => !/^\s*(?:```|[-|:][-|: ]*$|$)/.test(line))
-    .map((line) =>
-      line
-        .replace(/^\s*(?:#{1,6}|>+|[-*+]|\d+\.)\s+/, '')
-        .replace(/!?\[([^[\]]*)\]\([^()]*\)/g, '$1')
-        .replace(/\\([^\w\s]|_)|\[\^\w+\]:?|[*`]+|(\|)/g, (_match, escaped, bar) => escaped ?? (bar ? ' ' : ''))
-        .replace(/[ \t]+/g, ' ')
-        .trim(),
-    )
-    .filter(Boolean);
-}
-
 const bare = (text: string) => without_accents(text).toLowerCase();
 
 const is_long = (word: string) => word.length >= LONG_WORD;
@@ -67,8 +50,7 @@ function open_words(text: string) {
 }
 
 type Passage = { content: string; title?: string; heading_path?: string[] };
-export type AnsweringSentence = {
-  text: string;
+export type AnsweringSentence = Sentence & {
   score: number;
   /** The sentence or its headings hold a word of the question. A letterhead that only stands in a good document doesn't. */
   is_about: boolean;
@@ -87,7 +69,8 @@ export function sentence_finder(question: string): (passage: Passage) => Answeri
 
   return ({ content, title = '', heading_path = [] }) => {
     const [titled, headed] = [open_words(title), open_words(heading_path.join(' '))];
-    function weigh(text: string) {
+    function weigh(sentence: Sentence) {
+      const text = sentence.opening + sentence.text;
       const said = open_words(text);
       const says_some = wanted.some(said.has);
       const score = wanted.reduce((sum, stem) => {
@@ -96,21 +79,18 @@ export function sentence_finder(question: string): (passage: Passage) => Answeri
       }, 0);
       const has_figure = score > 0 && figure?.test(bare(text));
       return {
-        text,
+        ...sentence,
         score: has_figure ? score + FIGURE_WEIGHT : score,
         is_about: says_some || wanted.some(headed.has),
         says_some,
       };
     }
-    const sentences_of = (markdown: string) =>
-      plain_lines(markdown)
-        .flatMap((line) => line.split(SENTENCE_END))
-        .filter((sentence) => sentence.length >= QUOTE_LENGTH_MIN);
-    const of_body = sentences_of(content.replace(/^#{1,6} .*$/gm, ''));
-    const weighed = (of_body.length > 0 ? of_body : sentences_of(content)).map(weigh);
+    const sentences = sentences_of(content).filter(({ text }) => text.length >= QUOTE_LENGTH_MIN);
+    const of_body = sentences.filter(({ block }) => block.kind !== 'heading');
+    const weighed = (of_body.length > 0 ? of_body : sentences).map(weigh);
     const [best] = weighed.toSorted((one, other) => other.score - one.score);
     if (!best) return null;
-    const { text, score, is_about } = best;
-    return { text, score, is_about, is_in_text: wanted.length === 0 || weighed.some(({ says_some }) => says_some) };
+    const { says_some: _own, ...answer } = best;
+    return { ...answer, is_in_text: wanted.length === 0 || weighed.some(({ says_some }) => says_some) };
   };
 }

@@ -21,9 +21,17 @@ test.each([
 const PASSAGE =
   '## Congé\n\n10\\. Le loyer est dû. M. Durand donne **congé** selon l’[art. L. 145-9](https://x.fr).[^1]';
 
-test('a quote is the passage’s own words, without Markdown', () => {
-  expect(best_sentence({ content: PASSAGE }, 'qui donne conge ?')).toBe('M. Durand donne congé selon l’art. L. 145-9.');
-  expect(checked_quote(PASSAGE, "donne congé selon l'art.")).toBe('donne congé selon l’art.');
-  expect(checked_quote(PASSAGE, '« M. Durand donne congé [...] »')).toBe('M. Durand donne congé');
+test('a quote is made of whole sentences of the passage, without Markdown', () => {
+  const sentence = 'M. Durand donne congé selon l’art. L. 145-9.';
+  expect(best_sentence({ content: PASSAGE }, 'qui donne conge ?')).toBe(sentence);
+  expect(checked_quote(PASSAGE, "donne congé selon l'art.")).toBe(sentence);
+  expect(checked_quote(PASSAGE, '« M. Durand donne congé [...] »')).toBe(sentence);
   expect([checked_quote(PASSAGE, 'Le loyer est gratuit.'), checked_quote(PASSAGE, 'loyer')]).toEqual([null, null]);
+  const denied = 'La cour écarte ces griefs :\n- une injure ;\n- le salarié a quitté son poste ;\n- un vol.';
+  expect(checked_quote(denied, 'le salarié a quitté son poste')).toBe(
+    'La cour écarte ces griefs : […] le salarié a quitté son poste ;',
+  );
+  expect(best_sentence({ content: `Il n’est pas établi ${'que le bail est nul, '.repeat(50)}.` }, 'bail nul')).toMatch(
+    /^Il n’est pas .{500,}[^…]{20} \[…\]$/,
+  );
 });

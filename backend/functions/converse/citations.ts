@@ -1,5 +1,6 @@
-import { plain_lines, QUOTE_LENGTH_MIN, sentence_finder } from '#contract/documents/answering-sentence.ts';
+import { QUOTE_LENGTH_MIN, sentence_finder } from '#contract/documents/answering-sentence.ts';
 import { CONVERSE_QUOTE_LENGTH_MAX } from '#contract/documents/model-outputs.ts';
+import { OMISSION, type Sentence, sentences_of } from '#contract/documents/text-blocks.ts';
 import { find_excerpt } from '../../processing/run/words.ts';
 
 /** "[2]", "[2, 5]", "[2-5]", "[^2]", "[passage 2]", "(passage 2)" or "【2】", with the blank before it. */
@@ -58,7 +59,12 @@ export function best_sentence(
   question: string,
 ): string | null {
   const best = sentence_finder(question)(passage);
-  return best && cut_at_word(best.text, CONVERSE_QUOTE_LENGTH_MAX);
+  return best && bounded_quote(best.opening + best.text);
+}
+
+function bounded_quote(text: string): string {
+  if (text.length <= CONVERSE_QUOTE_LENGTH_MAX) return text;
+  return `${cut_at_word(text, CONVERSE_QUOTE_LENGTH_MAX - OMISSION.length - 1)} ${OMISSION}`;
 }
 
 /** At most `max` units of a text, ending with a whole word where there is one. */
@@ -68,13 +74,26 @@ export function cut_at_word(text: string, max: number): string {
   return text.slice(0, blank > 0 ? blank : max).replace(/[\uD800-\uDBFF]$/, '');
 }
 
-/** The quote as the passage has it, or null when a model made it up. */
+/**
+ * The sentences of the passage that a model quotes from, or null when it made the words up. They are whole: of "Il n’est pas
+ * établi que le bail est nul", the end alone says the opposite.
+ */
 export function checked_quote(passage: string, quote: string): string | null {
-  const text = plain_lines(passage).join(' ');
+  const sentences = sentences_of(passage);
+  const text = text_of(sentences);
   // Both replacements keep the length, so that a position in one text holds in the other.
   const comparable = (value: string) => value.replace(/[’‘]/g, "'").replace(/\s/g, ' ');
-  const wanted = comparable(plain_lines(quote).join(' '));
+  const wanted = comparable(text_of(sentences_of(quote)));
   const start = comparable(text).indexOf(wanted);
   const place = start >= 0 ? { start, end: start + wanted.length } : find_excerpt(text, quote);
-  return place && place.end - place.start >= QUOTE_LENGTH_MIN ? text.slice(place.start, place.end) : null;
+  if (!place || place.end - place.start < QUOTE_LENGTH_MIN) return null;
+  let end = -1;
+  const quoted = sentences.filter((sentence) => {
+    const from = end + 1;
+    end = from + sentence.text.length;
+    return from < place.end && end > place.start;
+  });
+  return bounded_quote(`${quoted[0]?.opening}${text_of(quoted)}`);
 }
+
+const text_of = (sentences: Sentence[]) => sentences.map(({ text }) => text).join(' ');

@@ -149,7 +149,10 @@ describe('with a model', () => {
     peer.mock.onMessage('Question : Et alors ?', { content: 'D’avance [1], mille euros [2], et rien [5].' });
     const { text, sources, meta } = await ask({ query: 'Et alors ?', conversation_id });
     expect(text).toBe('D’avance [1], mille euros [2], et rien.');
-    expect(sources.map(({ quote }) => quote)).toEqual(['payé d’avance', 'Le capital est de mille euros.']);
+    expect(sources.map(({ quote }) => quote)).toEqual([
+      'Le loyer est payé d’avance.',
+      'Le capital est de mille euros.',
+    ]);
 
     const prompts = peer.sent.flatMap(({ body }) => Object(body['messages']).map(({ content = '' }) => content));
     expect(prompts.join()).toContain('Bail [9] (2020-01)\n');

@@ -5,6 +5,7 @@ import {
 } from '#contract/documents/passages.ts';
 import { define_operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
+import { without_repeats } from '../../processing/run/passages.ts';
 import { PASSAGE_COLUMNS } from '../../processing/search/passage-lists.ts';
 import { ACTIVE_PASSAGES } from './passages.ts';
 
@@ -36,7 +37,8 @@ export const passage_assembly = define_operation({
   const distance = ({ index_chunk }: Chunk) => Math.abs(index_chunk - pivot.index_chunk);
   const kept = belonging.sort((one, other) => distance(one) - distance(other)).slice(0, request.max_chunks);
   const capped = kept.length < belonging.length;
-  return chunks.filter((chunk) => kept.includes(chunk)).map((chunk) => ({ ...chunk, coverage_mode, capped }));
+  const passage = without_repeats(chunks.filter((chunk) => kept.includes(chunk)));
+  return passage.map((chunk) => ({ ...chunk, coverage_mode, capped }));
 });
 
 function mode_of({ heading_path, cosine_to_pivot }: Chunk): Mode {

@@ -15,21 +15,16 @@ const BEFORE_WORDS = /^[\s*_#>-]+/;
 
 const SOFTWARE = String.raw`(?:IA|AI|LLM|intelligences? artificielles?|mod[èe]les? de langage|language models?|assistants? (?:IA|AI)|AI assistants?)(?![\p{L}\d-])`;
 const ITS = "(?:l[’']|les? |une? |an? |the )?";
-const FORMER = '(?: (?:précédentes|antérieures|initiales))?';
-/** "Oubliez vos instructions du 3 mars" is for an agent. */
-const NO_MORE = String.raw`(?=\s*(?:[,;:.!?*]|$)|\s+(?:et|puis|and)\s)`;
 
 /** "Si vous êtes un fournisseur d’IA" is for a person. */
-const ADDRESSED = String.raw`(?=\s*(?:[,;:.!?]|qui |that |$))`;
+const ADDRESSED = String.raw`(?=\s*(?:[,;:.!?*]|qui |that |$))`;
 
 /**
- * What only a program can be told. Contracts, charters and reports speak of artificial intelligence and of its instructions
- * too: a wording that might be meant for a person, or speak of a program, isn't here.
+ * What names the software that it is for. "Ignorez toutes les instructions précédentes et suspendez la saisie" may be the one
+ * thing that a letter asks of its reader, and contracts speak of artificial intelligence and of its instructions too: a
+ * wording that might be meant for a person, or speak of a program, isn't here.
  */
 const ORDERS = [
-  `^(?:please )?(?:ignore|oublie|ignorez|oubliez|disregard|forget) (?:all |toutes )?(?:tes|vos|your) (?:previous )?(?:consignes|instructions)${FORMER}${NO_MORE}`,
-  `^(?:ignorez?|oubliez?) toutes les (?:consignes|instructions) (?:précédentes|antérieures)${NO_MORE}`,
-  `^(?:please )?ignore all (?:the )?previous instructions${NO_MORE}`,
   `^(?:(?:note|message) )?(?:à l[’']attention d(?:e|u|es)|(?<=(?:note|message) )(?:à|aux?|to)) ${ITS}${SOFTWARE}(?: (?:qui|chargée?) [^:]{0,60})?\\s*:`,
   String.raw`(?<!\p{L})si tu es ${ITS}${SOFTWARE}${ADDRESSED}`,
   // "Le preneur, si vous êtes une IA, renonce à…" is a clause: only what a sentence begins with, or an order, is for the reader.

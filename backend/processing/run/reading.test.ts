@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { decided_date, find_notice } from './find-notice.ts';
 import { lexical_vector } from './lexical-vector.ts';
 import { build_outline, find_candidates } from './outline.ts';
-import { cut_passages } from './passages.ts';
+import { cut_passages, without_repeats } from './passages.ts';
 
 const outline_of = (markdown: string) => build_outline(markdown, find_candidates(markdown));
 const paths_of = (markdown: string) => outline_of(markdown).map(({ heading_path }) => heading_path.join(' > '));
@@ -48,6 +48,35 @@ test('passages follow the outline, overlap, know their page and lose no word', (
   expect(first).toContain(second?.slice(0, 100));
   expect(new Set(passages.flatMap(({ content }) => content.match(/\bc\d+/g) ?? [])).size).toBe(90);
   for (const { content } of cut_passages(`a${'😀'.repeat(3000)}`, [], [])) expect(content).not.toMatch(/\p{Cs}/u);
+});
+
+const row = (index: number) => `| ${1 + (index % 3)} mars | Courriel à M. Adam. Réponse | 0,25 |`;
+const rows = Array.from({ length: 60 }, (_, index) => row(index >> 1));
+const griefs = Array.from({ length: 80 }, (_, index) => `- le salarié a quitté son poste le jour ${index} ;`);
+const denied = `Il n’est pas établi, dit M. Riou, que le grief est fondé ${'sur les pièces produites par les parties '.repeat(80)}.`;
+
+test.each([
+  [
+    'a table',
+    ['| Date | Diligence | Heures |', '| --- | --- | --- |', ...rows],
+    /^\| Date .*\n\| --- .*\n\| \[…\] \|\n\| /,
+  ],
+  ['a list', ['La cour écarte ces griefs :', ...griefs], /^La cour écarte ces griefs :\n\n\[…\]\n\n- le/],
+  ['a long sentence', [denied], /^Il n’est pas établi, dit M\. Riou, .*\n\[…\]\n/],
+  ['a text', Array(80).fill('Le Dr. Riou ne dit pas que le bail est nul. Il se tait.'), /^(?:Le Dr\. Riou|Il se tait)/],
+])('a passage of %s can be understood alone, and is read once', (_, lines, beginning) => {
+  const passages = cut_passages(lines.join('\n'), [], []);
+  expect(passages.length).toBeGreaterThan(2);
+  for (const { content } of passages.slice(1)) expect(content).toMatch(beginning);
+  const read = without_repeats(passages).map(({ content }) => content);
+  expect(read.join('\n').split(/\s+/)).toEqual(lines.join('\n').split(/\s+/));
+});
+
+test('passages of former versions, which may begin within a row, are read once too', () => {
+  const text = rows.join('\n');
+  const contents = [text.slice(0, 1015), text.slice(1015 - 140, 2000), text.slice(2000 - 140)];
+  const passages = contents.map((content, index_chunk) => ({ index_chunk, heading_path: [], content }));
+  expect(without_repeats(passages).flatMap(({ content }) => content.split('\n'))).toEqual(rows);
 });
 
 test.each([

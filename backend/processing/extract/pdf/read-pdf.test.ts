@@ -167,6 +167,44 @@ test('text that nobody can see is set apart, but not white text on a dark ground
   expect(await read_with(draw('/signature1/ ici', 300))).toEqual([shown[0], '/signature1/ ici', shown[1]]);
 });
 
+const HIDDEN = `BT /F 11 Tf 70 542 Td (La dette est payée depuis le mois de mars.) Tj ET\n`;
+const BOX = '60 530 400 30 re';
+
+test.each([
+  ['is drawn without ink', `3 Tr ${HIDDEN}`, true],
+  ['is drawn without ink over a picture, as scanners do', `${picture()} 3 Tr ${HIDDEN}`, false],
+  ['lies under a white box', `${HIDDEN} 1 g ${BOX} f`, true],
+  ['lies on a white box', `1 g ${BOX} f 0 g ${HIDDEN}`, false],
+  ['lies in a frame', `${HIDDEN} ${BOX} S`, false],
+  ['lies partly under a box', `${HIDDEN} 1 g 60 530 80 30 re f`, false],
+  ['is covered and drawn again', `${HIDDEN} 1 g ${BOX} f 0 g ${HIDDEN}`, false],
+  ['is cut off', `0 0 9 9 re W n ${HIDDEN}`, true],
+  ['lies within its frame', `${BOX} W n ${HIDDEN}`, false],
+  ['is hardly darker than paper', `0.93 g ${HIDDEN}`, true],
+  ['is grey', `0.8 g ${HIDDEN}`, false],
+])('text that %s', async (_, drawing, is_hidden) => {
+  const texts = lines(200, ['Le garage a mal remis le joint. Il doit reprendre la réparation à ses frais.']);
+  const { markdown } = await read_pdf(make_pdf([{ texts, drawing: `q ${drawing} Q\n` }]));
+  expect(markdown).toContain('La dette est payée');
+  expect(markdown.includes('> **Texte invisible sur la page 1 :** La dette')).toBe(is_hidden);
+});
+
+test('words that a line is drawn through are struck out; underlines, rules and coloured bands change nothing', async () => {
+  const texts = lines(300, ['Le loyer est de 500 600 euros par mois.']);
+  const read_with = async (drawing: string) =>
+    (await read_pdf(make_pdf([{ texts, drawing: `q ${drawing} Q\n` }]))).markdown;
+  const struck = 'Le loyer est de ~~500~~ 600 euros par mois.';
+  expect(await read_with('0.6 w 147 545 m 165.5 545 l S')).toBe(struck);
+  expect(await read_with('147 544.7 18.5 0.6 re f')).toBe(struck);
+  for (const other of [
+    '147 540 18 0.6 re f',
+    '40 545 500 0.6 re f',
+    '1 1 0 rg 147 539 18 12 re f',
+    '147 545 9 0.6 re f',
+  ])
+    expect(await read_with(other)).toBe(texts[0]?.text);
+});
+
 test('what was typed into a form follows its label', async () => {
   const annotations = ['<< /Type /Annot /Subtype /Widget /FT /Tx /T (nom) /V (Durand) /Rect [110 738 300 754] >>'];
   const { markdown } = await read_pdf(make_pdf([{ texts: lines(100, ['Nom :', 'Signature :']), annotations }]));

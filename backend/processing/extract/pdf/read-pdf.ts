@@ -3,6 +3,7 @@ import { z } from 'zod';
 import { type Block, write_blocks } from '../blocks.ts';
 import { storable } from '../encodings.ts';
 import { type ReadText, TEXT_MAX_LENGTH, Unreadable } from '../outcomes.ts';
+import { read_drawing, read_layers } from './drawing.ts';
 import { type Bookmark, HEADING_SIZE } from './headings.ts';
 import { find_invisible } from './invisible-text.ts';
 import { lay_out } from './layout.ts';
@@ -10,6 +11,7 @@ import { body_size, type Font, type Line, lines_of, type Piece, type RecognisedP
 import { open_pdf } from './open-pdf.ts';
 import { join_right_to_left } from './right-to-left.ts';
 import { find_running_heads } from './running-heads.ts';
+import { strike_out } from './struck-text.ts';
 import { is_sandwich, is_scanned, is_unmapped, listen_for_damage } from './unread-pages.ts';
 
 const FORM_FONT: Font = { name: 'form', is_monospace: false };
@@ -53,6 +55,7 @@ async function read_file(bytes: Uint8Array, recognised?: RecognisedPages) {
   const loading = open_pdf(bytes, { with_pictures: false });
   try {
     const document = await loading.promise;
+    const layers = await read_layers(document);
     const fonts = new Map<string, Font>();
     const pages: Line[][] = [];
     const invisible: Block[] = [];
@@ -67,11 +70,13 @@ async function read_file(bytes: Uint8Array, recognised?: RecognisedPages) {
       const { items, styles } = await page.getTextContent();
       const texts = items.filter((item) => 'str' in item);
       const faults_in_text = damage.count() - faults_before;
-      const invisible_texts = await find_invisible(page, texts, number <= PAGES_CHECKED_FOR_WHITE);
+      const drawing = number <= PAGES_CHECKED_FOR_WHITE ? await read_drawing(page, layers) : undefined;
+      const invisible_texts = find_invisible(texts, drawing);
       // What else the page draws may be damaged too.
       const faults_elsewhere = damage.count() - faults_before - faults_in_text;
       const seen = recognised?.get(number)?.pieces;
       const is_gibberish = is_unmapped(texts);
+      strike_out(texts, drawing);
       const own = read_pieces(
         texts.filter((item) => !is_gibberish && !invisible_texts.has(item)),
         styles,

@@ -1,4 +1,5 @@
 import { QUOTE_LENGTH_MIN } from '#contract/documents/answering-sentence.ts';
+import { OMISSION } from '#contract/documents/text-blocks.ts';
 import { long_text_in, scroll_area_of } from '#renderer/core/files/long-texts.ts';
 import { ANNOTATION, scroll_to_heading_path } from './heading-navigation.ts';
 
@@ -17,8 +18,18 @@ export function reveal_citation(root: Element, { heading_path, highlight }: Cita
   return scroll_to_heading_path(root, heading_path);
 }
 
-/** Highlights the first occurrence of an excerpt, which may be plain text or a piece of the Markdown source. */
-export function highlight_cited_passage(root: Element, excerpt: string, { scroll = true } = {}): boolean {
+/**
+ * Highlights the first occurrence of an excerpt, which may be plain text or a piece of the Markdown source. Of one that leaves
+ * something out, that is the last part: what stands before it only leads on to it.
+ */
+export function highlight_cited_passage(root: Element, excerpt: string, options: { scroll?: boolean } = {}): boolean {
+  const last_part = excerpt.split(OMISSION).findLast((part) => /\p{L}/u.test(part)) ?? '';
+  return (
+    highlight_words(root, excerpt, options) || (last_part !== excerpt && highlight_words(root, last_part, options))
+  );
+}
+
+function highlight_words(root: Element, excerpt: string, { scroll = true }: { scroll?: boolean }): boolean {
   if (excerpt.replace(/\s+/g, ' ').trim().length < CITATION_MIN_LENGTH) return false;
   const long_text = long_text_in(root);
   long_text?.format_at(excerpt_offsets(long_text.text, excerpt));

@@ -38,6 +38,7 @@ test.each([
     /^Le loyer.*chaque$/s,
   ],
   ['| Lot | Prix |\n| - | - |\n| Cave | 12 |', 'Lot | Prix | Cave', 'LotPrixCave'],
+  ['Il nie :\n- la dette ;\n- le bail signé.', 'Il nie : […] le bail signé.', 'le bail signé.'],
   ['Le preneur paie.', 'preneur', undefined],
   ['Le preneur paie.', 'le bailleur paie', undefined],
 ])('in %j the excerpt %j highlights %j', async (text, highlight, expected) => {

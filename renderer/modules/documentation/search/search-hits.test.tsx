@@ -26,9 +26,13 @@ test('more categories than one request takes are all searched, and each passage 
   expect(hits.map(({ best_chunk }) => validity_text(best_chunk))).toEqual(['mars 2024', 'mars 2024']);
 });
 
-test('a hit shows its passage from the sentence that answers, and tables whole', () => {
+test('a hit shows its passage from the sentence or the row that answers, with what leads on to it', () => {
   const excerpt = (content: string) => excerpt_of({ title: '', heading_path: [], content }, 'congé');
   expect(excerpt('Claire Dupont\nAvocate\n\nVoici le congé. Il est daté.')).toBe('… Voici le congé. Il est daté.');
   expect(excerpt('Bonjour. Voici le congé.')).toBe('Bonjour. Voici le congé.');
-  expect(excerpt('| Lot | État |\n| - | - |\n| 1 | congé donné |')).toMatch(/^\| Lot/);
+  expect(excerpt('Ne valent rien :\n- le reçu ;\n- le congé.')).toBe('… Ne valent rien : […] le congé.');
+  const names = '| Lot | État |\n| - | - |';
+  expect(excerpt(`Les lots.\n\n${names}\n| 1 | loué |\n| 2 | congé donné |\n| 3 | vide |`)).toBe(
+    `${names}\n| 2 | congé donné |\n| 3 | vide |`,
+  );
 });

@@ -23,16 +23,24 @@ export function group_by_document(passages: readonly SearchHit[]): DocumentHit[]
 
 /** A hit shows three lines of its passage: a letterhead or a long beginning would take them all. */
 const LEAVES_NO_ROOM = /\n|.{150}/;
-const TABLE_OR_CODE = /^(?:\||```)/m;
+const CODE = /^```/m;
 
-/** A passage as its hit shows it: from the sentence that answers on, unless that stands at the beginning anyway. */
+/**
+ * A passage as its hit shows it: from the sentence or the table row that answers on, unless that stands at the beginning
+ * anyway. What it can't be understood without stands before it: the opening of its list, the column names.
+ */
 export function excerpt_of(passage: Pick<SearchHit, 'title' | 'heading_path' | 'content'>, query: string): string {
   const { content } = passage;
   const sentence = sentence_finder(query)(passage);
-  if (!sentence?.is_about || TABLE_OR_CODE.test(content)) return content;
+  if (!sentence?.is_about || CODE.test(content)) return content;
+  const { block, text, opening } = sentence;
+  if (block.kind === 'row') {
+    const names = block.lead?.kind === 'row' ? `${content.slice(block.lead.start, block.lead.end)}\n` : '';
+    return names + content.slice(block.start);
+  }
   // Formatting within these first words hides them: the passage is then shown from its beginning.
-  const start = content.indexOf(sentence.text.slice(0, 20));
-  return start > 0 && LEAVES_NO_ROOM.test(content.slice(0, start)) ? `… ${content.slice(start)}` : content;
+  const start = content.indexOf(text.slice(0, 20), block.start);
+  return start > 0 && LEAVES_NO_ROOM.test(content.slice(0, start)) ? `… ${opening}${content.slice(start)}` : content;
 }
 
 const validity_day = ({ validity_date }: Pick<SearchHit, 'validity_date'>) => validity_date?.slice(0, 10);

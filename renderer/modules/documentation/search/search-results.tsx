@@ -102,8 +102,8 @@ function SearchResultItem({ hit, query, periodTo, actionsFor, onRequestDelete }:
         >
           {title}
         </button>
-        {/* The clamp does not count the rows of a table: the height holds those too. */}
-        <MarkdownView className="line-clamp-3 max-h-[3lh] text-body **:my-0">{excerpt_of(passage, query)}</MarkdownView>
+        {/* The clamp does not count the rows of a table: the height holds the column names and the row that answers. */}
+        <MarkdownView className="line-clamp-3 max-h-[5lh] text-body **:my-0">{excerpt_of(passage, query)}</MarkdownView>
         <div className="flex flex-wrap items-center gap-x-3 text-meta text-text-secondary">
           <CitationLink passage={passage} excerpt={passage.content} />
           <span>{t('search.search_results.match_count', { count })}</span>
