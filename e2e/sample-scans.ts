@@ -6,8 +6,8 @@ import { make_pdf, type PdfText } from './sample-files.ts';
  * For a page's `drawing`: what a scanner makes of a page that lies on it turned by `quarter_turns`, and a little askew.
  * The picture is `height` points high.
  */
-export async function scan(texts: PdfText[], quarter_turns = 0, height = 842): Promise<string> {
-  const loading = open_pdf(make_pdf([{ texts }]));
+export async function scan(texts: PdfText[], quarter_turns = 0, height = 842, drawing = ''): Promise<string> {
+  const loading = open_pdf(make_pdf([{ texts, drawing }]));
   const document = await loading.promise;
   const posture = { quarter_turns, slant: 1.5, letter_height: undefined, may_be_upside_down: false };
   const { picture } = await draw_for_reading(document, await document.getPage(1), posture);

@@ -16,7 +16,7 @@ export type ComparedFile = {
 export type FoundDuplicates = {
   verdict: DuplicateVerdict['verdict'];
   measure: DuplicateMeasure;
-  /** The same file or text first, then the texts that are most alike. */
+  /** Those with the same file or text first, then the texts that are most alike. */
   candidates: DuplicateCandidate[];
 };
 
@@ -68,7 +68,11 @@ type SameContent = DuplicateCandidate & { verdict: DuplicateVerdict['verdict'] }
 const NEIGHBOUR = `documents.id as document_id, title as titre, status as statut, deleted_at is not null as en_corbeille,
   documents.created_at as cree_le, document_date`;
 
-/** Documents with the same bytes or the same text. Active ones come first, because they block the deposit. */
+/**
+ * Documents with the same bytes, and those outside the trash with the same text. Two files with the same text are near
+ * duplicates: a signature, a stamp, photographs and comments are no text. A document that has no file takes the given one
+ * as its original. Those that block the deposit come first.
+ */
 function read_same_content(
   tx: FirmTransaction,
   { file_sha256, text, document_id }: ComparedFile,
@@ -78,16 +82,20 @@ function read_same_content(
        select document_id as id from fichiers where sha256 = $1
        union
        select id from documents where text_hash in ($1, $2)
+     ), compared as (
+       select documents.*, content_hash = $1 or coalesce(sha256 = $1, true) as is_same
+       from documents join candidate using (id) left join fichiers on document_id = documents.id
+       where (content_hash = $1 or text_hash in ($1, $2)) and documents.id is distinct from $3
      )
      select ${NEIGHBOUR}, 1 as similarite, case content_hash when $1 then 'binary' else 'text' end as match,
        case
          when deleted_at is not null then 'exact_en_corbeille'
+         when not is_same then 'quasi'
          when status in ('pending', 'processing') then 'exact_en_cours'
          else 'exact_actif'
        end as verdict
-     from documents join candidate using (id)
-     where (content_hash = $1 or text_hash in ($1, $2)) and id is distinct from $3
-     order by deleted_at is not null, status in ('pending', 'processing'), documents.created_at`,
+     from compared as documents where is_same or deleted_at is null
+     order by deleted_at is not null, is_same desc, status in ('pending', 'processing'), created_at`,
     [file_sha256, text?.sha256 ?? file_sha256, document_id],
   );
 }

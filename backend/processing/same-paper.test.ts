@@ -12,6 +12,9 @@ test.each([
   ],
   [true, 'another reading of the signature', { 'Toulouse. Vasseur': 'Toulouse. Uhssem 7' }],
   [false, 'another month', { '31 mars': '30 avril' }],
+  [false, 'a month with a short name', { 'mars 2025': 'mai 2025' }],
+  [false, 'the same month of the next year', { '2025': '2026' }],
+  [false, 'the next year, in words read as one', { 'mars 2025': 'mars2026' }],
   [false, 'another name', { 'Sophie Lacombe': 'Karim Benhaddou' }],
   [false, 'another amount', { '845,00': '1 230,00' }],
 ])('the same paper: %s, for %s', (expected, _what, changes) => {

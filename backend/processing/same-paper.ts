@@ -9,11 +9,16 @@ const LOOKALIKES: Readonly<Record<string, string>> = { 0: 'o', 1: 'l', i: 'l', 5
  * amount: there a second reading has nothing, or nearly the same letters. Signatures, at the end, are read as anything.
  */
 export function is_same_paper(one: string, other: string): boolean {
-  return !replaced_words(words_of(one), words_of(other)).some(([before, after]) => {
-    const is_fact = [before, after].every((text) => text.length >= 4 || /^\d+$/.test(text));
-    return is_fact && !looks_alike(drawn(before), drawn(after));
+  return !replaced_words(words_of(one), words_of(other)).some((replaced) => {
+    const [before, after] = [drawn(replaced[0]), drawn(replaced[1])];
+    // "2025" and "2026" have most of their figures in common.
+    if (replaced.every((text) => /\d/.test(text)) && figures_of(before) !== figures_of(after)) return true;
+    return replaced.every(is_long) && !looks_alike(before, after);
   });
 }
+
+/** Shorter words are lost or added by any reading, but May is a month. */
+const is_long = (text: string) => text.length >= 4 || text === 'mai';
 
 /** Whether one of these texts is another reading of the same paper. */
 export const find_same_paper = (text: string, others: readonly string[]) =>
@@ -25,6 +30,9 @@ const words_of = (text: string) =>
     .match(/[a-z0-9]+/g) ?? [];
 
 const drawn = (text: string) => text.replace(/[01i58]/g, (sign) => LOOKALIKES[sign] ?? sign);
+
+/** Of a drawn text, what may be a figure. */
+const figures_of = (text: string) => text.replace(/[^olsb\d]/g, '');
 
 /** Whether more than two thirds of the letters are the same. */
 const looks_alike = (one: string, other: string) =>

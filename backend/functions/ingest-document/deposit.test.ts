@@ -114,6 +114,37 @@ describe('duplicates', () => {
     });
   });
 
+  test('another file with the same text is added once a person says so, also beside one that leaves the trash', async () => {
+    const contract = unique_pdf();
+    // An electronic signature is appended, and changes no page.
+    const signed = Buffer.concat([contract, Buffer.from('\n% signed')]);
+    const { document_id: first } = await anne.ingest({ title: 'Bail', ...as_file(contract) });
+    const doublon_acquitte = { documents_ecartes: [first] };
+    const files = [signed, Buffer.concat([signed, Buffer.from(' twice')])].map((file) => ({
+      title: 'Signé',
+      ...as_file(file),
+    }));
+    const refusals = [
+      ...(await anne.ingest({ documents: files })).results,
+      await anne.ingest({ title: 'Texte', content_markdown: (await anne.document(first))?.['content_markdown'] }),
+    ];
+    expect(refusals.map(({ error }) => error.doublon ?? error.details)).toMatchObject(
+      Array(3).fill({ verdict: 'quasi', voisins: [{ document_id: first, similarite: 1 }] }),
+    );
+
+    await anne.lifecycle('delete', { document_id: first });
+    const { document_id: second } = await anne.ingest({ ...files[0] });
+    expect(await anne.lifecycle('restore', { document_id: first })).toMatchObject({ restored: true });
+    const verdict = async (file: Buffer) =>
+      (await anne.ingest({ title: 'Copie', ...as_file(file), doublon_acquitte })).error.details;
+    expect(await verdict(contract)).toMatchObject({ verdict: 'exact_en_cours', voisins: [{ document_id: first }, {}] });
+    expect(await verdict(signed)).toMatchObject({ verdict: 'exact_en_cours', voisins: [{ document_id: second }, {}] });
+    const { details } = (await anne.ingest({ ...files[1], doublon_acquitte })).error;
+    expect(details).toMatchObject({ verdict: 'quasi', voisins: [{ document_id: second }, { document_id: first }] });
+    const is_added = { ...files[1], doublon_acquitte: { documents_ecartes: [first, second] } };
+    expect(await anne.ingest(is_added)).toMatchObject({ queued: true });
+  });
+
   test('of identical documents sent at the same moment one is kept, with one file', async () => {
     const text = unique_text();
     const pdf = as_file(unique_pdf());

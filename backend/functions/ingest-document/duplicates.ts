@@ -70,7 +70,10 @@ function obstacle_of(found: FoundDuplicates, seuil: number, set_aside: string[])
   const acknowledged = candidates.filter(({ document_id }) => set_aside.includes(document_id));
   const is_settled = acknowledged.length >= Math.min(candidates.length, DOUBLON_ACQUITTE_MAX);
   if (verdict === 'aucun' || (is_settled && !is_present(found))) return undefined;
-  const voisins = candidates.slice(0, DOUBLON_ACQUITTE_MAX).map(({ match: _, ...neighbour }) => neighbour);
+  // Whoever has decided about some of them, and is asked again, sees first what the question is about now.
+  const asked = candidates.filter((candidate) => !acknowledged.includes(candidate));
+  const named = verdict === 'quasi' ? [...asked, ...acknowledged] : candidates;
+  const voisins = named.slice(0, DOUBLON_ACQUITTE_MAX).map(({ match: _, ...neighbour }) => neighbour);
   return { verdict, seuil, mesure: measure, voisins };
 }
 

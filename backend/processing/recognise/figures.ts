@@ -1,12 +1,14 @@
 import type { Word } from 'tesseract.js';
 import type { FoundLine } from './engine.ts';
+import type { Picture } from './ink.ts';
 import { median } from './median.ts';
 
 /** From the middle of a figure to the next one's, in widths of a figure: more than this, and there is a blank between. */
 const STEP_MAX = 1.55;
 
 /** The engine takes figures that stand beside each other for one number: "20 3 15,5" for "20315,5". */
-export function split_figures(lines: FoundLine[]): FoundLine[] {
+export function split_figures(picture: Picture, found: FoundLine[]): FoundLine[] {
+  const lines = found.map((line) => ({ ...line, words: line.words.map((word) => with_true_places(picture, word)) }));
   const width = median(
     lines.flatMap(({ words, height }) =>
       words.flatMap(({ symbols }) =>
@@ -38,3 +40,31 @@ const steps_of = ({ symbols }: Word): number[] =>
     if (!before || !/^\d$/.test(before.text) || !/^\d$/.test(text)) return 0;
     return (bbox.x0 + bbox.x1 - before.bbox.x0 - before.bbox.x1) / 2;
   });
+
+/** The engine only estimates where each sign of a word stands. Where none touch, their ink shows it. */
+function with_true_places(picture: Picture, word: Word): Word {
+  if (!/\d\d/.test(word.text)) return word;
+  const places = inked_places(picture, word.bbox);
+  if (places.length !== word.symbols.length) return word;
+  const symbols = word.symbols.map((symbol, index) => ({ ...symbol, bbox: { ...symbol.bbox, ...places[index] } }));
+  return { ...word, symbols };
+}
+
+/** From left to right, the parts of a rectangle that a white column divides. */
+function inked_places({ width, pixels }: Picture, { x0, y0, x1, y1 }: Word['bbox']) {
+  const darkest = Array.from({ length: x1 - x0 }, (_, column) => {
+    let shade = 255;
+    for (let y = y0; y < y1; y += 1) shade = Math.min(shade, pixels[y * width + x0 + column] ?? 255);
+    return shade;
+  });
+  const ink = (255 + Math.min(...darkest)) / 2;
+  const places: { x0: number; x1: number }[] = [];
+  for (const [column, shade] of darkest.entries()) {
+    const x = x0 + column;
+    const last = places.at(-1);
+    if (shade > ink) continue;
+    if (last?.x1 === x) last.x1 = x + 1;
+    else places.push({ x0: x, x1: x + 1 });
+  }
+  return places;
+}

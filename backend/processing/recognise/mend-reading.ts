@@ -4,10 +4,12 @@ import type { Engine, FoundLine, Reading } from './engine.ts';
 import { split_figures } from './figures.ts';
 import { median } from './median.ts';
 
-/** In percent: the engine is hardly ever right below the first, and mostly from the second on. */
+/** In percent: the engine is hardly ever right below the first, and mostly from the last on. */
 const NOISE = 5;
 const DOUBTFUL = 50;
 const TRUSTED = 70;
+/** The engine is hardly ever as sure of the signs that it makes of scratches. */
+const SURE_SIGN = 95;
 
 /** As multiples of a line's height. */
 const SAME_LINE = 0.3;
@@ -21,8 +23,15 @@ export async function mend_reading(drawn: DrawnPage, reading: Reading, engine: E
   const blocks = reading.blocks.map((block) => block.map((line) => with_true_height(line, usual)));
   const lines = await read_muddled(drawn, join_columns(blocks), usual, engine);
   return split_figures(
-    lines.map((line) => ({ ...line, words: line.words.filter(({ confidence }) => confidence >= NOISE) })),
+    drawn.picture,
+    lines.map((line) => ({ ...line, words: line.words.filter((word) => !is_noise(word)) })),
   );
+}
+
+/** The engine has no confidence in the parts of "1 664,59", which are no words, though it is sure of each figure. */
+function is_noise({ confidence, symbols }: Word): boolean {
+  const certainty = symbols.map((sign) => (/[\p{L}\p{N}]/u.test(sign.text) ? sign.confidence : 0));
+  return confidence < NOISE && median(certainty) < SURE_SIGN;
 }
 
 /** Where a line has only capitals and figures, the engine takes them for small letters of a larger type. */
@@ -34,7 +43,7 @@ function with_true_height(line: FoundLine, usual: number): FoundLine {
   return { ...line, height: height || Math.min(line.height, usual) };
 }
 
-/** The engine reads a table without rules column by column. Figures, and what is above them, belong to the line on their left. */
+/** The engine reads a table without rules column by column. Figures, and what is above them, belong to the line beside. */
 function join_columns(blocks: FoundLine[][]): FoundLine[] {
   const is_cell = new Set(
     blocks.flatMap((block) => {
@@ -45,11 +54,13 @@ function join_columns(blocks: FoundLine[][]): FoundLine[] {
   const lines = blocks.flat();
   const rows = lines.filter((line) => !is_cell.has(line));
   for (const cell of [...is_cell].sort((one, other) => left_of(one) - left_of(other))) {
-    const beside = rows.filter(
-      (row) => Math.abs(row.baseline - cell.baseline) < SAME_LINE * row.height && right_of(row) <= left_of(cell),
-    );
-    const nearest = beside.sort((one, other) => right_of(other) - right_of(one))[0];
-    if (nearest) nearest.words.push(...cell.words);
+    const level = rows
+      .filter((row) => Math.abs(row.baseline - cell.baseline) < SAME_LINE * row.height)
+      .sort((one, other) => left_of(one) - left_of(other));
+    const before = level.findLast((row) => right_of(row) <= left_of(cell));
+    const after = level.find((row) => left_of(row) >= right_of(cell));
+    if (before) before.words.push(...cell.words);
+    else if (after) after.words.unshift(...cell.words);
     // In its place among the others.
     else rows.splice(rows.findLastIndex((row) => lines.indexOf(row) < lines.indexOf(cell)) + 1, 0, cell);
   }

@@ -2,17 +2,20 @@ import type { PDFDocumentProxy } from 'pdfjs-dist/legacy/build/pdf.mjs';
 import { storable } from '../extract/encodings.ts';
 import type { Font, Piece, RecognisedPage } from '../extract/pdf/lines.ts';
 import { type DrawnPage, draw_for_reading, look_at } from './draw-page.ts';
-import type { Engine, FoundLine } from './engine.ts';
+import type { Engine, FoundLine, Reading } from './engine.ts';
 import { median } from './median.ts';
 import { mend_reading } from './mend-reading.ts';
+import { unread_share, without_rules } from './rules.ts';
 
 const FONT: Font = { name: 'recognised', is_monospace: false };
 /** From the top of a "b" to the foot of a "p", as a share of the type size. */
 const LETTERS_SHARE = 0.9;
 /** Sizes are measured on the letters: within this share of the page's usual size, they are the same. */
 const SAME_SIZE = 0.1;
-/** In percent. Below, a page may have been read upside down. */
+/** In percent. Below, a page may have been read upside down, or holds no text. */
 const DOUBTFUL = 75;
+/** Of a page's ink. */
+const UNREAD_MAX = 0.1;
 
 /** The words that a page shows. */
 export async function recognise_page(
@@ -32,11 +35,24 @@ export async function recognise_page(
       const other = await read((posture.quarter_turns + 2) % 4);
       if (other.reading.confidence > best.reading.confidence) best = other;
     }
+    best = await read_between_rules(best, engine);
     const lines = await mend_reading(best.drawn, best.reading, engine);
     return { pieces: pieces_of(lines, best.drawn), confidence: best.reading.confidence };
   } finally {
     page.cleanup();
   }
+}
+
+type Read = { drawn: DrawnPage; reading: Reading };
+
+/** Between double lines, the engine takes whole columns of a table for pictures, and skips them. */
+async function read_between_rules(read: Read, engine: Engine): Promise<Read> {
+  const drawn = without_rules(read.drawn);
+  const unread = drawn ? unread_share(drawn.picture, read.reading) : 0;
+  if (!drawn || unread < UNREAD_MAX) return read;
+  const reading = await engine.read(drawn);
+  const is_better = reading.confidence >= DOUBTFUL && unread_share(drawn.picture, reading) < unread / 2;
+  return is_better ? { drawn, reading } : read;
 }
 
 function pieces_of(lines: FoundLine[], { picture, scale }: DrawnPage): Piece[] {

@@ -48,6 +48,31 @@ test('typed pages and scanned ones, askew, upside down and on their side, make o
   expect(text).toMatchObject({ scanned_pages: [], unread_pages: [], probe: 'scan' });
 });
 
+test('no amount of a table is lost, and each stays in its row', async () => {
+  const rows = [
+    ['Date', 'Opération', 'Montant'],
+    ['04/03/2026', 'Loyer de mars', '1 857,08'],
+    ['12/03/2026', 'Charges', '1 474,71'],
+    ['17/03/2026', 'Taxe foncière', '8 015,31'],
+    ['28/03/2026', 'Travaux', '2 400,00'],
+  ];
+  const table = (size: number) => [
+    { text: 'Les sommes suivantes restent dues par le preneur au bailleur.', top: 80, left: 70, size },
+    ...rows.flatMap((cells, row) =>
+      cells.map((text, column) => ({ text, top: 130 + 24 * row, left: [74, 174, 334][column], size })),
+    ),
+  ];
+  // The engine has no confidence in "1 857,08" of the first page, and reads the dates of the other by themselves.
+  const pages = [
+    { texts: [], drawing: await scan(table(12)) },
+    { texts: [], drawing: await scan(table(11)) },
+  ];
+  for (const outcome of (await recognise(make_pdf(pages), [1, 2])).values()) {
+    const text = 'recognised' in outcome ? outcome.recognised.pieces.map((piece) => piece.text).join('') : '';
+    expect(text).toContain(rows.flat().join(' '));
+  }
+});
+
 test('a page that takes too much memory or time has a fault, and the others are read', async () => {
   const huge = 'q 595 0 0 842 0 0 cm BI /W 9000 /H 9000 /BPC 8 /CS /G /F /AHx ID 80> EI Q\n';
   const file = make_pdf([{ texts: [], drawing: huge }, { texts: lines(80, ['Fait à Lyon']) }]);

@@ -135,7 +135,11 @@ export function process_short_label(process_id: string): string {
 
 /** A reason code may carry a detail after a colon. */
 export function failure_reason_key(reason_code: string, status: 'failed' | 'degraded' = 'failed'): TextKey {
-  const known = own_entry(FAILURE_REASON_KEYS, reason_code.split(':')[0] ?? '');
+  const code = reason_code.split(':')[0] ?? '';
+  // A scan is found to be one after it was added. Any other file was never stored.
+  if (code === 'DOUBLON_A_CONFIRMER' && status === 'failed')
+    return 'core.operation_failures.reason_duplicate_not_added';
+  const known = own_entry(FAILURE_REASON_KEYS, code);
   if (known) return known;
   return status === 'degraded' ? 'core.operation_failures.reason_incomplete' : 'core.operation_failures.reason_failed';
 }

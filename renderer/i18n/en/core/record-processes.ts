@@ -290,6 +290,7 @@ export const CATALOG_EN_CORE_RECORD_PROCESSES = {
       'the firm’s file store did not answer or refused the file; an administrator tests it in Settings › Storage',
     reason_server_busy: 'server busy; try again in a moment',
     reason_duplicate_to_confirm: 'Duplicate to confirm',
+    reason_duplicate_not_added: 'Duplicate to confirm: upload the file again to add it anyway',
     reason_incomplete: 'processing incomplete',
   },
   provenance: {

@@ -293,6 +293,8 @@ export const CATALOG_EN_DOCUMENTATION_IMPORT = {
     description_exact_in_progress:
       'The content you are adding is identical to {name}, uploaded a moment ago and still being processed.',
     description_exact_in_trash: 'The content you are adding is identical to {name}, which is in your trash.',
+    description_same_text:
+      'The text you are adding is the same as that of {name}. A signature, annotations or pictures may tell the two documents apart.',
     description_similar: 'The content you are adding is {percent} similar to {name}.',
     description_similar_beginning:
       'The beginning of the text you are adding is {percent} similar to that of {name}. What follows was not compared.',

@@ -298,6 +298,7 @@ export const CATALOG_FR_CORE_RECORD_PROCESSES = {
       'l’entrepôt de fichiers du cabinet n’a pas répondu ou a refusé le fichier ; un administrateur le teste dans Paramètres › Stockage',
     reason_server_busy: 'serveur occupé ; réessayez dans un moment',
     reason_duplicate_to_confirm: 'Doublon à confirmer',
+    reason_duplicate_not_added: 'Doublon à confirmer : redéposez le fichier pour l’ajouter quand même',
     reason_incomplete: 'traitement incomplet',
   },
   provenance: {

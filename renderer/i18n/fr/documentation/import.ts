@@ -298,6 +298,8 @@ export const CATALOG_FR_DOCUMENTATION_IMPORT = {
       'Le contenu que vous ajoutez est identique à {name}, déposé il y a un instant et encore en cours de traitement.',
     description_exact_in_trash:
       'Le contenu que vous ajoutez est identique à {name}, qui se trouve dans votre corbeille.',
+    description_same_text:
+      'Le texte que vous ajoutez est le même que celui de {name}. Une signature, des annotations ou des images peuvent distinguer les deux documents.',
     description_similar: 'Le contenu que vous ajoutez est similaire à {percent} avec {name}.',
     description_similar_beginning:
       'Le début du texte que vous ajoutez est similaire à {percent} avec celui de {name}. La suite n’a pas été comparée.',

@@ -3,7 +3,7 @@ import { DONE_STATUSES, type TrackedStatus } from './batch-snapshot.ts';
 import { type BatchState, STATUS_TOKEN_NONE } from './batch-state.ts';
 import { type ImportRow, motif_of, NO_MOTIF } from './import-rows.ts';
 
-const UNCONFIRMED_DUPLICATE = 'core.operation_failures.reason_duplicate_to_confirm';
+const UNCONFIRMED_DUPLICATE = 'core.operation_failures.reason_duplicate_not_added';
 /** A reserved document reaches these only once its file has arrived. */
 const ARRIVED_STATUSES: readonly (TrackedStatus | undefined)[] = ['processing', 'processed', 'degraded'];
 

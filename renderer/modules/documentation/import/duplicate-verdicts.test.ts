@@ -14,6 +14,10 @@ test.each([
     { similarite: 1, debut_seul: true },
     'Le début du texte que vous ajoutez est similaire à 99 % avec celui de « Lettre » (2024-02-12). La suite n’a pas été comparée.',
   ],
+  [
+    { similarite: 1 },
+    'Le texte que vous ajoutez est le même que celui de « Lettre » (2024-02-12). Une signature, des annotations ou des images peuvent distinguer les deux documents.',
+  ],
   [{ similarite: null }, 'Le contenu que vous ajoutez ressemble à « Lettre » (2024-02-12).'],
 ])('%j is never said to be the same paper', (found, sentence) => {
   const details = { verdict: 'quasi', seuil: 0.9, mesure: MEASURE, voisins: [{ ...NEIGHBOUR, ...found }] } as const;

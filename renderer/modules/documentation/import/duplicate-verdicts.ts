@@ -34,7 +34,7 @@ export function format_percent(ratio: number | null | undefined): string | null 
   return typeof ratio === 'number' && Number.isFinite(ratio) ? `${Math.round(ratio * 100)} %` : null;
 }
 
-/** The same text is refused as a copy, so whatever is compared differs somewhere. */
+/** Texts that differ somewhere, or may do so further on, are never said to be the same. */
 const LIKENESS_MAX = 0.99;
 
 export function duplicate_title({ titre, document_date, cree_le }: DuplicateNeighbour): string {
@@ -45,6 +45,8 @@ export function duplicate_description({ verdict, voisins: [nearest] }: Duplicate
   const name = nearest ? duplicate_title(nearest) : translate('documentation.duplicate_messages.fallback_neighbour');
   const exact = EXACT_TEXTS[verdict];
   if (exact) return translate(exact.description, { name });
+  const has_same_text = nearest?.similarite === 1 && !nearest.debut_seul;
+  if (has_same_text) return translate('documentation.duplicate_messages.description_same_text', { name });
   const percent = format_percent(nearest?.similarite && Math.min(nearest.similarite, LIKENESS_MAX));
   if (!percent) return translate('documentation.duplicate_messages.description_resembles', { name });
   return nearest?.debut_seul

@@ -38,7 +38,7 @@ const IN_BATCH_DECISION: RowDecision = {
   state: 'duplicate',
   reason_code: 'duplicate_in_batch',
   duplicate_verdict: 'exact',
-  choices: ['skip', 'import_anyway'],
+  choices: ['skip'],
 };
 
 const key_of = (source: ProcessFileSource) => source_key(as_import_source(source));

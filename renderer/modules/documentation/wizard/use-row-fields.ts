@@ -3,7 +3,6 @@ import { useMemo } from 'react';
 import { CLASSIFICATION_HARD_CAPS } from '#contract/kit/text-patterns.ts';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import type { WriterAdapters } from '#renderer/core/processes/types.ts';
-import { is_record } from '#renderer/core/views/model/unknown-values.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { categories_query } from '#renderer/modules/classification/assignments/category-queries.ts';
 import { useTagSuggestions } from '#renderer/modules/classification/assignments/tag-suggestions.ts';
@@ -52,11 +51,7 @@ export function useWizardAdapters(publish_version?: PublishVersion): WriterAdapt
     const { ingest_document, republish_document, create_dossier } = DOCUMENT_CAPACITY_ADAPTERS;
     return {
       republish_document: publish_version ? republish_with(publish_version) : republish_document,
-      // A twin within the batch has no document to acknowledge: it is sent as it is, and the back end judges it.
-      ingest_document(inputs) {
-        const is_batch_twin = is_record(inputs.decision) && inputs.decision.reason_code === 'duplicate_in_batch';
-        return ingest_document(is_batch_twin ? { ...inputs, decision: { state: 'ready' } } : inputs);
-      },
+      ingest_document,
       create_dossier: (inputs) =>
         create_dossier(inputs).finally(() => void client.invalidateQueries({ queryKey: keys.dossiers })),
     };

@@ -45,7 +45,7 @@ test('the duplicate check distinguishes duplicates in the batch, in the library 
   expect(await findings(check, files)).toEqual([
     'none',
     'exact',
-    'exact skip import_anyway',
+    'exact skip',
     'exact skip',
     'exact skip',
     'exact skip',
