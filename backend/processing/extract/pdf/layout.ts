@@ -1,10 +1,12 @@
-import type { Block } from '../blocks.ts';
-import { BULLET, division_rank, guessed_rank, HEADING_MAX_LENGTH } from '../typed-structure.ts';
+import { group_by } from '#contract/kit/lists.ts';
+import { type Block, on_one_line } from '../blocks.ts';
+import { BULLET, division_rank, guessed_rank, HEADING_MAX_LENGTH, typed_block } from '../typed-structure.ts';
 import { split_footnotes } from './footnotes.ts';
 import { type Bookmark, find_headings } from './headings.ts';
 import { make_line_joiner } from './hyphens.ts';
 import { commonest, type Font, LISTED_ENTRY, type Line, sure_cells } from './lines.ts';
 import { find_tables } from './tables.ts';
+import { make_table_writer } from './tables-over-pages.ts';
 
 /** Lines further apart than this multiple of the usual distance are two paragraphs. */
 const PARAGRAPH_GAP = 1.25;
@@ -25,8 +27,11 @@ type Habits = {
 /** Lines that belong together. `is_short` tells of the last one that the next word would have fitted on it. */
 type Passage = { first: Line; last: Line; is_short: boolean; text: string; pages: { page: number; offset: number }[] };
 
-/** Puts the lines of all pages together as headings, paragraphs, lists, tables and notes. */
-export function lay_out(all_pages: Line[][], bookmarks: Bookmark[], body_size: number): Block[] {
+/**
+ * Puts the lines of all pages together as headings, paragraphs, lists, tables and notes. `heads` are the running heads to keep:
+ * each stands before the text of its page, but not in the middle of a paragraph.
+ */
+export function lay_out(all_pages: Line[][], bookmarks: Bookmark[], body_size: number, heads: Line[] = []): Block[] {
   const labels = new Set<string>();
   const pages = all_pages.map((page) => split_footnotes(page, body_size, labels));
   const page_lines = pages.map(({ lines }) => lines);
@@ -52,16 +57,25 @@ export function lay_out(all_pages: Line[][], bookmarks: Bookmark[], body_size: n
     blocks.push(...notes.splice(0));
     open = undefined;
   };
+  const add_table = make_table_writer(blocks);
+  const join_in_cell = (before: string, after: string) =>
+    is_figure(before) && is_figure(after) ? on_one_line([before, after]) : habits.join(before, after);
   const is_text = (line: Line) => !habits.headings.has(line) && !is_code(line, habits);
-  for (const page of pages) {
+  const heads_of = group_by(heads, ({ page }) => page);
+  for (const [place, page] of pages.entries()) {
+    for (const { text, page } of heads_of.get(place + 1) ?? []) {
+      notes.push({ kind: 'paragraph', text, pages: [{ page, offset: 0 }] });
+    }
     const tables = find_tables(page.lines, is_text);
     for (let index = 0, line = page.lines[0]; line; line = page.lines[++index]) {
       const table = tables.get(index);
       const link = open && !table ? link_between(open, line, habits) : undefined;
       if (!link) close();
       if (table) {
-        const rows = table.rows.map((row) => row.map((cell) => cell.reduce(habits.join, '')));
-        blocks.push({ kind: 'table', rows, pages: [{ page: line.page, offset: 0 }] });
+        add_table(
+          table.rows.map((row) => row.map((cell) => cell.reduce(join_in_cell, '').trim())),
+          line,
+        );
         index += table.line_count - 1;
         continue;
       }
@@ -108,6 +122,9 @@ function is_short(lines: Line[], index: number): boolean {
   const is_narrow = column.every(({ right, left }) => right - left < 15 * line.size);
   return is_narrow || line.right + next_width < Math.max(...column.map(({ right }) => right));
 }
+
+/** "2", "1 200,00 €", "12/03/2024": what stands alone in a line of a cell. */
+const is_figure = (text: string) => /\d/.test(text) && !/\p{L}|-$/u.test(text);
 
 const is_code = ({ font }: Line, { body_font }: Habits) => Boolean(font?.is_monospace && !body_font?.is_monospace);
 
@@ -158,7 +175,9 @@ function block_of(passage: Passage, habits: Habits): Block {
   const is_title = text.length <= HEADING_MAX_LENGTH && !/^\p{Ll}/u.test(text);
   if (declared !== undefined && is_title) return { kind: 'heading', rank: declared, text };
   if (is_code(first, habits)) return { kind: 'code', text };
-  if (BULLET.test(text)) return { kind: 'bullet', depth: 0, text: text.replace(BULLET, '') };
+  // The dash of "- 1 875,50 €" is no bullet.
+  const typed = typed_block(text);
+  if (typed.kind === 'bullet') return typed;
   const rank = typed_rank(passage, habits);
   return rank === undefined ? { kind: 'paragraph', text } : { kind: 'heading', rank, text };
 }

@@ -150,6 +150,82 @@ test.each([
   expect((await read([...lines(100, texts, left), ...rows])).markdown.replace(/^[^|]*/, '')).toBe(table);
 });
 
+/** The cells of a row, by where their columns begin. */
+const row = (top: number, cells: Record<number, string>): PdfText[] =>
+  Object.entries(cells).map(([left, text]) => ({ text, top, left: Number(left) }));
+/** A table is drawn column by column, as spreadsheets do. */
+const by_column = (texts: PdfText[]) => texts.sort((one, other) => (one.left ?? 0) - (other.left ?? 0));
+
+test('a table keeps its columns over pages, also where a column is empty, and each total has its own row', async () => {
+  const heading = row(100, { 70: 'Date', 150: 'Libellé', 300: 'Débit', 400: 'Crédit' });
+  const entries = (first: number, left: number) =>
+    [0, 1, 2].flatMap((index) =>
+      row(120 + 20 * index, { 70: `0${first + index}.02`, 150: 'Virement', [left]: `${first + index}0,00` }),
+    );
+  const totals = [...row(180, { 300: 'Total', 400: '150,00' }), ...row(200, { 300: 'Reste', 400: '- 60,00' })];
+  const { markdown, page_starts } = await read(
+    by_column([...heading, ...entries(1, 400)]),
+    by_column([...entries(4, 300), ...totals]),
+  );
+  expect(markdown.split('\n')).toEqual([
+    '| Date | Libellé | Débit | Crédit |',
+    '| --- | --- | --- | --- |',
+    ...[1, 2, 3].map((day) => `| 0${day}.02 | Virement |  | ${day}0,00 |`),
+    ...[4, 5, 6].map((day) => `| 0${day}.02 | Virement | ${day}0,00 |  |`),
+    '|  |  | Total | 150,00 |',
+    '|  |  | Reste | - 60,00 |',
+  ]);
+  expect(markdown.slice(page_starts[1])).toMatch(/^\| 04/);
+});
+
+test('names over several columns are repeated, and figures under each other stay two', async () => {
+  const page = [
+    ...row(100, { 225: 'Mouvements', 425: 'Soldes' }),
+    ...row(120, { 70: 'Compte', 200: 'Débit', 300: 'Crédit', 400: 'Débit', 500: 'Crédit' }),
+    ...row(140, { 70: '411', 200: '10,00', 400: '10,00' }),
+    ...row(160, { 70: '512', 300: '20,00', 500: '20,00' }),
+    ...row(180, { 70: '606', 200: '30,00', 400: '30,00' }),
+  ];
+  const order = [
+    ...row(300, { 70: 'Badges', 200: '2' }),
+    ...row(314, { 200: '150' }),
+    ...row(340, { 70: 'Clés', 200: '3' }),
+  ];
+  const [first, second] = await blocks(page, order);
+  expect(first?.split('\n')[0]).toBe(
+    '| Compte | Mouvements Débit | Mouvements Crédit | Soldes Débit | Soldes Crédit |',
+  );
+  expect(second).toBe('| Badges | 2 ; 150 |\n| --- | --- |\n| Clés | 3 |');
+});
+
+test('each paper of a bundle keeps its number and date, and what only a header says is kept once', async () => {
+  const receipt = (number: number) => [
+    { text: `Quittance n° ${104 + number}`, top: 40 },
+    ...lines(200, [`Loyer de 0${number}/2024 reçu.`]),
+    { text: `Fait à Lyon, le 5/0${number}/2024`, top: 400 },
+    { text: `Dossier 21/04512 - page ${number}`, top: 810, size: 9 },
+  ];
+  const { markdown } = await read(...[1, 2, 3].map(receipt));
+  for (const number of [1, 2, 3]) {
+    expect(markdown).toContain(`Quittance n° ${104 + number}`);
+    expect(markdown).toContain(`Fait à Lyon, le 5/0${number}/2024`);
+  }
+  expect(markdown.match(/21\/04512/g)).toHaveLength(1);
+});
+
+test.each([
+  ['la facture FA-', '2024-0931'],
+  ['l’arrêt C-', '311/18'],
+  ['la plaque AB-123-', 'CD'],
+  ['la plus-', 'value'],
+  ['les quarante-', 'deux parts'],
+])('a hyphen that belongs to the text stays at the end of a line: %s', async (before, after) => {
+  const [text] = await blocks(
+    lines(100, [`Vu les pièces que les parties ont versées, et ${before}`, `${after} du bail.`]),
+  );
+  expect(text).toContain(before + after);
+});
+
 test('text that nobody can see is set apart, but not white text on a dark ground, nor the mark of a signature', async () => {
   const draw = (text: string, top: number, size = 11) => `BT /F ${size} Tf 70 ${842 - top} Td (${text}) Tj ET\n`;
   const title = `0 0 0.4 rg 60 690 400 30 re f 1 1 1 rg ${draw('Constat de la panne du 3 mars', 140)}`;

@@ -1,0 +1,29 @@
+import type { Block } from '../blocks.ts';
+import type { GridTable, Line } from './lines.ts';
+
+type Table = { block: Block & { kind: 'table'; pages: { page: number; offset: number }[] }; length: number };
+
+/** Returns the function that adds the rows of a table. Those of several pages are one table, unless other text stands between them. */
+export function make_table_writer(blocks: Block[]): (rows: string[][], first: Line) => void {
+  const tables = new Map<GridTable, Table>();
+  return (rows, { page, grid }) => {
+    const before = grid?.table.before && tables.get(grid.table.before);
+    const begun = grid && (tables.get(grid.table) ?? (before?.block === blocks.at(-1) ? before : undefined));
+    const table: Table = begun ?? { block: { kind: 'table', rows: [], pages: [] }, length: 0 };
+    if (!begun) blocks.push(table.block);
+    if (grid) tables.set(grid.table, table);
+    const added = begun ? without_heading(rows, begun.block.rows) : rows;
+    table.block.pages.push({ page, offset: table.length });
+    table.block.rows.push(...added);
+    table.length += written_length(added) + (begun ? 0 : written_length([rows[0]?.map(() => '---') ?? []]));
+  };
+}
+
+/** The names of the columns are repeated on each page. */
+function without_heading(rows: string[][], begun: string[][]): string[][] {
+  const end = rows.findIndex((row, index) => String(row) !== String(begun[index]));
+  return rows.slice(end === -1 ? rows.length : end);
+}
+
+/** In Markdown each row is a line: "| Loyer | 900 € |". */
+const written_length = (rows: string[][]) => rows.reduce((length, row) => length + row.join(' | ').length + 5, 0);
