@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { FIRM_PROFILE_FIELDS, FirmProfile, FirmProfilePatch } from './firm-profile.ts';
-import { InvitationCreateRequest, TeamResponse } from './team.ts';
+import { EMAIL_ADDRESS, InvitationCreateRequest, TeamResponse } from './team.ts';
 
 const identifier = (fields: object) => ({ identifiants: [{ type: 'siren', valeur: '1', ...fields }] });
 
@@ -36,4 +36,10 @@ test('a team response refuses unknown keys, but its members may have some', () =
   expect(TeamResponse.safeParse({ members: [], invitations: [], more: 1 }).success).toBe(false);
   expect(InvitationCreateRequest.parse({ email: ' A@b.fr ', role: 'admin' }).email).toBe('a@b.fr');
   expect(InvitationCreateRequest.safeParse({ email: 'a@b', role: 'admin' }).success).toBe(false);
+});
+
+test('an e-mail address holds no signs that a terminal would carry out', () => {
+  expect(EMAIL_ADDRESS.parse(' Zoé.Aubry@Cabinet.fr ')).toBe('zoé.aubry@cabinet.fr');
+  for (const sign of ['\u001b[31m', '\u0007', '\u009b', '\u202e'])
+    expect(EMAIL_ADDRESS.safeParse(`anne${sign}@cabinet.fr`).success, JSON.stringify(sign)).toBe(false);
 });

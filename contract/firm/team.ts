@@ -42,7 +42,7 @@ export type TeamResponse = z.infer<typeof TeamResponse>;
 export const TEAM_CALL = define_call({ path: 'settings-read/team', request: TeamRequest, response: TeamResponse });
 
 /** One "@" between two parts without white space, with a dot inside the second. Each character is read once. */
-export const INVITE_EMAIL_PATTERN = /^[^@\s]+@[^@\s][^@\s.]*\.[^@\s]+$/;
+export const INVITE_EMAIL_PATTERN = /^[^@\s\p{C}]+@[^@\s\p{C}][^@\s.\p{C}]*\.[^@\s\p{C}]+$/u;
 
 export const EMAIL_ADDRESS = text({ max: 254, trim: true, lower: true, pattern: INVITE_EMAIL_PATTERN });
 

@@ -82,7 +82,9 @@ function check_value(value: unknown, { label, field_type, choices }: RowColumn):
 
 /** The error message starts with the column's code, which the form uses to find its field. */
 export function check_required(values: Values, columns: readonly RowColumn[]): void {
-  const missing = columns.find(({ code, is_required }) => is_required && is_empty(values[code]));
+  // Every object has a `constructor`, and a column may be called so.
+  const is_given = (code: string) => Object.hasOwn(values, code) && !is_empty(values[code]);
+  const missing = columns.find(({ code, is_required }) => is_required && !is_given(code));
   if (missing) throw refuse('REQUIRED_VALUE', `${missing.code} (« ${missing.label} ») est obligatoire.`);
 }
 
