@@ -51,11 +51,17 @@ async function tool_result({ backend, assistant }: Caller, name: string, body: o
   const tool = TOOLS.get(name);
   if (!tool) throw new ProtocolError(ProtocolErrorCode.InvalidParams, 'Cet outil n’existe pas.');
   try {
-    return { content: as_json(await call_tool(backend, assistant, tool, body)) };
+    const { value, is_full } = await call_tool(backend, assistant, tool, body);
+    return { content: is_full ? [...as_json(value), FULL_LIST] : as_json(value) };
   } catch (error) {
     const { code, message, details } = refusal_of(error, name);
     return { content: as_json({ error: { code, message, details } }), isError: true };
   }
 }
+
+const FULL_LIST = {
+  type: 'text' as const,
+  text: 'Cette liste s’arrête à `limit` éléments : il y en a peut-être d’autres. N’en tirez ni compte ni total.',
+};
 
 const as_json = (value: unknown) => [{ type: 'text' as const, text: JSON.stringify(value) }];

@@ -77,12 +77,14 @@ test('every tool serves a request that fits its schema, and each write is logged
   expect([...uncalled.keys()]).toEqual([]);
 
   const { data } = await admin.functions.invoke('approvals/list', { body: { limit: 100 } });
-  const waiting = data.items.map((item: Record<string, string>) => `${item['kind']} ${item['proposed_label']}`);
+  const waiting = data.items.map(
+    (item: Record<string, string>) => `${item['kind']} ${item['provenance']} ${item['proposed_label']}`,
+  );
   expect(waiting).toEqual(
     expect.arrayContaining([
-      expect.stringMatching(/^classification_assignment .*préavis/i),
-      expect.stringMatching(/^entity .*Morel/i),
-      expect.stringMatching(/^relationship Bail Morel/),
+      expect.stringMatching(/^classification_assignment mcp .*préavis/i),
+      expect.stringMatching(/^entity mcp .*Morel/i),
+      expect.stringMatching(/^relationship mcp Bail Morel/),
       expect.stringMatching(/^translation /),
       expect.stringMatching(/^agent_proposal /),
     ]),
@@ -228,6 +230,52 @@ async function use_seo(call: Call) {
   const lists = ['intentions_list', 'verdicts_list', 'briefs_list', 'rin_findings_read', 'h1_counters', 'article_roi'];
   for (const name of lists) await seo(name, { site_id });
 }
+
+test('a creation whose answer was lost makes one record when it is sent again, but rows may be alike', async () => {
+  const twice = async (name: string, request: object) => [
+    await assistant.call(name, request),
+    await assistant.call(name, request),
+  ];
+  const person = { nature: 'personne_physique', chemin: 'creation', payload: { nom: 'Vauquelin' } };
+  const [first, second] = await twice('ent_zelu_creer', person);
+  expect(second.noeud_id).toBe(first.noeud_id);
+  const table = { table_kind: 'simple', label: 'Heures', description: 'Par client' };
+  const [{ table: made }, { table: made_again }] = await twice('notebook_zelu_create_table', table);
+  expect(made_again.id).toBe(made.id);
+  await twice('notebook_zelu_add_column', { table_id: made.id, label: 'Tâche', field_type: 'text' });
+  await twice('notebook_zelu_create_row', { table_id: made.id, payload: { tache: 'Courriel' } });
+  const { rows } = await assistant.call('notebook_zelu_list_rows', { table_id: made.id });
+  expect(rows).toHaveLength(2);
+});
+
+test('an assistant isn’t told that there is nothing, or nothing more, when it asked wrongly or for too few', async () => {
+  const notebook = (name: string, request: object) => assistant.attempt(`notebook_zelu_${name}`, request);
+  const table = { table_kind: 'simple', label: 'Provisions', description: 'Demandées aux clients' };
+  const table_id = (await notebook('create_table', table)).table.id;
+  const value_list_id = (await notebook('create_value_list', { label: 'États' })).value_list.id;
+  await notebook('add_list_value', { value_list_id, label: 'Demandée' });
+  await notebook('add_column', { table_id, label: 'État', field_type: 'enum', value_list_id });
+  await notebook('add_column', { table_id, label: 'Motifs', field_type: 'text_array' });
+  await notebook('create_row', { table_id, payload: { etat: 'demandee', motifs: ['expertise', 'appel'] } });
+  const found = async (filter_key: string, filter_value?: unknown) => {
+    const { rows, error } = await notebook('list_rows', { table_id, filter_key, filter_value });
+    return error?.details ?? rows.length;
+  };
+  expect(await found('etat', 'Demandée')).toEqual({ valeurs: ['demandee'] });
+  expect(await found('État', 'demandee')).toEqual({ colonnes: ['etat', 'motifs'] });
+  expect([await found('etat', 'demandee'), await found('motifs', 'appel'), await found('etat')]).toEqual([1, 1, 0]);
+
+  const documents = ['Loyer', 'Charges'].map((kind) => ({
+    title: `Quittance ${kind}`,
+    content_markdown: `${kind} payés.`,
+  }));
+  await assistant.call('jur_zelu_ingest_documents', { documents });
+  const parts = async (limit: number) => {
+    const request = { query: 'quittance', search_in: 'title', limit };
+    return (await assistant.client.callTool({ name: 'jur_zelu_fts_search', arguments: request })).content.length;
+  };
+  expect([await parts(1), await parts(50)]).toEqual([2, 1]);
+});
 
 test('no tool shows or changes anything of another firm', async () => {
   const { company_id } = await identity_of(await open_firm(backend, SECRET, 'zoe@voisins.fr'));

@@ -1,5 +1,7 @@
+import { mark_headers, sorted_json } from '#contract/kit/request-marks.ts';
 import { MCP_TOOL_REGISTRY, type McpToolEntry } from '#renderer/manifest/registries/mcp-tools.ts';
 import { VERB_REGISTRY } from '#renderer/manifest/registries/verbs/verb-registry.ts';
+import { sha256 } from '../database/sha256.ts';
 import { FUNCTIONS } from '../functions/all-operations.ts';
 import { deposit_many } from '../functions/ingest-document/deposit.ts';
 import type { Backend } from '../http/backend.ts';
@@ -65,8 +67,25 @@ export function list_tools({ role, withdrawn_tools }: Assistant) {
     });
 }
 
+/** Two equal rows may be meant: two letters to one client on one day. */
+const MAY_REPEAT = ['notebook_zelu_create_row'];
+const REPEATED_WITHIN_MS = 3_600_000;
+
+/**
+ * An assistant whose answer was lost sends the same call again. Within the hour, that must not make a second record: both
+ * calls get the key that the page's forms draw for all their attempts.
+ */
+function creation_headers({ id }: Tool, { creates }: Operation, body: object): Headers {
+  if (!creates || MAY_REPEAT.includes(id)) return new Headers();
+  const hour = Math.floor(Date.now() / REPEATED_WITHIN_MS);
+  return new Headers(mark_headers({ creation_key: sha256(sorted_json([id, body, hour])) }));
+}
+
+/** `is_full`: a bare list, which can't say whether more would follow, has as many items as were asked for. */
+type ToolAnswer = { value: unknown; is_full: boolean };
+
 /** Returns the operation's response, or throws its refusal. The operation checks the arguments and the rights. */
-export async function call_tool(backend: Backend, assistant: Assistant, tool: Tool, body: object): Promise<unknown> {
+export async function call_tool(backend: Backend, assistant: Assistant, tool: Tool, body: object): Promise<ToolAnswer> {
   if (assistant.withdrawn_tools.has(tool.id)) {
     throw refuse('forbidden', 'Votre cabinet a désactivé cet outil, ou le module dont il dépend.');
   }
@@ -76,8 +95,12 @@ export async function call_tool(backend: Backend, assistant: Assistant, tool: To
   const { body_max_bytes = BODY_MAX_BYTES } = operation;
   if (Buffer.byteLength(JSON.stringify(body)) > body_max_bytes) throw too_large(body_max_bytes);
 
-  const answer = await operation.perform(backend, assistant.member, body);
-  if ('value' in answer) return answer.value;
+  const answer = await operation.perform(backend, assistant.member, body, creation_headers(tool, operation, body));
+  if ('value' in answer) {
+    const { value } = answer;
+    const { limit } = Object(operation.request.safeParse(body).data);
+    return { value, is_full: Array.isArray(value) && value.length === limit };
+  }
   answer.stop();
   throw new Error(`${tool.id} is served by a stream`);
 }

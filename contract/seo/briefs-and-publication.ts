@@ -15,6 +15,8 @@ export type SeoRouteOutcome = (typeof ROUTE_OUTCOMES)[number];
 
 /** The statuses of a WordPress post that a publication may ask for. */
 export const WP_PUBLISH_STATUSES = ['draft', 'publish', 'future'] as const;
+/** The `wp_status` of a publication whose post was online, and has been taken down in WordPress. */
+export const WITHDRAWN_POST = 'withdrawn';
 
 export const BRIEF_SECONDARY_MAX = 20;
 export const BRIEF_KEYWORD_MAX = 120;

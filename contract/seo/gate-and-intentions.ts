@@ -59,6 +59,13 @@ export const GateCrossSite = stripping(() => ({
 }));
 export type GateCrossSite = z.infer<typeof GateCrossSite>;
 
+/** Among the signals of a verdict without a competing page: the one that comes nearest, which a person should look at. */
+export const NEAREST_PAGE = 'page_proche';
+
+export function nearest_page({ verdict, signaux }: Pick<SeoGateVerdict, 'verdict' | 'signaux'>): GatePage | undefined {
+  return verdict === 'creer' ? GatePage.safeParse(signaux[NEAREST_PAGE]).data : undefined;
+}
+
 const VERDICT_GROUNDS = {
   pages: z.array(GatePage),
   preuves: z.array(GateEvidence),

@@ -1,6 +1,6 @@
 -- Pending and approved proposals of all kinds, one row each. `approvable_code` names the source table. The view
 -- respects the caller's row-level security. Labels come from subqueries, so that counting and sorting don't compute
--- them.
+-- them. What is inferred outside any run comes from an external assistant ("mcp"), and so does every record to approve.
 drop view if exists v_approbations;
 create view v_approbations with (security_invoker = true) as
   select company_id,
@@ -8,7 +8,8 @@ create view v_approbations with (security_invoker = true) as
       (select module_id from types_entites join noeuds on type_id = types_entites.id where noeuds.id = noeud_id),
       'notebook'
     ) as module,
-    'classification_assignment' as kind, approvable_code, id as object_id, null::uuid as actor, provenance, occurred_at,
+    'classification_assignment' as kind, approvable_code, id as object_id, null::uuid as actor,
+    case when provenance = 'inferee' and run_id is null then 'mcp' else provenance end as provenance, occurred_at,
     status, coalesce(noeud_id, ligne_id) as subject_id, run_id, libelle as proposed_label,
     coalesce(
       (select label from noeuds where noeuds.id = noeud_id),
@@ -40,7 +41,9 @@ create view v_approbations with (security_invoker = true) as
       (select module_id from types_relations where types_relations.id = type_id),
       (select module_id from types_entites join noeuds on type_id = types_entites.id where noeuds.id = source_id)
     ),
-    'relationship', 'relations', id, created_by, provenance, coalesce(approved_at, created_at), status, source_id, run_id,
+    'relationship', 'relations', id, created_by,
+    case when provenance = 'inferee' and run_id is null then 'mcp' else provenance end,
+    coalesce(approved_at, created_at), status, source_id, run_id,
     (select left(label, 200) from noeuds where noeuds.id = source_id) || ' · '
       || (select label_forward from types_relations where types_relations.id = type_id),
     (select label from noeuds where noeuds.id = target_id), false, false
@@ -51,7 +54,7 @@ create view v_approbations with (security_invoker = true) as
 
   union all
   select company_id, (select module_id from types_entites where types_entites.id = type_id), 'entity', 'noeuds', id,
-    created_by, provenance, created_at, 'proposed', id, null, label,
+    created_by, 'mcp', created_at, 'proposed', id, null, label,
     (select labels ->> 'fr' from types_entites where types_entites.id = type_id), false, false
   from noeuds where statut = 'candidate' and deleted_at is null
 

@@ -12,8 +12,12 @@ export type Values = Record<string, unknown>;
 /** The creation form matches these codes, and reads the attribute between the quotation marks. */
 type FaultCode = 'ATTRIBUT_OBLIGATOIRE_MANQUANT' | 'ATTRIBUT_FORMAT_INVALIDE' | 'ATTRIBUT_VALEUR_HORS_SYSTEME';
 
-export const attribute_fault = (fault: FaultCode | 'PARCELLE_FORMAT_FR_INVALIDE', code: string, sentence: string) =>
-  refuse('refus_metier', `${fault} : « ${code} » ${sentence}`, { attribut_code: code });
+export const attribute_fault = (
+  fault: FaultCode | 'PARCELLE_FORMAT_FR_INVALIDE',
+  code: string,
+  sentence: string,
+  details = {},
+) => refuse('refus_metier', `${fault} : « ${code} » ${sentence}`, { attribut_code: code, ...details });
 
 /**
  * Normalises a value for storage: trimmed, upper-cased where the attribute requires it, null when empty. Throws when
@@ -81,7 +85,7 @@ function constrained(attribute: ProfileAttribute, value: unknown): unknown {
     throw wrong_format(attribute);
   }
   const is_allowed = allowed_values?.some((allowed) => allowed.toLowerCase() === kept.toLowerCase()) ?? true;
-  if (enforced.includes('allowed_values') && !is_allowed) throw outside_system(attribute);
+  if (enforced.includes('allowed_values') && !is_allowed) throw outside_system(attribute, allowed_values);
   return kept;
 }
 
@@ -94,8 +98,11 @@ const wrong_format = ({ code, label }: ProfileAttribute) =>
 const too_long = ({ code, label }: ProfileAttribute) =>
   attribute_fault('ATTRIBUT_FORMAT_INVALIDE', code, `a une valeur trop longue (${label}).`);
 
-export const outside_system = ({ code, label }: ProfileAttribute) =>
-  attribute_fault('ATTRIBUT_VALEUR_HORS_SYSTEME', code, `a une valeur que sa liste ne propose pas (${label}).`);
+/** `valeurs` are the codes to choose from: an external assistant sees no list. */
+export const outside_system = ({ code, label }: ProfileAttribute, valeurs?: readonly string[]) =>
+  attribute_fault('ATTRIBUT_VALEUR_HORS_SYSTEME', code, `a une valeur que sa liste ne propose pas (${label}).`, {
+    valeurs,
+  });
 
 /** Whether the attribute's condition is met by the other values. */
 export function applies(attribute: ProfileAttribute, values: Values): boolean {

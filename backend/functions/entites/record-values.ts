@@ -4,13 +4,20 @@ import { refuse } from '../../http/refusals.ts';
 import { applies, attribute_fault, kept_value, missing, outside_system, type Values } from './attribute-values.ts';
 import { derived_values, is_derived } from './derived-values.ts';
 
-export const not_applicable = (code: string, reason: string) =>
-  refuse('attribut_non_applicable', `L’attribut « ${code} » ${reason}`, { attribut_code: code });
+/** Some lists are long, such as that of the countries. */
+const CHOICES_NAMED_MAX = 300;
+
+export const not_applicable = (code: string, reason: string, details = {}) =>
+  refuse('attribut_non_applicable', `L’attribut « ${code} » ${reason}`, { attribut_code: code, ...details });
 
 /** Returns the attribute with this code if it is writable. */
 export function writable_attribute(profile: readonly ProfileAttribute[], code: string): ProfileAttribute {
   const attribute = profile.find((candidate) => candidate.code === code);
-  if (!attribute) throw not_applicable(code, 'n’existe pas pour cette nature dans ce système juridique.');
+  if (!attribute) {
+    // An external assistant has no form that shows them.
+    const attributs = profile.filter((other) => !is_derived(other)).map((other) => other.code);
+    throw not_applicable(code, 'n’existe pas pour cette nature dans ce système juridique.', { attributs });
+  }
   if (is_derived(attribute)) throw not_applicable(code, 'est calculé à partir des autres.');
   return attribute;
 }
@@ -40,7 +47,15 @@ export async function checked_record(
 /** Refuses values that their list doesn't hold, or has deactivated. */
 export async function check_list_values(tx: FirmTransaction, profile: readonly ProfileAttribute[], values: Values) {
   const refused = (await read_list_values(tx, profile, values)).find(({ state }) => state !== 'active');
-  if (refused) throw outside_system(refused.attribute);
+  if (!refused) return;
+  const choices = await tx.rows<{ code: string }>(
+    'select distinct code from lists_valeurs where referentiel_id = $1 and actif order by code limit $2',
+    [refused.attribute.referentiel_id, CHOICES_NAMED_MAX],
+  );
+  throw outside_system(
+    refused.attribute,
+    choices.map(({ code }) => code),
+  );
 }
 
 /** Refuses to change a record that carries a deactivated list value, unless the change is to that very attribute. */

@@ -60,11 +60,17 @@ const RULES: Record<NotebookFieldType, ValueRule> = {
   date_precision: { holds: is_date_with_precision, expected: 'une date et sa précision (jour, mois ou annee)' },
 };
 
-/** Throws on values that the columns do not accept. Empty values pass: they clear a field. */
+/**
+ * Throws on values that the columns do not accept. Empty values pass: they clear a field. The details of a refusal name
+ * the codes to choose from, since an external assistant sees no list.
+ */
 export function check_values(values: Values, columns: readonly RowColumn[]): void {
   for (const [code, value] of Object.entries(values)) {
     const column = columns.find((candidate) => candidate.code === code);
-    if (!column) throw refuse('refus_metier', `Cette table n’a pas de colonne « ${code} ».`);
+    if (!column) {
+      const colonnes = columns.map((known) => known.code);
+      throw refuse('refus_metier', `Cette table n’a pas de colonne « ${code} ».`, { colonnes });
+    }
     if (value === null || value === undefined) continue;
     const is_list = column.cardinality === 'multiple' && column.field_type !== 'text_array';
     if (is_list && !Array.isArray(value)) throw refuse('refus_metier', `« ${column.label} » attend une liste.`);
@@ -76,7 +82,7 @@ function check_value(value: unknown, { label, field_type, choices }: RowColumn):
   const rule = Object.entries(RULES).find(([type]) => type === field_type)?.[1];
   if (rule && !rule.holds(value)) throw refuse('refus_metier', `« ${label} » attend ${rule.expected}.`);
   if (field_type === 'enum' && !choices.some((choice) => choice === value)) {
-    throw refuse('refus_metier', `« ${label} » n’a pas de valeur « ${value} » dans sa liste.`);
+    throw refuse('refus_metier', `« ${label} » n’a pas de valeur « ${value} » dans sa liste.`, { valeurs: choices });
   }
 }
 

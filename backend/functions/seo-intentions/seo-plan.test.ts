@@ -68,15 +68,16 @@ describe('a site with twenty articles', () => {
     ['faute grave licenciement', 'enrichir', [7]],
     ['prestation compensatoire', 'enrichir', [14]],
     ['rupture conventionnelle', 'enrichir', [11]],
-    // Mentioned in passing, half of a title, or unknown
-    ['pension alimentaire', 'creer', []],
-    ['licenciement économique', 'creer', []],
-    ['renouvellement du bail rural', 'creer', []],
+    // Mentioned in passing or half of a title, so that the page is to be looked at; or unknown
+    ['pension alimentaire', 'creer', [], page(15)],
+    ['licenciement économique', 'creer', [], page(8)],
+    ['renouvellement du bail rural', 'creer', [], page(1)],
     ['garde à vue', 'creer', []],
-  ])('by its passages, %j is to %s', async (cible, verdict, ranks) => {
+  ])('by its passages, %j is to %s', async (cible, verdict, ranks, nearest?: string) => {
     const answer = await site.gate(cible);
     expect(answer).toMatchObject({ verdict, etage: 'embeddings', signaux: { candidates_count: 20 } });
     expect([urls(answer), answer.preuves.length]).toEqual([ranks.map(page), ranks.length]);
+    expect(answer.signaux.page_proche?.page_url).toBe(nearest);
   });
 
   test('neither a client’s file nor another site of the firm changes a verdict', async () => {

@@ -6,6 +6,8 @@ import { type Post, post_title } from './posts.ts';
 
 const PASSAGES_MAX = 10;
 const PASSAGE_CHARACTERS_MAX = 400;
+/** Of a reworked article's passages, so many are still those that were sent. */
+const KEPT_SHARE = 0.3;
 
 /** What a sending writes into a post: its title, content and address, and the fields of the Rank Math extension. */
 type Part = { name: string; text: string };
@@ -39,6 +41,20 @@ export async function read_sent_texts(tx: FirmTransaction, intention_id: string)
     [intention_id],
   );
   return sending?.sent_texts ?? [];
+}
+
+/**
+ * Whether a post is the article, reworked by somebody: its title, content or address is one that was sent, or many of its
+ * passages stand in the article. A few do in any text of the same firm.
+ */
+export function is_still_article(post: Post, payload: WpPayload, sent_texts: readonly string[]): boolean {
+  const known = new Set([...marks_to_send(payload), ...sent_texts]);
+  const content = { name: 'content', text: post.content.raw };
+  const parts = [{ name: 'title', text: post.title.raw }, content, { name: 'slug', text: post.slug }];
+  if (parts.some((part) => part.text !== '' && known.has(mark_of(part)))) return true;
+  const sent = new Set(passages_of({ name: 'content', text: payload.content }));
+  const passages = passages_of(content);
+  return passages.length > 0 && passages.filter((passage) => sent.has(passage)).length >= KEPT_SHARE * passages.length;
 }
 
 /** What somebody may have written into the post, and a new sending would replace. Undefined when there is nothing. */

@@ -52,9 +52,10 @@ async function read_edit(
   const signal = AbortSignal.timeout(SIMULATION_WAIT_MS);
   try {
     const access = await look((tx) => wordpress_access(tx, backend.secrets, draft.intention.site_id));
-    const post = access && (await find_post_of(access, draft, signal));
+    const sent_texts = await look((tx) => read_sent_texts(tx, request.intention_id));
+    const post = access && (await find_post_of(access, draft, sent_texts, signal));
     if (!post || refused_change(post, draft.payload)) return undefined;
-    return find_edit(post, draft.payload, await look((tx) => read_sent_texts(tx, request.intention_id)));
+    return find_edit(post, draft.payload, sent_texts);
   } catch (error) {
     if (error instanceof Refusal || signal.aborted) return undefined;
     throw error;

@@ -25,15 +25,16 @@ export type Post = z.infer<typeof Post>;
 const AS_AUTHOR = { context: 'edit', _fields: Object.keys(Post.shape).join() };
 
 /** What identifies an article's post. `id` is the one stored by an earlier publication. */
-type PostSigns = { id: string | null; marker: string; slug: string };
+type PostSigns = { id: string | null; marker: string; resembles(post: Post): boolean };
 
 /**
  * The post with the stored id, else the oldest that holds the marker. A site that was restored or rebuilt gives that id
- * to another post, which must not be overwritten: so it must also have the marker or, as an editor may drop it, the slug.
+ * to another post: so one that visitors read must also have the marker or, as an editor may drop it, resemble the
+ * article. A draft is taken for the article's, since a person sees what is in it before it is replaced.
  */
 export async function find_post(
   access: WordPressAccess,
-  { id, marker, slug }: PostSigns,
+  { id, marker, resembles }: PostSigns,
   signal?: AbortSignal,
 ): Promise<Post | undefined> {
   const is_marked = ({ content }: Post) => content.raw.includes(marker);
@@ -42,7 +43,7 @@ export async function find_post(
       const { value: post } = await call_wordpress(access, {
         ...{ route: `/posts/${id}`, query: AS_AUTHOR, response: Post, signal },
       });
-      if (is_marked(post) || (slug !== '' && post.slug === slug)) return post;
+      if (is_marked(post) || post.status === 'draft' || post.status === 'pending' || resembles(post)) return post;
     }
   } catch (error) {
     if (!(error instanceof WordPressError && error.fault === 'missing_post')) throw error;

@@ -15,6 +15,7 @@ import { type Review, read_audited_text } from '../../processing/seo/rin-audit.t
 import { ARTICLE_WORDS_MIN } from '../../processing/seo/thresholds.ts';
 import type { WordPressAccess } from '../../processing/seo/wordpress.ts';
 import { reader_of, work_on_text } from '../../processing/work-on-text.ts';
+import { is_still_article } from './edited-post.ts';
 import { build_payload, check_article_length, post_marker, type Schedule } from './payload.ts';
 import { find_post, type Post } from './posts.ts';
 
@@ -103,9 +104,15 @@ function check_review(review: PreparedArticle['review']): void {
   }
 }
 
-export function find_post_of(access: WordPressAccess, { intention, payload, stored }: Draft, signal?: AbortSignal) {
-  const signs = { id: stored?.wp_post_id ?? null, marker: post_marker(intention.id), slug: payload.slug };
-  return find_post(access, signs, signal);
+/** `sent_texts` are those of the earlier sendings. */
+export function find_post_of(
+  access: WordPressAccess,
+  { intention, payload, stored }: Draft,
+  sent_texts: readonly string[],
+  signal?: AbortSignal,
+) {
+  const resembles = (post: Post) => is_still_article(post, payload, sent_texts);
+  return find_post(access, { id: stored?.wp_post_id ?? null, marker: post_marker(intention.id), resembles }, signal);
 }
 
 export const simulated_result = ({ intention, payload, content_hash, stored }: Draft): SeoPublicationResult => ({

@@ -167,6 +167,38 @@ describe.skipIf(!obtain_peer(WORDPRESS))('publishing to a real WordPress', () =>
     expect(await wp.rest(`/posts/${wp_post_id}?context=edit`)).toMatchObject({ content: { raw: 'Bonne année' } });
   });
 
+  test('a post that a colleague has reworked is still the article’s, online or not', async () => {
+    const { wp_post_id } = await send();
+    const rework = (fields: object) => wp.rest(`/posts/${wp_post_id}`, { slug: 'conge-lyon', ...fields });
+    await rework({ content: `<p>Un nouveau début.</p>\n<p>${BODY.trim()}</p>` });
+    expect(await send()).toMatchObject({ refused: 'content_conflict' });
+    await rework({ title: 'Tout autre titre', content: '<p>Tout autre texte.</p>' });
+    expect(await send()).toMatchObject({ refused: 'content_conflict' });
+    const { replaced_passages } = (await call('preview')).edited_post;
+    expect(replaced_passages).toEqual(['Tout autre titre', 'Tout autre texte.', 'conge-lyon']);
+
+    await rework({ content: `<p>Un nouveau début.</p>\n<p>${BODY.trim()}</p>`, status: 'publish' });
+    expect((await send()).message).toMatch(/déjà en ligne/);
+    expect(await wp.rest(`/posts/${wp_post_id}?context=edit`)).toMatchObject({ content: saying('nouveau début') });
+    expect(await posts()).toEqual([]);
+  });
+
+  test('a post that is taken down in WordPress is no longer called published, until it is again', async () => {
+    const { wp_post_id } = await send({ status: 'publish' });
+    async function status_after(change: string, fields = {}) {
+      await wp.rest(`/posts/${wp_post_id}${change}`, fields);
+      await sql('update seo_sites set refreshed_at = null');
+      await call_as(anne, 'seo-site-refresh', { site_id });
+      await backend.worker.until_idle();
+      const { wp_status, published_at } = await call('get');
+      return [wp_status, published_at !== null];
+    }
+    expect(await status_after('', { status: 'private' })).toEqual(['withdrawn', false]);
+    expect(await status_after('', { status: 'publish' })).toEqual(['publish', true]);
+    expect(await status_after('', { password: 'réservé' })).toEqual(['publish', true]);
+    expect(await status_after('?_method=DELETE')).toEqual(['withdrawn', false]);
+  });
+
   test('a second sending during the first is refused', async () => {
     let second: unknown;
     wp.interfere(async (response, forward) => {
@@ -193,6 +225,24 @@ describe.skipIf(!obtain_peer(WORDPRESS))('publishing to a real WordPress', () =>
     await finish();
     expect(await send()).toMatchObject({ wp_status: 'draft', is_update: true, transitioned: true });
     expect(await posts()).toHaveLength(1);
+  });
+
+  test('an update that the site finishes late doesn’t replace a newer one', async () => {
+    await send();
+    await write('Deuxième texte.');
+    let finish = async (): Promise<unknown> => undefined;
+    wp.interfere((response, forward) => {
+      finish = forward;
+      response.destroy();
+    }, is_write);
+    expect((await send()).message).toMatch(/dans 2 minutes/);
+    await write('Troisième texte.');
+    expect((await send()).message).toMatch(/ancien texte/);
+    await finish();
+    expect(await posts()).toMatchObject([{ content: saying('Deuxième') }]);
+    await sql(`update seo_sendings set unanswered_at = unanswered_at - interval '3 minutes'`);
+    expect(await send()).toMatchObject({ wp_status: 'draft', is_update: true });
+    expect(await posts()).toMatchObject([{ content: saying('Troisième') }]);
   });
 
   test('a sending that never arrived can be repeated a little later', async () => {

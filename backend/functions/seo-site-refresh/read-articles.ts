@@ -1,3 +1,4 @@
+import { WITHDRAWN_POST } from '#contract/seo/briefs-and-publication.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { type ListedPost, list_posts, READ_PER_REQUEST, read_posts } from '../../processing/seo/published-posts.ts';
 import { site_task } from '../../processing/seo/site-task.ts';
@@ -26,6 +27,7 @@ export const site_refresh = site_task(
         const post = posts.find((found) => found.id === id);
         const article = post && (await article_of(post, task.company_id));
         await transact(async (tx) => {
+          if (!post && !listed.some((other) => other.id === id)) await note_withdrawal(tx, site_id, id);
           if (!article) return remove_article(tx, site_id, id);
           await save_article(tx, site_id, article);
           await note_progress(tx);
@@ -54,15 +56,28 @@ async function compare_with_library(tx: FirmTransaction, site_id: string, listed
      from ${LISTED} where site_id = $1 and wp_post_id = post.id and wp_status <> 'publish'`,
     [site_id, listed],
   );
+  const online = await tx.rows<{ wp_post_id: string }>(
+    `select wp_post_id from seo_publications where site_id = $1 and wp_status = 'publish' and wp_post_id is not null`,
+    [site_id],
+  );
   const known = await tx.rows<{ source_ref: string; wp_modified_at: string | null }>(
     `select source_ref, wp_modified_at from seo_site_articles where site_id = $1 and source = 'wordpress'`,
     [site_id],
   );
   const times = new Map(known.map((article) => [article.source_ref, Date.parse(article.wp_modified_at ?? '')]));
   const listed_ids = new Set(listed.map(({ id }) => id));
+  const expected_ids = new Set([...times.keys(), ...online.map(({ wp_post_id }) => wp_post_id)]);
   return [
     // Articles that never came from this WordPress have no post id to ask for.
-    ...[...times.keys()].filter((id) => !listed_ids.has(id) && /^\d+$/.test(id)),
+    ...[...expected_ids].filter((id) => !listed_ids.has(id) && /^\d+$/.test(id)),
     ...listed.filter(({ id, modified_gmt }) => times.get(id) !== Date.parse(modified_gmt)).map(({ id }) => id),
   ];
 }
+
+/** What was sent from here and published has been taken offline in WordPress: as a draft, in private or into the trash. */
+const note_withdrawal = (tx: FirmTransaction, site_id: string, post_id: string) =>
+  tx.run(
+    `update seo_publications set wp_status = $3, published_at = null
+     where site_id = $1 and wp_post_id = $2 and wp_status = 'publish'`,
+    [site_id, post_id, WITHDRAWN_POST],
+  );

@@ -86,7 +86,11 @@ describe.skipIf(!obtain_peer(WORDPRESS))('a site on a real WordPress', () => {
   test('published posts enter the library, and a second refresh handles only what has changed', async () => {
     const twin = { title: 'Honoraires', content: '<p>Les honoraires sont fixés dans une convention.</p>' };
     const [scripted, edited, withdrawn] = await wp.add_posts([
-      { title: "L'été & <em>le bail</em>", content: '<p>Le congé.</p><script>alert("piège")</script>' },
+      {
+        title: "L'été & <em>le bail</em>",
+        content:
+          '<p>Le congé, <a class="x" href="/contact">25 000 €<sup>2</sup></a>.</p><script>alert("piège")</script>',
+      },
       twin,
       twin,
       { title: 'Brouillon', content: 'Secret', status: 'draft' },
@@ -116,8 +120,12 @@ describe.skipIf(!obtain_peer(WORDPRESS))('a site on a real WordPress', () => {
       { document_date: '2026-01-01' },
     ]);
     expect(await sql(`select from documents where content_markdown ~ 'piège|Secret'`)).toEqual([]);
+    const whole_link = `congé, [25 000 €²](${wp.url}/contact)`;
+    expect(await sql(`select from documents where strpos(content_markdown, '${whole_link}') > 0`)).toHaveLength(1);
     expect(await call('seo-site-refresh', { site_id })).toEqual({ site_id, queued: false, reason: 'cooldown' });
 
+    const own_title = { document_id: document_of(edited), title: 'Honoraires, à relire par Claire' };
+    await call('documentation/modifier-metadata', own_title);
     await wp.rest(`/posts/${edited}`, { content: '<p>Le forfait remplace le taux horaire.</p>' });
     await wp.rest(`/posts/${withdrawn}`, { status: 'draft' });
     await wp.rest(`/posts/${scripted}`, { password: 'réservé' });
@@ -132,6 +140,9 @@ describe.skipIf(!obtain_peer(WORDPRESS))('a site on a real WordPress', () => {
     expect(processed).toMatchObject([{ id: document_of(edited) }]);
     expect(await sql(`select document_id from documents_chunks where content ~ 'forfait|convention|congé'`)).toEqual([
       { document_id: document_of(edited) },
+    ]);
+    expect(await sql(`select title from documents where id = '${document_of(edited)}'`)).toEqual([
+      { title: own_title.title },
     ]);
     const trashed = await sql('select id from documents where deleted_at is not null');
     expect(trashed.map(({ id }) => id).sort()).toEqual([document_of(scripted), document_of(withdrawn)].sort());

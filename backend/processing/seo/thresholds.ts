@@ -14,8 +14,11 @@ export const SEARCH_RESULTS = {
 export const PASSAGES = {
   top_k: 40,
   chunks_shown: 5,
-  /** The score by words weighs the likeness of the title against the words found in the best passage. */
-  words: { covers: 0.65, rival_margin: 0.08, title_weight: 0.6 },
+  /**
+   * The score by words weighs the likeness of the title against the words found in the best passage. A page that holds
+   * this share of the words, the rare ones counting most, is named even if it doesn't compete: it may answer in others.
+   */
+  words: { covers: 0.65, rival_margin: 0.08, title_weight: 0.6, names: 0.25 },
   /** The cosine of a provider's vectors. It is high on purpose: where it is missed, the words still decide. */
   vectors: { covers: 0.85, rival_margin: 0.02 },
 };

@@ -1,4 +1,4 @@
-import type { GateEvidence } from '#contract/seo/gate-and-intentions.ts';
+import { type GateEvidence, type GatePage, NEAREST_PAGE } from '#contract/seo/gate-and-intentions.ts';
 import type { FirmTransaction } from '../../../database/transaction.ts';
 import { lexical_vector } from '../../run/lexical-vector.ts';
 import { PASSAGES } from '../thresholds.ts';
@@ -14,6 +14,8 @@ type Candidate = {
   page_title: string;
   chunk_ids: string[];
   score: number;
+  /** The share of the target's words that its best passage holds. */
+  found: number;
 };
 type Measure = { candidates: Candidate[]; covers: number; rival_margin: number };
 
@@ -28,9 +30,8 @@ export async function passages_stage(
 ): Promise<StageResult> {
   const { site_id, options: { top_k = PASSAGES.top_k, threshold } = {} } = question;
   const { words, vectors } = PASSAGES;
-  const measures: Measure[] = [
-    { ...words, covers: threshold ?? words.covers, candidates: await by_words(tx, question.cible, top_k) },
-  ];
+  const worded = await by_words(tx, question.cible, top_k);
+  const measures: Measure[] = [{ ...words, covers: threshold ?? words.covers, candidates: worded }];
   if (target) {
     measures.push({ ...vectors, covers: threshold ?? vectors.covers, candidates: await by_vector(tx, target, top_k) });
   }
@@ -44,6 +45,8 @@ export async function passages_stage(
   );
   const elsewhere = best_first(measures.flatMap(covering).filter((candidate) => !is_here(candidate)));
   const [nearest] = best_first(measures.flatMap(({ candidates }) => candidates.filter(is_here)));
+  const [likely] = worded.filter(is_here).sort((one, other) => other.found - one.found);
+  const is_named = rivals.length === 0 && likely !== undefined && likely.found >= words.names;
   // Zero tells the reader that the site has nothing to compare with, not that nothing was near.
   const { candidates_count } = await tx.one<{ candidates_count: number }>(
     `select count(*)::integer as candidates_count from seo_site_articles as article
@@ -53,7 +56,7 @@ export async function passages_stage(
     [site_id],
   );
   return {
-    pages: rivals.map(({ document_id, page_url, page_title, score }) => ({ document_id, page_url, page_title, score })),
+    pages: rivals.map(page_of),
     preuves: rivals.map(evidence_of),
     cross_site: elsewhere.map(({ site_id, document_id, page_url, score }) => ({
       site_id,
@@ -61,9 +64,16 @@ export async function passages_stage(
       page_url,
       score,
     })),
-    signaux: { candidates_count, score_max: nearest?.score ?? null, espace: target?.space ?? 'mots' },
+    signaux: {
+      ...{ candidates_count, score_max: nearest?.score ?? null, espace: target?.space ?? 'mots' },
+      ...(is_named && { [NEAREST_PAGE]: page_of({ ...likely, score: likely.found }) }),
+    },
   };
 }
+
+const page_of = ({ document_id, page_url, page_title, score }: Candidate): GatePage => ({
+  ...{ document_id, page_url, page_title, score },
+});
 
 /** Each article once, with its best score. */
 function best_first(candidates: Candidate[]): Candidate[] {
@@ -104,6 +114,7 @@ async function by_words(tx: FirmTransaction, cible: string, top_k: number): Prom
     return {
       ...candidate,
       score: rounded(known_share * (title_weight * likeness + (1 - title_weight) * candidate.score)),
+      found: rounded(known_share * candidate.score),
     };
   });
 }
@@ -117,12 +128,12 @@ async function by_vector(tx: FirmTransaction, { vector, space }: TargetVector, t
      order by 3 desc limit $3`,
     [vector, space, top_k],
   );
-  return candidates.map((candidate) => ({ ...candidate, score: rounded(candidate.score) }));
+  return candidates.map((candidate) => ({ ...candidate, score: rounded(candidate.score), found: 0 }));
 }
 
 /** Groups by article the passages that a query of `id`, `document_id` and `score` names. */
 function read_candidates(tx: FirmTransaction, scored: string, values: unknown[]) {
-  return tx.rows<Candidate>(
+  return tx.rows<Omit<Candidate, 'found'>>(
     `select site_id, found.document_id, page_url, title as page_title, chunk_ids, score
      from (
        select document_id, array_agg(id order by score desc, id) as chunk_ids, max(score) as score

@@ -12,6 +12,7 @@ export const CATALOG_EN_SEO_GATE_TO_PUBLICATION = {
     state_draft: 'WordPress draft',
     state_published: 'Published',
     state_scheduled: 'Scheduled',
+    state_withdrawn: 'Taken down',
     state_error: 'Error',
   },
   gate_verdict_panel: {
@@ -22,6 +23,9 @@ export const CATALOG_EN_SEO_GATE_TO_PUBLICATION = {
     enrich_lower: 'enrich',
     conflict_lower: 'conflict',
     create_explanation: 'No page found on this site covers this intent — you can create a new page.',
+    nearest_page: 'Nearest page',
+    nearest_explanation:
+      'No page on this site clearly covers this intent, but “{page}” comes close: check that it doesn’t already answer it before you create another.',
     enrich_explanation:
       'An existing page already covers this intent — enrich it instead of creating a duplicate that would compete with it.',
     conflict_explanation:

@@ -12,6 +12,7 @@ export const CATALOG_FR_SEO_GATE_TO_PUBLICATION = {
     state_draft: 'Brouillon WordPress',
     state_published: 'Publié',
     state_scheduled: 'Programmé',
+    state_withdrawn: 'Retiré du site',
     state_error: 'Erreur',
   },
   gate_verdict_panel: {
@@ -23,6 +24,9 @@ export const CATALOG_FR_SEO_GATE_TO_PUBLICATION = {
     conflict_lower: 'conflit',
     create_explanation:
       'Aucune page trouvée sur le site ne couvre cette intention — vous pouvez créer une nouvelle page.',
+    nearest_page: 'Page la plus proche',
+    nearest_explanation:
+      'Aucune page du site ne couvre nettement cette intention, mais «\u00A0{page}\u00A0» en est proche : vérifiez qu’elle n’y répond pas déjà avant d’en créer une autre.',
     enrich_explanation:
       'Une page existante couvre déjà cette intention — enrichissez-la plutôt que de créer un doublon qui se cannibaliserait avec elle.',
     conflict_explanation:

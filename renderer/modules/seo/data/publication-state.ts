@@ -1,9 +1,10 @@
+import { WITHDRAWN_POST } from '#contract/seo/briefs-and-publication.ts';
 import type { SeoIntentionStatus } from '#contract/seo/gate-and-intentions.ts';
 import type { TextKey } from '#renderer/i18n/translate.ts';
 import type { Translate } from '#renderer/i18n/use-translate.ts';
 import type { BadgeTone } from '#renderer/ui/badge-tones.ts';
 
-export type PublicationState = 'simulation' | 'publie' | 'programme' | 'erreur' | 'brouillon';
+export type PublicationState = 'simulation' | 'publie' | 'programme' | 'erreur' | 'brouillon' | 'retire';
 
 export const PUBLICATION_STATE_LABELS: Record<PublicationState, TextKey> = {
   simulation: 'seo.publication_fields.state_simulation',
@@ -11,6 +12,7 @@ export const PUBLICATION_STATE_LABELS: Record<PublicationState, TextKey> = {
   programme: 'seo.publication_fields.state_scheduled',
   erreur: 'seo.publication_fields.state_error',
   brouillon: 'seo.publication_fields.state_draft',
+  retire: 'seo.publication_fields.state_withdrawn',
 };
 
 export const PUBLICATION_STATE_TONES: Record<PublicationState, BadgeTone> = {
@@ -19,6 +21,7 @@ export const PUBLICATION_STATE_TONES: Record<PublicationState, BadgeTone> = {
   programme: 'info',
   erreur: 'error',
   brouillon: 'warning',
+  retire: 'warning',
 };
 
 const STATES_BY_STATUS = new Map<string, PublicationState>([
@@ -26,6 +29,7 @@ const STATES_BY_STATUS = new Map<string, PublicationState>([
   ['publish', 'publie'],
   ['future', 'programme'],
   ['error', 'erreur'],
+  [WITHDRAWN_POST, 'retire'],
 ]);
 
 export function publication_state(wp_status: string, dry_run: boolean): PublicationState {

@@ -1,10 +1,11 @@
 import { type SubmitEvent, useState } from 'react';
-import type {
-  GateEvidence,
-  GatePage,
-  SeoGateStage,
-  SeoGateVerdict,
-  SeoVerdict,
+import {
+  type GateEvidence,
+  type GatePage,
+  nearest_page,
+  type SeoGateStage,
+  type SeoGateVerdict,
+  type SeoVerdict,
 } from '#contract/seo/gate-and-intentions.ts';
 import type { TextKey } from '#renderer/i18n/translate.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
@@ -103,8 +104,10 @@ export function GateVerdictPanel({ sites }: { sites: readonly SeoSite[] }) {
   );
 }
 
-function VerdictBlock({ verdict, etage, cible, pages, preuves, signaux, cross_site, latence_ms }: SeoGateVerdict) {
+function VerdictBlock(judged: SeoGateVerdict) {
+  const { verdict, etage, cible, pages, preuves, signaux, cross_site, latence_ms } = judged;
   const t = useTranslate();
+  const nearest = nearest_page(judged);
   const { label, explanation } = GATE_VERDICT_PRESENTATION[verdict];
   const compared_nothing = verdict === 'creer' && etage === 'embeddings' && signaux['candidates_count'] === 0;
   return (
@@ -121,14 +124,16 @@ function VerdictBlock({ verdict, etage, cible, pages, preuves, signaux, cross_si
           {t('seo.gate_verdict_panel.local_cascade', { latency: String(latence_ms) })}
         </span>
       </div>
-      <p className="text-small text-text-primary">{t(explanation)}</p>
+      {nearest ? <NearestPage {...nearest} /> : <p className="text-small text-text-primary">{t(explanation)}</p>}
       {compared_nothing && (
         <InlineAlert tone="warning" slot="seo-gate-empty-library">
           {t('seo.gate_verdict_panel.empty_library_nuance')}
         </InlineAlert>
       )}
-      <h4 className={SEO_SUBTITLE_CLASSES}>{t('seo.gate_verdict_panel.pages_involved')}</h4>
-      <GatePagesTable pages={pages} />
+      <h4 className={SEO_SUBTITLE_CLASSES}>
+        {t(nearest ? 'seo.gate_verdict_panel.nearest_page' : 'seo.gate_verdict_panel.pages_involved')}
+      </h4>
+      <GatePagesTable pages={nearest ? [nearest] : pages} />
       {preuves.length > 0 && (
         <div className="flex flex-col gap-1">
           <h4 className={SEO_SUBTITLE_CLASSES}>{t('seo.gate_verdict_panel.evidence')}</h4>
@@ -141,6 +146,16 @@ function VerdictBlock({ verdict, etage, cible, pages, preuves, signaux, cross_si
         <p className={SEO_NOTE_CLASSES}>{t('seo.gate_verdict_panel.cross_site', { count: cross_site.length })}</p>
       )}
     </div>
+  );
+}
+
+/** No page competes by its figures, but this one may well answer the target in other words. */
+export function NearestPage({ page_title, page_url }: GatePage) {
+  const t = useTranslate();
+  return (
+    <InlineAlert tone="warning" slot="seo-gate-nearest-page">
+      {t('seo.gate_verdict_panel.nearest_explanation', { page: page_title ?? page_url ?? '?' })}
+    </InlineAlert>
   );
 }
 

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import {
   NO_KEYWORD_PROVIDER,
+  nearest_page,
   type SeoIntention,
   type SeoIntentionResolveResponse,
 } from '#contract/seo/gate-and-intentions.ts';
@@ -23,6 +24,7 @@ import {
 } from '../data/intentions-data.ts';
 import { SeoErrorAlert } from '../data/seo-error-message.tsx';
 import { SEO_BOX_CLASSES, SEO_NOTE_CLASSES, SEO_TITLE_CLASSES, SEO_TOOLBAR_CLASSES } from '../data/seo-panel.tsx';
+import { NearestPage } from '../gate/gate-verdict-panel.tsx';
 import { BriefRoutingPanel } from './brief-routing-panel.tsx';
 import { format_search_volume, intention_facts } from './intention-facts.ts';
 import { PublicationStateBadge } from './publication-panel.tsx';
@@ -38,6 +40,7 @@ export function IntentionDetail({ intention }: { intention: SeoIntention }) {
   const { id: intention_id, statut, wp_status } = intention;
   const { is_idea, candidates, retained_keyword, stored_volume } = intention_facts(intention);
   const source = intention_source(intention.source_entree, t);
+  const nearest = gate.data && nearest_page(gate.data);
   const keyword_text = picked ?? retained_keyword ?? '';
   const mot_cle = (is_idea && keyword_text.trim()) || undefined;
   const may_resolve = !resolve.isPending && (!is_idea || mot_cle !== undefined);
@@ -105,6 +108,7 @@ export function IntentionDetail({ intention }: { intention: SeoIntention }) {
           </span>
         </div>
       )}
+      {nearest && <NearestPage {...nearest} />}
       <SeoErrorAlert slot="seo-intention-gate-error" error={gate.error} />
       <SeoErrorAlert slot="seo-intention-transition-error" error={transition.error} />
       <BriefRoutingPanel intention={intention} verdict={gate.data?.verdict} />

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { WITHDRAWN_POST } from '#contract/seo/briefs-and-publication.ts';
 import { translate } from '#renderer/i18n/translate.ts';
 import { publication_state } from '../data/publication-state.ts';
 import { brief_verbalisations, format_search_volume } from './intention-facts.ts';
@@ -20,6 +21,7 @@ test.each([
   ['publish', false, 'publie'],
   ['error', false, 'erreur'],
   ['pending', false, 'brouillon'],
+  [WITHDRAWN_POST, false, 'retire'],
 ])('the status %s with dry run %s is %s', (status, dry_run, state) =>
   expect(publication_state(status, dry_run)).toBe(state),
 );
