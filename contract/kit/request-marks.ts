@@ -10,6 +10,8 @@ export type RequestMarks = {
   replaced_value?: string;
   /** "yes" when nobody chose the role of an invitation: whoever is a member already keeps theirs. */
   keeps_role?: string;
+  /** The id of the site whose address the person has corrected: the call itself knows a site by its address. */
+  site?: string;
   /** The open window. Its own changes are no news to it. */
   page?: string;
 };
@@ -41,6 +43,7 @@ export function read_marks(headers: Headers): RequestMarks {
     replaced_text: value_of('replaced_text'),
     replaced_value: value_of('replaced_value'),
     keeps_role: value_of('keeps_role'),
+    site: value_of('site'),
     page: value_of('page'),
   };
 }

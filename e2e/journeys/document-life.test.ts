@@ -7,7 +7,7 @@ import { open_browser, open_window } from '../browser.ts';
 import { library_caller } from '../library-caller.ts';
 import { prepare } from '../prepare.ts';
 import { choose_in_row_menu, LIBRARY_ROW, library_row, open_library } from '../screens/library.ts';
-import { sign_in, sign_out } from '../screens/sign-in.ts';
+import { sign_in } from '../screens/sign-in.ts';
 import { open_firm, open_test_backend, PASSWORD, type TestBackend } from '../test-backend.ts';
 
 const TITLE = 'Bail Dupont';
@@ -150,8 +150,14 @@ test('text typed before a sign-out in another window is there after the next sig
 
   const other_window = await context.newPage();
   await other_window.goto(`${backend.origin}/app/`);
-  await sign_out(other_window);
+  await other_window.locator('[data-slot="user-button"]').click();
+  await other_window.getByRole('menuitem', { name: 'Se déconnecter' }).click();
+  await other_window.getByRole('dialog').getByRole('button', { name: 'Se déconnecter' }).click();
   await see(page.locator('[data-slot="waiting-text"]')).toContainText(person.email);
+  // Anybody else would drop it, and is told so before they are signed in.
+  await sign_in(other_window, { ...person, email: 'une-autre@cabinet-keller.fr' });
+  await see(other_window.locator('[data-slot="sign-in-unsaved"]')).toBeVisible();
+  await see(other_window.locator('[data-slot="login-error"]')).toHaveCount(0);
   await sign_in(page, person);
   await see(editor).toHaveText('Avenant. Le loyer est payable');
 

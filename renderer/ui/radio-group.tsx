@@ -16,7 +16,10 @@ function RadioGroupItem({ className, children, ...props }: ComponentProps<typeof
       )}
     >
       {children ?? (
-        <RadioGroupPrimitive.Indicator data-slot="indicator" className="block size-2 rounded-full bg-accent" />
+        <RadioGroupPrimitive.Indicator
+          data-slot="indicator"
+          className="block size-2 rounded-full bg-accent forced-colors:bg-[CanvasText]"
+        />
       )}
     </RadioGroupPrimitive.Item>
   );

@@ -7,6 +7,6 @@ export const SWITCH_TRACK_CLASSES: Record<SwitchSize, string> = {
 };
 
 export const SWITCH_THUMB_CLASSES: Record<SwitchSize, string> = {
-  md: 'block size-[calc(var(--switch-h)-6px)] rounded-full bg-surface-elevated shadow-sm transition-transform duration-base',
-  sm: 'block size-[calc(var(--switch-h-sm)-6px)] rounded-full bg-surface-elevated shadow-sm transition-transform duration-base',
+  md: 'block size-[calc(var(--switch-h)-6px)] rounded-full bg-surface-elevated forced-colors:bg-[CanvasText] shadow-sm transition-transform duration-base',
+  sm: 'block size-[calc(var(--switch-h-sm)-6px)] rounded-full bg-surface-elevated forced-colors:bg-[CanvasText] shadow-sm transition-transform duration-base',
 };

@@ -40,12 +40,12 @@ export function make_correspondences(base_url: string) {
         console.error('vocabulary: correspondances potentiellement tronquées (max-rows).');
       }
       known = { bearer, maps: build_vocabulary_maps(rows, VOCABULARY_SPACES, VOCABULARY_STORIES) };
-      fresh_until = Date.now() + VOCABULARY_REUSE_MS;
+      fresh_until = performance.now() + VOCABULARY_REUSE_MS;
       retry_at = 0;
       has_warned = false;
     } catch {
       if (known?.bearer !== bearer) known = undefined;
-      retry_at = Date.now() + VOCABULARY_RETRY_MS;
+      retry_at = performance.now() + VOCABULARY_RETRY_MS;
       if (!has_warned) console.warn('vocabulary: correspondances illisibles — nouvel essai dans 30 s.');
       has_warned = true;
     }
@@ -76,8 +76,8 @@ export function make_correspondences(base_url: string) {
           if (is_own) break;
           continue;
         }
-        if (is_known && Date.now() <= fresh_until) break;
-        if (Date.now() < retry_at && bearer === last_bearer) break;
+        if (is_known && performance.now() <= fresh_until) break;
+        if (performance.now() < retry_at && bearer === last_bearer) break;
         const started = start_read(headers);
         if (!is_known) await wait_for(started, signal);
         break;

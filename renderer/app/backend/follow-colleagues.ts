@@ -19,7 +19,7 @@ const CHECKED_READS: readonly unknown[] = ['firm-tables'];
  * shown. Returns the function that stops it.
  */
 export function follow_colleagues(client: QueryClient): () => void {
-  const started_at = Date.now();
+  const started_at = performance.now();
   let known: Revisions['changed'] | undefined;
   const begun = new WeakMap<Query, number>();
   /** The last read that ended, well or badly. One that was cancelled doesn't count. */
@@ -34,7 +34,7 @@ export function follow_colleagues(client: QueryClient): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined;
 
   function note({ now, changed }: Revisions): void {
-    const received_at = Date.now();
+    const received_at = performance.now();
     const before = known;
     known = changed;
     for (const part of FOLLOWED_PARTS) {
@@ -44,7 +44,7 @@ export function follow_colleagues(client: QueryClient): () => void {
       if (part === 'vues' && (before || received_at - started_at > age)) views_changed_at = received_at;
       for (const query of queries_of(client, part)) {
         // The first answer tells only whether something has changed since a list was read.
-        const read_at = begun.get(query) ?? (query.state.dataUpdatedAt || started_at);
+        const read_at = begun.get(query) ?? copied_at(query) ?? started_at;
         if (before || received_at - read_at > age) outdated.set(query, received_at);
       }
     }
@@ -67,7 +67,7 @@ export function follow_colleagues(client: QueryClient): () => void {
       outdated.delete(query);
     } else if (query.state.fetchStatus === 'idle') {
       const rest = Math.min(REST_MS.most, Math.max(REST_MS.least, REST_PER_READ * (ended - asked)));
-      if (asked >= views_changed_at && Date.now() < ended + rest) return;
+      if (asked >= views_changed_at && performance.now() < ended + rest) return;
       void client.refetchQueries({ predicate: (other) => other === query }, { cancelRefetch: false });
     }
   }
@@ -78,9 +78,9 @@ export function follow_colleagues(client: QueryClient): () => void {
       if (event.type === 'removed') outdated.delete(event.query);
       if (event.type !== 'updated') return;
       const { query, action } = event;
-      if (action.type === 'fetch') begun.set(query, Date.now());
+      if (action.type === 'fetch') begun.set(query, performance.now());
       const has_ended = action.type === 'error' || (action.type === 'success' && !action.manual);
-      if (has_ended) reads.set(query, { asked: begun.get(query) ?? started_at, ended: Date.now() });
+      if (has_ended) reads.set(query, { asked: begun.get(query) ?? started_at, ended: performance.now() });
     }),
     () => clearTimeout(timer),
     () => document.removeEventListener('visibilitychange', read_again),
@@ -97,5 +97,12 @@ const queries_of = (client: QueryClient, part: FollowedPart) =>
 /** A menu or a list of choices is open: what it offers must not move under the pointer. */
 const is_choosing = () =>
   [...document.querySelectorAll('[role="menu"], [role="listbox"]')].some((element) => element.checkVisibility());
+
+/** When an earlier page has read what this one began with. The computer's clock may have been set back since. */
+function copied_at({ state: { dataUpdatedAt } }: Query): number | undefined {
+  if (!dataUpdatedAt) return undefined;
+  const age = Date.now() - dataUpdatedAt;
+  return age < 0 ? Number.NEGATIVE_INFINITY : performance.now() - age;
+}
 
 const is_copy = (query: Query) => CHECKED_READS.includes(family_of(query)) && query.queryKey.at(-1) !== 'revision';

@@ -31,7 +31,10 @@ export const FOLLOWED_LISTS: Record<FollowedPart, readonly string[]> = {
   site: ['seo-sites', 'seo-intentions', 'seo-briefs', 'seo-publications', 'seo-publication'],
 };
 
-/** The other families, by the reason why they don't follow. A test finds those that stand in neither list. */
+/**
+ * The other families, by the reason why they don't follow. Screens in tests and in `npm run dev` refuse those that stand in
+ * neither list.
+ */
 export const UNFOLLOWED_READS: Record<string, readonly string[]> = {
   'one document, which its screen reads and follows by itself': [
     'document',
@@ -123,3 +126,9 @@ export const UNFOLLOWED_READS: Record<string, readonly string[]> = {
 export function family_of({ queryKey: [first, second] }: Pick<Query, 'queryKey'>): unknown {
   return first === 'approvals' ? first : second;
 }
+
+/** A screen's read that stands in neither list would go on showing what a colleague has changed. */
+export const is_known_family = (query: Pick<Query, 'queryKey'>) =>
+  [FOLLOWED_LISTS, UNFOLLOWED_READS].some((lists) =>
+    Object.values(lists).some((families) => families.includes(String(family_of(query)))),
+  );

@@ -3,6 +3,7 @@ import type { CallContract, FunctionCall, ProcedureCall } from '#contract/kit/ca
 import { mark_headers, marks_in, read_marks, value_mark } from '#contract/kit/request-marks.ts';
 import { backend_client } from '#renderer/app/backend/client.ts';
 import type { MessageDescriptor } from '#renderer/i18n/translate.ts';
+import { until_written } from '#renderer/ui/unsaved-input.ts';
 import {
   type CallResult,
   type CapabilityErrorInfo,
@@ -41,11 +42,28 @@ async function keyed({ path, creates }: CallContract, body: unknown, headers: He
   };
 }
 
+/**
+ * Closing the window asks while something that people have entered is on its way. A screen that doesn't mark what it replaces
+ * would overwrite a colleague's value: tests of screens and `npm run dev` refuse its call.
+ */
+function send_safely<T>({ path, creates, replaces }: CallContract, headers: HeaderValues = {}, send: () => Promise<T>) {
+  const is_marked = creates || !replaces || Object.keys(marks_in(headers) ?? {}).length > 0;
+  if (!is_marked && import.meta.env.DEV && globalThis.document)
+    throw new Error(`${path} replaces a value: say which one with replace_values (value-edits.ts)`);
+  return creates || replaces ? until_written(send()) : send();
+}
+
 /** Sends a call and validates nothing: for clients that have their own message for each way to fail. */
-export async function post_function<Q extends z.ZodType<object, object>>(
+export const post_function = async <Q extends z.ZodType<object, object>>(
   call: FunctionCall<Q>,
   request: CallBody<Q>,
   options: PostOptions = {},
+) => send_safely(call, options.headers, () => send_function(call, request, options));
+
+async function send_function<Q extends z.ZodType<object, object>>(
+  call: FunctionCall<Q>,
+  request: CallBody<Q>,
+  options: PostOptions,
 ) {
   const { path, body_action } = call;
   const body = body_action === undefined ? request : { action: body_action, ...request };
@@ -59,7 +77,14 @@ export async function post_function<Q extends z.ZodType<object, object>>(
 }
 
 /** Sends the call of a procedure and validates nothing. */
-export async function post_procedure<Q extends z.ZodType<object, object>>(
+export const post_procedure = async <Q extends z.ZodType<object, object>>(
+  call: ProcedureCall<Q>,
+  parameters: CallBody<Q>,
+  signal?: AbortSignal,
+  headers?: HeaderValues,
+) => send_safely(call, headers, () => send_procedure(call, parameters, signal, headers));
+
+async function send_procedure<Q extends z.ZodType<object, object>>(
   call: ProcedureCall<Q>,
   parameters: CallBody<Q>,
   signal?: AbortSignal,

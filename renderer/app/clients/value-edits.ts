@@ -8,6 +8,8 @@ export type ValuesEdit = {
   changes: Values;
   /** Makes what the editor takes from the stored values. By default it is the only change. */
   shown?: (stored: Values) => unknown;
+  /** The back end stores these values in capitals, such as a VAT number. */
+  in_capitals?: boolean;
 };
 
 /** An edit that sends only what it changes of a record. What is undefined isn't sent. */
@@ -43,7 +45,7 @@ export function replace_values<Result>(
     for (let attempt = 1; ; attempt += 1) {
       // Where nobody knows what was seen, the value replaces whatever is there.
       const is_seen = !Object.values(base).includes(undefined);
-      const marks: RequestMarks = is_seen ? { replaced_value: await value_mark(base) } : {};
+      const marks: RequestMarks = { replaced_value: is_seen ? await value_mark(base) : undefined };
       try {
         const result = await write({ ...base, ...edit.changes }, marks);
         sent.set(place, { ...edit, failed: false });
@@ -70,14 +72,13 @@ function shown_value({ changes, shown }: ValuesEdit, stored: Values): unknown {
 }
 
 /** Whether the person knows the stored value: they saw it, or entered it themselves just before. */
-function is_known(name: string, stored: unknown, { seen, changes }: ValuesEdit, former: SentEdit | undefined): boolean {
+function is_known(name: string, stored: unknown, edit: ValuesEdit, former: SentEdit | undefined): boolean {
+  const { seen, changes, in_capitals } = edit;
   if (same_value(stored, seen[name]) || same_value(stored, changes[name])) return true;
   if (!former) return false;
+  const as_stored = (value: unknown) => (in_capitals && typeof value === 'string' ? value.toUpperCase() : value);
+  const is_same_entry = (one: unknown, other: unknown) => same_value(as_stored(one), as_stored(other));
   // An attempt without an answer may have been stored or not.
   if (former.failed) return is_same_entry(stored, former.changes[name]) || same_value(stored, former.seen[name]);
   return is_same_entry(seen[name], former.changes[name]) && is_same_entry(stored, former.changes[name]);
 }
-
-/** The back end writes some entries in its own way, such as the number of an association in capitals. */
-const is_same_entry = (one: unknown, other: unknown) => same_value(in_one_case(one), in_one_case(other));
-const in_one_case = (value: unknown) => (typeof value === 'string' ? value.toLowerCase().replace(/\s/g, '') : value);

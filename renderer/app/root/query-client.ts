@@ -1,5 +1,6 @@
 import { MutationCache, onlineManager, QueryCache, QueryClient } from '@tanstack/react-query';
 import type { PersistQueryClientOptions } from '@tanstack/react-query-persist-client';
+import { STANDARD_UUID_FORM } from '#contract/kit/uuid-form.ts';
 import { API_ORIGIN } from '#renderer/app/backend/build-settings.ts';
 import { cache_buster, read_cache_identity } from '#renderer/app/backend/cache-identity.ts';
 import {
@@ -8,6 +9,7 @@ import {
   detect_persist_mode,
   make_query_cache_persister,
 } from '#renderer/app/backend/cache-persister.ts';
+import { family_of, is_known_family } from '#renderer/app/backend/followed-lists.ts';
 import { QUERY_CACHE_MAX_AGE, QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
 import { list_unanswered_creations, refresh_lists_after_refusal } from '#renderer/app/backend/shared-lists.ts';
 import { put_into_words } from '#renderer/app/errors/capability-error.ts';
@@ -26,6 +28,17 @@ export const QUERY_CLIENT = new QueryClient({
 });
 
 list_unanswered_creations(QUERY_CLIENT);
+
+if (import.meta.env.DEV) {
+  QUERY_CLIENT.getQueryCache().subscribe(({ type, query }) => {
+    const is_of_firm = STANDARD_UUID_FORM.test(String(query.queryKey[0]));
+    if (type !== 'added' || !is_of_firm || is_known_family(query)) return;
+    // Thrown here, React would render the screen once more, and then without a fault.
+    queueMicrotask(() => {
+      throw new Error(`followed-lists.ts doesn't say whether "${family_of(query)}" follows colleagues`);
+    });
+  });
+}
 
 // Closing the window would stop a write that waits for its turn, or for a slow line.
 watch_running_work(() => QUERY_CLIENT.isMutating({ predicate: ({ meta }) => meta !== ONLY_READS }) > 0);

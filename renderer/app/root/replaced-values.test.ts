@@ -125,7 +125,7 @@ const PLACES: Record<string, Place> = {
       edit_document_date(await document_id(), value ? Object(value) : null, seen ? Object(seen) : null),
   },
   'a person’s remarks': {
-    values: ['Ne jamais appeler avant 10 h.', 'A réglé la provision.', ''],
+    values: ['ne jamais appeler avant 10 h.', 'Ne jamais appeler\navant 10 h.', ''],
     read: attribute('observations'),
     write: write_attribute('observations'),
   },
@@ -259,8 +259,12 @@ test('a correction arrives after what it corrects, and no entry conflicts with i
   const company = { nature: 'personne_morale', chemin: 'creation', payload: { denomination: 'SCI Alba' } } as const;
   const { noeud_id } = await entites_creer(company);
   const write = (value: string, seen: string | null) =>
-    write_attribute_edit({ noeud_id, tva_intra: seen }, 'tva_intra', value, (valeur, marks) =>
-      entites_modifier_attribut({ noeud_id, attribut_code: 'tva_intra', valeur }, marks),
+    write_attribute_edit(
+      { noeud_id, tva_intra: seen },
+      'tva_intra',
+      value,
+      (valeur, marks) => entites_modifier_attribut({ noeud_id, attribut_code: 'tva_intra', valeur }, marks),
+      { contraintes: { uppercase: true } },
     );
   await write('fr 12 345', null);
   await write('fr 12 346', 'fr 12 345');

@@ -12,8 +12,8 @@ import { describe_message, type TextKey } from '#renderer/i18n/translate.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { Button } from '#renderer/ui/button.tsx';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
+import { is_work_unsaved_elsewhere } from '#renderer/ui/unsaved-elsewhere.ts';
 import { AuthCard, AuthHeader } from './auth-card.tsx';
-import { is_text_unsaved_elsewhere } from './unsaved-elsewhere.ts';
 import { useOperation } from './use-operation.ts';
 
 const SIGNS_IN = describe_message('app.auth.link.signs_in');
@@ -30,7 +30,7 @@ export type LinkQuestionProps = {
 export function LinkQuestion({ link, signed_in, onEnd }: LinkQuestionProps) {
   const t = useTranslate();
   const [owner, set_owner] = useState<LinkOwner | null>(null);
-  const [is_text_at_risk, set_text_at_risk] = useState(false);
+  const [is_work_at_risk, set_work_at_risk] = useState(false);
   const replaces = owner !== null && signed_in !== null && signed_in !== owner.email;
 
   const end = useCallback(
@@ -57,8 +57,8 @@ export function LinkQuestion({ link, signed_in, onEnd }: LinkQuestionProps) {
   const follow = useOperation(
     useCallback(async () => {
       if (!owner) return;
-      const is_at_risk = await is_text_unsaved_elsewhere(owner.email);
-      set_text_at_risk(is_at_risk);
+      const is_at_risk = await is_work_unsaved_elsewhere(owner.email);
+      set_work_at_risk(is_at_risk);
       if (!is_at_risk) await attempt(follow_link(link, owner).then(arrive));
     }, [arrive, attempt, link, owner]),
   );
@@ -80,7 +80,7 @@ export function LinkQuestion({ link, signed_in, onEnd }: LinkQuestionProps) {
           {t('app.auth.link.replaces', { email: signed_in })}
         </InlineAlert>
       )}
-      {is_text_at_risk && (
+      {is_work_at_risk && (
         <InlineAlert tone="error" slot="link-unsaved">
           {t('app.auth.link.unsaved')}
         </InlineAlert>

@@ -10,7 +10,7 @@ import { AuthCard, AuthField, AuthHeader } from './auth-card.tsx';
 import { is_email_not_confirmed, login_error_message } from './auth-messages.ts';
 import { has_remembered_email, remember_email, remembered_email_or_empty } from './remembered-email.ts';
 import { SelfHostNotice } from './self-host-notice.tsx';
-import { useOperation } from './use-operation.ts';
+import { useSignIn } from './use-sign-in.tsx';
 import { VerifyCodeForm } from './verify-code-form.tsx';
 
 export type LoginFormProps = {
@@ -27,7 +27,8 @@ export function LoginForm({ onSwitchToSignUp, notice }: LoginFormProps) {
   const [asks_code, set_asks_code] = useState(false);
   const address = email.trim();
 
-  const sign_in = useOperation(
+  const sign_in = useSignIn(
+    address,
     useCallback(async () => {
       await sign_in_with_password(address, password);
       remember_email(remembers ? address : undefined);
@@ -74,6 +75,7 @@ export function LoginForm({ onSwitchToSignUp, notice }: LoginFormProps) {
           {t('app.auth.login.remember_email')}
         </Label.Root>
       </div>
+      {sign_in.warning}
       {sign_in.error !== undefined && (
         <InlineAlert
           tone="error"

@@ -1,6 +1,6 @@
 import { type ReactNode, useContext } from 'react';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
-import { sign_out } from '#renderer/shell/frame/user-menu.tsx';
+import { useSignOut } from '#renderer/shell/state/sign-out.tsx';
 import { Button } from '#renderer/ui/button.tsx';
 import { unsaved_input } from '#renderer/ui/unsaved-input.ts';
 import { AcceptInvitePage } from './accept-invite-page.tsx';
@@ -14,6 +14,7 @@ import { ScreensCover } from './screens-cover.tsx';
  */
 export function PasswordFirst({ children }: { children: ReactNode }) {
   const t = useTranslate();
+  const { sign_out, question } = useSignOut();
   const is_password_missing = useContext(PasswordChoiceContext) !== null;
   const is_covered = is_password_missing && unsaved_input() !== null;
   const page = (
@@ -22,6 +23,7 @@ export function PasswordFirst({ children }: { children: ReactNode }) {
       <Button variant="tertiary" className="self-center" onClick={sign_out}>
         {t('core.user_menu.sign_out')}
       </Button>
+      {question}
     </main>
   );
   return (

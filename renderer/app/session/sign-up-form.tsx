@@ -9,7 +9,7 @@ import { signup_error_message } from './auth-messages.ts';
 import { password_is_valid } from './password-checks.ts';
 import { PasswordRulesList } from './password-rules.tsx';
 import { SelfHostNotice } from './self-host-notice.tsx';
-import { useOperation } from './use-operation.ts';
+import { useSignIn } from './use-sign-in.tsx';
 import { VerifyCodeForm } from './verify-code-form.tsx';
 
 /** The back end refuses longer ones without saying why. */
@@ -32,7 +32,8 @@ export function SignUpForm({ onSwitchToLogin }: SignUpFormProps) {
   const differs = confirmation !== '' && confirmation !== password;
   const is_complete = firm !== '' && address !== '' && password_is_valid(password) && confirmation === password;
 
-  const sign_up = useOperation(
+  const sign_up = useSignIn(
+    address,
     useCallback(async () => {
       const { needs_confirmation } = await sign_up_firm(address, password, firm);
       set_needs_code(needs_confirmation);
@@ -96,6 +97,7 @@ export function SignUpForm({ onSwitchToLogin }: SignUpFormProps) {
           )
         }
       />
+      {sign_up.warning}
       {sign_up.error !== undefined && (
         <InlineAlert tone="error" slot="signup-error">
           <Message value={signup_error_message(sign_up.error)} />

@@ -9,6 +9,7 @@ import { AuthCard, AuthField, AuthHeader } from './auth-card.tsx';
 import { verify_code_error_message } from './auth-messages.ts';
 import { MailboxNotice } from './mailbox-notice.tsx';
 import { useOperation } from './use-operation.ts';
+import { useSignIn } from './use-sign-in.tsx';
 
 export const OTP_CODE_LENGTH = 6;
 const SENT_TO = describe_message('app.auth.verify_code.sent_to', { count: String(OTP_CODE_LENGTH) });
@@ -23,7 +24,10 @@ function code_digits(typed: string): string {
 export function VerifyCodeForm({ email, account, onSwitchToLogin }: VerifyCodeFormProps) {
   const t = useTranslate();
   const [code, set_code] = useState('');
-  const verify = useOperation(useCallback(() => verify_email_code(email, code, account), [email, code, account]));
+  const verify = useSignIn(
+    email,
+    useCallback(() => verify_email_code(email, code, account), [email, code, account]),
+  );
   const resend = useOperation(useCallback(() => resend_email_code(email), [email]));
   const is_complete = code.length === OTP_CODE_LENGTH;
 
@@ -64,6 +68,7 @@ export function VerifyCodeForm({ email, account, onSwitchToLogin }: VerifyCodeFo
           </p>
         }
       />
+      {verify.warning}
       {verify.error !== undefined && (
         <InlineAlert tone="error" slot="verify-code-error">
           <Message value={verify_code_error_message(verify.error)} />

@@ -50,10 +50,12 @@ const BUILT_IN_STEPS: Readonly<
     const request = { ...options, url: complete, name: value_text(name) };
     if (!is_record(stored)) return value_or_throw(await connect_seo_site(request));
     const { wp_username, gsc_property } = options;
-    const edit = edit_of(stored, { name: request.name, wp_username, gsc_property });
-    return replace_values(`site ${complete}`, edit, async (_values, marks) =>
-      value_or_throw(await connect_seo_site(request, marks)),
-    );
+    const is_moved = complete !== stored.url;
+    const changes = { name: request.name, wp_username, gsc_property, url: is_moved ? complete : undefined };
+    return replace_values(`site ${stored.id}`, edit_of(stored, changes), async (_values, marks) => {
+      if (is_moved) marks.site = value_text(stored.id);
+      return value_or_throw(await connect_seo_site(request, marks));
+    });
   },
   'capacity set_storage_backend': (inputs) =>
     dispatch_writer_source({ kind: 'edge', name: 'configure-storage-backend', action: 'set_storage_backend' }, inputs),

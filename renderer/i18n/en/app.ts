@@ -7,7 +7,7 @@ export const CATALOG_EN_APP = {
   },
   session: {
     text_waits:
-      'You have been signed out. The text that you had not saved waits in this window: sign in again as {email} to find it. Signing in as anyone else drops it.',
+      'You have been signed out. What you had not saved, or not finished adding, waits in this window: sign in again as {email} to find it. Signing in as anyone else drops it.',
     loading: 'Loading the session…',
     link_expired: 'This link has expired or was already used. Ask your firm for a new invitation, or sign in.',
     link_other_firm:
@@ -23,6 +23,8 @@ export const CATALOG_EN_APP = {
       confirm_password: 'Confirm the password',
     },
     login: {
+      unsaved_elsewhere:
+        'Another window holds unsaved text, or documents still being added, for another address. Signing in drops them. Submit again to sign in all the same.',
       subtitle: "Sign in to your firm's workspace",
       remember_email: 'Remember my email address',
       enter_code: 'Enter the code received by email',
@@ -43,7 +45,8 @@ export const CATALOG_EN_APP = {
         'This link signs you in with the address {email}. Continue only if it is yours and you were expecting this link.',
       replaces:
         'You are signed in with the address {email}. If you continue, that account will be signed out in every window of this browser.',
-      unsaved: 'Another window holds unsaved text. Save it or close that window, then continue.',
+      unsaved:
+        'Another window holds unsaved text or is adding documents. Finish there or close that window, then continue.',
       follow: 'Continue with this address',
       decline: 'Do not continue',
     },

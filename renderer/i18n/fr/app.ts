@@ -7,7 +7,7 @@ export const CATALOG_FR_APP = {
   },
   session: {
     text_waits:
-      'Vous avez été déconnecté. Le texte que vous n’aviez pas enregistré attend dans cette fenêtre\u00A0: reconnectez-vous avec {email} pour le retrouver. Toute autre connexion l’abandonne.',
+      'Vous avez été déconnecté. Ce que vous n’aviez pas enregistré, ou pas fini d’ajouter, attend dans cette fenêtre\u00A0: reconnectez-vous avec {email} pour le retrouver. Toute autre connexion l’abandonne.',
     loading: 'Chargement de la session…',
     link_expired:
       'Ce lien a expiré ou a déjà servi. Demandez une nouvelle invitation à votre cabinet, ou connectez-vous.',
@@ -24,6 +24,8 @@ export const CATALOG_FR_APP = {
       confirm_password: 'Confirmer le mot de passe',
     },
     login: {
+      unsaved_elsewhere:
+        'Une autre fenêtre garde du texte non enregistré ou des documents en cours d’ajout, pour une autre adresse. Cette connexion les abandonne. Validez de nouveau pour vous connecter quand même.',
       subtitle: 'Connectez-vous à l’espace de votre cabinet',
       remember_email: 'Mémoriser mon adresse e-mail',
       enter_code: 'Saisir le code reçu par e-mail',
@@ -44,7 +46,8 @@ export const CATALOG_FR_APP = {
         'Ce lien vous connecte avec l’adresse {email}. Ne continuez que si c’est la vôtre et que vous attendiez ce lien.',
       replaces:
         'Vous êtes connecté avec l’adresse {email}. Si vous continuez, ce compte sera déconnecté dans toutes les fenêtres de ce navigateur.',
-      unsaved: 'Une autre fenêtre contient du texte non enregistré. Enregistrez-le ou fermez-la, puis continuez.',
+      unsaved:
+        'Une autre fenêtre contient du texte non enregistré ou ajoute des documents. Terminez-y ou fermez-la, puis continuez.',
       follow: 'Continuer avec cette adresse',
       decline: 'Ne pas continuer',
     },

@@ -6,7 +6,7 @@ import { see } from '#e2e/component/find-elements.ts';
 import { lose_next_answer } from '#e2e/component/lost-answer.ts';
 import { render_screen } from '#e2e/component/render-screen.tsx';
 import { open_firm, type TestFirm } from '#e2e/component/test-firm.ts';
-import { category_create, classement_remplacer, list_categories } from '#renderer/app/clients/classification.ts';
+import { category_create, list_categories } from '#renderer/app/clients/classification.ts';
 import { read_vocabulary_cap } from '#renderer/app/clients/classification-limits.ts';
 import { concept_labels_set_firm_label } from '#renderer/app/clients/concept-labels.ts';
 import { read_value_list } from '#renderer/app/clients/value-lists.ts';
@@ -37,7 +37,7 @@ async function edit(place: Locator, field: string, text: string): Promise<void> 
 }
 
 async function classify(firm: TestFirm, categories: string[]): Promise<void> {
-  await classement_remplacer({ document_id: await firm.add_document(), categories });
+  await firm.call('classement/remplacer', { document_id: await firm.add_document(), categories });
 }
 
 test('a link is added and removed in the cells of the table', async () => {
@@ -150,7 +150,7 @@ test('a deletion counts again, so that what a colleague classified meanwhile is 
   await see('Échec de la suppression');
   network.mockRestore();
   const document_id = await firm.add_document({ text: 'Constat' });
-  await classement_remplacer({ document_id, categories: ['Collision'] });
+  await firm.call('classement/remplacer', { document_id, categories: ['Collision'] });
   await button('Supprimer').click();
   await see(/^Le classement a changé entre-temps/);
   await see(/classe actuellement 2 documents/);
@@ -315,7 +315,7 @@ test('the documents of a tag are counted beyond one page, and only the latest ar
   const firm = await open_firm();
   for (let index = 0; index < 52; index += 1) {
     const document_id = await firm.add_document({ title: `Pièce ${index}` });
-    if (index % 2 === 0) await classement_remplacer({ document_id, etiquettes: ['fret'] });
+    if (index % 2 === 0) await firm.call('classement/remplacer', { document_id, etiquettes: ['fret'] });
   }
   await render_screen(<TagDocumentsPanel etiquette="fret" />, { firm });
   await see('Aperçu des 25 documents les plus récents (sur 26).');

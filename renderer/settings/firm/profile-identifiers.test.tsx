@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { render_screen } from '#e2e/component/render-screen.tsx';
 import { ProfilCabinetIdentifiants } from './profile-identifiers.tsx';
 
@@ -22,4 +23,20 @@ test('once a refused change is taken back, a colleague’s list shows again', as
   await expect.element(value).toHaveValue('552 100 555');
   await type('552 100 554');
   await expect.element(value).toHaveValue('732 829 320');
+});
+
+test('Escape puts back the number that stood there, and nothing is saved', async () => {
+  const onCommit = vi.fn(async () => true);
+  const screen = await render_screen(
+    <ProfilCabinetIdentifiants
+      {...{ idPrefixe: 'identifiant', types: [], pays: [], disabled: false, onCommit }}
+      valeur={[{ type: 'siren', valeur: '552 100 554', pays: null }]}
+    />,
+  );
+  const value = screen.getByLabelText('Valeur de l’identifiant 1');
+  await value.click();
+  await userEvent.keyboard('{Control>}a{/Control}111{Escape}');
+  await expect.element(value).toHaveValue('552 100 554');
+  await userEvent.tab();
+  expect(onCommit).not.toHaveBeenCalled();
 });

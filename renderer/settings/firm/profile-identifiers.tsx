@@ -5,6 +5,7 @@ import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { Button } from '#renderer/ui/button.tsx';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { Input } from '#renderer/ui/input.tsx';
+import { put_back_text } from '#renderer/ui/put-back-text.ts';
 import { SearchSelect } from '#renderer/ui/search-select.tsx';
 import { Select } from '#renderer/ui/select.tsx';
 import { useUnsavedInput } from '#renderer/ui/unsaved-input.ts';
@@ -33,7 +34,9 @@ export function ProfilCabinetIdentifiants({ idPrefixe, valeur, types, pays, disa
   const t = useTranslate();
   const [rows, set_rows] = useState(() => valeur.map(identifier_row));
   // Rows with changes of their own (being typed, being saved, or refused) are never replaced by a list that arrives.
-  const [typing, set_typing] = useState(false);
+  /** What stood in the field before somebody began to type there. */
+  const [former_text, set_former_text] = useState<string | null>(null);
+  const typing = former_text !== null;
   const [unsaved, set_unsaved] = useState<string | null>(null);
   useUnsavedInput(typing || unsaved !== null);
   /** The stored list from which the rows started. */
@@ -47,7 +50,7 @@ export function ProfilCabinetIdentifiants({ idPrefixe, valeur, types, pays, disa
 
   async function commit(next: IdentifierRow[]) {
     set_rows(next);
-    set_typing(false);
+    set_former_text(null);
     const sent = fingerprint(next);
     if (sent === fingerprint(start)) {
       // The user has taken a refused change back: nothing is left to save.
@@ -100,9 +103,15 @@ export function ProfilCabinetIdentifiants({ idPrefixe, valeur, types, pays, disa
               value={row.valeur}
               disabled={disabled}
               title={title}
+              data-captures-escape={typing ? '' : undefined}
               onChange={(event) => {
-                set_typing(true);
+                set_former_text(former_text ?? row.valeur);
                 set_rows(changed(row, { valeur: event.target.value }));
+              }}
+              onKeyDown={({ key, nativeEvent, currentTarget }) => {
+                if (key !== 'Escape' || nativeEvent.isComposing || !typing) return;
+                put_back_text(currentTarget, former_text);
+                set_former_text(null);
               }}
               onBlur={() => void commit(rows)}
             />

@@ -45,12 +45,15 @@ export function S3BackendPopover({ pending, state, editNonce, onSubmit }: Props)
   const [open, set_open] = useState(false);
   const [values, set_values] = useState(s3_form_values(null));
   const [initial, set_initial] = useState(values);
+  /** The store that was on screen when the form was opened, even if the form began empty. */
+  const [seen, set_seen] = useState<Row>(values);
   const [conflict, set_conflict] = useState<ValueConflict | null>(null);
   const [seen_nonce, set_seen_nonce] = useState(editNonce);
   if (editNonce !== seen_nonce) {
     set_seen_nonce(editNonce);
     set_values(s3_form_values(state));
     set_initial(s3_form_values(state));
+    set_seen(s3_form_values(state));
     set_open(true);
   }
   const is_valid = S3_STORAGE_FIELDS.every(
@@ -62,7 +65,7 @@ export function S3BackendPopover({ pending, state, editNonce, onSubmit }: Props)
   function change_open(next: boolean) {
     set_open(next);
     set_conflict(null);
-    if (next) return;
+    if (next) return set_seen(s3_form_values(state));
     set_values(s3_form_values(null));
     set_initial(s3_form_values(null));
   }
@@ -71,10 +74,10 @@ export function S3BackendPopover({ pending, state, editNonce, onSubmit }: Props)
     busy: pending,
     onClose: () => change_open(false),
   });
-  async function send(seen: Row) {
+  async function send(replaced: Row) {
     set_conflict(null);
     try {
-      const error = await onSubmit(values, seen);
+      const error = await onSubmit(values, replaced);
       if (!error) change_open(false);
       else if (!asks_sign_in(error)) set_values((current) => ({ ...current, ...NO_KEYS }));
     } catch (error) {
@@ -85,7 +88,7 @@ export function S3BackendPopover({ pending, state, editNonce, onSubmit }: Props)
   function submit(event: FormEvent) {
     event.preventDefault();
     // A key press in a field doesn't decide between two values.
-    if (is_valid && !pending && !conflict) void send(initial);
+    if (is_valid && !pending && !conflict) void send(seen);
   }
   function go_on_from(stored: Values) {
     const place = {
@@ -94,6 +97,7 @@ export function S3BackendPopover({ pending, state, editNonce, onSubmit }: Props)
       region: value_text(stored.region),
     };
     set_initial((former) => ({ ...former, ...place }));
+    set_seen(place);
     set_values((current) => ({ ...current, ...place }));
     set_conflict(null);
   }

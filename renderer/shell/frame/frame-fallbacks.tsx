@@ -3,13 +3,13 @@ import { useLocation, useNavigate, useRouteError } from 'react-router';
 import { thrown_message } from '#renderer/app/errors/thrown-message.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { useModules } from '#renderer/manifest/runtime/module-flags.ts';
+import { useSignOut } from '#renderer/shell/state/sign-out.tsx';
 import { useLastingFailure } from '#renderer/shell/workspace/lasting-failure.ts';
 import { Button } from '#renderer/ui/button.tsx';
 import { ErrorState } from '#renderer/ui/error-state.tsx';
 import { PendingState } from '#renderer/ui/pending-state.tsx';
 import { redact_error_text } from '#renderer/ui/redact-error-text.ts';
 import { TITLE_BAR_CLASSES } from './app-bar.tsx';
-import { sign_out } from './user-menu.tsx';
 import { WindowControls } from './window-controls.tsx';
 
 /** Holds the frame back until the firm's modules are known. */
@@ -52,6 +52,7 @@ export function FrameFailure() {
 /** Without the app bar, the user must still be able to move or close the window, and to sign out. */
 function WindowWithoutFrame({ children }: { children: ReactNode }) {
   const t = useTranslate();
+  const { sign_out, question } = useSignOut();
   return (
     <div data-slot="window-without-frame" className="flex h-dvh flex-col bg-surface-core">
       <header data-band="frame" className={`${TITLE_BAR_CLASSES} justify-end gap-2`}>
@@ -60,6 +61,7 @@ function WindowWithoutFrame({ children }: { children: ReactNode }) {
         </Button>
         <WindowControls />
       </header>
+      {question}
       <main className="flex min-h-0 flex-1 overflow-y-auto p-4">
         <div className="m-auto w-full max-w-lg">{children}</div>
       </main>

@@ -1,8 +1,9 @@
 import { useEffect, useState } from 'react';
-import { auth_sign_out, read_current_session } from '#renderer/app/backend/auth.ts';
+import { read_current_session } from '#renderer/app/backend/auth.ts';
 import { useTenantName } from '#renderer/app/clients/tenant-name.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { useShellActions } from '#renderer/shell/state/shell-accessors.ts';
+import { useSignOut } from '#renderer/shell/state/sign-out.tsx';
 import { useLeaveQuestion } from '#renderer/shell/state/unsaved-edits-dialog.tsx';
 import { useMiseAJour } from '#renderer/shell/workspace/update-state.ts';
 import { icon_button_classes } from '#renderer/ui/button.tsx';
@@ -22,6 +23,7 @@ export function UserMenu() {
   const { annonce, installer, installation_en_cours } = useMiseAJour();
   const update = annonce && installer && { version: annonce.version, install: installer };
   const { leave, question } = useLeaveQuestion();
+  const signing_out = useSignOut();
 
   return (
     <DropdownMenu.Root>
@@ -59,19 +61,15 @@ export function UserMenu() {
             <DropdownMenu.Separator />
           </>
         )}
-        <DropdownMenu.Item data-slot="user-sign-out" onSelect={() => leave(sign_out)}>
+        <DropdownMenu.Item data-slot="user-sign-out" onSelect={signing_out.sign_out}>
           <Icon.LogOut className="size-4 text-text-secondary" />
           {t('core.user_menu.sign_out')}
         </DropdownMenu.Item>
       </DropdownMenu.Content>
       {question}
+      {signing_out.question}
     </DropdownMenu.Root>
   );
-}
-
-/** The page is signed out in any case; a failure only means that the back end was not told. */
-export function sign_out(): void {
-  auth_sign_out().catch((error: unknown) => console.error('Sign out failed', error));
 }
 
 function useUserEmail(): string | null {

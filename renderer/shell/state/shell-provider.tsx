@@ -45,11 +45,11 @@ function useGuardedState() {
 
   useEffect(() => {
     if (held.length === 0) return set_asks(false);
-    const since = Date.now();
+    const since = performance.now();
     function look() {
       const lost = lost_input(latest.current, held.reduce(shell_reducer, latest.current));
       if (!lost) go_on();
-      else if (lost === 'typed' || Date.now() - since > SAVING_PATIENCE_MS) set_asks(true);
+      else if (lost === 'typed' || performance.now() - since > SAVING_PATIENCE_MS) set_asks(true);
     }
     look();
     const timer = setInterval(look, LOOK_INTERVAL_MS);

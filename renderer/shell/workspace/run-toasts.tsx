@@ -52,7 +52,7 @@ export function RunToasts({ runs, onOpen, onEnded }: RunToastsProps) {
     const ended = ended_runs(read);
     if (ended.length === 0) return;
     onEnded();
-    const added = notices_for(notices, ended, Date.now());
+    const added = notices_for(notices, ended, performance.now());
     set_notices((shown) => add_run_notices(shown, added));
     for (const notice of added) notify_system(notice);
   });

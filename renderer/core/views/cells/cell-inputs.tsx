@@ -9,6 +9,7 @@ import {
 } from 'react';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { Input, Textarea } from '#renderer/ui/input.tsx';
+import { put_back_text } from '#renderer/ui/put-back-text.ts';
 import { useUnsavedInput } from '#renderer/ui/unsaved-input.ts';
 import { CELL_CONTROL_CLASSES } from './cell-box.ts';
 import type { FieldCellProps } from './cell-props.ts';
@@ -98,8 +99,12 @@ function useTyping<Control extends TextControl>({ cell, edit }: CellInputProps, 
     const control = event.currentTarget;
     if (event.nativeEvent.isComposing) return;
     if (event.key === 'Escape' && saves_when_left) {
-      // The text stays, as in other forms. A second press closes the window around it.
-      if (touched) control.blur();
+      // A second press closes the window around it.
+      if (!touched) return;
+      const kept = edit.conflict ? shown : stored;
+      put_back_text(control, kept);
+      reset(kept);
+      edit.cancel();
     } else if (event.key === 'Escape') {
       // What a form already holds stays, and is still checked when the field is left.
       if (live && !control.validity.badInput) set_fault(undefined);

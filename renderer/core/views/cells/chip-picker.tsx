@@ -27,7 +27,6 @@ import {
   chip_suggestions,
   is_new_text,
   is_one_of_labels,
-  option_named,
   type SelectionBounds,
   selection_limits,
 } from './chip-picker-rules.ts';
@@ -91,13 +90,11 @@ export function ChipPicker(props: ChipPickerProps) {
     clip_line(options.find((option) => option.value === value)?.label ?? remembered_labels.get(value) ?? value);
   const can_remove = (value: string) => !limits.at_minimum && !(props.appendOnly && initial.includes(value));
 
-  const with_value = (value: string) => (limits.replaces ? [value] : [...selection, value]);
-
   function add(raw_value: string, value_label?: string) {
     const value = raw_value.trim();
     if (value === '' || selection.includes(value) || limits.blocked) return;
     if (value_label) set_remembered_labels(new Map(remembered_labels).set(value, value_label));
-    set_selection(with_value(value));
+    set_selection(limits.replaces ? [value] : [...selection, value]);
     set_text('');
     input.current?.focus();
   }
@@ -130,18 +127,15 @@ export function ChipPicker(props: ChipPickerProps) {
     report();
   }
 
-  /** Leaving keeps a typed value. A text that is none keeps the picker open once, to say that it isn't added. */
+  /** What was typed may only have been a search. It keeps the picker open once, to say that it isn't added. */
   function close() {
     if (creating) return set_leaving(true);
-    const typed = can_add_text ? term : option_named(suggestions, term)?.value;
-    const is_kept = typed !== undefined && !limits.blocked;
-    if (!is_kept && term !== told_text && !is_one_of_labels(selection.map(label_of), term)) {
+    if (term !== told_text && !is_one_of_labels(selection.map(label_of), term)) {
       set_told_text(term);
       return stay_open();
     }
-    const values = is_kept ? with_value(typed) : selection;
-    if (values === initial && !props.unsaved) return end(props.onCancel);
-    if (values.length >= limits.minimum) return end(() => props.onCommit(values));
+    if (selection === initial && !props.unsaved) return end(props.onCancel);
+    if (selection.length >= limits.minimum) return end(() => props.onCommit(selection));
     set_refused_closes(refused_closes + 1);
     stay_open();
   }

@@ -190,8 +190,7 @@ describe('the chip picker', () => {
   });
 
   test.each<[string, Partial<ChipPickerProps>, unknown]>([
-    ['Zoé', { freeInput: true }, ['Zoé']],
-    ['BAIL', {}, ['bail']],
+    ['Zoé{Enter}', { freeInput: true }, ['Zoé']],
     ['Bail', { value: ['bail'] }, 'cancel'],
   ])('left by a press with %j typed, under %j, ends with %j before the click', async (text, props, end) => {
     const ends = await open(props);
@@ -202,17 +201,20 @@ describe('the chip picker', () => {
     expect(seen).toEqual([end]);
   });
 
-  test('says once that a text which is no value is not added; that press does nothing else', async () => {
-    const ends = await open({ value: ['bail'] });
-    const outside = add_button(() => ends.push('sent'));
-    await userEvent.keyboard('cess');
-    await userEvent.click(outside);
-    await expect.element(page.getByRole('alert')).toHaveTextContent(/« cess » n’est pas ajouté/);
-    await expect.element(page.getByRole('textbox')).toHaveFocus();
-    expect(ends).toEqual([]);
-    await userEvent.click(outside);
-    expect(ends).toEqual(['cancel', 'sent']);
-  });
+  test.each([false, true])(
+    'a search left by a press adds nothing, and says so once (freeInput: %s)',
+    async (freeInput) => {
+      const ends = await open({ value: ['bail'], freeInput });
+      const outside = add_button(() => ends.push('sent'));
+      await userEvent.keyboard('cess');
+      await userEvent.click(outside);
+      await expect.element(page.getByRole('alert')).toHaveTextContent(/« cess » n’est pas ajouté/);
+      await expect.element(page.getByRole('textbox')).toHaveFocus();
+      expect(ends).toEqual([]);
+      await userEvent.click(outside);
+      expect(ends).toEqual(['cancel', 'sent']);
+    },
+  );
 
   test('replaces a single required value', async () => {
     const ends = await open({ value: ['bail'], minSelected: 1, maxSelected: 1 });

@@ -224,6 +224,7 @@ test('a letter typed on the button of a list opens its editor with that letter',
   await userEvent.tab();
   await userEvent.keyboard('Zoé');
   await expect.element(page.getByRole('textbox')).toHaveValue('Zoé');
+  await userEvent.keyboard('{Enter}');
   await click_outside();
   await expect.poll(committed).toEqual([['Zoé']]);
 });
@@ -258,7 +259,7 @@ test.each([
   },
 );
 
-test('with commitOnBlur a form commits once when left, by Escape too, and follows a value that changes from outside', async () => {
+test('with commitOnBlur a form commits once when left, and follows a value that changes from outside', async () => {
   const commits = vi.fn();
   const cell = (value: string) => (
     <FieldCell descriptor={sample_descriptor('text')} place="form" value={value} commitOnBlur onCommit={commits} />
@@ -267,7 +268,7 @@ test('with commitOnBlur a form commits once when left, by Escape too, and follow
   await userEvent.tab();
   await userEvent.keyboard('abc{Enter}');
   await userEvent.click(page.getByRole('textbox'));
-  await userEvent.keyboard('{End}d{Escape}');
+  await userEvent.keyboard('{End}d{Tab}');
   expect(commits.mock.calls).toEqual([
     ['abc', 'a'],
     ['abcd', 'a'],
@@ -275,6 +276,24 @@ test('with commitOnBlur a form commits once when left, by Escape too, and follow
   await rerender(cell('z'));
   await expect.element(page.getByRole('textbox')).toHaveValue('z');
 });
+
+test.each(['text', 'text_multiline'] as const)(
+  'with commitOnBlur, Escape puts the stored %s back and commits nothing; the browser’s undo brings back what was typed',
+  async (type) => {
+    const { committed } = await show(type, { place: 'form', value: 'Aubry', commitOnBlur: true });
+    const field = page.getByRole('textbox');
+    await field.click();
+    await userEvent.keyboard('{Control>}a{/Control}x{Escape}');
+    await expect.element(field).toHaveValue('Aubry');
+    await click_outside();
+    expect(committed()).toEqual([]);
+    await field.click();
+    await userEvent.keyboard('{Control>}z{/Control}');
+    await expect.element(field).toHaveValue('x');
+    await click_outside();
+    expect(committed()).toEqual(['x']);
+  },
+);
 
 test('an option list that closes without a choice ends the edit; its last entry switches to free text', async () => {
   const enumCustomEntry = { label: 'Autre…', placeholder: 'Nom' };

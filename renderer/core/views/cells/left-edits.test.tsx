@@ -77,6 +77,16 @@ test.each(['before', 'after'])('a value that a colleague has changed, refused %s
   expect([stored, has_unsaved_work()]).toEqual(['Bail rural', false]);
 });
 
+test('a tick that is refused after its sheet was left is kept as well', async () => {
+  const answer = Promise.withResolvers<void>();
+  const descriptor = sample_descriptor('boolean', { editable: true });
+  const screen = await render(sheet({ descriptor, value: false, onCommit: () => answer.promise }));
+  await page.getByRole('checkbox').click();
+  await screen.rerender(sheet(null));
+  answer.reject(new Error('Refusé.'));
+  await expect.element(notice).toBeVisible();
+});
+
 test('values that met no server are sent again together, or given up', async () => {
   let is_away = true;
   const stored: unknown[] = [];

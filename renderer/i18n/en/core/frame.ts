@@ -204,6 +204,9 @@ export const CATALOG_EN_CORE_FRAME = {
     install_in_progress: 'Installing…',
     install_in_progress_hint: 'Enter the administrator password in the system window.',
     sign_out: 'Sign out',
+    sign_out_title: 'Sign out of every window?',
+    unsaved_elsewhere:
+      'Another window holds unsaved text or is adding documents. All of it will wait there until you sign in again; anyone else signing in would drop it.',
     language: {
       label: 'Language',
       save_failed: 'The language could not be saved. Try again.',

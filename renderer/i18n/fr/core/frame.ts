@@ -205,6 +205,9 @@ export const CATALOG_FR_CORE_FRAME = {
     install_in_progress: 'Installation en cours…',
     install_in_progress_hint: 'Saisissez le mot de passe administrateur dans la fenêtre du système.',
     sign_out: 'Se déconnecter',
+    sign_out_title: 'Se déconnecter de toutes les fenêtres ?',
+    unsaved_elsewhere:
+      'Une autre fenêtre contient du texte non enregistré ou ajoute des documents. Tout y attendra que vous vous reconnectiez ; la connexion d’une autre personne l’abandonnerait.',
     language: {
       label: 'Langue',
       save_failed: 'La langue n’a pas pu être enregistrée. Réessayez.',

@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { UPLOAD_FAILURE_CODES } from '#contract/documents/uploads.ts';
 import { in_firm, set_up_page_firm } from '#e2e/page-firm.ts';
+import { capability_error_from_body } from '#renderer/app/errors/capability-error.ts';
 import { FAILURE_REASON_KEYS } from '#renderer/core/processes/process-labels.ts';
 import { report_failed_uploads, request_upload_reservations } from './ingest-client.ts';
 import { upload_failure_code } from './upload-codes.ts';
@@ -15,8 +16,13 @@ test.each([
   [{ code: 'extraction_transient' }, 'ENVOI_SERVICE'],
   [{ code: 'invalid_input', details: { fault: 'locked' } }, 'FICHIER_PROTEGE'],
   [{ code: 'document_doublon' }, null],
+  [{ code: 'invalid_input' }, 'ENVOI_REFUSE_FORMAT'],
+  [
+    capability_error_from_body({ code: 'refus_metier', message: 'La catégorie n’existe plus.' }),
+    'ENVOI_CLASSIFICATION',
+  ],
 ] as const)('%j is kept as %s', (error, code) => {
-  expect(upload_failure_code({ message: '', ...error })).toBe(code);
+  expect(upload_failure_code(Object.assign(error, { message: '' }))).toBe(code);
 });
 
 test('every reason that a document keeps has a text of its own', () => {

@@ -26,12 +26,18 @@ const FAILURE_CODES = new Map<string, UploadFailureCode | null>([
   ['source_not_routed', 'ENVOI_REFUSE_FORMAT'],
   ['source_mismatch', 'ENVOI_REFUSE_FORMAT'],
   ['lot_annule', 'ENVOI_LOT_ANNULE'],
+  // A category or matter that was chosen for it is gone, or there are too many: the file itself is good.
+  ['not_found', 'ENVOI_CLASSIFICATION'],
+  ['INGEST_PLAFOND_ETIQUETTES_DEPASSE', 'ENVOI_CLASSIFICATION'],
+  ['INGEST_PLAFOND_CATEGORIES_DEPASSE', 'ENVOI_CLASSIFICATION'],
 ]);
 
 /** The code to report for a failed send; null when the back end has already settled the reserved row. */
 export function upload_failure_code(error: CapabilityErrorInfo): UploadFailureCode | null {
-  const { code, message_ref, details } = error;
+  const { code, message_ref, details, is_business_refusal } = error;
   if (code === 'internal_error' && message_ref?.cle === 'app.ingest.empty_response') return 'ENVOI_REPONSE_ILLISIBLE';
-  const known = unreadable_file_code(details) ?? server_failure_code(error) ?? FAILURE_CODES.get(code);
+  const fault = unreadable_file_code(details) ?? server_failure_code(error);
+  // Of these, the back end words only what is wrong with the choices made for the file.
+  const known = fault ?? (is_business_refusal ? 'ENVOI_CLASSIFICATION' : FAILURE_CODES.get(code));
   return known === undefined ? 'ENVOI_SERVICE' : known;
 }

@@ -1,6 +1,8 @@
 import type { UploadReservationRequest, UploadReservationResponse } from '#contract/documents/uploads.ts';
 import { same_list } from '#contract/kit/lists.ts';
+import { stored_access_token } from '#renderer/app/backend/auth.ts';
 import { wait_out_outage } from '#renderer/app/backend/outage.ts';
+import { has_session_ended, stored_user_id, wait_for_session } from '#renderer/app/backend/session-pause.ts';
 import { type CallResult, is_retryable } from '#renderer/app/errors/capability-error.ts';
 import { translate } from '#renderer/i18n/translate.ts';
 import type { Matter } from '../data/matters.ts';
@@ -33,6 +35,7 @@ export type LotImportDeps = {
 /** What belongs to one launch. A step whose batch is no longer the current one must not touch the published rows. */
 export class Batch {
   readonly context: PayloadBase;
+  readonly user_id = stored_user_id();
   cancelled = false;
   /** Somebody has cancelled it in the settings, and what it had added is in the trash. */
   is_trashed = false;
@@ -105,7 +108,8 @@ export class BatchState {
   }
 
   /**
-   * A failure while the back end is away says nothing about the files, so the request is made again once it is back.
+   * A failure while the back end is away, or between two sessions of the user, says nothing about the files, so the request
+   * is made again after it.
    * Whatever fails while the back end answers is final here.
    */
   async through_outages<Result extends CallResult<unknown> | undefined>(
@@ -113,9 +117,14 @@ export class BatchState {
     is_over: () => boolean,
   ): Promise<Result> {
     let was_late = false;
+    const { user_id } = this.batch;
     for (;;) {
+      await wait_for_session(user_id, is_over);
       const { outages, requests_waiting } = this;
+      const access_token = stored_access_token();
       const result = await request();
+      const is_refused = result?.ok === false && result.error.code === 'auth_missing';
+      if (is_refused && !is_over() && (await has_session_ended(access_token))) continue;
       const may_be_outage = result?.ok === false && is_retryable(result.error);
       if (!may_be_outage) return result;
       if (await this.wait_for_back_end(is_over)) continue;

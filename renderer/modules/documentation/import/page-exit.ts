@@ -1,6 +1,6 @@
 import { UPLOAD_REPORT_CALL } from '#contract/documents/uploads.ts';
 import { send_last_call } from '#renderer/app/backend/last-call.ts';
-import { watch_running_work } from '#renderer/ui/unsaved-input.ts';
+import { hold_input } from '#renderer/ui/unsaved-input.ts';
 import { report_slices } from './batch-reports.ts';
 import type { LotImportStore } from './batch-store.ts';
 
@@ -18,7 +18,9 @@ export function watch_page_exit(store: LotImportStore): () => void {
   window.addEventListener('pagehide', report_abandoned, { signal });
   // "Back" can bring the page back as it was, and it goes on sending.
   window.addEventListener('pageshow', ({ persisted }) => persisted && void store.signaler_vivants(), { signal });
-  const stop_asking = watch_running_work(() => store.est_active() || store.attend_reponse());
+  // Held like typed text: if the session ends, the import waits for the next one.
+  const read = () => (store.est_active() || store.attend_reponse() ? 'saving' : null);
+  const stop_asking = hold_input({ place: null, read });
   return () => {
     stop_asking();
     watching.abort();

@@ -47,7 +47,6 @@ export class RowRun {
     if (this.row.document_id) attach_deposit_reservation(payload, this.row.document_id);
     const is_cancelled = () => this.is_cancelled;
     const answer = await send_with_extraction_retry(
-      this.row.nature,
       () => this.state.through_outages(() => this.attempt(send, payload), is_cancelled),
       () => this.update({ etat: 'en_attente_service' }),
       is_cancelled,

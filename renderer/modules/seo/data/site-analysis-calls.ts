@@ -29,8 +29,9 @@ export const read_seo_h1_confrontation = (site_id: string) =>
 export const read_seo_h1_phantom = (site_id: string) =>
   invoke_seo_h1(SEO_H1_PHANTOM_CALL, { site_id }, 'seo.api_h1.network_phantom');
 
+/** The lists show only pairs that nobody has set aside: there is no former decision that the person has seen. */
 export const set_seo_h1_pair_review = (review: H1PairReviewRequest) =>
-  invoke_seo_h1(SEO_H1_PAIR_REVIEW_CALL, review, 'seo.api_h1.network_review');
+  invoke_seo_h1(SEO_H1_PAIR_REVIEW_CALL, review, 'seo.api_h1.network_review', { replaced_value: undefined });
 
 export const read_seo_article_roi = (site_id: string) =>
   invoke_seo_roi(SEO_ARTICLE_ROI_CALL, { site_id }, 'seo.api_roi.network_read');

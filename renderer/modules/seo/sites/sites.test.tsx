@@ -89,14 +89,22 @@ test('an update keeps the address and the stored password, says so, and empties 
   ]);
 });
 
-test('an update to another address says that it made another site', async () => {
+test.each([
+  ['of an empty site corrects it', false, /^Site enregistré$/, 1],
+  ['of a site with articles makes another site, and says so', true, 'Une nouvelle adresse désigne un nouveau site', 2],
+] as const)('another address %s', async (_name, has_article, title, count) => {
   const firm = await open_firm();
-  await render_screen(<SiteDetail siteId={await add_test_site(firm)} />, { firm });
+  const site_id = await add_test_site(firm);
+  if (has_article) await add_article(firm, site_id, 'divorce');
+  await render_screen(<SiteDetail siteId={site_id} />, { firm });
   await button('Modifier la connexion du site').click();
   const dialog = page.getByRole('dialog');
   await dialog.getByLabelText(/^URL du site/).fill('https://blog.example');
   await dialog.getByRole('button', { name: 'Modifier la connexion du site' }).click();
-  await expect.element(text('Une nouvelle adresse désigne un nouveau site')).toBeVisible();
+  await expect.element(page.getByText(title).first()).toBeVisible();
+  const sites = await firm.sql('select id, url from seo_sites');
+  expect(sites).toHaveLength(count);
+  expect(sites.find(({ id }) => id === site_id)?.url === 'https://blog.example').toBe(!has_article);
 });
 
 test('each panel starts on a site that has its credential, and says how fresh its data is', async () => {

@@ -2,7 +2,7 @@ import { GENERATED_ROWS_WINDOW } from '#contract/directory/entity-listing.ts';
 import type { RequestMarks } from '#contract/kit/request-marks.ts';
 import { replace_values } from '#renderer/app/clients/value-edits.ts';
 import { write_list_edit } from '#renderer/core/views/model/list-edits.ts';
-import type { Row } from '#renderer/core/views/model/types.ts';
+import type { FieldDescriptor, Row } from '#renderer/core/views/model/types.ts';
 import { is_list, is_record } from '#renderer/core/views/model/unknown-values.ts';
 import { translate } from '#renderer/i18n/translate.ts';
 import { fetch_lignes_generees, parse_window } from '../fields/generated-rows.ts';
@@ -19,10 +19,12 @@ export function write_attribute_edit<Result>(
   code: string,
   value: unknown,
   write: (value: unknown, marks: RequestMarks) => Promise<Result>,
+  field?: Pick<FieldDescriptor, 'contraintes'>,
 ): Promise<Result> {
   const place = `${String(row.noeud_id)} ${code}`;
   if (!is_list(value)) {
-    const edit = { seen: { valeur: row[code] ?? null }, changes: { valeur: value } };
+    const in_capitals = field?.contraintes?.uppercase;
+    const edit = { seen: { valeur: row[code] ?? null }, changes: { valeur: value }, in_capitals };
     return replace_values(place, edit, ({ valeur }, marks) => write(valeur, marks));
   }
   const edit = { before: listed_values(row[code]), after: value };

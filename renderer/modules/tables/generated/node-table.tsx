@@ -1,6 +1,7 @@
 import { useQueryClient } from '@tanstack/react-query';
 import { useCallback, useMemo, useState } from 'react';
 import type { EntityCreateResponse } from '#contract/directory/entity-creation.ts';
+import type { RequestMarks } from '#contract/kit/request-marks.ts';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { ClassementError } from '#renderer/app/clients/classification.ts';
 import { entites_modifier_attribut } from '#renderer/app/clients/directory.ts';
@@ -67,10 +68,11 @@ export function GeneratedNodeTable(props: GeneratedTableProps) {
       const field = find_field(fields.descriptors, key);
       if (is_classification) refresh(field && { noeud_id, field, value });
       else {
-        await write_attribute_edit(row, key, value, async (valeur, marks) => {
+        const write = async (valeur: unknown, marks: RequestMarks) => {
           await entites_modifier_attribut({ noeud_id, attribut_code: key, valeur }, marks);
           refresh(field && { noeud_id, field, value: valeur });
-        });
+        };
+        await write_attribute_edit(row, key, value, write, field);
       }
     } catch (error) {
       if (error instanceof ValueConflict) refresh();

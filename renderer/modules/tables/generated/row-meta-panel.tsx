@@ -117,9 +117,10 @@ export function GeneratedRowMetaPanel(props: GeneratedRowMetaPanelProps) {
       if (is_classification(key)) await classification.save(node_id, key, value);
       else if (variant_keys.includes(key)) await write_variant_list(node_id, variants?.variants ?? [], key, value);
       else {
-        written = await write_attribute_edit(row_as_seen(ligne, key, seen), key, value, (whole, marks) =>
-          write_attribute(node_id, find_field(fields, key), attribute_of(key), whole, marks),
-        );
+        const field = find_field(fields, key);
+        const write = (whole: unknown, marks: RequestMarks) =>
+          write_attribute(node_id, field, attribute_of(key), whole, marks);
+        written = await write_attribute_edit(row_as_seen(ligne, key, seen), key, value, write, field);
       }
       on_ecriture?.(written);
     } catch (error) {
