@@ -443,6 +443,7 @@ export const CATALOG_EN_APP = {
     empty_description: 'This table does not contain any rows yet. Create its first row with the + button.',
     creation_unavailable: 'Creation becomes available after the columns have loaded.',
     partial: 'Rows {start} to {end} shown; more rows are available.',
+    export_unavailable: 'Too long to be exported with its classification.',
     pagination: 'Table pages',
     previous_page: 'Previous',
     next_page: 'Next',

@@ -451,6 +451,7 @@ export const CATALOG_FR_APP = {
     empty_description: 'Cette table ne contient encore aucune ligne. Créez sa première ligne avec le bouton +.',
     creation_unavailable: 'La création devient disponible après la lecture des colonnes.',
     partial: "Lignes {start} à {end} affichées ; d'autres lignes sont disponibles.",
+    export_unavailable: 'Trop longue pour un export avec son classement.',
     pagination: 'Pages de la table',
     previous_page: 'Précédent',
     next_page: 'Suivant',

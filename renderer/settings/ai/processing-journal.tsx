@@ -51,6 +51,8 @@ export function ProcessingJournal({ isAdmin, prices }: { isAdmin: boolean; price
           })}
           descriptors={fields}
           data={rows}
+          // A file would not say that earlier runs are missing.
+          exportable={rows.length < PROCESSING_JOURNAL_LIMIT}
           rowIdentityLabel={row_name}
           rowPanel={sheet}
           rowPanelTitle={active && (active.document_titre ?? no_document)}

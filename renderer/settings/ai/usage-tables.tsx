@@ -12,7 +12,7 @@ import { useResolveMessage, useTranslate } from '#renderer/i18n/use-translate.ts
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { SettingsDataset } from '#renderer/ui/settings-dataset.tsx';
 import { BY_MODEL_FIELDS, BY_USE_FIELDS, BY_USER_FIELDS, RECENT_USAGE_FIELDS } from './usage-fields.ts';
-import type { UsageLedger } from './usage-ledger.ts';
+import { USAGE_CALLS_SHOWN, type UsageLedger } from './usage-ledger.ts';
 import { type aggregate_usage, aggregate_usage_by_user } from './usage-rows.ts';
 
 const LARGEST_FIRST = { sorts: [{ key: 'prompt_tokens', desc: true }] };
@@ -96,6 +96,8 @@ function UsageTable({ view, ledger, fields, rows, notice }: UsageTableProps) {
         title={view.systemViews[0]?.name}
         descriptors={fields}
         data={rows}
+        // A file would not say that earlier calls are missing.
+        exportable={(ledger.data?.rows.length ?? 0) < USAGE_CALLS_SHOWN}
         sourceNotice={notice}
         errorMessage={t('settings.ai_usage_settings.usage_log_error')}
         emptyTitle={t('settings.ai_usage_settings.no_usage')}

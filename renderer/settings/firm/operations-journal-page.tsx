@@ -98,6 +98,8 @@ export function JournalSettings() {
           emptyDescription={t('settings.journal_settings.empty_description')}
           rowActions={row_actions}
           rowActionsCount={1}
+          // A file would not say that older operations are missing.
+          exportable={rows.length < JOURNAL_OPERATIONS_MAX}
           sourceNotice={rows.length >= JOURNAL_OPERATIONS_MAX ? limit_notice : undefined}
           bodyHeight="clamp(18rem, 56vh, 48rem)"
           largeurs_adaptatives

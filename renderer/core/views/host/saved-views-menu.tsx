@@ -1,5 +1,6 @@
 import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { strip_unmaskable_visibility } from '../model/field-descriptor.ts';
+import { with_shown_keys } from '../model/templates-and-pivots.ts';
 import type { FieldDescriptor, ViewConfig } from '../model/types.ts';
 import { clone_view_config } from '../model/view-config.ts';
 import { type Criteria, followed_criteria } from '../saved/followed-criteria.ts';
@@ -72,17 +73,19 @@ function ResourceSavedViewsMenu(props: ResourceMenuProps) {
     [systemViews, saved.savedDescriptors],
   );
   const active = find_view(views, props.activeViewId ?? last_applied_id);
+  // A saved chart names its fields: a dashboard, which knows less about them, would choose others.
   const current = useMemo(
     () => ({
-      ...clone_view_config(state),
+      ...with_shown_keys(clone_view_config(state), descriptors),
       columnVisibility: strip_unmaskable_visibility(descriptors, state.columnVisibility),
     }),
     [state, descriptors],
   );
-  const is_dirty = useMemo(
-    () => active !== undefined && view_configs_differ(current, adapter_config?.(active.config) ?? active.config),
-    [current, active, adapter_config],
-  );
+  const is_dirty = useMemo(() => {
+    if (!active) return false;
+    const defined = adapter_config?.(active.config) ?? active.config;
+    return view_configs_differ(current, with_shown_keys(defined, descriptors));
+  }, [current, active, adapter_config, descriptors]);
   const identity = session_identity ?? own_identity;
   /** The active view as it was when its working state began, which may have been at an earlier visit. */
   const [begun, set_begun] = useState<Pick<SavedViewDescriptor, 'id' | 'config'>>();

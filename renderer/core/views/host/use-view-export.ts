@@ -11,9 +11,12 @@ import {
   view_to_csv,
   view_to_markdown,
 } from './view-export.ts';
+import type { ViewWidgetProps } from './widget-props.ts';
 
 /** Returns a stable function that downloads the view as it is at the moment of the call. */
-export function useViewExport(view: ExportedView & { title: string }): (format: ExportFormat) => void {
+export function useViewExport(
+  view: ExportedView & { title: string } & Pick<ViewWidgetProps, 'readAllRows'>,
+): (format: ExportFormat) => void {
   const appearance = useAppearanceOrDefaults();
   const exported = { ...view, datePattern: view.state.dateFormat ?? appearance.dateFormat };
   const latest = useRef(exported);
@@ -21,10 +24,16 @@ export function useViewExport(view: ExportedView & { title: string }): (format: 
     latest.current = exported;
   });
   return useCallback((format) => {
-    const { title } = latest.current;
-    const rows = exported_rows(latest.current);
-    const columns = exported_columns(latest.current);
-    const content = format === 'csv' ? view_to_csv(rows, columns) : view_to_markdown(rows, columns, title);
-    download_text_file(export_file_name(title, format, export_date_stamp(new Date())), format, content);
+    const { readAllRows, ...shown } = latest.current;
+    if (!readAllRows) return download(shown, format);
+    void readAllRows().then((data) => data && download({ ...shown, data }, format));
   }, []);
+}
+
+function download(view: ExportedView & { title: string }, format: ExportFormat): void {
+  const { title } = view;
+  const rows = exported_rows(view);
+  const columns = exported_columns(view);
+  const content = format === 'csv' ? view_to_csv(rows, columns) : view_to_markdown(rows, columns, title);
+  download_text_file(export_file_name(title, format, export_date_stamp(new Date())), format, content);
 }

@@ -36,6 +36,10 @@ test.each<[unknown, FieldType, string]>([
   [{ n: 1n }, 'text', '(valeur non exportable)'],
   [0, 'number', '0'],
   [-1350.5, 'number', '-1350,5'],
+  ['1350.50', 'number', '1350,50'],
+  ['1350.50', 'text', '1350.50'],
+  [[1200.5, 50], 'number', '1200,5 ; 50'],
+  [[{ date: '2026-01-01', precision: 'annee' }], 'date_precision', '2026'],
 ])('%o of type %s is exported as %j', (value, type, text) => expect(export_cell_text(value, type)).toBe(text));
 
 test('the file holds what the table shows, and nothing that is masked', () => {

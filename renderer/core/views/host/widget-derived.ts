@@ -2,7 +2,7 @@ import { useMemo } from 'react';
 import { active_criteria } from '../criteria/ranked-fields.ts';
 import { find_field } from '../model/field-descriptor.ts';
 import { filter_value_options } from '../model/filter-operators.ts';
-import { default_chart_keys, pick_pivot_key } from '../model/templates-and-pivots.ts';
+import { default_chart_keys, pick_pivot_key, shown_chart_keys } from '../model/templates-and-pivots.ts';
 import type { FieldDescriptor, Row, ViewConfig } from '../model/types.ts';
 import { view_candidates } from '../model/view-candidates.ts';
 import type { FilterValueOptions } from '../table/types.ts';
@@ -37,9 +37,7 @@ export function useWidgetDerived(
       find_field(candidates.pivotCandidates, config.pivotKey)?.key ?? pick_pivot_key(candidates.pivotCandidates),
     calendarGrain: config.calendarGrain,
     groupRules,
-    chartXKey: config.chartXKey ?? chart.chartXKey,
-    chartCategoryKey: config.chartCategoryKey ?? chart.chartCategoryKey,
-    chartMeasureKeys: config.chartMeasureKeys.length > 0 ? config.chartMeasureKeys : chart.chartMeasureKeys,
+    ...shown_chart_keys(config, chart),
     chartSplitKey: config.chartSplitKey,
     statMeasureKey: config.statMeasureKey,
     statAggregate: config.statAggregate,

@@ -81,6 +81,8 @@ export type ViewWidgetProps<Item extends Row = Row> = ForwardedProps<Item> &
     persistSession?: boolean;
     /** True by default. */
     exportable?: boolean;
+    /** Where `data` holds a part of the rows: reads them all for a file. Resolves to nothing once a failure is shown. */
+    readAllRows?: () => Promise<readonly Row[] | undefined>;
     /** Turns the filter that the user sees into the one that is evaluated. */
     evaluateFilters?: (tree: FilterTree) => FilterTree;
     /** Used only with `serverPagination` or `serverAggregate`. */

@@ -58,7 +58,8 @@ function WidgetViewsMenu({ widget, state, derived }: Pick<WidgetToolbarProps, 'w
   const { columnVisibility, columnOrder, unmergedFieldKeys, hiddenIconFieldKeys } = config;
   const { onSettingsChange, onTableDisplayChange, onHiddenIconsChange } = state.handlers.menu;
   const title = typeof widget.title === 'string' && widget.title.trim() !== '' ? widget.title : UNTITLED_EXPORT;
-  const export_view = useViewExport({ data, descriptors, state: config, title, evaluateFilters });
+  const { readAllRows } = widget;
+  const export_view = useViewExport({ data, descriptors, state: config, title, evaluateFilters, readAllRows });
   const columns = useMemo(
     () => column_menu_entries({ descriptors, columnVisibility, columnOrder, typeDeTable, unmergedFieldKeys }),
     [descriptors, columnVisibility, columnOrder, typeDeTable, unmergedFieldKeys],

@@ -79,6 +79,11 @@ export function strip_unmaskable_visibility(
   return Object.fromEntries(Object.entries(visibility).filter(([key]) => !always_shown.has(key)));
 }
 
+/** Its value is a list of what its type stands for: several dates, several numbers. A `text_array` is one by itself. */
+export function has_several_values({ cardinalite, type }: FieldDescriptor): boolean {
+  return cardinalite === 'multiple' && type !== 'text_array';
+}
+
 export function has_enum_values(descriptor: FieldDescriptor): boolean {
   return (descriptor.enumValues?.length ?? 0) > 0;
 }

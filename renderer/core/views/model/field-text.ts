@@ -2,7 +2,7 @@ import { translate } from '#renderer/i18n/translate.ts';
 import type { FieldType } from '#renderer/manifest/types/field-type.ts';
 import { on_local_clock } from './calendar-days.ts';
 import { format_date_precision, parse_date_precision } from './date-precision.ts';
-import { field_value, has_enum_values } from './field-descriptor.ts';
+import { field_value, has_enum_values, has_several_values } from './field-descriptor.ts';
 import type { FieldDescriptor, Row } from './types.ts';
 import { is_blank_value, is_list, is_record, value_text } from './unknown-values.ts';
 
@@ -48,7 +48,7 @@ export function value_display_text(descriptor: FieldDescriptor, value: unknown):
 export function enum_label_reader(descriptor: FieldDescriptor): TextReader {
   const options = descriptor.enumValues;
   const labels = new Map<string, string>();
-  return (value) => {
+  const label_of = (value: unknown) => {
     const text = stored_text(descriptor, value);
     let label = labels.get(text);
     if (label === undefined) {
@@ -57,12 +57,20 @@ export function enum_label_reader(descriptor: FieldDescriptor): TextReader {
     }
     return label;
   };
+  if (descriptor.type !== 'text_array') return label_of;
+  return (value) => (is_list(value) ? value.map(label_of).join(', ') : label_of(value));
 }
 
 /** `value_display_text` for many values. */
 export function display_text_reader(descriptor: FieldDescriptor): TextReader {
   const read = typed_text_reader(descriptor);
-  return (value) => (value === null || value === undefined ? '' : read(value));
+  return reader_of_each(descriptor, (value) => (value === null || value === undefined ? '' : read(value)));
+}
+
+/** Reads all the values of a field that has several. */
+export function reader_of_each(descriptor: FieldDescriptor, text_of: TextReader): TextReader {
+  if (!has_several_values(descriptor)) return text_of;
+  return (value) => (is_list(value) ? value.map(text_of).join(' ') : text_of(value));
 }
 
 function typed_text_reader(descriptor: FieldDescriptor): TextReader {

@@ -7,9 +7,16 @@ import { field_editability } from './field-types.ts';
 import { group_from_legacy_key, group_label, group_slug, normalize_group_path } from './group-paths.ts';
 import { field, options, rows_of } from './sample-fields.ts';
 import { stat_projection } from './stat.ts';
-import { available_templates, default_chart_keys, default_pivot_key, pick_pivot_key } from './templates-and-pivots.ts';
+import {
+  available_templates,
+  default_chart_keys,
+  default_pivot_key,
+  pick_pivot_key,
+  with_shown_keys,
+} from './templates-and-pivots.ts';
 import type { Row } from './types.ts';
 import { value_chips } from './value-chips.ts';
+import { DEFAULT_VIEW_CONFIG } from './view-config.ts';
 
 const READ_ONLY = { editable: false, locked: false };
 const adder = { monter: () => null };
@@ -91,6 +98,15 @@ test('templates and their starting fields follow from the visible fields', () =>
   expect([pick_pivot_key(ranked), pick_pivot_key(ranked, ['b']), pick_pivot_key([])]).toEqual(['b', 'e', null]);
   expect(default_pivot_key(base, 'kanban')).toBeNull();
   expect(default_pivot_key([field('text', { enumValues: options({ a: 'A' }) })], 'kanban')).toBe('v');
+});
+
+test('a saved chart names the field that it was drawn by, and keeps those of other templates', () => {
+  const fields = [field('enum', { key: 'state' }), field('text_array', { dynamicOptions: options({ a: 'A' }) })];
+  const saved = with_shown_keys({ ...DEFAULT_VIEW_CONFIG, template: 'bars', pivotKey: 'state' }, fields);
+  expect(saved).toMatchObject({ chartCategoryKey: 'v', pivotKey: 'state' });
+  expect(with_shown_keys(saved, fields.slice(0, 1)).chartCategoryKey).toBe('v');
+  const dates = [field('date', { cardinalite: 'multiple' })];
+  expect(with_shown_keys({ ...DEFAULT_VIEW_CONFIG, template: 'calendar' }, dates).pivotKey).toBeNull();
 });
 
 test('a stat averages the readable numbers, and counts rows when its measure is no number', () => {

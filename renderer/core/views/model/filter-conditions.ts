@@ -2,7 +2,7 @@ import { searched_form } from '#contract/kit/letter-forms.ts';
 import type { FieldType } from '#renderer/manifest/types/field-type.ts';
 import { day_start_ms, MS_PER_DAY, on_local_clock, parse_calendar_date } from './calendar-days.ts';
 import { current_date_context, type DateContext, local_day_of_timestamp } from './date-context.ts';
-import { has_enum_values, is_masked_field } from './field-descriptor.ts';
+import { has_enum_values, has_several_values, is_masked_field } from './field-descriptor.ts';
 import { compared_value, display_text_reader, stored_text } from './field-text.ts';
 import { is_relative_date, resolve_relative_date } from './relative-dates.ts';
 import type { FieldDescriptor, FilterCondition, FilterOperator, Row } from './types.ts';
@@ -19,11 +19,14 @@ const MAX_ZONE_SHIFT_MS = 2 * MS_PER_DAY;
 
 const NEVER = () => false;
 
+/** A row passes these only if none of its values is the one that is looked for; the others need a single value. */
+const NEGATIONS: readonly FilterOperator[] = ['is_not', 'neq', 'not_contains', 'not_starts_with', 'not_ends_with'];
+
 const VALUELESS_TESTS: Partial<Record<FilterOperator, ValueTest>> = {
   is_empty: is_blank_value,
   is_not_empty: (value) => !is_blank_value(value),
-  is_true: (value) => value === true,
-  is_false: (value) => value === false,
+  is_true: (value) => value === true || (is_list(value) && value.includes(true)),
+  is_false: (value) => value === false || (is_list(value) && value.includes(false)),
 };
 
 const TEXT_COMPARISONS: Comparisons<string> = {
@@ -100,9 +103,11 @@ export function condition_test(
   if (valueless) return (row) => valueless(compared_value(descriptor, row));
 
   const test = TESTS_BY_TYPE[descriptor.type]?.(descriptor, condition, date_context) ?? NEVER;
+  const quantifier = NEGATIONS.includes(condition.operator) ? 'every' : 'some';
   return (row) => {
     const value = compared_value(descriptor, row);
-    return !is_blank_value(value) && test(value);
+    if (is_blank_value(value)) return false;
+    return has_several_values(descriptor) && is_list(value) ? value[quantifier](test) : test(value);
   };
 }
 

@@ -33,6 +33,7 @@ import type {
 const PARIS_6_MARCH = make_date_context(new Date('2024-03-06T10:00Z'), 'Europe/Paris');
 const TODAY = { relative: { anchor: 'today', unit: 'day', offset: 0 } } as const;
 const enumValues = options({ a: 'Ouvert', b: 'Clos' });
+const SEVERAL = { cardinalite: 'multiple' } as const;
 
 function group(id: string, conjunction: FilterConjunction, ...children: FilterNode[]): FilterGroup {
   return { id, conjunction, children };
@@ -70,6 +71,10 @@ test.each<[FieldDescriptor, FilterCondition, unknown[], unknown[]]>([
   [field('number'), condition('eq', '12,5'), [12.5, '12.5'], [12, 'x', true]],
   [field('number'), condition('gte', 0), [0, 1], [-1, '1 000', null]],
   [field('number'), condition('gt', 'abc'), [], [1]],
+  [field('number', SEVERAL), condition('lt', 100), [[1200, 50]], [[1200], [], null]],
+  [field('number', SEVERAL), condition('neq', 50), [[1200], [7, 8]], [[1200, 50], []]],
+  [field('date', SEVERAL), condition('is', '2024-03-05'), [['2024-01-01', '2024-03-05']], [['2024-01-01']]],
+  [field('date', SEVERAL), condition('is_empty'), [[], null], [['2024-01-01']]],
   [field('boolean'), condition('is_true'), [true], ['true', 1]],
   [field('boolean'), condition('is_false'), [false], [null, 0]],
   [field('date'), condition('on_or_before', '2024-03-05'), ['2024-03-05', '1999-01-01'], ['2024-03-06', '2024-02-30']],

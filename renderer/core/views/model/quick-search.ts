@@ -3,8 +3,10 @@ import { get_locale } from '#renderer/i18n/locale.ts';
 import { DEFAULT_DATE_PATTERN, format_date_pattern, is_default_date_pattern } from './date-patterns.ts';
 import { partial_date_text } from './date-precision.ts';
 import { has_enum_values, is_masked_field } from './field-descriptor.ts';
-import { compared_value, display_text_reader, enum_label_reader, same_row } from './field-text.ts';
+import { compared_value, display_text_reader, enum_label_reader, reader_of_each, same_row } from './field-text.ts';
+import { format_number } from './locale-formats.ts';
 import type { DatePattern, FieldDescriptor, Row, RowAccessor } from './types.ts';
+import { parse_finite_number } from './unknown-values.ts';
 
 /** Decides which text of a field the quick search looks in. */
 export type SearchTextRule = (descriptor: FieldDescriptor) => (row: Row) => string;
@@ -21,7 +23,7 @@ const indexes = new WeakMap<readonly FieldDescriptor[], SearchIndex>();
 
 /** The rule of boards, galleries, calendars and charts: the display text of every field. */
 const display_search_text: SearchTextRule = (descriptor) => {
-  const text_of = display_text_reader(descriptor);
+  const text_of = descriptor.type === 'number' ? number_text_reader(descriptor) : display_text_reader(descriptor);
   return (row) => with_partial_date(descriptor, row, text_of(compared_value(descriptor, row)));
 };
 
@@ -33,15 +35,15 @@ function with_partial_date({ datePrecisionFor }: FieldDescriptor, row: Row, text
 }
 
 /**
- * The rule of the table: texts, numbers, the labels of choices, dates as its cells show them (and as "YYYY-MM-DD") and
- * the sort keys of delegated readers. Keep the rule of a pattern, or all texts are read again.
+ * The rule of the table: texts and lists of them, numbers, the labels of choices, dates as its cells show them (and as
+ * "YYYY-MM-DD") and the sort keys of delegated readers. Keep the rule of a pattern, or all texts are read again.
  */
 export function table_search_rule(pattern: DatePattern): SearchTextRule {
   return (descriptor) => {
     const reader = descriptor.lectureGlobale;
     if (reader && !is_masked_field(descriptor)) return (row) => String(reader.cleDeTri(row) ?? '');
 
-    const text_of = table_text_reader(descriptor, pattern);
+    const text_of = reader_of_each(descriptor, table_text_reader(descriptor, pattern));
     return (row) => {
       const value = compared_value(descriptor, row);
       return value === null ? '' : with_partial_date(descriptor, row, text_of(value));
@@ -53,8 +55,10 @@ export const table_search_text = table_search_rule(DEFAULT_DATE_PATTERN);
 
 function table_text_reader(descriptor: FieldDescriptor, pattern: DatePattern): (value: unknown) => string {
   if (has_enum_values(descriptor)) return enum_label_reader(descriptor);
-  if (!DATE_TYPES.includes(descriptor.type)) return plain_text;
+  if (descriptor.type === 'number') return number_text_reader(descriptor);
   const text_of = display_text_reader(descriptor);
+  if (descriptor.type === 'text_array') return text_of;
+  if (!DATE_TYPES.includes(descriptor.type)) return plain_text;
   if (descriptor.type === 'date_precision' || is_default_date_pattern(pattern)) return text_of;
   return (value) => {
     const text = text_of(value);
@@ -113,6 +117,17 @@ function kept_texts(descriptors: readonly FieldDescriptor[], rule: SearchTextRul
     indexes.set(descriptors, index);
   }
   return index.texts;
+}
+
+/** Numbers as they are stored and as people write them: "1234.5 1234,5 1 234,5". */
+function number_text_reader(descriptor: FieldDescriptor): (value: unknown) => string {
+  const digits = { minimumFractionDigits: descriptor.numberFormat === 'currency' ? 2 : 0, maximumFractionDigits: 6 };
+  const ungrouped = { ...digits, useGrouping: false };
+  return reader_of_each(descriptor, (value) => {
+    const number = parse_finite_number(value);
+    if (number === null) return plain_text(value);
+    return `${number} ${format_number(number, ungrouped)} ${format_number(number, digits)}`;
+  });
 }
 
 function plain_text(value: unknown): string {

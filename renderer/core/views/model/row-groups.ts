@@ -1,5 +1,6 @@
 import { translate } from '#renderer/i18n/translate.ts';
 import { on_local_clock } from './calendar-days.ts';
+import { has_several_values } from './field-descriptor.ts';
 import { compared_value, enum_label_reader, same_row, stored_text } from './field-text.ts';
 import {
   boolean_group_key,
@@ -83,7 +84,11 @@ function grouper<Item>(
     const by_key = new Map<string, Item[]>();
     const without: Item[] = [];
     for (const item of rows) {
-      const keys = grouping.keys_of(compared_value(descriptor, row_of(item)));
+      const value = compared_value(descriptor, row_of(item));
+      const keys =
+        has_several_values(descriptor) && is_list(value)
+          ? [...new Set(value.flatMap(grouping.keys_of))]
+          : grouping.keys_of(value);
       if (keys.length === 0) without.push(item);
       for (const key of keys) {
         const members = by_key.get(key);

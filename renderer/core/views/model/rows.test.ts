@@ -143,7 +143,29 @@ test('the quick search looks in display texts, field by field, and follows edits
   ).toEqual([1, 1, 0]);
 });
 
+test('the quick search finds each of several values, and amounts however they are written', () => {
+  const fields = [
+    field('number', { key: 'fee' }),
+    field('number', { key: 'paid', cardinalite: 'multiple' }),
+    field('date', { key: 'hearings', cardinalite: 'multiple' }),
+    field('text_array', { key: 'steps', enumValues }),
+  ];
+  const row = { fee: 1234.5, paid: [1200, 50.25], hearings: ['2027-01-11', '2027-02-15'], steps: ['a', 'b'] };
+  const queries = ['1234.5', '1234,5', '1 234,5', '50,25', '2027-02-15', 'clos'];
+  for (const rule of [undefined, table_search_text]) {
+    expect(queries.filter((query) => quick_search_rows([row], fields, query, undefined, rule).length === 1)).toEqual(
+      queries,
+    );
+  }
+});
+
 test.each<[GroupingSpec, unknown[], string[]]>([
+  [by(field('date'), 'day'), ['2024-04-01', '2024-04-11'], ['1er avril 2024 1', '11 avril 2024 1']],
+  [
+    by(field('date', { cardinalite: 'multiple' })),
+    [['2024-03-04', '2024-03-05', '2024-01-01'], [], ['2024-03-06']],
+    ['Janvier 2024 1', 'Mars 2024 2', 'Sans valeur 1'],
+  ],
   [
     by(field('enum', { enumValues })),
     ['z', null, 'b', 'y', 'a', ' '],

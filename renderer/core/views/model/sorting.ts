@@ -2,7 +2,13 @@ import { translate } from '#renderer/i18n/translate.ts';
 import type { FieldType } from '#renderer/manifest/types/field-type.ts';
 import { parse_instant } from './calendar-days.ts';
 import { parse_date_precision } from './date-precision.ts';
-import { find_field, has_enum_values, is_masked_field, visible_fields } from './field-descriptor.ts';
+import {
+  find_field,
+  has_enum_values,
+  has_several_values,
+  is_masked_field,
+  visible_fields,
+} from './field-descriptor.ts';
 import { compared_value, enum_label_reader, same_row, stored_text } from './field-text.ts';
 import { compare_french, french_ranks } from './french-order.ts';
 import type { FieldDescriptor, Row, RowAccessor, SortSpec, SortValue } from './types.ts';
@@ -138,7 +144,8 @@ function sort_value_reader(descriptor: FieldDescriptor): (row: Row) => SortValue
       ? enum_label_reader(descriptor)
       : (SORT_VALUES_BY_TYPE[descriptor.type] ?? ((value: unknown) => stored_text(descriptor, value)));
   return (row) => {
-    const value = compared_value(descriptor, row);
+    const held = compared_value(descriptor, row);
+    const value = has_several_values(descriptor) && is_list(held) ? (held[0] ?? null) : held;
     const converted = value === null ? null : convert(value);
     return converted === '' ? null : converted;
   };

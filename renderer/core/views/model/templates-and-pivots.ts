@@ -1,5 +1,5 @@
 import type { FieldType } from '#renderer/manifest/types/field-type.ts';
-import { has_enum_values, visible_fields } from './field-descriptor.ts';
+import { find_field, has_enum_values, has_several_values, visible_fields } from './field-descriptor.ts';
 import { FIELD_TYPES } from './field-types.ts';
 import type { FieldDescriptor, ViewConfig, ViewTemplate } from './types.ts';
 
@@ -59,6 +59,8 @@ export function available_templates(descriptors: Descriptors): ViewTemplate[] {
   return VIEW_TEMPLATES.filter((template) => unlocked.has(template));
 }
 
+const is_groupable = ({ groupable }: FieldDescriptor) => groupable !== false;
+
 export function template_needs_pivot(template: ViewTemplate): boolean {
   return PIVOT_TYPES[template] !== undefined;
 }
@@ -68,8 +70,8 @@ export function pivot_candidates(descriptors: Descriptors, template: ViewTemplat
 }
 
 export function grouping_candidates(descriptors: Descriptors, template: ViewTemplate): FieldDescriptor[] {
-  const fields = visible_of_types(descriptors, template === 'timeline' ? ['enum'] : GROUPING_TYPES);
-  return fields.filter(({ groupable }) => groupable !== false);
+  if (template === 'timeline') return visible_of_types(descriptors, ['enum']).filter(is_groupable);
+  return visible_fields(descriptors).filter((field) => GROUPING_TYPES.includes(field.type) && is_groupable(field));
 }
 
 /** The first of the fields that divide rows best. */
@@ -112,8 +114,29 @@ export function default_chart_keys(descriptors: Descriptors, template: ViewTempl
   return { chartXKey: axis, chartCategoryKey: null, chartMeasureKeys: measure === null ? [] : [measure] };
 }
 
+/** The view's own keys, or the template's defaults. */
+export function shown_chart_keys(config: ViewConfig, defaults: ChartKeys): ChartKeys {
+  return {
+    chartXKey: config.chartXKey ?? defaults.chartXKey,
+    chartCategoryKey: config.chartCategoryKey ?? defaults.chartCategoryKey,
+    chartMeasureKeys: config.chartMeasureKeys.length > 0 ? config.chartMeasureKeys : defaults.chartMeasureKeys,
+  };
+}
+
+/** The view with the fields that its template has chosen by itself: elsewhere the choice may be another. */
+export function with_shown_keys(config: ViewConfig, descriptors: Descriptors): ViewConfig {
+  const { template, pivotKey } = config;
+  const has_pivot = find_field(pivot_candidates(descriptors, template), pivotKey) !== undefined;
+  return {
+    ...config,
+    pivotKey: has_pivot ? pivotKey : (default_pivot_key(descriptors, template) ?? pivotKey),
+    ...shown_chart_keys(config, default_chart_keys(descriptors, template)),
+  };
+}
+
+/** A place, an axis or a measure takes one value of each row. */
 function visible_of_types(descriptors: Descriptors, types: readonly FieldType[] = []): FieldDescriptor[] {
-  return visible_fields(descriptors).filter(({ type }) => types.includes(type));
+  return visible_fields(descriptors).filter((field) => types.includes(field.type) && !has_several_values(field));
 }
 
 function pivot_level(descriptor: FieldDescriptor): number {

@@ -2,7 +2,11 @@ import { useCallback, useMemo, useState } from 'react';
 import type { ViewDisplayProps } from '#renderer/core/views/host/library-props.ts';
 import type { ViewToolbarProps } from '#renderer/core/views/host/toolbar-props.ts';
 import { column_menu_entries, type FamilyFoldState } from '#renderer/core/views/model/family-columns.ts';
-import { default_chart_keys, default_pivot_key } from '#renderer/core/views/model/templates-and-pivots.ts';
+import {
+  default_chart_keys,
+  default_pivot_key,
+  shown_chart_keys,
+} from '#renderer/core/views/model/templates-and-pivots.ts';
 import type { FieldDescriptor, ViewConfig, ViewSettings } from '#renderer/core/views/model/types.ts';
 import { view_candidates } from '#renderer/core/views/model/view-candidates.ts';
 import type { FilterValueOptions, PageSize } from '#renderer/core/views/table/types.ts';
@@ -53,9 +57,7 @@ export function useGeneratedViewAdapter(inputs: GeneratedViewInputs) {
     typeDeTable,
     ...handlers.shared,
     pivotKey: has_pivot ? config.pivotKey : defaults.pivotKey,
-    chartXKey: config.chartXKey ?? defaults.chartXKey,
-    chartCategoryKey: config.chartCategoryKey ?? defaults.chartCategoryKey,
-    chartMeasureKeys: config.chartMeasureKeys.length > 0 ? config.chartMeasureKeys : defaults.chartMeasureKeys,
+    ...shown_chart_keys(config, defaults),
     chartSplitKey: config.chartSplitKey,
     calendarGrain: config.calendarGrain,
     statMeasureKey: config.statMeasureKey,

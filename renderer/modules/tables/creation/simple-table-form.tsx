@@ -2,9 +2,10 @@ import { useMutation } from '@tanstack/react-query';
 import { useMemo, useRef, useState } from 'react';
 import { notebook_create_row } from '#renderer/app/clients/notebook.ts';
 import { MetaFieldGroups } from '#renderer/core/records/sheet/field-groups.tsx';
-import { find_field } from '#renderer/core/views/model/field-descriptor.ts';
+import { find_field, has_several_values } from '#renderer/core/views/model/field-descriptor.ts';
+import { field_type_icon } from '#renderer/core/views/model/field-types.ts';
 import type { FieldDescriptor, Row } from '#renderer/core/views/model/types.ts';
-import { has_changes } from '#renderer/core/views/model/unknown-values.ts';
+import { has_changes, is_list } from '#renderer/core/views/model/unknown-values.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { Button } from '#renderer/ui/button.tsx';
 import { DIALOG_BODY_BLEED_CLASSES, Dialog } from '#renderer/ui/dialog.tsx';
@@ -12,6 +13,7 @@ import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { missing_column, row_creation_error_message } from './creation-checks.ts';
 import { FormDialog } from './form-dialog.tsx';
+import { typed_value } from './typed-values.ts';
 
 export type SimpleTableCreationFormProps = {
   simple_table: { id: string; name: string; type: string };
@@ -112,9 +114,15 @@ function initial_values(fields: readonly FieldDescriptor[]): Row {
   return Object.fromEntries(boxes.map(({ key }) => [key, false]));
 }
 
-/** Elsewhere a timestamp is set by the system and has no editor. Here the user enters it, in local time. */
+/**
+ * Elsewhere a timestamp is set by the system and has no editor. Here the user enters it, in local time. Several numbers or
+ * dates are typed one after the other, like tags.
+ */
 function form_field(field: FieldDescriptor): FieldDescriptor {
-  const entered = { ...field, creation: field.creation ?? 'facultatif' };
+  const entered: FieldDescriptor = { ...field, creation: field.creation ?? 'facultatif', cardinalite: 'unique' };
+  if (has_several_values(field) && field.type !== 'boolean') {
+    return { ...entered, type: 'text_array', icon: field_type_icon(field.type) };
+  }
   if (field.type !== 'timestamp') return entered;
   return { ...entered, type: 'text', inputType: 'datetime-local', icon: Icon.CalendarClock };
 }
@@ -123,8 +131,11 @@ function row_payload(fields: readonly FieldDescriptor[], values: Row): Record<st
   const entered = Object.entries(values).filter(([, value]) => (value ?? '') !== '');
   return Object.fromEntries(
     entered.map(([key, value]) => {
-      const is_timestamp = find_field(fields, key)?.type === 'timestamp';
-      return [key, is_timestamp ? new Date(String(value)).toISOString() : value];
+      const field = find_field(fields, key);
+      if (field && has_several_values(field)) {
+        return [key, (is_list(value) ? value : [value]).map((item) => typed_value(field.type, item))];
+      }
+      return [key, field?.type === 'timestamp' ? new Date(String(value)).toISOString() : value];
     }),
   );
 }

@@ -1,8 +1,10 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { button, texts } from '#e2e/component/find-elements.ts';
 import { lose_next_answer } from '#e2e/component/lost-answer.ts';
 import { render_screen } from '#e2e/component/render-screen.tsx';
 import { open_firm } from '#e2e/component/test-firm.ts';
+import { QUERY_CLIENT } from '#renderer/app/root/query-client.ts';
 import { blank_column, type ColumnEntry } from './assistant-draft.ts';
 import { submit_assistant } from './assistant-submit.ts';
 import { FirmTableView } from './firm-table-view.tsx';
@@ -109,6 +111,51 @@ test('the row form takes a time and unticked boxes, refuses a half-typed date, a
       },
     },
   ]);
+});
+
+test('a column with several values takes and shows each of them', async () => {
+  const firm = await show_table(0, [], false, [
+    { label: 'Audiences', field_type: 'date' },
+    { label: 'Versements', field_type: 'number' },
+    {
+      label: 'Actes',
+      field_type: 'enum',
+      values: ['Assignation', 'Conclusions'].map((label) => ({ id: label, label })),
+    },
+  ]);
+  await firm.sql(
+    "update types_attributs set cardinalite = 'multiple' where code in ('audiences', 'versements', 'actes')",
+  );
+  await QUERY_CLIENT.resetQueries();
+  await button('Créer').click();
+  const form = page.getByRole('dialog').first();
+  async function enter(label: string, ...values: string[]) {
+    form.getByLabelText(`Ajouter à ${label}`).element().parentElement?.click();
+    for (const value of values) {
+      await page.getByRole('textbox', { name: `— ${label}` }).fill(value);
+      await userEvent.keyboard('{Enter}');
+    }
+    await form.getByRole('heading').first().click();
+  }
+  await enter('Audiences', '11/01/2027', '2027-02-15');
+  await enter('Versements', '1 200,50', '50');
+  await enter('Actes', 'Assignation', 'conclu');
+  await form.getByRole('button', { name: 'Créer' }).click();
+  await expect
+    .poll(() => firm.sql('select payload from table_rows'))
+    .toEqual([
+      {
+        payload: {
+          audiences: ['2027-01-11', '2027-02-15'],
+          versements: [1200.5, 50],
+          actes: ['assignation', 'conclusions'],
+        },
+      },
+    ]);
+  // A narrow column counts the values that it has no room for.
+  await expect
+    .poll(() => texts('[role=gridcell]').join())
+    .toMatch(/2027-01-11(2027-02-15|\+1).*1\s200,5(50|\+1).*Assignation(Conclusions|\+1)/);
 });
 
 test('a row whose answer was lost is sent again without being added twice', async () => {

@@ -12,6 +12,7 @@ import {
 import {
   column_value_list_ids,
   firm_column_fields,
+  read_firm_table,
   read_firm_table_columns,
   read_firm_table_page,
   read_firm_value_lists,
@@ -137,7 +138,7 @@ test('a table whose answer was lost is not made twice, also when it is sent unde
   expect((await read_firm_tables('notebook')).tables.map(({ name }) => name)).not.toContain('Perquisitions');
 });
 
-test('a page holds 2,000 rows and knows whether more follow', async () => {
+test('a page holds 2,000 rows and knows whether more follow, and a file holds them all', async () => {
   await open_assistant('Inventaire', COLUMNS.slice(0, 1))();
   const { table_id, fields } = await read_fields('Inventaire');
   const add_rows = (count: number) =>
@@ -159,6 +160,7 @@ test('a page holds 2,000 rows and knows whether more follow', async () => {
     [2000, true],
     [1, false],
   ]);
+  expect(new Set((await read_firm_table(table_id, fields)).map(({ id }) => id)).size).toBe(2001);
 });
 
 test('a sensitive column, or one that a firm table cannot hold, is not shown', () => {
