@@ -11,3 +11,8 @@ const set_digits = (text: string, digits: string) =>
 export const raised_text = (text: string) => (has_only_numbers(text) ? set_digits(text, RAISED) : text);
 
 export const lowered_text = (text: string) => (has_only_numbers(text) ? set_digits(text, LOWERED) : text);
+
+/** Cents and fractions are set in raised type too: "12,⁵⁰ €", "³/4". They are part of a figure, and found by their plain digits. */
+const PART_OF_FIGURE = /(?<=\d,)[⁰¹²³⁴-⁹]{2}(?=\s?(?:€|euros?\b|EUR\b|\||$))|(?<![^\s(])[⁰¹²³⁴-⁹]{1,2}(?=[/⁄]\d)/gm;
+export const with_plain_figures = (text: string) =>
+  text.replace(PART_OF_FIGURE, (digits) => Array.from(digits, (digit) => RAISED.indexOf(digit)).join(''));

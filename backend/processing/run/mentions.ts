@@ -42,9 +42,17 @@ const NAMESAKES = new RegExp(
     String.raw`(\p{Lu}[\p{L}’'-]*(?: \p{Lu}[\p{L}’'-]*){0,2})`,
   'gu',
 );
+/** Between two capitals, these words tell a company from a person: "Facture Norvelia", "Garage Norvelia", "Sophie Norvelia". */
+const BEFORE_A_COMPANY =
+  `Société Cabinet Agence Banque Groupe Entreprise Garage Maison Crédit Assurances? Transports Établissements Ets
+  Boulangerie Menuiserie Pharmacie Librairie Restaurant Hôtel Clinique Imprimerie Éditions Laboratoires? Résidence
+  Facture Avoir Devis Contrat Bail Convention Protocole Dossier Affaire Litige Compte Courrier Lettre Client Fournisseur
+  Entre Contre Pour Par Chez Les? La Et À De Avec Selon`.split(/\s+/);
 /** A company's name inside a sentence; in "Sophie Garnier" and "M. Garnier" the last word names a person. */
-const PROPER_NOUN =
-  /(?<=[\p{L},:»)] |[’'(])(?<!(?<!\p{L})(?!(?:Société|Cabinet|Agence|Banque|Groupe|Entre|Contre|Pour|Par|Chez|Les?|La|Et|À|De|Avec|Selon) )(?:\p{Lu}\p{Ll}{1,30}|M\.) )\p{Lu}[\p{L}\d]+/gu;
+const PROPER_NOUN = new RegExp(
+  String.raw`(?<=[\p{L},:»)] |[’'(])(?<!(?<!\p{L})(?!(?:${BEFORE_A_COMPANY.join('|')}) )(?:\p{Lu}\p{Ll}{1,30}|M\.) )\p{Lu}[\p{L}\d]+`,
+  'gu',
+);
 
 /** Which of these names appear in a text: a single word only if it is written with a capital inside a sentence. */
 export function find_names(markdown: string, names: readonly string[]): string[] {

@@ -3,20 +3,22 @@ import { child, setting, type XmlElement } from './xml.ts';
 
 const is_deleted = ({ name }: XmlElement) => name === 'del' || name === 'moveFrom';
 
-/** Puts two texts beside each other. Where one is a formula or a part of it, "2" and "3/12" must not become "23/12". */
-export const beside = (before: string, after: string) =>
-  /\d$/.test(before) && /^\d/.test(after) ? `${before} ${after}` : before + after;
+/** A piece of text as it stands after another. Where one is a formula or a part of it, "2" and "3/12" must not become "23/12". */
+export const set_apart = (before: string, piece: string) =>
+  /\d$/.test(before) && /^\d/.test(piece) ? ` ${piece}` : piece;
 
 /** A formula on one line: "145,47/143,46". */
 export function formula_text(formula: XmlElement): string {
   let text = '';
+  let end = '';
   let last: XmlElement | undefined;
   for (const part of formula.children) {
     if (is_deleted(part) || part.name.endsWith('Pr')) continue;
     // A number may be cut into several runs.
     const is_run_on = part.name === 'r' && last?.name === 'r';
     const written = part.name === 'r' ? run_text(part) : part_text(part);
-    text = is_run_on ? text + written : beside(text, written);
+    text += is_run_on ? written : set_apart(end, written);
+    end = written || end;
     last = part;
   }
   return text;

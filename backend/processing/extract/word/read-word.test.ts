@@ -142,6 +142,13 @@ describe('figures and signs are read as they stand', () => {
       '1 200¹ €, 45 m², le 1er mai, 10⁻³',
     ],
     [
+      'cents and fractions are figures like others',
+      paragraph(
+        `${run('3', raised)}${run('/')}${run('4', set('vertAlign', 'subscript'))}${run(' du prix, 12,')}${run('50', raised)}${run(' € en 2024,')}${run('12', raised)}${run(' hors taxes')}`,
+      ),
+      '3/4 du prix, 12,50 € en 2024,¹² hors taxes',
+    ],
+    [
       'formulas stand on one line',
       paragraph(
         `${run('850 × ')}${formula(fraction('145,47', '143,46'))}${run(' ; 2')}${formula(fraction('3', '12'))}${run('9 ; ')}`,
