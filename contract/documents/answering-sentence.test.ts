@@ -52,10 +52,32 @@ test.each([
   ['Il rejette :\n- le vol.\n\nL’accident est dû à la chute.', /^L’accident/],
   [
     'Ne sont pas couverts :\n\n| Fait | Prix |\n| - | - |\n| Accident par chute | 3 |',
-    /^Ne sont pas couverts : \[…\] Acc/,
+    /^Ne sont pas couverts : Fait \| Prix \/ Acc/,
   ],
+  [
+    '| Fait | Débit | Crédit |\n| - | - | - |\n| […] |\n| Accident. Chute | | 3 |',
+    /^Fait \| Débit \| Crédit \[…\] Accident\. Chute \| \| 3$/,
+  ],
+  ['| Vol | 2,50 |\n| - | - |\n| Accident par chute | 3,00 |', /^Accident par chute/],
   ['Il n’est pas jugé que\n[…]\nl’accident est dû à la chute.', /^Il n’est pas jugé que \[…\] l’accident/],
 ])('a sentence keeps what it can’t be understood without: %j', (content, quote) => {
   const answer = sentence_finder('L’accident est-il dû à la chute ?')({ content });
   expect(`${answer?.opening}${answer?.text}`).toMatch(quote);
+});
+
+test('column names say what a row is about, but answer nothing themselves', () => {
+  const content = '| Fait | Solde |\n| - | - |\n| Vol | 3 |\n| Tempête | 4 |\n\nLe solde est nul.';
+  expect(sentence_finder('Quel solde ?')({ content })?.text).toBe('Le solde est nul.');
+  expect(sentence_finder('Quel solde pour la tempête ?')({ content: content })?.text).toBe('Tempête | 4');
+});
+
+test('an item without an opening is quoted with its heading', () => {
+  const find = (heading_path: string[], content: string) => {
+    const answer = sentence_finder('peut-il vendre un immeuble ?')({ title: 'Statuts', heading_path, content });
+    return `${answer?.opening}${answer?.text}`;
+  };
+  const items = '– emprunter ;\n– vendre un immeuble.';
+  expect(find(['Le gérant ne peut :'], items)).toBe('Le gérant ne peut : […] – vendre un immeuble.');
+  expect(find(['Statuts'], items)).toBe('– vendre un immeuble.');
+  expect(find(['Ventes'], 'Il ne peut vendre un immeuble.')).toBe('Il ne peut vendre un immeuble.');
 });

@@ -1,5 +1,5 @@
 import { without_accents } from '#contract/kit/letter-forms.ts';
-import { type Sentence, sentences_of } from './text-blocks.ts';
+import { needs_heading, OMISSION, type Sentence, sentences_of } from './text-blocks.ts';
 
 /** The reader highlights nothing shorter. */
 export const QUOTE_LENGTH_MIN = 8;
@@ -72,9 +72,10 @@ export function sentence_finder(question: string): (passage: Passage) => Answeri
     function weigh(sentence: Sentence) {
       const text = sentence.opening + sentence.text;
       const said = open_words(text);
-      const says_some = wanted.some(said.has);
+      const above = open_words(sentence.columns);
+      const says_some = wanted.some((stem) => said.has(stem) || above.has(stem));
       const score = wanted.reduce((sum, stem) => {
-        const weight = said.has(stem) ? 1 : headed.has(stem) || titled.has(stem) ? KNOWN_WEIGHT : 0;
+        const weight = said.has(stem) ? 1 : [above, headed, titled].some(({ has }) => has(stem)) ? KNOWN_WEIGHT : 0;
         return sum + weight * (names.has(stem) ? NAME_WEIGHT : 1);
       }, 0);
       const has_figure = score > 0 && figure?.test(bare(text));
@@ -85,12 +86,20 @@ export function sentence_finder(question: string): (passage: Passage) => Answeri
         says_some,
       };
     }
-    const sentences = sentences_of(content).filter(({ text }) => text.length >= QUOTE_LENGTH_MIN);
-    const of_body = sentences.filter(({ block }) => block.kind !== 'heading');
+    const all = sentences_of(content);
+    const sentences = all.filter(({ text }) => text.length >= QUOTE_LENGTH_MIN);
+    const column_names = new Set(all.map(({ columns, block }) => columns && block.lead));
+    const of_body = sentences.filter(({ block }) => block.kind !== 'heading' && !column_names.has(block));
     const weighed = (of_body.length > 0 ? of_body : sentences).map(weigh);
     const [best] = weighed.toSorted((one, other) => other.score - one.score);
     if (!best) return null;
     const { says_some: _own, ...answer } = best;
+    answer.opening += answer.columns;
+    const heading = heading_path.at(-1);
+    // Under "The manager may not:", "sell a building" would say the opposite alone.
+    if (heading && heading !== title && needs_heading(best.block)) {
+      answer.opening = `${heading.replace(/\s?:$/, '')} : ${OMISSION} ${answer.opening}`;
+    }
     return { ...answer, is_in_text: wanted.length === 0 || weighed.some(({ says_some }) => says_some) };
   };
 }

@@ -15,15 +15,17 @@ export type Block = {
    * table.
    */
   lead: Block | undefined;
+  /** How it begins: a bullet, a kind of number, a bar, or the size of the first letter. */
+  marker: string;
 };
 
-/** `marker` is a bullet, a kind of number, or the size of the first letter. */
-type Shape = { indent: number; marker: string };
+type Shape = Pick<Block, 'marker'> & { indent: number };
 type ShapedBlock = Block & Shape & { follows_omission: boolean };
 /** `items` is how the items under it look, known from the first one on. */
 type Opening = { block: ShapedBlock; items?: Shape };
 
 const BULLET = /^(?:[-*+•–—]|\(?(?:\d{1,3}|[a-z])\\?[.)°]) /;
+const LEFT_OUT = /^\s*(?:\| )?\[…\]/;
 const SEPARATOR = /^\|[-|: ]+$/;
 /** Lines that were broken by hand are at least this long. */
 const BROKEN_LENGTH = 45;
@@ -115,10 +117,15 @@ function split_blocks(markdown: string): ShapedBlock[] {
   return blocks;
 }
 
+/** Whether a block is a list item, a table row or half a sentence that nothing in its text leads on to. */
+export const needs_heading = ({ lead, marker }: Block): boolean => (lead ? needs_heading(lead) : marker !== 'capital');
+
 export type Sentence = {
   text: string;
   /** What leads on to it: the openings of its lists. */
   opening: string;
+  /** The column names above a table row. */
+  columns: string;
   block: Block;
 };
 
@@ -127,21 +134,38 @@ export function sentences_of(markdown: string): Sentence[] {
   const blocks = blocks_of(markdown);
   const before = new Map(blocks.map((block, index) => [block, blocks[index - 1]]));
   const texts = new Map(blocks.map((block) => [block, plain_text(markdown.slice(block.start, block.end))]));
-  const split = (block: Block) => (texts.get(block) ?? '').split(SENTENCE_END).filter(Boolean);
+  const text_of = (block: Block) => texts.get(block) ?? '';
+  // Half a row would stand under the wrong column names.
+  const split = (block: Block) =>
+    (block.kind === 'row' ? [text_of(block)] : text_of(block).split(SENTENCE_END)).filter(Boolean);
 
+  const gap_after = (lead: Block, follows: Block | undefined) =>
+    follows !== lead || LEFT_OUT.test(markdown.slice(lead.end, lead.end + 20));
   function opening_of({ lead }: Block, follows: Block | undefined): string {
     if (!lead) return '';
-    if (lead.kind === 'row') return opening_of(lead, undefined);
-    const gap = follows === lead && !markdown.slice(lead.end).trimStart().startsWith(OMISSION) ? '' : `${OMISSION} `;
+    if (lead.kind === 'row') return opening_of(lead, has_column_names(markdown, lead) ? before.get(lead) : undefined);
+    const gap = gap_after(lead, follows) ? `${OMISSION} ` : '';
     return `${opening_of(lead, before.get(lead))}${split(lead).at(-1)} ${gap}`;
   }
+  function columns_of({ lead }: Block, follows: Block | undefined): string {
+    if (!lead || !has_column_names(markdown, lead)) return '';
+    return `${text_of(lead)} ${gap_after(lead, follows) ? OMISSION : '/'} `;
+  }
   return blocks.flatMap((block) =>
-    split(block).map((text, index) => ({
-      text,
-      opening: opening_of(block, index === 0 ? before.get(block) : undefined),
-      block,
-    })),
+    split(block).map((text, index) => {
+      const follows = index === 0 ? before.get(block) : undefined;
+      return { text, opening: opening_of(block, follows), columns: columns_of(block, follows), block };
+    }),
   );
+}
+
+/** A cell with nothing but an amount or a count. A year may name a column. */
+const FIGURE_CELL = /\| *[-–(]?\d{1,3}(?:[ .\u00a0\u202f]\d{3})*(?:,\d+)?[ €%)]*\|/;
+
+/** Any row may be the first of a table: where the paper names no columns, or where the table was cut. */
+function has_column_names(markdown: string, { kind, start, end }: Block): boolean {
+  const row = markdown.slice(start, end);
+  return kind === 'row' && row.includes('\n') && !FIGURE_CELL.test(row);
 }
 
 const plain_text = (source: string) =>
@@ -149,6 +173,7 @@ const plain_text = (source: string) =>
     .replace(/^(?:#{1,6}|(?:> ?)+|[-*+]|\d+\.)\s+/, '')
     .replace(/^\|[-|: ]+$/gm, '')
     .replace(/!?\[([^[\]]*)\]\([^()]*\)/g, '$1')
-    .replace(/\\([^\w\s]|_)|\[\^\w+\]:?|[*`]+|(\|)/g, (_match, escaped, bar) => escaped ?? (bar ? ' ' : ''))
+    .replace(/\\([^\w\s]|_)|\[\^\w+\]:?|[*`]+|(\|)/g, (_match, escaped, bar) => escaped ?? (bar ? ' | ' : ''))
     .replace(/\\?\s+/g, ' ')
-    .trim();
+    .trim()
+    .replace(/^\| ?| ?\|$/g, '');

@@ -59,13 +59,19 @@ export function best_sentence(
   question: string,
 ): string | null {
   const best = sentence_finder(question)(passage);
-  return best && bounded_quote(best.opening + best.text);
+  return best && bounded_quote(best);
 }
 
-function bounded_quote(text: string): string {
-  if (text.length <= CONVERSE_QUOTE_LENGTH_MAX) return text;
-  return `${cut_at_word(text, CONVERSE_QUOTE_LENGTH_MAX - OMISSION.length - 1)} ${OMISSION}`;
+/** What leads on to a sentence takes no more than half of the room. */
+function bounded_quote({ opening, text }: Pick<Sentence, 'opening' | 'text'>): string {
+  const quote = opening + text;
+  if (quote.length <= CONVERSE_QUOTE_LENGTH_MAX) return quote;
+  const half = CONVERSE_QUOTE_LENGTH_MAX / 2;
+  if (opening.length > half) return bounded_quote({ opening: `${shortened(opening, half)} `, text });
+  return shortened(quote, CONVERSE_QUOTE_LENGTH_MAX);
 }
+
+const shortened = (text: string, max: number) => `${cut_at_word(text, max - OMISSION.length - 2)} ${OMISSION}`;
 
 /** At most `max` units of a text, ending with a whole word where there is one. */
 export function cut_at_word(text: string, max: number): string {
@@ -93,7 +99,8 @@ export function checked_quote(passage: string, quote: string): string | null {
     end = from + sentence.text.length;
     return from < place.end && end > place.start;
   });
-  return bounded_quote(`${quoted[0]?.opening}${text_of(quoted)}`);
+  const [{ opening, columns } = { opening: '', columns: '' }] = quoted;
+  return bounded_quote({ opening: opening + columns, text: text_of(quoted) });
 }
 
 const text_of = (sentences: Sentence[]) => sentences.map(({ text }) => text).join(' ');

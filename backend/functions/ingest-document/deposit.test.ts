@@ -172,6 +172,12 @@ describe('duplicates', () => {
     expect((await send()).details.fichier_origine).toBe('attache');
     expect((await send()).details.fichier_origine).toBe('deja_present');
     expect(await (await fetch(await anne.file_address(document_id))).text()).toBe(content_markdown);
+    // The document whose original it is doesn't come back beside a new one of the same file.
+    await anne.lifecycle('delete', { document_id });
+    const file = as_file(Buffer.from(content_markdown), 'text/markdown');
+    const doublon_acquitte = { documents_ecartes: [document_id] };
+    expect(await anne.ingest({ title: 'Bail', ...file, doublon_acquitte })).toMatchObject({ queued: true });
+    expect((await anne.lifecycle('restore', { document_id })).error.code).toBe('content_conflict');
   });
 });
 

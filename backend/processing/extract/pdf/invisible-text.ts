@@ -55,12 +55,12 @@ const grown = ([left = 0, bottom = 0, right = 0, top = 0]: Box, by: number) => [
   ...[right + by, top + by],
 ];
 
-/** The beginning, the middle and the end of a run, at the height of its small letters. */
-function points_of({ transform, width }: TextItem): [number, number][] {
+/** The beginning, the middle and the end of a run, at a height in parts of the type size: in the midst of its small letters. */
+function points_of({ transform, width }: TextItem, height = 1 / 3): [number, number][] {
   const [a = 1, b = 0, c = 0, d = 0, x = 0, y = 0] = transform;
   return [0, 0.5, 1].map((share) => {
     const along = (share * width) / (Math.hypot(a, b) || 1);
-    return [x + along * a + c / 3, y + along * b + d / 3];
+    return [x + along * a + height * c, y + along * b + height * d];
   });
 }
 
@@ -69,4 +69,5 @@ const holds =
   ([x, y]: [number, number]) =>
     x >= left && x <= right && y >= bottom && y <= top;
 const lies_on = (item: TextItem, box: Box) => points_of(item).some(holds(box));
-const lies_within = (item: TextItem, box: Box) => points_of(item).every(holds(box));
+/** From the foot of its small letters to their top: of a line that is half covered, the other half can be read. */
+const lies_within = (item: TextItem, box: Box) => [...points_of(item, 0.1), ...points_of(item, 0.5)].every(holds(box));

@@ -253,6 +253,7 @@ test.each([
   ['lies on a white box', `1 g ${BOX} f 0 g ${HIDDEN}`, false],
   ['lies in a frame', `${HIDDEN} ${BOX} S`, false],
   ['lies partly under a box', `${HIDDEN} 1 g 60 530 80 30 re f`, false],
+  ['is touched by the ground of the next row', `${HIDDEN} 1 g 60 530 400 16 re f`, false],
   ['is covered and drawn again', `${HIDDEN} 1 g ${BOX} f 0 g ${HIDDEN}`, false],
   ['is cut off', `0 0 9 9 re W n ${HIDDEN}`, true],
   ['lies within its frame', `${BOX} W n ${HIDDEN}`, false],
