@@ -33,6 +33,7 @@ export async function served_seo_requests(backend: TestBackend, firm: { company_
   const brief = await call('seo-briefs', { action: 'create', intention_id: await add_judged_intention() });
   const link = { source_noeud_id, target_noeud_id, relation_type: 'precise', verbalisation: 'Il le précise.' };
   return {
+    'seo-site-connect': [{ url: 'https://plan.example', name: 'Plan' }],
     'seo-gate-check': [{ site_id, cible: 'bail', intention_id, options: { top_k: 5, threshold: 0.5 } }],
     'seo-ontology': [
       ...[membership, on_site('relation_add', link), on_site('entite_upsert', { label: 'Bail' })],

@@ -18,8 +18,8 @@ const SERIES = 8;
 const EXPLAINED_BY_VERDICT: WordPressFault[] = ['wrong_password', 'no_answer', 'blocked'];
 
 /**
- * Adds a site, or updates the one that has this address. A mistyped one can be corrected as long as the site is empty. What isn't sent stays, and a stored password is not tested
- * again. The site is saved whatever the test finds.
+ * Adds a site, or updates the one that has this address. A mistyped one can be corrected as long as the site is empty. What
+ * isn't sent stays, and a stored password is not tested again. The site is saved whatever the test finds.
  */
 const connect_site = define_operation({
   ...SEO_SITE_CONNECT_CALL,

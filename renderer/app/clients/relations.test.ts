@@ -82,10 +82,12 @@ test('a relation is created once, and only between records that the vocabulary a
   expect(await pose({ target_noeud_id: 'acme' })).toMatch(/^Relation incomplète/);
 
   await in_firm((tx) => tx.run(`update relations set date_fin = '2026-03-05' where id = $1`, [posed.relation_id]));
-  const stopped = await relations.relations_poser(officer);
+  const anew = await value(relations.relations_poser(officer));
+  expect([anew.deja_posee, anew.relation_id === posed.relation_id]).toEqual([false, false]);
   for (const [locale, date] of Object.entries({ en: '3/5/26', fr: '05/03/2026' })) {
     set_locale(locale);
-    expect(stopped.ok || stopped.error.message).toContain(date);
+    const refusal = errors.RELATIONS_ERROR_MAP['relation_arretee']?.('Cette relation a été arrêtée le 2026-03-05.');
+    expect(refusal?.message).toContain(date);
   }
 
   await anne.functions.invoke('entites/corbeille', { body: { noeud_id: acme, cascade: true } });
