@@ -2,12 +2,13 @@ import { mark_headers, sorted_json } from '#contract/kit/request-marks.ts';
 import { MCP_TOOL_REGISTRY, type McpToolEntry } from '#renderer/manifest/registries/mcp-tools.ts';
 import { VERB_REGISTRY } from '#renderer/manifest/registries/verbs/verb-registry.ts';
 import { sha256 } from '../database/sha256.ts';
+import type { Member } from '../database/transaction.ts';
 import { FUNCTIONS } from '../functions/all-operations.ts';
 import { deposit_many } from '../functions/ingest-document/deposit.ts';
 import type { Backend } from '../http/backend.ts';
 import { BODY_MAX_BYTES, too_large } from '../http/json-body.ts';
 import type { Operation } from '../http/operation.ts';
-import { refuse } from '../http/refusals.ts';
+import { Refusal, refuse } from '../http/refusals.ts';
 import type { Assistant } from './assistant.ts';
 import { describe_input } from './input-schema.ts';
 import { TOOL_DESCRIPTIONS } from './tool-descriptions.ts';
@@ -71,15 +72,32 @@ export function list_tools({ role, withdrawn_tools }: Assistant) {
 const MAY_REPEAT = ['notebook_zelu_create_row'];
 const REPEATED_WITHIN_MS = 3_600_000;
 
+/** When each creation of the last hour was first asked for, the oldest first. */
+const first_asked = new Map<string, number>();
+
 /**
- * An assistant whose answer was lost sends the same call again. Within the hour, that must not make a second record: both
- * calls get the key that the page's forms draw for all their attempts.
+ * An assistant whose answer was lost sends the same call again. Within an hour, that must not make a second record: both
+ * calls get the key that the page's forms draw for all their attempts. Undefined where a second one may be meant.
  */
-function creation_headers({ id }: Tool, { creates }: Operation, body: object): Headers {
-  if (!creates || MAY_REPEAT.includes(id)) return new Headers();
-  const hour = Math.floor(Date.now() / REPEATED_WITHIN_MS);
-  return new Headers(mark_headers({ creation_key: sha256(sorted_json([id, body, hour])) }));
+function creation_key({ id }: Tool, { creates }: Operation, { user_id }: Member, body: object): string | undefined {
+  if (!creates || MAY_REPEAT.includes(id)) return undefined;
+  const now = Date.now();
+  for (const [call, time] of first_asked) {
+    if (now - time < REPEATED_WITHIN_MS) break;
+    first_asked.delete(call);
+  }
+  const call = sha256(sorted_json([id, user_id, body]));
+  const time = first_asked.get(call) ?? now;
+  first_asked.set(call, time);
+  // The hour still tells after a restart.
+  return sha256(`${call} ${Math.floor(time / REPEATED_WITHIN_MS)}`);
 }
+
+const already_made = () =>
+  refuse(
+    'content_conflict',
+    'Le même appel a déjà abouti il y a moins d’une heure, et ce qu’il a créé a été modifié ou mis à la corbeille depuis. Retrouvez-le ou restaurez-le au lieu de le créer à nouveau.',
+  );
 
 /** `is_full`: a bare list, which can't say whether more would follow, has as many items as were asked for. */
 type ToolAnswer = { value: unknown; is_full: boolean };
@@ -95,7 +113,12 @@ export async function call_tool(backend: Backend, assistant: Assistant, tool: To
   const { body_max_bytes = BODY_MAX_BYTES } = operation;
   if (Buffer.byteLength(JSON.stringify(body)) > body_max_bytes) throw too_large(body_max_bytes);
 
-  const answer = await operation.perform(backend, assistant.member, body, creation_headers(tool, operation, body));
+  const key = creation_key(tool, operation, assistant.member, body);
+  const headers = new Headers(mark_headers({ creation_key: key }));
+  const answer = await operation.perform(backend, assistant.member, body, headers).catch((error: unknown) => {
+    // The refusal speaks of a form.
+    throw key && error instanceof Refusal && error.code === 'content_conflict' ? already_made() : error;
+  });
   if ('value' in answer) {
     const { value } = answer;
     const { limit } = Object(operation.request.safeParse(body).data);

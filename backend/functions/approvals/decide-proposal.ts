@@ -35,10 +35,15 @@ export async function decide_proposal(tx: FirmTransaction, request: ApprovalDeci
 /** No screen brings a refused record back, so it must not hold what somebody has entered since it was proposed. */
 async function refuse_record(tx: FirmTransaction, id: string) {
   const work = await tx.row<{ email: string | null }>(
-    `select email from noeuds join action_audit_log as line on line.created_at > noeuds.created_at
-     left join membres() using (user_id)
-     where noeuds.id = $1 and canal in ('app', 'api') and not lecture and strpos(target::text, noeuds.id::text) > 0
-     order by line.created_at desc limit 1`,
+    `select email from (
+       select user_id, line.created_at as worked_at from noeuds
+       join action_audit_log as line on line.created_at > noeuds.created_at
+       where noeuds.id = $1 and canal in ('app', 'api') and not lecture and strpos(target::text, noeuds.id::text) > 0
+       union all
+       select approved_by, approved_at from relations
+       where $1 in (source_id, target_id) and approved_by is not null and date_fin is null
+     ) as work left join membres() using (user_id)
+     order by worked_at desc limit 1`,
     [id],
   );
   if (!work) return ecrire(tx, 'noeuds', id, { deleted_at: new Date().toISOString() });

@@ -24,13 +24,16 @@ export type Post = z.infer<typeof Post>;
 
 const AS_AUTHOR = { context: 'edit', _fields: Object.keys(Post.shape).join() };
 
+/** That of another article, where the post hasn't the one that is looked for. */
+const ANY_MARKER = /<!-- zelu-[\da-f-]{36} -->/;
+
 /** What identifies an article's post. `id` is the one stored by an earlier publication. */
 type PostSigns = { id: string | null; marker: string; resembles(post: Post): boolean };
 
 /**
  * The post with the stored id, else the oldest that holds the marker. A site that was restored or rebuilt gives that id
  * to another post: so one that visitors read must also have the marker or, as an editor may drop it, resemble the
- * article. A draft is taken for the article's, since a person sees what is in it before it is replaced.
+ * article. A draft without any marker is taken for the article's, since a person sees what is in it before it is replaced.
  */
 export async function find_post(
   access: WordPressAccess,
@@ -43,7 +46,8 @@ export async function find_post(
       const { value: post } = await call_wordpress(access, {
         ...{ route: `/posts/${id}`, query: AS_AUTHOR, response: Post, signal },
       });
-      if (is_marked(post) || post.status === 'draft' || post.status === 'pending' || resembles(post)) return post;
+      const is_draft = post.status === 'draft' || post.status === 'pending';
+      if (is_marked(post) || (!ANY_MARKER.test(post.content.raw) && (is_draft || resembles(post)))) return post;
     }
   } catch (error) {
     if (!(error instanceof WordPressError && error.fault === 'missing_post')) throw error;

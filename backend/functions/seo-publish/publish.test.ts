@@ -163,6 +163,9 @@ describe.skipIf(!obtain_peer(WORDPRESS))('publishing to a real WordPress', () =>
     expect(await send()).toMatchObject({ refused: 'content_conflict' });
 
     await wp.rest(`/posts/${wp_post_id}`, { title: 'Vœux', slug: 'voeux', content: 'Bonne année', status: 'publish' });
+    const { wp_post_id: second_id } = await send({ status: 'publish' });
+    expect(second_id).not.toBe(wp_post_id);
+    await wp.rest(`/posts/${second_id}`, { content: `<!-- zelu-${crypto.randomUUID()} -->`, status: 'draft' });
     expect(await send({ status: 'publish' })).toMatchObject({ is_update: false });
     expect(await wp.rest(`/posts/${wp_post_id}?context=edit`)).toMatchObject({ content: { raw: 'Bonne année' } });
   });

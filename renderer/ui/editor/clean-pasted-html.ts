@@ -1,5 +1,9 @@
 import { has_only_numbers, raised_text } from '#contract/kit/raised-text.ts';
 
+/** Word also copies its comments, the passages deleted while it tracks changes, and text that it keeps hidden. */
+const NOT_IN_THE_TEXT =
+  '.MsoCommentReference, [style*="mso-element:comment-list" i], .msoDel, [style*="mso-hide:all" i]';
+
 /**
  * Cleans HTML pasted from a word processor or a web page: paragraphs that imitate a list become a real one, and
  * references to the source document are removed.
@@ -12,6 +16,7 @@ export function clean_pasted_html(html: string): string {
   raise_numbers(body);
   if (is_from_an_editor) return body.innerHTML;
 
+  for (const part of body.querySelectorAll(NOT_IN_THE_TEXT)) part.remove();
   for (const link of body.querySelectorAll('a[href^="#"]')) link.replaceWith(...link.childNodes);
   // Local-file images and inline data URLs.
   for (const image of body.querySelectorAll('img:not([src^="http"])')) image.remove();

@@ -87,7 +87,10 @@ par mois<a href="#_ftn1"><span>[1]</span></a><img src="file:///C:/Temp/image001.
 <p class=MsoNormal><o:p>&nbsp;</o:p></p>
 <p><img src="https://exemple.fr/plan.png" alt="Plan"></p>
 ${item(1, '·', 'un')}${item(2, 'o', 'deux')}${item(1, '·', 'trois')}${item(1, '3.', 'quatre')}${item(1, '1.1', 'cinq')}
-<table><tr><td><p>Lot</p><p>et prix</p></td><td><ul><li>a</li><li>b</li></ul></td></tr></table>`;
+<table><tr><td><p>Lot</p><p>et prix</p></td><td><ul><li>a</li><li>b</li></ul></td></tr></table>
+<p>Délai<span style="display:none;mso-hide:all"> (voir Paul)</span> de <span class="msoDel"><del>deux</del></span><span
+ class="msoIns"><ins>trois</ins></span> mois.<span class="MsoCommentReference"><a href="#_msocom_1">[CA1]</a></span></p>
+<div style="mso-element:comment-list"><hr><p class="MsoCommentText">[CA1]Client mécontent</p></div>`;
 
 test('text pasted from a word processor keeps its words, lists and tables, without their leftovers', async () => {
   const { onSave } = await open_editor({ value: '' });
@@ -103,6 +106,7 @@ test('text pasted from a word processor keeps its words, lists and tables, witho
       '3. quatre',
       '1.1 cinq',
       '| Lot et prix | a b |\n| --- | --- |',
+      'Délai de trois mois.',
     ].join('\n\n'),
   );
 });

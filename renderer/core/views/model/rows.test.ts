@@ -120,9 +120,11 @@ test('the quick search looks in display texts, field by field, and follows edits
     field('boolean', { key: 'paid' }),
     field('date_precision', { key: 'date' }),
     field('text', { key: 'note', filterable: false }),
+    field('number', { key: 'fee' }),
   ];
   const row = {
     v: 'Bail d’été',
+    fee: 1350.5,
     state: 'b',
     paid: true,
     date: { date: '2024-03-01', precision: 'mois' },
@@ -130,10 +132,12 @@ test('the quick search looks in display texts, field by field, and follows edits
   };
   const rows = [{ v: null }, row];
   const queries = [' ÉTÉ ', "d'été", 'clos', 'oui', 'mars 2024', 'yes', 'ete', 'interne', 'été clos', 'étéclos'];
-  const found = () => queries.filter((query) => quick_search_rows(rows, fields, query).length === 1);
+  const amounts = ['1 350,5', '1350,5', '1350.5'];
+  const found = (asked = queries) => asked.filter((query) => quick_search_rows(rows, fields, query).length === 1);
 
   expect(quick_search_rows(rows, fields, '  ')).toBe(rows);
   expect(found()).toEqual([' ÉTÉ ', "d'été", 'clos', 'oui', 'mars 2024']);
+  expect(found(amounts)).toEqual(amounts);
   expect(quick_search_rows([{ ...row, v: 'Vente' }], fields, 'bail')).toEqual([]);
   set_locale('en');
   expect(found()).toEqual([' ÉTÉ ', "d'été", 'clos', 'yes']);
