@@ -197,7 +197,11 @@ const set_dates = { kind: 'view', object_id: ID, action_id: 'view-dates', config
 const open = { table_id: 'documents', action_id: 'open', document_id: ID };
 
 test.each([
-  [() => object_menu_action(rename), 'object-menu/thread-rename', { ...rename, name: 'Bail' }],
+  [
+    () => object_menu_action(rename, { replaced_value: 'former' }),
+    'object-menu/thread-rename',
+    { ...rename, name: 'Bail' },
+  ],
   [() => object_menu_action(set_dates), 'object-menu/view-menu-action', set_dates],
   [() => documentation_menu_action(open), 'documents-read/menu-action', open],
 ])('%s goes to %s', async (call, operation, body) => {

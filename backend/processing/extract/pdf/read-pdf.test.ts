@@ -198,6 +198,44 @@ test('names over several columns are repeated, and figures under each other stay
   expect(second).toBe('| Badges | 2 ; 150 |\n| --- | --- |\n| Clés | 3 |');
 });
 
+test('an amount belongs to its text, whose last line it may stand beside; text beside a table is none of its cells', async () => {
+  const claims = [
+    ...row(100, { 70: 'Loyers de mars', 400: '480,00' }),
+    ...row(120, { 70: 'Charges de l’année, selon' }),
+    ...row(132, { 70: 'le décompte du syndic', 400: '612,40' }),
+    ...row(152, { 70: 'Frais de remise en état', 400: '150,00' }),
+  ];
+  const table = [0, 1, 2].flatMap((index) =>
+    row(300 + 14 * index, { 400: ['Loyer', 'Parking', 'Total'][index] ?? '', 480: `${index + 1}50,00` }),
+  );
+  const text = [
+    'Le preneur répond que les locaux',
+    'étaient affectés par des infiltrations',
+    'et qu’il a payé une partie des travaux',
+    'que le bailleur lui devait.',
+  ];
+  const [first, second, third] = await blocks(claims, [...table, ...lines(300, text)]);
+  expect(first).toContain('| Charges de l’année, selon le décompte du syndic | 612,40 |');
+  expect(second).toBe('| Loyer | 150,00 |\n| --- | --- |\n| Parking | 250,00 |\n| Total | 350,00 |');
+  expect(third).toBe(text.join(' '));
+});
+
+test.each([
+  ['Cabinet Morel – # / 3', 1],
+  ['# Conclusions de la société', 1],
+  ['Rapport, janvier 2024 – #/3', 1],
+  ['Annexe – #', 3],
+])('a footer that counts the pages is kept once, and what a page is called on each: %s', async (footer, count) => {
+  const pages = [1, 2, 3].map((number) => [
+    { text: 'Société Morel', top: 30, size: 18 },
+    { text: 'PROJET', top: 500, size: 90 },
+    ...lines(300, ['Le preneur verse le loyer au premier jour du mois.']),
+    { text: footer.replace('#', String(number)), top: 810, size: 9 },
+  ]);
+  const words = footer.split('#').sort((one, other) => other.length - one.length)[0] ?? '';
+  expect((await read(...pages)).markdown.split(words.trim())).toHaveLength(count + 1);
+});
+
 test('each paper of a bundle keeps its number and date, and what only a header says is kept once', async () => {
   const receipt = (number: number) => [
     { text: `Quittance n° ${104 + number}`, top: 40 },
