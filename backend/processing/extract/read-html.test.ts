@@ -9,6 +9,11 @@ test.each([
     'Voir [ici](https://a.fr/b_\\(c\\))',
   ],
   ['a heading is plain text', '<h2>1. <b>Objet</b><br>du bail</h2>', '## 1. Objet du bail'],
+  [
+    'a fraction stays one',
+    '<p><math><mn>2</mn><mfrac><mn>3</mn><mrow><mi>a</mi><mo>×</mo><mi>b</mi></mrow></mfrac></math> mois</p>',
+    '2 3/(a×b) mois',
+  ],
   ['code is fenced', '<pre># note\n```</pre>', '````\n# note\n```\n````'],
   ['text that looks like marks stays text', '<p># 1 &lt;img src=x&gt;</p>', '\\# 1 \\<img src=x>'],
   [

@@ -5,6 +5,7 @@ import { decode_text, storable } from './encodings.ts';
 import { type Element, read_looks, read_style } from './html-letters.ts';
 import { format_number } from './number-formats.ts';
 import type { ReadText } from './outcomes.ts';
+import { one_term } from './word/formulas.ts';
 
 const NOT_TEXT = 'SCRIPT STYLE TITLE NOSCRIPT TEMPLATE IFRAME OBJECT SVG NAV SELECT BUTTON'.split(' ');
 const CELL_END = '\ufdd4';
@@ -57,6 +58,12 @@ function make_converter(hidden: string[]): TurndownService {
   rule(named(/^PRE$/), (_, node) => `\n\n${fenced((node.textContent ?? '').replace(/^\n+/, '').trimEnd())}\n\n`);
   rule(named(/^IMG$/), () => '');
   rule(named(/^(DEL|S|STRIKE)$/), (content) => `~~${content}~~`);
+  // "7/12" must not become "712", nor "2 3/12" become "23/12".
+  rule(named(/^MFRAC$/i), (content, node) => (node.previousElementSibling ? ` ${content}` : content));
+  rule(
+    (node) => /^MFRAC$/i.test(node.parentElement?.nodeName ?? ''),
+    (content, node) => (node.previousElementSibling ? '/' : '') + one_term(content),
+  );
   rule(named(/^INPUT$/), (_, node) => input_text(node));
   rule(named(/^A$/), link_of);
   rule(named(/^LI$/), item_of);

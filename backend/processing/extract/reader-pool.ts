@@ -121,8 +121,20 @@ export function open_reader_pool(changed_limits: Partial<Limits> = {}) {
     return done.value;
   }
 
+  /** The tags of a PDF can take forever, though its text is short. */
+  async function read(file: FileToRead, turn: ReaderTurn = {}): Promise<ReadText> {
+    try {
+      return await do_job<ReadText>(file, turn);
+    } catch (error) {
+      const is_endless = error instanceof Unreadable && ['too_slow', 'inflating'].includes(error.fault);
+      const has_tags = file.format === 'pdf' && Buffer.from(file.bytes).includes('/StructTreeRoot');
+      if (!is_endless || !has_tags) throw error;
+      return do_job<ReadText>({ ...file, ignores_tags: true }, turn);
+    }
+  }
+
   return {
-    read: (file: FileToRead, turn: ReaderTurn = {}) => do_job<ReadText>(file, turn),
+    read,
     work: <Job extends TextJob>(turn: ReaderTurn, job: Job, text: string, ...given: Given<Job>) =>
       do_job<Found<Job>>({ job, text, given }, turn),
   };

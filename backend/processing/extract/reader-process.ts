@@ -5,7 +5,12 @@ import type { RecognisedPages } from './pdf/lines.ts';
 import { load_reader, type ReaderFormat } from './readers.ts';
 import { start_watchdog } from './watchdog.ts';
 
-export type FileToRead = { format: ReaderFormat; bytes: Uint8Array; recognised?: RecognisedPages };
+export type FileToRead = {
+  format: ReaderFormat;
+  bytes: Uint8Array;
+  recognised?: RecognisedPages;
+  ignores_tags?: boolean;
+};
 type TextToWorkOn = { [Job in TextJob]: { job: Job; text: string; given: Given<Job> } }[TextJob];
 type Outcome<T> = { value: T } | { fault: Fault; characters?: number };
 export type ReaderAnswer<T> = Outcome<T> & { memory_mb: number };
@@ -31,9 +36,9 @@ async function outcome_of(job: FileToRead | TextToWorkOn): Promise<Outcome<unkno
   }
 }
 
-async function read_file({ format, bytes, recognised }: FileToRead) {
+async function read_file({ format, bytes, recognised, ignores_tags }: FileToRead) {
   const reader = await load_reader(format);
-  return reader(bytes, recognised);
+  return reader(bytes, recognised, ignores_tags);
 }
 
 // On a damaged file the PDF library rejects promises that nobody waits for, besides the one that reports the fault.

@@ -3,8 +3,12 @@ import type { RecognisedPages } from './pdf/lines.ts';
 
 export type ParsedFormat = Exclude<Format, 'text'>;
 export type ReaderFormat = ParsedFormat | 'plain_text' | 'markdown';
-/** The recognised pages are a PDF's. */
-type FormatReader = (bytes: Uint8Array, recognised?: RecognisedPages) => ReadText | Promise<ReadText>;
+/** Only a PDF has recognised pages and tags. */
+type FormatReader = (
+  bytes: Uint8Array,
+  recognised?: RecognisedPages,
+  ignores_tags?: boolean,
+) => ReadText | Promise<ReadText>;
 
 /** Each library is loaded with the first file that needs it. */
 const LOADERS: Record<ReaderFormat, () => Promise<FormatReader>> = {

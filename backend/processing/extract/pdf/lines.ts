@@ -1,7 +1,16 @@
 import { group_by } from '#contract/kit/lists.ts';
 
 /** A run of text as the PDF draws it. `x` runs along the text and `y` upwards from it, however the page is turned. */
-export type Piece = { text: string; x: number; y: number; width: number; size: number; font: Font };
+export type Piece = {
+  text: string;
+  x: number;
+  y: number;
+  width: number;
+  size: number;
+  font: Font;
+  /** The part of the page's content that holds it, by which tags name it. */
+  content?: string;
+};
 export type Font = { name: string; is_monospace: boolean };
 
 /** A page that was read from its picture. The confidence is in percent. */

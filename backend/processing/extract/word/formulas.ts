@@ -62,5 +62,5 @@ function part_text(part: XmlElement): string {
 }
 
 /** In brackets if it has several terms: "(a+b)/2". */
-const one_term = (text: string) =>
+export const one_term = (text: string) =>
   /^[\p{L}\p{N}\s.,€%]*$/u.test(text.trim()) || /^\([^()]*\)$/.test(text) ? text.trim() : `(${text.trim()})`;

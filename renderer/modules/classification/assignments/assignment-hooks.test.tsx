@@ -81,8 +81,10 @@ const useCaps = () => [useVocabularyCap('documents'), useTagVocabularyCap('docum
 
 test('a cap that cannot be read keeps the hard maximum and locks the editor', async () => {
   const firm = await open_firm();
-  await save_vocabulary_cap('documents', 'categories', 4);
-  await save_vocabulary_cap('documents', 'etiquettes', 7);
+  // Whatever is stored.
+  const marks = { replaced_value: undefined };
+  await save_vocabulary_cap('documents', 'categories', 4, marks);
+  await save_vocabulary_cap('documents', 'etiquettes', 7, marks);
   const { now } = await render_hook(useCaps, { firm });
   await expect
     .poll(now)
