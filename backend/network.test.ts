@@ -89,11 +89,14 @@ test('an invitation leaves after its transaction, with the public address, and `
   const failed = await invite({ email: 'paul@cabinet.fr', role: 'membre' });
   expect(failed).toMatchObject({ status: 200, email_sent: false, invitation: { status: 'pending' } });
   await expect.poll(() => backend.errors).toContain('le destinataire est refusé');
+  // What nobody has received doesn't use up the day's limit.
+  const again = { resend_invitation_id: failed.invitation.id };
+  for (let tries = 0; tries < 5; tries += 1) expect(await invite(again)).toMatchObject({ email_sent: false });
 
   // This write would wait for ever if the invitation still held the firm's lock.
   const write = () => call('/functions/v1/classement/create-category', { label: 'Baux', description: '' }, as_anne);
   smtp.before_accepting = async () => expect((await write()).status).toBe(200);
-  expect(await invite({ resend_invitation_id: failed.invitation.id })).toMatchObject({ email_sent: true });
+  expect(await invite(again)).toMatchObject({ email_sent: true });
   const link = new URL(/^https:\S+/m.exec(last_email('paul@cabinet.fr'))?.[0] ?? '');
   expect(link.host).toBe(HOST);
   expect((await call(link.pathname + link.search)).headers.location).toMatch(/^\/app\/#type=invite&token_hash=/);
