@@ -45,6 +45,8 @@ test.each(TYPING_TYPES)('leaving the window asks about a %s from the first key u
 
   await userEvent.keyboard('{F2}');
   await type_in();
+  // Among several values, what was only typed may be a search.
+  if (type === 'text_array') await userEvent.keyboard('{Enter}');
   await userEvent.click(page.getByText('Ailleurs'));
   await expect.poll(() => sent).toBe(1);
   expect(window_asks()).toBe(true);
