@@ -162,10 +162,9 @@ test('the wizard is retried after a failed reservation, adds nothing when it is 
   await see(page.locator('[data-slot="ingest-failures-toast"]')).toContainText('rien n’a été envoyé');
 
   await page.unrouteAll();
+  const is_cut = once(held_send, 'cut');
   await page.route('**/ingest-document', (route) =>
-    route.request().postData()?.includes('Premier.')
-      ? once(held_send, 'cut').then(() => route.abort())
-      : route.continue(),
+    route.request().postData()?.includes('Premier.') ? is_cut.then(() => route.abort()) : route.continue(),
   );
   await wizard.getByRole('button', { name: 'Ajouter (1)' }).click();
   await see(wizard).toHaveCount(0);
