@@ -22,7 +22,12 @@ test('a mistyped address is corrected once, in its own firm only', async () => {
   expect(await sites()).toMatchObject([{ id: seen?.id, url: 'https://cabinet.fr' }]);
   // Somebody whose list still shows the first address.
   await expect(connect('https://autre.fr', seen)).rejects.toBeInstanceOf(ValueConflict);
-  expect(await addresses()).toEqual(['https://cabinet.fr']);
+  await run_declared_process(
+    'seo_site_connect',
+    { role: 'admin', stored: seen },
+    { ...NOTHING, name: 'Cabinet Keller', url: 'https://cabinte.fr' },
+  );
+  expect(await sites()).toMatchObject([{ url: 'https://cabinet.fr', name: 'Cabinet Keller' }]);
 
   const [stored] = await sites();
   await sign_in('zoe@voisins.fr');

@@ -50,11 +50,15 @@ const BUILT_IN_STEPS: Readonly<
     const request = { ...options, url: complete, name: value_text(name) };
     if (!is_record(stored)) return value_or_throw(await connect_seo_site(request));
     const { wp_username, gsc_property } = options;
-    const is_moved = complete !== stored.url;
-    const changes = { name: request.name, wp_username, gsc_property, url: is_moved ? complete : undefined };
-    return replace_values(`site ${stored.id}`, edit_of(stored, changes), async (_values, marks) => {
-      if (is_moved) marks.site = value_text(stored.id);
-      return value_or_throw(await connect_seo_site(request, marks));
+    const { seen, changes } = edit_of(stored, { name: request.name, wp_username, gsc_property });
+    const edit = {
+      seen: { ...seen, url: stored.url },
+      changes: complete === stored.url ? changes : { ...changes, url: complete },
+    };
+    // An address that a colleague has corrected meanwhile stays so.
+    return replace_values(`site ${stored.id}`, edit, async ({ url: current }, marks) => {
+      marks.site = value_text(stored.id);
+      return value_or_throw(await connect_seo_site({ ...request, url: value_text(current ?? complete) }, marks));
     });
   },
   'capacity set_storage_backend': (inputs) =>

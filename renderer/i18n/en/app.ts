@@ -444,6 +444,7 @@ export const CATALOG_EN_APP = {
     creation_unavailable: 'Creation becomes available after the columns have loaded.',
     partial: 'Rows {start} to {end} shown; more rows are available.',
     export_unavailable: 'Too long to be exported with its classification.',
+    exporting: 'Preparing the file: all rows are being read.',
     pagination: 'Table pages',
     previous_page: 'Previous',
     next_page: 'Next',

@@ -452,6 +452,7 @@ export const CATALOG_FR_APP = {
     creation_unavailable: 'La création devient disponible après la lecture des colonnes.',
     partial: "Lignes {start} à {end} affichées ; d'autres lignes sont disponibles.",
     export_unavailable: 'Trop longue pour un export avec son classement.',
+    exporting: 'Le fichier se prépare : toutes les lignes sont lues.',
     pagination: 'Pages de la table',
     previous_page: 'Précédent',
     next_page: 'Suivant',

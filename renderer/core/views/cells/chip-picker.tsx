@@ -149,7 +149,8 @@ export function ChipPicker(props: ChipPickerProps) {
 
   function stay_open() {
     stop_current_press();
-    input.current?.focus();
+    // Once the popover has handled the key, too: it lets Tab go round, to the button that removes a value.
+    queueMicrotask(() => input.current?.focus());
   }
 
   // Leaving during a creation waits for it, or the new value would exist without being put on the record.

@@ -216,6 +216,15 @@ describe('the chip picker', () => {
     },
   );
 
+  test('a search left by Tab keeps the focus once, and the next Tab leaves', async () => {
+    const ends = await open({ value: ['bail'] });
+    await userEvent.keyboard('cess{Tab}');
+    await expect.element(page.getByRole('textbox')).toHaveFocus();
+    expect(ends).toEqual([]);
+    await userEvent.keyboard('{Tab}');
+    expect(ends).toEqual(['cancel']);
+  });
+
   test('replaces a single required value', async () => {
     const ends = await open({ value: ['bail'], minSelected: 1, maxSelected: 1 });
     expect(slot('tag-remove')).toBeNull();

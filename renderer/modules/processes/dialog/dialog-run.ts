@@ -1,4 +1,5 @@
 import { asks_sign_in } from '#renderer/app/errors/capability-error.ts';
+import { ValueConflict } from '#renderer/app/errors/value-conflict.ts';
 import { as_error } from '#renderer/core/processes/process-steps.ts';
 import { run_process } from '#renderer/core/processes/run-declared-process.ts';
 import type { DeclaredProcessOptions, ProcessRowResult } from '#renderer/core/processes/types.ts';
@@ -50,8 +51,8 @@ export async function run_dialog(session: DialogSession, indices?: readonly numb
     if (!outcome.row_results) session.props.onOpenChange(false);
   } catch (failure) {
     if (!is_current()) return;
-    // After the sign-in, the same form is sent again.
-    const is_kept = asks_sign_in(failure);
+    // After the sign-in, or once the person knows what a colleague has changed, the same form is sent again.
+    const is_kept = asks_sign_in(failure) || failure instanceof ValueConflict;
     const error = has_secrets(session.process) && !is_kept ? new Error(SECRET_WRITE_FAILED) : as_error(failure);
     if (!is_kept) session.clear_secrets({ reset_form: false });
     session.set({ error });

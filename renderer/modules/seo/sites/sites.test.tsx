@@ -107,6 +107,21 @@ test.each([
   expect(sites.find(({ id }) => id === site_id)?.url === 'https://blog.example').toBe(!has_article);
 });
 
+test('an address that a colleague has corrected meanwhile is replaced only by who has been told', async () => {
+  const firm = await open_firm();
+  const addresses = async () => (await firm.sql('select url from seo_sites')).map(({ url }) => url);
+  await render_screen(<SiteDetail siteId={await add_test_site(firm)} />, { firm });
+  await button('Modifier la connexion du site').click();
+  const dialog = page.getByRole('dialog');
+  await dialog.getByLabelText(/^URL du site/).fill('https://blog.example');
+  await firm.sql("update seo_sites set url = 'https://juste.example'");
+  await dialog.getByRole('button', { name: 'Modifier la connexion du site' }).click();
+  await expect.element(dialog.getByText(/^Cette valeur a changé/)).toBeVisible();
+  expect(await addresses()).toEqual(['https://juste.example']);
+  await dialog.getByRole('button', { name: 'Modifier la connexion du site' }).click();
+  await expect.poll(addresses).toEqual(['https://blog.example']);
+});
+
 test('each panel starts on a site that has its credential, and says how fresh its data is', async () => {
   const firm = await open_firm();
   const bare = await add_test_site(firm);

@@ -52,6 +52,16 @@ test('the form that was asked for opens once, and the rows beyond 2,000 are on a
   await expect.element(page.getByText('Affaire 2001')).toBeVisible();
   await expect.element(next).toBeDisabled();
   expect(page.getByRole('dialog').query()).toBeNull();
+
+  const saved = vi.spyOn(URL, 'createObjectURL');
+  await button('Afficher les critères de la vue').click();
+  await button('Vues').click();
+  await page.getByText('Exporter', { exact: true }).click();
+  await page.getByText('En CSV (tableur)').click();
+  await expect.element(page.getByText(/Le fichier se prépare/)).toBeVisible();
+  await expect.element(page.getByText(/Le fichier se prépare/)).not.toBeInTheDocument();
+  const file = saved.mock.calls[0]?.[0];
+  expect(file instanceof Blob && (await file.text()).trim().split('\n')).toHaveLength(2002);
 });
 
 test('a row is tagged, and a refused tagging says why', async () => {

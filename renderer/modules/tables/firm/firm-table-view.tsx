@@ -78,12 +78,16 @@ function FirmTableScreen({ table, initial_creation_open = false }: FirmTableView
   const is_part = page_index > 0 || page?.partial === true;
   // The classification is read record by record: for a whole long table it would take minutes.
   const is_exportable = !is_part || classification_fields.length === 0;
+  const [is_exporting, set_exporting] = useState(false);
   async function read_all_rows(): Promise<Row[] | undefined> {
     set_save_error(null);
+    set_exporting(true);
     try {
       return await read_firm_table(table.id, fields);
     } catch {
       set_save_error(t('app.errors.database_access'));
+    } finally {
+      set_exporting(false);
     }
   }
 
@@ -124,7 +128,7 @@ function FirmTableScreen({ table, initial_creation_open = false }: FirmTableView
           primaryAction={can_create ? create_button : undefined}
           emptyTitle={t('app.firm_table.empty_title')}
           emptyDescription={t('app.firm_table.empty_description')}
-          exportable={is_exportable}
+          exportable={is_exportable && !is_exporting}
           readAllRows={is_part ? read_all_rows : undefined}
           bodyHeight="fill"
         />
@@ -150,7 +154,14 @@ function FirmTableScreen({ table, initial_creation_open = false }: FirmTableView
       {can_create && !is_ready && (
         <p className="text-small text-text-secondary">{t('app.firm_table.creation_unavailable')}</p>
       )}
-      <Pagination index={page_index} page={page} is_exportable={is_exportable} onIndexChange={set_page_index} />
+      <Pagination
+        index={page_index}
+        page={page}
+        export_note={
+          is_exporting ? t('app.firm_table.exporting') : is_exportable ? '' : t('app.firm_table.export_unavailable')
+        }
+        onIndexChange={set_page_index}
+      />
       {can_create && creation === 'open' && (
         <CreationForm
           simple_table={table}
@@ -177,11 +188,11 @@ function firm_table_technical_fields(t: Translate): FieldDescriptor[] {
 type PaginationProps = {
   index: number;
   page?: FirmTablePage;
-  is_exportable: boolean;
+  export_note: string;
   onIndexChange: (index: number) => void;
 };
 
-function Pagination({ index, page, is_exportable, onIndexChange }: PaginationProps) {
+function Pagination({ index, page, export_note, onIndexChange }: PaginationProps) {
   const t = useTranslate();
   if (index === 0 && !page?.partial) return null;
   const offset = index * FIRM_TABLE_PAGE_ROWS;
@@ -189,9 +200,8 @@ function Pagination({ index, page, is_exportable, onIndexChange }: PaginationPro
   return (
     <div className="flex flex-wrap items-center gap-2">
       {page && (
-        <p data-slot="firm-table-partial" className="text-small text-text-secondary">
-          {t('app.firm_table.partial', { start: offset + 1, end: offset + page.rows.length })}
-          {!is_exportable && ` ${t('app.firm_table.export_unavailable')}`}
+        <p role="status" data-slot="firm-table-partial" className="text-small text-text-secondary">
+          {t('app.firm_table.partial', { start: offset + 1, end: offset + page.rows.length })} {export_note}
         </p>
       )}
       <nav aria-label={t('app.firm_table.pagination')} className="ms-auto flex gap-2">
