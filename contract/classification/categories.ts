@@ -18,7 +18,9 @@ export const ControlFreeText = text({
 
 export const CATEGORY_LABEL_MAX = 120;
 export const CATEGORY_DESCRIPTION_MAX = 300;
-const LABEL = ControlFreeText.pipe(trimmed_text(1, CATEGORY_LABEL_MAX));
+/** Two blanks look like one. */
+const with_single_blanks = (label: string) => label.replace(/\s+/g, ' ');
+const LABEL = ControlFreeText.overwrite(with_single_blanks).pipe(trimmed_text(1, CATEGORY_LABEL_MAX));
 const DESCRIPTION = ControlFreeText.pipe(text({ max: CATEGORY_DESCRIPTION_MAX }));
 
 export const CategoryRecord = closed(() => ({

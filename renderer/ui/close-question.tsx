@@ -1,7 +1,7 @@
 import { createContext, type ReactNode, useContext, useEffect, useRef, useState } from 'react';
-import { is_creation_unanswered_since, read_lists_again } from '#renderer/app/errors/unanswered-creations.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { DestructiveConfirmDialog } from './destructive-confirm-dialog.tsx';
+import { is_creation_unanswered_since, read_lists_again } from './unanswered-creations.ts';
 import { useUnsavedInput } from './unsaved-input.ts';
 
 export type CloseQuestionTexts = { title: string; description: string; keep: string; discard: string };

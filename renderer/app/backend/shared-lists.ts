@@ -1,6 +1,5 @@
 import type { Query, QueryClient } from '@tanstack/react-query';
 import { CapabilityError, is_retryable } from '#renderer/app/errors/capability-error.ts';
-import { watch_unanswered_creations } from '#renderer/app/errors/unanswered-creations.ts';
 import { on_revisions } from './colleagues-changes.ts';
 import { wait_out_outage } from './outage.ts';
 
@@ -47,17 +46,16 @@ export function refresh_lists_after_refusal(client: QueryClient, error: unknown)
 const is_read_by_forms = ({ queryKey }: Query) =>
   queryKey.at(-1) === 'revision' || LISTS_OF_FORMS.includes(queryKey[1]);
 
+let is_waiting = false;
+
 /**
  * What was created although no answer came shows in its author's lists as in everybody's, as soon as the back end answers
  * again.
  */
-export function list_unanswered_creations(client: QueryClient): void {
-  let is_waiting = false;
-  watch_unanswered_creations(async () => {
-    if (is_waiting) return;
-    is_waiting = true;
-    await wait_out_outage(() => false);
-    is_waiting = false;
-    await client.invalidateQueries({ predicate: (query) => !is_read_by_forms(query) });
-  });
+export async function list_unanswered_creations(client: QueryClient): Promise<void> {
+  if (is_waiting) return;
+  is_waiting = true;
+  await wait_out_outage(() => false);
+  is_waiting = false;
+  await client.invalidateQueries({ predicate: (query) => !is_read_by_forms(query) });
 }

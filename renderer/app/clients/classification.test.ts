@@ -147,7 +147,8 @@ test('the firm’s cap of tags binds analyses and advises people', async () => {
 test('the plan of categories changes as a whole: unique labels, no cycle, and nothing left behind', async () => {
   const create = (label: string) => value(classification.category_create(label, ''));
   const [baux, ruraux, urbains] = [await create('Baux'), await create('Baux ruraux'), await create('Baux urbains')];
-  expect(await outcome_of(classification.category_create('BAUX', ''))).toMatch(/existe déjà/);
+  for (const same of ['BAUX', 'Baux  ruraux', 'Baux\u00a0ruraux'])
+    expect(await outcome_of(classification.category_create(same, ''))).toMatch(/existe déjà/);
   expect(await outcome_of(classification.category_update(ruraux.id, { label: 'baux' }))).toMatch(/existe déjà/);
   expect(await outcome_of(classification.category_create('x'.repeat(121), ''))).toMatch(
     /^Saisie de classement invalide/,

@@ -30,7 +30,6 @@ import {
 import { UPDATE_DOCUMENT_TAXONOMY_PROCEDURE } from '#contract/classification/procedures.ts';
 import type { FunctionCall } from '#contract/kit/call.ts';
 import { mark_headers, type RequestMarks } from '#contract/kit/request-marks.ts';
-import { type ValueEdit, write_list_edit } from '#renderer/core/views/model/list-edits.ts';
 import { describe_message, type TextKey } from '#renderer/i18n/translate.ts';
 import {
   type CallResult,
@@ -41,6 +40,7 @@ import {
 import { capability_error_from_invoke, read_invoke_error_body } from '../errors/invoke-errors.ts';
 import { RefusedCall, refused_call } from '../errors/refused-call.ts';
 import { invoke_function, post_procedure } from './function-calls.ts';
+import { type ValueEdit, write_list_edit } from './list-edits.ts';
 
 /** A failure of the classification functions. */
 export class ClassementError extends RefusedCall {}

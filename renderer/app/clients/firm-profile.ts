@@ -5,14 +5,14 @@ import {
   SET_FIRM_PROFILE_PROCEDURE,
   WHOLE_PROFILE_FIELDS,
 } from '#contract/firm/firm-profile.ts';
-import { mark_headers, type RequestMarks, value_mark } from '#contract/kit/request-marks.ts';
+import { mark_headers, type RequestMarks } from '#contract/kit/request-marks.ts';
 import { backend_client } from '#renderer/app/backend/client.ts';
 import type { QueryKeys } from '#renderer/app/backend/query-keys.ts';
-import { apply_list_edit, apply_record_edit } from '#renderer/core/views/model/list-edits.ts';
 import { is_record } from '#renderer/core/views/model/unknown-values.ts';
 import { translate } from '#renderer/i18n/translate.ts';
-import { stored_values_for, ValueConflict } from '../errors/value-conflict.ts';
+import { stored_values_for, ValueConflict, type Values } from '../errors/value-conflict.ts';
 import { post_procedure } from './function-calls.ts';
+import { apply_list_edit, apply_record_edit } from './list-edits.ts';
 import { edit_of, replace_values } from './value-edits.ts';
 
 export const FIRM_PROFILE_COLUMNS =
@@ -21,9 +21,6 @@ export const FIRM_PROFILE_COLUMNS =
 /** A table or column that the database doesn't have yet. */
 const MISSING_RELATION_CODES = ['42P01', 'PGRST205', '42703'];
 
-/** A procedure refuses with a database code. */
-const CONFLICT_CODE = '23505';
-
 type Failure = { code: string; message: string };
 export type FirmProfileResult = { ok: true; value: FirmProfile } | { ok: false; error: Failure };
 
@@ -31,18 +28,13 @@ export const is_missing_relation_error = ({ code }: { code?: string }) => MISSIN
 
 /** A firm that has entered nothing yet has an empty profile. */
 export async function read_firm_profile(): Promise<FirmProfileResult> {
-  const read = await read_stored_profile();
-  return read.ok ? { ok: true, value: normalize_firm_profile(read.stored) } : read;
-}
-
-async function read_stored_profile(): Promise<{ ok: true; stored: object } | { ok: false; error: Failure }> {
   const { data, error } = await backend_client.from('company_settings').select(FIRM_PROFILE_COLUMNS).limit(1);
   if (error && !is_missing_relation_error(error)) return failed(error);
-  return { ok: true, stored: data?.[0] ?? {} };
+  return { ok: true, value: normalize_firm_profile(data?.[0]) };
 }
 
 /** Writes the given fields and returns the whole profile as it was saved. */
-export async function save_firm_profile(patch: FirmProfilePatch, marks: RequestMarks = {}): Promise<FirmProfileResult> {
+export async function save_firm_profile(patch: Values, marks: RequestMarks = {}): Promise<FirmProfileResult> {
   const checked = FirmProfilePatch.safeParse(patch);
   if (!checked.success) {
     const is_about_country = checked.error.issues[0]?.path[0] === 'country';
@@ -58,39 +50,32 @@ export async function save_firm_profile(patch: FirmProfilePatch, marks: RequestM
 
 /**
  * Writes a patch that a person made on the profile `seen`, and throws a `ValueConflict` if it would replace another value.
- * The address and the lists are stored whole, so they are read first, and keep what others have changed in them meanwhile.
- * The back end refuses the patch if somebody changes them just then, and they are read once more.
+ * The address and the lists are stored whole, and keep what others have changed in them meanwhile.
  */
-export async function edit_firm_profile(patch: FirmProfilePatch, seen: FirmProfile): Promise<FirmProfileResult> {
-  if (WHOLE_PROFILE_FIELDS.every((name) => patch[name] === undefined)) {
-    const place = `firm profile ${Object.keys(patch).join(' ')}`;
-    return replace_values(place, edit_of(seen, patch), async (_values, marks) => {
-      const saved = await save_firm_profile(patch, marks);
-      // Only a failure that is thrown is asked about the stored value.
-      if (!saved.ok && stored_values_for(marks)) throw new Error(saved.error.message);
-      return saved;
-    });
-  }
-  const saved = await save_over_latest(patch, seen);
-  return saved.ok || saved.error.code !== CONFLICT_CODE ? saved : save_over_latest(patch, seen);
+export function edit_firm_profile(patch: FirmProfilePatch, seen: FirmProfile): Promise<FirmProfileResult> {
+  const is_whole = WHOLE_PROFILE_FIELDS.some((name) => patch[name] !== undefined);
+  const merged = is_whole ? (stored: Values) => merged_patch(patch, seen, normalize_firm_profile(stored)) : undefined;
+  const edit = { ...edit_of(seen, patch), merged };
+  return replace_values(`firm profile ${Object.keys(patch).join(' ')}`, edit, async (values, marks) => {
+    const saved = await save_firm_profile(values, marks);
+    // Only a failure that is thrown is asked about the stored value.
+    if (!saved.ok && stored_values_for(marks)) throw new Error(saved.error.message);
+    return saved;
+  });
 }
 
-async function save_over_latest(patch: FirmProfilePatch, seen: FirmProfile): Promise<FirmProfileResult> {
+function merged_patch(patch: FirmProfilePatch, seen: FirmProfile, now: FirmProfile): FirmProfilePatch {
   const { adresse_siege, langues_travail, domaines_specialite, identifiants } = patch;
-  const read = await read_stored_profile();
-  if (!read.ok) return read;
-  const now = normalize_firm_profile(read.stored);
   const list = <Item>(stored: readonly Item[], before: readonly Item[], after: readonly Item[] | null | undefined) =>
     after === undefined ? undefined : apply_list_edit(stored, { before, after: after ?? [] });
   const address = adresse_siege === undefined ? undefined : merged_address(now, seen, adresse_siege ?? {});
-  const merged = {
+  return {
     ...patch,
     adresse_siege: address && Object.keys(address).length === 0 ? null : address,
     langues_travail: list(now.langues_travail, seen.langues_travail, langues_travail),
     domaines_specialite: list(now.domaines_specialite, seen.domaines_specialite, domaines_specialite),
     identifiants: list(now.identifiants, seen.identifiants, identifiants),
   };
-  return save_firm_profile(merged, { replaced_value: await value_mark(edit_of({ ...read.stored }, patch).seen) });
 }
 
 /** Colleagues keep what they have written into other lines of the address; into the same line, the person is asked. */

@@ -3,6 +3,7 @@ import type { CallContract, FunctionCall, ProcedureCall } from '#contract/kit/ca
 import { mark_headers, marks_in, read_marks, value_mark } from '#contract/kit/request-marks.ts';
 import { backend_client } from '#renderer/app/backend/client.ts';
 import type { MessageDescriptor } from '#renderer/i18n/translate.ts';
+import { key_of_request, note_creation } from '#renderer/ui/unanswered-creations.ts';
 import { until_written } from '#renderer/ui/unsaved-input.ts';
 import {
   type CallResult,
@@ -16,7 +17,6 @@ import {
   nested_error_object,
   read_invoke_error_body,
 } from '../errors/invoke-errors.ts';
-import { key_of_request, note_creation } from '../errors/unanswered-creations.ts';
 import { note_stored_value } from '../errors/value-conflict.ts';
 
 /** A request before or after its contract has parsed it. */

@@ -1,6 +1,6 @@
 import { type RequestMarks, same_value, value_mark } from '#contract/kit/request-marks.ts';
-import { ATTEMPTS_MAX, write_in_turn } from '#renderer/core/views/model/list-edits.ts';
 import { stored_values_for, ValueConflict, type Values } from '../errors/value-conflict.ts';
+import { ATTEMPTS_MAX, write_in_turn } from './list-edits.ts';
 
 /** Values by the request's names: all that the call sends as the person has seen them, and those that they changed. */
 export type ValuesEdit = {
@@ -10,6 +10,11 @@ export type ValuesEdit = {
   shown?: (stored: Values) => unknown;
   /** The back end stores these values in capitals, such as a VAT number. */
   in_capitals?: boolean;
+  /**
+   * For values that are stored whole, such as a list or an address: the changes again, made on what is stored. Throws a
+   * `ValueConflict` if a colleague has changed the same part.
+   */
+  merged?: (stored: Values) => Values;
 };
 
 /** An edit that sends only what it changes of a record. What is undefined isn't sent. */
@@ -41,20 +46,21 @@ export function replace_values<Result>(
   return write_in_turn(place, async () => {
     const former = sent.get(place);
     sent.set(place, { ...edit, failed: true });
-    let base = edit.seen;
+    let { seen: base, changes } = edit;
     for (let attempt = 1; ; attempt += 1) {
       // Where nobody knows what was seen, the value replaces whatever is there.
       const is_seen = !Object.values(base).includes(undefined);
       const marks: RequestMarks = { replaced_value: is_seen ? await value_mark(base) : undefined };
       try {
-        const result = await write({ ...base, ...edit.changes }, marks);
+        const result = await write({ ...base, ...changes }, marks);
         sent.set(place, { ...edit, failed: false });
         return result;
       } catch (error) {
         const stored = stored_values_for(marks);
         if (!stored || attempt === ATTEMPTS_MAX) throw error;
         const is_unseen = (name: string) => !is_known(name, stored[name], edit, former);
-        if (Object.keys(edit.changes).some(is_unseen)) {
+        if (edit.merged) changes = edit.merged(stored);
+        else if (Object.keys(changes).some(is_unseen)) {
           sent.delete(place);
           throw new ValueConflict(stored, shown_value(edit, stored));
         }

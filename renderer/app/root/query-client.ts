@@ -13,6 +13,7 @@ import { family_of, is_known_family } from '#renderer/app/backend/followed-lists
 import { QUERY_CACHE_MAX_AGE, QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
 import { list_unanswered_creations, refresh_lists_after_refusal } from '#renderer/app/backend/shared-lists.ts';
 import { put_into_words } from '#renderer/app/errors/capability-error.ts';
+import { watch_unanswered_creations } from '#renderer/ui/unanswered-creations.ts';
 import { ONLY_READS, watch_running_work } from '#renderer/ui/unsaved-input.ts';
 
 /** The page's only query cache. */
@@ -27,7 +28,7 @@ export const QUERY_CLIENT = new QueryClient({
   defaultOptions: { queries: { retry: 1, refetchOnWindowFocus: false, staleTime: QUERY_FRESHNESS.liste } },
 });
 
-list_unanswered_creations(QUERY_CLIENT);
+watch_unanswered_creations(() => void list_unanswered_creations(QUERY_CLIENT));
 
 if (import.meta.env.DEV) {
   QUERY_CLIENT.getQueryCache().subscribe(({ type, query }) => {

@@ -1,6 +1,7 @@
 import type { ConceptLabelVariantRecord as Variant } from '#contract/directory/natures-and-labels.ts';
 import { ProvenanceChip } from '#renderer/core/views/cells/provenance-chip.tsx';
 import type { ValueProvenance } from '#renderer/core/views/model/types.ts';
+import { useWriteDate } from '#renderer/core/views/templates/use-date-pattern.ts';
 import type { TextKey } from '#renderer/i18n/translate.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { icon_button_classes } from '#renderer/ui/button.tsx';
@@ -39,7 +40,7 @@ export function VariantActions({ variant, onDecide, onEdit }: VariantActionsProp
     assignation_id: variant.variant_id,
     protegee: company_id === null,
     detail: [t(ORIGINS[origin]), t(STATUSES[review_status]), proposer].filter(Boolean).join(' · '),
-    date: variant.approved_at ?? undefined,
+    date: useWriteDate()(variant.approved_at) || undefined,
     proposee,
     ...(decide && { approuver: () => decide('approve'), refuser: () => decide('reject') }),
   };

@@ -3,6 +3,7 @@ import { useCallback, useMemo } from 'react';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { useReadState } from '#renderer/core/views/host/use-read-state.ts';
 import { ViewWidget } from '#renderer/core/views/host/view-widget.tsx';
+import { useWriteDate } from '#renderer/core/views/templates/use-date-pattern.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { RowButton } from '#renderer/ui/row-button.tsx';
@@ -86,11 +87,15 @@ export function TagCollisions({ code, onPrepare }: TagCollisionsProps) {
 
 export function TagMergeJournal({ code }: { code: string }) {
   const t = useTranslate();
+  const write_date = useWriteDate();
   const read = useQuery(tag_merge_journal_query(useQueryKeys(), code));
   const table = useTagTable(JOURNAL);
   const read_state = useReadState(read, 'settings.tags_merge.journal_error');
   const descriptors = useProjectionColumns('tag_merge_history');
-  const rows = useMemo(() => (read.data ?? []).map((entry) => journal_row(entry, t)), [read.data, t]);
+  const rows = useMemo(
+    () => (read.data ?? []).map((entry) => journal_row(entry, t, write_date)),
+    [read.data, t, write_date],
+  );
   return (
     <div data-slot="tag-merge-journal">
       <SettingsDataset resourceKind={JOURNAL.resourceKind}>

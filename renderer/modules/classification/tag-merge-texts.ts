@@ -7,7 +7,7 @@ import type {
 } from '#contract/classification/tag-merges.ts';
 import { error_user_message } from '#renderer/app/errors/capability-error.ts';
 import { RefusedCall } from '#renderer/app/errors/refused-call.ts';
-import { to_local_datetime_input } from '#renderer/core/views/model/date-patterns.ts';
+import type { WriteDate } from '#renderer/core/views/templates/use-date-pattern.ts';
 import type { TextKey } from '#renderer/i18n/translate.ts';
 import type { Translate } from '#renderer/i18n/use-translate.ts';
 import type { TagCollisionGroup } from './tag-merge-reads.ts';
@@ -136,11 +136,11 @@ export function collision_row({ cle, etiquettes }: TagCollisionGroup, t: Transla
 
 export type JournalRow = { id: string; detail: string };
 
-export function journal_row(entry: TagMergeJournalEntry, t: Translate): JournalRow {
+export function journal_row(entry: TagMergeJournalEntry, t: Translate, write_date: WriteDate): JournalRow {
   const detail = t('settings.tags_merge.journal_entry', {
     source: entry.source_label,
     target: entry.cible_label,
-    date: to_local_datetime_input(entry.created_at)?.replace('T', ' ') ?? entry.created_at,
+    date: write_date(entry.created_at, true),
     reason: entry.motif,
     transferred: t('settings.tags_merge.transferred_count', { count: entry.assignations_transferees }),
     absorbed: t('settings.tags_merge.absorbed_count', { count: entry.assignations_absorbees }),

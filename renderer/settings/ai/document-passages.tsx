@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
+import { useWriteDate } from '#renderer/core/views/templates/use-date-pattern.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import type { DocumentPassage } from '#renderer/modules/dashboard/library-answers.ts';
 import { RAG_DOCUMENT_PASSAGES_LIMIT, read_document_passages } from '#renderer/modules/dashboard/library-reads.ts';
@@ -28,6 +29,7 @@ const focusable_item = () => ({ tabIndex: 0 });
 /** The first passages of a document, as a tab of its row panel. */
 export function RagDocumentPassages({ documentId, total, statut }: RagDocumentPassagesProps) {
   const t = useTranslate();
+  const write_date = useWriteDate();
   const read = useQuery({
     queryKey: useQueryKeys().ragPassages(documentId),
     staleTime: QUERY_FRESHNESS.liste,
@@ -65,7 +67,7 @@ export function RagDocumentPassages({ documentId, total, statut }: RagDocumentPa
         className="min-h-0 flex-1"
         renderItem={(passage) => (
           <div className="flex flex-col gap-1 px-3 py-2">
-            <p className="text-small text-text-secondary">{passage_details(passage, t)}</p>
+            <p className="text-small text-text-secondary">{passage_details(passage, t, write_date)}</p>
             <p className="wrap-anywhere whitespace-pre-wrap">{passage.texte}</p>
           </div>
         )}

@@ -2,6 +2,7 @@ import { local_time } from '#renderer/core/views/model/date-patterns.ts';
 import { FILTER_ROOT_ID } from '#renderer/core/views/model/filter-tree.ts';
 import { DEFAULT_VIEW_CONFIG } from '#renderer/core/views/model/view-config.ts';
 import type { DeclaredView } from '#renderer/core/views/saved/saved-views.ts';
+import type { WriteDate } from '#renderer/core/views/templates/use-date-pattern.ts';
 import { translate } from '#renderer/i18n/translate.ts';
 import type { Translate } from '#renderer/i18n/use-translate.ts';
 import type { DocumentPassage, LibraryDocument, LibraryState } from '#renderer/modules/dashboard/library-answers.ts';
@@ -63,13 +64,13 @@ export function document_row_name({ titre, passages, statut }: LibraryDocument, 
   return t(key, { title: titre, count: passages, status: document_status_label(statut) });
 }
 
-export function passage_details(passage: DocumentPassage, t: Translate): string {
+export function passage_details(passage: DocumentPassage, t: Translate, write_date: WriteDate): string {
   const { rang, longueur, page, version_embedding, cree_le, date_validite } = passage;
   return [
     t('settings.rag_settings.passage_detail', { rank: rang, length: longueur }),
     page === null ? '' : t('settings.rag_settings.page_detail', { page }),
     version_embedding ? ` · ${version_embedding}` : '',
-    cree_le && ` · ${local_time(cree_le)}`,
-    date_validite && t('settings.rag_settings.validity_detail', { date: date_validite }),
+    cree_le && ` · ${write_date(cree_le, true)}`,
+    date_validite && t('settings.rag_settings.validity_detail', { date: write_date(date_validite) }),
   ].join('');
 }

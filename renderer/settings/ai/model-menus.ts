@@ -1,6 +1,7 @@
 import { country_name_fr } from '#contract/ai/data-residency.ts';
 import { format_unit_price } from '#renderer/app/clients/euro-amounts.ts';
 import { current_price_list, model_price } from '#renderer/app/clients/model-prices.ts';
+import { DEFAULT_DATE_PATTERN, format_display_date } from '#renderer/core/views/model/date-patterns.ts';
 import type { EnumOption } from '#renderer/core/views/model/types.ts';
 import { own_entry } from '#renderer/core/views/model/unknown-values.ts';
 import { get_locale, normalise_locale } from '#renderer/i18n/locale.ts';
@@ -137,7 +138,8 @@ const missing_cell = (title: string, spoken: TextKey) => ({ text: MISSING, title
 function price_cell({ model, verified_on }: Candidate, price: number | null, title: TextKey): SelectColumnCell {
   if (price !== null) {
     const amount = format_unit_price(price);
-    const date = verified_on ? translate('settings.used_models_fields.price_date_suffix', { date: verified_on }) : '';
+    const day = verified_on && format_display_date(verified_on, DEFAULT_DATE_PATTERN);
+    const date = day ? translate('settings.used_models_fields.price_date_suffix', { date: day }) : '';
     return { text: amount, title: translate(title, { amount, date }) };
   }
   if (is_self_hosted_provider(model.fournisseur)) {

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import type { FirmIdentifier } from '#contract/firm/firm-profile.ts';
-import { apply_list_edit } from '#renderer/core/views/model/list-edits.ts';
+import { apply_list_edit } from '#renderer/app/clients/list-edits.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { Button } from '#renderer/ui/button.tsx';
 import { Icon } from '#renderer/ui/icons/icon.tsx';

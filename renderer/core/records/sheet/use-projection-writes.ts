@@ -1,12 +1,12 @@
 import { useQueryClient } from '@tanstack/react-query';
 import { useLayoutEffect, useRef, useState } from 'react';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
+import { apply_list_edit } from '#renderer/app/clients/list-edits.ts';
 import { ValueConflict } from '#renderer/app/errors/value-conflict.ts';
 import { field_writer_projection, write_projection_field } from '#renderer/core/processes/field-writers.ts';
 import { as_error } from '#renderer/core/processes/process-steps.ts';
 import type { WriterAdapters } from '#renderer/core/processes/types.ts';
 import { row_as_seen } from '#renderer/core/views/model/field-descriptor.ts';
-import { apply_list_edit } from '#renderer/core/views/model/list-edits.ts';
 import type { Row } from '#renderer/core/views/model/types.ts';
 import { is_list } from '#renderer/core/views/model/unknown-values.ts';
 import { get_projection } from '#renderer/manifest/projection-lookups.ts';

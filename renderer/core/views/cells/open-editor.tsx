@@ -1,8 +1,8 @@
 import { type ReactElement, useEffect, useState } from 'react';
 import { same_list } from '#contract/kit/lists.ts';
+import { apply_list_edit } from '#renderer/app/clients/list-edits.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { field_type_spec } from '../model/field-types.ts';
-import { apply_list_edit } from '../model/list-edits.ts';
 import type { FieldDescriptor } from '../model/types.ts';
 import { box_attributes, control_box_attributes, value_props } from './cell-box.ts';
 import { focus_edited_cell, focus_is_lost } from './cell-focus.ts';

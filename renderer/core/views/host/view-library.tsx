@@ -5,11 +5,11 @@ import { DestructiveConfirmDialog } from '#renderer/ui/destructive-confirm-dialo
 import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { Widget } from '#renderer/ui/widget.tsx';
-import { on_local_clock } from '../model/calendar-days.ts';
 import type { ViewConfig } from '../model/types.ts';
 import type { SavedViewDescriptor } from '../saved/saved-views.ts';
 import type { ConsultationColumn } from '../table/types.ts';
 import { DataView as ViewsTable } from '../templates/data-view.tsx';
+import { useWriteDate } from '../templates/use-date-pattern.ts';
 import { type LabelledGlyph, TEMPLATE_META, VIEW_SOURCE_META } from './view-meta.ts';
 
 export type ViewLibraryProps = {
@@ -33,6 +33,7 @@ const view_id = ({ id }: SavedViewDescriptor) => id;
 export function ViewLibrary(props: ViewLibraryProps) {
   const { deleteError, pinError } = props;
   const t = useTranslate();
+  const write_date = useWriteDate();
   const [to_delete, set_to_delete] = useState<SavedViewDescriptor>();
 
   const columns: ConsultationColumn<SavedViewDescriptor>[] = [
@@ -56,7 +57,7 @@ export function ViewLibrary(props: ViewLibraryProps) {
       key: 'date',
       label: t('core.view_library.date'),
       cellClassName: 'whitespace-nowrap text-text-secondary tabular-nums',
-      render: ({ savedAt }) => (savedAt ? on_local_clock(savedAt).slice(0, 10) : '—'),
+      render: ({ savedAt }) => (savedAt ? write_date(savedAt) : '—'),
     },
     {
       key: 'actions',

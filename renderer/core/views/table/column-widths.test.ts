@@ -114,6 +114,19 @@ test.each([
   expect(widths(fields, { rows }, available, sized)[0]).toBe(sized.a);
 });
 
+test.each([
+  ['the names to their usual width', 540, {}, [300, 120, 120]],
+  ['then all that is cut, equally', 760, {}, [403, 153, 203]],
+  ['no more than each needs', 1300, {}, [752, 153, 353]],
+  ['a width that somebody has chosen stays', 760, { b: 130 }, [415, 130, 215]],
+])('declared widths share the free room: %s', (_case, available, chosen, expected) => {
+  const fields = [field('a'), field('b', { label: 'a long name' }), field('c', { type: 'text_array' })];
+  const rows: Row[] = [{ a: 'x'.repeat(90), c: ['y'.repeat(40)] }];
+  const declared = { a: 200, b: 120, c: 120 };
+  const context = { rows, elastic_key: 'a', declared };
+  expect(widths(fields, context, available, { ...declared, ...chosen })).toEqual(expected);
+});
+
 test('adaptive widths grow only text columns that the user did not size, and keep room for a date with its time', () => {
   const fields = [field('a'), field('b'), field('c', { type: 'boolean' }), field('d')];
   const rows: Row[] = [{ d: 'le 14/03/2026, 09:30' }];

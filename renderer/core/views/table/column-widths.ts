@@ -8,6 +8,7 @@ import {
   content_width,
   type DateWidths,
   default_column_size,
+  type HeaderOptions,
   header_label_width,
   header_width,
   number_texts,
@@ -23,8 +24,8 @@ const TEXT_OVERFLOW_PADDING = 32;
 const IDENTITY_PROTECTION_CAP = 240;
 const LONG_TEXT_CHARS = 30;
 const SELECTION_WIDTH = 24;
-/** The part of the visible width that the names may take of a table that scrolls sideways. */
-const NAMES_SHARE = 0.6;
+/** The part of the visible width that one column may take of a table that scrolls sideways. */
+const GROWN_SHARE = 0.6;
 
 const MERGED_COLUMN_SIZE: ColumnSize = {
   size: 240,
@@ -61,6 +62,7 @@ export type WidthContext = {
   server_paged: boolean;
   selectable: boolean;
   elastic_key?: string;
+  declared?: ColumnSizing;
 };
 
 /** All that is measured of one column; only the sharing of the available width is left to do. */
@@ -69,8 +71,10 @@ export type MeasuredColumn = ColumnSize & {
   /** The stored width, else the width of the content for a compact column. */
   wanted?: number;
   fill_floor?: number;
-  /** What the texts of the elastic column need. Adaptive widths already take account of them. */
-  names_width?: number;
+  /** What the column shows needs this width, and it grows to it where there is room. Adaptive widths grow by themselves. */
+  needed?: number;
+  /** It names the rows, and grows first. */
+  is_elastic?: boolean;
   /** Only with adaptive widths. */
   item?: WidthItem;
 };
@@ -120,20 +124,17 @@ function measure_column(
   context: WidthContext,
 ): MeasuredColumn {
   const { descriptor } = column;
+  const wanted_width = stored_width(column, stored);
+  const needed = context.adaptive ? undefined : needed_width(column, index, wanted_width, context);
   const sizes = {
     key: descriptor.key,
     ...column_size(column, context),
-    wanted: stored_width(column, stored),
-    ...(descriptor.key === context.elastic_key && !context.adaptive && { names_width: names_width(column, context) }),
+    wanted: wanted_width,
+    ...(needed !== undefined && { needed, is_elastic: descriptor.key === context.elastic_key }),
   };
   if (!descriptor.columnWidth || sizes.wanted !== undefined) return sizes;
 
-  const header = header_width(header_label(descriptor), {
-    avec_icone: shows_icon(descriptor, context),
-    triable: !context.server_paged && descriptor.sortable !== false,
-    selection: index === 0 && context.selectable,
-    temoins: Number(index < context.sticky_count) + Number(context.filtered_keys.has(descriptor.key)),
-  });
+  const header = header_width(header_label(descriptor), header_options(column, index, context));
   if (descriptor.columnWidth === 'fill') {
     return { ...sizes, fill_floor: Math.max(default_column_size(descriptor.type).minSize, header) };
   }
@@ -143,9 +144,28 @@ function measure_column(
   return { ...sizes, wanted, minSize: Math.min(sizes.minSize, wanted) };
 }
 
-function names_width({ descriptor }: TableColumnEntry, { rows, selectable }: WidthContext): number {
-  const texts = widest_text(column_content(descriptor, rows).texts, 'nom');
-  return Math.ceil(texts) + TEXT_OVERFLOW_PADDING + (selectable ? SELECTION_WIDTH : 0);
+function header_options({ descriptor }: TableColumnEntry, index: number, context: WidthContext): HeaderOptions {
+  return {
+    avec_icone: shows_icon(descriptor, context),
+    triable: !context.server_paged && descriptor.sortable !== false,
+    selection: index === 0 && context.selectable,
+    temoins: Number(index < context.sticky_count) + Number(context.filtered_keys.has(descriptor.key)),
+  };
+}
+
+/** Undefined for a column that doesn't grow. */
+function needed_width(column: TableColumnEntry, index: number, width: number | undefined, context: WidthContext) {
+  const { rows, selectable, date_widths, elastic_key, declared } = context;
+  const { descriptor } = column;
+  if (descriptor.key === elastic_key) {
+    const texts = widest_text(column_content(descriptor, rows).texts, 'nom');
+    return Math.ceil(texts) + TEXT_OVERFLOW_PADDING + (selectable ? SELECTION_WIDTH : 0);
+  }
+  if (width === undefined || width !== declared?.[descriptor.key]) return undefined;
+  const members = column_members(column).map((member) => content_width(member, rows, date_widths.date));
+  // The sort marker has room where the menu's button stands only under the pointer.
+  const header = header_width(header_label(descriptor), { ...header_options(column, index, context), triable: false });
+  return Math.max(members.length * Math.max(...members), header);
 }
 
 function adaptive_item(
@@ -221,15 +241,7 @@ export function effective_sizing(
     ]),
   );
 
-  const names = columns.find(({ names_width }) => names_width !== undefined);
-  if (names?.names_width && available !== undefined && area !== undefined) {
-    // The columns that have a width of their own stay in sight; the others, and the actions after them, are scrolled to.
-    const others = columns.filter((column) => column !== names);
-    const in_sight = others.every(({ wanted }) => wanted !== undefined) ? available : area;
-    const room = Math.min(in_sight - sum(others.map(({ wanted = 0 }) => wanted)), in_sight * NAMES_SHARE);
-    const width = Math.max(widths.get(names.key) ?? 0, Math.min(names.names_width, room));
-    widths.set(names.key, within_bounds(names, width));
-  }
+  if (available !== undefined && area !== undefined) grow_to_content(columns, widths, available, area);
 
   const fills = columns.flatMap(({ key, fill_floor }) =>
     fill_floor === undefined ? [] : { key, plancher: fill_floor },
@@ -241,6 +253,33 @@ export function effective_sizing(
     for (const { key, plancher } of fills) widths.set(key, Math.max(plancher, IDENTITY_PROTECTION_CAP));
   }
   return widths;
+}
+
+/**
+ * The names grow to the usual width of their column. What is left then is shared equally among the columns whose content is
+ * cut.
+ */
+function grow_to_content(
+  columns: readonly MeasuredColumn[],
+  widths: Map<string, number>,
+  available: number,
+  area: number,
+): void {
+  const width_of = ({ key }: MeasuredColumn) => widths.get(key) ?? 0;
+  const others = columns.filter(({ needed }) => needed === undefined);
+  // The columns that have a width of their own stay in sight; the others, and the actions after them, are scrolled to.
+  const in_sight = others.every(({ wanted }) => wanted !== undefined) ? available : area;
+  const growing = columns.filter(({ needed }) => needed !== undefined);
+  let room = in_sight - sum(others.map(({ wanted = 0 }) => wanted)) - sum(growing.map(width_of));
+  const lack_of = (column: MeasuredColumn) => Math.min(column.needed ?? 0, in_sight * GROWN_SHARE) - width_of(column);
+  function grow(column: MeasuredColumn, most: number) {
+    const growth = Math.max(0, Math.min(lack_of(column), most, room));
+    room -= growth;
+    widths.set(column.key, within_bounds(column, width_of(column) + growth));
+  }
+  for (const names of growing) if (names.is_elastic) grow(names, names.size - width_of(names));
+  const cut = growing.filter((column) => lack_of(column) > 0).sort((a, b) => lack_of(a) - lack_of(b));
+  for (const [index, column] of cut.entries()) grow(column, room / (cut.length - index));
 }
 
 /** Rounded down, so that fractions never add up to a scroll bar. */

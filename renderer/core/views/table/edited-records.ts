@@ -4,6 +4,7 @@ import { clip_line } from '../cells/cell-rules.ts';
 import { type EditedRecord, EditedTableContext } from '../cells/left-edits.ts';
 import { table_search_text } from '../model/quick-search.ts';
 import type { FieldDescriptor } from '../model/types.ts';
+import { is_line_of } from './table-rows.ts';
 import type { InteractiveTableProps } from './types.ts';
 
 type NamedRows = Pick<InteractiveTableProps, 'data' | 'getRowId' | 'rowIdentityLabel'>;
@@ -18,7 +19,7 @@ export function useEditedRecords(rows: NamedRows, first_field: FieldDescriptor |
   });
   return useCallback((line_key: string): EditedRecord | null => {
     const { data, getRowId, rowIdentityLabel, table, tab_id, first_field } = latest.current;
-    const row = data.find((held) => line_key.endsWith(`:${getRowId(held)}`));
+    const row = data.find((held) => is_line_of(line_key, getRowId(held)));
     if (!row) return null;
     const label = rowIdentityLabel?.(row) ?? (first_field ? table_search_text(first_field)(row) : '');
     return { label: clip_line(label.trim()), row_id: getRowId(row), table, tab_id };

@@ -71,6 +71,7 @@ export function InteractiveTable<Item extends Row>(typed_props: InteractiveTable
     server_paged: serverPagination !== undefined,
     selectable,
     elastic_key,
+    declared: props.declaredSizing,
   });
 
   const [own_query, set_own_query] = useState('');

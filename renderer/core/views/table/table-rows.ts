@@ -60,8 +60,14 @@ export function grouped_display(
 }
 
 export function item_key(item: DisplayItem, row_id: (row: Row) => string): string {
-  return item.kind === 'group' ? `en-tete:${item.group.path}` : `rangee:${item.group_id}:${row_id(item.row)}`;
+  return item.kind === 'group' ? `en-tete:${item.group.path}` : `${row_key(row_id(item.row))}${item.group_id}`;
 }
+
+/** Whether a line shows this row. In groups, a row may have several lines. */
+export const is_line_of = (line_key: string, row_id: string) => line_key.startsWith(row_key(row_id));
+
+/** Quoted, or an id that holds a colon could pass for another one. */
+const row_key = (row_id: string) => `rangee:${JSON.stringify(row_id)}:`;
 
 /** A copy of the set without the member if it was there, with it otherwise. */
 export function toggled(set: ReadonlySet<string>, member: string): ReadonlySet<string> {

@@ -126,6 +126,8 @@ export type TableOnlyProps<Item extends Row = Row> = {
   hiddenIconFieldKeys?: readonly string[];
   /** The field whose column takes the free width. */
   elasticColumn?: string;
+  /** Those of the widths in `columnSizing` that nobody has chosen: such a column grows to its content where there is room. */
+  declaredSizing?: ColumnSizing;
   /** Counts fields: a merged column counts as many as it holds. */
   stickyColumnCount?: number;
   onStickyColumnCountChange?(count: number): void;

@@ -32,19 +32,18 @@ type WidthInputs = Omit<WidthContext, 'date_widths'> & {
 
 export function useColumnWidths(props: InteractiveTableProps, inputs: WidthInputs) {
   const { columns, rows, adaptive, date_pattern, date_display, available, area_width } = inputs;
-  const { hidden_icons, sticky_count, filtered_keys, server_paged, selectable } = inputs;
+  const { hidden_icons, sticky_count, filtered_keys, server_paged, selectable, elastic_key, declared } = inputs;
   const locale = useLocale();
   const [own, set_own] = useState(NO_SIZING);
-  const [previewed, set_previewed] = useState<StoredSizing | null>(null);
+  /** Every other column stays as it is meanwhile: the edge follows the pointer. */
+  const [previewed, set_previewed] = useState<{ key: string; width: number } | null>(null);
   const stored = { columns: props.columnSizing ?? own.columns, families: props.familyColumnSizing ?? own.families };
-  const shown = previewed ?? stored;
-  const is_resized = (key: string) => shown.columns[key] !== stored.columns[key];
-  // While its edge is dragged, the elastic column follows the pointer.
-  const elastic_key = inputs.elastic_key && !is_resized(inputs.elastic_key) ? inputs.elastic_key : undefined;
-
   const needs_dates =
     adaptive ||
-    columns.some(({ descriptor: { columnWidth, type } }) => columnWidth === 'compact' && DATE_TYPES.has(type));
+    columns.some(
+      ({ descriptor: { columnWidth, key, type } }) =>
+        DATE_TYPES.has(type) && (columnWidth === 'compact' || declared?.[key] !== undefined),
+    );
   // biome-ignore lint/correctness/useExhaustiveDependencies: month names follow the locale
   const date_widths = useMemo(
     () => (needs_dates ? date_text_widths(date_pattern) : NO_DATE_WIDTHS),
@@ -62,6 +61,7 @@ export function useColumnWidths(props: InteractiveTableProps, inputs: WidthInput
       server_paged,
       selectable,
       elastic_key,
+      declared,
     }),
     [
       rows,
@@ -74,29 +74,34 @@ export function useColumnWidths(props: InteractiveTableProps, inputs: WidthInput
       server_paged,
       selectable,
       elastic_key,
+      declared,
     ],
   );
   const measured = useMemo(
-    () => measure_columns(columns, { columns: shown.columns, families: shown.families }, context),
-    [columns, shown.columns, shown.families, context],
+    () => measure_columns(columns, { columns: stored.columns, families: stored.families }, context),
+    [columns, stored.columns, stored.families, context],
   );
-  const widths = useMemo(() => effective_sizing(measured, available, area_width), [measured, available, area_width]);
+  const settled = useMemo(() => effective_sizing(measured, available, area_width), [measured, available, area_width]);
+  const widths = useMemo(
+    () => (previewed ? new Map(settled).set(previewed.key, previewed.width) : settled),
+    [settled, previewed],
+  );
   // Without it the first rows would draw all their chips, then be laid out again with those that fit.
   useLayoutEffect(() => {
     const chrome = cell_chrome_width();
     for (const [key, width] of widths) expect_chip_row_width(key, width - chrome);
   }, [widths]);
 
-  function resized(column: TableColumnEntry, width: number): StoredSizing {
+  function bounded(column: TableColumnEntry, width: number): number {
     const bounds = measured.find(({ key }) => key === column.descriptor.key);
-    return bounds ? with_stored_width(stored, column, within_bounds(bounds, width)) : stored;
+    return bounds ? within_bounds(bounds, width) : width;
   }
 
   const resizer: ColumnResizer = {
-    preview: (column, width) => set_previewed(resized(column, width)),
+    preview: (column, width) => set_previewed({ key: column.descriptor.key, width: bounded(column, width) }),
     cancel: () => set_previewed(null),
     commit(column, width) {
-      const next = resized(column, width);
+      const next = with_stored_width(stored, column, bounded(column, width));
       set_previewed(null);
       set_own(next);
       if (next.columns !== stored.columns) props.onColumnSizingChange?.(next.columns);

@@ -1,6 +1,7 @@
 import { useCallback, useLayoutEffect, useMemo, useReducer, useRef } from 'react';
 import type { HeldInput } from '../cells/keep-line.tsx';
 import type { Row } from '../model/types.ts';
+import { is_line_of } from './table-rows.ts';
 import type { RowSource } from './types.ts';
 
 type Held = { line_key: string; input: HeldInput };
@@ -54,7 +55,7 @@ export function useRowsInPlace(list: readonly Row[], { holds, getRowId, arrangem
     const is_held = (row: Row) =>
       holds.held.some(
         ({ line_key, input }) =>
-          line_key.endsWith(`:${getRowId(row)}`) && (input === 'active' || !before.list.includes(row)),
+          is_line_of(line_key, getRowId(row)) && (input === 'active' || !before.list.includes(row)),
       );
     let all = list;
     for (const [index, row] of before.rows.entries()) {

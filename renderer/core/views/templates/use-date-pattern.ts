@@ -1,5 +1,7 @@
-import { useMemo } from 'react';
+import { useCallback, useMemo } from 'react';
 import { useAppearanceOrDefaults } from '#renderer/shell/state/shell-accessors.ts';
+import { on_local_clock } from '../model/calendar-days.ts';
+import { format_date_pattern } from '../model/date-patterns.ts';
 import type { DatePattern } from '../model/types.ts';
 import { useViewSettings } from '../model/view-settings.ts';
 
@@ -8,4 +10,15 @@ export function useAbsoluteDatePattern(): DatePattern {
   const appearance = useAppearanceOrDefaults();
   const pattern = useViewSettings().dateFormat ?? appearance.dateFormat;
   return useMemo(() => ({ ...pattern, relative: false }), [pattern]);
+}
+
+/** Writes a day, or a timestamp on the user's clock, in the form that the user has chosen. */
+export type WriteDate = (value: unknown, with_time?: boolean) => string;
+
+export function useWriteDate(): WriteDate {
+  const { dateFormat } = useAppearanceOrDefaults();
+  return useCallback(
+    (value, with_time) => format_date_pattern(on_local_clock(value), dateFormat, with_time),
+    [dateFormat],
+  );
 }

@@ -1,6 +1,7 @@
 import type { DuplicateNeighbour, DuplicateVerdictDetails } from '#contract/documents/duplicate-verdict.ts';
 import { DOUBLON_ACQUITTE_MAX, type DuplicateAcknowledgement } from '#contract/documents/ingest.ts';
 import { on_local_clock } from '#renderer/core/views/model/calendar-days.ts';
+import { DEFAULT_DATE_PATTERN, format_display_date } from '#renderer/core/views/model/date-patterns.ts';
 import { type TextKey, translate } from '#renderer/i18n/translate.ts';
 
 const EXACT_TEXTS: Partial<Record<DuplicateVerdictDetails['verdict'], { description: TextKey; detail: TextKey }>> = {
@@ -38,7 +39,8 @@ export function format_percent(ratio: number | null | undefined): string | null 
 const LIKENESS_MAX = 0.99;
 
 export function duplicate_title({ titre, document_date, cree_le }: DuplicateNeighbour): string {
-  return `« ${titre} » (${document_date ?? on_local_clock(cree_le).slice(0, 10)})`;
+  const date = format_display_date(document_date ?? on_local_clock(cree_le), DEFAULT_DATE_PATTERN);
+  return `« ${titre} » (${date})`;
 }
 
 export function duplicate_description({ verdict, voisins: [nearest] }: DuplicateVerdictDetails): string {

@@ -1,6 +1,7 @@
 import { useQueryClient } from '@tanstack/react-query';
 import { useLayoutEffect, useRef, useState } from 'react';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
+import { apply_list_edit } from '#renderer/app/clients/list-edits.ts';
 import { relations_cibles_table } from '#renderer/app/clients/relations.ts';
 import { ENTITY_SEARCH_LIMIT } from '#renderer/core/entities/entity-search.ts';
 import { field_writer_projection, write_projection_field } from '#renderer/core/processes/field-writers.ts';
@@ -14,7 +15,6 @@ import type {
   RelationWriteResult,
 } from '#renderer/core/records/relations/relation-add-state.ts';
 import { add_relation } from '#renderer/core/records/relations/relation-writes.ts';
-import { apply_list_edit } from '#renderer/core/views/model/list-edits.ts';
 import type { Row } from '#renderer/core/views/model/types.ts';
 import { own_entry } from '#renderer/core/views/model/unknown-values.ts';
 import { describe_message, type TextKey } from '#renderer/i18n/translate.ts';

@@ -6,12 +6,11 @@ import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { entites_historique_attributs } from '#renderer/app/clients/directory.ts';
 import { error_user_message } from '#renderer/app/errors/capability-error.ts';
 import { useMembers } from '#renderer/core/records/sheet/use-members.ts';
-import { format_date_pattern, to_local_datetime_input } from '#renderer/core/views/model/date-patterns.ts';
+import { useWriteDate } from '#renderer/core/views/templates/use-date-pattern.ts';
 import { Message } from '#renderer/i18n/message.tsx';
 import { describe_message } from '#renderer/i18n/translate.ts';
 import { useResolveMessage, useTranslate } from '#renderer/i18n/use-translate.ts';
 import { read_sensitive_codes } from '#renderer/modules/tables/fields/attribute-profiles.ts';
-import { useAppearanceOrDefaults } from '#renderer/shell/state/shell-accessors.ts';
 import { Badge } from '#renderer/ui/badge.tsx';
 import { band_text_classes } from '#renderer/ui/band-classes.ts';
 import { ErrorState } from '#renderer/ui/error-state.tsx';
@@ -119,7 +118,7 @@ function HistoryContent({ query, submitId }: AttributeHistoryResultsProps) {
 function AttributeHistoryLine({ line, sensitive }: { line: HistoryLine; sensitive: boolean }) {
   const t = useTranslate();
   const { name_of } = useMembers();
-  const { dateFormat } = useAppearanceOrDefaults();
+  const write_date = useWriteDate();
   const shown = (value: string | null) =>
     line.masque ? t('search.history_results.masked_value') : (value ?? t('search.history_results.deleted_value'));
   const attribute = <span className="font-medium text-text-primary">{line.attribut_code}</span>;
@@ -133,9 +132,7 @@ function AttributeHistoryLine({ line, sensitive }: { line: HistoryLine; sensitiv
         />
       </p>
       <div className="flex flex-wrap items-center gap-x-3 text-meta text-text-secondary">
-        <span>
-          {format_date_pattern(to_local_datetime_input(line.created_at) ?? line.created_at, dateFormat, true)}
-        </span>
+        <span>{write_date(line.created_at, true)}</span>
         <span>{line.actor ? name_of(line.actor) : t('search.history_results.system_actor')}</span>
         <span className="font-mono">{line.noeud_id}</span>
         {sensitive && <Badge tone="confidential">{t('search.history_results.sensitive')}</Badge>}

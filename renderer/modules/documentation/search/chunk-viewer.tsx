@@ -6,6 +6,7 @@ import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { read_document_record } from '#renderer/app/clients/documents-read.ts';
 import { MarkdownView } from '#renderer/core/files/markdown-view.tsx';
 import { SlotHost } from '#renderer/core/records/slots/slot-host.tsx';
+import { useWriteDate } from '#renderer/core/views/templates/use-date-pattern.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { record_panel_for_role } from '#renderer/manifest/record-panels.ts';
 import { LocalGraphView } from '#renderer/modules/classification/graph/local-graph-view.tsx';
@@ -41,7 +42,7 @@ export function ChunkViewer({ passage, excerpt }: ChunkViewerProps) {
   const text = isPending ? null : (whole ?? passage.content);
   const column = useCitedColumn(text, heading_path, excerpt);
   const outline = useMemo(() => record_panel_for_role('record_structure', document_id), [document_id]);
-  const date = validity_text(passage);
+  const date = validity_text(passage, useWriteDate());
   usePassageInspector(document_id, title);
 
   function navigate(path: unknown) {

@@ -3,13 +3,11 @@ import { type RefObject, useId, useRef, useState } from 'react';
 import type { ConversationThread } from '#contract/workspace/journal-and-menu.ts';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { FieldCell } from '#renderer/core/views/cells/field-cell.tsx';
-import { format_date_pattern, to_local_datetime_input } from '#renderer/core/views/model/date-patterns.ts';
-import type { DatePattern } from '#renderer/core/views/model/types.ts';
+import { useWriteDate } from '#renderer/core/views/templates/use-date-pattern.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { object_action_error_text } from '#renderer/manifest/runtime/object-action-errors.ts';
 import type { ObjectActionHandlers, PreparedFields, ThreadRef } from '#renderer/manifest/runtime/object-actions.ts';
 import { useObjectActions } from '#renderer/manifest/runtime/use-object-actions.ts';
-import { useAppearanceOrDefaults } from '#renderer/shell/state/shell-accessors.ts';
 import { Button, icon_button_classes } from '#renderer/ui/button.tsx';
 import { useCloseQuestion } from '#renderer/ui/close-question.tsx';
 import { DestructiveConfirmDialog } from '#renderer/ui/destructive-confirm-dialog.tsx';
@@ -26,22 +24,20 @@ function thread_ref(id: string, title: string): ThreadRef {
   return { kind: 'thread', id, title, status: 'active', can_manage: true };
 }
 
-function format_thread_date(updated_at: unknown, pattern: DatePattern): string {
-  const local = to_local_datetime_input(updated_at);
-  return local === null ? '' : format_date_pattern(local, pattern);
-}
-
 type ConversationThreadPickerProps = {
   threads: readonly ThreadSummary[];
   currentId: string | null;
+  /** The list is about to be seen. */
+  onList: () => void;
   onOpen: (thread: ConversationThread) => void;
   onNew: () => void;
 };
 
 /** Opens, renames and archives the saved threads, and starts a new one. */
-export function ConversationThreadPicker({ threads, currentId, onOpen, onNew }: ConversationThreadPickerProps) {
+export function ConversationThreadPicker(props: ConversationThreadPickerProps) {
+  const { threads, currentId, onList, onOpen, onNew } = props;
   const t = useTranslate();
-  const { dateFormat } = useAppearanceOrDefaults();
+  const write_date = useWriteDate();
   const { actionsFor, errorToast } = useObjectActions('conversation-menu-error');
   const actions_button = useRef<HTMLButtonElement>(null);
   const gesture = useThreadGesture(onNew);
@@ -65,6 +61,7 @@ export function ConversationThreadPicker({ threads, currentId, onOpen, onNew }: 
     <div className="flex w-0 flex-1 items-center justify-end gap-1">
       <EntityPickMenu
         verb="thread-open"
+        onOpen={onList}
         actions={open_actions}
         empty={t('conversation.conversation_view.no_saved_conversations')}
         entries={threads.map((thread) => ({
@@ -72,9 +69,7 @@ export function ConversationThreadPicker({ threads, currentId, onOpen, onNew }: 
           content: (
             <>
               <span className="min-w-0 flex-1 truncate">{thread.title || untitled}</span>
-              <span className="shrink-0 text-meta text-text-secondary">
-                {format_thread_date(thread.updated_at, dateFormat)}
-              </span>
+              <span className="shrink-0 text-meta text-text-secondary">{write_date(thread.updated_at)}</span>
             </>
           ),
         }))}

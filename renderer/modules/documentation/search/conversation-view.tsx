@@ -39,6 +39,7 @@ function ConversationScreen() {
     <ConversationThreadPicker
       threads={conversation.threads}
       currentId={thread_id}
+      onList={conversation.read_threads}
       onOpen={conversation.open_thread}
       onNew={conversation.start_new}
     />

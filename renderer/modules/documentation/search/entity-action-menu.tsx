@@ -36,13 +36,15 @@ type EntityPickMenuProps = MenuProps & {
   verb: ObjectActionId;
   empty: ReactNode;
   align?: 'start' | 'center' | 'end';
+  onOpen?: () => void;
 };
 
 /** One action over a list of objects: choosing an entry runs it on that object. */
-export function EntityPickMenu({ entries, actions, verb, empty, align = 'start', trigger }: EntityPickMenuProps) {
+export function EntityPickMenu(props: EntityPickMenuProps) {
+  const { entries, actions, verb, empty, align = 'start', trigger, onOpen } = props;
   const action = actions.find(({ id, capability }) => id === verb && capability);
   return (
-    <DropdownMenu.Root>
+    <DropdownMenu.Root onOpenChange={(open) => open && onOpen?.()}>
       <DropdownMenu.Trigger asChild>{trigger}</DropdownMenu.Trigger>
       <DropdownMenu.Content align={align}>
         {entries.length === 0 && <DropdownMenu.Item disabled>{empty}</DropdownMenu.Item>}

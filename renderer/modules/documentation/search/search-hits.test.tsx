@@ -23,7 +23,7 @@ test('more categories than one request takes are all searched, and each passage 
   const facet_categories = ['Baux', ...Array.from({ length: 100 }, (_, at) => `Autre ${at}`), 'Ventes'];
   const hits = group_by_document(await search_passages({ query: 'preavis', facet_categories }));
   expect(hits.map(({ title, match_count }) => `${title} ${match_count}`).sort()).toEqual(['Mixte 2', 'Vente 1']);
-  expect(hits.map(({ best_chunk }) => validity_text(best_chunk))).toEqual(['mars 2024', 'mars 2024']);
+  expect(hits.map(({ best_chunk }) => validity_text(best_chunk, String))).toEqual(['mars 2024', 'mars 2024']);
 });
 
 test('a hit shows its passage from the sentence or the row that answers, with what leads on to it', () => {

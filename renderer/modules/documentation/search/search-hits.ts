@@ -3,6 +3,7 @@ import { SEARCH_LIMIT_DEFAULT, type SearchHit, type SearchRequest } from '#contr
 import { search_rag } from '#renderer/app/clients/search.ts';
 import { CapabilityError } from '#renderer/app/errors/capability-error.ts';
 import { partial_date_text } from '#renderer/core/views/model/date-precision.ts';
+import type { WriteDate } from '#renderer/core/views/templates/use-date-pattern.ts';
 import type { TextKey } from '#renderer/i18n/translate.ts';
 
 /** The most labels that one request may carry. */
@@ -46,9 +47,12 @@ export function excerpt_of(passage: Pick<SearchHit, 'title' | 'heading_path' | '
 const validity_day = ({ validity_date }: Pick<SearchHit, 'validity_date'>) => validity_date?.slice(0, 10);
 
 /** As in the documents table: "mars 2024" for a date known to the month. */
-export function validity_text(passage: Pick<SearchHit, 'validity_date' | 'validity_precision'>): string | undefined {
+export function validity_text(
+  passage: Pick<SearchHit, 'validity_date' | 'validity_precision'>,
+  write_date: WriteDate,
+): string | undefined {
   const day = validity_day(passage);
-  return day && (partial_date_text(day, passage.validity_precision) ?? day);
+  return day && (partial_date_text(day, passage.validity_precision) ?? write_date(day));
 }
 
 /** The source is older than the end of the period that was asked for. */

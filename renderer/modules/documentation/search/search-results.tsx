@@ -1,6 +1,7 @@
 import type { UseQueryResult } from '@tanstack/react-query';
 import { MarkdownView } from '#renderer/core/files/markdown-view.tsx';
 import { EntityContextMenu } from '#renderer/core/records/inspector/entity-context-menu.tsx';
+import { useWriteDate } from '#renderer/core/views/templates/use-date-pattern.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { type ObjectActions, useObjectActions } from '#renderer/manifest/runtime/use-object-actions.ts';
 import { Badge } from '#renderer/ui/badge.tsx';
@@ -88,7 +89,7 @@ function SearchResultItem({ hit, query, periodTo, actionsFor, onRequestDelete }:
   const { best_chunk: passage, title, match_count: count } = hit;
   const { open_in_place, open_in_new_tab } = useOpenChunk(passage, title, passage.content);
   const reference = passage_ref(passage, title);
-  const date = validity_text(passage);
+  const date = validity_text(passage, useWriteDate());
   return (
     <EntityContextMenu
       entityRef={reference}

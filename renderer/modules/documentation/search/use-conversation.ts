@@ -41,13 +41,15 @@ export function useConversation() {
   const running = useRef<{ stop: () => void; leave: () => void }>(undefined);
   /** The user has asked, opened or started something. */
   const is_in_use = useRef(false);
-  const { data: threads, isFetchedAfterMount } = useQuery({
+  const threads_read = useQuery({
     queryKey: keys.conversations,
     queryFn: read_conversation_threads,
     staleTime: QUERY_FRESHNESS.liste,
     // A question that was waiting when the panel closed has a thread that the cached list lacks.
     refetchOnMount: 'always',
   });
+
+  const { data: threads, isFetchedAfterMount } = threads_read;
 
   useEffect(() => () => running.current?.leave(), []);
 
@@ -145,6 +147,8 @@ export function useConversation() {
   return {
     ...conversation,
     threads: threads ?? [],
+    /** Another window of the user may have begun one. */
+    read_threads: () => void threads_read.refetch(),
     draft,
     change_draft,
     ask,

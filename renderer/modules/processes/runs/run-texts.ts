@@ -20,8 +20,8 @@ import {
   run_column_value,
   run_display_status,
 } from '#renderer/core/processes/run-columns.ts';
-import { format_date_pattern, local_time } from '#renderer/core/views/model/date-patterns.ts';
-import type { DatePattern, EnumOption, FieldDescriptor } from '#renderer/core/views/model/types.ts';
+import { local_time } from '#renderer/core/views/model/date-patterns.ts';
+import type { EnumOption, FieldDescriptor } from '#renderer/core/views/model/types.ts';
 import { type TextKey, translate } from '#renderer/i18n/translate.ts';
 import type { Translate } from '#renderer/i18n/use-translate.ts';
 import { modelless_texts, provider_model_text } from '../catalogue/run-models.ts';
@@ -45,10 +45,6 @@ function run_status_options(t: Translate): EnumOption[] {
 
 export function process_display_name(code: string): string {
   return process_href(code) ? process_short_label(code) : translate('core.record_processes.name_unavailable');
-}
-
-export function run_time_text(timestamp: string, pattern: DatePattern): string {
-  return format_date_pattern(local_time(timestamp), pattern, true);
 }
 
 function run_models_text({ process_code, models }: ProvenanceRun): string[] {

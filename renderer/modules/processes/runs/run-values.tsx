@@ -1,11 +1,11 @@
 import { type MouseEvent, useContext } from 'react';
 import { process_href } from '#renderer/core/processes/process-tabs.ts';
+import { useWriteDate } from '#renderer/core/views/templates/use-date-pattern.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
-import { useAppearanceOrDefaults } from '#renderer/shell/state/shell-accessors.ts';
 import { ShellActionsContext } from '#renderer/shell/state/shell-contexts.ts';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { open_process_page } from './process-tab-resolver.tsx';
-import { process_display_name, run_time_text } from './run-texts.ts';
+import { process_display_name } from './run-texts.ts';
 
 export function ProcessNameLink({ code }: { code: string }) {
   const shell = useContext(ShellActionsContext);
@@ -26,7 +26,7 @@ export function ProcessNameLink({ code }: { code: string }) {
 }
 
 export function RunTime({ value }: { value: string }) {
-  return <time dateTime={value}>{run_time_text(value, useAppearanceOrDefaults().dateFormat)}</time>;
+  return <time dateTime={value}>{useWriteDate()(value, true)}</time>;
 }
 
 /** Says that the countries shown beside models are today's, not those at the time of the run. */

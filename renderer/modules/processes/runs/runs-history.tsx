@@ -9,10 +9,10 @@ import { ViewWidget } from '#renderer/core/views/host/view-widget.tsx';
 import { useDateContext } from '#renderer/core/views/model/date-context.ts';
 import type { FilterTree, ViewConfig } from '#renderer/core/views/model/types.ts';
 import { DEFAULT_VIEW_CONFIG } from '#renderer/core/views/model/view-config.ts';
+import { useWriteDate } from '#renderer/core/views/templates/use-date-pattern.ts';
 import type { TextKey } from '#renderer/i18n/translate.ts';
 import { useLocale, useTranslate } from '#renderer/i18n/use-translate.ts';
 import { DOCUMENTS_TABLE_ID } from '#renderer/modules/documentation/data/document-tables.ts';
-import { useAppearanceOrDefaults } from '#renderer/shell/state/shell-accessors.ts';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { SettingsDataset } from '#renderer/ui/settings-dataset.tsx';
 import { table_pagination } from './cursor-paging.ts';
@@ -20,7 +20,7 @@ import { useHistoryState } from './history-state.ts';
 import { LegacyPipelineLogs } from './legacy-logs.tsx';
 import { RowPanelHost } from './row-panel-host.tsx';
 import { RunDetailPanel } from './run-detail-panel.tsx';
-import { process_display_name, run_row_value, run_time_text, runs_view_descriptors } from './run-texts.ts';
+import { process_display_name, run_row_value, runs_view_descriptors } from './run-texts.ts';
 import {
   FILTER_REFUSAL_KEYS,
   type RunsFilterResult,
@@ -43,7 +43,7 @@ export function ProcessRunsHistory({ resource_kind }: { resource_kind: string })
 function RunsHistory({ company_id, resource_kind }: { company_id: string; resource_kind: string }) {
   const t = useTranslate();
   const locale = useLocale();
-  const { dateFormat } = useAppearanceOrDefaults();
+  const write_date = useWriteDate();
   const date_context = useDateContext();
   const [{ carried, tree, run: open_id }, set_state] = useHistoryState(company_id);
   const fields = useMemo(() => runs_filter_fields(carried, t), [carried, t]);
@@ -67,8 +67,8 @@ function RunsHistory({ company_id, resource_kind }: { company_id: string; resour
   const run_rows = request.ok ? runs.data?.run_rows : undefined;
   const rows = useMemo(() => (run_rows ?? []).map((run) => run_row(run, admin, locale)), [run_rows, admin, locale]);
   const row_name = useCallback(
-    ({ run }: RunRow) => `${process_display_name(run.process_code)} · ${run_time_text(run.created_at, dateFormat)}`,
-    [dateFormat],
+    ({ run }: RunRow) => `${process_display_name(run.process_code)} · ${write_date(run.created_at, true)}`,
+    [write_date],
   );
 
   const open_run = useCallback(

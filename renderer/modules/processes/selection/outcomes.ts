@@ -26,7 +26,7 @@ export const RELAUNCH_REFUSAL_KEYS: Record<ReprocessRefusalCode, TextKey> = {
   ENQUEUE_FAILED: 'core.record_processes.refusal_queue',
   TIME_BUDGET_EXCEEDED: 'core.record_processes.refusal_time_limit',
   LAUNCH_TIMEOUT: 'core.record_processes.refusal_launch_expired',
-  RELANCE_ENVOI_REQUIS: 'core.record_processes.refusal_upload_required',
+  RELANCE_ENVOI_REQUIS: 'core.record_processes.refusal_without_text',
 };
 
 const INTERRUPT_REFUSAL_KEYS: Record<InterruptRefusalCode, TextKey> = {

@@ -32,6 +32,10 @@ test('an administrator sees the cost, relaunches, and finds the outcome when the
   await expect.element(page.getByText('2 relancés · 0 refusé')).toBeVisible();
   await expect.element(all_processes).not.toBeChecked();
   expect(await firm.sql("select from process_runs where process_code = 'process_knowledge'")).toHaveLength(4);
+
+  // Beside other documents it would be taken for theirs.
+  await screen.rerender(<ProcessSelectionPanel table="documents" documents={documents.slice(1)} writable admin />);
+  await expect.element(page.getByText(/relancés/)).not.toBeInTheDocument();
 });
 
 test('a member sees counts and no cost; a failure is listed first, the 21st document not at all', async () => {

@@ -1,6 +1,7 @@
 import { useQueryClient } from '@tanstack/react-query';
 import { type ReactNode, useEffect, useId, useMemo, useRef, useState } from 'react';
 import type { ReprocessEstimateResponse } from '#contract/documents/reprocessing.ts';
+import { same_list } from '#contract/kit/lists.ts';
 import { useCompanyId } from '#renderer/app/backend/company-id.tsx';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { format_eur } from '#renderer/app/clients/euro-amounts.ts';
@@ -79,8 +80,10 @@ export function ProcessSelectionPanel(props: ProcessSelectionPanelProps) {
   );
 
   useEffect(() => {
-    const pruned = without_unlisted(read_selection_state(store_key), ids);
-    if (pruned) update_selection_state(store_key, pruned);
+    const held = read_selection_state(store_key);
+    if (same_list(held.document_ids, ids)) return;
+    const outcomes = { result: null, interrupt_result: null };
+    update_selection_state(store_key, { ...without_unlisted(held, ids), ...outcomes, document_ids: ids });
   }, [store_key, ids]);
 
   const select = (selection: ProcessSelection) => update_selection_state(store_key, { ...selection, result: null });

@@ -108,13 +108,12 @@ export function whole_selection(table: string, document_ids: readonly string[]):
   };
 }
 
-/** Drops the documents that are no longer listed. Undefined when there is nothing to drop. */
-export function without_unlisted(selection: ProcessSelection, ids: readonly string[]): ProcessSelection | undefined {
+/** Drops the documents that are no longer listed. */
+export function without_unlisted(selection: ProcessSelection, ids: readonly string[]): ProcessSelection {
   const listed = new Set(ids);
   const selected = new Set([...selection.selected].filter((key) => listed.has(key.slice(0, key.indexOf(':')))));
   const root_documents = new Set([...selection.root_documents].filter((id) => listed.has(id)));
-  const is_same = selected.size === selection.selected.size && root_documents.size === selection.root_documents.size;
-  return is_same ? undefined : { selected, root_documents };
+  return { selected, root_documents };
 }
 
 export function selection_items(

@@ -9,6 +9,8 @@ export type ProcessSelection = {
 };
 
 export type ProcessSelectionState = ProcessSelection & {
+  /** The documents that the panel showed last. */
+  document_ids: readonly string[];
   /** A relaunch is being sent. */
   pending: boolean;
   result: RelaunchOutcome | null;
@@ -21,6 +23,7 @@ export const SELECTION_STORE_IDLE_MAX = 20;
 const DEFAULT_STATE: ProcessSelectionState = {
   selected: new Set(),
   root_documents: new Set(),
+  document_ids: [],
   pending: false,
   result: null,
   interrupting: false,

@@ -1,7 +1,7 @@
 import { GENERATED_ROWS_WINDOW } from '#contract/directory/entity-listing.ts';
 import type { RequestMarks } from '#contract/kit/request-marks.ts';
+import { write_list_edit } from '#renderer/app/clients/list-edits.ts';
 import { replace_values } from '#renderer/app/clients/value-edits.ts';
-import { write_list_edit } from '#renderer/core/views/model/list-edits.ts';
 import type { FieldDescriptor, Row } from '#renderer/core/views/model/types.ts';
 import { is_list, is_record } from '#renderer/core/views/model/unknown-values.ts';
 import { translate } from '#renderer/i18n/translate.ts';

@@ -11,9 +11,10 @@ import {
   type NameVariantManageResponse,
 } from '#contract/directory/natures-and-labels.ts';
 import type { FunctionCall } from '#contract/kit/call.ts';
-import { mark_headers, type RequestMarks, value_mark } from '#contract/kit/request-marks.ts';
-import { call_with_sentences, EntitesCapabilityError } from '#renderer/app/clients/directory.ts';
-import { ValueConflict, type Values } from '#renderer/app/errors/value-conflict.ts';
+import { mark_headers, type RequestMarks } from '#contract/kit/request-marks.ts';
+import { call_with_sentences } from '#renderer/app/clients/directory.ts';
+import { changed_values, replace_values } from '#renderer/app/clients/value-edits.ts';
+import type { Values } from '#renderer/app/errors/value-conflict.ts';
 import { is_one_of, is_text_list } from '#renderer/core/views/model/unknown-values.ts';
 import { translate } from '#renderer/i18n/translate.ts';
 
@@ -52,30 +53,13 @@ export async function name_variant_manage(
 
 const EDITED_MEMBERS = ['variant', 'kind', 'language', 'script', 'valid_from', 'valid_to'] as const;
 
-/**
- * An update sends the name whole: what others have changed in it since it was `seen` is read first, and kept. Throws a
- * `ValueConflict` if they have changed the same part of it as the person. The back end refuses the update if somebody changes
- * the name just then, and it is read once more.
- */
-export async function update_name_variant(request: NameVariantManageRequest, seen: Values) {
-  return send_update(request, seen).catch((error: unknown) => {
-    if (error instanceof EntitesCapabilityError && error.code === 'content_conflict') return send_update(request, seen);
-    throw error;
-  });
-}
-
-async function send_update(request: NameVariantManageRequest, seen: Values) {
-  const { variants } = await name_variant_list({ node_id: request.node_id });
-  const now = variants.find(({ id }) => id === seen.id) ?? seen;
-  const untouched = EDITED_MEMBERS.filter((member) => request[member] === seen[member]);
-  const contested = EDITED_MEMBERS.find(
-    (member) => !untouched.includes(member) && now[member] !== seen[member] && now[member] !== request[member],
+/** Writes a name whole, and keeps what others have changed in its other parts since it was `seen`. */
+export function update_name_variant(request: NameVariantManageRequest, name: Values) {
+  const seen = Object.fromEntries(EDITED_MEMBERS.map((member) => [member, name[member]]));
+  const edit = { seen, changes: changed_values(request, seen) };
+  return replace_values(`name ${request.variant_id}`, edit, (values, marks) =>
+    name_variant_manage(NameVariantManageRequest.parse({ ...request, ...values }), marks),
   );
-  if (contested) throw new ValueConflict(now, now[contested]);
-  const kept = Object.fromEntries(untouched.map((member) => [member, now[member]]));
-  const replaced = Object.fromEntries(EDITED_MEMBERS.map((member) => [member, now[member]]));
-  const marks = { replaced_value: await value_mark(replaced) };
-  return name_variant_manage(NameVariantManageRequest.parse({ ...request, ...kept }), marks);
 }
 
 function kind_of_attribute(key: string): NameVariantKind {

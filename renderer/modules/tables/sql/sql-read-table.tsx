@@ -248,6 +248,7 @@ function SqlTableScreen(props: SqlReadTableProps & { loaded: SqlTable }) {
             typeDeTable={table.type}
             elasticColumn={visible.length === 1 ? visible[0]?.key : names_column(first, config, largeurs)}
             columnSizing={columnSizing}
+            declaredSizing={largeurs}
             descriptors={descriptors}
             data={rows}
             globalFilter={globalFilter}

@@ -1,6 +1,6 @@
 import { limit_each } from '#contract/kit/in-turn.ts';
 import { type RequestMarks, value_mark } from '#contract/kit/request-marks.ts';
-import { is_record } from './unknown-values.ts';
+import { is_record } from '#renderer/core/views/model/unknown-values.ts';
 
 /** A value as a person saw it, and as they left it. */
 export type ValueEdit<Value> = { before: Value; after: Value };
