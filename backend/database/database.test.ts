@@ -38,6 +38,11 @@ test.each([
   ['1er juillet 2024', 'signé le 1 juil. 2024'],
   ['1/3/24', 'signé le 1er mars 2024'],
   ['3 mai 1998', 'né le 03/05/98'],
+  ['28931,22', 'la somme de 28 931,22 €'],
+  ['28931.22', 'la somme de 28\u202f931,22 €'],
+  ['1250000 €', 'un prix de 1.250.000 euros'],
+  ['250,00', 'Facture 118 250,00 €'],
+  ['812445903', 'RCS Rennes 812 445 903'],
 ])('a search for %j finds %j', async (question, text) => {
   const sql = `select termes($2) @@ tous_les_termes(termes_demandes($1)) as is_found`;
   expect(await backend.database.as_owner((tx) => tx.row(sql, [question, text]))).toEqual({ is_found: true });

@@ -53,7 +53,7 @@ test('labels that hold marks of direction lose them, in views too, unless they w
   await database.close();
 });
 
-test('passages, titles and tags that hold "travaux" are searched by their new terms', async () => {
+test('passages, titles and tags that hold "travaux" or an amount are searched by their new terms', async () => {
   const engine = await open_empty_engine();
   await engine.transaction('change', create_marks_table);
   const files = [...read_migrations().filter(({ name }) => name < 'migrations/33'), ...read_definitions()];
@@ -64,7 +64,8 @@ test('passages, titles and tags that hold "travaux" are searched by their new te
     await tx.run(`insert into documents (company_id, id, title) values ($1, $1, 'Travaux')`, [FOREIGN_ID]);
     await tx.run(
       `insert into documents_chunks (company_id, document_id, index_chunk, content, tokens)
-       values ($1, $1, 0, 'Les travaux du toit', 4), ($1, $1, 1, 'Le travail de nuit', 4)`,
+       values ($1, $1, 0, 'Les travaux du toit', 4), ($1, $1, 1, 'Le travail de nuit', 4),
+         ($1, $1, 2, 'Le prix de 28\u202f931,22 €', 4)`,
       [FOREIGN_ID],
     );
     await tx.run(
@@ -90,6 +91,7 @@ test('passages, titles and tags that hold "travaux" are searched by their new te
       ),
     );
     expect(counts).toContainEqual({ terme: 'travail', passages: 1 });
+    expect(counts).toContainEqual({ terme: '28931', passages: 1 });
   });
   await database.close();
 });

@@ -26,6 +26,12 @@ test.each([
     /accord/,
   ],
   ['À qui faut-il verser ?', { content: 'Le verger est clos. Le versement va au notaire.' }, /notaire/],
+  ['28931,22', { content: 'Il demande 28 500 € et 22 €.\n\nIl obtient 28 931,22 €.' }, /obtient/],
+  [
+    'Combien doit M. Lebreton ?',
+    { title: 'Décompte Lebreton', content: 'M. Lebreton, 7 rue Vasselot.\n\nSolde débiteur : 1 933,08 €.' },
+    /^Solde/,
+  ],
   ['Quand finit le bail ?', { content: 'Le bail est écrit. Le bail finit après neuf ans.' }, /neuf ans/],
 ])('%s', (question, passage, answer) => {
   expect(sentence_finder(question)(passage)?.text).toMatch(answer);

@@ -15,7 +15,7 @@ const ASKING =
   /^(?:quell?|quels|comme|combi|quand|pourqu|date|montan?|dans|pour|avec|sans|sont|cette|leurs?|entre|etre|fait|faire)$/;
 /** A name tells which document is meant, not what is asked about it; so does the word before it: "la société Martin". */
 // bounded: it looks back only from a letter
-const NAME = /(?=\p{L})(?<=\p{L}[’' ]+)(?:\p{Ll}{4,} )?\p{Lu}[\p{L}-]+/gu;
+const NAME = /(?=\p{L})(?<=\p{L}[’' ]+|\bM\. )(?:\p{Ll}{4,} )?\p{Lu}[\p{L}-]+/gu;
 const NAME_WEIGHT = 0.2;
 /** What the title and the headings say is known when the sentence is read. */
 const KNOWN_WEIGHT = 0.5;
@@ -26,6 +26,11 @@ const FIGURES = [
   { asked: /\b(?:quand|date|delai|duree)/, given: /\b\d{4}\b|\b(?:jours?|semaines?|mois|ans?|annees?)\b/ },
 ];
 const FIGURE_WEIGHT = 0.5;
+/** What somebody owes is seldom said by the words of the question, or beside a name: "Solde débiteur : 1 933,08 €". */
+const DEBT = {
+  asked: /\bcombien (?:.{1,60} )?doi(?:t|vent)\b/,
+  given: /\b(?:soldes?|rest\w{1,4} (?:du|a payer)|net a payer|redevable|devoir|doi(?:t|vent))\b.{0,80}\d/,
+};
 
 const bare = (text: string) => without_accents(text).toLowerCase();
 
@@ -35,7 +40,13 @@ const is_long = (word: string) => word.length >= LONG_WORD;
 const stem_of = (word: string) =>
   is_long(word) ? word.slice(0, STEM_LENGTH + 1).replace(/q$/, 'c') : word.slice(0, STEM_LENGTH);
 
-const words_of = (text: string) => bare(text).match(/\p{L}{4,}|\d+/gu) ?? [];
+/** A number whose thousands are set apart: "28 931,22" is also "28931,22". Where "118 250" is two numbers, they stay words too. */
+const GROUPED_NUMBER = /(?<![\d,.])\d{1,3}(?:[ .\u00a0\u2009\u202f]\d{3}){1,3}(?!\d)/g;
+
+function words_of(text: string): string[] {
+  const whole = (text.match(GROUPED_NUMBER) ?? []).map((number) => number.replace(/\D/g, ''));
+  return [...(bare(text).match(/\p{L}{4,}|\d+/gu) ?? []), ...whole];
+}
 const stems_of = (text: string) => new Set(words_of(text).map(stem_of));
 
 /** The words of a text. `has` takes a stem; a long and a short word are compared by the letters of the short one. */
@@ -64,8 +75,9 @@ export type AnsweringSentence = Sentence & {
  */
 export function sentence_finder(question: string): (passage: Passage) => AnsweringSentence | null {
   const names = stems_of(question.match(NAME)?.join(' ') ?? '');
-  const wanted = [...stems_of(question)].filter((stem) => !ASKING.test(stem));
   const figure = FIGURES.find(({ asked }) => asked.test(bare(question)))?.given;
+  const debt = DEBT.asked.test(bare(question)) ? DEBT.given : undefined;
+  const wanted = [...stems_of(question)].filter((stem) => !ASKING.test(stem) && !(debt && /^doi/.test(stem)));
 
   return ({ content, title = '', heading_path = [] }) => {
     const [titled, headed] = [open_words(title), open_words(heading_path.join(' '))];
@@ -73,11 +85,12 @@ export function sentence_finder(question: string): (passage: Passage) => Answeri
       const text = sentence.opening + sentence.text;
       const said = open_words(text);
       const above = open_words(sentence.columns);
-      const says_some = wanted.some((stem) => said.has(stem) || above.has(stem));
+      const says_debt = debt?.test(bare(text)) ?? false;
+      const says_some = says_debt || wanted.some((stem) => said.has(stem) || above.has(stem));
       const score = wanted.reduce((sum, stem) => {
         const weight = said.has(stem) ? 1 : [above, headed, titled].some(({ has }) => has(stem)) ? KNOWN_WEIGHT : 0;
         return sum + weight * (names.has(stem) ? NAME_WEIGHT : 1);
-      }, 0);
+      }, Number(says_debt));
       const has_figure = score > 0 && figure?.test(bare(text));
       return {
         ...sentence,

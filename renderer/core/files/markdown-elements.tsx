@@ -83,6 +83,9 @@ export type SlicePlace = {
   line_shift: number;
 };
 
+/** The blanks in an amount, and before its unit. At the end of a line, "2 307,33" would read as two numbers. */
+const BLANK_OF_AMOUNT = /(?<=\d) (?=(?:\d{3}(?!\d)|[€%]))/g;
+
 /**
  * A remark plugin that makes a slice look as it does in the whole text. Footnotes keep their label and their place:
  * by default each slice would number its own from 1 and list them at its end.
@@ -96,6 +99,7 @@ export function place_slice({ borrowed, line_shift }: SlicePlace) {
 
   function place(node: SyntaxNode): SyntaxNode {
     if (node.type === 'footnoteReference') return mark(node);
+    if (node.type === 'text') node.value = node.value?.replace(BLANK_OF_AMOUNT, '\u00a0');
     if (node.type === 'heading' && node.position) node.position.start.line += line_shift;
     if (node.children) node.children = node.children.map(place);
     if (node.type !== 'footnoteDefinition') return node;

@@ -25,6 +25,14 @@ test('nothing in a text can run, load or be activated', async () => {
   expect(container.querySelector('[data-slot="markdown-footnote"]')).toHaveTextContent('Environ.');
 });
 
+test('an amount stays on one line in a narrow column', async () => {
+  const text = `| Rubrique | Base |\n| - | - |\n| ${'Retraite '.repeat(40)} | 1 982 307,33 € |`;
+  const { container } = await render(<MarkdownView>{text}</MarkdownView>);
+  const amount = document.createRange();
+  amount.selectNodeContents(container.querySelector('td:last-child') ?? container);
+  expect(amount.getClientRects()).toHaveLength(1);
+});
+
 test('a long text keeps its line numbers, footnotes and links across slices', async () => {
   const text = `Voir[^7] [la loi][l].\n\n${'Une clause de style.\n\n'.repeat(700)}## Fin\n\n[^7]: La note.\n\n[l]: https://loi.example`;
   const { container } = await render(<MarkdownView>{text}</MarkdownView>);
