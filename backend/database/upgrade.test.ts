@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { open_empty_engine } from '#e2e/test-data.ts';
 import { FOREIGN_ID, fill_tables } from '../isolation/fill-firm.ts';
 import { read_definitions, read_migrations, run_file } from './migrate.ts';
@@ -19,7 +19,10 @@ test('each migration upgrades tables that hold rows, the newest as a start does'
   for (const definition of read_definitions()) {
     await engine.transaction('change', (connection) => run_file(connection, definition)).catch(() => undefined);
   }
+  const said = vi.spyOn(console, 'log').mockImplementation(() => {});
   const database = await open_database(engine, { cells: new Map(), reads: new Map() }, async () => {});
+  expect(said.mock.calls).toEqual([[expect.stringContaining('met les données à jour')]]);
+  said.mockRestore();
   expect(await database.as_owner((tx) => tx.row('select count(*) from documents'))).toEqual({ count: 1 });
   await database.close();
 });

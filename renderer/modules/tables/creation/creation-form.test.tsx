@@ -49,6 +49,28 @@ test('choosing another nature starts the form afresh, and creates a record of th
   ).toEqual([{ code: 'personne_physique', notes: null }]);
 });
 
+test('a new record can only be related to tables that its nature has a relation with', async () => {
+  await render_screen(
+    <CreationForm
+      table={{ id: 'juridictions', label: 'Juridictions', natures: ['juridiction'] }}
+      champs_par_nature={new Map([['juridiction', [text_field('denomination', 'Dénomination', 'requis')]]])}
+      onCree={() => {}}
+      onFermer={() => {}}
+    />,
+    { firm: await open_firm() },
+  );
+  const tables = page.getByRole('dialog', { name: 'Choisir une table — Juridictions' });
+  // The list stays as it was when it opened, which may be before the relation types are known.
+  await expect
+    .poll(async () => {
+      await userEvent.keyboard('{Escape}');
+      await page.getByRole('button', { name: 'Ajouter à Relations' }).click({ force: true });
+      return tables.element().textContent;
+    })
+    .not.toContain('Personnes morales');
+  await expect.element(tables).toHaveTextContent('Personnes physiques');
+});
+
 test('until its fields are there, the form says that they are loading, and cannot be sent', async () => {
   const reads: ((fields: FieldDescriptor[]) => void)[] = [];
   await render_screen(

@@ -1,5 +1,7 @@
+import { useQuery } from '@tanstack/react-query';
 import { useId, useMemo, useState } from 'react';
 import { normalized_designation } from '#contract/directory/designations.ts';
+import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { ENTITY_SEARCH_MIN_CHARS } from '#renderer/core/entities/entity-search.ts';
 import type { RelationAddInputs } from '#renderer/core/records/relations/relation-add-state.ts';
 import {
@@ -9,6 +11,8 @@ import {
 } from '#renderer/core/records/relations/relation-cells.ts';
 import type { RelationEntry } from '#renderer/core/records/relations/relation-chips.tsx';
 import { relation_table_descriptors } from '#renderer/core/records/relations/relation-descriptors.ts';
+import { relation_types_query } from '#renderer/core/records/relations/relation-reads.ts';
+import { relation_tables_for_types } from '#renderer/core/records/relations/relation-rows.ts';
 import { MetaFieldGroups } from '#renderer/core/records/sheet/field-groups.tsx';
 import type { Row } from '#renderer/core/views/model/types.ts';
 import { has_changes } from '#renderer/core/views/model/unknown-values.ts';
@@ -54,6 +58,10 @@ export function GeneratedCreationForm(props: GeneratedCreationFormProps) {
   const [faulty, set_faulty] = useState<{ key: string } | null>(null);
   const { fields, shown, defaults, loading, retry } = useCreationFields(props, nature, values);
   const pending = usePendingRelations();
+  const { data: relation_types } = useQuery({
+    ...relation_types_query(useQueryKeys(), [nature]),
+    enabled: nature !== '',
+  });
   const creation = useEntityCreation(props);
   const is_locked = creation.submitting || creation.created !== null;
 
@@ -107,7 +115,8 @@ export function GeneratedCreationForm(props: GeneratedCreationFormProps) {
 
   const relation_inputs: RelationAddInputs = {
     libelleLigne: name.trim() || table.label,
-    tables: related.tables,
+    // Some natures have no relation at all with those of another table.
+    tables: relation_types ? relation_tables_for_types(relation_types) : related.tables,
     rechercher: (search, signal) =>
       search_table_targets({ ressource: table.id, nature_ligne: nature, ...search }, signal),
     ecrire: pending.ecrire,
