@@ -11,8 +11,12 @@ import { find_chromium } from './scripts/chromium.mjs';
 /** Where the page's clients send their calls in Node; `act_as_page` leads them to a test's back end. */
 const API_IN_NODE = 'https://api.test';
 
-/** A database opens in half a second, but in many on a machine that is busy with other tests. */
-const DATABASE_TIMEOUTS = { testTimeout: 180_000, hookTimeout: 180_000, expect: { poll: { timeout: 60_000 } } };
+/**
+ * Ends only what hangs, so no test has a limit of its own: the longest takes two minutes on two cores, and many times that
+ * beside other work. A test in a browser that is cut off goes on clicking, in the page of the second attempt.
+ */
+const HANGING_MS = 900_000;
+const NODE_TIMEOUTS = { testTimeout: HANGING_MS, hookTimeout: HANGING_MS, expect: { poll: { timeout: 60_000 } } };
 
 /**
  * Somebody waits for the tests that they named (`npm test -- <path>`) or watch: a screen's fault is then told within half
@@ -70,7 +74,7 @@ export default defineConfig({
         define: build_settings(API_IN_NODE),
         test: {
           name: 'node',
-          ...DATABASE_TIMEOUTS,
+          ...NODE_TIMEOUTS,
           setupFiles: ['./e2e/this-machine-only.mjs', './e2e/page-test-setup.ts'],
           sequence: { groupOrder: 0 },
           include: ['**/*.test.ts'],
@@ -83,7 +87,7 @@ export default defineConfig({
         define: build_settings(API_IN_NODE),
         test: {
           name: 'postgres',
-          ...DATABASE_TIMEOUTS,
+          ...NODE_TIMEOUTS,
           setupFiles: ['./e2e/this-machine-only.mjs', './e2e/page-test-setup.ts'],
           sequence: { groupOrder: 0 },
           include: [...database_tests(), 'backend/**/*.postgres.test.ts'],
@@ -102,8 +106,8 @@ export default defineConfig({
           sequence: { groupOrder: 1 },
           include: ['renderer/**/*.test.tsx', 'e2e/component/*.test.tsx'],
           // The first test that needs the back end waits for it to start.
-          testTimeout: IS_AWAITED ? 30_000 : 180_000,
-          hookTimeout: 180_000,
+          testTimeout: IS_AWAITED ? 30_000 : HANGING_MS,
+          hookTimeout: HANGING_MS,
           setupFiles: ['./scripts/browser-test-setup.ts', './e2e/second-attempts.ts'],
           retry: IS_AWAITED ? 0 : 1,
           // A second is too short on a machine that runs everything at once.
@@ -126,9 +130,8 @@ export default defineConfig({
           retry: 1,
           sequence: { groupOrder: 2 },
           include: ['e2e/journeys/**/*.test.ts'],
-          // The longest takes a minute and a half while all run at once, and four on a machine that also does other work.
-          testTimeout: 900_000,
-          hookTimeout: 180_000,
+          testTimeout: HANGING_MS,
+          hookTimeout: HANGING_MS,
           expect: { poll: { timeout: 60_000 } },
           globalSetup: './e2e/database-template.ts',
         },

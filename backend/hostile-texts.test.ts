@@ -40,15 +40,11 @@ test.each<[string, () => unknown]>([
   ['lists inside lists', () => read_html(Buffer.from('<ul><li>a'.repeat(8000)))],
   ['elements inside elements, without text', () => read_html(Buffer.from('<span>'.repeat(50_000)))],
   ['tables inside tables', () => read_html(Buffer.from('<table><tr><td>a'.repeat(4000)))],
-])(
-  'the back end isn’t held up by %s',
-  (_, read) => {
-    const start = performance.now();
-    read();
-    expect(performance.now() - start).toBeLessThan(LIMIT_MS);
-  },
-  120_000,
-);
+])('the back end isn’t held up by %s', (_, read) => {
+  const start = performance.now();
+  read();
+  expect(performance.now() - start).toBeLessThan(LIMIT_MS);
+});
 
 describe('the reader processes get to the end of', () => {
   const readers = open_reader_pool({ time_ms: 20_000 });
@@ -94,17 +90,13 @@ describe('the reader processes get to the end of', () => {
     render_article: (read) => read('render_article', { marker: 'zelu', title: 'Bail', keyword: 'bail' }),
   };
 
-  test.each(Object.entries(JOBS))(
-    '%s on runs of any sign',
-    async (_, work) => {
-      const samples = SIGNS.flatMap((sign) => [around_words(sign, 200_000), in_prose(sign, 2500, 200_000)]);
-      const faults = await unfinished([...samples, honest], (text, firm) =>
-        work((job, ...given) => readers.work({ firm }, job, text, ...given)),
-      );
-      expect(faults).toEqual([]);
-    },
-    240_000,
-  );
+  test.each(Object.entries(JOBS))('%s on runs of any sign', async (_, work) => {
+    const samples = SIGNS.flatMap((sign) => [around_words(sign, 200_000), in_prose(sign, 2500, 200_000)]);
+    const faults = await unfinished([...samples, honest], (text, firm) =>
+      work((job, ...given) => readers.work({ firm }, job, text, ...given)),
+    );
+    expect(faults).toEqual([]);
+  });
 
   test('plain texts with runs of any sign', async () => {
     const samples = SIGNS.map((sign) => in_prose(sign, 10_000, 500_000));
@@ -112,5 +104,5 @@ describe('the reader processes get to the end of', () => {
       readers.read({ format: 'plain_text', bytes: Buffer.from(text) }, { firm }),
     );
     expect(faults).toEqual([]);
-  }, 240_000);
+  });
 });

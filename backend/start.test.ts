@@ -2,14 +2,12 @@ import { once } from 'node:events';
 import { constants, cpSync, mkdtempSync, readdirSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { at_the_end } from '#e2e/at-the-end.ts';
 import { run_backend_command, start_backend_command } from '#e2e/backend-command.ts';
 import { make_data_template } from '#e2e/database-template.ts';
 import { open_firm } from '#e2e/firms.ts';
 import { open_data_folder } from './database/data-folder.ts';
-
-vi.setConfig({ testTimeout: 120_000 });
 
 async function copy_of_data(): Promise<string> {
   const folder = mkdtempSync(join(tmpdir(), 'zelu-depart-'));

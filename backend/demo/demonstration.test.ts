@@ -10,8 +10,6 @@ import { open_backend, type RunningBackend } from '../open-backend.ts';
 import { start_demonstration } from './demonstration.ts';
 import { STEPS } from './steps.ts';
 
-vi.setConfig({ testTimeout: 240_000 });
-
 const OF_DOCUMENTS = ['etiquette', 'piece_du_dossier', 'mentions', 'cite'];
 
 let backend: RunningBackend;

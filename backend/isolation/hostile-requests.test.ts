@@ -148,9 +148,13 @@ const restore_records = () =>
 
 const take_replaced = () => backend.database.as_owner(take_replaced_columns);
 
+/** Without those that count reads, which come at any moment. */
 const audit_lines = () =>
   backend.database.as_owner((tx) =>
-    tx.rows('select from action_audit_log where id not in (select id from saved.action_audit_log)'),
+    tx.rows(
+      `select from action_audit_log where id not in (select id from saved.action_audit_log)
+         and not (lecture and target = '{}')`,
+    ),
   );
 
 const about = (request: unknown, [id, other]: [string, string]) =>

@@ -39,7 +39,7 @@ describe.skipIf(!obtain_peer(S3_SERVER))('originals in the firm’s S3 store', (
     anne = await library_caller(backend, await open_firm(backend, 'Cabinet', 'anne@cabinet.fr'));
     expect(await configure(peer.store.secret_access_key)).not.toHaveProperty('error');
     await anne.procedure('set_storage_backend_active', { p_active: true });
-  }, 120_000);
+  });
   afterAll(() => peer?.close());
 
   test('25 MB go to the store only, come back whole or in part, and leave with the purge', async () => {
@@ -70,7 +70,7 @@ describe.skipIf(!obtain_peer(S3_SERVER))('originals in the firm’s S3 store', (
     await anne.lifecycle('delete', { document_id });
     await anne.lifecycle('purge', { document_id });
     expect([await status_in_store(object_key), (await fetch(address)).status]).toEqual([404, 404]);
-  }, 180_000);
+  });
 
   test('a file that was replaced in the store is not served as the original, whole or in part', async () => {
     vi.spyOn(console, 'error').mockImplementation(() => {});

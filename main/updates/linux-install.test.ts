@@ -16,14 +16,13 @@ import {
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { open_desktop } from './desktop-for-tests.ts';
 import { demarrer_mises_a_jour } from './service.ts';
 import { lancer_installation, type UpdateSystem } from './system.ts';
 
 const SCRIPT = fileURLToPath(new URL('../../resources/installer-mise-a-jour', import.meta.url));
 const IS_DEBIAN = process.platform === 'linux' && existsSync('/usr/bin/dpkg');
-const TIMEOUT = { timeout: 60_000 };
 
 let folder: string;
 const at = (...path: string[]) => join(folder, ...path);
@@ -104,8 +103,8 @@ const journal = () => readFileSync(at('mises-a-jour.log'), 'utf8');
 test.skipIf(process.platform === 'win32')(
   'an installation ends with its command, whatever it left running',
   async () => {
-    const outcome = lancer_installation('/bin/sh', ['-c', 'echo "la raison" >&2; sleep 20 & exit 3']);
-    expect(await Promise.race([outcome, new Promise((resolve) => setTimeout(resolve, 18_000))])).toEqual({
+    const leaves_a_service = 'echo "la raison" >&2; while [ -e "$0" ]; do sleep 1; done & exit 3';
+    expect(await lancer_installation('/bin/sh', ['-c', leaves_a_service, folder])).toEqual({
       code: 3,
       fin_stderr: 'la raison\n',
       erreur_lancement: null,
@@ -113,7 +112,7 @@ test.skipIf(process.platform === 'win32')(
   },
 );
 
-describe.skipIf(!IS_DEBIAN)('with the package manager of Debian', { timeout: 180_000 }, () => {
+describe.skipIf(!IS_DEBIAN)('with the package manager of Debian', () => {
   test('a checked package is installed and the application starts again', async () => {
     const { click_install, done, states, open_window } = await open_updated(AGREES);
     click_install();
@@ -121,7 +120,7 @@ describe.skipIf(!IS_DEBIAN)('with the package manager of Debian', { timeout: 180
     later_page.load_again();
     expect(later_page.received.at(-1)).toEqual(['updates:state', { etat: 'installation' }]);
 
-    await vi.waitFor(() => expect(done).toEqual(['relaunch', 'quit']), TIMEOUT);
+    await expect.poll(() => done).toEqual(['relaunch', 'quit']);
     expect(installed_version()).toBe('2.0.0');
     expect(states()).toEqual([{ etat: 'installation' }]);
     expect(lstatSync(at('zelu.deb')).mode & 0o777).toBe(0o600);
@@ -163,8 +162,8 @@ describe.skipIf(!IS_DEBIAN)('with the package manager of Debian', { timeout: 180
   ])('a package %s is not installed', async (_case, elevation, spoil, detail) => {
     const { click_install, done, states } = await open_updated(elevation, spoil);
     click_install();
-    await vi.waitFor(() => expect(states().at(-1)).toEqual({ etat: 'echec', motif: 'echec' }), TIMEOUT);
-    await vi.waitFor(() => expect(journal()).toContain(`installation Linux échouée (echec) : ${detail}`));
+    await expect.poll(() => states().at(-1)).toEqual({ etat: 'echec', motif: 'echec' });
+    await expect.poll(journal).toContain(`installation Linux échouée (echec) : ${detail}`);
     expect(installed_version()).toBeUndefined();
     expect(readdirSync(at('temporaire'))).toEqual([]);
     expect(done).toEqual([]);
@@ -175,9 +174,9 @@ describe.skipIf(!IS_DEBIAN)('with the package manager of Debian', { timeout: 180
       `[ -e "$HOME/refus" ] || { : >"$HOME/refus"; exit 126; }; ${AGREES}`,
     );
     click_install();
-    await vi.waitFor(() => expect(states().at(-1)).toEqual({ etat: 'echec', motif: 'annulee' }), TIMEOUT);
+    await expect.poll(() => states().at(-1)).toEqual({ etat: 'echec', motif: 'annulee' });
     click_install();
-    await vi.waitFor(() => expect(done).toEqual(['relaunch', 'quit']), TIMEOUT);
+    await expect.poll(() => done).toEqual(['relaunch', 'quit']);
   });
 
   test('the journal keeps the end of a long error output', async () => {
@@ -185,7 +184,7 @@ describe.skipIf(!IS_DEBIAN)('with the package manager of Debian', { timeout: 180
       "head -c 10000 /dev/zero | tr '\\0' a >&2; printf 'la raison' >&2; exit 1",
     );
     click_install();
-    await vi.waitFor(() => expect(states()).toHaveLength(2), TIMEOUT);
-    await vi.waitFor(() => expect(journal()).toMatch(/fin de stderr : a{4087}la raison\n$/));
+    await expect.poll(states).toHaveLength(2);
+    await expect.poll(journal).toMatch(/fin de stderr : a{4087}la raison\n$/);
   });
 });

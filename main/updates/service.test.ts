@@ -75,10 +75,10 @@ test('a page installs a downloaded update once, and again after a failure', asyn
   click_install('https://ailleurs.example/');
   click_install();
   click_install();
-  await vi.waitFor(() => expect(done).toEqual(['quit and install']));
+  await expect.poll(() => done).toEqual(['quit and install']);
   fail(new Error('fichier verrouillé'));
   click_install();
-  await vi.waitFor(() => expect(done).toEqual(['quit and install', 'quit and install']));
+  await expect.poll(() => done).toEqual(['quit and install', 'quit and install']);
 
   const installing = "[info] installation demandée depuis l'application : zelu se ferme, s'installe et se relance";
   expect(journal()).toEqual([

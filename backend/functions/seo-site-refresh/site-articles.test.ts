@@ -29,4 +29,4 @@ test('a site’s articles neither delay a client’s file nor push it out of the
     (await call_as(anne, 'search-rag', { query, limit: 2 })).map(({ title }: { title: string }) => title);
   expect(await titles('congé du bail commercial')).toEqual(['Congé du bail commercial', 'Lettre Morel']);
   expect(await titles('fiche')).toHaveLength(2);
-}, 120_000);
+});

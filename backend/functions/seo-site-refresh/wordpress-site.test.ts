@@ -147,7 +147,7 @@ describe.skipIf(!obtain_peer(WORDPRESS))('a site on a real WordPress', () => {
     const trashed = await sql('select id from documents where deleted_at is not null');
     expect(trashed.map(({ id }) => id).sort()).toEqual([document_of(scripted), document_of(withdrawn)].sort());
     expect([(await articles()).length, await refresh_error()]).toEqual([100, null]);
-  }, 180_000);
+  });
 
   test('a list that fails, or that misses posts, removes no article', async () => {
     const is_list = ({ query }: { query: URLSearchParams }) => query.has('page');

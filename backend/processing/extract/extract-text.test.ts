@@ -7,8 +7,6 @@ import { DOCX_TYPE, make_compound_file, make_doc, make_docx, make_pdf, make_zip,
 import { extract_text } from './extract-text.ts';
 import { open_reader_pool } from './reader-pool.ts';
 
-vi.setConfig({ testTimeout: 120_000 });
-
 const [PDF, DOC, HTML, TEXT] = ['application/pdf', 'application/msword', 'text/html', 'text/plain'];
 const SENTENCE = 'L’œuvre coûte 12 €.';
 const pdf = make_pdf([{ texts: [{ text: SENTENCE, top: 100 }] }]);
@@ -99,6 +97,9 @@ describe('the child processes', () => {
     const held = mkdtempSync(join(tmpdir(), 'zelu-reader-'));
     const release = () => rmSync(held, { recursive: true, force: true });
     onTestFinished(release);
+    // On a busy machine even a small file takes long. Here time passes for the pool only when the test says so.
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    onTestFinished(() => void vi.useRealTimers());
     const hold = `const { existsSync } = await import('node:fs');
       while (existsSync(${JSON.stringify(held)})) await new Promise((resolve) => setTimeout(resolve, 20));`;
     vi.stubEnv('NODE_OPTIONS', `--import=data:text/javascript,${encodeURIComponent(hold)}`);
@@ -122,13 +123,13 @@ describe('the child processes', () => {
   });
 
   test('several firms with slow files leave a process to quick ones, and are served in the end', async () => {
-    const start = performance.now();
-    await open_reader_pool().read(small);
-    const pool = open_reader_pool({ quick_ms: 500 + 5 * (performance.now() - start) });
+    const pool = open_reader_pool({ quick_ms: 1000 });
     const { ready, release } = hold_readers();
     const slow = ['one', 'one', 'two', 'three'].map((firm) => pool.read(small, { firm }));
     await ready();
-    expect((await pool.read(small, { firm: 'other' })).markdown).toBe(SENTENCE);
+    const quick = pool.read(small, { firm: 'other' });
+    vi.advanceTimersByTime(1000);
+    expect((await quick).markdown).toBe(SENTENCE);
     release();
     expect(await Promise.all(slow)).toHaveLength(4);
   });

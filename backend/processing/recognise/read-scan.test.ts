@@ -6,7 +6,6 @@ import { scan } from '#e2e/sample-scans.ts';
 import { open_firm, open_test_backend, type TestBackend } from '#e2e/test-backend.ts';
 import { type PageOutcome, recognise_pages } from './recognise-pages.ts';
 
-vi.setConfig({ testTimeout: 120_000 });
 vi.mock('./recognise-pages.ts', { spy: true });
 
 let backend: TestBackend;

@@ -78,7 +78,7 @@ test.each([
   const auth = await load();
   const events: string[] = [];
   auth.backend_client.auth.onAuthStateChange((event) => void events.push(event));
-  await vi.waitFor(() => expect(events).toEqual(['INITIAL_SESSION']));
+  await expect.poll(() => events).toEqual(['INITIAL_SESSION']);
 
   (await import('./session-storage.ts')).session_storage.setItem(SESSION_KEY, JSON.stringify(session(expires_in)));
   await expect(auth.auth_sign_out()).rejects.toThrow();
@@ -94,7 +94,7 @@ test('a session that was ended from elsewhere is noticed at the next call', asyn
   backend_client.auth.onAuthStateChange((event) => void events.push(event));
   answers['/auth/v1/user'] = () => json({ code: 403, error_code: 'session_not_found', msg: 'Not found' }, 403);
   await backend_client.from('companies').select('name');
-  await vi.waitFor(() => expect(events.at(-1)).toBe('SIGNED_OUT'));
+  await expect.poll(() => events.at(-1)).toBe('SIGNED_OUT');
 });
 
 test('a read is not retried when the back end is unreachable', async () => {

@@ -27,7 +27,7 @@ test('a click reads again the outdated lists on screen, until the back end tells
   const stop = keep_lists_fresh(client);
   document.body.click();
   document.body.click();
-  await vi.waitFor(() => expect(client.getQueryData(keys.dossiers)).toEqual(keys.dossiers));
+  await expect.poll(() => client.getQueryData(keys.dossiers)).toEqual(keys.dossiers);
   expect(read.mock.calls.map(([{ queryKey }]) => queryKey)).toEqual([keys.dossiers]);
 
   const headers = { [REVISIONS_HEADER]: revisions_text({ now: 1, changed: {} }) };

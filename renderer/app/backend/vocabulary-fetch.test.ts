@@ -108,7 +108,7 @@ test('calls that wait for one read can leave; the last one to leave ends it, and
   answer_read = hang;
   const callers = [new AbortController(), new AbortController(), new AbortController()];
   const waiting = callers.map(({ signal }) => send(TABLE, signed_in('a', { signal })).catch((error) => error.name));
-  await vi.waitFor(() => expect(reads).toHaveLength(1));
+  await expect.poll(() => reads).toHaveLength(1);
 
   for (const caller of callers.slice(0, 2)) caller.abort();
   expect(await Promise.all(waiting.slice(0, 2))).toEqual(['AbortError', 'AbortError']);

@@ -99,8 +99,11 @@ test('runs are found by record, process and time, page by page', async () => {
   expect(await ids({ to: '2026-01-01T11:00:00.5+01:00' })).toEqual([processing]);
   expect(await ids({ from: '2026-01-01T10:00:00.000001Z' })).toEqual([themes]);
 
+  // Each minute another line, without records, counts the reads that name none.
   const noted = await backend.database.as_owner((tx) =>
-    tx.rows(`select distinct target from action_audit_log where action_code = 'provenance.cell.read'`),
+    tx.rows(
+      `select distinct target from action_audit_log where action_code = 'provenance.cell.read' and target ? 'ids'`,
+    ),
   );
   expect(noted).toEqual([{ target: { ids: [document_id] } }]);
 

@@ -39,15 +39,11 @@ test.each<[string, () => unknown]>([
   ['many blocks of code', () => slice_markdown('```\n\na\n\nb\n```\n'.repeat(120_000))],
   ['a heading made of accents', () => markdown_title_matches(`# ${ACCENTS}`, 'Bail')],
   ['a link’s title made of spaces', () => write_title(`a${' '.repeat(400_000)}b`)],
-])(
-  'the page isn’t held up by %s',
-  (_, read) => {
-    const start = performance.now();
-    read();
-    expect(performance.now() - start).toBeLessThan(40_000);
-  },
-  120_000,
-);
+])('the page isn’t held up by %s', (_, read) => {
+  const start = performance.now();
+  read();
+  expect(performance.now() - start).toBeLessThan(40_000);
+});
 
 test.each([
   ['NOTE.MD', '', 'text', true],

@@ -1,10 +1,8 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { make_pdf, type PdfText } from '#e2e/sample-files.ts';
 import { page_at } from '../pages.ts';
 import { open_reader_pool } from '../reader-pool.ts';
 import { read_pdf } from './read-pdf.ts';
-
-vi.setConfig({ testTimeout: 60_000 });
 
 /** A tag with what it holds. A string is a reference to an object of the file. */
 type Tag = [role: string, ...kids: (Tag | PagedText | string)[]];
