@@ -6,9 +6,9 @@ import type { ModelUse } from '../../providers/model-use.ts';
 import type { TextReader } from '../work-on-text.ts';
 import { date_changes, date_finder, is_date_protected } from './dating.ts';
 import { change_document, read_stored, type StoredDocument } from './document-values.ts';
-import { type DetectedDate, is_plausible, WRITTEN_LENGTHS } from './find-notice.ts';
 import { model_failure, model_metrics, type Process } from './process.ts';
 import { tidy } from './words.ts';
+import { type DetectedDate, is_plausible, WRITTEN_LENGTHS } from './written-dates.ts';
 
 const EXCERPT_MAX = 300;
 

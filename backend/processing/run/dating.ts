@@ -1,7 +1,7 @@
 import { survey_of } from './chunking.ts';
 import { change_document, is_set_by_person, type StoredDocument } from './document-values.ts';
-import type { DetectedDate } from './find-notice.ts';
 import type { Process } from './process.ts';
+import type { DetectedDate } from './written-dates.ts';
 
 export type DatingProcess = 'datation_auteurs' | 'date_par_modele';
 

@@ -1,10 +1,11 @@
 import { normalised_text } from '../../database/normalised-text.ts';
 import { INVISIBLE_TEXT } from '../extract/blocks.ts';
+import { date_at_head, is_letterhead } from './paper-heads.ts';
 import { tidy } from './words.ts';
+import { type DetectedDate, is_plausible, read_date, WRITTEN_LENGTHS } from './written-dates.ts';
 
-export type DetectedDate = { date: string; precision: 'jour' | 'mois' | 'annee'; excerpt: string };
 /** `is_doubtful`: something in the text speaks against this being the date of the document itself. */
-type NoticeDate = DetectedDate & { kind: keyof typeof DATE_WORDINGS; is_doubtful?: true };
+type NoticeDate = DetectedDate & { kind: 'titre' | keyof typeof DATE_WORDINGS; is_doubtful?: true };
 
 /** The metadata found in a document's own text: `documents.metadata.notice`. */
 export type Notice = {
@@ -20,14 +21,10 @@ const TAIL_WORDS = 5000;
 const WORD_CHARACTERS_MAX = 20;
 /** The date of a decision or a letter is at its top. Further down, the same wording refers to other documents. */
 const TOP_CHARACTERS = 1500;
-/** How much of "2024-03-12" a date of each precision gives. */
-export const WRITTEN_LENGTHS = { annee: 4, mois: 7, jour: 10 };
 const EXCERPT_MAX = 200;
 const FINDINGS_MAX = 10;
-const FIRST_YEAR = 1800;
 
 const MONTH_NAMES = 'janvier|f[ée]vrier|mars|avril|mai|juin|juillet|ao[ûu]t|septembre|octobre|novembre|d[ée]cembre';
-const MONTHS = 'janvier fevrier mars avril mai juin juillet aout septembre octobre novembre decembre'.split(' ');
 const WEEKDAY = '(?:(?:lundi|mardi|mercredi|jeudi|vendredi|samedi|dimanche) )?';
 const DAY = String.raw`(?:1 ?er|premier|\d\d?) (?:${MONTH_NAMES}) \d{4}|\d\d?[/.-]\d\d?[/.-]\d{4}|\d{4}-\d\d-\d\d`;
 const DAY_OR_PERIOD = String.raw`${DAY}|(?:${MONTH_NAMES}) \d{4}|\d{4}`;
@@ -46,15 +43,15 @@ const DATE_WORDINGS = {
     DAY_OR_PERIOD,
   ),
   decision: wording(
-    String.raw`^(?:${DECISION})(?! (?:${OF_ANOTHER}))[^\n.,:;]{0,70}?(?: |\n{1,2})(?:du|le) `,
+    String.raw`^(?:tribunal[^\n.,:;]{2,60} (?=jugement|ordonnance))?(?:${DECISION})(?! (?:${OF_ANOTHER}))[^\n.,:;]{0,70}?(?: |\n{1,2})(?:du|le) `,
     DAY,
     '$',
   ),
   // "Né à Brest, le …" dates a birth, and a date above an hour or a place a meeting.
   en_tete: wording(
-    String.raw`^(?:(?:à )?(?<place>[\p{L}’'-]+(?: (?!à )[\p{L}’'-]+){0,2}), le|date ?:) `,
+    String.raw`^(?:(?:à )?(?<place>[\p{L}’'-]+(?: (?!à )[\p{L}’'-]+){0,2}), )?le `,
     DAY,
-    String.raw`[.,]?$(?!\n{1,2}(?:(?:heure|horaire|lieu)(?!\p{L})|[^\n]*\d ?h))`,
+    String.raw`(?:(?= – (?!\d))|[.,]?$(?!\n{1,2}(?:(?:heure|horaire|lieu)(?!\p{L})|[^\n]*\d ?h)))`,
   ),
   signature: wording(
     String.raw`(?:^|\. )(?:ainsi )?(?:faite?|signée?|dressée?|rendue?)(?!\p{L})(?<between>[^.;]{0,80}?)\sle `,
@@ -113,7 +110,7 @@ const ANY_DAY = new RegExp(
 /** Deeds are dated in words, and forms by hand. Another date in them is that of an annex. */
 const DATED_OTHERWISE = [
   new RegExp(`(?:l.an|${MONTH_NAMES}) (?:deux mil|mil)`, 'iu'),
-  /^(?:fait|signé)(?!\p{L})[^\n.]{0,80} le ?[:._…/ ]*$/imu,
+  /^(?:fait|signé)(?!\p{L})(?:(?!(?<!\.)\.(?!\.))[^\n]){0,80} le ?[:._…/ ]*$/imu,
 ];
 /** Below a greeting, the head of an e-mail or the name of a decision, the date of a letter is that of another one. */
 const OF_A_QUOTATION =
@@ -121,6 +118,9 @@ const OF_A_QUOTATION =
 /** The title of an enclosed paper: an annex that isn't in a list of them, or what only a paper is called, below a sentence. */
 const ENCLOSURE =
   /(?<!^(?:annexe|pièce) [^\n]{0,100}\n{1,2})^(?:annexe(?!s)|pièce n|copie d)[^\n]{0,200}\n{1,2}(?!annexe|pièce)|(?<=[.!?]\n{1,2})(?:attestation|bon de commande|certificat|constat|contrat|devis|facture|procès-verbal|rapport|reconnaissance de dette|testament)(?!\p{L})[^\n.:;,]*$/imu;
+const ADDRESS_LINES = 3;
+const OPENING =
+  /^(?:objet ?:|je soussigné|(?:chère? |mon |ma )?(?:madame|messieurs|monsieur|maître|confrère|consœur)[\p{L}, ]*,$)/iu;
 const SENTENCE = /\p{Ll}{2}[.:!?]$/mu;
 
 /** The latest of the days that a text tells of as past. Most papers also name later ones, such as the first day of a lease. */
@@ -139,8 +139,7 @@ function latest_past_day(text: string): string {
 }
 
 /** Returns a function that tells whether something in the text speaks against a date being the document's own. */
-function doubts_about(text: string) {
-  const latest = latest_past_day(text);
+function doubts_about(text: string, latest: string) {
   const is_dated_otherwise = DATED_OTHERWISE.some((pattern) => pattern.test(text));
   const enclosed_from = text.search(ENCLOSURE);
   return ({ kind, date, precision }: NoticeDate, { index, groups }: RegExpExecArray): boolean => {
@@ -160,20 +159,27 @@ export function find_notice(markdown: string): Notice {
     .replace(/[*_\\]/g, '')
     .replace(/[^\S\n]+/g, ' ')
     .replace(/^[ #>]+| $/gm, '');
-  const is_doubtful = doubts_about(text);
-  const datation = entries(DATE_WORDINGS).flatMap(([kind, pattern]) => {
+  const latest = latest_past_day(text);
+  const is_doubtful = doubts_about(text, latest);
+  const [updates = [], ...others] = entries(DATE_WORDINGS).map(([kind, pattern]): NoticeDate[] => {
     const found = [...text.matchAll(pattern)].flatMap((match) => {
       const dated = read_date(match.groups?.['date'] ?? '');
       if (!dated || (ONLY_AT_THE_TOP.includes(kind) && match.index > TOP_CHARACTERS)) return [];
       if (kind === 'decision' && !is_own_title(text, match.index)) return [];
       if (kind === 'signature' && !is_signature(text, match)) return [];
-      if (kind === 'en_tete' && !is_place(match.groups?.['place'] ?? '')) return [];
+      if (kind === 'en_tete' && !is_letter_head(text, match)) return [];
       const found = { kind, ...dated, excerpt: tidy(match[0].replace(/^\P{L}+/u, ''), EXCERPT_MAX) };
       return [is_doubtful(found, match) ? { ...found, is_doubtful: true as const } : found];
     });
     // Ten checks of a boiler mustn't hide the day of signature.
     return found.slice(0, FINDINGS_MAX);
   });
+  const head = [date_at_head(text)].flatMap((found) =>
+    found && found.date >= latest.slice(0, WRITTEN_LENGTHS[found.precision])
+      ? { kind: 'titre' as const, ...found, excerpt: tidy(found.excerpt, EXCERPT_MAX) }
+      : [],
+  );
+  const datation = [...updates, ...head, ...others.flat()];
   const relations = entries(AUTHOR_WORDINGS).flatMap(([role, pattern]) =>
     Array.from(text.matchAll(pattern), (match) => ({
       role,
@@ -194,6 +200,17 @@ export function find_notice(markdown: string): Notice {
 /** "Saint-Jean de Luz" has capitals, "Fin du bail" hasn't. */
 const is_place = (words: string) =>
   !NO_PLACE.test(normalised_text(words)) && !/ (?!(?:de|des|du|en|la|le|les|sous|sur) )\p{Ll}/u.test(words);
+
+/** "Le 9 mars 2025" alone dates a letter only above its greeting or between two addresses. */
+function is_letter_head(text: string, { 0: found, index, groups }: RegExpExecArray): boolean {
+  if (groups?.['place']) return is_place(groups['place']);
+  const [next = '', ...lines] = text
+    .slice(index + found.length, index + EXCERPT_MAX)
+    .trim()
+    .split(/\n+/);
+  const addressee = [next, ...lines].slice(0, ADDRESS_LINES).join('\n');
+  return OPENING.test(next) || (is_letterhead(text.slice(0, index)) && is_letterhead(addressee));
+}
 
 function is_signature(text: string, { 0: found, index, groups }: RegExpExecArray): boolean {
   const end = index + found.length;
@@ -235,7 +252,7 @@ function is_own_title(text: string, place: number): boolean {
  */
 export function decided_date({ datation }: Notice): DetectedDate | undefined {
   const real = datation.filter(({ date }) => is_plausible(date));
-  const signed = real.find(({ kind }) => kind === 'en_tete' || kind === 'signature');
+  const signed = real.find(({ kind }) => ['titre', 'en_tete', 'signature'].includes(kind));
   const plausible = real.filter(
     ({ kind, date, excerpt }) =>
       kind !== 'mise_a_jour' || !signed || (date >= signed.date && !/^v[ée]rifi/i.test(excerpt)),
@@ -247,25 +264,6 @@ export function decided_date({ datation }: Notice): DetectedDate | undefined {
   const { kind, is_doubtful, ...found } = latest;
   if (is_doubtful) return undefined;
   return kind === 'mise_a_jour' || rivals.every(({ date }) => date === found.date) ? found : undefined;
-}
-
-/** A real day, from 1800 to the end of next year. */
-export const is_plausible = (date: string) =>
-  is_real_day(date) &&
-  Number(date.slice(0, 4)) >= FIRST_YEAR &&
-  Number(date.slice(0, 4)) <= new Date().getFullYear() + 1;
-
-const is_real_day = (date: string) => new Date(`${date}T00:00Z`).toJSON()?.slice(0, 10) === date;
-
-function read_date(written: string): Omit<DetectedDate, 'excerpt'> | undefined {
-  const parts = normalised_text(written)
-    .replace(/^(?:1 ?er|premier)/, '1')
-    .split(' ');
-  const [year, month = '1', day = '1'] = /^\d{4}-/.test(written) ? parts : parts.toReversed();
-  const two_digits = (value: string | number) => String(value).padStart(2, '0');
-  const date = `${year}-${two_digits(MONTHS.indexOf(month) + 1 || month)}-${two_digits(day)}`;
-  const precision = parts.length === 3 ? 'jour' : parts.length === 2 ? 'mois' : 'annee';
-  return is_real_day(date) ? { date, precision } : undefined;
 }
 
 function opening_and_end(text: string): string {

@@ -139,9 +139,39 @@ test.each([
   ['Maître,\nvoici sa lettre.\n\nBrest, le 9 mai 2025\nMadame,', undefined],
   ['De : Léa Riou\nObjet : TR\n\nBrest, le 9 mai 2025', undefined],
   ['DÉCLARATION D’APPEL\nJugement attaqué\nDate : 12 mars 2024', undefined],
-  ['L’an deux mil vingt-cinq, le six février\nAnnexe\nFait à Brest, le 3 avril 2021', undefined],
+  ['Vu l’acte.\nL’an deux mil vingt-cinq, le six février\nAnnexe\nFait à Brest, le 3 avril 2021', undefined],
   ['Fait à Brest, le ……\nDiagnostic\nFait à Lannion, le 8 février 2021', undefined],
   ['Signé à Brest, le 5 octobre 2021\nVérifié le 3 octobre 2022', undefined],
+])('%j is dated %s', (text, date) => expect(decided_date(find_notice(text))?.date).toBe(date));
+
+// The papers that a firm meets every day say what they are, and give their date beside it.
+test.each([
+  ['Menuiserie Le Goff\n\nFacture n° 118 du 12 mars 2026\nDevis du 2 mars 2026\nTotal TTC : 84 €', '2026-03-12'],
+  ['Facture n° 118 Date : 03/03/2026 Échéance : 02/04/2026', '2026-03-03'],
+  ['| Facture n° | Date | Client |\n| --- | --- | --- |\n| 118 | 12/03/2026 | C-44 |', '2026-03-12'],
+  ['FACTURE\n\n| Numéro | 118 |\n| --- | --- |\n| Date de facture | 12/03/2026 |', '2026-03-12'],
+  ['DEVIS n° 91\nQUÉRÉ SARL – Morlaix, le 12 janvier 2026', '2026-01-12'],
+  ['Relevé de compte\ndu 1er octobre au 31 décembre 2024', '2024-12-31'],
+  ['BULLETIN DE PAIE\nPériode : du 01/03/2026 au 31/03/2026\nDate de paiement : 02/04/2026', '2026-03-01'],
+  ['BULLETIN DE PAIE\nPériode : mars 2026\n\nBULLETIN DE PAIE\nPériode : avril 2026', undefined],
+  ['Quittance n° 1 du 01/01/2024\nQuittance n° 2 du 01/02/2024', undefined],
+  ['Garage Riou\nRELANCE\nFacture n° 118 du 12 mars 2026\nTotal TTC : 412 €', undefined],
+  ['Garage Riou\nFacture n° 118 du 12 mars 2026\nTotal TTC : 412 €\nMadame, Monsieur,', undefined],
+  ['Questions à poser\nDevis n° 44 du 2 mars 2026', undefined],
+  ['Facture n° 118 du 12 mars 2026\nLe moteur fume encore.', undefined],
+  ['DÉCLARATION DE SINISTRE\nNature : vol\nDate : 12/03/2026', undefined],
+  [
+    'Léa Riou\n\n| De : | Me Roy <roy@x.fr> |\n| --- | --- |\n| Envoyé : | jeudi 9 avril 2026 18:22 |\n| À : | Léa Riou |',
+    '2026-04-09',
+  ],
+  ['Pour information.\n\nDe : Me Roy\nEnvoyé : jeudi 9 avril 2026 18:22\nÀ : Léa Riou\nObjet : bail', undefined],
+  ['L’AN DEUX MILLE VINGT-SIX\nET LE VINGT-QUATRE MARS\n\nAnnexe\nFait à Brest, le 3 avril 2021', '2026-03-24'],
+  ['L’an mil neuf cent quatre-vingt-dix-huit, le premier août', '1998-08-01'],
+  ['SCI DU PORT\nStatuts mis à jour le 12 mars 2025\nL’an deux mille onze, le trois mars', undefined],
+  ['FACTURE N° 3\nSelon devis signé\nDate : 9 mai 2025', undefined],
+  ['Brest, le 4 mai 2026\nFacture n° 118 du 12 mars 2026\nTotal TTC : 412 €', '2026-05-04'],
+  ['Léa Riou\n29000 Quimper\n\nLe 9 mars 2026\n\nMadame,', '2026-03-09'],
+  ['Léa Riou\n29000 Quimper\n\nLe 9 mars 2026\nMusique jusqu’à 2 h', undefined],
 ])('%j is dated %s', (text, date) => expect(decided_date(find_notice(text))?.date).toBe(date));
 
 test('authors and references are kept with their excerpt, from the opening and the end only', () => {

@@ -1,4 +1,4 @@
-import { type DetectedDate, decided_date, find_notice, type Notice } from './find-notice.ts';
+import { decided_date, find_notice, type Notice } from './find-notice.ts';
 import { type LabelScore, score_labels } from './label-scores.ts';
 import { lexical_vector } from './lexical-vector.ts';
 import { type Clues, read_clues } from './mentions.ts';
@@ -6,6 +6,7 @@ import { build_outline, type Candidate, find_candidates, type Heading } from './
 import { cut_passages, type Passage } from './passages.ts';
 import { searched_text, vector_literal } from './vectors.ts';
 import { tidy } from './words.ts';
+import type { DetectedDate } from './written-dates.ts';
 
 /** A line that may be a heading, with the beginning of what follows it. */
 export type GuessedHeading = Pick<Heading, 'title' | 'char_start'> & { following: string };
