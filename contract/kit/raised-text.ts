@@ -15,4 +15,7 @@ export const lowered_text = (text: string) => (has_only_numbers(text) ? set_digi
 /** Cents and fractions are set in raised type too: "12,⁵⁰ €", "³/4". They are part of a figure, and found by their plain digits. */
 const PART_OF_FIGURE = /(?<=\d,)[⁰¹²³⁴-⁹]{2}(?=\s?(?:€|euros?\b|EUR\b|\||$))|(?<![^\s(])[⁰¹²³⁴-⁹]{1,2}(?=[/⁄]\d)/gm;
 export const with_plain_figures = (text: string) =>
-  text.replace(PART_OF_FIGURE, (digits) => Array.from(digits, (digit) => RAISED.indexOf(digit)).join(''));
+  // Few texts have any, and to look behind each letter takes time.
+  /[⁰¹²³⁴-⁹]/.test(text)
+    ? text.replace(PART_OF_FIGURE, (digits) => Array.from(digits, (digit) => RAISED.indexOf(digit)).join(''))
+    : text;

@@ -113,7 +113,7 @@ function write_paragraph(text: string, previous: Written | undefined): Written {
 }
 
 function one_line(text: string): string {
-  return escape_inline(on_one_line(text.split(/[\r\n\f]/)).replace(/[ \t]+/g, ' '))
+  return escape_inline(on_one_line(text.split(/[\r\n\f]/)).replace(/[ \t]{2,}|\t/g, ' '))
     .replaceAll('\ufdd3\ufdd2', '')
     .replace(STRUCK, (_, text: string) => (text.trim() ? text.replace(text.trim(), (inside) => `~~${inside}~~`) : text))
     .replace(/[\ufdd2\ufdd3]/g, '')

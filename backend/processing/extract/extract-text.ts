@@ -1,7 +1,8 @@
 import { SOURCE_ROUTES, type SourceRoute } from '#renderer/manifest/registries/source-routes.ts';
 import { refuse } from '../../http/refusals.ts';
 import { SHORT_TEXT, text_readers } from '../work-on-text.ts';
-import { FILE_MAX_BYTES, type Format, type ReadText, refusal_for, Unreadable } from './outcomes.ts';
+import { refusal_for } from './file-refusals.ts';
+import { FILE_MAX_BYTES, type Format, type ReadText, Unreadable } from './outcomes.ts';
 import type { RecognisedPages } from './pdf/lines.ts';
 import { open_reader_pool, type ReaderTurn } from './reader-pool.ts';
 import { load_reader } from './readers.ts';

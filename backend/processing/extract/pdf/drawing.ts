@@ -68,11 +68,14 @@ const NORMAL = 'source-over';
 /** Text that is only filled, and text that is neither filled nor outlined. */
 const [FILLED, UNPAINTED] = [0, 3];
 
+/** A sign of a font, with its width in thousandths of the type size. */
+type Glyph = { unicode?: string; width?: number };
+
 export type Drawing = {
   letters: string;
-  /** One for each letter, as its width is, in parts of the type size. */
+  /** One for each letter. */
   marks: Mark[];
-  widths: number[];
+  glyphs: Glyph[][];
   /** Boxes in any colour but white. */
   painted: Box[];
   /** Boxes in which anything is drawn. */
@@ -90,7 +93,7 @@ export async function read_drawing(page: PDFPageProxy, layers: Layers): Promise<
   const painted: Box[] = [];
   const drawn: Box[] = [];
   const covers: Cover[] = [];
-  const widths: number[] = [];
+  const glyphs: Glyph[][] = [];
   const lines: Box[] = [];
   const saved: State[] = [];
   const shown: boolean[] = [];
@@ -205,14 +208,10 @@ export async function read_drawing(page: PDFPageProxy, layers: Layers): Promise<
         break;
       case OPS.showText: {
         const mark = { look: look_of(state, shown), clip: state.clip, order: marks.length };
-        for (const { unicode = '', width = 0 } of value) {
-          const text = letters_of(unicode);
-          letters += text;
-          for (let count = 0; count < text.length; count += 1) {
-            marks.push(mark);
-            widths.push(width / 1000 / text.length);
-          }
-        }
+        const text = letters_of(value.map(({ unicode = '' }: Glyph) => unicode).join(''));
+        letters += text;
+        for (let count = 0; count < text.length; count += 1) marks.push(mark);
+        glyphs.push(value);
         break;
       }
       default:
@@ -222,7 +221,7 @@ export async function read_drawing(page: PDFPageProxy, layers: Layers): Promise<
         }
     }
   }
-  return { letters, marks, widths, painted, drawn, covers, lines };
+  return { letters, marks, glyphs, painted, drawn, covers, lines };
 }
 
 function look_of({ text_mode, opacity, is_pale }: State, shown: boolean[]): Mark['look'] {
@@ -260,6 +259,13 @@ export function places_in<Item extends TextItem>({ letters }: Drawing, items: It
   }
   return places;
 }
+
+/** The width of each letter, in parts of the type size. */
+export const letter_widths = ({ glyphs }: Drawing): number[] =>
+  glyphs.flat().flatMap(({ unicode = '', width = 0 }) => {
+    const { length } = letters_of(unicode);
+    return Array<number>(length).fill(width / 1000 / length);
+  });
 
 /** Neither turned by an angle nor slanted. */
 const is_upright = ([a = 1, b = 0, c = 0, d = 1]: number[]) => (b === 0 && c === 0) || (a === 0 && d === 0);

@@ -1,10 +1,8 @@
+import { is_hidden_text } from '../blocks.ts';
 import { type Box, type Drawing, is_area, type Mark, places_in, type TextItem } from './drawing.ts';
 
 /** Nobody reads type of this size, in points. */
 const TINY_MAX = 2;
-/** Fewer may be marks for an electronic signature, which are often set in white. */
-const WORDS_MIN = 4;
-const WORD = /(?<!\S)\p{L}{2,}(?=[\s.,;:!?]|$)/gu;
 
 const length_of = (items: TextItem[]) => items.reduce((sum, { str }) => sum + str.length, 0);
 const place_of = ({ str, transform }: TextItem) => `${transform} ${str}`;
@@ -25,12 +23,7 @@ export function find_invisible<Item extends TextItem>(items: Item[], drawing: Dr
   const hidden = new Set(unseen);
   const seen = new Set(items.flatMap((item) => (hidden.has(item) ? [] : place_of(item))));
   const found = unseen.filter((item) => !seen.has(place_of(item)));
-  const words =
-    found
-      .map(({ str }) => str)
-      .join(' ')
-      .match(WORD) ?? [];
-  return new Set(words.length >= WORDS_MIN ? found : []);
+  return new Set(is_hidden_text(found.map(({ str }) => str)) ? found : []);
 }
 
 function unseen_in_drawing<Item extends TextItem>(items: Item[], drawing: Drawing): Set<Item> {
@@ -38,13 +31,19 @@ function unseen_in_drawing<Item extends TextItem>(items: Item[], drawing: Drawin
   const found = new Set<Item>();
   if (!marks.some(({ look, clip }) => look !== 'seen' || clip) && covers.length === 0) return found;
   for (const [item, { start, end }] of places_in(drawing, items) ?? []) {
+    if (start === end) continue;
+    const middle = points_of(item, 1 / 3);
+    const lies_on = (box: Box) => middle.some((point) => holds(box, point));
+    // From the foot of its small letters to their top: of a line that is half covered, the other half can be read.
+    const body = covers.length > 0 ? [...points_of(item, 0.1), ...points_of(item, 0.5)] : [];
+    const size = Math.hypot(item.transform[2] ?? 0, item.transform[3] ?? 0);
     const is_unseen = ({ look, clip, order }: Mark) =>
       look === 'off' ||
-      (look === 'pale' && !painted.some((box) => lies_on(item, box))) ||
-      (look === 'unpainted' && !drawn.some((box) => lies_on(item, box))) ||
-      (clip !== undefined && !lies_on(item, grown(clip, Math.hypot(item.transform[2] ?? 0, item.transform[3] ?? 0)))) ||
-      covers.some((cover) => cover.order > order && lies_within(item, cover.box));
-    if (start < end && [...new Set(marks.slice(start, end))].every(is_unseen)) found.add(item);
+      (look === 'pale' && !painted.some(lies_on)) ||
+      (look === 'unpainted' && !drawn.some(lies_on)) ||
+      (clip !== undefined && !lies_on(grown(clip, size))) ||
+      covers.some((cover) => cover.order > order && body.every((point) => holds(cover.box, point)));
+    if ([...new Set(marks.slice(start, end))].every(is_unseen)) found.add(item);
   }
   // A page of nothing but white text must have its ground from somewhere, if anything is painted on it.
   return found.size === items.filter(({ str }) => str.trim()).length && painted.some(is_area) ? new Set() : found;
@@ -55,8 +54,8 @@ const grown = ([left = 0, bottom = 0, right = 0, top = 0]: Box, by: number) => [
   ...[right + by, top + by],
 ];
 
-/** The beginning, the middle and the end of a run, at a height in parts of the type size: in the midst of its small letters. */
-function points_of({ transform, width }: TextItem, height = 1 / 3): [number, number][] {
+/** The beginning, the middle and the end of a run, at a height in parts of the type size. */
+function points_of({ transform, width }: TextItem, height: number): [number, number][] {
   const [a = 1, b = 0, c = 0, d = 0, x = 0, y = 0] = transform;
   return [0, 0.5, 1].map((share) => {
     const along = (share * width) / (Math.hypot(a, b) || 1);
@@ -64,10 +63,5 @@ function points_of({ transform, width }: TextItem, height = 1 / 3): [number, num
   });
 }
 
-const holds =
-  ([left = 0, bottom = 0, right = 0, top = 0]: Box) =>
-  ([x, y]: [number, number]) =>
-    x >= left && x <= right && y >= bottom && y <= top;
-const lies_on = (item: TextItem, box: Box) => points_of(item).some(holds(box));
-/** From the foot of its small letters to their top: of a line that is half covered, the other half can be read. */
-const lies_within = (item: TextItem, box: Box) => [...points_of(item, 0.1), ...points_of(item, 0.5)].every(holds(box));
+const holds = ([left = 0, bottom = 0, right = 0, top = 0]: Box, [x, y]: [number, number]) =>
+  x >= left && x <= right && y >= bottom && y <= top;

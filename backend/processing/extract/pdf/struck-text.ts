@@ -1,5 +1,5 @@
 import { struck } from '../blocks.ts';
-import { type Box, type Drawing, letters_of, places_in, type TextItem } from './drawing.ts';
+import { type Box, type Drawing, letter_widths, letters_of, places_in, type TextItem } from './drawing.ts';
 
 /** A line through words lies at this height above their foot, and is no thicker; all in parts of the type size. */
 const [LOWEST, HIGHEST, THICKEST] = [0.15, 0.45, 0.13];
@@ -36,10 +36,11 @@ export function strike_out<Item extends TextItem>(items: Item[], drawing: Drawin
     return from > left - BEYOND * size && to < right + BEYOND * size;
   });
   if (lines.length === 0) return;
+  const widths = letter_widths(drawing);
   for (const [item, { start }] of places_in(drawing, items) ?? []) {
     const level = level_of(item);
     const through = level ? lines.filter((line) => crosses(line, level)) : [];
-    if (level && through.length > 0) item.str = with_struck_words(item, level, through, drawing.widths.slice(start));
+    if (level && through.length > 0) item.str = with_struck_words(item, level, through, widths.slice(start));
   }
 }
 
