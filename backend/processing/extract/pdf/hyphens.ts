@@ -27,3 +27,19 @@ export function make_line_joiner(lines: Line[]): (before: string, after: string)
     return before.slice(0, -1) + (keeps_hyphen && !before.endsWith('\u00ad') ? '-' : '') + after;
   };
 }
+
+/** What no paragraph ends with: a title whose name follows, an abbreviation whose number follows. */
+const BEFORE_NAME = /[\s(’'](?:MM?\.|Mmes?|Mlles?|Mes?|Mgr|[DP]rs?\.?|Ste?\.?)$/u;
+const BEFORE_NUMBER = /[\s(’'](?:arts?\.|al\.|cf\.|pp?\.|n[°o]s?|§)$/u;
+/** "Civilité : M." stands alone in its line. */
+const RUNNING_LENGTH = 40;
+
+/** Whether a line of running text stops between two words that belong together: "à M." and "Yann Lebreton". */
+export function is_cut_between(before: string, after: string): boolean {
+  const end = before.slice(-10);
+  return (
+    before.length > RUNNING_LENGTH &&
+    ((BEFORE_NAME.test(end) && /^\p{Lu}/u.test(after)) ||
+      (BEFORE_NUMBER.test(end) && /^(?:[LRDA]\.? ?)?\d/.test(after)))
+  );
+}

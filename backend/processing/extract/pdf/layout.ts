@@ -3,7 +3,7 @@ import { type Block, on_one_line } from '../blocks.ts';
 import { BULLET, division_rank, guessed_rank, HEADING_MAX_LENGTH, typed_block } from '../typed-structure.ts';
 import { split_footnotes } from './footnotes.ts';
 import { type Bookmark, find_headings } from './headings.ts';
-import { make_line_joiner } from './hyphens.ts';
+import { is_cut_between, make_line_joiner } from './hyphens.ts';
 import { commonest, type Font, LISTED_ENTRY, type Line, sure_cells } from './lines.ts';
 import { find_tables } from './tables.ts';
 import { make_table_writer } from './tables-over-pages.ts';
@@ -135,7 +135,8 @@ function link_between(passage: Passage, line: Line, habits: Habits): 'space' | '
   const drop = (last.y - line.y) / line.size;
   const is_next_line = line.page === last.page && drop > 0;
   const is_ended = SENTENCE_END.test(last.text);
-  const is_mid_sentence = !is_ended && /^\p{Ll}/u.test(line.text) && !LIST_NUMBER.test(line.text);
+  const is_mid_sentence =
+    (!is_ended && /^\p{Ll}/u.test(line.text) && !LIST_NUMBER.test(line.text)) || is_cut_between(last.text, line.text);
 
   // "Chapitre 2" often stands above its title, in smaller type.
   const is_lone_number = first === last && division_rank(last.text) && last.text.split(' ').length === 2;

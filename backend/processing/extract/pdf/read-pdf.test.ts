@@ -250,6 +250,14 @@ test('each paper of a bundle keeps its number and date, and what only a header s
 });
 
 test.each([
+  ['le commissaire de justice fait commandement à M.', ' ', 'Yann Lebreton de payer les loyers du local qu’il loue'],
+  ['le tribunal renvoie les parties aux conclusions, p.', ' ', '12 et suivantes, et aux pièces que le bailleur verse'],
+  ['Civilité : M.', '\n\n', 'Nom : Lebreton, demeurant à Rennes, quai Lamennais'],
+])('a line of a sentence may end with an abbreviation: %s', async (before, link, after) => {
+  expect((await blocks(lines(100, [before, after]))).join('\n\n')).toBe(before + link + after);
+});
+
+test.each([
   ['la facture FA-', '2024-0931'],
   ['l’arrêt C-', '311/18'],
   ['la plaque AB-123-', 'CD'],
@@ -366,6 +374,23 @@ test('running heads of recognised pages are removed, though each page lies elsew
   const file = make_pdf(sentences.map(() => ({ texts: [], drawing: picture() })));
   const { markdown, probe } = await read_pdf(file, new Map(recognised));
   expect([markdown.split('\n\n'), probe]).toEqual([['Cabinet Aubry', ...sentences], 'scan']);
+});
+
+test('the euro signs of a scan are no column, and the names of the columns stay above them', async () => {
+  const rows = [
+    ['Poste', 'Heures', 'Montant'],
+    ...['1 080,00', '2 340,00', '3 760,25'].map((sum) => ['Étude', '9,0', sum, '€']),
+  ];
+  const places = [70, 300, 400, 443];
+  const pieces = rows.flatMap((row, index) =>
+    row.map((text, column) => ({
+      ...{ text: `${text} `, x: places[column] ?? 0, y: 700 - 16 * index, width: 5 * text.length, size: 11 },
+      font: { name: 'recognised', is_monospace: false },
+    })),
+  );
+  const file = make_pdf([{ texts: [], drawing: picture() }]);
+  const { markdown } = await read_pdf(file, new Map([[1, { pieces, confidence: 95 }]]));
+  expect(markdown).toContain('| Poste | Heures | Montant |\n| --- | --- | --- |\n| Étude | 9,0 | 1 080,00 € |');
 });
 
 test('the text that a scanner laid under its picture is used if it is legible', async () => {

@@ -8,7 +8,16 @@ import { find_figure_tables } from './figure-tables.ts';
 import { type Bookmark, HEADING_SIZE } from './headings.ts';
 import { find_invisible } from './invisible-text.ts';
 import { lay_out } from './layout.ts';
-import { body_size, type Font, type Line, lines_of, type Piece, type RecognisedPages } from './lines.ts';
+import {
+  body_size,
+  CELL_GAP,
+  type Font,
+  type Line,
+  lines_of,
+  type Piece,
+  type RecognisedPages,
+  WORD_GAP,
+} from './lines.ts';
 import { open_pdf } from './open-pdf.ts';
 import { join_right_to_left } from './right-to-left.ts';
 import { find_running_heads, find_unsaid, type Sheet, sheet_of } from './running-heads.ts';
@@ -88,13 +97,14 @@ async function read_file(bytes: Uint8Array, recognised: RecognisedPages | undefi
       const seen = recognised?.get(number)?.pieces;
       const is_gibberish = is_unmapped(texts);
       strike_out(texts, drawing);
+      show_euros(page, texts);
       const own = read_pieces(
         texts.filter((item) => !is_gibberish && !invisible_texts.has(item)),
         styles,
         fonts,
         contents_of(items),
       );
-      const pieces = await with_form_values(page, seen?.length ? seen : own);
+      const pieces = await with_form_values(page, join_euros(seen?.length ? seen : own));
       const has_lost_content = damage.count() > faults_before + faults_elsewhere;
       if (!seen?.length && !is_gibberish) {
         const text = Array.from(invisible_texts, ({ str }) => storable(str)).join(' ');
@@ -155,6 +165,18 @@ function contents_of(items: PageText['items']): Map<PageItem, string> {
   return contents;
 }
 
+/** LaTeX's fonts of euro signs hold nothing else, and call it "e". */
+const EURO_FONT = /^(?:[A-Z]{6}\+)?(?:TeX-)?fey[bm][a-z]+\d+$/;
+
+/** A font's name is known once the page's drawing was read. */
+function show_euros({ commonObjs: fonts }: PDFPageProxy, texts: { str: string; fontName: string }[]): void {
+  for (const text of texts) {
+    const is_euro =
+      text.str.trim() === 'e' && fonts.has(text.fontName) && EURO_FONT.test(fonts.get(text.fontName).name);
+    if (is_euro) text.str = text.str.replace('e', '€');
+  }
+}
+
 function read_pieces(
   items: PageItem[],
   styles: PageText['styles'],
@@ -181,6 +203,27 @@ function read_pieces(
     pieces.push({ text, x, y, width: item.width, size, font, content: contents.get(item) });
   }
   return join_right_to_left(pieces);
+}
+
+/** Drawn by itself under others, as in a scan, the sign would look like a column of its own. */
+function join_euros(pieces: Piece[]): Piece[] {
+  const joined: Piece[] = [];
+  for (const piece of pieces) {
+    const last = joined.at(-1);
+    const gap = last ? (piece.x - last.x - last.width) / piece.size : Infinity;
+    const is_level = last?.y === piece.y && last.content === piece.content;
+    if (
+      last &&
+      piece.text.trim() === '€' &&
+      /\d\s*$/.test(last.text.slice(-3)) &&
+      is_level &&
+      Math.abs(gap) < CELL_GAP
+    ) {
+      const text = `${last.text.trimEnd()}${gap > WORD_GAP || /\s$/.test(last.text) ? ' ' : ''}${piece.text}`;
+      joined.splice(-1, 1, { ...last, text, width: piece.x + piece.width - last.x });
+    } else joined.push(piece);
+  }
+  return joined;
 }
 
 const Annotation = z.object({

@@ -28,6 +28,7 @@ import {
   type Styles,
   with_properties,
 } from './styles.ts';
+import { join_rows, read_rows, type TabbedBlock } from './tabbed-tables.ts';
 import { child, children, number_setting, parse_xml, setting, switch_setting, type XmlElement } from './xml.ts';
 import { open_zip } from './zip.ts';
 
@@ -184,7 +185,7 @@ const find_all = (parent: XmlElement, ...names: string[]): XmlElement[] =>
   content_of(parent).flatMap((element) => (names.includes(element.name) ? [element] : find_all(element, ...names)));
 
 function read_blocks(parent: XmlElement, context: Context): Block[] {
-  const blocks: Block[][] = [];
+  const blocks: TabbedBlock[][] = [];
   let joined: XmlElement[] = [];
   for (const element of find_all(parent, 'p', 'tbl', 'altChunk')) {
     if (element.name === 'tbl') {
@@ -201,11 +202,11 @@ function read_blocks(parent: XmlElement, context: Context): Block[] {
     }
   }
   blocks.push(read_paragraph({ name: 'p', attributes: {}, children: joined, text: '' }, context));
-  return blocks.flat();
+  return join_rows(blocks.flat());
 }
 
 /** A paragraph, then the text boxes that are anchored in it. */
-function read_paragraph(paragraph: XmlElement, context: Context): Block[] {
+function read_paragraph(paragraph: XmlElement, context: Context): TabbedBlock[] {
   const style = with_properties(context.styles(setting(paragraph, 'pPr', 'pStyle')), paragraph);
   const marker = context.next_marker(style);
   const letters = lay_over(style, read_letters(paragraph));
@@ -244,8 +245,10 @@ function read_paragraph(paragraph: XmlElement, context: Context): Block[] {
   const boxed = boxes.flatMap((box) => read_blocks(box, { ...context, has_ground: true }));
   // "Article 4" may be all that a paragraph shows, but the lone "4." of an empty list item says nothing.
   const number = marker?.kind === 'number' && (text.trim() || /\p{L}{3}/u.test(marker.text)) ? marker.text : '';
+  const is_plain = !marker && style.heading_rank === undefined && !style.is_contents_entry;
+  const parts = is_plain ? read_rows(text, style.stops) : undefined;
   text = `${number} ${text.trim()}`.trim();
-  return text ? [block_of(text, style, marker, is_bold), ...boxed] : boxed;
+  return text ? [{ ...block_of(text, style, marker, is_bold), parts }, ...boxed] : boxed;
 }
 
 /** White on bare paper, or too small to be read. Where it isn't sure, it is neither. */

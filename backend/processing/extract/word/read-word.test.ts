@@ -250,6 +250,69 @@ describe('text that nobody sees', () => {
   });
 });
 
+describe('paragraphs set with tabs', () => {
+  const stops = (...places: [kind: string, at: number][]) =>
+    `<w:tabs>${places.map(([kind, at]) => `<w:tab w:val="${kind}" w:pos="${at}"/>`).join('')}</w:tabs>`;
+  const right = stops(['right', 5600], ['right', 8500]);
+  const tabbed = (line: string) =>
+    `<w:r>${line.replace(/[^\t]+/g, '<w:t>$&</w:t>').replaceAll('\t', '<w:tab/>')}</w:r>`;
+  const read = (lines: string[], properties: string) =>
+    read_docx(
+      make_docx(lines.map((line) => paragraph(tabbed(line), properties)).join(''), {
+        styles: style('Compte', `<w:pPr>${right}</w:pPr>`),
+      }),
+    ).markdown;
+  const accounts = [
+    '\tMadame\tMonsieur',
+    'Livret\t1 200,00\t',
+    'Passif',
+    'Prêt\t\t- 45 000,00',
+    'Total\t1 200,00\t- 45 000,00',
+  ];
+  const table =
+    '|  | Madame | Monsieur |\n| --- | --- | --- |\n| Livret | 1 200,00 |  |\n| Passif |  |  |\n' +
+    '| Prêt |  | - 45 000,00 |\n| Total | 1 200,00 | - 45 000,00 |';
+
+  test.each([
+    ['the stops of the paragraph give the columns', accounts, right, table],
+    ['so do those of its style', accounts, set('pStyle', 'Compte'), table],
+    [
+      'as many tabs as it takes lead to a usual stop',
+      ['Loyer\t\t\t\t800,00 €', 'Provision sur charges\t\t50,00 €', 'Parking 12\t\t\t45,00 €'],
+      '',
+      '| Loyer | 800,00 € |\n| --- | --- |\n| Provision sur charges | 50,00 € |\n| Parking 12 | 45,00 € |',
+    ],
+    [
+      'a text that may reach over the first stop claims no column',
+      [
+        '\tÉpoux\tÉpouse',
+        'Apport\t\t25 000,00',
+        `Donation reçue ${'d’un parent '.repeat(3)}\t42 000,00`,
+        'Total\t42 000,00\t25 000,00',
+      ],
+      stops(['left', 5000], ['left', 7000]),
+      '|  | Époux | Épouse |\n| --- | --- | --- |\n| Apport |  | 25 000,00 |\n' +
+        '| Donation reçue d’un parent d’un parent d’un parent 42 000,00 |  |  |\n| Total | 42 000,00 | 25 000,00 |',
+    ],
+  ])('are a table if they hold accounts: %s', (_, lines, properties, markdown) =>
+    expect(read(lines, properties)).toBe(markdown),
+  );
+
+  test.each([
+    ['signatures', ['Le bailleur\tLe preneur', 'Mme Corre\tM. Lebreton']],
+    [
+      'clauses',
+      ['1.\tLe loyer est de 14 400,00 €.', '2.\tLe dépôt est de 3 600,00 €.', 'a)\t1 200,00 €', 'b)\t300,00 €'],
+    ],
+    ['a table of contents', ['Objet\t3', 'Loyer\t12', 'Charges\t112']],
+    ['a letterhead', ['Tél.\t02 98 44 12 10', 'SIREN\t812 345 678', 'RCS\t812 345 678']],
+    [
+      'a description',
+      ['Preneur\tSARL Café du Port', 'Durée\tneuf ans', 'Loyer\t14 400,00 €', 'Dépôt\t3 600,00 €', 'Usage\tcafé'],
+    ],
+  ])('stay as they are: %s', (_, lines) => expect(read(lines, right)).not.toContain('|'));
+});
+
 test('a .doc keeps its typed headings and its tables', async () => {
   const { markdown } = await read_doc(make_doc('Article 2 : Durée\rNeuf ans.\rLot\x07Somme\x07\rA\x0712\x07\r'));
   expect(markdown).toBe('# Article 2 : Durée\n\nNeuf ans.\n\n| Lot | Somme |\n| --- | --- |\n| A | 12 |');

@@ -1,3 +1,4 @@
+import { read_stops, type Stops } from './tabbed-tables.ts';
 import { child, children, number_setting, setting, switch_setting, type XmlElement } from './xml.ts';
 
 /** How letters look. What isn't stated is left to the style, or to Word. */
@@ -19,6 +20,7 @@ export type Style = Letters & {
   is_contents_entry?: boolean;
   list_id?: string;
   list_level?: number;
+  stops?: Stops;
   /** Its own id, then those of the styles that it is based on. */
   lineage: string[];
 };
@@ -64,6 +66,7 @@ export function with_properties(style: Style, element: XmlElement): Style {
     heading_rank: outline_level === undefined ? style.heading_rank : outline_rank,
     list_id: setting(element, 'pPr', 'numPr', 'numId') ?? style.list_id,
     list_level: number_setting(element, 'pPr', 'numPr', 'ilvl') ?? style.list_level,
+    stops: read_stops(style.stops, element),
   };
 }
 
