@@ -196,6 +196,36 @@ test('names over several columns are repeated, and figures under each other stay
   expect(second).toBe('| Badges | 2 ; 150 |\n| --- | --- |\n| Clés | 3 |');
 });
 
+test.each<[names: string, heading: PdfText[]]>([
+  [
+    'Année | Loyer annuel HT | Loyer annuel TTC | Charges',
+    [...row(100, { 70: 'Année', 170: 'Loyer annuel', 400: 'Charges' }), ...row(120, { 170: 'HT', 290: 'TTC' })],
+  ],
+  [
+    'Année | Loyer annuel HT | Loyer annuel TTC | Charges',
+    [
+      ...row(100, { 170: 'Loyer annuel' }),
+      ...row(110, { 70: 'Année', 400: 'Charges' }),
+      ...row(120, { 170: 'HT', 290: 'TTC' }),
+    ],
+  ],
+  [
+    'Année | Loyer HT | Loyer TTC | Charges annuelles',
+    [
+      ...row(108, { 70: 'Année', 170: 'Loyer HT', 290: 'Loyer TTC', 400: 'Charges' }),
+      ...row(120, { 400: 'annuelles' }),
+    ],
+  ],
+])(
+  'names at several heights stand over their own columns, though they are nearer to others: %s',
+  async (names, heading) => {
+    const rents = [0, 1, 2].flatMap((year) =>
+      row(140 + 20 * year, { 110: `202${year}`, 230: '14 400,00', 345: '17 280,00', 470: '1 150,00' }),
+    );
+    expect((await read([...heading, ...rents])).markdown.split('\n')[0]).toBe(`| ${names} |`);
+  },
+);
+
 test('an amount belongs to its text, whose last line it may stand beside; text beside a table is none of its cells', async () => {
   const claims = [
     ...row(100, { 70: 'Loyers de mars', 400: '480,00' }),
