@@ -56,15 +56,15 @@ test.each([
   const added = new Map<string, string>();
   for (const { id } of tables) {
     const panel = page.locator(`[data-slot="module-columns-table"][data-table="${id}"]`);
-    // By key: the sections above are still being filled, and would move the button away from a click.
+    // By key: the sections above are still being filled, and would move what is pressed away from a click.
     await panel.getByRole('button', { name: 'Personnaliser' }).press('Enter');
     const hidden = panel.getByRole('switch', { checked: false });
     await see(panel.getByRole('switch').first()).toBeVisible();
     if ((await hidden.count()) > 0) {
       added.set(id, (await hidden.first().getAttribute('aria-label')) ?? '');
-      await hidden.first().click();
+      await hidden.first().press('Space');
     }
-    await panel.getByRole('button', { name: 'Enregistrer' }).click();
+    await panel.getByRole('button', { name: 'Enregistrer' }).press('Enter');
     await see(panel.getByRole('button', { name: 'Rétablir' })).toBeEnabled();
   }
   expect(added.size).toBeGreaterThan(0);
