@@ -53,7 +53,7 @@ export async function migrate(connection: Connection): Promise<void> {
     applied.get(EXTENSIONS_MARK) === (await read_extensions(connection));
   if (is_current) return;
   // Without this line the start would seem to hang.
-  if (applied.size > 0 && pending.length > 0)
+  if (pending.length > 0 && pending.length < migrations.length)
     console.log('zelu met les données à jour. Avec un grand fonds, cela peut durer quelques minutes.');
 
   for (const file of [...pending, ...definitions]) await run_file(connection, file);

@@ -1,9 +1,10 @@
 import { expect, test, vi } from 'vitest';
 import { open_empty_engine } from '#e2e/test-data.ts';
 import { FOREIGN_ID, fill_tables } from '../isolation/fill-firm.ts';
+import type { Connection } from './engine.ts';
 import { read_definitions, read_migrations, run_file } from './migrate.ts';
 import { open_database } from './open.ts';
-import { create_marks_table } from './schema-marks.ts';
+import { create_marks_table, write_mark } from './schema-marks.ts';
 import { make_transaction } from './transaction.ts';
 
 test('each migration upgrades tables that hold rows, the newest as a start does', async () => {
@@ -24,6 +25,15 @@ test('each migration upgrades tables that hold rows, the newest as a start does'
   expect(said.mock.calls).toEqual([[expect.stringContaining('met les données à jour')]]);
   said.mockRestore();
   expect(await database.as_owner((tx) => tx.row('select count(*) from documents'))).toEqual({ count: 1 });
+  await database.close();
+});
+
+test('a first start doesn’t speak of an upgrade', async () => {
+  const said = vi.spyOn(console, 'log');
+  const check = (connection: Connection) => write_mark(connection, 'key', 'x');
+  const database = await open_database(await open_empty_engine(), { cells: new Map(), reads: new Map() }, check);
+  expect(said).not.toHaveBeenCalled();
+  said.mockRestore();
   await database.close();
 });
 

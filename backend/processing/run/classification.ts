@@ -17,12 +17,14 @@ const PROPOSALS_MAX = 10;
 const ALIASES_MAX = 3;
 const TAG_MAX = 50;
 const JUSTIFICATION_MAX = 300;
-const LINE_MAX = 500;
+const DESCRIPTION_MAX = 300;
+/** Of all categories together: a firm may describe hundreds. */
+const DESCRIPTIONS_MAX = 12_000;
 /** An occurrence counts once for each word of the label: a single word must appear twice, or in the title. */
 const SCORE_MIN = 2;
 
 const INSTRUCTIONS = `Classe un document d’un cabinet d’avocats, en donnant le plus pertinent d’abord.
-« categories » : celles de la liste CATÉGORIES dont il relève (deux au plus), recopiées telles quelles, sans la consigne du cabinet qui peut suivre « : ».
+« categories » : celles de la liste CATÉGORIES dont il relève (deux au plus), recopiées telles quelles, sans la consigne du cabinet qui peut suivre sous « → ».
 « etiquettes » : ses notions juridiques (cinq au plus), en français, de un à quatre mots, sans nom de personne ; reprends celles de la liste ÉTIQUETTES quand elles conviennent.
 « equivalences » : seulement si le texte emploie un sigle ou un synonyme exact (« alias ») d’une étiquette de la liste.
 Des listes vides valent mieux qu’un classement douteux.`;
@@ -79,15 +81,17 @@ function ranked(
 }
 
 async function by_model({ document, labels, ask, read }: Run, scored: ScoredLabel[]): Promise<Outcome> {
-  const plan = labels
-    .filter(({ kind }) => kind === 'categories')
-    .map(({ label, description }) => ({
-      label,
-      line: tidy(`${label}${description ? ` : ${description}` : ''}`, LINE_MAX),
-    }));
+  const categories_of_firm = labels.filter(({ kind }) => kind === 'categories');
+  const described = categories_of_firm.filter(({ description }) => description);
+  const length = Math.min(DESCRIPTION_MAX, Math.floor(DESCRIPTIONS_MAX / described.length));
+  // A label may hold a colon: its description has a line of its own.
+  const plan = categories_of_firm.map(({ label, description }) => ({
+    label,
+    entry: description ? `${label}\n→ ${tidy(description, length)}` : label,
+  }));
   const candidates = ranked(scored, 'etiquettes', 'fit', 0).slice(0, TAG_CANDIDATES);
   const data = [
-    `CATÉGORIES\n${plan.map(({ line }) => line).join('\n')}`,
+    `CATÉGORIES\n${plan.map(({ entry }) => entry).join('\n')}`,
     `ÉTIQUETTES\n${candidates.join('\n')}`,
     `TITRE\n${analysed_text(document.title).text}`,
     `TEXTE\n${(await read('read_opening')).text}`,
@@ -100,11 +104,13 @@ async function by_model({ document, labels, ask, read }: Run, scored: ScoredLabe
   const answer = asked.value;
   const is_tag = (label: string) => label.length <= TAG_MAX && /\p{L}/u.test(label);
   const as_tag = (label: string) => tidy(label, TAG_MAX + 1);
-  // Models may copy the description with the label.
-  const in_plan = (copied: string) =>
-    plan
-      .filter(({ label, line }) => [label, line].some((known) => normalised_text(known) === normalised_text(copied)))
-      .map(({ label }) => label);
+  const in_plan = (copied: string) => {
+    const find = (by: 'label' | 'entry') =>
+      plan.filter((known) => normalised_text(known[by]) === normalised_text(copied));
+    const [exact, with_description] = [find('label'), find('entry')];
+    // Models may copy the description with the label.
+    return (exact.length > 0 ? exact : with_description).map(({ label }) => label);
+  };
   const categories = distinct_labels(answer.categories.slice(0, PROPOSALS_MAX).flatMap(in_plan));
   const known_tags = new Set(labels.map(({ label }) => label));
   // Models may give their list as one text.

@@ -295,14 +295,25 @@ describe('with a model', () => {
 
   test('the firm’s description of a category guides it, and does no harm if it is copied', async () => {
     await add_key();
-    const [label] = await column(
-      `update taxonomie_categories set description = 'baux et ventes' where label = 'Droit immobilier' returning label`,
+    const described = 'Droit immobilier : baux et ventes';
+    const classify = async (content_markdown: string) => {
+      answer('equivalences', { categories: [described], etiquettes: [], equivalences: null });
+      const id = await ingest({ title: 'Bail', content_markdown });
+      return column('select libelle from classement_categories where noeud_id = $1', id);
+    };
+    await column(`update taxonomie_categories set description = 'baux et ventes' where label = 'Droit immobilier'`);
+    expect(await classify('Le preneur paie.')).toEqual(['Droit immobilier']);
+    // Another category may bear the name that both make together, and hundreds may have long descriptions.
+    await column(
+      `insert into taxonomie_categories (company_id, label, description)
+       select company_id, case n when 1 then $1 else 'Matière ' || n end, repeat('consigne ', 33)
+       from taxonomie_categories, generate_series(1, 500) n where label = 'Droit immobilier'`,
+      described,
     );
-    answer('equivalences', { categories: [`${label} : baux et ventes`], etiquettes: [], equivalences: null });
-    const id = await ingest({ title: 'Bail', content_markdown: 'Le preneur paie le loyer.' });
+    expect(await classify('Le bailleur vend.')).toEqual([described]);
     const prompts = peer.sent.map(({ body }) => String(Object(body['messages'])[1]?.content));
-    expect(prompts.join()).toContain('\nDroit immobilier : baux et ventes\n');
-    expect(await column('select libelle from classement_categories where noeud_id = $1', id)).toEqual([label]);
+    expect(prompts.join()).toContain('\nDroit immobilier\n→ baux et ventes\n');
+    expect(Math.max(...prompts.map(({ length }) => length))).toBeLessThan(30_000);
   });
 
   test('what a text orders the software to write never becomes its summary, even if the model obeys', async () => {

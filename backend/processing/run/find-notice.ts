@@ -1,6 +1,6 @@
 import { normalised_text } from '../../database/normalised-text.ts';
 import { INVISIBLE_TEXT } from '../extract/blocks.ts';
-import { date_at_head, is_letterhead } from './paper-heads.ts';
+import { date_at_head, ends_with_address } from './paper-heads.ts';
 import { tidy } from './words.ts';
 import { type DetectedDate, is_plausible, read_date, WRITTEN_LENGTHS } from './written-dates.ts';
 
@@ -39,7 +39,7 @@ const wording = (before: string, date = DAY, after = '') =>
 /** The wordings that date the document itself, the most telling first. */
 const DATE_WORDINGS = {
   mise_a_jour: wording(
-    `(?:^(?:statuts )?|[.–—|(-] ?)(?:derni[èe]re )?(?:mise? [àa] jour|v[ée]rifi[ée]e?|actualis[ée]e?)(?: le| en| du)? ?:? `,
+    `(?:^extrait [^\\n]{4,80}\\n{1,2}[àa] jour au |(?:^(?:statuts )?|[.–—|(-] ?)(?:derni[èe]re )?(?:mise? [àa] jour|v[ée]rifi[ée]e?|actualis[ée]e?)(?: le| en| du)? ?:? )`,
     DAY_OR_PERIOD,
   ),
   decision: wording(
@@ -51,7 +51,7 @@ const DATE_WORDINGS = {
   en_tete: wording(
     String.raw`^(?:(?:à )?(?<place>[\p{L}’'-]+(?: (?!à )[\p{L}’'-]+){0,2}), )?le `,
     DAY,
-    String.raw`(?:(?= – (?!\d))|[.,]?$(?!\n{1,2}(?:(?:heure|horaire|lieu)(?!\p{L})|[^\n]*\d ?h)))`,
+    String.raw`[.,]?$(?!\n{1,2}(?:(?:heure|horaire|lieu)(?!\p{L})|[^\n]*\d ?h))`,
   ),
   signature: wording(
     String.raw`(?:^|\. )(?:ainsi )?(?:faite?|signée?|dressée?|rendue?)(?!\p{L})(?<between>[^.;]{0,80}?)\sle `,
@@ -118,9 +118,8 @@ const OF_A_QUOTATION =
 /** The title of an enclosed paper: an annex that isn't in a list of them, or what only a paper is called, below a sentence. */
 const ENCLOSURE =
   /(?<!^(?:annexe|pièce) [^\n]{0,100}\n{1,2})^(?:annexe(?!s)|pièce n|copie d)[^\n]{0,200}\n{1,2}(?!annexe|pièce)|(?<=[.!?]\n{1,2})(?:attestation|bon de commande|certificat|constat|contrat|devis|facture|procès-verbal|rapport|reconnaissance de dette|testament)(?!\p{L})[^\n.:;,]*$/imu;
-const ADDRESS_LINES = 3;
 const OPENING =
-  /^(?:objet ?:|je soussigné|(?:chère? |mon |ma )?(?:madame|messieurs|monsieur|maître|confrère|consœur)[\p{L}, ]*,$)/iu;
+  /^(?:objet ?:|je soussigné|(?:chère? |mon |ma )?(?:madame|messieurs|monsieur|maître|confrère|consœur)[\p{L}, ]*,$)/imu;
 const SENTENCE = /\p{Ll}{2}[.:!?]$/mu;
 
 /** The latest of the days that a text tells of as past. Most papers also name later ones, such as the first day of a lease. */
@@ -201,15 +200,11 @@ export function find_notice(markdown: string): Notice {
 const is_place = (words: string) =>
   !NO_PLACE.test(normalised_text(words)) && !/ (?!(?:de|des|du|en|la|le|les|sous|sur) )\p{Ll}/u.test(words);
 
-/** "Le 9 mars 2025" alone dates a letter only above its greeting or between two addresses. */
+/** "Le 9 mars 2025" alone dates a letter only between the address of whoever writes and the greeting. */
 function is_letter_head(text: string, { 0: found, index, groups }: RegExpExecArray): boolean {
   if (groups?.['place']) return is_place(groups['place']);
-  const [next = '', ...lines] = text
-    .slice(index + found.length, index + EXCERPT_MAX)
-    .trim()
-    .split(/\n+/);
-  const addressee = [next, ...lines].slice(0, ADDRESS_LINES).join('\n');
-  return OPENING.test(next) || (is_letterhead(text.slice(0, index)) && is_letterhead(addressee));
+  const below = text.slice(index + found.length, index + EXCERPT_MAX).trimStart();
+  return below.search(OPENING) === 0 && ends_with_address(text.slice(0, index));
 }
 
 function is_signature(text: string, { 0: found, index, groups }: RegExpExecArray): boolean {
@@ -253,11 +248,13 @@ function is_own_title(text: string, place: number): boolean {
 export function decided_date({ datation }: Notice): DetectedDate | undefined {
   const real = datation.filter(({ date }) => is_plausible(date));
   const signed = real.find(({ kind }) => ['titre', 'en_tete', 'signature'].includes(kind));
+  const other = real.find(({ kind, is_doubtful }) => ['en_tete', 'signature'].includes(kind) && !is_doubtful);
   const plausible = real.filter(
     ({ kind, date, excerpt }) =>
       kind !== 'mise_a_jour' || !signed || (date >= signed.date && !/^v[ée]rifi/i.test(excerpt)),
   );
   if (plausible[0]?.kind === 'decision' && signed && signed.date !== plausible[0].date) return undefined;
+  if (plausible[0]?.kind === 'titre' && other && other.date !== plausible[0].date) return undefined;
   const rivals = plausible.filter(({ kind }) => kind === plausible[0]?.kind);
   const latest = rivals.toSorted((one, other) => one.date.localeCompare(other.date)).at(-1);
   if (!latest) return undefined;

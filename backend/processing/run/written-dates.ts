@@ -27,12 +27,18 @@ export function read_date(written: string): Omit<DetectedDate, 'excerpt'> | unde
   return is_real_day(date) ? { date, precision } : undefined;
 }
 
-const NUMBERS = 'zero un deux trois quatre cinq six sept huit neuf dix onze douze treize quatorze quinze seize'.split(
-  ' ',
-);
-const TENS: Record<string, number> = { vingt: 20, trente: 30, quarante: 40, cinquante: 50, soixante: 60 };
+const NUMBERS = 'un deux trois quatre cinq six sept huit neuf dix onze douze treize quatorze quinze seize'.split(' ');
+const OTHERS: Record<string, number> = {
+  et: 0,
+  premier: 1,
+  vingt: 20,
+  trente: 30,
+  quarante: 40,
+  cinquante: 50,
+  soixante: 60,
+};
 
-/** "vingt et un" → 21, "mil neuf cent quatre vingt dix huit" → 1998, "premier" → 1 */
+/** "vingt et un" → 21, "mil neuf cent quatre vingt dix huit" → 1998, "premier" → 1. A misread word gives no number. */
 export function number_of(words: string): number {
   if (/^\d/.test(words)) return Number.parseInt(words, 10);
   return words.split(' ').reduce((sum, word) => {
@@ -40,6 +46,6 @@ export function number_of(words: string): number {
     if (/^mil(?:le)?$/.test(word)) return (sum || 1) * 1000;
     if (singular === 'cent') return sum - (sum % 10) + (sum % 10 || 1) * 100;
     if (singular === 'vingt' && sum % 20 === 4) return sum + 76;
-    return sum + (word === 'premier' ? 1 : (TENS[word] ?? Math.max(NUMBERS.indexOf(word), 0)));
+    return sum + (OTHERS[word] ?? (NUMBERS.indexOf(word) + 1 || Number.NaN));
   }, 0);
 }

@@ -10,7 +10,7 @@ import { backend_client } from '#renderer/app/backend/client.ts';
 import type { QueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { is_record } from '#renderer/core/views/model/unknown-values.ts';
 import { translate } from '#renderer/i18n/translate.ts';
-import { stored_values_for, ValueConflict, type Values } from '../errors/value-conflict.ts';
+import { ValueConflict, type Values } from '../errors/value-conflict.ts';
 import { post_procedure } from './function-calls.ts';
 import { apply_list_edit, apply_record_edit } from './list-edits.ts';
 import { edit_of, replace_values } from './value-edits.ts';
@@ -54,21 +54,26 @@ export async function save_firm_profile(patch: Values, marks: RequestMarks = {})
  */
 export function edit_firm_profile(patch: FirmProfilePatch, seen: FirmProfile): Promise<FirmProfileResult> {
   const is_whole = WHOLE_PROFILE_FIELDS.some((name) => patch[name] !== undefined);
-  const merged = is_whole ? (stored: Values) => merged_patch(patch, seen, normalize_firm_profile(stored)) : undefined;
-  const edit = { ...edit_of(seen, patch), merged };
-  return replace_values(`firm profile ${Object.keys(patch).join(' ')}`, edit, async (values, marks) => {
-    const saved = await save_firm_profile(values, marks);
-    // Only a failure that is thrown is asked about the stored value.
-    if (!saved.ok && stored_values_for(marks)) throw new Error(saved.error.message);
-    return saved;
-  });
+  const merged = is_whole
+    ? (stored: Values, is_known: boolean) => merged_patch(patch, seen, normalize_firm_profile(stored), is_known)
+    : undefined;
+  return replace_values(
+    `firm profile ${Object.keys(patch).join(' ')}`,
+    { ...edit_of(seen, patch), merged },
+    save_firm_profile,
+  );
 }
 
-function merged_patch(patch: FirmProfilePatch, seen: FirmProfile, now: FirmProfile): FirmProfilePatch {
+function merged_patch(
+  patch: FirmProfilePatch,
+  seen: FirmProfile,
+  now: FirmProfile,
+  is_known: boolean,
+): FirmProfilePatch {
   const { adresse_siege, langues_travail, domaines_specialite, identifiants } = patch;
   const list = <Item>(stored: readonly Item[], before: readonly Item[], after: readonly Item[] | null | undefined) =>
     after === undefined ? undefined : apply_list_edit(stored, { before, after: after ?? [] });
-  const address = adresse_siege === undefined ? undefined : merged_address(now, seen, adresse_siege ?? {});
+  const address = adresse_siege === undefined ? undefined : merged_address(now, seen, adresse_siege ?? {}, is_known);
   return {
     ...patch,
     adresse_siege: address && Object.keys(address).length === 0 ? null : address,
@@ -79,12 +84,12 @@ function merged_patch(patch: FirmProfilePatch, seen: FirmProfile, now: FirmProfi
 }
 
 /** Colleagues keep what they have written into other lines of the address; into the same line, the person is asked. */
-function merged_address(now: FirmProfile, seen: FirmProfile, after: Record<string, string>): Record<string, string> {
+function merged_address(now: FirmProfile, seen: FirmProfile, after: Record<string, string>, is_known: boolean) {
   const [stored, before] = [now.adresse_siege ?? {}, seen.adresse_siege ?? {}];
   const contested = Object.keys({ ...before, ...after }).find(
     (code) => after[code] !== before[code] && stored[code] !== before[code] && stored[code] !== after[code],
   );
-  if (contested) throw new ValueConflict(stored, stored[contested] ?? null);
+  if (contested && !is_known) throw new ValueConflict(stored, stored[contested] ?? null);
   return apply_record_edit(stored, { before, after });
 }
 

@@ -54,6 +54,23 @@ test('two administrators who change the same address and lists keep both changes
   expect(await edit({ langues_travail: ['es'] })).toMatchObject({ value: { langues_travail: ['es', 'en', 'it'] } });
 });
 
+test.each<[FirmProfilePatch, FirmProfilePatch, FirmProfilePatch]>([
+  [{ telephone: '01' }, { telephone: '02' }, { telephone: '03' }],
+  [{ adresse_siege: { ville: 'Lyon' } }, { adresse_siege: { ville: 'Paris' } }, { adresse_siege: { ville: 'Brest' } }],
+])('%j, then %j without an answer, is corrected without a question', async (first, lost, corrected) => {
+  const seen = await profile.save_firm_profile(first);
+  if (!seen.ok) throw new Error(seen.error.message);
+  const send = globalThis.fetch;
+  const network = vi.spyOn(globalThis, 'fetch').mockImplementationOnce(async (url, init) => {
+    await send(url, init);
+    throw new TypeError('Failed to fetch');
+  });
+  onTestFinished(() => network.mockRestore());
+  expect(await profile.edit_firm_profile(lost, seen.value)).toMatchObject({ ok: false });
+  expect(await profile.read_firm_profile()).toMatchObject({ value: lost });
+  expect(await profile.edit_firm_profile(corrected, seen.value)).toMatchObject({ ok: true, value: corrected });
+});
+
 test.each([
   [{ country: 'France' }, 'Code de système juridique invalide.'],
   [{ telephone: '0'.repeat(41) }, 'Valeur invalide.'],

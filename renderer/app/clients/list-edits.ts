@@ -37,6 +37,13 @@ export const ATTEMPTS_MAX = 5;
 /** Runs the writes of one value or list, named by a key, one after the other: a correction never arrives first. */
 export const write_in_turn = limit_each(1);
 
+/** Some clients throw a failure, others return it. */
+export const has_failed = (written: Promise<unknown>): Promise<boolean> =>
+  written.then(
+    (result) => is_record(result) && result.ok === false,
+    () => true,
+  );
+
 /** Sends the list that `now` has become. The back end refuses it by the marks if the list is another one by then. */
 type WriteList<Item, Result> = (items: Item[], now: readonly Item[], marks: RequestMarks) => Promise<Result>;
 
@@ -62,11 +69,7 @@ async function write_over_latest<Item, Result>(
   let now = await read();
   for (let attempt = 1; ; attempt += 1) {
     const written = write(apply_list_edit(now, edit), now, { replaced_value: await value_mark(now.toSorted()) });
-    const has_failed = await written.then(
-      (result) => is_record(result) && result.ok === false,
-      () => true,
-    );
-    if (!has_failed || attempt === ATTEMPTS_MAX) return written;
+    if (!(await has_failed(written)) || attempt === ATTEMPTS_MAX) return written;
     const latest = await read().catch(() => now);
     if (without(latest, now).length + without(now, latest).length === 0) return written;
     now = latest;

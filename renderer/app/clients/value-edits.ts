@@ -1,6 +1,6 @@
 import { type RequestMarks, same_value, value_mark } from '#contract/kit/request-marks.ts';
 import { stored_values_for, ValueConflict, type Values } from '../errors/value-conflict.ts';
-import { ATTEMPTS_MAX, write_in_turn } from './list-edits.ts';
+import { ATTEMPTS_MAX, has_failed, write_in_turn } from './list-edits.ts';
 
 /** Values by the request's names: all that the call sends as the person has seen them, and those that they changed. */
 export type ValuesEdit = {
@@ -12,9 +12,9 @@ export type ValuesEdit = {
   in_capitals?: boolean;
   /**
    * For values that are stored whole, such as a list or an address: the changes again, made on what is stored. Throws a
-   * `ValueConflict` if a colleague has changed the same part.
+   * `ValueConflict` if a colleague has changed the same part. Nobody has if the stored values are known to the person.
    */
-  merged?: (stored: Values) => Values;
+  merged?: (stored: Values, is_known: boolean) => Values;
 };
 
 /** An edit that sends only what it changes of a record. What is undefined isn't sent. */
@@ -36,7 +36,8 @@ const sent = new Map<string, SentEdit>();
 
 /**
  * Writes over values that a person has seen, and throws a `ValueConflict` if one of them is another by now. `write`
- * rejects when the call fails. The edits of one `place`, such as a record's field, are sent one after the other.
+ * rejects, or returns `ok: false`, when the call fails. The edits of one `place`, such as a record's field, are sent one
+ * after the other.
  */
 export function replace_values<Result>(
   place: string,
@@ -51,22 +52,19 @@ export function replace_values<Result>(
       // Where nobody knows what was seen, the value replaces whatever is there.
       const is_seen = !Object.values(base).includes(undefined);
       const marks: RequestMarks = { replaced_value: is_seen ? await value_mark(base) : undefined };
-      try {
-        const result = await write({ ...base, ...changes }, marks);
+      const written = write({ ...base, ...changes }, marks);
+      if (!(await has_failed(written))) {
         sent.set(place, { ...edit, failed: false });
-        return result;
-      } catch (error) {
-        const stored = stored_values_for(marks);
-        if (!stored || attempt === ATTEMPTS_MAX) throw error;
-        const is_unseen = (name: string) => !is_known(name, stored[name], edit, former);
-        if (edit.merged) changes = edit.merged(stored);
-        else if (Object.keys(changes).some(is_unseen)) {
-          sent.delete(place);
-          throw new ValueConflict(stored, shown_value(edit, stored));
-        }
-        // A colleague has changed one of the other values that are sent along, and keeps it.
-        base = stored;
+        return written;
       }
+      const stored = stored_values_for(marks);
+      if (!stored || attempt === ATTEMPTS_MAX) return written;
+      const is_all_known = Object.keys(edit.changes).every((name) => is_known(name, stored[name], edit, former));
+      if (!is_all_known) sent.delete(place);
+      if (edit.merged) changes = edit.merged(stored, is_all_known);
+      else if (!is_all_known) throw new ValueConflict(stored, shown_value(edit, stored));
+      // A colleague has changed one of the other values that are sent along, and keeps it.
+      base = stored;
     }
   });
 }

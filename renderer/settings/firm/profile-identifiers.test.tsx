@@ -25,6 +25,24 @@ test('once a refused change is taken back, a colleague’s list shows again', as
   await expect.element(value).toHaveValue('732 829 320');
 });
 
+test('a number that was stored although no answer came is replaced by the next one, not kept beside it', async () => {
+  const onCommit = vi.fn(async (_list: unknown) => false);
+  const list = (valeur: string) => (
+    <ProfilCabinetIdentifiants
+      {...{ idPrefixe: 'identifiant', types: [], pays: [], disabled: false, onCommit }}
+      valeur={[{ type: 'siren', valeur, pays: null }]}
+    />
+  );
+  const screen = await render_screen(list('1'));
+  const value = screen.getByLabelText('Valeur de l’identifiant 1');
+  for (const text of ['2', '3', '1']) {
+    await value.fill(text);
+    await userEvent.tab();
+    await expect.poll(() => onCommit.mock.lastCall).toEqual([[{ type: 'siren', valeur: text, pays: null }]]);
+    await screen.rerender(list(text));
+  }
+});
+
 test('Escape puts back the number that stood there, and nothing is saved', async () => {
   const onCommit = vi.fn(async () => true);
   const screen = await render_screen(

@@ -52,16 +52,18 @@ export function ProfilCabinetIdentifiants({ idPrefixe, valeur, types, pays, disa
     set_rows(next);
     set_former_text(null);
     const sent = fingerprint(next);
-    if (sent === fingerprint(start)) {
+    // What was sent without an answer may have been stored all the same.
+    const base = fingerprint(valeur) === unsaved ? valeur : start;
+    if (sent === fingerprint(base)) {
       // The user has taken a refused change back: nothing is left to save.
       return set_unsaved((current) => (current === sent ? current : null));
     }
     set_unsaved(sent);
     const after = savable(next);
     set_start(after);
-    if (await onCommit(apply_list_edit(valeur, { before: savable(start), after }))) {
+    if (await onCommit(apply_list_edit(valeur, { before: savable(base), after }))) {
       set_unsaved((current) => (current === sent ? null : current));
-    } else set_start((current) => (current === after ? start : current));
+    } else set_start((current) => (current === after ? base : current));
   }
   const changed = (row: IdentifierRow, change: Partial<FirmIdentifier>) =>
     rows.map((other) => (other === row ? { ...row, ...change } : other));

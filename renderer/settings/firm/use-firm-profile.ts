@@ -122,16 +122,11 @@ function useProfileSaves() {
     try {
       const result = await mutateAsync({ patch, seen });
       if (!result.ok) set_save_error(result.error.message);
-      else {
-        client.setQueryData(profilCabinet, result.value);
-        void client.invalidateQueries({ queryKey: profilCabinet });
-      }
+      else client.setQueryData(profilCabinet, result.value);
       return result.ok;
-    } catch (error) {
-      // A colleague has changed it.
-      void client.invalidateQueries({ queryKey: profilCabinet });
-      throw error;
     } finally {
+      // A colleague may have changed it, and what failed without an answer may have been stored.
+      void client.invalidateQueries({ queryKey: profilCabinet });
       set_unsaved((patches) => patches.filter((other) => other !== patch));
     }
   }

@@ -1,5 +1,6 @@
 import type { QueryClient } from '@tanstack/react-query';
 import type { ReprocessBulkResponse, ReprocessItem, ReprocessRefusalCode } from '#contract/documents/reprocessing.ts';
+import { same_list } from '#contract/kit/lists.ts';
 import type { QueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { type BulkResult, reprocess_documents } from '#renderer/modules/documentation/data/reprocess-client.ts';
 import { failure_kind, type RelaunchOutcome, refusals_of } from './outcomes.ts';
@@ -23,11 +24,15 @@ type RelaunchAnswer = BulkResult<ReprocessBulkResponse, ReprocessItem> | undefin
 
 /** Sends the items, unless a relaunch of this selection is already being sent. Returns the documents concerned. */
 export async function relaunch_selection(store_key: string, table: string, items: readonly ReprocessItem[]) {
-  if (read_selection_state(store_key).pending) return [];
+  const { pending, document_ids } = read_selection_state(store_key);
+  if (pending) return [];
   update_selection_state(store_key, { pending: true, result: null });
   const answer = await reprocess_documents(items).catch(() => undefined);
-  const settled = settle_relaunch(table, read_selection_state(store_key), items, answer);
-  update_selection_state(store_key, { ...settled, pending: false });
+  const latest = read_selection_state(store_key);
+  const { result, ...selection } = settle_relaunch(table, latest, items, answer);
+  // Beside other documents, a success would be taken for theirs. A failure has to be told.
+  const is_told = same_list(latest.document_ids, document_ids) || result.refused > 0 || result.failure !== null;
+  update_selection_state(store_key, { ...selection, result: is_told ? result : null, pending: false });
   return item_document_ids(items);
 }
 

@@ -81,9 +81,11 @@ export function ProcessSelectionPanel(props: ProcessSelectionPanelProps) {
 
   useEffect(() => {
     const held = read_selection_state(store_key);
-    if (same_list(held.document_ids, ids)) return;
+    // A relaunch may change their order.
+    const document_ids = ids.toSorted();
+    if (same_list(held.document_ids, document_ids)) return;
     const outcomes = { result: null, interrupt_result: null };
-    update_selection_state(store_key, { ...without_unlisted(held, ids), ...outcomes, document_ids: ids });
+    update_selection_state(store_key, { ...without_unlisted(held, ids), ...outcomes, document_ids });
   }, [store_key, ids]);
 
   const select = (selection: ProcessSelection) => update_selection_state(store_key, { ...selection, result: null });

@@ -59,16 +59,10 @@ test('a new record can only be related to tables that its nature has a relation 
     />,
     { firm: await open_firm() },
   );
+  await page.getByRole('button', { name: 'Ajouter à Relations' }).click();
   const tables = page.getByRole('dialog', { name: 'Choisir une table — Juridictions' });
-  // The list stays as it was when it opened, which may be before the relation types are known.
-  await expect
-    .poll(async () => {
-      await userEvent.keyboard('{Escape}');
-      await page.getByRole('button', { name: 'Ajouter à Relations' }).click({ force: true });
-      return tables.element().textContent;
-    })
-    .not.toContain('Personnes morales');
   await expect.element(tables).toHaveTextContent('Personnes physiques');
+  await expect.element(tables).not.toHaveTextContent('Personnes morales');
 });
 
 test('until its fields are there, the form says that they are loading, and cannot be sent', async () => {

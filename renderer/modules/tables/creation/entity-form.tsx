@@ -58,7 +58,7 @@ export function GeneratedCreationForm(props: GeneratedCreationFormProps) {
   const [faulty, set_faulty] = useState<{ key: string } | null>(null);
   const { fields, shown, defaults, loading, retry } = useCreationFields(props, nature, values);
   const pending = usePendingRelations();
-  const { data: relation_types } = useQuery({
+  const relation_types = useQuery({
     ...relation_types_query(useQueryKeys(), [nature]),
     enabled: nature !== '',
   });
@@ -113,10 +113,12 @@ export function GeneratedCreationForm(props: GeneratedCreationFormProps) {
     }
   }
 
+  // Some natures have no relation at all with those of another table. When nobody can say which, the search will.
+  const known_tables = relation_types.data && relation_tables_for_types(relation_types.data);
+  const relation_tables = known_tables ?? (relation_types.isError ? related.tables : []);
   const relation_inputs: RelationAddInputs = {
     libelleLigne: name.trim() || table.label,
-    // Some natures have no relation at all with those of another table.
-    tables: relation_types ? relation_tables_for_types(relation_types) : related.tables,
+    tables: relation_tables,
     rechercher: (search, signal) =>
       search_table_targets({ ressource: table.id, nature_ligne: nature, ...search }, signal),
     ecrire: pending.ecrire,
@@ -168,7 +170,7 @@ export function GeneratedCreationForm(props: GeneratedCreationFormProps) {
             row={{ ...entered, ...relation_values(pending.relations, t('generated.creation.unnamed')) }}
             onCommit={change}
             disabled={is_locked}
-            relationAjout={is_locked ? undefined : relation_inputs}
+            relationAjout={is_locked || relation_tables.length === 0 ? undefined : relation_inputs}
             onRetirerRelation={remove_relation}
             childrenAfterField={name_key}
           >
