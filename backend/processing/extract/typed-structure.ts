@@ -33,9 +33,9 @@ export const MEANT_SIGN = /^(?:[-–—*]\s+(?:[(€$£]\s*)?\d|\uf0fc)/;
 const AMOUNT = /^\(?\d[\d\s.,]*\)?\s*(?:€|%|euros?|EUR)?$/i;
 export const is_amount = (text: string) => text.length <= 40 && AMOUNT.test(text);
 
-/** An amount that is no date, count or reference: it has cents, thousands or a unit. */
+/** An amount that is no date, hour, count or reference: it has cents, thousands or a unit. */
 const SUM =
-  /^[-–−+(]?\s*(?:\d+[,.]\d{2}|\d{1,3}(?:[\s.’']\d{3})+(?:,\d{1,2})?|\d+(?:,\d+)?(?=\s*[€%E]))\)?\s*(?:€|%|euros?|EUR)?$/iu;
+  /^[-–−+(]?\s*(?:(?:\d+,|\d{3,}\.)\d{2}|\d{1,3}(?:[\s.’']\d{3})+(?:,\d{1,2})?|\d+(?:,\d+)?(?=\s*[€%E]))\)?\s*(?:€|%|euros?|EUR)?$/iu;
 /** A company's number looks like one. */
 const COMPANY_NUMBER = /^\d{3}\s\d{3}\s\d{3}$/;
 export const is_sum = (text: string) => text.length <= 40 && SUM.test(text) && !COMPANY_NUMBER.test(text);

@@ -30,7 +30,7 @@ export function make_line_joiner(lines: Line[]): (before: string, after: string)
 
 /** What no paragraph ends with: a title whose name follows, an abbreviation whose number follows. */
 const BEFORE_NAME = /[\s(’'](?:MM?\.|Mmes?|Mlles?|Mes?|Mgr|[DP]rs?\.?|Ste?\.?)$/u;
-const BEFORE_NUMBER = /[\s(’'](?:arts?\.|al\.|cf\.|pp?\.|n[°o]s?|§)$/u;
+const BEFORE_NUMBER = /[\s(’'](?:arts?\.|(?<!et )al\.|cf\.|pp?\.|n[°o]s?|§)$/u;
 /** "Civilité : M." stands alone in its line. */
 const RUNNING_LENGTH = 40;
 

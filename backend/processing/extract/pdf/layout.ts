@@ -135,8 +135,10 @@ function link_between(passage: Passage, line: Line, habits: Habits): 'space' | '
   const drop = (last.y - line.y) / line.size;
   const is_next_line = line.page === last.page && drop > 0;
   const is_ended = SENTENCE_END.test(last.text);
+  const is_item = BULLET.test(line.text) || LIST_NUMBER.test(line.text) || division_rank(line.text) !== undefined;
   const is_mid_sentence =
-    (!is_ended && /^\p{Ll}/u.test(line.text) && !LIST_NUMBER.test(line.text)) || is_cut_between(last.text, line.text);
+    (!is_ended && /^\p{Ll}/u.test(line.text) && !LIST_NUMBER.test(line.text)) ||
+    (!is_item && guessed_rank(line.text, false) === undefined && is_cut_between(last.text, line.text));
 
   // "Chapitre 2" often stands above its title, in smaller type.
   const is_lone_number = first === last && division_rank(last.text) && last.text.split(' ').length === 2;
@@ -153,7 +155,6 @@ function link_between(passage: Passage, line: Line, habits: Habits): 'space' | '
   if (drop > PARAGRAPH_GAP * leading || LISTED_ENTRY.test(last.text)) return undefined;
   if (is_mid_sentence) return 'space';
 
-  const is_item = BULLET.test(line.text) || LIST_NUMBER.test(line.text) || division_rank(line.text) !== undefined;
   const is_in_list = BULLET.test(first.text) && Math.abs(first.left - line.left) < 1 && BULLET.test(line.text);
   if (is_in_list || (is_item && (is_short || is_ended))) return undefined;
   if (first === last && is_short && typed_rank(passage, habits) !== undefined) return undefined;

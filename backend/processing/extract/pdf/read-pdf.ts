@@ -205,26 +205,31 @@ function read_pieces(
   return join_right_to_left(pieces);
 }
 
-/** Drawn by itself under others, as in a scan, the sign would look like a column of its own. */
+/**
+ * Drawn by itself under others, as in a scan, the sign would look like a column of its own. It belongs to the figure before it,
+ * unless the next one is nearer: "€ 1 200".
+ */
 function join_euros(pieces: Piece[]): Piece[] {
   const joined: Piece[] = [];
-  for (const piece of pieces) {
+  for (const [index, piece] of pieces.entries()) {
     const last = joined.at(-1);
-    const gap = last ? (piece.x - last.x - last.width) / piece.size : Infinity;
-    const is_level = last?.y === piece.y && last.content === piece.content;
-    if (
-      last &&
-      piece.text.trim() === '€' &&
-      /\d\s*$/.test(last.text.slice(-3)) &&
-      is_level &&
-      Math.abs(gap) < CELL_GAP
-    ) {
+    const next = pieces[index + 1];
+    const gap = last ? gap_between(last, piece) : Infinity;
+    const is_next_nearer = next && /^\s*\d/.test(next.text.slice(0, 3)) && gap_between(piece, next) < gap;
+    const is_sign = piece.text.trim() === '€' && /\d\s*$/.test(last?.text.slice(-3) ?? '');
+    if (last && is_sign && gap < CELL_GAP && !is_next_nearer) {
       const text = `${last.text.trimEnd()}${gap > WORD_GAP || /\s$/.test(last.text) ? ' ' : ''}${piece.text}`;
       joined.splice(-1, 1, { ...last, text, width: piece.x + piece.width - last.x });
     } else joined.push(piece);
   }
   return joined;
 }
+
+/** In parts of the type size, if both stand in the same line. */
+const gap_between = (left: Piece, right: Piece) => {
+  const gap = (right.x - left.x - left.width) / right.size;
+  return left.y === right.y && left.content === right.content && gap > -CELL_GAP ? gap : Infinity;
+};
 
 const Annotation = z.object({
   subtype: z.string(),

@@ -277,10 +277,10 @@ describe('paragraphs set with tabs', () => {
     ['the stops of the paragraph give the columns', accounts, right, table],
     ['so do those of its style', accounts, set('pStyle', 'Compte'), table],
     [
-      'as many tabs as it takes lead to a usual stop',
-      ['Loyer\t\t\t\t800,00 €', 'Provision sur charges\t\t50,00 €', 'Parking 12\t\t\t45,00 €'],
-      '',
-      '| Loyer | 800,00 € |\n| --- | --- |\n| Provision sur charges | 50,00 € |\n| Parking 12 | 45,00 € |',
+      'a hanging indent is a stop too',
+      ['\t\tMadame\tMonsieur', 'Compte courant\t\t12,00', 'Livret bleu\t15,00\t16,00'],
+      `${right}<w:ind w:left="284" w:hanging="284"/>`,
+      '|  | Madame | Monsieur |\n| --- | --- | --- |\n| Compte courant |  | 12,00 |\n| Livret bleu | 15,00 | 16,00 |',
     ],
     [
       'a text that may reach over the first stop claims no column',
@@ -310,7 +310,14 @@ describe('paragraphs set with tabs', () => {
       'a description',
       ['Preneur\tSARL Café du Port', 'Durée\tneuf ans', 'Loyer\t14 400,00 €', 'Dépôt\t3 600,00 €', 'Usage\tcafé'],
     ],
-  ])('stay as they are: %s', (_, lines) => expect(read(lines, right)).not.toContain('|'));
+    ['a single column, which may hold anything', ['Rennes\t35 000', 'Brest\t29 200', 'Loyer\t800,00 €']],
+    ['a timetable', ['Lundi\t9.00\t12.00', 'Mardi\t9.30\t12.30']],
+    ['usual stops', ['\tMadame\tMonsieur', 'Livret\t1 200,00\t', 'Prêt\t\t45 000,00'], ''],
+    ['centred lines', accounts, right + set('jc', 'center')],
+    ['names at stops of their own', ['\t\tMadame', 'Livret\t1 200,00', 'Prêt\t45 000,00']],
+    ['columns that are named anew', [...accounts, '\tÉpoux\tÉpouse', 'Eau\t12,00\t13,00']],
+    ['columns set with blanks', ['\tMadame      Monsieur', 'Livret\t12,00      13,00', 'Prêt\t\t45 000,00']],
+  ])('stay as they are: %s', (_, lines, properties = right) => expect(read(lines, properties)).not.toContain('|'));
 });
 
 test('a .doc keeps its typed headings and its tables', async () => {

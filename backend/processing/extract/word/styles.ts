@@ -8,7 +8,8 @@ export type Letters = {
   /** "superscript" or "subscript". */
   position?: string;
   is_white?: boolean;
-  is_tiny?: boolean;
+  /** In half-points. */
+  size?: number;
   /** Something is painted under them, or around them: white ones can be seen. */
   has_ground?: boolean;
 };
@@ -57,6 +58,14 @@ export function read_styles(part: XmlElement | undefined): Styles {
   };
 }
 
+/** The type size of letters for which none is stated, in half-points. */
+export function read_usual_size(part: XmlElement | undefined): number {
+  const usual = children(part, 'style').find(({ attributes: { type, default: is_default } }) => {
+    return type === 'paragraph' && ['1', 'true', 'on'].includes(is_default ?? '');
+  });
+  return number_setting(usual, 'rPr', 'sz') ?? number_setting(part, 'docDefaults', 'rPrDefault', 'rPr', 'sz') ?? 20;
+}
+
 /** A style with the paragraph properties of `element`, a paragraph or another style, laid over it. */
 export function with_properties(style: Style, element: XmlElement): Style {
   const outline_level = number_setting(element, 'pPr', 'outlineLvl');
@@ -76,15 +85,12 @@ const paints_cells = (style: XmlElement) =>
     (part) => is_shaded(child(part, 'tcPr')) || is_shaded(child(part, 'tblPr')),
   );
 
-/** Half-points. Nobody reads type of this size. */
-const TINY_MAX = 4;
 const OUTLINES = ['outline', 'shadow', 'emboss', 'imprint', 'textOutline', 'textFill', 'glow', 'bdr'];
 
 /** What a run, a paragraph or a style itself states. */
 export function read_letters(element: XmlElement): Letters {
   const own = child(element, 'rPr');
   const colour = setting(own, 'color');
-  const size = number_setting(own, 'sz');
   const highlight = setting(own, 'highlight');
   const is_outlined = own?.children.some(({ name }) => OUTLINES.includes(name)) || undefined;
   const is_highlighted = highlight !== undefined && !['none', 'white'].includes(highlight) ? true : undefined;
@@ -93,7 +99,7 @@ export function read_letters(element: XmlElement): Letters {
     is_hidden: switch_setting(own, 'vanish'),
     position: setting(own, 'vertAlign'),
     is_white: colour === undefined ? undefined : /^(?:f[a-f]){3}$/i.test(colour),
-    is_tiny: size === undefined ? undefined : size <= TINY_MAX,
+    size: number_setting(own, 'sz'),
     has_ground: is_outlined ?? is_highlighted ?? (is_shaded(own) || is_shaded(child(element, 'pPr')) || undefined),
   };
 }
@@ -104,7 +110,7 @@ export function lay_over(below: Letters, above: Letters): Letters {
     is_hidden: above.is_hidden ?? below.is_hidden,
     position: above.position ?? below.position,
     is_white: above.is_white ?? below.is_white,
-    is_tiny: above.is_tiny ?? below.is_tiny,
+    size: above.size ?? below.size,
     has_ground: above.has_ground ?? below.has_ground,
   };
 }
