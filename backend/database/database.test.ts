@@ -40,16 +40,23 @@ test.each([
   ['3 mai 1998', 'né le 03/05/98'],
   ['28931,22', 'la somme de 28 931,22 €'],
   ['28931.22', 'la somme de 28\u202f931,22 €'],
-  ['1250000 €', 'un prix de 1.250.000 euros'],
+  ['1250000 €', 'un prix de 1 250 000 euros'],
   ['250,00', 'Facture 118 250,00 €'],
   ['812445903', 'RCS Rennes 812 445 903'],
+  ['28 931,22', 'la somme de -28931.22'],
+  ['L. 1221-19', 'article L. 1221.19, 250 000 €'],
 ])('a search for %j finds %j', async (question, text) => {
-  const sql = `select termes($2) @@ tous_les_termes(termes_demandes($1)) as is_found`;
+  const sql = `select termes($2) @@ tous_les_mots($1) as is_found`;
   expect(await backend.database.as_owner((tx) => tx.row(sql, [question, text]))).toEqual({ is_found: true });
 });
 
+test('a question without words asks for nothing', async () => {
+  const sql = `select tous_les_mots('?') as query, (select count(*) from passages_par_mots('?', exige_tous => true)) as hits`;
+  expect(await backend.database.as_owner((tx) => tx.row(sql))).toEqual({ query: null, hits: 0 });
+});
+
 test('a search for "travaux" leaves work contracts out', async () => {
-  const sql = `select termes('un contrat de travail') @@ tous_les_termes(termes_demandes('travaux')) as is_found`;
+  const sql = `select termes('un contrat de travail') @@ tous_les_mots('travaux') as is_found`;
   expect(await backend.database.as_owner((tx) => tx.row(sql))).toEqual({ is_found: false });
 });
 

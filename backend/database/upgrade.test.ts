@@ -66,7 +66,7 @@ test('labels that hold marks of direction lose them, in views too, unless they w
   await database.close();
 });
 
-test('passages, titles and tags that hold "travaux" or an amount are searched by their new terms', async () => {
+test('passages, titles and tags that hold "travaux" are searched by their new terms', async () => {
   const engine = await open_empty_engine();
   await engine.transaction('change', create_marks_table);
   const files = [...read_migrations().filter(({ name }) => name < 'migrations/33'), ...read_definitions()];
@@ -77,8 +77,7 @@ test('passages, titles and tags that hold "travaux" or an amount are searched by
     await tx.run(`insert into documents (company_id, id, title) values ($1, $1, 'Travaux')`, [FOREIGN_ID]);
     await tx.run(
       `insert into documents_chunks (company_id, document_id, index_chunk, content, tokens)
-       values ($1, $1, 0, 'Les travaux du toit', 4), ($1, $1, 1, 'Le travail de nuit', 4),
-         ($1, $1, 2, 'Le prix de 28\u202f931,22 €', 4)`,
+       values ($1, $1, 0, 'Les travaux du toit', 4), ($1, $1, 1, 'Le travail de nuit', 4)`,
       [FOREIGN_ID],
     );
     await tx.run(
@@ -104,7 +103,6 @@ test('passages, titles and tags that hold "travaux" or an amount are searched by
       ),
     );
     expect(counts).toContainEqual({ terme: 'travail', passages: 1 });
-    expect(counts).toContainEqual({ terme: '28931', passages: 1 });
   });
   await database.close();
 });

@@ -32,6 +32,7 @@ test.each([
     { title: 'Décompte Lebreton', content: 'M. Lebreton, 7 rue Vasselot.\n\nSolde débiteur : 1 933,08 €.' },
     /^Solde/,
   ],
+  ['Combien doit durer l’essai ?', { content: 'L’essai est de deux mois.\n\nLe solde est de 300 €.' }, /^L’essai/],
   ['Quand finit le bail ?', { content: 'Le bail est écrit. Le bail finit après neuf ans.' }, /neuf ans/],
 ])('%s', (question, passage, answer) => {
   expect(sentence_finder(question)(passage)?.text).toMatch(answer);

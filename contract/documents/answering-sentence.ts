@@ -31,6 +31,8 @@ const DEBT = {
   asked: /\bcombien (?:.{1,60} )?doi(?:t|vent)\b/,
   given: /\b(?:soldes?|rest\w{1,4} (?:du|a payer)|net a payer|redevable|devoir|doi(?:t|vent))\b.{0,80}\d/,
 };
+/** Less than a word of the question: "Combien doit durer l’essai ?" isn't about money. */
+const DEBT_WEIGHT = 0.5;
 
 const bare = (text: string) => without_accents(text).toLowerCase();
 
@@ -87,10 +89,13 @@ export function sentence_finder(question: string): (passage: Passage) => Answeri
       const above = open_words(sentence.columns);
       const says_debt = debt?.test(bare(text)) ?? false;
       const says_some = says_debt || wanted.some((stem) => said.has(stem) || above.has(stem));
-      const score = wanted.reduce((sum, stem) => {
-        const weight = said.has(stem) ? 1 : [above, headed, titled].some(({ has }) => has(stem)) ? KNOWN_WEIGHT : 0;
-        return sum + weight * (names.has(stem) ? NAME_WEIGHT : 1);
-      }, Number(says_debt));
+      const score = wanted.reduce(
+        (sum, stem) => {
+          const weight = said.has(stem) ? 1 : [above, headed, titled].some(({ has }) => has(stem)) ? KNOWN_WEIGHT : 0;
+          return sum + weight * (names.has(stem) ? NAME_WEIGHT : 1);
+        },
+        says_debt ? DEBT_WEIGHT : 0,
+      );
       const has_figure = score > 0 && figure?.test(bare(text));
       return {
         ...sentence,

@@ -13,6 +13,29 @@ drop function if exists tous_les_termes;
 create function tous_les_termes(liste text[]) returns tsquery language sql immutable as
   $$ select string_agg(quote_literal(terme), ' & ')::tsquery from unnest(liste) as terme $$;
 
+-- A question in the ways in which its amounts may be written: "28931.22" is also "28 931,22" and "28931,22".
+drop function if exists ecritures;
+create function ecritures(question text) returns text[] language plpgsql immutable as $$
+declare
+  blanc constant text := '[ .\u00a0\u2009\u202f]';
+  uni constant text := regexp_replace(
+    question, format('(?<![\d,.])(\d{1,3})%s(\d{3})(?:%s(\d{3}))?(?![\d.])', blanc, blanc), '\1\2\3', 'g'
+  );
+  virgule constant text := regexp_replace(uni, '(?<![\d.])(\d{4,9})\.(\d\d)(?![\d.])', '\1,\2', 'g');
+begin
+  return array[
+    question, virgule, regexp_replace(virgule, '(?<![\d.])(\d{4,9}),(\d\d)(?!\d)', '\1.\2', 'g'),
+    regexp_replace(virgule, '(?<![\d,.])(?=\d{5}|\d{4},\d\d)(\d{1,3})(\d{3})(\d{3})?(?!\d)', '\1 \2 \3 ', 'g')
+  ];
+end $$;
+
+-- The query that asks for all terms of a question; null for none.
+drop function if exists tous_les_mots;
+create function tous_les_mots(question text) returns tsquery language sql immutable as $$
+  select string_agg(distinct '(' || tous_les_termes(termes_demandes(ecriture))::text || ')', ' | ')::tsquery
+  from unnest(ecritures(question)) as ecriture
+$$;
+
 -- The passages that answer a question best, scored from 0 to 1 in the manner of BM25. Scoring is the slow part, so
 -- only 3,000 candidates are scored however large the library: those that hold the rarest combinations of terms.
 -- `parmi` and `sauf` are documents to search in (null: all) and to leave out. Where there are more than `nombre`
@@ -32,7 +55,7 @@ set search_path = public, pg_temp set enable_seqscan = off set jit = off as $$
 #variable_conflict use_column
 declare
   cabinet constant uuid := auth.company();
-  demandes constant text[] := termes_demandes(question);
+  demandes constant text[] := termes_demandes(array_to_string(ecritures(question), ' '));
   total constant float8 := (select passages from frequences where company_id = cabinet and terme = '');
   retenus text[];
   raretes float8[];
@@ -49,7 +72,7 @@ begin
   if retenus is null then return; end if;
 
   -- Each subset of the five rarest terms is one query; the bits of `choix` say which terms it has.
-  requetes := case when exige_tous then array[tous_les_termes(demandes)] else array(
+  requetes := case when exige_tous then array[tous_les_mots(question)] else array(
     select tous_les_termes(array_agg(retenus[place]))
     from generate_series(1, (1 << least(5, cardinality(retenus))) - 1) as choix, generate_series(1, 5) as place
     where choix & (1 << (place - 1)) <> 0

@@ -28,7 +28,7 @@ export const full_text_search = define_operation({
 async function search_titles(tx: FirmTransaction, { query, limit }: FullTextSearchRequest, documents: string[] | null) {
   const rows = await tx.rows<{ id: string }>(
     `select id from documents
-     where deleted_at is null and termes_du_titre @@ (select tous_les_termes(termes_demandes($1)))
+     where deleted_at is null and termes_du_titre @@ (select tous_les_mots($1))
        and ($2::uuid[] is null or id in (select unnest($2)))
      order by length(termes_du_titre), created_at desc, id limit $3`,
     [query, documents, limit],
@@ -47,7 +47,7 @@ async function search_texts(
   const { ids } = await tx.one<{ ids: string[] }>(
     `select array(
        select id from documents_chunks where id = any ($1)
-         and termes(array_to_string(heading_path || content, ' ')) @@ (select tous_les_termes(termes_demandes($2)))
+         and termes(array_to_string(heading_path || content, ' ')) @@ (select tous_les_mots($2))
      ) as ids`,
     [passages.map(({ chunk_id }) => chunk_id), query],
   );

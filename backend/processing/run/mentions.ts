@@ -32,9 +32,11 @@ export function read_clues(markdown: string): Clues {
   };
 }
 
-const STREETS = 'rue av avenue bd boulevard place quai impasse allée chemin square cours pont'.split(' ');
+const STREETS = 'rue av avenue bd boulevard quai impasse allée square'.split(' ');
+const PLACES = 'place chemin cours pont'.split(' ');
 const NAMED_PLACES = [
   ...STREETS,
+  ...PLACES,
   ...'parc lycée collège école hôpital clinique stade gymnase salle résidence'.split(' '),
 ];
 /** These words and what may stand between them and the name: "rue du Général ". */
@@ -46,8 +48,11 @@ const NAMESAKES = new RegExp(
   String.raw`(?:${after_any(NAMED_PLACES)}|\p{Ll}[-‑])(\p{Lu}[\p{L}’'-]*(?: \p{Lu}[\p{L}’'-]*){0,2})`,
   'gu',
 );
-/** A company may be called like a street: "12, rue de Siam". */
-const STREET_NAME = new RegExp(String.raw`${after_any(STREETS)}\p{Lu}[\p{L}\d]+`, 'gu');
+/** A company may be called like a street: "12, rue de Siam". Without a number, "le cours de Siam" is rather its share price. */
+const STREET_NAME = new RegExp(
+  String.raw`(?:${after_any(STREETS)}|(?<=\d,? )${after_any(PLACES)})\p{Lu}[\p{L}\d]+`,
+  'gu',
+);
 /** Between two capitals, these words tell a company from a person: "Facture Norvelia", "Garage Norvelia", "Sophie Norvelia". */
 const BEFORE_A_COMPANY =
   `Société Cabinet Agence Banque Groupe Entreprise Garage Maison Crédit Assurances? Transports Établissements Ets

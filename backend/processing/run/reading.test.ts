@@ -198,7 +198,7 @@ test('authors and references are kept with their excerpt, from the opening and t
 });
 
 test('a company is found by its name in a sentence, unless a person or a street bears it', () => {
-  const named = ['Facture Norvelia', 'le Garage Norvelia', 'entre Norvelia et lui'];
+  const named = ['Facture Norvelia', 'le Garage Norvelia', 'entre Norvelia et lui', 'le cours de Norvelia baisse'];
   const namesakes = ['Sophie Norvelia', 'M. Norvelia', '12, rue de Norvelia à Brest', '3 rue Louis Norvelia'];
   const found = [...named, ...namesakes].filter((text) => find_names(text, ['norvelia']).length > 0);
   expect(found).toEqual(named);

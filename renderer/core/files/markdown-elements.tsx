@@ -83,8 +83,15 @@ export type SlicePlace = {
   line_shift: number;
 };
 
-/** The blanks in an amount, and before its unit. At the end of a line, "2 307,33" would read as two numbers. */
-const BLANK_OF_AMOUNT = /(?<=\d) (?=(?:\d{3}(?!\d)|[€%]))/g;
+const GROUPED_DIGITS = /(?<!\d)\d{1,3}(?: \d{3})+(?!\d)/g;
+/** Longer ones are lists: "lots 101 102 103 104 105". */
+const AMOUNT_MAX = '999 999 999 999'.length;
+
+/** At the end of a line, "2 307,33" would read as two numbers. So an amount keeps together, also with its unit. */
+const keep_amounts_together = (text: string) =>
+  text
+    .replace(GROUPED_DIGITS, (digits) => (digits.length > AMOUNT_MAX ? digits : digits.replaceAll(' ', '\u00a0')))
+    .replace(/(?<=\d) (?=[€%])/g, '\u00a0');
 
 /**
  * A remark plugin that makes a slice look as it does in the whole text. Footnotes keep their label and their place:
@@ -99,7 +106,7 @@ export function place_slice({ borrowed, line_shift }: SlicePlace) {
 
   function place(node: SyntaxNode): SyntaxNode {
     if (node.type === 'footnoteReference') return mark(node);
-    if (node.type === 'text') node.value = node.value?.replace(BLANK_OF_AMOUNT, '\u00a0');
+    if (node.type === 'text') node.value = keep_amounts_together(node.value ?? '');
     if (node.type === 'heading' && node.position) node.position.start.line += line_shift;
     if (node.children) node.children = node.children.map(place);
     if (node.type !== 'footnoteDefinition') return node;
