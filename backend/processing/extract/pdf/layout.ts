@@ -1,6 +1,7 @@
 import { group_by } from '#contract/kit/lists.ts';
 import { type Block, on_one_line } from '../blocks.ts';
 import { BULLET, division_rank, guessed_rank, HEADING_MAX_LENGTH, typed_block } from '../typed-structure.ts';
+import { edge_distance, TOWN } from './figure-tables.ts';
 import { split_footnotes } from './footnotes.ts';
 import { type Bookmark, find_headings } from './headings.ts';
 import { is_cut_between, make_line_joiner } from './hyphens.ts';
@@ -12,6 +13,8 @@ import { make_table_writer } from './tables-over-pages.ts';
 const PARAGRAPH_GAP = 1.25;
 /** How many lines before and after tell how wide a column is. */
 const NEIGHBOURS = 6;
+/** Of an address, how many lines stand above the town at most, and how far apart, in multiples of the type size. */
+const [ADDRESS_LINES, ADDRESS_LEADING] = [5, 1.6];
 const SENTENCE_END = /[.:;!?…][\s»”)]*(?:\ufdd0[\w-]+\ufdd1)?$/;
 const LIST_NUMBER = /^(?:\(?(?:\d{1,3}|[a-z]|[IVX]+|[ivx]+)[.)°]|\d{1,2}(?:\.\d{1,2})+\.?)\s/;
 
@@ -21,6 +24,7 @@ type Habits = {
   /** The usual distance between two lines, as a multiple of their type size. */
   leading: number;
   headings: Map<Line, number>;
+  addresses: Set<Line>;
   join: (before: string, after: string) => string;
 };
 
@@ -35,10 +39,14 @@ export function lay_out(all_pages: Line[][], bookmarks: Bookmark[], body_size: n
   const labels = new Set<string>();
   const pages = all_pages.map((page) => split_footnotes(page, body_size, labels));
   const page_lines = pages.map(({ lines }) => lines);
+  const addresses = new Set(page_lines.flatMap(lines_of_addresses));
+  const headings = find_headings(page_lines, bookmarks, body_size);
+  for (const line of addresses) headings.delete(line);
   const habits: Habits = {
     body_font: commonest(all_pages.flat(), ({ font }) => font),
     leading: usual_leading(page_lines.flat()),
-    headings: find_headings(page_lines, bookmarks, body_size),
+    headings,
+    addresses,
     join: make_line_joiner(all_pages.flat()),
   };
 
@@ -98,6 +106,22 @@ export function lay_out(all_pages: Line[][], bookmarks: Bookmark[], body_size: n
 function depth_at(indents: number[], { left, size }: Line): number {
   while ((indents.at(-1) ?? -Infinity) > left - size / 2) indents.pop();
   return indents.push(left) - 1;
+}
+
+/** From the town up to the name, which is no heading there, even in capitals or in large type. */
+function lines_of_addresses(lines: Line[]): Line[] {
+  return lines.flatMap((town, end) => {
+    if (!TOWN.test(town.text)) return [];
+    const above = lines.slice(Math.max(0, end - ADDRESS_LINES), end).reverse();
+    const address = [town, ...above.slice(0, above.findIndex(({ text }) => !/\d/.test(text)) + 1)];
+    const is_one = address.every((line, index) => {
+      const drop = line.y - (address[index - 1]?.y ?? line.y);
+      return (
+        drop >= 0 && drop < ADDRESS_LEADING * town.size && line.size === town.size && edge_distance(line, town) < 1
+      );
+    });
+    return is_one && address.length > 1 ? address : [];
+  });
 }
 
 /** Measured inside sentences only, so that the gaps between paragraphs don't count. */
@@ -164,7 +188,8 @@ function link_between(passage: Passage, line: Line, habits: Habits): 'space' | '
 }
 
 /** The file doesn't say which fonts are bold: a numbered line in another font than the body's counts as bold. */
-function typed_rank({ first, last, text }: Passage, { body_font }: Habits): number | undefined {
+function typed_rank({ first, last, text }: Passage, { body_font, addresses }: Habits): number | undefined {
+  if (addresses.has(first)) return undefined;
   const stands_out = first.font !== undefined && first.font !== body_font && LIST_NUMBER.test(text);
   return first === last && sure_cells(first).length === 1 ? guessed_rank(text, stands_out) : undefined;
 }
