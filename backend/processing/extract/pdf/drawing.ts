@@ -1,7 +1,7 @@
 import { OPS, type PDFDocumentProxy, type PDFPageProxy, Util } from 'pdfjs-dist/legacy/build/pdf.mjs';
 
 /** A run of text as the library gives it. */
-export type TextItem = { str: string; transform: number[]; width: number };
+export type TextItem = { str: string; transform: number[]; width: number; begins_cell?: boolean };
 
 /** White, or so light that nobody can read it on paper. */
 const PALE = /^#(?:(?:f.|e[6-f])){3}$/i;
@@ -58,10 +58,11 @@ type State = {
   clip: Box | undefined;
   /** Whether the clip is that whole box, and not a part of it. */
   is_box: boolean;
+  font_size: number;
 };
 const START: State = {
   ...{ matrix: [1, 0, 0, 1, 0, 0], is_pale: false, has_pattern: false, line_width: 1, text_mode: 0 },
-  ...{ opacity: 1, is_mixed: false, clip: undefined, is_box: true },
+  ...{ opacity: 1, is_mixed: false, clip: undefined, is_box: true, font_size: 1 },
 };
 /** The library's name for paint that is not mixed with what lies under it. */
 const NORMAL = 'source-over';
@@ -70,6 +71,11 @@ const [FILLED, UNPAINTED] = [0, 3];
 
 /** A sign of a font, with its width in thousandths of the type size. */
 type Glyph = { unicode?: string; width?: number };
+
+/** What parts two texts of a line that are drawn one after the other without a blank. `at` is the place of the next letter. */
+export type Gap = { at: number; left: number; right: number };
+/** In parts of the type size. What is closer belongs to one word. */
+const GAP_MIN = 0.1;
 
 export type Drawing = {
   letters: string;
@@ -83,6 +89,7 @@ export type Drawing = {
   covers: Cover[];
   /** Thin level lines. */
   lines: Box[];
+  gaps: Gap[];
 };
 
 export async function read_drawing(page: PDFPageProxy, layers: Layers): Promise<Drawing> {
@@ -95,11 +102,16 @@ export async function read_drawing(page: PDFPageProxy, layers: Layers): Promise<
   const covers: Cover[] = [];
   const glyphs: Glyph[][] = [];
   const lines: Box[] = [];
+  const gaps: Gap[] = [];
   const saved: State[] = [];
   const shown: boolean[] = [];
   let state = START;
   let is_clipping = false;
   let annotations = 0;
+  /** Where the next text begins, and by how much it is stretched. Neither is a number where the text isn't level. */
+  let [line_x, text_x, text_scale] = [0, 0, 1];
+  /** Where the last text ended on the page. Not a number after a blank. */
+  let text_end = NaN;
 
   const transform = (matrix: ArrayLike<number>) => Util.transform(state.matrix, Array.from(matrix));
   function on_page(box: ArrayLike<number>): Box {
@@ -130,6 +142,17 @@ export async function read_drawing(page: PDFPageProxy, layers: Layers): Promise<
     if ((is_segment || (is_fill && is_box)) && !state.is_pale && is_level(line)) lines.push(line);
     if (is_clipping) clip_to(bounds, is_box);
     is_clipping = false;
+  }
+
+  function show_text(glyphs: Glyph[], at: number): void {
+    const [a = 1, b = 0, c = 0, , e = 0] = state.matrix;
+    const scale = b === 0 && c === 0 ? a : NaN;
+    const size = scale * text_scale * state.font_size;
+    const left = scale * text_x + e;
+    if (left - text_end > GAP_MIN * size && !is_blank(glyphs[0])) gaps.push({ at, left: text_end, right: left });
+    const width = glyphs.reduce((sum, glyph) => sum + (typeof glyph === 'number' ? -glyph : (glyph.width ?? 0)), 0);
+    text_x += (text_scale * state.font_size * width) / 1000;
+    text_end = is_blank(glyphs.at(-1)) ? NaN : scale * text_x + e;
   }
 
   for (const [index, operator] of operators.entries()) {
@@ -206,8 +229,29 @@ export async function read_drawing(page: PDFPageProxy, layers: Layers): Promise<
       case OPS.constructPath:
         paint_path(values);
         break;
+      case OPS.setFont:
+        state = { ...state, font_size: values[1] };
+        break;
+      case OPS.beginText:
+        [line_x, text_x, text_scale] = [0, 0, 1];
+        break;
+      case OPS.setTextMatrix: {
+        const [a = 1, b = 0, c = 0, , e = 0]: number[] = value;
+        [text_x, text_scale] = [e, b === 0 && c === 0 ? a : NaN];
+        line_x = text_x;
+        break;
+      }
+      case OPS.moveText:
+      case OPS.setLeadingMoveText:
+        line_x += text_scale * value;
+        text_x = line_x;
+        break;
+      case OPS.nextLine:
+        text_x = line_x;
+        break;
       case OPS.showText: {
         const mark = { look: look_of(state, shown), clip: state.clip, order: marks.length };
+        show_text(value, letters.length);
         const text = letters_of(value.map(({ unicode = '' }: Glyph) => unicode).join(''));
         letters += text;
         for (let count = 0; count < text.length; count += 1) marks.push(mark);
@@ -221,8 +265,10 @@ export async function read_drawing(page: PDFPageProxy, layers: Layers): Promise<
         }
     }
   }
-  return { letters, marks, glyphs, painted, drawn, covers, lines };
+  return { letters, marks, glyphs, painted, drawn, covers, lines, gaps };
 }
+
+const is_blank = (glyph: Glyph | undefined) => !glyph?.unicode?.trim();
 
 function look_of({ text_mode, opacity, is_pale }: State, shown: boolean[]): Mark['look'] {
   if (!shown.every(Boolean)) return 'off';

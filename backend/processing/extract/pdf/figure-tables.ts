@@ -186,6 +186,7 @@ function rows_of(pieces: Piece[]): Row[] {
   }
   /** In narrow columns an amount nearly touches what stands in the next one. */
   const begins_cell = (piece: Piece, last: PlacedCell) => {
+    if (piece.begins_cell) return true;
     if (LONE_SIGN.test(piece.text.trim())) return is_amount(last);
     if (/^[-–−(]?\d/.test(piece.text)) return /\d,\d{2}(?: ?€)?$/.test(tidy(last.text));
     return is_figure(last) && (borders.get(border_between(last.pieces.at(-1), piece)) ?? 0) > 2;

@@ -10,6 +10,8 @@ export type Piece = {
   font: Font;
   /** The part of the page's content that holds it, by which tags name it. */
   content?: string;
+  /** However narrow the gap before it is. */
+  begins_cell?: boolean;
 };
 export type Font = { name: string; is_monospace: boolean };
 
@@ -117,7 +119,11 @@ function line_of(pieces: Piece[], page: number): Line {
     const text = is_raised && /^\d+\s*$/.test(piece.text) ? raise(piece.text) : piece.text;
     const cell = cells.at(-1);
     const gap = cell ? (piece.x - cell.right) / main.size : 0;
-    if (!cell || (gap > CELL_GAP && !(cells.length === 1 && LONE_MARKER.test(cell.text.trim())))) {
+    if (
+      !cell ||
+      ((gap > CELL_GAP || (piece.begins_cell && text === piece.text)) &&
+        !(cells.length === 1 && LONE_MARKER.test(cell.text.trim())))
+    ) {
       cells.push({ text, left: piece.x, right: piece.x + piece.width });
     } else {
       cell.text = text === piece.text ? `${cell.text}${gap > WORD_GAP ? ' ' : ''}${text}` : cell.text.trimEnd() + text;

@@ -18,6 +18,7 @@ import {
   type RecognisedPages,
   WORD_GAP,
 } from './lines.ts';
+import { part_cells } from './narrow-gaps.ts';
 import { open_pdf } from './open-pdf.ts';
 import { join_right_to_left } from './right-to-left.ts';
 import { find_running_heads, find_unsaid, type Sheet, sheet_of } from './running-heads.ts';
@@ -87,10 +88,15 @@ async function read_file(bytes: Uint8Array, recognised: RecognisedPages | undefi
     for (let number = 1; number <= document.numPages; number += 1) {
       const faults_before = damage.count();
       const page = await document.getPage(number);
-      const { items, styles } = await page.getTextContent({ includeMarkedContent: is_tagged });
-      const texts = items.filter((item) => 'str' in item);
+      const { items: runs, styles } = await page.getTextContent({ includeMarkedContent: is_tagged });
       const faults_in_text = damage.count() - faults_before;
       const drawing = number <= PAGES_CHECKED_FOR_WHITE ? await read_drawing(page, layers) : undefined;
+      const cells = part_cells(
+        runs.filter((item) => 'str' in item),
+        drawing,
+      );
+      const items = runs.flatMap((item) => ('str' in item ? (cells.get(item) ?? item) : item));
+      const texts = items.filter((item) => 'str' in item);
       const invisible_texts = find_invisible(texts, drawing);
       // What else the page draws may be damaged too.
       const faults_elsewhere = damage.count() - faults_before - faults_in_text;
@@ -149,7 +155,7 @@ async function read_file(bytes: Uint8Array, recognised: RecognisedPages | undefi
 }
 
 type PageText = Awaited<ReturnType<PDFPageProxy['getTextContent']>>;
-type PageItem = Extract<PageText['items'][number], { str: string }>;
+type PageItem = Extract<PageText['items'][number], { str: string }> & { begins_cell?: boolean };
 
 /** The part of the page's content that holds each text. Of parts inside each other, the innermost that has a name counts. */
 function contents_of(items: PageText['items']): Map<PageItem, string> {
@@ -200,7 +206,16 @@ function read_pieces(
     fonts.set(name, font);
     const size = Math.abs(d * cos - c * sin) || 1;
     const [x, y] = [e * cos + f * sin, f * cos - e * sin];
-    pieces.push({ text, x, y, width: item.width, size, font, content: contents.get(item) });
+    pieces.push({
+      text,
+      x,
+      y,
+      width: item.width,
+      size,
+      font,
+      content: contents.get(item),
+      begins_cell: item.begins_cell,
+    });
   }
   return join_right_to_left(pieces);
 }
