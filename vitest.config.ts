@@ -13,9 +13,11 @@ const API_IN_NODE = 'https://api.test';
 
 /**
  * Ends only what hangs, so no test has a limit of its own: the longest takes two minutes on two cores, and many times that
- * beside other work. A test in a browser that is cut off goes on clicking, in the page of the second attempt.
+ * beside other work.
  */
 const HANGING_MS = 900_000;
+/** A test of a screen waits until its end for an element that is missing. One that is cut off may disturb its second attempt. */
+const SCREEN_MS = 240_000;
 const NODE_TIMEOUTS = { testTimeout: HANGING_MS, hookTimeout: HANGING_MS, expect: { poll: { timeout: 60_000 } } };
 
 /**
@@ -106,8 +108,8 @@ export default defineConfig({
           sequence: { groupOrder: 1 },
           include: ['renderer/**/*.test.tsx', 'e2e/component/*.test.tsx'],
           // The first test that needs the back end waits for it to start.
-          testTimeout: IS_AWAITED ? 30_000 : HANGING_MS,
-          hookTimeout: HANGING_MS,
+          testTimeout: IS_AWAITED ? 30_000 : SCREEN_MS,
+          hookTimeout: SCREEN_MS,
           setupFiles: ['./scripts/browser-test-setup.ts', './e2e/second-attempts.ts'],
           retry: IS_AWAITED ? 0 : 1,
           // A second is too short on a machine that runs everything at once.

@@ -31,7 +31,7 @@ test('the library is counted without the trash, and a document shows its first p
   await page.getByRole('grid').getByText('Bail').click();
   await page.getByRole('tab', { name: 'Passages' }).click();
   await see('Aperçu des 25 premiers passages (sur 40).');
-  await see(/^Rang 0 · 10 caractères · page 2 · embed-v1024 · [-\d]+T\d\d:\d\d · date du document 2026-03-01$/);
+  await see(/^Rang 0 · 10 caractères · page 2 · embed-v1024 · [-\d]+,? \d\d:\d\d · date du document 2026-03-01$/);
   await page.getByRole('grid').getByText('Statuts').click();
   await page.getByRole('tab', { name: 'Passages' }).click();
   await see(/pas encore vectorisé/);

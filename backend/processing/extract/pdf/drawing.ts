@@ -59,10 +59,15 @@ type State = {
   /** Whether the clip is that whole box, and not a part of it. */
   is_box: boolean;
   font_size: number;
+  /** Room that is added after each letter and each blank, and how much text is widened. */
+  letter_spacing: number;
+  word_spacing: number;
+  widening: number;
 };
 const START: State = {
   ...{ matrix: [1, 0, 0, 1, 0, 0], is_pale: false, has_pattern: false, line_width: 1, text_mode: 0 },
-  ...{ opacity: 1, is_mixed: false, clip: undefined, is_box: true, font_size: 1 },
+  ...{ opacity: 1, is_mixed: false, clip: undefined, is_box: true },
+  ...{ font_size: 1, letter_spacing: 0, word_spacing: 0, widening: 1 },
 };
 /** The library's name for paint that is not mixed with what lies under it. */
 const NORMAL = 'source-over';
@@ -70,7 +75,7 @@ const NORMAL = 'source-over';
 const [FILLED, UNPAINTED] = [0, 3];
 
 /** A sign of a font, with its width in thousandths of the type size. */
-type Glyph = { unicode?: string; width?: number };
+type Glyph = { unicode?: string; width?: number; isSpace?: boolean };
 
 /** What parts two texts of a line that are drawn one after the other without a blank. `at` is the place of the next letter. */
 export type Gap = { at: number; left: number; right: number };
@@ -150,8 +155,12 @@ export async function read_drawing(page: PDFPageProxy, layers: Layers): Promise<
     const size = scale * text_scale * state.font_size;
     const left = scale * text_x + e;
     if (left - text_end > GAP_MIN * size && !is_blank(glyphs[0])) gaps.push({ at, left: text_end, right: left });
-    const width = glyphs.reduce((sum, glyph) => sum + (typeof glyph === 'number' ? -glyph : (glyph.width ?? 0)), 0);
-    text_x += (text_scale * state.font_size * width) / 1000;
+    const { font_size, letter_spacing, word_spacing, widening } = state;
+    const width_of = (glyph: Glyph) =>
+      typeof glyph === 'number'
+        ? (-glyph * font_size) / 1000
+        : ((glyph.width ?? 0) * font_size) / 1000 + letter_spacing + (glyph.isSpace ? word_spacing : 0);
+    text_x += text_scale * widening * glyphs.reduce((sum, glyph) => sum + width_of(glyph), 0);
     text_end = is_blank(glyphs.at(-1)) ? NaN : scale * text_x + e;
   }
 
@@ -231,6 +240,15 @@ export async function read_drawing(page: PDFPageProxy, layers: Layers): Promise<
         break;
       case OPS.setFont:
         state = { ...state, font_size: values[1] };
+        break;
+      case OPS.setCharSpacing:
+        state = { ...state, letter_spacing: value };
+        break;
+      case OPS.setWordSpacing:
+        state = { ...state, word_spacing: value };
+        break;
+      case OPS.setHScale:
+        state = { ...state, widening: value / 100 };
         break;
       case OPS.beginText:
         [line_x, text_x, text_scale] = [0, 0, 1];

@@ -121,7 +121,7 @@ function line_of(pieces: Piece[], page: number): Line {
     const gap = cell ? (piece.x - cell.right) / main.size : 0;
     if (
       !cell ||
-      ((gap > CELL_GAP || (piece.begins_cell && text === piece.text)) &&
+      ((gap > CELL_GAP || (piece.begins_cell && gap > WORD_GAP && text === piece.text)) &&
         !(cells.length === 1 && LONE_MARKER.test(cell.text.trim())))
     ) {
       cells.push({ text, left: piece.x, right: piece.x + piece.width });

@@ -24,3 +24,13 @@ test('cells that are as close as words stay apart, and words together', async ()
   ]);
   expect(await read(words)).toContain('| 401007 Compte tiers | 576,82 |');
 });
+
+test('words whose letters are spaced stay whole', async () => {
+  const drawing = [1, 2, 3].map(
+    (line) =>
+      `BT 70 ${700 - 14 * line} Td /F 14 Tf 1.35 Tc (ART) Tj 32.05 0 Td /F 11 Tf 0 Tc (ICLE ${line} du bail) Tj ET `,
+  );
+  expect((await read_pdf(make_pdf([{ texts: [], drawing: drawing.join('') }]))).markdown).toContain(
+    'ARTICLE 3 du bail',
+  );
+});

@@ -24,8 +24,9 @@ export function part_cells<Item extends TextItem>(items: Item[], drawing: Drawin
     if (item.str.trim() && a > 0 && b === 0 && c === 0) parts.set(item, parts_of(item, start, gaps));
   }
   const all = [...parts.values()].flat();
-  const begin_at = counter_of(all.map(({ left }) => left));
-  const end_at = counter_of(all.map(({ right }) => right));
+  // In prose, words stand under each other by chance, and lines end at the margin.
+  const begin_at = counter_of(all.flatMap(({ str, left }) => (/^\p{Ll}/u.test(str) ? [] : left)));
+  const end_at = counter_of(all.flatMap(({ str, right }) => (/\d/.test(str) && !/\p{L}/u.test(str) ? right : [])));
   const begins_cell = ({ is_apart, left, right }: Part) =>
     is_apart && (begin_at(left) >= ALIGNED_MIN || end_at(right) >= ALIGNED_MIN);
   for (const [item, some] of parts) {

@@ -210,6 +210,10 @@ test.each<[names: string, heading: PdfText[]]>([
     ],
   ],
   [
+    'Année | Loyer HT | Loyer TTC | Charges',
+    [...row(106, { 70: 'Année', 170: 'Loyer', 400: 'Charges' }), ...row(118, { 170: 'HT', 290: 'TTC' })],
+  ],
+  [
     'Année | Loyer HT | Loyer TTC | Charges annuelles',
     [
       ...row(108, { 70: 'Année', 170: 'Loyer HT', 290: 'Loyer TTC', 400: 'Charges' }),
