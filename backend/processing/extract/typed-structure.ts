@@ -40,6 +40,9 @@ const SUM =
 const COMPANY_NUMBER = /^\d{3}\s\d{3}\s\d{3}$/;
 export const is_sum = (text: string) => text.length <= 40 && SUM.test(text) && !COMPANY_NUMBER.test(text);
 
+/** The last line of an address, as "35000 Rennes". */
+export const TOWN = /^(?:[A-Z]{1,2}-)?\d{5} (?!EUR|Eur)\p{Lu}/u;
+
 /** The rank of "Article 3 – Loyer" and its like. */
 export function division_rank(text: string): number | undefined {
   if (text.length > GUESSED_MAX_LENGTH || /[,;]$/.test(text) || CONTENTS_ENTRY.test(text)) return undefined;

@@ -1,7 +1,7 @@
 import { group_by } from '#contract/kit/lists.ts';
 import { type Block, on_one_line } from '../blocks.ts';
-import { BULLET, division_rank, guessed_rank, HEADING_MAX_LENGTH, typed_block } from '../typed-structure.ts';
-import { edge_distance, TOWN } from './figure-tables.ts';
+import { BULLET, division_rank, guessed_rank, HEADING_MAX_LENGTH, TOWN, typed_block } from '../typed-structure.ts';
+import { edge_distance } from './figure-rows.ts';
 import { split_footnotes } from './footnotes.ts';
 import { type Bookmark, find_headings } from './headings.ts';
 import { is_cut_between, make_line_joiner } from './hyphens.ts';

@@ -1,6 +1,6 @@
 import type { PDFPageProxy } from 'pdfjs-dist/legacy/build/pdf.mjs';
 import { group_by } from '#contract/kit/lists.ts';
-import { around, overlaps, type PlacedCell, places_of } from './figure-tables.ts';
+import { around, overlaps, type PlacedCell, places_of } from './figure-rows.ts';
 import { type GridTable, lines_of, type Piece, type PlacedRow, SAME_LINE } from './lines.ts';
 
 type Element = Awaited<ReturnType<PDFPageProxy['getStructTree']>>;
