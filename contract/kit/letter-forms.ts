@@ -37,7 +37,7 @@ export function searched_form(text: string): string {
     .toLowerCase()
     .replace(/[‘’]/g, "'")
     .replace(/\p{Pd}/gu, '-')
-    .replace(/\s/g, ' ');
+    .replace(/[^\S ]/g, ' ');
 }
 
 /** The form in which texts are compared, whatever their accents, capitals and typography. */

@@ -16,7 +16,9 @@ const french = new Intl.Collator('fr', { sensitivity: 'base', numeric: true });
 const by_title = ROWS.toSorted((a, b) => french.compare(a.title, b.title));
 const by_amount = ROWS.toSorted((a, b) => a.amount - b.amount);
 const found = (query: string) =>
-  by_amount.filter(({ title, client, city }) => `${title} ${client} ${city}`.toLowerCase().includes(query));
+  by_amount.filter((row) =>
+    [row.title, row.client, row.city, row.areas, row.tags].join().toLowerCase().includes(query),
+  );
 
 /** Resolves just after the next frame was painted, with what `read` saw in that frame. */
 function after_paint<Seen>(read: () => Seen): Promise<Seen> {

@@ -29,7 +29,7 @@ function column({ key, label, type, enumValues }: FieldDescriptor): ColDef {
   if (type === 'text') return { ...common, comparator: FRENCH.compare, pinned: key === 'title' };
   if (type === 'number') return { ...common, valueFormatter: ({ value }) => NUMBERS.format(value) };
   if (type === 'text_array') {
-    return { ...common, cellRenderer: ({ value }: { value: string[] }) => chips(value), getQuickFilterText: () => '' };
+    return { ...common, cellRenderer: ({ value }: { value: string[] }) => chips(value) };
   }
   if (!enumValues) return common;
   const label_of = ({ value }: { value: string }) => enumValues.find((option) => option.value === value)?.label ?? '';

@@ -21,7 +21,12 @@ export function format_date(value: unknown, options: Intl.DateTimeFormatOptions 
 }
 
 export function format_number(number: number, options: Intl.NumberFormatOptions = {}, locale = get_locale()): string {
-  return formatter(number_formats, Intl.NumberFormat, locale, options).format(number);
+  return number_format(options, locale).format(number);
+}
+
+/** For thousands of numbers in one go: finding their format takes longer than using it. */
+export function number_format(options: Intl.NumberFormatOptions, locale = get_locale()): Intl.NumberFormat {
+  return formatter(number_formats, Intl.NumberFormat, locale, options);
 }
 
 /** Both formatters in the current language; the component renders again when it changes. */

@@ -4,7 +4,7 @@ import { DEFAULT_DATE_PATTERN, format_date_pattern, is_default_date_pattern } fr
 import { partial_date_text } from './date-precision.ts';
 import { has_enum_values, is_masked_field } from './field-descriptor.ts';
 import { compared_value, display_text_reader, enum_label_reader, reader_of_each, same_row } from './field-text.ts';
-import { format_number } from './locale-formats.ts';
+import { number_format } from './locale-formats.ts';
 import type { DatePattern, FieldDescriptor, Row, RowAccessor } from './types.ts';
 import { parse_finite_number } from './unknown-values.ts';
 
@@ -122,11 +122,13 @@ function kept_texts(descriptors: readonly FieldDescriptor[], rule: SearchTextRul
 /** Numbers as they are stored and as people write them: "1234.5 1234,5 1 234,5". */
 function number_text_reader(descriptor: FieldDescriptor): (value: unknown) => string {
   const digits = { minimumFractionDigits: descriptor.numberFormat === 'currency' ? 2 : 0, maximumFractionDigits: 6 };
-  const ungrouped = { ...digits, useGrouping: false };
+  const grouped = number_format(digits);
+  const ungrouped = number_format({ ...digits, useGrouping: false });
   return reader_of_each(descriptor, (value) => {
     const number = parse_finite_number(value);
     if (number === null) return plain_text(value);
-    return `${number} ${format_number(number, ungrouped)} ${format_number(number, digits)}`;
+    const text = `${number} ${ungrouped.format(number)}`;
+    return Math.abs(number) < 1000 ? text : `${text} ${grouped.format(number)}`;
   });
 }
 
