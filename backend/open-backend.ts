@@ -13,6 +13,7 @@ import { PROCEDURES } from './functions/procedures/operations.ts';
 import type { Backend, Network } from './http/backend.ts';
 import { allow_desktop_page, only_for_hosts } from './http/cross-origin.ts';
 import { functions_route } from './http/functions-route.ts';
+import { remember_received } from './http/json-body.ts';
 import { open_read_journal } from './http/read-journal.ts';
 import { make_access_reader } from './http/request-identity.ts';
 import { manifest_declarations } from './manifest-declarations.ts';
@@ -55,7 +56,11 @@ export async function open_backend(options: BackendOptions): Promise<RunningBack
     const backend: Backend = { ...data, reads, read_access, network, origin: `http://127.0.0.1:${own_port}` };
     const app = make_app(backend, own_port, readable_tables);
     // Otherwise the library replaces the global Request and Response.
-    server.on('request', getRequestListener(app.fetch, { overrideGlobalObjects: false }));
+    const answer: Parameters<typeof getRequestListener>[0] = (request, env) => {
+      remember_received(request, env.incoming);
+      return app.fetch(request, env);
+    };
+    server.on('request', getRequestListener(answer, { overrideGlobalObjects: false }));
     const worker = start_worker(backend, { lanes: LANES, chores: CHORES, is_alone: !database_url });
     return {
       ...backend,

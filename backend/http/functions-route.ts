@@ -3,7 +3,7 @@ import { streamSSE } from 'hono/streaming';
 import { REVISIONS_HEADER, revisions_text } from '#contract/kit/list-revisions.ts';
 import type { Member } from '../database/transaction.ts';
 import type { Backend } from './backend.ts';
-import { BODY_MAX_BYTES, read_json, serve_body } from './json-body.ts';
+import { BODY_MAX_BYTES, caller_is_gone, read_json, serve_body } from './json-body.ts';
 import { json_body, text_body } from './json-portions.ts';
 import { type Answer, find_operation, type Operation } from './operation.ts';
 import { refusal_of, refuse } from './refusals.ts';
@@ -74,7 +74,7 @@ type EventAnswer = Extract<Answer, { events: unknown }>;
 function send_events(context: Parameters<typeof streamSSE>[0], path: string, { events, stop }: EventAnswer) {
   return streamSSE(context, async (stream) => {
     stream.onAbort(stop);
-    if (context.req.raw.signal.aborted) stream.abort();
+    if (caller_is_gone(context.req.raw)) stream.abort();
     try {
       for await (const event of events) {
         if (stream.aborted) return;

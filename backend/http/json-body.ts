@@ -1,3 +1,4 @@
+import type { Http2Bindings, HttpBindings } from '@hono/node-server';
 import { limit_each } from '#contract/kit/in-turn.ts';
 import { structure_fault } from './json-structure.ts';
 import { refuse } from './refusals.ts';
@@ -29,27 +30,39 @@ export async function read_json(request: Request, max_bytes = BODY_MAX_BYTES): P
   }
 }
 
+type Received = (HttpBindings | Http2Bindings)['incoming'];
+const received = new WeakMap<Request, Received>();
+
+/** What the server receives is read directly: a body of the request's own, a stream upon it, takes a quarter more work. */
+export function remember_received(request: Request, incoming: Received): void {
+  received.set(request, incoming);
+}
+
+export const caller_is_gone = (request: Request) => received.get(request)?.socket.destroyed ?? false;
+
 async function read_text(request: Request, max_bytes: number): Promise<string> {
   const announced = request.headers.get('content-length');
   if (Number(announced) > max_bytes) throw too_large(max_bytes);
+  // Whoever announces no length may send for ever, and is told to stop only through the request.
+  const body = announced === null ? undefined : received.get(request);
   // A body that breaks off is the caller's failure, not ours.
-  const text = await (announced === null ? read_chunks(request, max_bytes) : request.text()).catch(() => {
+  const text = await read_chunks(body ?? request.body ?? [], max_bytes).catch(() => {
     throw not_json();
   });
   if (text === undefined) throw too_large(max_bytes);
   return text;
 }
 
-/** Reads a body of unknown length. Returns undefined as soon as it passes the limit. */
-async function read_chunks(request: Request, max_bytes: number): Promise<string | undefined> {
+/** Returns undefined as soon as the body passes the limit. */
+async function read_chunks(body: AsyncIterable<Uint8Array> | [], max_bytes: number): Promise<string | undefined> {
   const chunks: Uint8Array[] = [];
   let size = 0;
-  for await (const chunk of request.body ?? []) {
+  for await (const chunk of body) {
     size += chunk.byteLength;
     if (size > max_bytes) return undefined;
     chunks.push(chunk);
   }
-  return Buffer.concat(chunks).toString('utf8');
+  return new TextDecoder().decode(Buffer.concat(chunks));
 }
 
 /** Refuses JSON that is nested too deeply or holds too many values, without parsing it. */
