@@ -45,9 +45,22 @@ test.each([
   ['812445903', 'RCS Rennes 812 445 903'],
   ['28 931,22', 'la somme de -28931.22'],
   ['L. 1221-19', 'article L. 1221.19, 250 000 €'],
+  ['2589', 'un solde de 2 589 €'],
+  ['1118,40', 'total EUR 1.118,40'],
 ])('a search for %j finds %j', async (question, text) => {
   const sql = `select termes($2) @@ tous_les_mots($1) as is_found`;
   expect(await backend.database.as_owner((tx) => tx.row(sql, [question, text]))).toEqual({ is_found: true });
+});
+
+test.each([
+  ['88,20', 'un avoir de (88,20)', true],
+  ['88,20', '88 ramettes à 20 €', false],
+  ['le loyer de 12500 €', 'loyer : 12 500,00', true],
+  ['le loyer de 12500 €', '12 lots, 500 €', false],
+  ['article 1240 du code civil, bail de 2024', 'une faute', null],
+])('passages are told apart by the amount in %j: %j', async (question, text, expected) => {
+  const sql = 'select termes($2) @@ montants_demandes($1) as is_same';
+  expect(await backend.database.as_owner((tx) => tx.row(sql, [question, text]))).toEqual({ is_same: expected });
 });
 
 test('a question without words asks for nothing', async () => {

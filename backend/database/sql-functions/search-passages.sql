@@ -13,21 +13,39 @@ drop function if exists tous_les_termes;
 create function tous_les_termes(liste text[]) returns tsquery language sql immutable as
   $$ select string_agg(quote_literal(terme), ' & ')::tsquery from unnest(liste) as terme $$;
 
--- A question in the ways in which its amounts may be written: "28931.22" is also "28 931,22" and "28931,22".
+-- A question in the ways in which its amounts may be written: "28931.22" is also "28 931,22", "28931,22" and "28.931,22".
+-- Four digits may be a year or the number of an article, unless a currency follows or nothing else was asked.
 drop function if exists ecritures;
 create function ecritures(question text) returns text[] language plpgsql immutable as $$
 declare
   blanc constant text := '[ .\u00a0\u2009\u202f]';
+  demande constant text := regexp_replace(question, '^\s*((?!19|20)\d{4})\s*$', '\1 €');
   uni constant text := regexp_replace(
-    question, format('(?<![\d,.])(\d{1,3})%s(\d{3})(?:%s(\d{3}))?(?![\d.])', blanc, blanc), '\1\2\3', 'g'
+    demande, format('(?<![\d,.])(\d{1,3})%s(\d{3})(?:%s(\d{3}))?(?![\d.])', blanc, blanc), '\1\2\3', 'g'
   );
   virgule constant text := regexp_replace(uni, '(?<![\d.])(\d{4,9})\.(\d\d)(?![\d.])', '\1,\2', 'g');
+  montant constant text := '(?<![\d,.])(?=\d{5}|\d{4}(?:,\d\d| ?€| ?eur))(\d{1,3})(\d{3})';
+  groupe constant text := regexp_replace(virgule, montant || '(\d{3})(?!\d)', '\1 \2 \3', 'gi');
 begin
   return array[
-    question, virgule, regexp_replace(virgule, '(?<![\d.])(\d{4,9}),(\d\d)(?!\d)', '\1.\2', 'g'),
-    regexp_replace(virgule, '(?<![\d,.])(?=\d{5}|\d{4},\d\d)(\d{1,3})(\d{3})(\d{3})?(?!\d)', '\1 \2 \3 ', 'g')
+    demande, virgule, regexp_replace(virgule, '(?<![\d.])(\d{4,9}),(\d\d)(?!\d)', '\1.\2', 'g'),
+    regexp_replace(groupe, montant || '(?!\d)', '\1 \2', 'gi'),
+    regexp_replace(groupe, montant || '(?!\d)', '\1.\2', 'gi')
   ];
 end $$;
+
+-- The query for the amounts of a question as they are written, their digits one after the other; null for none.
+drop function if exists montants_demandes;
+create function montants_demandes(question text) returns tsquery language sql immutable as $$
+  select string_agg(distinct '(' || suite || ')', ' | ')::tsquery
+  from unnest(ecritures(question)) as ecriture, regexp_matches(
+    ecriture,
+    '(?<![\d,.])(?:\d{1,3}(?: \d{3})+(?:,\d+)?|\d+[.,]\d+(?:,\d+)?|\d{5,}|\d{4}(?= ?€| ?eur))(?![.,]?\d)', 'gi'
+  ) as montant, lateral (
+    select string_agg(quote_literal(lexeme), ' <-> ' order by place) as suite
+    from unnest(termes(montant[1])), unnest(positions) as place
+  ) as ordre
+$$;
 
 -- The query that asks for all terms of a question; null for none.
 drop function if exists tous_les_mots;
@@ -56,6 +74,7 @@ set search_path = public, pg_temp set enable_seqscan = off set jit = off as $$
 declare
   cabinet constant uuid := auth.company();
   demandes constant text[] := termes_demandes(array_to_string(ecritures(question), ' '));
+  montants constant tsquery := montants_demandes(question);
   total constant float8 := (select passages from frequences where company_id = cabinet and terme = '');
   retenus text[];
   raretes float8[];
@@ -72,7 +91,7 @@ begin
   if retenus is null then return; end if;
 
   -- Each subset of the five rarest terms is one query; the bits of `choix` say which terms it has.
-  requetes := case when exige_tous then array[tous_les_mots(question)] else array(
+  requetes := case when exige_tous then array[tous_les_mots(question)] else array_remove(array[montants], null) || array(
     select tous_les_termes(array_agg(retenus[place]))
     from generate_series(1, (1 << least(5, cardinality(retenus))) - 1) as choix, generate_series(1, 5) as place
     where choix & (1 << (place - 1)) <> 0
@@ -92,11 +111,14 @@ begin
 
   -- The score favours short passages, which finds the right documents but would show the letterhead of each. So a
   -- document keeps its best score, and gives it to the passage that says most, for which length counts little.
+  -- "88" and "20" may stand anywhere: a passage that doesn't hold the amount "88,20" counts half.
   return query
     with note as materialized (
       select id, document_id, index_chunk, somme, dit from documents_chunks, lateral (
-        select sum(rarete * fois / (fois + 0.4::float8 + 0.02::float8 * length(recherche))) as somme,
-          sum(rarete * fois / (fois + 0.4::float8 + 0.003::float8 * length(recherche))) as dit
+        select case when montants is null or recherche @@ montants then 1 else 0.5 end::float8 as part
+      ) as exact, lateral (
+        select part * sum(rarete * fois / (fois + 0.4::float8 + 0.02::float8 * length(recherche))) as somme,
+          part * sum(rarete * fois / (fois + 0.4::float8 + 0.003::float8 * length(recherche))) as dit
         from (
           select raretes[array_position(retenus, lexeme)] as rarete, cardinality(positions) as fois
           from unnest(ts_filter(setweight(recherche, 'A', retenus), '{a}')) offset 0
