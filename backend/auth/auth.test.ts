@@ -2,6 +2,7 @@ import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Session, SupabaseClient } from '@supabase/supabase-js';
 import { beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest';
+import { mark_headers } from '#contract/kit/request-marks.ts';
 import { issue_credential } from '#e2e/peers/assistant.ts';
 import {
   follow_link,
@@ -336,6 +337,9 @@ describe('invitations', () => {
     const { id } = (await invite(admin, { email, role: 'admin' })).data.invitation;
     const holder_of_old_link = await follow(email);
     await invite(admin, { email, role: 'membre' });
+    // Nobody has chosen the role that this form shows.
+    const headers = mark_headers({ keeps_role: 'yes' });
+    await admin.functions.invoke('invite-user', { body: { email, role: 'admin' }, headers });
     expect(await firm_status(holder_of_old_link)).toBe(401);
     const guest = await follow(email);
     expect((await guest.auth.getUser()).data.user?.app_metadata).toMatchObject({

@@ -8,7 +8,7 @@ export type RequestMarks = {
   replaced_text?: string;
   /** `value_mark` of the value that this one replaces, as the person has seen it. Lists are sorted first. */
   replaced_value?: string;
-  /** "yes" when nobody chose the role of an invitation: whoever is a member already keeps theirs. */
+  /** "yes" when nobody chose the role of an invitation: whoever is a member or invited already keeps theirs. */
   keeps_role?: string;
   /** The id of the site whose address the person has corrected: the call itself knows a site by its address. */
   site?: string;

@@ -25,12 +25,12 @@ declare
   );
   virgule constant text := regexp_replace(uni, '(?<![\d.])(\d{4,9})\.(\d\d)(?![\d.])', '\1,\2', 'g');
   montant constant text := '(?<![\d,.])(?=\d{5}|\d{4}(?:,\d\d| ?€| ?eur))(\d{1,3})(\d{3})';
-  groupe constant text := regexp_replace(virgule, montant || '(\d{3})(?!\d)', '\1 \2 \3', 'gi');
+  million constant text := montant || '(\d{3})(?!\d)';
 begin
   return array[
     demande, virgule, regexp_replace(virgule, '(?<![\d.])(\d{4,9}),(\d\d)(?!\d)', '\1.\2', 'g'),
-    regexp_replace(groupe, montant || '(?!\d)', '\1 \2', 'gi'),
-    regexp_replace(groupe, montant || '(?!\d)', '\1.\2', 'gi')
+    regexp_replace(regexp_replace(virgule, million, '\1 \2 \3', 'gi'), montant || '(?!\d)', '\1 \2', 'gi'),
+    regexp_replace(regexp_replace(virgule, million, '\1.\2.\3', 'gi'), montant || '(?!\d)', '\1.\2', 'gi')
   ];
 end $$;
 
@@ -40,7 +40,7 @@ create function montants_demandes(question text) returns tsquery language sql im
   select string_agg(distinct '(' || suite || ')', ' | ')::tsquery
   from unnest(ecritures(question)) as ecriture, regexp_matches(
     ecriture,
-    '(?<![\d,.])(?:\d{1,3}(?: \d{3})+(?:,\d+)?|\d+[.,]\d+(?:,\d+)?|\d{5,}|\d{4}(?= ?€| ?eur))(?![.,]?\d)', 'gi'
+    '(?<![\d,.])(?:\d{1,3}(?: \d{3})+(?:,\d+)?|\d+[.,]\d+(?:[.,]\d+)*|\d{5,}|\d{4}(?= ?€| ?eur))(?![.,]?\d)', 'gi'
   ) as montant, lateral (
     select string_agg(quote_literal(lexeme), ' <-> ' order by place) as suite
     from unnest(termes(montant[1])), unnest(positions) as place

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { SupabaseClient } from '@supabase/supabase-js';
 import { beforeAll, expect, test } from 'vitest';
-import { mark_headers } from '#contract/kit/request-marks.ts';
+import { mark_headers, value_mark } from '#contract/kit/request-marks.ts';
 import { open_firm, open_test_backend, type TestBackend } from '#e2e/test-backend.ts';
 import { salute } from './salutation.ts';
 
@@ -75,6 +75,24 @@ test('a name that is sent again is made once, with its latest text, unless someb
   await call('name-variant-manage', { ...name, variant: 'Ostrelle Nord', action: 'update', variant_id: id });
   await expect(call('name-variant-manage', { ...name, variant: 'Ostrelle Est' }, form)).rejects.toThrow('été modifié');
   expect(await names()).toEqual([['Ostrelle Nord', 'approved']]);
+
+  const other = await call('name-variant-manage', { ...name, variant: 'Ostrelle Ouest', action: 'propose' });
+  const change = { ...name, variant_id: other.id };
+  await expect(call('name-variant-manage', { ...change, variant: 'ostrelle nord', action: 'update' })).rejects.toThrow(
+    'déjà ce nom',
+  );
+  // A colleague has corrected it since it was seen.
+  const seen = { variant: 'Ostrelle Ouest', kind: 'alias' };
+  const marks = mark_headers({ replaced_value: await value_mark(seen) });
+  await call('name-variant-manage', { ...change, variant: 'Ostrelle Est', action: 'update' });
+  for (const action of ['approve', 'reject']) {
+    const decision = { ...change, variant: null, kind: null, action };
+    await expect(call('name-variant-manage', decision, marks)).rejects.toThrow('changé entre-temps');
+  }
+  expect(await names()).toEqual([
+    ['Ostrelle Est', 'proposed'],
+    ['Ostrelle Nord', 'approved'],
+  ]);
 });
 
 test('the history is searched like names, whatever separates the words', async () => {

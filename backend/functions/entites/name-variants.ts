@@ -3,7 +3,6 @@ import {
   NAME_VARIANT_MANAGE_CALL,
   NAME_VARIANT_PROPOSE_CALL,
   type NameVariant,
-  type NameVariantManageRequest,
   type NameVariantProposeRequest,
 } from '#contract/directory/natures-and-labels.ts';
 import { normalised_text } from '../../database/normalised-text.ts';
@@ -56,17 +55,23 @@ export const manage_name = define_operation({
     case 'update':
       if (stored.source !== 'manual') throw refuse('forbidden', 'Seul un nom saisi à la main peut être modifié.');
       await check_replaced_value(headers, replaced);
-      await update_name(tx, variant_id, request);
+      await update_name(tx, variant_id, {
+        ...request,
+        variant: request.variant ?? stored.variant,
+        kind: request.kind ?? stored.kind,
+      });
       break;
     case 'stop':
       if (stored.source !== 'manual') throw refuse('forbidden', 'Seul un nom saisi à la main peut être arrêté.');
       await tx.run(`update noeuds_noms set valid_to = coalesce(valid_to, ${TODAY}) where id = $1`, [variant_id]);
       break;
     case 'approve':
+      await check_replaced_value(headers, replaced);
       await tx.run(`update noeuds_noms set status = 'approved' where id = $1`, [variant_id]);
       break;
     case 'reject':
       if (stored.status === 'approved') throw refuse('refus_metier', 'Ce nom est déjà approuvé.');
+      await check_replaced_value(headers, replaced);
       await tx.run('delete from noeuds_noms where id = $1', [variant_id]);
       break;
   }
@@ -90,7 +95,16 @@ async function check_node(tx: FirmTransaction, id: string): Promise<void> {
 
 type NewName = NameVariantProposeRequest;
 
-/** The same name of the same kind is kept once. Returns its id, which is the given one for a new name. */
+/** The same name of the same kind is kept once. */
+const find_name = (tx: FirmTransaction, { node_id, kind, variant, valid_to }: NewName, besides: string | null = null) =>
+  tx.row<{ id: string }>(
+    `select id from noeuds_noms
+     where noeud_id = $1 and kind = $2 and lower(variant) = lower($3) and valid_to is not distinct from $4
+       and id is distinct from $5`,
+    [node_id, kind, variant, valid_to, besides],
+  );
+
+/** Returns the name's id, which is the given one for a new name. */
 async function add_name(
   tx: FirmTransaction,
   id: string,
@@ -100,10 +114,7 @@ async function add_name(
   check_period(name);
   // A form that is sent again, with another text maybe, replaces the name that its first attempt made.
   await tx.run('delete from noeuds_noms where id = $1 and updated_at = created_at', [id]);
-  const known = await tx.row<{ id: string }>(
-    'select id from noeuds_noms where noeud_id = $1 and kind = $2 and lower(variant) = lower($3) and valid_to is not distinct from $4',
-    [name.node_id, name.kind, name.variant, name.valid_to],
-  );
+  const known = await find_name(tx, name);
   if (known) {
     if (status === 'approved') await tx.run('update noeuds_noms set status = $2 where id = $1', [known.id, status]);
     return known.id;
@@ -126,21 +137,14 @@ async function add_name(
   return id;
 }
 
-async function update_name(tx: FirmTransaction, id: string, change: NameVariantManageRequest) {
-  check_period(change);
+async function update_name(tx: FirmTransaction, id: string, name: NewName) {
+  check_period(name);
+  if (await find_name(tx, name, id)) throw refuse('refus_metier', 'Cette fiche porte déjà ce nom.');
+  const { variant, kind, language, script, valid_from, valid_to } = name;
   await tx.run(
-    `update noeuds_noms set variant = coalesce($2, variant), variant_norm = coalesce($3, variant_norm),
-       kind = coalesce($4, kind), language = $5, script = $6, valid_from = $7, valid_to = $8 where id = $1`,
-    [
-      id,
-      change.variant,
-      change.variant && normalised_text(change.variant),
-      change.kind,
-      change.language,
-      change.script,
-      change.valid_from,
-      change.valid_to,
-    ],
+    `update noeuds_noms set variant = $2, variant_norm = $3, kind = $4, language = $5, script = $6, valid_from = $7,
+       valid_to = $8 where id = $1`,
+    [id, variant, normalised_text(variant), kind, language, script, valid_from, valid_to],
   );
 }
 

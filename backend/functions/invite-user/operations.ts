@@ -104,21 +104,21 @@ const create = define_operation({
   const member = await find_member(tx, request.email);
   // On a machine that keeps its e-mails, whoever finds the browser open could otherwise lock its owner out.
   if (member?.user_id === identity.user_id) throw refuse('refus_metier', 'Cette adresse est déjà la vôtre.');
-  const wanted = member && read_marks(call.headers).keeps_role ? member.role : request.role;
-  if (member) return invite_member(call.backend, tx, member, wanted);
-  const added = await tx.one<{ id: string }>(
-    `insert into companies_invitations (company_id, email, role, invited_by, expires_at)
+  const keeps_role = read_marks(call.headers).keeps_role !== undefined;
+  if (member) return invite_member(call.backend, tx, member, keeps_role ? member.role : request.role);
+  const added = await tx.one<{ id: string; role: Role }>(
+    `insert into companies_invitations as known (company_id, email, role, invited_by, expires_at)
      values ($1, $2, $3, $4, now())
      on conflict (company_id, email) where status = 'pending' do update
-       set role = excluded.role, invited_by = excluded.invited_by
-     returning id`,
-    [identity.company_id, request.email, request.role, identity.user_id],
+       set role = case when $5 then known.role else excluded.role end, invited_by = excluded.invited_by
+     returning id, role`,
+    [identity.company_id, request.email, request.role, identity.user_id, keeps_role],
   );
   // The person may have opened the former link already.
   await tx.run(
     `update companies_roles set role = $2
      where user_id = (select accepted_user_id from companies_invitations where id = $1)`,
-    [added.id, request.role],
+    [added.id, added.role],
   );
   return send_invitation(call, tx, added.id);
 });

@@ -98,7 +98,9 @@ export function AcceptInvitePage() {
         />
         {save.error !== undefined && (
           <InlineAlert tone="error" slot="accept-invite-error">
-            {t('app.auth.accept_invite.failed', { message: save.error instanceof Error ? save.error.message : '' })}
+            {t('app.auth.accept_invite.failed', {
+              message: save.error instanceof Error ? save.error.message.replace(/\.$/, '') : '',
+            })}
           </InlineAlert>
         )}
         <Button type="submit" variant="primary" disabled={!can_submit}>

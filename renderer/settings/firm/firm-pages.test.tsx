@@ -241,6 +241,18 @@ test.each(['annuaire', 'documentation'])('default columns of %s are saved, read 
   await expect.element(button('Enregistrer')).not.toBeInTheDocument();
 });
 
+test('the form shows the role of whoever is invited already', async () => {
+  const firm = await open_firm();
+  await firm.call('invite-user', { email: 'nina@cabinet.example', role: 'admin' });
+  await render_screen(<TeamSettings />, { firm });
+  await expect.element(page.getByText('En attente', { exact: true })).toBeVisible();
+  await button('Inviter un membre').click();
+  const role = page.getByRole('combobox', { name: 'Rôle' });
+  await expect.element(role).toHaveTextContent('Membre');
+  await page.getByLabelText('Email à inviter').fill('Nina@cabinet.example');
+  await expect.element(role).toHaveTextContent('Admin');
+});
+
 test.each([
   ['kept on the machine', true, /transmettez le lien/],
   ['refused by the mail server', false, /renvoyez l'invitation/],

@@ -4,6 +4,7 @@ import {
   INVITE_EMAIL_PATTERN,
   type InviteResult,
   type TeamInvitation,
+  type TeamMember,
   type TeamResponse,
 } from '#contract/firm/team.ts';
 import { type FirmRole, read_mailbox_address } from '#renderer/app/backend/auth.ts';
@@ -161,7 +162,7 @@ export function TeamSettings() {
           }
           primaryAction={
             <InviteMemberPopover
-              members={data?.members ?? []}
+              known={[...(data?.members ?? []), ...(data?.invitations ?? [])]}
               pending={invite.isPending}
               onInvite={invite.mutateAsync}
             />
@@ -224,12 +225,13 @@ export function TeamSettings() {
 type Invitee = { email: string; role: FirmRole; creation_key: string; keeps_role?: string };
 
 type InviteMemberPopoverProps = {
-  members: TeamResponse['members'];
+  /** The members, and who is invited already. */
+  known: readonly (TeamMember | TeamInvitation)[];
   pending: boolean;
   onInvite: (invitee: Invitee) => Promise<unknown>;
 };
 
-function InviteMemberPopover({ members, pending, onInvite }: InviteMemberPopoverProps) {
+function InviteMemberPopover({ known, pending, onInvite }: InviteMemberPopoverProps) {
   const t = useTranslate();
   const id = useId();
   const [open, set_open] = useState(false);
@@ -237,9 +239,9 @@ function InviteMemberPopover({ members, pending, onInvite }: InviteMemberPopover
   const [last_role, set_last_role] = useState<FirmRole>('membre');
   const [is_role_chosen, set_role_chosen] = useState(false);
   const [creation_key, set_creation_key] = useState(() => crypto.randomUUID());
-  const member = members.find((known) => known.email.toLowerCase() === email.trim().toLowerCase());
-  // A member keeps their role unless another one is chosen for them: the last choice was for somebody else.
-  const role = member && !is_role_chosen ? firm_role(member.role) : last_role;
+  const invitee = known.find((person) => person.email.toLowerCase() === email.trim().toLowerCase());
+  // They keep their role unless another one is chosen for them: the last choice was for somebody else.
+  const role = invitee && !is_role_chosen ? firm_role(invitee.role) : last_role;
   const is_complete = INVITE_EMAIL_PATTERN.test(email.trim());
   const can_send = !pending && is_complete;
   const label = t('settings.team_settings.invite_member');
@@ -291,7 +293,7 @@ function InviteMemberPopover({ members, pending, onInvite }: InviteMemberPopover
           />
           <p id={`${id}-hint`} className="text-meta text-text-secondary empty:hidden">
             {email.trim() !== '' && !is_complete && t('settings.team_settings.email_incomplete')}
-            {member && member.role !== role && t('settings.team_settings.role_changes')}
+            {invitee && 'user_id' in invitee && invitee.role !== role && t('settings.team_settings.role_changes')}
           </p>
           <Label.Root htmlFor={`${id}-role`}>{t('settings.team_settings.role')}</Label.Root>
           <Select.Root value={role} onValueChange={choose_role}>

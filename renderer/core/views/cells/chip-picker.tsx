@@ -48,8 +48,8 @@ export type ChipPickerProps = SelectionBounds &
     recherche?: OptionSearch;
     /** Any typed text may become a value. */
     freeInput?: boolean;
-    /** `value` was just refused: leaving the picker commits it again, changed or not. */
-    unsaved?: boolean;
+    /** The stored values, if `value` was just refused: leaving the picker then commits it again, changed or not. */
+    stored?: readonly string[];
     /** Rendered by the picker, which opens under it. It must accept a ref. */
     anchor: ReactElement;
     onCommit: (values: string[]) => void;
@@ -88,7 +88,8 @@ export function ChipPicker(props: ChipPickerProps) {
 
   const label_of = (value: string) =>
     clip_line(options.find((option) => option.value === value)?.label ?? remembered_labels.get(value) ?? value);
-  const can_remove = (value: string) => !limits.at_minimum && !(props.appendOnly && initial.includes(value));
+  const can_remove = (value: string) =>
+    !limits.at_minimum && !(props.appendOnly && (props.stored ?? initial).includes(value));
 
   function add(raw_value: string, value_label?: string) {
     const value = raw_value.trim();
@@ -134,7 +135,7 @@ export function ChipPicker(props: ChipPickerProps) {
       set_told_text(term);
       return stay_open();
     }
-    if (selection === initial && !props.unsaved) return end(props.onCancel);
+    if (selection === initial && !props.stored) return end(props.onCancel);
     if (selection.length >= limits.minimum) return end(() => props.onCommit(selection));
     set_refused_closes(refused_closes + 1);
     stay_open();

@@ -181,6 +181,12 @@ describe('the chip picker', () => {
     expect(ends).toEqual([['retirée', 'cession']]);
   });
 
+  test('lets a refused value be taken back from a list that can only grow', async () => {
+    const ends = await open({ value: ['GO', 'GROS'], stored: ['GO'], appendOnly: true, freeInput: true });
+    await userEvent.keyboard('{Backspace}{Backspace}GRORS{Enter}{Tab}');
+    expect(ends).toEqual([['GO', 'GRORS']]);
+  });
+
   test('takes the option that differs from the typed text by case only; Escape discards it', async () => {
     const ends = await open({ freeInput: true });
     await userEvent.keyboard('BAIL{Enter}');

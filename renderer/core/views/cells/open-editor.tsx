@@ -73,7 +73,7 @@ function ListEditor({ cell: { descriptor, value }, edit, anchor }: AnchoredEdito
     <ChipPicker
       {...picker_rules(descriptor)}
       value={kept ?? stored}
-      unsaved={refused !== null}
+      stored={refused ? stored : undefined}
       icone={descriptor.icon}
       recherche={rechercheOptions}
       options={is_closed_list ? (dynamicOptions ?? []) : suggestions.map((label) => ({ value: label, label }))}

@@ -109,7 +109,7 @@ async function read_tracked_status(document_id: string): Promise<{ status: strin
 function read_failure_message({ message }: Error): MessageDescriptor {
   if (message === DOCUMENT_GONE) return describe_message('documentation.documentation_home.tracking_stopped');
   return describe_message('documentation.documentation_home.tracking_interrupted', {
-    message: message || translate('documentation.documentation_home.status_read_error'),
+    message: message.replace(/\.$/, '') || translate('documentation.documentation_home.status_read_error'),
   });
 }
 

@@ -113,7 +113,7 @@ test('a record that a colleague has deleted leaves the table when it is opened',
   await expect.poll(() => document.querySelectorAll('[data-row-id]').length).toBe(1);
 });
 
-test('a name is added to the stored variants from the sheet; a removal is refused', async () => {
+test('names are added to the stored variants from the sheet; a removal is refused', async () => {
   const firm = await open_firm();
   const node_id = await add_company('Groupe Orsinvel', { acronym: ['GO'] });
   const acronyms = async () => (await name_variant_list({ node_id })).variants.filter(({ kind }) => kind === 'acronym');
@@ -130,14 +130,20 @@ test('a name is added to the stored variants from the sheet; a removal is refuse
   await expect.poll(() => document.querySelector('[data-slot="table-generee-erreur"]')).not.toBeNull();
   await name.fill('Orsinvel Holding');
   await propose.click();
-  await press(page.getByRole('region', { name: 'Variantes de nom' }).getByRole('button', { name: 'Approuver' }));
+  const variants = page.getByRole('region', { name: 'Variantes de nom' });
+  await expect.element(variants).toHaveTextContent('Orsinvel Holding');
+  await press(variants.getByRole('button', { name: 'Approuver' }));
   const aliases = async () => (await name_variant_list({ node_id })).variants.filter(({ kind }) => kind === 'alias');
   await expect.poll(aliases).toMatchObject([{ variant: 'Orsinvel Holding', status: 'approved' }]);
 
   await press(page.getByRole('button', { name: 'Ajouter à Sigles' }));
-  await userEvent.keyboard('GRORS{Enter}{Tab}');
-  await expect.poll(async () => (await acronyms()).map(({ variant }) => variant).sort()).toEqual(['GO', 'GRORS']);
-  await expect(write_variant_list(node_id, await acronyms(), 'acronym', ['GO', 'G2'])).rejects.toThrow('indisponibles');
+  await userEvent.keyboard('GRORS{Enter}Gr. O.{Enter}{Tab}');
+  await expect
+    .poll(async () => (await acronyms()).map(({ variant }) => variant).sort())
+    .toEqual(['GO', 'GRORS', 'Gr. O.']);
+  const write = async (names: string[]) => write_variant_list(node_id, await acronyms(), 'acronym', names);
+  await write(['Gr. O.', 'GRORS', 'GO']);
+  await expect(write(['GO', 'G2'])).rejects.toThrow('indisponibles');
 });
 
 test('a variant that a colleague has changed meanwhile is replaced by choice, and keeps what only they have changed', async () => {

@@ -11,7 +11,7 @@ import {
   type NameVariantManageResponse,
 } from '#contract/directory/natures-and-labels.ts';
 import type { FunctionCall } from '#contract/kit/call.ts';
-import { mark_headers, type RequestMarks } from '#contract/kit/request-marks.ts';
+import { mark_headers, type RequestMarks, value_mark } from '#contract/kit/request-marks.ts';
 import { call_with_sentences } from '#renderer/app/clients/directory.ts';
 import { changed_values, replace_values } from '#renderer/app/clients/value-edits.ts';
 import type { Values } from '#renderer/app/errors/value-conflict.ts';
@@ -53,9 +53,19 @@ export async function name_variant_manage(
 
 const EDITED_MEMBERS = ['variant', 'kind', 'language', 'script', 'valid_from', 'valid_to'] as const;
 
+const edited_values = (name: Values): Values =>
+  Object.fromEntries(EDITED_MEMBERS.map((member) => [member, name[member]]));
+
+/** Stops a name, or decides about a proposed one as the person sees it: not if a colleague has changed it since. */
+export async function decide_name_variant(action: 'approve' | 'reject' | 'stop', name: NameVariant) {
+  const { id: variant_id, node_id } = name;
+  const marks = { replaced_value: await value_mark(edited_values(name)) };
+  return name_variant_manage({ ...BLANK_VARIANT_REQUEST, action, node_id, variant_id }, marks);
+}
+
 /** Writes a name whole, and keeps what others have changed in its other parts since it was `seen`. */
 export function update_name_variant(request: NameVariantManageRequest, name: Values) {
-  const seen = Object.fromEntries(EDITED_MEMBERS.map((member) => [member, name[member]]));
+  const seen = edited_values(name);
   const edit = { seen, changes: changed_values(request, seen) };
   return replace_values(`name ${request.variant_id}`, edit, (values, marks) =>
     name_variant_manage(NameVariantManageRequest.parse({ ...request, ...values }), marks),
@@ -72,7 +82,10 @@ export function variant_names(variants: readonly NameVariant[], key: string): st
   return [...new Set(names)];
 }
 
-/** Writes an edit of such an attribute. Only a single addition is accepted: anything else would be a guess. */
+/**
+ * Writes an edit of such an attribute: the names that it adds, if no colleague has added them meanwhile. A removal is
+ * refused, since it would be a guess what to do with the name.
+ */
 export async function write_variant_list(
   node_id: string,
   variants: readonly NameVariant[],
@@ -81,15 +94,11 @@ export async function write_variant_list(
 ): Promise<void> {
   const stored = variant_names(variants, key);
   const names = is_text_list(value) ? value : [];
-  const [variant, ...more] = names.filter((name) => !stored.includes(name));
-  if (variant === undefined || more.length > 0 || stored.some((name) => !names.includes(name))) {
+  if (stored.some((name) => !names.includes(name))) {
     throw new Error(translate('directory.name_variants.unavailable'));
   }
-  await name_variant_manage({
-    ...BLANK_VARIANT_REQUEST,
-    action: 'add',
-    node_id,
-    variant,
-    kind: kind_of_attribute(key),
-  });
+  const kind = kind_of_attribute(key);
+  for (const variant of names.filter((name) => !stored.includes(name))) {
+    await name_variant_manage({ ...BLANK_VARIANT_REQUEST, action: 'add', node_id, variant, kind });
+  }
 }

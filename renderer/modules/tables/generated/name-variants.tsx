@@ -22,7 +22,7 @@ import { DIALOG_BODY_BLEED_CLASSES, Dialog } from '#renderer/ui/dialog.tsx';
 import { type GlyphComponent, Icon } from '#renderer/ui/icons/icon.tsx';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { FormDialog } from '../creation/form-dialog.tsx';
-import { BLANK_VARIANT_REQUEST, name_variant_manage, update_name_variant } from './name-variant-calls.ts';
+import { decide_name_variant, name_variant_manage, update_name_variant } from './name-variant-calls.ts';
 
 export type NameVariantsRead = Pick<
   UseQueryResult<NameVariantListResponse>,
@@ -30,6 +30,7 @@ export type NameVariantsRead = Pick<
 >;
 
 type Action = NameVariantManageRequest['action'];
+type Decision = { action: 'approve' | 'reject' | 'stop'; variant: NameVariant };
 
 const KIND_LABELS: Record<NameVariant['kind'], TextKey> = {
   official: 'directory.name_variants.official',
@@ -95,7 +96,7 @@ export function NameVariantsSection({ node_id, variants, outcomes }: NameVariant
   const columns = useMemo(() => variant_columns(t), [t]);
   const [editor, set_editor] = useState<{ variant: NameVariant | null }>();
   const { mutate, isPending } = useMutation({
-    mutationFn: (request: NameVariantManageRequest) => name_variant_manage(request),
+    mutationFn: ({ action, variant }: Decision) => decide_name_variant(action, variant),
     onSuccess: () => outcomes?.on_saved(),
     onError: (error) => outcomes?.on_error(error),
   });
@@ -103,10 +104,7 @@ export function NameVariantsSection({ node_id, variants, outcomes }: NameVariant
   const row_actions = (variant: NameVariant) =>
     variant_gestures(variant).map((action) => {
       const { label, glyph: Glyph } = GESTURES[action];
-      const run = () =>
-        action === 'update'
-          ? set_editor({ variant })
-          : mutate({ ...BLANK_VARIANT_REQUEST, action, node_id, variant_id: variant.id });
+      const run = () => (action === 'update' ? set_editor({ variant }) : mutate({ action, variant }));
       return (
         <Button key={action} variant="icon" aria-label={t(label)} title={t(label)} disabled={isPending} onClick={run}>
           <Glyph />
