@@ -31,10 +31,8 @@ export async function end_reservation(tx: FirmTransaction, document_id: string, 
     [document_id],
   );
   if (!upload) return false;
-  const was_replaced = code === 'ENVOI_NON_ABOUTI' && upload.code === 'ENVOI_ECARTE';
-  if (code !== 'ENVOI_ECARTE' && !(was_replaced && (await is_still_replaced(tx, document_id)))) {
-    return fail_reservation(tx, document_id, code);
-  }
+  const was_replaced = upload.code === 'ENVOI_ECARTE' && (await is_still_replaced(tx, document_id));
+  if (code !== 'ENVOI_ECARTE' && !was_replaced) return fail_reservation(tx, document_id, code);
   await erase_document(tx, document_id);
   return true;
 }

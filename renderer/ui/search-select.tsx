@@ -58,8 +58,10 @@ export function SearchSelect({
   const [query, set_query] = useState('');
   const [drawn_count, set_drawn_count] = useState(BATCH_SIZE);
 
+  // While the list is being read, the code of a value doesn't stand in for its name.
+  const unlisted_label = valueLabel || (options.length > 0 ? value : '…');
   const selected_label = value
-    ? (options.find((option) => option.value === value)?.label ?? (valueLabel || value))
+    ? (options.find((option) => option.value === value)?.label ?? unlisted_label)
     : undefined;
   const local_query = onSearchChange ? '' : query;
   const visible_options = useMemo(() => filter_options(options, local_query), [options, local_query]);

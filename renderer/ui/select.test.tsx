@@ -102,6 +102,14 @@ test('a search select finds by letters, clears by its first choice and forgets t
   await expect.element(trigger).toHaveTextContent('Choisir…');
 });
 
+test('a search select names no value by its code while its options are being read', async () => {
+  const screen = await render(<CountrySelect value="fr" options={[]} />);
+  const trigger = screen.getByRole('button', { name: 'Pays' });
+  await expect.element(trigger).toHaveTextContent('…');
+  await screen.rerender(<CountrySelect value="fr" />);
+  await expect.element(trigger).toHaveTextContent('France');
+});
+
 test('the caller of a server search receives every query, and the list shows the state of the search', async () => {
   const on_search = vi.fn();
   const server = (options: SearchSelectOption[], searching = false) => (

@@ -288,6 +288,16 @@ describe('reserved uploads', () => {
     expect(await Promise.all([twin, gone, alive, ...after].map(state))).toEqual(['', '', ...Array(5).fill('pending')]);
   });
 
+  test.each([
+    [0, 1],
+    [1, 0],
+  ])('of a file that two members add at once, and that can’t be read, one row stays', async (...order) => {
+    const uploads = [await reserve([{ ...item(), title: 'Coffre' }]), await reserve([{ ...item(), title: 'Coffre' }])];
+    const ids: string[] = uploads.flatMap(({ document_ids }) => document_ids);
+    for (const place of order) await report(ids[place] ?? '', { etat: 'echec', code: 'FICHIER_PROTEGE' });
+    expect(await Promise.all(ids.map(state))).toEqual(['', 'failed FICHIER_PROTEGE']);
+  });
+
   test('a lost upload that was added again stays when somebody has worked on it, or doesn’t want the other', async () => {
     const files = () => ['Avis', 'Bulletin', 'Courrier', 'Décret', 'Expertise'].map((title) => ({ ...item(), title }));
     const before: string[] = (await reserve(files())).document_ids;

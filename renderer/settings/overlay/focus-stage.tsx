@@ -1,4 +1,5 @@
-import { type ReactNode, useCallback, useState } from 'react';
+import { type ReactNode, useCallback, useMemo, useState } from 'react';
+import { EditedRecordContext } from '#renderer/core/views/cells/left-edits.ts';
 import {
   type FullscreenOpener,
   FullscreenOpenerContext,
@@ -13,8 +14,14 @@ import { FullscreenResourceKindContext, FullscreenStageContext } from '#renderer
 import { SectionBoundary, type SettingsSection } from './settings-section.tsx';
 
 /** The content of a section, whose tables can each be opened in a workspace tab. */
-export function SectionContent({ section: { id, icon, content } }: { section: SettingsSection }) {
+export function SectionContent({ section }: { section: SettingsSection }) {
+  const { id, icon, label, title = label } = section;
   const { openTab, closeSettings } = useShellActions();
+  // A refused edit is named after its section, unless it was made in a row or on the sheet of one.
+  const content = useMemo(
+    () => <EditedRecordContext value={() => ({ label: title })}>{section.content}</EditedRecordContext>,
+    [title, section.content],
+  );
   const open_fullscreen = useCallback<FullscreenOpener>(
     ({ resourceKind, viewId, title }) => {
       set_fullscreen_handoff({ resourceKind, viewId });

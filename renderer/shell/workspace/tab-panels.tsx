@@ -1,4 +1,5 @@
 import { memo, type ReactNode, Suspense, use, useCallback, useEffect, useMemo } from 'react';
+import { EditedRecordContext } from '#renderer/core/views/cells/left-edits.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import {
   type InspectorPanels,
@@ -21,6 +22,8 @@ export function TabPanels({ tabs, activeTabId }: PaneTabs) {
 }
 
 const MountedTab = memo(function MountedTab({ tab, active }: { tab: WorkspaceTab; active: boolean }) {
+  const { id: tab_id, title: label } = tab;
+  const edited_record = useCallback(() => ({ label, tab_id }), [label, tab_id]);
   return (
     <div
       role="tabpanel"
@@ -37,7 +40,7 @@ const MountedTab = memo(function MountedTab({ tab, active }: { tab: WorkspaceTab
           <div key={tab_view_key(tab)} className="relative flex h-full flex-col overflow-auto">
             <TabReopenedContext value={tab.reopened ?? 0}>
               <Suspense>
-                {tab.content ?? <UnavailableScreen />}
+                <EditedRecordContext value={edited_record}>{tab.content ?? <UnavailableScreen />}</EditedRecordContext>
                 <HandOverFocus panel_id={tab_panel_element_id(tab.id)} />
               </Suspense>
             </TabReopenedContext>

@@ -60,3 +60,36 @@ test('a sender and an addressee above a table name none of its columns, and are 
   expect(text.slice(0, -1).join('\n')).toContain('35000 Rennes');
   expect(rows(text.at(-1))).toEqual(['| Abonnements | 129,97 € |', '| Remises | -25,00 € |', '| Total | 104,97 € |']);
 });
+
+test('the name of a total, at the right of joined cells, is no column; years name theirs', async () => {
+  const account = columns(100, {
+    70: ['Date', '03/06', '05/06'],
+    120: ['Libellé', 'Péage', 'Client'],
+    300: ['Débit', '18,40'],
+    400: ['Crédit'],
+  });
+  const sums = [
+    ...columns(132, { 400: ['2 204,00'] }),
+    ...columns(148, { 220: ['Total du mois'], 300: ['18,40'], 400: ['2 204,00'] }),
+  ];
+  expect((await blocks([...account, ...sums])).map(rows)).toEqual([
+    [
+      '| Date | Libellé | Débit | Crédit |',
+      '| 03/06 | Péage | 18,40 |  |',
+      '| 05/06 | Client |  | 2 204,00 |',
+      '|  | Total du mois | 18,40 | 2 204,00 |',
+    ],
+  ]);
+  const names = columns(100, { 70: ['Actif'], 300: ['2025'], 400: ['2024'] });
+  const amounts = columns(116, {
+    70: ['Immeuble', 'Caisse'],
+    345: ['412 000,00', '6 380,00'],
+    445: ['424 000,00', '7 120,00'],
+  });
+  expect(rows((await blocks([...names, ...amounts]))[0])[0]).toBe('| Actif | 2025 | 2024 |');
+});
+
+test('a row without an amount is no first line of the next one', async () => {
+  const lots = columns(100, { 70: ['Lot 1', 'Lot 2', 'Lot 3', 'Lot 4'], 400: ['100,00', 'néant', '120,00', 'néant'] });
+  expect(rows((await blocks(lots))[0]).slice(1, 3)).toEqual(['| Lot 2 | néant |', '| Lot 3 | 120,00 |']);
+});

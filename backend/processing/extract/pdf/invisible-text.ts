@@ -19,6 +19,7 @@ export function find_invisible<Item extends TextItem>(items: Item[], drawing: Dr
   // On a large plan that was printed small, most of the text is tiny.
   const is_plan = 2 * length_of(tiny) > length_of(items);
   const unseen = items.filter((item) => white.has(item) || (!is_plan && is_tiny(item)));
+  if (unseen.length === 0) return new Set();
   // White letters with a dark outline are drawn twice.
   const hidden = new Set(unseen);
   const seen = new Set(items.flatMap((item) => (hidden.has(item) ? [] : place_of(item))));

@@ -1,14 +1,12 @@
+import { overlaps, ROW_GAP_MAX, type Span } from './figure-rows.ts';
 import { type Cell, LISTED_ENTRY, type Line, sure_cells } from './lines.ts';
 
-/** Rows further apart than this, in multiples of the type size, belong to different things. */
-const ROW_GAP_MAX = 3.5;
 /** How far above the first row a heading begins at most. */
 const HEADING_HEIGHT_MAX = 8;
 
 /** How much further apart two tables are than the rows of one. */
 const SET_APART = 1.1;
 
-type Span = Pick<Cell, 'left' | 'right'>;
 type PlacedLine = { line: Line; cells: Cell[]; places: number[] };
 type Body = { placed: PlacedLine[]; columns: Span[] };
 /** `rows` are lists of cells, and a cell is the list of its lines. */
@@ -152,13 +150,13 @@ function names_all(lines: PlacedLine[], width: number, size: number): boolean {
 function places_of(cells: Cell[], columns: Span[], is_above = false): number[] | undefined {
   const places: number[] = [];
   for (const cell of cells) {
-    const overlaps = ({ left, right }: Span) => cell.left < right && cell.right > left;
-    const touched = columns.filter(overlaps).length;
+    const is_touched = (column: Span) => overlaps(cell, column);
+    const touched = columns.filter(is_touched).length;
     if (touched > 1) return undefined;
     const following = is_above ? columns.findIndex(({ left }) => left >= cell.right) : -1;
     // A heading is often centred above figures that are set to the right. A figure may only stand under its column.
     const is_next = cells.length === columns.length && (is_above || !/^[^\p{L}]*\d/u.test(cell.text));
-    const place = touched === 1 ? columns.findIndex(overlaps) : is_next ? places.length : following;
+    const place = touched === 1 ? columns.findIndex(is_touched) : is_next ? places.length : following;
     if (place <= (places.at(-1) ?? -1)) return undefined;
     places.push(place);
   }

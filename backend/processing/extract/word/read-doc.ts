@@ -1,6 +1,6 @@
 import { type Block, is_hidden_text, on_one_line, write_blocks } from '../blocks.ts';
 import { type ReadText, Unreadable } from '../outcomes.ts';
-import { typed_block } from '../typed-structure.ts';
+import { is_sum, typed_block } from '../typed-structure.ts';
 import { CELL_LINE, read_letters } from './doc-letters.ts';
 import { read_edges, said_in } from './page-edges.ts';
 
@@ -60,5 +60,11 @@ function blocks_of(text: string): Block[] {
     else if (is_row(line) && is_row(lines[index + 1])) blocks.push({ kind: 'table', rows: [cells] });
     else blocks.push(...line.split(CELL_LINE).map((part) => typed_block(part.trim())));
   });
-  return blocks;
+  return blocks.map((block) => (block.kind === 'table' ? { ...block, rows: without_guesses(block.rows) } : block));
+}
+
+/** Some cells of a shorter row are joined, and the library doesn't tell which: its sums claim no column. */
+function without_guesses(rows: string[][]): string[][] {
+  const width = rows.reduce((widest, { length }) => Math.max(widest, length), 0);
+  return rows.map((row) => (row.length < width && row.some(is_sum) ? [on_one_line(row)] : row));
 }

@@ -325,6 +325,11 @@ test('a .doc keeps its typed headings and its tables', async () => {
   expect(markdown).toBe('# Article 2 : Durée\n\nNeuf ans.\n\n| Lot | Somme |\n| --- | --- |\n| A | 12 |');
 });
 
+test('in a .doc, the sums of a row with joined cells claim no column', async () => {
+  const { markdown } = await read_doc(make_doc('Lot\x07Dû\x07Payé\x07\rA\x07850,00\x07\x07\rTotal\x07850,00\x07\r'));
+  expect(markdown).toBe('| Lot | Dû | Payé |\n| --- | --- | --- |\n| A | 850,00 |  |\n| Total 850,00 |  |  |');
+});
+
 describe('a file embedded in a .docx', () => {
   const xml = (content: string) => `<?xml version="1.0"?>${content}`;
   const embed = (content: string, body = '<w:altChunk r:id="a"/>') =>

@@ -1,5 +1,7 @@
-import { type ReactNode, Suspense, useId, useState } from 'react';
+import { type ReactNode, Suspense, useCallback, useId, useState } from 'react';
+import { EditedRecordContext } from '#renderer/core/views/cells/left-edits.ts';
 import { FrameBandTargetContext } from '#renderer/shell/state/frame-band-target.tsx';
+import { useInspectorPanels } from '#renderer/shell/state/inspector-panels.ts';
 import { ScopedErrorBoundary } from '#renderer/ui/error-boundary.tsx';
 
 type InspectorPaneProps = { titre: string; children?: ReactNode; region?: boolean };
@@ -8,6 +10,8 @@ type InspectorPaneProps = { titre: string; children?: ReactNode; region?: boolea
 export function InspectorPane({ titre, children, region = true }: InspectorPaneProps) {
   const title_id = useId();
   const [band_actions, set_band_actions] = useState<HTMLElement | null>(null);
+  const label = useInspectorPanels()?.subjectTitle ?? titre;
+  const edited_record = useCallback(() => ({ label }), [label]);
   return (
     <div data-slot="inspector-pane" className="flex h-full min-h-0 min-w-0 flex-col">
       <div className="flex min-h-(--row-h) shrink-0 items-center gap-2 border-border-subtle border-b px-(--transposed-gutter)">
@@ -29,7 +33,9 @@ export function InspectorPane({ titre, children, region = true }: InspectorPaneP
       >
         <FrameBandTargetContext value={band_actions}>
           <ScopedErrorBoundary portee="panel" resetKey={children}>
-            <Suspense>{children}</Suspense>
+            <Suspense>
+              <EditedRecordContext value={edited_record}>{children}</EditedRecordContext>
+            </Suspense>
           </ScopedErrorBoundary>
         </FrameBandTargetContext>
       </div>

@@ -207,6 +207,8 @@ function single_value(display: Display): ReactNode {
   const chip = type === 'enum' || type === 'statut' ? family_chips(display, value)?.[0] : undefined;
   const label = chip?.label ?? option?.label ?? text;
   if (label === '') return empty_value(display);
+  // The code that is stored says nothing to a reader.
+  if (descriptor.awaits_names && !option) return line('…');
 
   switch (type) {
     case 'statut':

@@ -1,10 +1,16 @@
+import type { ReactNode } from 'react';
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { button } from '#e2e/component/find-elements.ts';
 import { ValueConflict } from '#renderer/app/errors/value-conflict.ts';
 import { AppProviders } from '#renderer/app/root/providers.tsx';
+import { Inspector } from '#renderer/core/records/inspector/inspector.tsx';
+import { SectionContent } from '#renderer/settings/overlay/focus-stage.tsx';
+import { InspectorPanelsContext } from '#renderer/shell/state/inspector-panels.ts';
 import { ShellProvider } from '#renderer/shell/state/shell-provider.tsx';
+import { TabPanels } from '#renderer/shell/workspace/tab-panels.tsx';
+import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { has_unsaved_work } from '#renderer/ui/unsaved-input.ts';
 import type { FieldCellProps } from './cell-props.ts';
 import { FieldCell } from './field-cell.tsx';
@@ -112,6 +118,41 @@ test('values that met no server are sent again together, or given up', async () 
   // Left in the region of the toasts, the focus would keep every later one there.
   await expect.element(button('Ailleurs')).toHaveFocus();
 });
+
+const PLACES: Record<string, (cell: ReactNode) => ReactNode> = {
+  'Gestion des duplicatas': (content) => (
+    <SectionContent section={{ id: 'duplicatas', label: 'Gestion des duplicatas', icon: Icon.Copy, content }} />
+  ),
+  'Clé Mistral': (meta) => (
+    <InspectorPanelsContext
+      value={{ panels: { mode: 'selection', subjectTitle: 'Clé Mistral', meta }, setPanels: () => {} }}
+    >
+      <Inspector conversation={false} />
+    </InspectorPanelsContext>
+  ),
+  'Mes notes': (content) => <TabPanels tabs={[{ id: 'notes', title: 'Mes notes', content }]} activeTabId="notes" />,
+};
+
+test.each(Object.entries(PLACES))(
+  'a screen that names no record gets the name of its place: %s',
+  async (name, place) => {
+    const answer = Promise.withResolvers<void>();
+    const descriptor = sample_descriptor('boolean', { editable: true });
+    const cell = <FieldCell descriptor={descriptor} value={false} place="inspector" onCommit={() => answer.promise} />;
+    const shown = (content: ReactNode) => (
+      <AppProviders>
+        <ShellProvider>
+          <LeftEditsProvider>{content}</LeftEditsProvider>
+        </ShellProvider>
+      </AppProviders>
+    );
+    const screen = await render(shown(place(cell)));
+    await page.getByRole('checkbox').click();
+    await screen.rerender(shown(null));
+    answer.reject(new Error('Refusé.'));
+    await expect.element(page.getByText(`Champ — ${name}`).first()).toBeVisible();
+  },
+);
 
 test.each<[string, Cell]>([
   ['stored late', { onCommit: () => new Promise((resolve) => setTimeout(resolve, 50)) }],

@@ -22,6 +22,8 @@ export type LeftEdit = RefusedValue & { cell: FieldCellProps };
 export const EditedRecordContext = createContext<(line_key: string) => EditedRecord | null>(() => null);
 /** The id of the table around the rows. */
 export const EditedTableContext = createContext<string | undefined>(undefined);
+/** Told why a value had been refused, once its cell holds it no longer. */
+export const SettledRefusalContext = createContext<(reason: Error) => void>(() => {});
 export const KeepLeftEditContext = createContext<(edit: LeftEdit) => void>(() => {});
 
 /**
@@ -52,6 +54,6 @@ export function useLeftEdits(cell: FieldCellProps, held: () => RefusedValue | nu
     has_left: () => has_left.current,
     keep,
     /** As it is called when the value is sent: a new title may be shown before it is stored. */
-    edited_record: () => record_of(line_key) ?? (cell.recordLabel ? { label: cell.recordLabel } : null),
+    edited_record: () => (cell.recordLabel ? { label: cell.recordLabel } : record_of(line_key)),
   };
 }

@@ -1,10 +1,10 @@
-import { type RefObject, useRef, useState } from 'react';
+import { type RefObject, useContext, useRef, useState } from 'react';
 import { ValueConflict } from '#renderer/app/errors/value-conflict.ts';
 import { useUnsavedInput } from '#renderer/ui/unsaved-input.ts';
 import { focus_edited_cell, focus_is_lost } from './cell-focus.ts';
 import type { FieldCellProps } from './cell-props.ts';
 import { edit_text_to_value, refusal_of, value_to_edit_text } from './edit-values.ts';
-import { type RefusedValue, useLeftEdits } from './left-edits.ts';
+import { type RefusedValue, SettledRefusalContext, useLeftEdits } from './left-edits.ts';
 
 /** A value to hand to `onCommit`. A `typed` one is kept for the next edit if it is refused; `from` is what it changes. */
 export type Change = { value: unknown; typed: boolean; from?: readonly string[] };
@@ -92,6 +92,7 @@ export function useCellEdit(cell: FieldCellProps, in_form: boolean): CellEdit {
   }
 
   const left = useLeftEdits(cell, () => progress.refused);
+  const note_settled = useContext(SettledRefusalContext);
 
   /** Resolves to true when nothing is left to keep and no later edit has begun. */
   async function send(change: Change | null, replaced = opened_on()): Promise<boolean> {
@@ -163,6 +164,7 @@ export function useCellEdit(cell: FieldCellProps, in_form: boolean): CellEdit {
   }
   function settle() {
     progress.refused = null;
+    if (state.refused?.reason) note_settled(state.refused.reason);
     set_state((current) => ({ ...current, ...SETTLED }));
     onSettled?.();
   }

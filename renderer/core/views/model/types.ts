@@ -206,6 +206,8 @@ export type FieldDescriptor = {
 
   enumValues?: readonly EnumOption[];
   enumValuesFor?(row: Row): readonly EnumOption[] | undefined;
+  /** The names of its values are still being read. */
+  awaits_names?: boolean;
   enumColumns?: SelectColumns;
   enumColumnsFor?(row: Row): SelectColumns | null | undefined;
   /** In a table the select is shown directly in the cell. */

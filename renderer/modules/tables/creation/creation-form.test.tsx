@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { fail_requests } from '#e2e/component/fail-requests.ts';
 import { render_screen } from '#e2e/component/render-screen.tsx';
 import { open_firm } from '#e2e/component/test-firm.ts';
 import type { FieldDescriptor, Row } from '#renderer/core/views/model/types.ts';
@@ -86,6 +87,27 @@ test('until its fields are there, the form says that they are loading, and canno
   await expect.element(page.getByRole('textbox', { name: 'Nom' })).toHaveFocus();
   await expect.element(create).toBeEnabled();
   await expect.element(page.getByRole('status', { name: 'Chargement des champs…' })).not.toBeInTheDocument();
+});
+
+test('the country that is entered beforehand shows by its name alone', async () => {
+  const network = fail_requests(/lists_valeurs/);
+  await render_screen(
+    <CreationForm
+      table={{ id: 'juridictions', label: 'Juridictions', natures: ['juridiction'] }}
+      country="fr"
+      champs_par_nature={new Map([['juridiction', [{ ...text_field('pays', 'Pays', 'requis'), type: 'enum' }]]])}
+      referentiels_par_nature={new Map([['juridiction', new Map([['pays', 'pays']])]])}
+      onCree={() => {}}
+      onFermer={() => {}}
+    />,
+    { firm: await open_firm() },
+  );
+  const retry = page.getByRole('button', { name: 'Réessayer' });
+  await expect.element(retry).toBeVisible();
+  await expect.element(page.getByRole('dialog')).toHaveTextContent(/Pays \(obligatoire\)…/);
+  network.mockRestore();
+  await retry.click();
+  await expect.element(page.getByRole('combobox', { name: 'Pays' })).toHaveTextContent('France');
 });
 
 test('when the fields come after “Réessayer”, the first of them takes the focus', async () => {

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render_screen } from '#e2e/component/render-screen.tsx';
+import { QUERY_CLIENT } from '#renderer/app/root/query-client.ts';
 import { LocalInspectorHost } from '#renderer/core/records/inspector/local-inspector.tsx';
 import type { SqlReadFacade } from '#renderer/core/records/slots/sql-sources.ts';
 import { peek_fullscreen_handoff, set_fullscreen_handoff } from '#renderer/core/views/host/fullscreen-handoff.ts';
@@ -82,6 +83,25 @@ test('an edit whose answer was lost isn’t called failed once its value is read
   const alert = page.getByText(/La modification a échoué/);
   await expect.element(alert).toBeVisible();
   read.resolve();
+  await expect.element(alert).not.toBeInTheDocument();
+});
+
+test.each(['gives the value up', 'finds another one stored'])('a refusal is shown until somebody %s', async (end) => {
+  let row = document_row('Bail');
+  const commit = () => Promise.reject(new Error('Titre refusé.'));
+  const lire = vi.fn(async () => [row]);
+  await show(lire, { ecriture: { commit } });
+  await rename('Bail', 'Avenant');
+  const alert = page.getByText(/La modification a échoué/);
+  await expect.element(alert).toBeVisible();
+  await expect.poll(() => lire.mock.calls.length).toBe(2);
+  await QUERY_CLIENT.invalidateQueries();
+  await expect.element(alert).toBeVisible();
+  if (end === 'gives the value up') await userEvent.keyboard('{Escape}');
+  else {
+    row = { ...row, title: 'Bail rural' };
+    await QUERY_CLIENT.invalidateQueries();
+  }
   await expect.element(alert).not.toBeInTheDocument();
 });
 

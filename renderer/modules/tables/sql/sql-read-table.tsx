@@ -3,7 +3,7 @@ import { same_list } from '#contract/kit/lists.ts';
 import { merge_relation_rows } from '#renderer/core/records/relations/relation-cells.ts';
 import { cell_provenance_targets, useCurrentCellProvenance } from '#renderer/core/records/sheet/cell-provenance.ts';
 import { with_source_fields } from '#renderer/core/records/slots/panel-view-fields.ts';
-import { EditedTableContext } from '#renderer/core/views/cells/left-edits.ts';
+import { EditedTableContext, SettledRefusalContext } from '#renderer/core/views/cells/left-edits.ts';
 import { SavedViewsMenu } from '#renderer/core/views/host/saved-views-menu.tsx';
 import { ToolButton } from '#renderer/core/views/host/toolbar-controls.tsx';
 import { useViewExport } from '#renderer/core/views/host/use-view-export.ts';
@@ -60,7 +60,9 @@ export function SqlReadTable(props: SqlReadTableProps) {
   if (!props.render_view) {
     return (
       <EditedTableContext value={props.table.id}>
-        <SqlTableScreen {...props} loaded={loaded} />
+        <SettledRefusalContext value={loaded.edits.forget}>
+          <SqlTableScreen {...props} loaded={loaded} />
+        </SettledRefusalContext>
       </EditedTableContext>
     );
   }
@@ -74,7 +76,7 @@ function useSqlTable(props: SqlReadTableProps) {
   const { trash_mode } = views;
   const read = useSqlRows(table.id, source_sql, trash_mode);
   const writer = source_sql.external || trash_mode === 'corbeille' ? undefined : props.ecriture;
-  const edits = useInlineEdits(read.key, writer);
+  const edits = useInlineEdits(read.key, read.rows, writer);
   const columns = useSqlColumns(props, views.view.config, trash_mode === 'corbeille', edits.commit);
   const shown = useSqlConfig(props, views, columns.descriptors, columns.relations_pending);
 

@@ -55,11 +55,13 @@ export function useSqlRows(table_id: string, source: SqlReadFacade, mode: TrashM
 }
 
 /** Shows an edit at once, and takes back its own fields when the write fails. Without a writer every edit fails. */
-export function useInlineEdits(rows_key: QueryKey, writer: InlineWriter | undefined) {
+export function useInlineEdits(rows_key: QueryKey, rows: Rows | undefined, writer: InlineWriter | undefined) {
   const client = useQueryClient();
   const mutationKey = useMemo(() => [...rows_key, 'edit'], [rows_key]);
   // The mutation only remembers its latest call, but an earlier edit may fail after it.
-  const [failed, set_failed] = useState<{ error: Error; edit: Edit } | null>(null);
+  const [failed, set_failed] = useState<{ error: Error; edit: Edit; stored?: string } | null>(null);
+  // Somebody has changed the value since, or the row is gone.
+  if (failed?.stored && failed.stored !== stored_value(rows, failed.edit)) set_failed(null);
   const outdated = useRef({ ids: new Set<string>(), all: false });
   const { mutateAsync } = useMutation({
     mutationKey,
@@ -98,8 +100,13 @@ export function useInlineEdits(rows_key: QueryKey, writer: InlineWriter | undefi
         writer?.refresh_rows && !all
           ? writer.refresh_rows([...ids])
           : client.invalidateQueries({ queryKey: rows_key, exact: true }, { cancelRefetch: false });
-      // Where only the answer was lost, the value is stored all the same.
-      void read.then(() => set_failed((held) => (held && is_stored(client, rows_key, held.edit) ? null : held)));
+      void read.then(() =>
+        set_failed((held) => {
+          const stored = held && stored_value(client.getQueryData<Rows>(rows_key), held.edit);
+          // Where only the answer was lost, the value is stored all the same.
+          return stored && stored !== as_text(held.edit.value) ? { ...held, stored } : null;
+        }),
+      );
     },
   });
 
@@ -111,13 +118,15 @@ export function useInlineEdits(rows_key: QueryKey, writer: InlineWriter | undefi
     },
     [can_write, mutateAsync],
   );
-  return { commit, error: failed?.error ?? null };
+  /** Its cell doesn't hold the refused value any more. */
+  const forget = useCallback((reason: Error) => set_failed((held) => (held?.error === reason ? null : held)), []);
+  return { commit, forget, error: failed?.error ?? null };
 }
 
-function is_stored(client: QueryClient, rows_key: QueryKey, { row, key, value }: Edit): boolean {
-  const stored = client.getQueryData<Rows>(rows_key)?.find((held) => row_id_text(held) === row_id_text(row));
-  return stored !== undefined && JSON.stringify(stored[key]) === JSON.stringify(value);
-}
+const as_text = (value: unknown) => String(JSON.stringify(value));
+
+const stored_value = (rows: Rows | undefined, { row, key }: Edit) =>
+  as_text(rows?.find((held) => row_id_text(held) === row_id_text(row))?.[key]);
 
 function change_row(client: QueryClient, key: QueryKey, id: string, changes_of: (row: Row) => Row): void {
   client.setQueryData<Rows>(key, (rows) =>
