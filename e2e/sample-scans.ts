@@ -9,7 +9,7 @@ import { make_pdf, type PdfText } from './sample-files.ts';
 export async function scan(texts: PdfText[], quarter_turns = 0, height = 842, drawing = ''): Promise<string> {
   const loading = open_pdf(make_pdf([{ texts, drawing }]));
   const document = await loading.promise;
-  const posture = { quarter_turns, slant: 1.5, letter_height: undefined, may_be_upside_down: false };
+  const posture = { quarter_turns, slant: 1.5, letter_height: undefined };
   const { picture } = await draw_for_reading(document, await document.getPage(1), posture);
   await loading.destroy();
   const row_bytes = Math.ceil(picture.width / 8);

@@ -1,7 +1,7 @@
 import { AnnotationMode, type PDFDocumentProxy, type PDFPageProxy } from 'pdfjs-dist/legacy/build/pdf.mjs';
 import { z } from 'zod';
 import { grey_picture, type Picture, whiten } from './ink.ts';
-import { find_posture, type Posture } from './posture.ts';
+import { find_postures, type Posture } from './posture.ts';
 
 const POINTS_PER_INCH = 72;
 /** In inches. Some scanners declare pages of several feet: nobody means to read those from afar. */
@@ -30,9 +30,9 @@ const CanvasFactory = z.custom<{ create(width: number, height: number): Drawing;
   (value) => value instanceof Object,
 );
 
-/** How the page lies, seen in a small picture of it. */
-export const look_at = async (document: PDFDocumentProxy, page: PDFPageProxy): Promise<Posture> =>
-  find_posture((await draw(document, page, SKETCH_DPI)).picture);
+/** How the page may lie, seen in a small picture of it. */
+export const look_at = async (document: PDFDocumentProxy, page: PDFPageProxy) =>
+  find_postures((await draw(document, page, SKETCH_DPI)).picture);
 
 /** Draws a page in grey on white paper, with its text upright and its lines level. */
 export async function draw_for_reading(

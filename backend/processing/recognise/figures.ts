@@ -5,10 +5,15 @@ import { median } from './median.ts';
 
 /** From the middle of a figure to the next one's, in widths of a figure: more than this, and there is a blank between. */
 const STEP_MAX = 1.55;
+/** Between two signs, as a share of the word's height. */
+const BLANK_MIN = 0.25;
 
 /** The engine takes figures that stand beside each other for one number: "20 3 15,5" for "20315,5". */
 export function split_figures(picture: Picture, found: FoundLine[]): FoundLine[] {
-  const lines = found.map((line) => ({ ...line, words: line.words.map((word) => with_true_places(picture, word)) }));
+  const lines = found.map((line) => ({
+    ...line,
+    words: line.words.flatMap((word) => split_at_dot(picture, word)).map((word) => with_true_places(picture, word)),
+  }));
   const width = median(
     lines.flatMap(({ words, height }) =>
       words.flatMap(({ symbols }) =>
@@ -22,10 +27,23 @@ export function split_figures(picture: Picture, found: FoundLine[]): FoundLine[]
   }));
 }
 
+/** The engine reads some blanks as a dot, as in "1.990,32" for "1 990,32": such a dot has no ink. */
+function split_at_dot(picture: Picture, word: Word): Word[] {
+  const dot = word.text.search(/(?<=\d)\.\d{3}/);
+  if (dot < 0) return [word];
+  const places = inked_places(picture, word.bbox);
+  const blank = (places[dot]?.x0 ?? 0) - (places[dot - 1]?.x1 ?? 0);
+  const is_blank = places.length === word.symbols.length - 1 && blank > BLANK_MIN * (word.bbox.y1 - word.bbox.y0);
+  return is_blank ? split_before({ ...word, symbols: word.symbols.toSpliced(dot, 1) }, [dot]) : [word];
+}
+
 function split(word: Word, step_max: number): Word[] {
-  const { symbols, bbox } = word;
   const starts = steps_of(word).flatMap((step, index) => (step > step_max ? [index] : []));
-  if (starts.length === 0) return [word];
+  return starts.length > 0 ? split_before(word, starts) : [word];
+}
+
+function split_before(word: Word, starts: number[]): Word[] {
+  const { symbols, bbox } = word;
   return [0, ...starts].map((start, index) => {
     const part = symbols.slice(start, starts[index]);
     const [x0, x1] = [part[0]?.bbox.x0 ?? bbox.x0, part.at(-1)?.bbox.x1 ?? bbox.x1];

@@ -8,8 +8,6 @@ export type Posture = {
   slant: number;
   /** The usual height of a small letter, in pixels. Undefined on a page without lines of text. */
   letter_height: number | undefined;
-  /** The page may as well lie the other way up: it has few lines, or only capitals and figures. */
-  may_be_upside_down: boolean;
 };
 
 /** In pixels, for a picture of 100 dots an inch. Longer runs of ink are rules, not letters. */
@@ -26,12 +24,14 @@ const STRIPS = 4;
 const EDGE = 3;
 const POINTS_MAX = 20_000;
 
-/** The share of its upper side in what sticks out of a line, as `measure_lines` finds it. Near a half, it says nothing. */
+/** The share of its upper side in what sticks out of a line, as `measure_lines` finds it. */
 const UPRIGHT_MIN = 0.5;
-const UNSURE = 0.08;
 
-/** From a picture of 100 dots an inch. */
-export function find_posture(picture: Picture): Posture {
+/**
+ * From a picture of 100 dots an inch: the likely posture, and the one that the page has if its lines run along its other
+ * side. A short text, or one of capitals and figures, may lie any other way.
+ */
+export function find_postures(picture: Picture): [likely: Posture, other: Posture] {
   const { x, y } = letter_points(picture);
   const length = Math.ceil(Math.hypot(picture.width, picture.height));
   const upright = read_lines(x, y, length);
@@ -42,14 +42,18 @@ export function find_posture(picture: Picture): Posture {
   );
   // A column of figures has its own regular gaps, but makes fewer lines.
   const is_sideways = sideways.contrast * sideways.lines > upright.contrast * upright.lines;
-  const { slant, lines, rising, letter_height } = is_sideways ? sideways : upright;
-  return {
-    quarter_turns: (is_sideways ? 1 : 0) + (lines > 0 && rising < UPRIGHT_MIN ? 2 : 0),
-    slant: lines > 0 ? slant : 0,
-    letter_height,
-    may_be_upside_down: lines > 0 && Math.abs(rising - UPRIGHT_MIN) < UNSURE,
-  };
+  const postures = [posture_of(upright, 0), posture_of(sideways, 1)] as const;
+  return is_sideways ? [postures[1], postures[0]] : [...postures];
 }
+
+const posture_of = (
+  { slant, lines, rising, letter_height }: ReturnType<typeof read_lines>,
+  turns: number,
+): Posture => ({
+  quarter_turns: turns + (lines > 0 && rising < UPRIGHT_MIN ? 2 : 0),
+  slant: lines > 0 ? slant : 0,
+  letter_height,
+});
 
 type Coordinates = Float32Array;
 

@@ -1,10 +1,11 @@
-import type { PDFDocumentProxy } from 'pdfjs-dist/legacy/build/pdf.mjs';
+import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist/legacy/build/pdf.mjs';
 import { storable } from '../extract/encodings.ts';
 import type { Font, Piece, RecognisedPage } from '../extract/pdf/lines.ts';
 import { type DrawnPage, draw_for_reading, look_at } from './draw-page.ts';
 import type { Engine, FoundLine, Reading } from './engine.ts';
 import { median } from './median.ts';
 import { mend_reading } from './mend-reading.ts';
+import type { Posture } from './posture.ts';
 import { unread_share, without_rules } from './rules.ts';
 
 const FONT: Font = { name: 'recognised', is_monospace: false };
@@ -14,6 +15,8 @@ const LETTERS_SHARE = 0.9;
 const SAME_SIZE = 0.1;
 /** In percent. Below, a page may have been read upside down, or holds no text. */
 const DOUBTFUL = 75;
+/** In signs. Such a word is wider than it is high. */
+const LONG_WORD = 4;
 /** Of a page's ink. */
 const UNREAD_MAX = 0.1;
 
@@ -25,17 +28,8 @@ export async function recognise_page(
 ): Promise<RecognisedPage> {
   const page = await document.getPage(number);
   try {
-    const posture = await look_at(document, page);
-    const read = async (quarter_turns: number) => {
-      const drawn = await draw_for_reading(document, page, { ...posture, quarter_turns });
-      return { drawn, reading: await engine.read(drawn) };
-    };
-    let best = await read(posture.quarter_turns);
-    if (posture.may_be_upside_down && best.reading.confidence < DOUBTFUL) {
-      const other = await read((posture.quarter_turns + 2) % 4);
-      if (other.reading.confidence > best.reading.confidence) best = other;
-    }
-    best = await read_between_rules(best, engine);
+    const upright = await read_upright(document, page, engine);
+    const best = await read_between_rules(upright, engine);
     const lines = await mend_reading(best.drawn, best.reading, engine);
     return { pieces: pieces_of(lines, best.drawn), confidence: best.reading.confidence };
   } finally {
@@ -44,6 +38,30 @@ export async function recognise_page(
 }
 
 type Read = { drawn: DrawnPage; reading: Reading };
+
+/** The engine tells how a short text lies, which its picture often doesn't: upside down, hardly a word is sure. */
+async function read_upright(document: PDFDocumentProxy, page: PDFPageProxy, engine: Engine): Promise<Read> {
+  const [likely, other] = await look_at(document, page);
+  const read = async (posture: Posture) => {
+    const drawn = await draw_for_reading(document, page, posture);
+    return { drawn, reading: await engine.read(drawn), quarter_turns: posture.quarter_turns };
+  };
+  let best = await read(likely);
+  if (best.reading.confidence < DOUBTFUL && best.reading.blocks.length > 0) {
+    const opposite = await read({ ...likely, quarter_turns: (likely.quarter_turns + 2) % 4 });
+    if (opposite.reading.confidence > best.reading.confidence) best = opposite;
+  }
+  return runs_downwards(best.reading) ? read({ ...other, quarter_turns: (best.quarter_turns + 3) % 4 }) : best;
+}
+
+/** The engine also reads a page whose lines run from top to bottom, but muddles their order. */
+function runs_downwards({ blocks }: Reading): boolean {
+  const words = blocks
+    .flat()
+    .flatMap((line) => line.words.filter(({ text, confidence }) => text.length >= LONG_WORD && confidence >= DOUBTFUL));
+  const tall = words.filter(({ bbox: { x0, y0, x1, y1 } }) => y1 - y0 > x1 - x0);
+  return tall.length > words.length / 2;
+}
 
 /** Between double lines, the engine takes whole columns of a table for pictures, and skips them. */
 async function read_between_rules(read: Read, engine: Engine): Promise<Read> {

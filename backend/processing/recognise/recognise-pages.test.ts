@@ -46,6 +46,17 @@ test('typed pages and scanned ones, askew, upside down and on their side, make o
   expect(text).toMatchObject({ scanned_pages: [], unread_pages: [], probe: 'scan' });
 });
 
+test('a column of figures is read whichever way it lies', async () => {
+  const amounts = ['18,40', '64,30', '9,90', '120,00', '33,15', '7,80', '253,55'];
+  const pictures = [0, 1, 2, 3].map((turns) => scan(lines(80, amounts), turns, turns % 2 ? 430 : 842));
+  const file = make_pdf((await Promise.all(pictures)).map((drawing) => ({ texts: [], drawing })));
+  const outcomes = await recognise(file, [1, 2, 3, 4], { limits: { processes: 1 } });
+  const texts = [...outcomes.values()].map((outcome) =>
+    'recognised' in outcome ? outcome.recognised.pieces.map(({ text }) => text.trim()) : outcome.fault,
+  );
+  expect(texts).toEqual([amounts, amounts, amounts, amounts]);
+});
+
 test('no amount of a table is lost, and each stays in its row', async () => {
   const rows = [
     ['Date', 'Opération', 'Montant'],

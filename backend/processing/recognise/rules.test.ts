@@ -17,7 +17,7 @@ const SIDES = [62, 64, 300, 302].map((left) => `${left} 600 m ${left + 0.5} 780 
 const open = (drawing: string) => open_pdf(make_pdf([{ texts: LETTERS, drawing: `0.7 w ${drawing}` }])).promise;
 async function draw(drawing: string): Promise<DrawnPage> {
   const document = await open(drawing);
-  const posture = { quarter_turns: 0, slant: 0, letter_height: undefined, may_be_upside_down: false };
+  const posture = { quarter_turns: 0, slant: 0, letter_height: undefined };
   return draw_for_reading(document, await document.getPage(1), posture);
 }
 const ink_of = ({ picture }: DrawnPage) => picture.pixels.reduce((sum, shade) => sum + 255 - shade, 0);
