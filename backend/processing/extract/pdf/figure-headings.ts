@@ -1,6 +1,7 @@
 import { TOWN } from '../typed-structure.ts';
 import {
   APART,
+  are_sure,
   around,
   CLOSER,
   has_numbers,
@@ -20,6 +21,8 @@ import type { Cell } from './lines.ts';
 /** Distances, as multiples of the type size. */
 const HEADING_HEIGHT_MAX = 8;
 const GROUP_HEIGHT_MAX = 2.5;
+/** A heading with names over others has no more columns than this. */
+const COLUMNS_MAX = 10;
 
 type Heading = { rows: Row[]; cells: string[][]; end: number };
 
@@ -47,7 +50,13 @@ export function find_heading(
     const is_apart = places.some((place, at) => place === places[at - 1] && !is_over(row.cells[at], columns[place]));
     // Above the town of an address stands its street, and above the name of a column nothing as close.
     const is_under_line = (rows[index - 1]?.y ?? Infinity) - row.y < LEADING_MAX * row.size;
-    if (is_wide || is_apart || (is_under_line && row.cells.some(({ text }) => TOWN.test(text)))) break;
+    if (
+      is_wide ||
+      is_apart ||
+      !are_sure(row.cells, places, columns) ||
+      (is_under_line && row.cells.some(({ text }) => TOWN.test(text)))
+    )
+      break;
     if (main === start || count(index) > count(main)) main = index;
     for (const place of places) named.add(place);
   }
@@ -72,7 +81,7 @@ export function find_heading(
     const [row, below] = [rows[index - 1], rows[index]];
     const distance = row && below && index > free ? row.y - below.y : Infinity;
     const is_row = row && distance >= CLOSER * pitch && distance < GROUP_HEIGHT_MAX * row.size;
-    return is_row ? groups_over(row.cells, spans) : [];
+    return is_row ? groups_over(row.cells, spans, row.size) : [];
   };
   let [top, end] = [main, main + 1];
   while (groups_above(top).length === 0 && top > free && belongs(top - 1, top)) top -= 1;
@@ -95,23 +104,28 @@ function find_joined_heading(rows: Row[], free: number, start: number, columns: 
     const [first, last, data] = [heading[0], heading.at(-1), rows[start]];
     if (start - height < free || !first || !last || !data || heading.some(has_numbers)) continue;
     const reach = Math.min(APART * (last.y - data.y), GROUP_HEIGHT_MAX * data.size);
-    if (first.y - last.y > reach || heading.some(({ font }) => font !== last.font)) continue;
+    const steps = heading.slice(1).map(({ y }, index) => (heading[index]?.y ?? 0) - y);
+    if (steps.some((step) => step > reach) || heading.some(({ font }) => font !== last.font)) continue;
     const above = heading.slice(0, -1).flatMap(({ cells }) => cells);
     const is_tight = first.y - last.y < LEADING_MAX * data.size;
-    const groups = (is_tight && names_on_lines(above, last.cells)) || names_over(first.cells, last.cells);
+    const groups =
+      (is_tight && names_on_lines(above, last.cells)) ||
+      (first.y - last.y <= reach && names_over(first.cells, last.cells)) ||
+      names_in_turn(
+        heading.map(({ cells }) => cells),
+        columns,
+        data.size,
+      );
     if (!groups?.size || above.length < 2) continue;
     const names = [...above.filter((name) => !groups.has(name)), ...last.cells];
     names.sort((one, other) => one.left - other.left);
     const unnamed = columns.length - names.length;
-    const is_own = (name: Cell, place: number) =>
-      name.left > (columns[place - 1]?.right ?? -Infinity) - 1 &&
-      name.right < (columns[place + 1]?.left ?? Infinity) + 1;
     const is_even =
       new Set([...groups.values()].map(({ length }) => length)).size === 1 && groups.size === above.length;
     // The first column often has no name. Where its name stands among the lowest, others there may have nothing above them.
     const is_sure = unnamed === 0 ? above.some((name) => name === names[0]) : unnamed === 1 && is_even && !is_tight;
     if (!is_sure) continue;
-    if (!names.every((name, index) => is_own(name, index + unnamed))) continue;
+    if (!names.every((name, index) => is_between(name, index + unnamed, columns))) continue;
     const cells = columns.map((_, place) => {
       const name = names[place - unnamed];
       const over = above.filter((candidate) => name && groups.get(candidate)?.includes(name));
@@ -121,6 +135,10 @@ function find_joined_heading(rows: Row[], free: number, start: number, columns: 
   }
   return undefined;
 }
+
+/** Whether a name lies between the columns beside its own, which may be several. */
+const is_between = (name: Cell, place: number, columns: Span[], end = place + 1) =>
+  name.left > (columns[place - 1]?.right ?? -Infinity) - 1 && name.right < (columns[end]?.left ?? Infinity) + 1;
 
 type Groups = Map<Cell, Cell[]>;
 
@@ -164,8 +182,65 @@ function names_over(above: Cell[], below: Cell[]): Groups | undefined {
   return undefined;
 }
 
+/**
+ * Names over others that keep to another edge: sure if there is a single way to give each column one name, in their order, so that
+ * all upper ones keep to the same edge or to the middle of what is under them.
+ */
+function names_in_turn(rows: Cell[][], columns: Span[], size: number): Groups | undefined {
+  if ((rows[0]?.length ?? 0) < 2 || columns.length > COLUMNS_MAX) return undefined;
+  type Way = { next: number[]; names: Cell[]; groups: Groups };
+  /** Takes one name of a row, and some under it, or more. */
+  function* take(height: number, { next, names, groups }: Way): Generator<Way> {
+    const name = rows[height]?.[next[height] ?? 0];
+    if (!name) return;
+    const rest = next.map((index, row) => (row === height ? index + 1 : index));
+    const ways: Way[] = is_between(name, names.length, columns)
+      ? [{ next: rest, names: [...names, name], groups }]
+      : [];
+    for (const under of take(height + 1, { next: rest, names, groups })) {
+      if (!is_between(name, names.length, columns, under.names.length)) continue;
+      ways.push({ ...under, groups: new Map([...under.groups, [name, under.names.slice(names.length)]]) });
+    }
+    for (const way of ways) {
+      yield way;
+      yield* take(height, way);
+    }
+  }
+  const found = [...take(0, { next: rows.map(() => 0), names: [], groups: new Map() })].filter(
+    ({ next, names, groups }) => {
+      if (names.length !== columns.length || rows.some((row, height) => next[height] !== row.length)) return false;
+      const runs = [...groups].map(([name, [first, ...more]]): Run => {
+        const start = first ? names.indexOf(first) : 0;
+        return { name, start, end: start + 1 + more.length };
+      });
+      const spans = columns.map((column, place) => around([column, ...names.slice(place, place + 1)]));
+      return keep_to_one_edge(runs, spans, size);
+    },
+  );
+  return found.length === 1 ? found[0]?.groups : undefined;
+}
+
+/** A name over the columns from `start` to before `end`. */
+type Run = { name: Cell; start: number; end: number };
+
+/** Whether the names lie at the left, at the right or in the middle of their cells, whose borders are somewhere between the columns. */
+function keep_to_one_edge(runs: Run[], columns: Span[], size: number): boolean {
+  const border = (place: number): Span => ({
+    left: columns[place - 1]?.right ?? (columns[0]?.left ?? 0) - size,
+    right: columns[place]?.left ?? (columns.at(-1)?.right ?? 0) + size,
+  });
+  const holds = ({ left, right }: Span, place: number) => place > left - 1 && place < right + 1;
+  const rules: ((name: Cell, first: Span, last: Span) => boolean)[] = [
+    ({ left }, first) => holds(first, left),
+    ({ right }, _, last) => holds(last, right),
+    (name, first, last) =>
+      holds({ left: (first.left + last.left) / 2, right: (first.right + last.right) / 2 }, middle(name)),
+  ];
+  return rules.some((rule) => runs.every(({ name, start, end }) => rule(name, border(start), border(end))));
+}
+
 /** Names that stand over several columns each, as "Mouvements" over "Débit" and "Crédit": what is over each column. */
-function groups_over(names: Cell[], columns: Span[]): [place: number, name: Cell][] {
+function groups_over(names: Cell[], columns: Span[], size: number): [place: number, name: Cell][] {
   if (names.length < 2 || names.length >= columns.length || is_over(names[0], columns[0])) return [];
   const middles = names.map(middle);
   const reach = Math.min(...middles.slice(1).map((place, index) => place - (middles[index] ?? 0))) / 2;
@@ -178,5 +253,20 @@ function groups_over(names: Cell[], columns: Span[]): [place: number, name: Cell
     const [first, last] = [columns[found[0]?.[0] ?? -1], columns[found.at(-1)?.[0] ?? -1]];
     return first && last && Math.abs(middle(around([first, last])) - (middles[index] ?? 0)) < reach / 3;
   });
-  return is_centred && covered.some(({ length }) => length > 1) ? covered.flat() : [];
+  const runs = names.map((name, index): Run => {
+    const [start = 0] = covered[index]?.[0] ?? [];
+    return { name, start, end: start + (covered[index]?.length ?? 0) };
+  });
+  // Between two names over others may stand one with nothing above it: it is sure only if
+  // they share the last columns evenly, and can't have fewer.
+  const count = covered[0]?.length ?? 0;
+  const is_even =
+    count > 1 &&
+    runs.every(
+      ({ end }, index) =>
+        end === (runs[index + 1]?.start ?? columns.length) && end - (runs[index]?.start ?? 0) === count,
+    );
+  const fewer = runs.map((run) => ({ ...run, end: run.end - 1 }));
+  const is_sure = keep_to_one_edge(runs, columns, size) && (count === 2 || !keep_to_one_edge(fewer, columns, size));
+  return is_centred && is_even && is_sure ? covered.flat() : [];
 }

@@ -131,6 +131,15 @@ export function places_of({ cells }: Pick<Row, 'cells'>, columns: Span[]): numbe
   return names_all && !is_in_order ? cells.map((_, index) => index) : places;
 }
 
+/** Whether these are the columns of the cells. One that stands between two columns without a name may belong to either. */
+export const are_sure = (cells: Span[], places: number[], columns: Span[]) =>
+  cells.every((cell, index) => {
+    const place = places[index] ?? 0;
+    const column = columns[place];
+    const other = column && cell.left >= column.right ? place + 1 : place - 1;
+    return is_over(cell, column) || !columns[other] || places.includes(other);
+  });
+
 /** Adds a line to the cells of a row. */
 export function put(row: Row, places: number[], cells: string[][]) {
   const by_place = group_by(row.cells, (cell) => places[row.cells.indexOf(cell)] ?? 0);

@@ -24,6 +24,104 @@ test.each([
   expect(find_figure_tables([pieces])[0]).toHaveLength(rows);
 });
 
+/** Lines of texts, by their left edge or, if negative, by their right one. */
+const set = (...lines: [text: string, edge: number][][]) =>
+  lines.flatMap((line, index) =>
+    line.map(([text, edge]) => {
+      const width = 5 * text.length;
+      return { text, x: edge < 0 ? -edge - width : edge, y: 700 - 16 * index, width, size: 10, font };
+    }),
+  );
+const amounts = [
+  set_row('02/06', 'Loyer', '870,44', '', '4 118,20'),
+  set_row('04/06', 'Client', '', '7 200,00', '1 447,76'),
+];
+function set_row(date: string, text: string, ...figures: string[]): [string, number][] {
+  const placed = figures.map((figure, index): [string, number] => [figure, -340 - 90 * index]);
+  return [[date, 60], [text, 140], ...placed.filter(([figure]) => figure)];
+}
+
+test.each<[string, [string, number][][], string | undefined]>([
+  [
+    'a name over two others, and one beside them',
+    [
+      [
+        ['Date', 60],
+        ['Nature', 140],
+        ['Mouvements', 320],
+        ['Solde', 440],
+      ],
+      [
+        ['Débit', -340],
+        ['Crédit', -430],
+      ],
+    ],
+    'Date | Nature | Mouvements Débit | Mouvements Crédit | Solde',
+  ],
+  [
+    'names over others, that may reach over one or two',
+    [
+      [
+        ['Mouvements', 270],
+        ['Position', 360],
+      ],
+      [
+        ['Date', 60],
+        ['Nature', 140],
+        ['Débit', -340],
+        ['Crédit', -430],
+        ['Solde', -520],
+      ],
+    ],
+    'Date | Nature | Débit | Crédit | Solde',
+  ],
+  [
+    'a name between two columns that have none',
+    [
+      [
+        ['Date', 60],
+        ['Nature', 140],
+        ['Solde', 440],
+      ],
+    ],
+    undefined,
+  ],
+  [
+    'years',
+    [
+      [
+        ['Poste', 60],
+        ['Objet', 140],
+        ['2025', 260],
+        ['2024', 350],
+        ['2023', 440],
+      ],
+    ],
+    'Poste | Objet | 2025 | 2024 | 2023',
+  ],
+])('the names of columns are their own, or they have none: %s', (_, names, heading) => {
+  const found = find_figure_tables([set(...names, ...amounts)])[0] ?? [];
+  const texts = found.map(({ grid }) => grid.cells.map((lines) => lines.join(' ')).join(' | '));
+  const body = ['02/06 | Loyer | 870,44 |  | 4 118,20', '04/06 | Client |  | 7 200,00 | 1 447,76'];
+  expect(texts).toEqual(heading ? [heading, ...body] : body);
+});
+
+test.each([
+  ['under their names', (names: string[], figures: string[]) => [names, figures], 'Taux 3,12 %'],
+  ['over their names', (names: string[], figures: string[]) => [figures, names], '3,12 % Taux'],
+])('key figures in boxes keep to their own names: %s', (_, box, first) => {
+  const lines = [
+    ...box(['Taux', 'Durée'], ['3,12 %', '240 mois']),
+    ...box(['Mensualité', 'Coût'], ['941,87 €', '63 018,40 €']),
+  ];
+  const pieces = set(...lines.map((line) => line.map((text, index): [string, number] => [text, 60 + 160 * index])));
+  const cells = (find_figure_tables([pieces])[0] ?? []).map(({ grid }) => grid.cells.map((texts) => texts.join(' ')));
+  expect(cells[0]?.[0]).toBe(first);
+  expect(cells[1]?.map((text) => text.split(' ').toSorted().join(' '))).toEqual(
+    ['Mensualité 941,87 €', 'Coût 63 018,40 €'].map((text) => text.split(' ').toSorted().join(' ')),
+  );
+});
+
 /** One column after the other. */
 const columns = (top: number, texts: Record<number, string[]>): PdfText[] =>
   Object.entries(texts).flatMap(([left, column]) =>

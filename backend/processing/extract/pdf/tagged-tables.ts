@@ -1,6 +1,6 @@
 import type { PDFPageProxy } from 'pdfjs-dist/legacy/build/pdf.mjs';
 import { group_by } from '#contract/kit/lists.ts';
-import { around, overlaps, type PlacedCell, places_of } from './figure-rows.ts';
+import { are_sure, around, overlaps, type PlacedCell, places_of } from './figure-rows.ts';
 import { type GridTable, lines_of, type Piece, type PlacedRow, SAME_LINE } from './lines.ts';
 
 type Element = Awaited<ReturnType<PDFPageProxy['getStructTree']>>;
@@ -109,6 +109,8 @@ function rows_of(table: Table, pieces: Piece[]): { pieces: Piece[]; cells: strin
   const is_between = ({ y, size }: Piece) => y > bottom - SAME_LINE * size && y < top + SAME_LINE * size;
   if (pieces.some((piece) => !own.has(piece) && is_between(piece))) return [];
   if (spans.some(({ left }, place) => left < (spans[place - 1]?.right ?? -Infinity))) return [];
+  const loose = rows.slice(0, rows.findIndex(is_full)).map((row) => row.filter(has_text));
+  if (!loose.every((cells) => are_sure(cells, places_of({ cells }, spans), spans))) return [];
   return rows.map((row) => {
     const cells = is_full(row) ? row : row.filter(has_text);
     const places = is_full(row) ? row.map((_, place) => place) : places_of({ cells }, spans);
