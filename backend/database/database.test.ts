@@ -48,7 +48,10 @@ test.each([
   ['28 931,22', 'la somme de -28931.22'],
   ['L. 1221-19', 'article L. 1221.19, 250 000 €'],
   ['2589', 'un solde de 2 589 €'],
+  ['2.589', 'un solde de 2 589 €'],
   ['1118,40', 'total EUR 1.118,40'],
+  ['88,20', 'total: 88.20 EUR'],
+  ['88.20', 'un avoir de 88,20 €'],
 ])('a search for %j finds %j', async (question, text) => {
   const sql = `select termes($2) @@ tous_les_mots($1) as is_found`;
   expect(await backend.database.as_owner((tx) => tx.row(sql, [question, text]))).toEqual({ is_found: true });

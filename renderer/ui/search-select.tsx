@@ -19,6 +19,7 @@ export type SearchSelectProps = {
   clearLabel?: string;
   /** If set, the caller does the filtering and is called on every change of the query. */
   onSearchChange?: (query: string) => void;
+  /** The options are being read. */
   searching?: boolean;
   /** Shown for a value that is not among the options. */
   valueLabel?: string;
@@ -59,7 +60,7 @@ export function SearchSelect({
   const [drawn_count, set_drawn_count] = useState(BATCH_SIZE);
 
   // While the list is being read, the code of a value doesn't stand in for its name.
-  const unlisted_label = valueLabel || (options.length > 0 ? value : '…');
+  const unlisted_label = valueLabel || (searching ? '…' : value);
   const selected_label = value
     ? (options.find((option) => option.value === value)?.label ?? unlisted_label)
     : undefined;
@@ -79,7 +80,7 @@ export function SearchSelect({
 
   function empty_message(): string {
     if (onSearchChange && query.trim() === '') return t('ui.search_select.empty_typed');
-    if (onSearchChange && searching) return t('ui.search_select.searching');
+    if (searching) return t('ui.search_select.searching');
     if (!onSearchChange && options.length === 0) return t('ui.search_select.empty_source');
     return t('ui.search_select.empty_result', { query });
   }

@@ -103,9 +103,12 @@ test('a search select finds by letters, clears by its first choice and forgets t
 });
 
 test('a search select names no value by its code while its options are being read', async () => {
-  const screen = await render(<CountrySelect value="fr" options={[]} />);
+  const screen = await render(<CountrySelect value="fr" options={[]} searching />);
   const trigger = screen.getByRole('button', { name: 'Pays' });
   await expect.element(trigger).toHaveTextContent('…');
+  // Read in vain, or empty.
+  await screen.rerender(<CountrySelect value="fr" options={[]} />);
+  await expect.element(trigger).toHaveTextContent('fr');
   await screen.rerender(<CountrySelect value="fr" />);
   await expect.element(trigger).toHaveTextContent('France');
 });

@@ -19,31 +19,34 @@ drop function if exists ecritures;
 create function ecritures(question text) returns text[] language plpgsql immutable as $$
 declare
   blanc constant text := '[ .\u00a0\u2009\u202f]';
-  demande constant text := regexp_replace(question, '^\s*((?!19|20)\d{4})\s*$', '\1 €');
+  demande constant text := regexp_replace(question, '^\s*((?!19|20)\d[ .]?\d{3})\s*$', '\1 €');
   uni constant text := regexp_replace(
     demande, format('(?<![\d,.])(\d{1,3})%s(\d{3})(?:%s(\d{3}))?(?![\d.])', blanc, blanc), '\1\2\3', 'g'
   );
-  virgule constant text := regexp_replace(uni, '(?<![\d.])(\d{4,9})\.(\d\d)(?![\d.])', '\1,\2', 'g');
+  virgule constant text := regexp_replace(uni, '(?<![\d.])(\d{1,9})\.(\d\d)(?![\d.])', '\1,\2', 'g');
   montant constant text := '(?<![\d,.])(?=\d{5}|\d{4}(?:,\d\d| ?€| ?eur))(\d{1,3})(\d{3})';
   million constant text := montant || '(\d{3})(?!\d)';
 begin
   return array[
-    demande, virgule, regexp_replace(virgule, '(?<![\d.])(\d{4,9}),(\d\d)(?!\d)', '\1.\2', 'g'),
+    demande, virgule, regexp_replace(virgule, '(?<![\d.])(\d{1,9}),(\d\d)(?!\d)', '\1.\2', 'g'),
     regexp_replace(regexp_replace(virgule, million, '\1 \2 \3', 'gi'), montant || '(?!\d)', '\1 \2', 'gi'),
     regexp_replace(regexp_replace(virgule, million, '\1.\2.\3', 'gi'), montant || '(?!\d)', '\1.\2', 'gi')
   ];
 end $$;
 
--- The query for the amounts of a question as they are written, their digits one after the other; null for none.
+-- The query for the amounts of a question as they are written, their digits one after the other; null for none. Each is
+-- compared with every candidate, so a table that is pasted as a question counts by its first amounts alone.
 drop function if exists montants_demandes;
 create function montants_demandes(question text) returns tsquery language sql immutable as $$
   select string_agg(distinct '(' || suite || ')', ' | ')::tsquery
-  from unnest(ecritures(question)) as ecriture, regexp_matches(
-    ecriture,
-    '(?<![\d,.])(?:\d{1,3}(?: \d{3})+(?:,\d+)?|\d+[.,]\d+(?:[.,]\d+)*|\d{5,}|\d{4}(?= ?€| ?eur))(?![.,]?\d)', 'gi'
-  ) as montant, lateral (
+  from (
+    select montant[1] as montant from unnest(ecritures(question)) as ecriture, regexp_matches(
+      ecriture,
+      '(?<![\d,.])(?:\d{1,3}(?: \d{3})+(?:,\d+)?|\d+[.,]\d+(?:[.,]\d+)*|\d{5,}|\d{4}(?= ?€| ?eur))(?![.,]?\d)', 'gi'
+    ) as montant limit 100
+  ) as demande, lateral (
     select string_agg(quote_literal(lexeme), ' <-> ' order by place) as suite
-    from unnest(termes(montant[1])), unnest(positions) as place
+    from unnest(termes(montant)), unnest(positions) as place
   ) as ordre
 $$;
 

@@ -113,6 +113,7 @@ function Control(props: ControlProps) {
             label={descriptor.label}
             placeholder={descriptor.label}
             options={search_options(systems)}
+            searching={form.reads.systems.isLoading}
             value={form.latest.country}
             disabled={lock.disabled || systems.length === 0}
             onValueChange={(code) => code && void save(code)}
@@ -185,6 +186,7 @@ function Control(props: ControlProps) {
           valeur={form.latest.identifiants}
           types={form.choices('types_identifiants')}
           pays={form.choices('pays')}
+          searching={form.reads_choices}
           onCommit={save}
         />
       );
@@ -239,6 +241,7 @@ function AddressControl(props: ControlProps) {
               placeholder={t('settings.firm_profile_settings.not_declared')}
               clearLabel={t('settings.firm_profile_settings.not_declared')}
               options={search_options(form.choices(referentiel))}
+              searching={form.reads_choices}
               value={form.latest.adresse_siege?.[code] ?? null}
               onValueChange={(value) => void save(address_with(code, value))}
             />

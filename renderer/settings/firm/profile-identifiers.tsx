@@ -24,13 +24,24 @@ type Props = {
   valeur: readonly FirmIdentifier[];
   types: readonly Choice[];
   pays: readonly Choice[];
+  /** The countries are being read. */
+  searching?: boolean;
   disabled: boolean;
   title?: string;
   /** Resolves to whether the list was saved. */
   onCommit: (identifiers: FirmIdentifier[]) => Promise<boolean>;
 };
 
-export function ProfilCabinetIdentifiants({ idPrefixe, valeur, types, pays, disabled, title, onCommit }: Props) {
+export function ProfilCabinetIdentifiants({
+  idPrefixe,
+  valeur,
+  types,
+  pays,
+  searching,
+  disabled,
+  title,
+  onCommit,
+}: Props) {
   const t = useTranslate();
   const [rows, set_rows] = useState(() => valeur.map(identifier_row));
   // Rows with changes of their own (being typed, being saved, or refused) are never replaced by a list that arrives.
@@ -123,6 +134,7 @@ export function ProfilCabinetIdentifiants({ idPrefixe, valeur, types, pays, disa
               placeholder={t('settings.firm_profile_settings.country')}
               clearLabel={t('settings.firm_profile_settings.no_country')}
               options={search_options(pays)}
+              searching={searching}
               value={row.pays ?? null}
               disabled={disabled}
               title={title}

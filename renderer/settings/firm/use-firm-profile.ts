@@ -84,6 +84,7 @@ export function useFirmProfile() {
     latest,
     address_fields,
     choices: (code?: string | null) => (code && (lists.data?.valeurs[code] ?? address_lists.data?.valeurs[code])) || [],
+    reads_choices: lists.isLoading || address_lists.isLoading,
     lock,
     /** Rejects if it would replace a value that isn't the one `seen`. */
     save: async (patch: FirmProfilePatch, seen?: Partial<FirmProfile>) =>

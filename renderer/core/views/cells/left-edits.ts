@@ -22,8 +22,9 @@ export type LeftEdit = RefusedValue & { cell: FieldCellProps };
 export const EditedRecordContext = createContext<(line_key: string) => EditedRecord | null>(() => null);
 /** The id of the table around the rows. */
 export const EditedTableContext = createContext<string | undefined>(undefined);
-/** Told why a value had been refused, once its cell holds it no longer. */
-export const SettledRefusalContext = createContext<(reason: Error) => void>(() => {});
+/** Told why a value was refused, when its cell keeps it, and again when the cell holds it no longer. */
+export type NoteRefusal = (reason: Error, is_held: boolean) => void;
+export const NoteRefusalContext = createContext<NoteRefusal>(() => {});
 export const KeepLeftEditContext = createContext<(edit: LeftEdit) => void>(() => {});
 
 /**
@@ -34,6 +35,7 @@ export function useLeftEdits(cell: FieldCellProps, held: () => RefusedValue | nu
   const keep_edit = useContext(KeepLeftEditContext);
   const record_of = useContext(EditedRecordContext);
   const line_key = useContext(LineKeyContext);
+  const note_refusal = useContext(NoteRefusalContext);
   const has_left = useRef(false);
 
   function keep(refused: RefusedValue) {
@@ -45,6 +47,7 @@ export function useLeftEdits(cell: FieldCellProps, held: () => RefusedValue | nu
     has_left.current = true;
     const refused = held();
     if (refused) keep(refused);
+    if (refused?.reason) note_refusal(refused.reason, false);
   });
   useLayoutEffect(() => {
     has_left.current = false;

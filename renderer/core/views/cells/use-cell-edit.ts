@@ -4,7 +4,7 @@ import { useUnsavedInput } from '#renderer/ui/unsaved-input.ts';
 import { focus_edited_cell, focus_is_lost } from './cell-focus.ts';
 import type { FieldCellProps } from './cell-props.ts';
 import { edit_text_to_value, refusal_of, value_to_edit_text } from './edit-values.ts';
-import { type RefusedValue, SettledRefusalContext, useLeftEdits } from './left-edits.ts';
+import { NoteRefusalContext, type RefusedValue, useLeftEdits } from './left-edits.ts';
 
 /** A value to hand to `onCommit`. A `typed` one is kept for the next edit if it is refused; `from` is what it changes. */
 export type Change = { value: unknown; typed: boolean; from?: readonly string[] };
@@ -92,7 +92,7 @@ export function useCellEdit(cell: FieldCellProps, in_form: boolean): CellEdit {
   }
 
   const left = useLeftEdits(cell, () => progress.refused);
-  const note_settled = useContext(SettledRefusalContext);
+  const note_refusal = useContext(NoteRefusalContext);
 
   /** Resolves to true when nothing is left to keep and no later edit has begun. */
   async function send(change: Change | null, replaced = opened_on()): Promise<boolean> {
@@ -133,6 +133,7 @@ export function useCellEdit(cell: FieldCellProps, in_form: boolean): CellEdit {
     }
     const is_kept = refused !== null && (change.typed || conflict !== null);
     progress.refused = is_kept ? refused : null;
+    if (is_kept && reason) note_refusal(reason, true);
     if (!in_form && !progress.closed) {
       // The next edit has begun meanwhile.
       if (is_kept) refused_meanwhile.current = { refused, conflict };
@@ -164,7 +165,7 @@ export function useCellEdit(cell: FieldCellProps, in_form: boolean): CellEdit {
   }
   function settle() {
     progress.refused = null;
-    if (state.refused?.reason) note_settled(state.refused.reason);
+    if (state.refused?.reason) note_refusal(state.refused.reason, false);
     set_state((current) => ({ ...current, ...SETTLED }));
     onSettled?.();
   }

@@ -1,7 +1,6 @@
 import { useState } from 'react';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { fail_requests } from '#e2e/component/fail-requests.ts';
 import { render_screen } from '#e2e/component/render-screen.tsx';
 import { open_firm } from '#e2e/component/test-firm.ts';
 import type { FieldDescriptor, Row } from '#renderer/core/views/model/types.ts';
@@ -90,7 +89,13 @@ test('until its fields are there, the form says that they are loading, and canno
 });
 
 test('the country that is entered beforehand shows by its name alone', async () => {
-  const network = fail_requests(/lists_valeurs/);
+  const lists = Promise.withResolvers<void>();
+  const send = window.fetch;
+  const network = vi.spyOn(window, 'fetch').mockImplementation(async (url, init) => {
+    if (String(url).includes('lists_valeurs')) await lists.promise;
+    return send(url, init);
+  });
+  onTestFinished(() => network.mockRestore());
   await render_screen(
     <CreationForm
       table={{ id: 'juridictions', label: 'Juridictions', natures: ['juridiction'] }}
@@ -102,9 +107,13 @@ test('the country that is entered beforehand shows by its name alone', async () 
     />,
     { firm: await open_firm() },
   );
+  const form = page.getByRole('dialog');
+  await expect.element(form).toHaveTextContent(/Pays \(obligatoire\)…/);
+  lists.reject(new TypeError('Failed to fetch'));
   const retry = page.getByRole('button', { name: 'Réessayer' });
   await expect.element(retry).toBeVisible();
-  await expect.element(page.getByRole('dialog')).toHaveTextContent(/Pays \(obligatoire\)…/);
+  // Nothing is awaited any more.
+  await expect.element(form).toHaveTextContent(/Pays \(obligatoire\)fr/);
   network.mockRestore();
   await retry.click();
   await expect.element(page.getByRole('combobox', { name: 'Pays' })).toHaveTextContent('France');

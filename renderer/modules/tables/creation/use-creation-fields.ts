@@ -63,7 +63,9 @@ export function useCreationFields(sources: CreationFieldSources, nature: string,
     const choices = lists.data?.valeurs[list_of_field?.get(field.key) ?? ''] ?? [];
     const enumValues = choices.map(({ code, label }) => ({ value: code, label }));
     if (enumValues.length > 0) return { ...field, enumValues };
-    return { ...field, enumValues, awaits_names: !lists.data, editable: false, lockedReason: t(lock_reason()) };
+    const reason = lock_reason();
+    const awaits_names = reason === 'generated.creation.value_list_loading';
+    return { ...field, enumValues, awaits_names, editable: false, lockedReason: t(reason) };
   }
 
   const failed_reads = [profile, lists].filter(({ error }) => error);

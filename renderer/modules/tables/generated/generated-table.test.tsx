@@ -143,6 +143,8 @@ test('names are added to the stored variants from the sheet; a removal is refuse
     .toEqual(['GO', 'GRORS', 'Gr. O.']);
   const write = async (names: string[]) => write_variant_list(node_id, await acronyms(), 'acronym', names);
   await write(['Gr. O.', 'GRORS', 'GO']);
+  await expect(write(['GO', 'GRORS', 'Gr. O.', 'G'.repeat(5000), 'GOR'])).rejects.toThrow();
+  expect((await acronyms()).map(({ variant }) => variant)).toContain('GOR');
   await expect(write(['GO', 'G2'])).rejects.toThrow('indisponibles');
 });
 

@@ -98,7 +98,11 @@ export async function write_variant_list(
     throw new Error(translate('directory.name_variants.unavailable'));
   }
   const kind = kind_of_attribute(key);
+  // One that is refused doesn't keep the others from being stored.
+  const refusals: unknown[] = [];
   for (const variant of names.filter((name) => !stored.includes(name))) {
-    await name_variant_manage({ ...BLANK_VARIANT_REQUEST, action: 'add', node_id, variant, kind });
+    const request = { ...BLANK_VARIANT_REQUEST, action: 'add', node_id, variant, kind } as const;
+    await name_variant_manage(request).catch((error: unknown) => refusals.push(error));
   }
+  if (refusals.length > 0) throw refusals[0];
 }

@@ -33,7 +33,7 @@ async function show(lire: SqlReadFacade['lire'], props: Partial<SqlReadTableProp
   );
 }
 
-async function rename(title: string, typed: string) {
+async function open_title(title: string) {
   const button = page
     .getByRole('row')
     .filter({ hasText: title })
@@ -41,6 +41,10 @@ async function rename(title: string, typed: string) {
   await expect.element(button).toBeInTheDocument();
   button.element().focus();
   await userEvent.keyboard('{Enter}');
+}
+
+async function rename(title: string, typed: string) {
+  await open_title(title);
   await page.getByRole('textbox').fill(typed);
   await userEvent.keyboard('{Enter}');
 }
@@ -102,6 +106,22 @@ test.each(['gives the value up', 'finds another one stored'])('a refusal is show
     row = { ...row, title: 'Bail rural' };
     await QUERY_CLIENT.invalidateQueries();
   }
+  await expect.element(alert).not.toBeInTheDocument();
+});
+
+test('each refused edit keeps its message until its own cell gives the value up', async () => {
+  const commit = (_row: Row, _key: string, value: unknown) => Promise.reject(new Error(`${value} est refusé.`));
+  const stored = [document_row('Bail'), document_row('Statuts')];
+  await show(async () => stored, { ecriture: { commit } });
+  const alert = page.getByText(/La modification a échoué/);
+  await rename('Bail', 'Avenant');
+  await expect.element(alert).toHaveTextContent('Avenant est refusé');
+  await rename('Statuts', 'Pacte');
+  await expect.element(alert).toHaveTextContent('Pacte est refusé');
+  await userEvent.keyboard('{Escape}');
+  await expect.element(alert).toHaveTextContent('Avenant est refusé');
+  await open_title('Bail');
+  await userEvent.keyboard('{Escape}');
   await expect.element(alert).not.toBeInTheDocument();
 });
 

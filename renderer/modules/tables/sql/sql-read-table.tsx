@@ -3,7 +3,7 @@ import { same_list } from '#contract/kit/lists.ts';
 import { merge_relation_rows } from '#renderer/core/records/relations/relation-cells.ts';
 import { cell_provenance_targets, useCurrentCellProvenance } from '#renderer/core/records/sheet/cell-provenance.ts';
 import { with_source_fields } from '#renderer/core/records/slots/panel-view-fields.ts';
-import { EditedTableContext, SettledRefusalContext } from '#renderer/core/views/cells/left-edits.ts';
+import { EditedTableContext, NoteRefusalContext } from '#renderer/core/views/cells/left-edits.ts';
 import { SavedViewsMenu } from '#renderer/core/views/host/saved-views-menu.tsx';
 import { ToolButton } from '#renderer/core/views/host/toolbar-controls.tsx';
 import { useViewExport } from '#renderer/core/views/host/use-view-export.ts';
@@ -60,9 +60,9 @@ export function SqlReadTable(props: SqlReadTableProps) {
   if (!props.render_view) {
     return (
       <EditedTableContext value={props.table.id}>
-        <SettledRefusalContext value={loaded.edits.forget}>
+        <NoteRefusalContext value={loaded.edits.note_refusal}>
           <SqlTableScreen {...props} loaded={loaded} />
-        </SettledRefusalContext>
+        </NoteRefusalContext>
       </EditedTableContext>
     );
   }

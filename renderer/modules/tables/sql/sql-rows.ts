@@ -4,6 +4,7 @@ import { useCompanyId } from '#renderer/app/backend/company-id.tsx';
 import { ValueConflict } from '#renderer/app/errors/value-conflict.ts';
 import type { SqlReadFacade } from '#renderer/core/records/slots/sql-sources.ts';
 import { useStableByJson } from '#renderer/core/records/slots/stable-json.ts';
+import type { NoteRefusal } from '#renderer/core/views/cells/left-edits.ts';
 import { share_rows_by_id } from '#renderer/core/views/model/row-identity.ts';
 import type { Row } from '#renderer/core/views/model/types.ts';
 import { translate } from '#renderer/i18n/translate.ts';
@@ -13,6 +14,8 @@ import type { CommitCell, InlineWriter, TrashMode } from './sql-table-props.ts';
 
 type Rows = readonly Row[];
 type Edit = { row: Row; key: string; value: unknown };
+/** `stored` is the value that was read after the refusal. While the cell holds the refused one, `is_held` is true. */
+type Failure = { error: Error; edit: Edit; stored?: string; is_held?: boolean };
 
 export const row_id_text = ({ id }: Row) => String(id);
 
@@ -58,16 +61,19 @@ export function useSqlRows(table_id: string, source: SqlReadFacade, mode: TrashM
 export function useInlineEdits(rows_key: QueryKey, rows: Rows | undefined, writer: InlineWriter | undefined) {
   const client = useQueryClient();
   const mutationKey = useMemo(() => [...rows_key, 'edit'], [rows_key]);
-  // The mutation only remembers its latest call, but an earlier edit may fail after it.
-  const [failed, set_failed] = useState<{ error: Error; edit: Edit; stored?: string } | null>(null);
+  // The mutation only remembers its latest call, but an earlier edit may fail after it, or still stand refused.
+  const [failures, set_failures] = useState<readonly Failure[]>([]);
+  const drop_failures = (is_over: (failure: Failure) => boolean) =>
+    set_failures((list) => (list.some(is_over) ? list.filter((failure) => !is_over(failure)) : list));
   // Somebody has changed the value since, or the row is gone.
-  if (failed?.stored && failed.stored !== stored_value(rows, failed.edit)) set_failed(null);
+  const is_outdated = ({ stored, edit }: Failure) => stored !== undefined && stored !== stored_value(rows, edit);
+  if (failures.some(is_outdated)) drop_failures(is_outdated);
   const outdated = useRef({ ids: new Set<string>(), all: false });
   const { mutateAsync } = useMutation({
     mutationKey,
     onMutate: async ({ row, key, value }: Edit) => {
-      set_failed(null);
       const id = row_id_text(row);
+      drop_failures(({ edit, is_held }) => !is_held || is_same_cell(edit, { row, key }));
       const read = client.getQueryState(rows_key);
       outdated.current.ids.add(id);
       // The edit cancels a read that is due or under way, which must then be made again.
@@ -81,7 +87,9 @@ export function useInlineEdits(rows_key: QueryKey, rows: Rows | undefined, write
     mutationFn: async ({ row, key, value }: Edit) => writer?.commit(row, key, value),
     onError: (error, edit, shown) => {
       // The cell shows a conflict itself.
-      if (!(error instanceof ValueConflict)) set_failed({ error, edit });
+      if (!(error instanceof ValueConflict)) {
+        set_failures((list) => [...list.filter((failure) => !is_same_cell(failure.edit, edit)), { error, edit }]);
+      }
       if (!shown?.before) return;
       const { id, changes, before } = shown;
       // A field that a later edit has changed again is that edit's to keep or take back.
@@ -100,13 +108,16 @@ export function useInlineEdits(rows_key: QueryKey, rows: Rows | undefined, write
         writer?.refresh_rows && !all
           ? writer.refresh_rows([...ids])
           : client.invalidateQueries({ queryKey: rows_key, exact: true }, { cancelRefetch: false });
-      void read.then(() =>
-        set_failed((held) => {
-          const stored = held && stored_value(client.getQueryData<Rows>(rows_key), held.edit);
-          // Where only the answer was lost, the value is stored all the same.
-          return stored && stored !== as_text(held.edit.value) ? { ...held, stored } : null;
-        }),
-      );
+      void read.then(() => {
+        const stored_now = ({ edit }: Failure) => stored_value(client.getQueryData<Rows>(rows_key), edit);
+        // Where only the answer was lost, the value is stored all the same.
+        drop_failures((failure) => stored_now(failure) === as_text(failure.edit.value));
+        set_failures((list) =>
+          list.some(({ stored }) => stored === undefined)
+            ? list.map((failure) => ({ stored: stored_now(failure), ...failure }))
+            : list,
+        );
+      });
     },
   });
 
@@ -118,10 +129,16 @@ export function useInlineEdits(rows_key: QueryKey, rows: Rows | undefined, write
     },
     [can_write, mutateAsync],
   );
-  /** Its cell doesn't hold the refused value any more. */
-  const forget = useCallback((reason: Error) => set_failed((held) => (held?.error === reason ? null : held)), []);
-  return { commit, forget, error: failed?.error ?? null };
+  const note_refusal = useCallback<NoteRefusal>((reason, is_held) => {
+    set_failures((list) =>
+      list.flatMap((failure) => (failure.error !== reason ? failure : is_held ? { ...failure, is_held } : [])),
+    );
+  }, []);
+  return { commit, note_refusal, error: failures.at(-1)?.error ?? null };
 }
+
+const is_same_cell = (one: Omit<Edit, 'value'>, other: Omit<Edit, 'value'>) =>
+  one.key === other.key && row_id_text(one.row) === row_id_text(other.row);
 
 const as_text = (value: unknown) => String(JSON.stringify(value));
 
