@@ -191,3 +191,49 @@ test('a row without an amount is no first line of the next one', async () => {
   const lots = columns(100, { 70: ['Lot 1', 'Lot 2', 'Lot 3', 'Lot 4'], 400: ['100,00', 'néant', '120,00', 'néant'] });
   expect(rows((await blocks(lots))[0]).slice(1, 3)).toEqual(['| Lot 2 | néant |', '| Lot 3 | 120,00 |']);
 });
+
+test('lines of text above and under the amounts of their row stay in their own cells', async () => {
+  const texts = [
+    ...columns(100, { 70: ['Poste'], 200: ['Observation'], 350: ['Dû'], 450: ['Payé'] }),
+    ...columns(124, { 70: ['Expertise du'] }),
+    ...columns(130, { 350: ['840,86'], 450: ['840,86'] }),
+    ...columns(136, { 70: ['bâtiment B'] }),
+    ...columns(160, { 70: ['Loyer'] }),
+    ...columns(166, { 200: ['Contesté'], 350: ['490,73'], 450: ['0,00'] }),
+    ...columns(172, { 70: ['de mars'] }),
+    ...columns(196, { 200: ['Total'], 350: ['1 331,59'], 450: ['840,86'] }),
+  ];
+  expect((await blocks(texts)).map(rows)).toEqual([
+    [
+      '| Poste | Observation | Dû | Payé |',
+      '| Expertise du bâtiment B |  | 840,86 | 840,86 |',
+      '| Loyer de mars | Contesté | 490,73 | 0,00 |',
+      '|  | Total | 1 331,59 | 840,86 |',
+    ],
+  ]);
+});
+
+test('amounts that are set apart from the first ones belong to their table if a name stands over them', async () => {
+  const names = columns(100, { 70: ['Libellé'], 300: ['Débit'], 400: ['Crédit'] });
+  const debits = columns(116, { 70: ['Péage', 'Gazole'], 300: ['18,40', '52,10'] });
+  const credits = columns(160, { 70: ['Client', 'Avoir'], 400: ['960,50', '120,00'] });
+  expect((await blocks([...names, ...debits, ...credits])).map(rows)).toEqual([
+    [
+      '| Libellé | Débit | Crédit |',
+      '| Péage | 18,40 |  |',
+      '| Gazole | 52,10 |  |',
+      '| Client |  | 960,50 |',
+      '| Avoir |  | 120,00 |',
+    ],
+  ]);
+});
+
+test('a row whose first line stands at the top of the next page stays whole', async () => {
+  const page = (top: number, texts: PdfText[]) => ({
+    texts: [...texts, ...columns(top, { 70: ['Loyer', 'Charges'], 400: ['700,00', '80,00'] })],
+  });
+  const first = page(700, columns(684, { 70: ['Poste'], 400: ['Dû'] }));
+  const cut = [...columns(60, { 70: ['Expertise du'] }), ...columns(72, { 70: ['bâtiment B'], 400: ['840,86'] })];
+  const { markdown } = await read_pdf(make_pdf([first, page(90, cut)]));
+  expect(rows(markdown)).toContain('| Expertise du bâtiment B | 840,86 |');
+});

@@ -65,6 +65,6 @@ function blocks_of(text: string): Block[] {
 
 /** Some cells of a shorter row are joined, and the library doesn't tell which: its sums claim no column. */
 function without_guesses(rows: string[][]): string[][] {
-  const width = rows.reduce((widest, { length }) => Math.max(widest, length), 0);
+  const width = rows[0]?.length ?? 0;
   return rows.map((row) => (row.length < width && row.some(is_sum) ? [on_one_line(row)] : row));
 }
