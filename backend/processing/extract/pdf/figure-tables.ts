@@ -268,6 +268,15 @@ function add_named(rows: Row[], free: number, start: number, columns: Span[]) {
   });
   const others = row.cells.filter((cell) => !best.includes(cell));
   if (best.includes(undefined) || others.some((cell) => columns.some((column) => overlaps(column, cell)))) return;
+  // Amounts between two names may be of the left one, which would be taken for a column of its own.
+  const is_of_other = columns.some((column, place) => {
+    const name = best[place];
+    const before = name && name.left >= column.right && row.cells[row.cells.indexOf(name) - 1];
+    return (
+      before && others.includes(before) && rows[start]?.cells.some((cell) => is_amount(cell) && overlaps(cell, column))
+    );
+  });
+  if (is_of_other) return;
   columns.push(...others.map(({ left, right }) => ({ left, right })));
   columns.sort((one, other) => one.left - other.left);
 }
