@@ -89,11 +89,12 @@ test('until its fields are there, the form says that they are loading, and canno
 });
 
 test('the country that is entered beforehand shows by its name alone', async () => {
-  const lists = Promise.withResolvers<void>();
+  const wait = Promise.withResolvers<void>();
   const send = window.fetch;
   const network = vi.spyOn(window, 'fetch').mockImplementation(async (url, init) => {
-    if (String(url).includes('lists_valeurs')) await lists.promise;
-    return send(url, init);
+    if (!String(url).includes('lists_valeurs')) return send(url, init);
+    await wait.promise;
+    throw new TypeError('Failed to fetch');
   });
   onTestFinished(() => network.mockRestore());
   await render_screen(
@@ -109,7 +110,7 @@ test('the country that is entered beforehand shows by its name alone', async () 
   );
   const form = page.getByRole('dialog');
   await expect.element(form).toHaveTextContent(/Pays \(obligatoire\)…/);
-  lists.reject(new TypeError('Failed to fetch'));
+  wait.resolve();
   const retry = page.getByRole('button', { name: 'Réessayer' });
   await expect.element(retry).toBeVisible();
   // Nothing is awaited any more.
