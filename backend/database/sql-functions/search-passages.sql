@@ -19,7 +19,7 @@ drop function if exists ecritures;
 create function ecritures(question text) returns text[] language plpgsql immutable as $$
 declare
   blanc constant text := '[ .\u00a0\u2009\u202f]';
-  demande constant text := regexp_replace(question, '^\s*((?!19|20)\d[ .]?\d{3})\s*$', '\1 €');
+  demande constant text := regexp_replace(question, '^\W*((?!19|20)\d[ .]?\d{3})\W*$', '\1 €');
   uni constant text := regexp_replace(
     demande, format('(?<![\d,.])(\d{1,3})%s(\d{3})(?:%s(\d{3}))?(?![\d.])', blanc, blanc), '\1\2\3', 'g'
   );
