@@ -107,8 +107,6 @@ export function DeclaredCapRow({ declaration, titre_id }: DeclaredCapRowProps) {
     ...field,
     label: t(texts.caption, { table: declaration.label }),
     numberUnit: t(cap.lu === 1 ? texts.one : texts.many),
-    numberMin: 1,
-    numberMax: plafond_max,
     editable: lock === undefined,
     lockedReason: lock,
   }));

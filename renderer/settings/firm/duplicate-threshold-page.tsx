@@ -15,7 +15,6 @@ import { ReadFailure } from '#renderer/ui/read-failure.tsx';
 import { Skeleton } from '#renderer/ui/skeleton.tsx';
 import {
   lire_seuil_quasi_doublon,
-  PERCENT_RANGE,
   set_seuil_quasi_doublon,
   seuil_en_pourcent,
   valider_pourcent_seuil,
@@ -65,8 +64,6 @@ export function DuplicatasSettings() {
     label: t('settings.duplicates_settings.alert_threshold'),
     type: 'number',
     numberUnit: '%',
-    numberMin: PERCENT_RANGE.min,
-    numberMax: PERCENT_RANGE.max,
     editable: lock === null,
     lockedReason: lock ? t(lock) : undefined,
   };

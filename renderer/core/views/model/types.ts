@@ -169,8 +169,6 @@ export type FieldDescriptor = {
   numberFormat?: NumberFormat | 'quantity';
   numberUnit?: string;
   numberEmptyText?: string;
-  numberMin?: number;
-  numberMax?: number;
   /** The kind of input that a form shows for a text field. */
   inputType?: 'datetime-local';
   dateMin?: string;

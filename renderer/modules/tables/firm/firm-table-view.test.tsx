@@ -114,7 +114,7 @@ test('the row form takes a time and unticked boxes, refuses a half-typed date, a
   expect(await firm.sql('select payload from table_rows')).toEqual([
     {
       payload: {
-        audience: new Date(2027, 2, 14, 9, 30).toISOString(),
+        audience: '2027-03-14T09:30',
         paye: false,
         urgent: false,
         delibere: '2027-04-02',
