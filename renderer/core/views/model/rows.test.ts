@@ -155,11 +155,22 @@ test('the quick search finds each of several values, and amounts however they ar
     field('text_array', { key: 'steps', enumValues }),
   ];
   const row = { fee: 1234.5, paid: [1200, 50.25], hearings: ['2027-01-11', '2027-02-15'], steps: ['a', 'b'] };
-  const queries = ['1234.5', '1234,5', '1 234,5', '50,25', '2027-02-15', 'clos'];
+  const queries = [
+    '1234.5',
+    '1234,5',
+    '1 234,5',
+    '234,50',
+    '1\u202f2',
+    '1 200,',
+    '200,00',
+    '50,25',
+    '2027-02-15',
+    'clos',
+  ];
+  const others = ['1 234,05', '34,00', '27,00', '1 2345'];
   for (const rule of [undefined, table_search_text]) {
-    expect(queries.filter((query) => quick_search_rows([row], fields, query, undefined, rule).length === 1)).toEqual(
-      queries,
-    );
+    const finds = (query: string) => quick_search_rows([row], fields, query, undefined, rule).length === 1;
+    expect([...queries, ...others].filter(finds)).toEqual(queries);
   }
 });
 
