@@ -86,3 +86,26 @@ test('a document or a record of the directory that a colleague has trashed is le
   expect([...done]).toEqual(SERVED_IN_THE_TRASH);
   expect([...tried]).toEqual(expect.arrayContaining(['set_document_dossiers', 'classement/assigner']));
 });
+
+test('a trashed row of an own table is read only as such', async () => {
+  const backend = await open_test_backend();
+  const { call } = await library_caller(backend, await open_firm(backend, 'Cabinet', 'anne@cabinet.fr'));
+  const { table } = await call('notebook/create-table', { table_kind: 'simple', label: 'Baux', description: 'Baux' });
+  await call('notebook/add-column', { table_id: table.id, label: 'Nom', field_type: 'text' });
+  const add_row = async () =>
+    (await call('notebook/create-row', { table_id: table.id, payload: { nom: 'Lot' } })).row.id;
+  const [kept, trashed] = [await add_row(), await add_row()];
+  await call('notebook/trash-row', { row_id: trashed });
+
+  const listed = new Set<string>();
+  for (const { name, operation } of SERVED_OPERATIONS) {
+    if (!backend.database.declarations.reads.has(operation.action ?? '')) continue;
+    for (const request of sample_requests(operation)) {
+      const own = JSON.parse(JSON.stringify(request).replaceAll(FOREIGN_ID, table.id));
+      const answer = JSON.stringify(await call(operation.path, own).catch(() => null));
+      if (answer.includes(kept)) listed.add(name);
+      expect(answer.includes(trashed) && !answer.includes('"deleted_at":"'), name).toBe(false);
+    }
+  }
+  expect([...listed]).toEqual(['notebook/firm-table-rows', 'notebook/list-rows']);
+});

@@ -1,4 +1,5 @@
 import {
+  FIRM_PROFILE_FIELDS,
   type FirmIdentifier,
   type FirmProfile,
   FirmProfilePatch,
@@ -15,8 +16,7 @@ import { post_procedure } from './function-calls.ts';
 import { apply_list_edit, apply_record_edit } from './list-edits.ts';
 import { edit_of, replace_values } from './value-edits.ts';
 
-export const FIRM_PROFILE_COLUMNS =
-  'denomination,country,forme_exercice,ordre_rattachement,numero_inscription,profil_emetteur,adresse_siege,telephone,courriel,site_web,langues_travail,domaines_specialite,ton_redactionnel,signature_courrier,identifiants';
+export const FIRM_PROFILE_COLUMNS = FIRM_PROFILE_FIELDS.map(({ key }) => key).join();
 
 /** A table or column that the database doesn't have yet. */
 const MISSING_RELATION_CODES = ['42P01', 'PGRST205', '42703'];
