@@ -41,7 +41,7 @@ export const CATALOG_EN_SETTINGS_FIRM = {
   },
   firm_profile_help: {
     firm_name:
-      'The name printed on your letters and legal documents, separate from the workspace name in the account menu.',
+      'The name on your letters and legal documents, separate from the workspace name in the account menu.',
     legal_form: 'The legal structure under which the firm operates. It appears in legal notices.',
     bar_body:
       'The professional body to which the firm belongs. It appears in correspondence; this field is free text because organizations vary by country.',
@@ -49,10 +49,10 @@ export const CATALOG_EN_SETTINGS_FIRM = {
       'Your registration or bar number. It appears in correspondence and is not sent to external services.',
     firm_role:
       'The profession the firm speaks as in letters. It determines the form of address that zelu gives to an external assistant; without it, greetings remain neutral.',
-    registered_address: 'The address printed on letters. Its fields follow the postal format of the selected country.',
+    registered_address: 'The address on your letters. Its fields follow the postal format of the selected country.',
     firm_number: 'The firm’s public telephone number for documents.',
     firm_email:
-      'The public email printed on letters. It is separate from your sign-in address and is never used for authentication.',
+      'The public email on your letters. It is separate from your sign-in address and is never used for authentication.',
     firm_site: 'The public website used in legal notices. It must use https://.',
     firm_language: 'Languages used to receive and draft work. Summaries by zelu remain in French.',
     firm_categories: 'Practice areas selected from the same Categories used to classify documents.',

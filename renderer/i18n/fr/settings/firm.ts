@@ -41,7 +41,7 @@ export const CATALOG_FR_SETTINGS_FIRM = {
   },
   firm_profile_help: {
     firm_name:
-      'Le nom imprimé sur vos courriers et vos actes. Il est distinct du nom de l’espace affiché dans le menu du compte.',
+      'Le nom qui figure sur vos courriers et vos actes. Il est distinct du nom de l’espace affiché dans le menu du compte.',
     legal_form: 'La forme juridique sous laquelle le cabinet exerce, telle qu’elle figure dans vos mentions légales.',
     bar_body:
       'L’ordre professionnel dont relève le cabinet. Il figure sur vos correspondances ; la saisie est libre, car les organisations varient d’un pays à l’autre.',
@@ -49,10 +49,10 @@ export const CATALOG_FR_SETTINGS_FIRM = {
       'Votre numéro de toque ou matricule auprès de cet ordre. Il figure sur vos correspondances ; zelu ne le transmet à aucun service extérieur.',
     firm_role:
       "Le métier que le cabinet exerce quand il écrit. C'est lui qui décide de la formule d'appel que zelu indique à un assistant externe : « Cher Confrère » entre avocats, « Cher Maître » vers un autre métier. Sans lui, elle reste neutre.",
-    registered_address: 'L’adresse imprimée sur vos courriers. Ses champs suivent le format postal du pays choisi.',
+    registered_address: 'L’adresse qui figure sur vos courriers. Ses champs suivent le format postal du pays choisi.',
     firm_number: 'Le numéro public du cabinet, tel qu’il figure sur vos documents.',
     firm_email:
-      'L’adresse publique imprimée sur vos courriers. Elle est distincte de votre adresse de connexion et ne sert jamais à vous identifier.',
+      'L’adresse publique qui figure sur vos courriers. Elle est distincte de votre adresse de connexion et ne sert jamais à vous identifier.',
     firm_site: "L'adresse de votre site public. Elle figure dans vos mentions. Doit commencer par https://.",
     firm_language: 'Les langues dans lesquelles vous recevez et rédigez. Les résumés de zelu restent en français.',
     firm_categories:
