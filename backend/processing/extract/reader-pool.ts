@@ -121,15 +121,14 @@ export function open_reader_pool(changed_limits: Partial<Limits> = {}) {
     return done.value;
   }
 
-  /** The tags of a PDF can take forever, though its text is short. */
+  /** A PDF can have too many pages or tags to be looked at closely, though its text is soon read. */
   async function read(file: FileToRead, turn: ReaderTurn = {}): Promise<ReadText> {
     try {
       return await do_job<ReadText>(file, turn);
     } catch (error) {
       const is_endless = error instanceof Unreadable && ['too_slow', 'inflating'].includes(error.fault);
-      const has_tags = file.format === 'pdf' && Buffer.from(file.bytes).includes('/StructTreeRoot');
-      if (!is_endless || !has_tags) throw error;
-      return do_job<ReadText>({ ...file, ignores_tags: true }, turn);
+      if (!is_endless || file.format !== 'pdf') throw error;
+      return do_job<ReadText>({ ...file, is_hurried: true }, turn);
     }
   }
 

@@ -9,7 +9,7 @@ export type FileToRead = {
   format: ReaderFormat;
   bytes: Uint8Array;
   recognised?: RecognisedPages;
-  ignores_tags?: boolean;
+  is_hurried?: boolean;
 };
 type TextToWorkOn = { [Job in TextJob]: { job: Job; text: string; given: Given<Job> } }[TextJob];
 type Outcome<T> = { value: T } | { fault: Fault; characters?: number };
@@ -36,9 +36,9 @@ async function outcome_of(job: FileToRead | TextToWorkOn): Promise<Outcome<unkno
   }
 }
 
-async function read_file({ format, bytes, recognised, ignores_tags }: FileToRead) {
+async function read_file({ format, bytes, recognised, is_hurried }: FileToRead) {
   const reader = await load_reader(format);
-  return reader(bytes, recognised, ignores_tags);
+  return reader(bytes, recognised, is_hurried);
 }
 
 // On a damaged file the PDF library rejects promises that nobody waits for, besides the one that reports the fault.

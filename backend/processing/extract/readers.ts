@@ -7,7 +7,7 @@ export type ReaderFormat = ParsedFormat | 'plain_text' | 'markdown';
 type FormatReader = (
   bytes: Uint8Array,
   recognised?: RecognisedPages,
-  ignores_tags?: boolean,
+  is_hurried?: boolean,
 ) => ReadText | Promise<ReadText>;
 
 /** Each library is loaded with the first file that needs it. */
