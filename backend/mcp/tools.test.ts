@@ -276,6 +276,22 @@ test('an assistant isn’t told that there is nothing, or nothing more, when it 
     1, 1, 0,
   ]);
 
+  // The page stored the second one in UTC.
+  await notebook('add_column', { table_id, label: 'Rendez-vous', field_type: 'timestamp' });
+  for (const rendez_vous of ['2026-07-06T09:00', '2026-07-06T07:00:00.000Z', '2026-07-06T08:30', '2026-07-06T10:00']) {
+    await notebook('create_row', { table_id, payload: { rendez_vous } });
+  }
+  expect(await found('rendez_vous', '2026-07-06T09:00')).toBe(2);
+  const { rows } = await notebook('list_rows', { table_id, sort_key: 'rendez_vous', limit: 3 });
+  expect(rows.map((row: { payload: object }) => Object.values(row.payload)[0])).toEqual([
+    '2026-07-06T08:30',
+    '2026-07-06T09:00',
+    '2026-07-06T09:00+02:00',
+  ]);
+  const part_of_a_value = { table_id, filter_key: 'motifs', filter_value: 'appel' };
+  const empty = await assistant.client.callTool({ name: 'notebook_zelu_list_rows', arguments: part_of_a_value });
+  expect(empty.content).toMatchObject([{}, { text: expect.stringContaining('valeur entière') }]);
+
   const documents = ['Loyer', 'Charges'].map((kind) => ({
     title: `Quittance ${kind}`,
     content_markdown: `${kind} payés.`,

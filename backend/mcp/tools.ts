@@ -99,8 +99,24 @@ const already_made = () =>
     'Le même appel a déjà abouti il y a moins d’une heure, et ce qu’il a créé a été modifié ou mis à la corbeille depuis. Retrouvez-le ou restaurez-le au lieu de le créer à nouveau.',
   );
 
-/** `is_full`: a bare list, which can't say whether more would follow, has as many items as were asked for. */
-type ToolAnswer = { value: unknown; is_full: boolean };
+/** `note`: what the value alone would hide. */
+type ToolAnswer = { value: unknown; note: string | undefined };
+
+/** Arguments that are compared with whole values: nothing found doesn't mean that there is nothing. */
+const WHOLE_VALUES = ['filter_value', 'facet_categories', 'facet_themes', 'facet_tags'];
+
+function note_on(value: unknown, asked: object, limit: unknown): string | undefined {
+  const items = Array.isArray(value) ? value : Object(value).rows;
+  if (!Array.isArray(items)) return undefined;
+  const compared = WHOLE_VALUES.filter((name) => Object(asked)[name]?.length > 0);
+  if (items.length === 0 && compared.length > 0) {
+    return `Rien ne correspond, mais \`${compared.join('`, `')}\` se compare à la valeur entière : « Durand » ne trouve pas « SARL Durand ». Avant de conclure, recommencer sans ce filtre et chercher parmi les résultats.`;
+  }
+  // A bare list can't say whether more would follow.
+  return items === value && items.length === limit
+    ? 'Cette liste s’arrête à `limit` éléments : il y en a peut-être d’autres. N’en tirez ni compte ni total.'
+    : undefined;
+}
 
 /** Returns the operation's response, or throws its refusal. The operation checks the arguments and the rights. */
 export async function call_tool(backend: Backend, assistant: Assistant, tool: Tool, body: object): Promise<ToolAnswer> {
@@ -122,7 +138,7 @@ export async function call_tool(backend: Backend, assistant: Assistant, tool: To
   if ('value' in answer) {
     const { value } = answer;
     const { limit } = Object(operation.request.safeParse(body).data);
-    return { value, is_full: Array.isArray(value) && value.length === limit };
+    return { value, note: note_on(value, body, limit) };
   }
   answer.stop();
   throw new Error(`${tool.id} is served by a stream`);

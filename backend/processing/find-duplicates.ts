@@ -3,6 +3,7 @@ import type { DuplicateMeasure, DuplicateVerdict } from '#contract/documents/dup
 import type { Work } from '../database/open.ts';
 import type { FirmTransaction } from '../database/transaction.ts';
 import { is_beginning, is_short, make_likeness, type TextFingerprint, text_fingerprint } from './near-text.ts';
+import { KNOWN_DATE } from './search/document-filters.ts';
 import { SHORT_TEXT } from './work-on-text.ts';
 
 /** A file to check for duplicates, and its own document if it has one. The beginning of its text is enough. */
@@ -66,7 +67,7 @@ function found(same: SameContent[], near: DuplicateCandidate[], measure: Duplica
 type SameContent = DuplicateCandidate & { verdict: DuplicateVerdict['verdict'] };
 
 const NEIGHBOUR = `documents.id as document_id, title as titre, status as statut, deleted_at is not null as en_corbeille,
-  documents.created_at as cree_le, document_date`;
+  documents.created_at as cree_le, ${KNOWN_DATE} as document_date`;
 
 /**
  * Documents with the same bytes, and those outside the trash with the same text. Two files with the same text are near

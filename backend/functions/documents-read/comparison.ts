@@ -8,6 +8,7 @@ import type { Channel, FirmTransaction } from '../../database/transaction.ts';
 import { define_operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
 import { IS_PROTECTED } from '../../processing/classification/vocabularies.ts';
+import { KNOWN_DATE } from '../../processing/search/document-filters.ts';
 
 const TEXT_SHOWN = 2000;
 const ITEMS_SHOWN = 20;
@@ -52,7 +53,7 @@ export const comparison = define_operation({
     `select id as record_id, title as label, status, deleted_at is not null as in_trash, updated_at as revision,
        created_at as date, (select size_bytes from fichiers where document_id = documents.id) as size_bytes,
        jsonb_build_object(
-         'title', title, 'content_markdown', left(content_markdown, $2), 'document_date', document_date,
+         'title', title, 'content_markdown', left(content_markdown, $2), 'document_date', ${KNOWN_DATE},
          'description', description, 'themes', themes, 'summary', metadata ->> 'summary'
        ) as cells,
        jsonb_build_object(

@@ -7,6 +7,7 @@ import {
 } from '#contract/documents/passages.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { define_operation } from '../../http/operation.ts';
+import { KNOWN_DATE } from '../../processing/search/document-filters.ts';
 import { ACTIVE_PASSAGES } from './passages.ts';
 
 const EXCERPT_LENGTH = 300;
@@ -17,7 +18,7 @@ type ListedPassage = FondsPassage & { texte: string };
 const LISTED_PASSAGES = `
   select passage.id as chunk_id, document_id, title as titre, index_chunk as rang, page, heading_path as chemin,
     longueur, tokens as jetons, content as texte, left(content, ${EXCERPT_LENGTH}) as extrait,
-    embedding_version as version_embedding, validity_date as date_validite, passage.created_at as cree_le
+    embedding_version as version_embedding, ${KNOWN_DATE} as date_validite, passage.created_at as cree_le
   from ${ACTIVE_PASSAGES}`;
 
 export const vectorised_library = define_operation({

@@ -31,6 +31,10 @@ export const firm_table_rows = define_operation({
 const as_typed = (json: string) =>
   `lower(translate((${json})::text, '‘’‐‑‒–—\u00A0\u202F\u2009', '''''-----   '))::jsonb`;
 
+/** The same hour may be written with seconds, or with its distance from UTC. */
+const to_the_minute = (json: string) =>
+  `regexp_replace(heures_en_france(${json})::text, '(T\\d\\d:\\d\\d)[^"]*', '\\1', 'g')::jsonb`;
+
 /** Sorts on the JSON values, so numbers are sorted numerically. */
 export const list_rows = define_operation({
   ...NOTEBOOK_LIST_ROWS_CALL,
@@ -47,13 +51,17 @@ export const list_rows = define_operation({
     throw refuse('refus_metier', '`filter_value` ne vaut qu’avec le code d’une colonne dans `filter_key`.');
   }
   if (filter_key) check_values({ [filter_key]: wanted_value(columns, filter_key, filter_value) }, columns);
+  const has_hours = (key: string | null | undefined) =>
+    columns.some(({ code, field_type }) => code === key && field_type === 'timestamp');
+  const compared = has_hours(filter_key) ? to_the_minute : as_typed;
+  const sorted = has_hours(sort_key) ? to_the_minute('payload -> $5::text') : 'payload -> $5::text';
   const direction = sort_desc ? 'desc' : 'asc';
   const rows = await tx.rows<NotebookRow>(
     `select ${ROW_COLUMNS} from table_rows
      where table_id = $1 and (deleted_at is null or $2) and (
-       $3::text is null or case when $4::jsonb is null then payload -> $3 is null else ${as_typed('payload -> $3')} @> ${as_typed('$4::jsonb')} end
+       $3::text is null or case when $4::jsonb is null then payload -> $3 is null else ${compared('payload -> $3')} @> ${compared('$4::jsonb')} end
      )
-     order by payload -> $5::text ${direction} nulls last, created_at ${direction}, id limit $6 offset $7`,
+     order by ${sorted} ${direction} nulls last, created_at ${direction}, id limit $6 offset $7`,
     [table_id, include_trashed, filter_key, filter_value ?? null, sort_key, limit + 1, offset],
   );
   return { module_active: true, rows: rows.slice(0, limit), has_more: rows.length > limit };

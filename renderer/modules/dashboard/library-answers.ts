@@ -9,7 +9,8 @@ export type LibraryDocument = ReturnType<typeof parse_document_rows>[number];
 export type DocumentPassage = ReturnType<typeof parse_document_passage>;
 export type LibraryPassage = ReturnType<typeof parse_page_passage>;
 
-const DATE_PATTERN = /^\d{4}-\d{2}-\d{2}$/;
+/** Of some documents only the month or the year is known. */
+const DATE_PATTERN = /^\d{4}(-\d{2}){0,2}$/;
 
 function number_or_null(value: unknown): number | null {
   return value === null || value === undefined || !Number.isFinite(Number(value)) ? null : Number(value);

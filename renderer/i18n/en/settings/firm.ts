@@ -40,8 +40,7 @@ export const CATALOG_EN_SETTINGS_FIRM = {
     identifiers: 'Identifiers',
   },
   firm_profile_help: {
-    firm_name:
-      'The name on your letters and legal documents, separate from the workspace name in the account menu.',
+    firm_name: 'The name on your letters and legal documents, separate from the workspace name in the account menu.',
     legal_form: 'The legal structure under which the firm operates. It appears in legal notices.',
     bar_body:
       'The professional body to which the firm belongs. It appears in correspondence; this field is free text because organizations vary by country.',

@@ -109,6 +109,9 @@ test('a file without any text and one that is too large are stored under their o
   const blank = { title: 'scan1', ...as_file(make_pdf([{ texts: [] }])) };
   await store.lancer([row('scan1.txt'), row('scan2.txt', 'x'.repeat(5_000_000))], {}, () => write_ingest_entry(blank));
   await expect.poll(() => uploads('scan'), REPORTED).toEqual(['scan1 FICHIER_VIDE', 'scan2.txt ENVOI_REFUSE_TAILLE']);
+  // The next batch doesn't count them as its own.
+  await store.lancer_a_la_suite(rows_of('z1'), {}, write_ingest_entry);
+  expect(store.getSnapshot().fin_de_file).toMatchObject({ traites: 1, echecs: [] });
 });
 
 test('a reservation whose responses are lost sends nothing, and its retry reuses the reserved row', async () => {

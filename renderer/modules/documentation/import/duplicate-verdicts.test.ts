@@ -18,7 +18,10 @@ test.each([
     { similarite: 1 },
     'Le texte que vous ajoutez est le même que celui de « Lettre » (12/02/2024). Une signature, des annotations ou des images peuvent distinguer les deux documents.',
   ],
-  [{ similarite: null }, 'Le contenu que vous ajoutez ressemble à « Lettre » (12/02/2024).'],
+  [
+    { similarite: null, document_date: '2024-02' },
+    'Le contenu que vous ajoutez ressemble à « Lettre » (février 2024).',
+  ],
 ])('%j is never said to be the same paper', (found, sentence) => {
   const details = { verdict: 'quasi', seuil: 0.9, mesure: MEASURE, voisins: [{ ...NEIGHBOUR, ...found }] } as const;
   expect(duplicate_description({ ...details, voisins: [...details.voisins], fichier_origine: 'non_applicable' })).toBe(

@@ -1,0 +1,17 @@
+-- The values of an own table's row, with each hour as a clock in France shows it: "2026-07-06T09:00+02:00". The page used to
+-- store the hours that people entered in UTC, as "2026-07-06T07:00:00.000Z". Now it writes "2026-07-06T09:00", as assistants do.
+create or replace function heures_en_france(valeurs jsonb) returns jsonb language plpgsql stable strict parallel safe as $$
+declare
+  written text := valeurs::text;
+  moment text;
+  clock timestamp;
+begin
+  for moment in select part[1] from regexp_matches(written, '"(\d{4}-\d\d-\d\dT\d\d:\d\d(?::\d\d(?:\.\d+)?)?Z)"', 'g') as part loop
+    begin
+      clock := moment::timestamptz at time zone 'Europe/Paris';
+      written := replace(written, moment, to_char(clock, 'YYYY-MM-DD"T"HH24:MI+') || to_char(clock - moment::timestamp, 'HH24:MI'));
+    exception when data_exception then -- a text that only looks like an hour
+    end;
+  end loop;
+  return written;
+end $$;
