@@ -8,6 +8,7 @@ import { call_as } from '#e2e/call-as.ts';
 import { type AiProvider, open_ai_provider } from '#e2e/peers/ai-provider.ts';
 import { make_pdf } from '#e2e/sample-files.ts';
 import { open_firm, open_test_backend, type TestBackend } from '#e2e/test-backend.ts';
+import { DOCUMENTATION_CELL_PROVENANCE } from '#renderer/manifest/modules/documentation/provenance.ts';
 import { BUCKET } from '../../storage/buckets.ts';
 
 let backend: TestBackend;
@@ -248,6 +249,24 @@ describe('with a model', () => {
     await relaunch(id, { process_id: 'themes_resume' });
     expect([peer.sent.length, (await document(id)).description]).toEqual([1, 'La mienne']);
     expect(await passages(id)).toEqual(before);
+  });
+
+  test('a run puts its answers over a person’s in no column but its own', async () => {
+    await add_key();
+    answer_well();
+    const id = await ingest({ title: 'Bail', content_markdown: SIGNED });
+    const april = `update documents set content_markdown = replace(content_markdown, '12 mars', '13 avril') where id = $1`;
+    await sql(april, id);
+    await sql('update cell_value_provenance set human = true where row_id = $1', id);
+    peer.mock.reset();
+    answer('résumé', { themes: [sourced('Intérêts')], resume: sourced('Un local.'), description: sourced('Loyers.') });
+    await relaunch(id);
+    const written = 'select field_id from cell_value_provenance where row_id = $1 and current and not human';
+    const replaced = await column(written, id);
+    const fields = DOCUMENTATION_CELL_PROVENANCE.flatMap((table) => table.fields);
+    expect(fields.filter((field) => replaced.includes(field.id)).map(({ code }) => code)).toEqual([
+      ...['stored_summary', 'stored_description', 'stored_themes', 'notice_dates'],
+    ]);
   });
 
   test('a new text forgets what runs read in the former one, even if its own run finds nothing', async () => {

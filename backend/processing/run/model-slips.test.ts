@@ -96,6 +96,7 @@ test.each([
   ['2024-12-03', '12/03/2024', undefined, undefined],
   ['2024-03-12', '12/03/2024', '2024-03-12', 'jour'],
   ['2024-03-12', 'March 12th, 2024', '2024-03-12', 'jour'],
+  ['1983-03-30', 'Mme Riou, née le 30 mars 1983', undefined, undefined],
 ])('a model that answers %s and quotes "%s" dates the document %s (%s)', async (date, extrait, stored, precision) => {
   answer_with('AAAA-MM-JJ', JSON.stringify({ date, extrait }));
   const client = await open_firm_with_key();
