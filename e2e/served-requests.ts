@@ -66,6 +66,8 @@ export async function served_requests(backend: TestBackend, firm: Firm, post: Ca
   const { invitation } = await call('invite-user', { email: 'paul@cabinet.fr', role: 'membre' });
   const upload = { cle: randomUUID(), title: 'Pièce', size_bytes: 4, file_mime: 'text/plain' };
   const reserved = await call('ingest-document', { reserve_uploads: true, items: [upload], lot: { id: lot_id } });
+  const reservation = { document_id: reserved.document_ids[0] };
+  await call('documentation/modifier-metadata', { ...reservation, title: 'Acte', document_date: '2024-05-06' });
   const menu_table = MANIFEST_TABLES.find(({ menu_actions }) => menu_actions?.length);
   const module_table = { module_id: 'documentation', table_id: 'documents' };
   const layout = { column_layout: [{ column: 'title' }], columnVisibility: {}, relation_mode: 'entity_type' };
@@ -111,9 +113,7 @@ export async function served_requests(backend: TestBackend, firm: Firm, post: Ca
     ],
     'entites/purger': [{ noeud_id: trashed_node_id, motif: 'Fiche créée par erreur', confirmation: trashed_node_id }],
     'entites/vocabulaire-modifier-valeur': [{ table_id: 'professions', code, label: 'Héraut' }],
-    'ingest-document': [
-      { title: 'Pièce', content_markdown: 'Texte', reservation: { document_id: reserved.document_ids[0] } },
-    ],
+    'ingest-document': [{ title: 'Pièce', document_date: '2026-02-01', content_markdown: 'Texte', reservation }],
     'invite-user': [{ resend_invitation_id: invitation.id }, { revoke_invitation_id: invitation.id }],
     'notebook/trash-table': [{ table_id, confirmed: true }],
     'notebook/deprecate-column': [{ column_id: await id_of('table_columns'), confirmed: true }],

@@ -55,6 +55,8 @@ beforeAll(async () => {
   records = one.map((id, index) => [id, other[index] ?? id]);
   served = await served_requests(backend, { company_id, user_id }, call_address);
   await backend.database.as_owner(async (tx) => {
+    // A person has written every value since it was made.
+    await tx.run('update cell_value_provenance set human = true, created_at = clock_timestamp() where current');
     await tx.run(for_each_firm_table('create table saved.%1$I as select %2$s from %1$I where company_id is not null'));
   });
   // The records above have a transaction each.

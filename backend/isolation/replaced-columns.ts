@@ -20,7 +20,8 @@ export const note_replaced_columns = (for_each_firm_table: (statement: string) =
 ];
 
 /** What the application keeps up to date by itself. */
-const MAINTAINED = /^(?:cell_value_provenance|documents_chunks|facettes|frequences|revisions)\./;
+const MAINTAINED =
+  /^(?:(?:cell_value_provenance|documents_chunks|facettes|frequences|revisions)\.|documents\.(?:characters|locator|lot_id)$)/;
 /** A state is moved on by a decision, which says itself from which state it starts. */
 const STATES = /\.(?:\w+_at|\w+_by|annulation_lot|\w+_le|\w*status|statut|etat|revision|schema_version)$/;
 
@@ -36,8 +37,6 @@ export async function take_replaced_columns(tx: Transaction): Promise<string[]> 
 /** Operations that overwrite a filled column without being declared as replacing a value, and why nobody loses work. */
 export const UNMARKED: Readonly<Record<string, string>> = {
   'classement/delete-category': 'the records move to the category that the dialog has asked for',
-  'ingest-document': 'a deposit fills the document that it has reserved itself',
-  'ingest-document ingest_document': 'a deposit fills the document that it has reserved itself',
   'invite-user invitation_create': 'a new invitation stands in for the former one',
   'invite-user invitation_replace': 'a new link replaces the former one',
   'invite-user invitation_revoke': 'a new link replaces the former one',

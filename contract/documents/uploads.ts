@@ -43,7 +43,7 @@ export const UPLOAD_FAILURE_CODES = [
   'DISQUE_PLEIN',
   'STOCKAGE_EN_ECHEC',
   'SERVEUR_OCCUPE',
-  /** The user doesn't want the file after all: its row is removed. */
+  /** The user doesn't want the file after all: its row is removed, unless somebody has worked on it. */
   'ENVOI_ECARTE',
 ] as const;
 export type UploadFailureCode = (typeof UPLOAD_FAILURE_CODES)[number];

@@ -1,5 +1,6 @@
 import { WITHDRAWN_POST } from '#contract/seo/briefs-and-publication.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
+import { refuse } from '../../http/refusals.ts';
 import { type ListedPost, list_posts, READ_PER_REQUEST, read_posts } from '../../processing/seo/published-posts.ts';
 import { site_task } from '../../processing/seo/site-task.ts';
 import { wordpress_access } from '../../processing/seo/wordpress.ts';
@@ -18,7 +19,11 @@ export const site_refresh = site_task(
     const access = await transact((tx) => wordpress_access(tx, backend.secrets, site_id));
     if (!access) return;
     const listed = await list_posts(access, signal);
+    for (let start = 0; start < listed.length; start += NOTED_AT_ONCE) {
+      await transact((tx) => note_listed(tx, site_id, listed.slice(start, start + NOTED_AT_ONCE)));
+    }
     const ids = await transact((tx) => compare_with_library(tx, site_id, listed));
+    const rewritten = new Set<string>();
 
     for (let start = 0; start < ids.length; start += READ_PER_REQUEST) {
       const wanted = ids.slice(start, start + READ_PER_REQUEST);
@@ -29,21 +34,28 @@ export const site_refresh = site_task(
         await transact(async (tx) => {
           if (!post && !listed.some((other) => other.id === id)) await note_withdrawal(tx, site_id, id);
           if (!article) return remove_article(tx, site_id, id);
-          await save_article(tx, site_id, article);
+          if (!(await save_article(tx, site_id, article))) rewritten.add(`« ${article.title} »`);
           await note_progress(tx);
         });
       }
     }
+    if (rewritten.size === 0) return;
+    const titles = [...rewritten].slice(0, REWRITTEN_NAMED_MAX).join(', ');
+    throw refuse(
+      'refus_metier',
+      `Le site a modifié des articles dont le texte a été réécrit dans zelu, où il reste tel quel : ${titles}. Pour reprendre celui du site, supprimez définitivement le document.`,
+    );
   },
 );
 
-const LISTED = 'jsonb_to_recordset($2) as post (id text, modified_gmt timestamptz, link text)';
+const REWRITTEN_NAMED_MAX = 5;
 
-/**
- * Records what can be concluded from the list alone, and returns the ids of the posts to read. Those include articles
- * that are no longer listed: one is removed only after the site confirms, by id, that it is gone.
- */
-async function compare_with_library(tx: FirmTransaction, site_id: string, listed: ListedPost[]): Promise<string[]> {
+const LISTED = 'jsonb_to_recordset($2) as post (id text, modified_gmt timestamptz, link text)';
+/** A site may list 50,000 posts with long addresses. Other firms are served between two transactions. */
+const NOTED_AT_ONCE = 500;
+
+/** Records what can be concluded from the list alone. */
+async function note_listed(tx: FirmTransaction, site_id: string, listed: ListedPost[]): Promise<void> {
   await tx.run(
     `update seo_site_articles set fetched_at = now(), page_url = post.link from ${LISTED}
      where site_id = $1 and source_ref = post.id and wp_modified_at = post.modified_gmt`,
@@ -56,6 +68,13 @@ async function compare_with_library(tx: FirmTransaction, site_id: string, listed
      from ${LISTED} where site_id = $1 and wp_post_id = post.id and wp_status <> 'publish'`,
     [site_id, listed],
   );
+}
+
+/**
+ * Returns the ids of the posts to read. Those include articles that are no longer listed: one is removed only after the site
+ * confirms, by id, that it is gone.
+ */
+async function compare_with_library(tx: FirmTransaction, site_id: string, listed: ListedPost[]): Promise<string[]> {
   const online = await tx.rows<{ wp_post_id: string }>(
     `select wp_post_id from seo_publications where site_id = $1 and wp_status = 'publish' and wp_post_id is not null`,
     [site_id],

@@ -47,6 +47,7 @@ export const FAILURE_REASON_KEYS: Readonly<Record<string, TextKey>> = {
   ENVOI_SERVICE: 'core.operation_failures.reason_upload_service',
   ENVOI_CLASSIFICATION: 'core.operation_failures.reason_upload_classification',
   ENVOI_LOT_ANNULE: 'core.operation_failures.reason_upload_batch_cancelled',
+  ENVOI_ECARTE: 'core.operation_failures.reason_upload_discarded',
   FICHIER_PROTEGE: 'core.operation_failures.reason_file_locked',
   FICHIER_IMAGES: 'core.operation_failures.reason_file_scanned',
   FICHIER_ENDOMMAGE: 'core.operation_failures.reason_file_damaged',

@@ -275,6 +275,7 @@ export const CATALOG_EN_CORE_RECORD_PROCESSES = {
     reason_upload_service: 'extraction service unavailable; upload again later',
     reason_upload_classification: 'the classification entered was rejected; correct it, then upload again',
     reason_upload_batch_cancelled: 'import batch canceled before the upload',
+    reason_upload_discarded: 'file discarded, or already in the library; what was entered here is kept',
     reason_file_locked: 'password-protected file; upload a copy without protection',
     reason_file_scanned: 'the file holds only images: no text can be read from it',
     reason_file_damaged: 'damaged file: its content cannot be read',

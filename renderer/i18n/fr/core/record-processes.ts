@@ -283,6 +283,7 @@ export const CATALOG_FR_CORE_RECORD_PROCESSES = {
     reason_upload_service: 'service d’extraction indisponible ; redéposez plus tard',
     reason_upload_classification: 'classement saisi refusé ; corrigez puis redéposez',
     reason_upload_batch_cancelled: 'lot d’import annulé avant l’envoi',
+    reason_upload_discarded: 'fichier écarté, ou déjà dans le fonds ; ce qui a été saisi ici est gardé',
     reason_file_locked: 'fichier protégé par un mot de passe ; déposez-en une copie sans protection',
     reason_file_scanned: 'le fichier ne contient que des images : aucun texte ne peut en être lu',
     reason_file_damaged: 'fichier endommagé : son contenu ne peut pas être lu',

@@ -51,8 +51,9 @@ export async function replace_seen_text(
   const text = current.value.content_markdown ?? '';
   if (!may_replace(text)) return { ok: false, changed: current.value };
 
-  const replaced_text = (await sha256_hex(new TextEncoder().encode(text))) ?? undefined;
-  const result = await post_republish_document(request, { ...marks, replaced_text });
+  // Not a copy: a refusal tells the stored values to whoever made these marks.
+  marks.replaced_text = (await sha256_hex(new TextEncoder().encode(text))) ?? undefined;
+  const result = await post_republish_document(request, marks);
   seen.add(content_markdown);
   // The same code says that another document has this text, or that the tags have changed.
   if (result.ok || result.error.code !== 'content_conflict') return result;

@@ -30,6 +30,7 @@ const FAILURE_CODES = new Map<string, UploadFailureCode | null>([
   ['not_found', 'ENVOI_CLASSIFICATION'],
   ['INGEST_PLAFOND_ETIQUETTES_DEPASSE', 'ENVOI_CLASSIFICATION'],
   ['INGEST_PLAFOND_CATEGORIES_DEPASSE', 'ENVOI_CLASSIFICATION'],
+  ['PLAFOND_CLASSEMENT_DEPASSE', 'ENVOI_CLASSIFICATION'],
 ]);
 
 /** The code to report for a failed send; null when the back end has already settled the reserved row. */

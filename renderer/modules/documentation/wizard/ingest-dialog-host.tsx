@@ -51,7 +51,8 @@ export function useIngestDialogHost(options: IngestDialogHostOptions) {
   const ouvrir_version = useCallback(
     ({ id, title }: ExistingDocument) => {
       const row = client.getQueryData(documents_list_query(keys).queryKey)?.find((listed) => listed.id === id);
-      set_opening({ version: { document_id: id, title, tags: text_values(row?.tags) } });
+      const version = { document_id: id, title, tags: text_values(row?.tags), document_date: row?.document_date };
+      set_opening({ version });
     },
     [client, keys],
   );

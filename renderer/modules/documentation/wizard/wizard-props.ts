@@ -9,6 +9,8 @@ export type VersionTarget = {
   document_id: string;
   title: string;
   tags: readonly string[];
+  /** Undefined while the list that shows it is unknown. */
+  document_date: unknown;
 };
 
 export type IngestWizardProps = {
