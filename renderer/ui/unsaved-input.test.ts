@@ -6,7 +6,7 @@ const NOTHING_TO_KEEP = [
   'app/session/accept-invite-page',
   'app/session/auth-card',
   'core/entities/entity-picker',
-  'core/views/cells/date-input',
+  'core/views/cells/live-input',
   'core/views/columns/columns-panel',
   'core/views/criteria/color-fill-picker',
   'core/views/criteria/picker-trigger',

@@ -18,6 +18,7 @@ import { Input } from '#renderer/ui/input.tsx';
 import { merge_classes } from '#renderer/ui/merge-classes.ts';
 import { Select } from '#renderer/ui/select.tsx';
 import { useUnsavedInput } from '#renderer/ui/unsaved-input.ts';
+import { paste_date } from './date-typing.ts';
 import { useHeldPress } from './use-held-press.ts';
 import { usePressEnd } from './use-press-end.ts';
 
@@ -167,6 +168,7 @@ export function DatePrecisionEditor({
           {...validity}
           value={text}
           onChange={(event) => read_input(event.currentTarget)}
+          onPaste={paste_date}
           // Emptying the last part of a half-typed date fires no change event.
           onKeyUp={(event) => draft.incomplete && read_input(event.currentTarget)}
           className={`${CONTROL_CLASSES} min-w-0 grow basis-56 aria-invalid:border-error`}

@@ -11,7 +11,7 @@ import {
   relative_date_label,
 } from '../model/relative-dates.ts';
 import type { FilterCondition, FilterValue, RelativeDateValue, RelativeUnit } from '../model/types.ts';
-import { ChoicePicker, CRITERION_CONTROL_CLASSES, CriterionInput } from './picker-trigger.tsx';
+import { ChoicePicker, CRITERION_CONTROL_CLASSES } from './picker-trigger.tsx';
 
 /** "hosted": the owner shows the `RelativeDateLine` itself. */
 export type RelativeDetails = 'inline' | 'hosted';
@@ -104,15 +104,12 @@ export function RelativeDateLine({ value: { relative }, onChange, ariaLabel }: R
 
   return (
     <fieldset aria-label={ariaLabel} className="flex items-center gap-2">
-      <CriterionInput
-        type="number"
-        min={0}
-        max={RELATIVE_OFFSET_LIMITS[relative.unit]}
-        step={1}
+      <LiveInput
+        type="count"
         aria-label={t('core.relative_date.amount_label')}
         value={String(amount)}
-        onChange={(event) => set_offset(relative.unit, sign, Number(event.target.value))}
-        className="w-[5.5rem] shrink-0"
+        onChange={(text) => set_offset(relative.unit, sign, Number(text))}
+        className={merge_classes(CRITERION_CONTROL_CLASSES, 'w-[5.5rem]')}
       />
       <ChoicePicker
         options={UNIT_CHOICES.map(({ value, unit, sign }) => ({

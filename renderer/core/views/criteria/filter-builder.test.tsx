@@ -59,6 +59,14 @@ test('a condition keeps its value only while its input stays the same', async ()
   await page.getByLabelText('Valeur du filtre').click();
   await userEvent.keyboard('1000,5');
   expect(first()).toMatchObject({ field: 'fee', value: '1000.5' });
+  const fee = page.getByRole('textbox', { name: 'Valeur du filtre' });
+  await fee.fill('10.000 €');
+  await userEvent.keyboard('{Enter}');
+  await expect.element(fee).toHaveValue('10\u202F000');
+  expect(first()).toMatchObject({ field: 'fee', value: '10000' });
+  await fee.clear();
+  await userEvent.keyboard('12h');
+  expect(first()).toMatchObject({ field: 'fee', value: '' });
 
   await choose(button(/^Champ/), 'État');
   await choose(button(/^Opérateur/), /un de$/);

@@ -1,5 +1,7 @@
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { useAnnouncer } from '#renderer/ui/announcer.ts';
+import { merge_classes } from '#renderer/ui/merge-classes.ts';
+import { LiveInput } from '../cells/live-input.tsx';
 import { find_field } from '../model/field-descriptor.ts';
 import { DEFAULT_CUSTOM_DAYS, DEFAULT_NUMBER_INTERVAL } from '../model/group-keys.ts';
 import { MAX_GROUP_LEVELS } from '../model/row-groups.ts';
@@ -18,7 +20,7 @@ import {
 } from './criterion-line.tsx';
 import { FieldPicker } from './field-picker.tsx';
 import { useOrderedLines } from './line-order.ts';
-import { ChoicePicker, CriterionInput, CriterionRankLabel } from './picker-trigger.tsx';
+import { ChoicePicker, CRITERION_CONTROL_CLASSES, CriterionRankLabel } from './picker-trigger.tsx';
 import { active_criteria, field_type_hint, free_fields, parse_group_interval } from './ranked-fields.ts';
 
 export type GroupingEditorProps = {
@@ -137,17 +139,15 @@ function GroupSize({ field: { type, label: name }, rule, onChange }: GroupSizePr
         />
       )}
       {(is_date ? rule.grain === 'custom' : type === 'number') && (
-        <CriterionInput
-          type="number"
-          min={1}
-          step={1}
+        <LiveInput
+          type="count"
           aria-label={t(is_date ? 'core.view_toolbar.window_days_named' : 'core.view_toolbar.bucket_size_named', {
             name,
           })}
           placeholder={String(is_date ? DEFAULT_CUSTOM_DAYS : DEFAULT_NUMBER_INTERVAL)}
-          value={rule.interval ?? ''}
-          onChange={(event) => onChange({ ...rule, interval: parse_group_interval(event.target.value) })}
-          className="w-[5.5rem] shrink-0"
+          value={String(rule.interval ?? '')}
+          onChange={(text) => onChange({ ...rule, interval: parse_group_interval(text) })}
+          className={merge_classes(CRITERION_CONTROL_CLASSES, 'w-[5.5rem]')}
         />
       )}
     </>

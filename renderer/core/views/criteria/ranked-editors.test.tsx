@@ -47,10 +47,17 @@ test('a grouping keeps an interval only where one applies', async () => {
   ));
   await choose(button(/^Grain de date/), 'Semaine');
   expect(state.value[0]).toEqual({ key: 'due', grain: 'week', interval: null });
-  await page.getByRole('spinbutton').fill('2.9');
-  expect(state.value[1]?.interval).toBe(2);
-  await page.getByRole('spinbutton').fill('0');
+  const size = page.getByRole('spinbutton');
+  await size.fill('0');
   expect(state.value[1]?.interval).toBeNull();
+  await size.fill('2.9');
+  expect(state.value[1]?.interval).toBe(2);
+  await userEvent.keyboard('{ArrowUp}');
+  await expect.element(size).toHaveValue('3');
+  await size.fill('3.000');
+  expect(state.value[1]?.interval).toBe(3000);
+  await userEvent.tab();
+  await expect.element(size).toHaveValue('3000');
   await expect.element(button(/^Ajouter/)).not.toBeInTheDocument();
 });
 

@@ -61,7 +61,7 @@ export const CATALOG_EN_CORE_DATA_VIEWS = {
     year: 'Year',
     date_invalid: 'Invalid date',
     date_expected: 'Enter a day, a month and a year of four digits.',
-    number_expected: 'Enter a number.',
+    number_expected: 'Enter a number. For example: 3000 or 1 218,75.',
     validate: 'Confirm',
     cancel: 'Cancel',
     reveal_in_progress: 'Revealing…',

@@ -60,7 +60,7 @@ export const CATALOG_FR_CORE_DATA_VIEWS = {
     year: 'Année',
     date_invalid: 'Date invalide',
     date_expected: 'Date attendue : jour, mois et année en quatre chiffres.',
-    number_expected: 'Nombre attendu.',
+    number_expected: 'Nombre attendu. Par exemple : 3000 ou 1 218,75.',
     validate: 'Valider',
     cancel: 'Annuler',
     reveal_in_progress: 'Révélation…',

@@ -5,6 +5,7 @@ import {
   FANOUT_THEMES_MAX,
   type SeoCoverageRun,
 } from '#contract/seo/coverage-and-findings.ts';
+import { LiveInput } from '#renderer/core/views/cells/live-input.tsx';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { Badge } from '#renderer/ui/badge.tsx';
 import { Button } from '#renderer/ui/button.tsx';
@@ -93,20 +94,18 @@ export function CoveragePlanPanel({ sites }: { sites: readonly SeoSite[] }) {
           value={document_text}
           onChange={(event) => set_document_text(event.target.value)}
         />
-        {/* biome-ignore lint/a11y/noLabelWithoutControl: `Input` is the control */}
+        {/* biome-ignore lint/a11y/noLabelWithoutControl: `LiveInput` is the control */}
         <label className={`flex items-center gap-2 whitespace-nowrap ${SEO_NOTE_CLASSES}`}>
           {t('seo.coverage_plan_panel.leads', { max: FANOUT_THEMES_MAX })}
-          <Input
-            type="number"
+          <LiveInput
+            type="count"
             className="w-[4.5rem]"
             aria-label={t('seo.coverage_plan_panel.leads_aria', {
               default: FANOUT_THEMES_DEFAULT,
               max: FANOUT_THEMES_MAX,
             })}
-            min={1}
-            max={FANOUT_THEMES_MAX}
-            value={leads}
-            onChange={(event) => set_leads(typed_leads(event.target.value, leads))}
+            value={String(leads)}
+            onChange={(text) => set_leads(typed_leads(text, leads))}
           />
         </label>
         <Button type="submit" variant="primary" disabled={!may_submit}>

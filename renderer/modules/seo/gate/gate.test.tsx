@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { fail_requests } from '#e2e/component/fail-requests.ts';
 import { button } from '#e2e/component/find-elements.ts';
 import { render_screen } from '#e2e/component/render-screen.tsx';
@@ -64,7 +64,8 @@ test('the themes of a document are kept or discarded, and a failed analysis leav
 
   const leads = page.getByRole('spinbutton');
   await leads.fill('40');
-  await expect.element(leads).toHaveValue(12);
+  await userEvent.tab();
+  await expect.element(leads).toHaveValue('12');
   await leads.fill('2');
   await analyse(` ${id} `);
   await expect.element(text('2 thèmes au total')).toBeVisible();

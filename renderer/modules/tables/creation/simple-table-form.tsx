@@ -13,7 +13,7 @@ import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { missing_column, row_creation_error_message } from './creation-checks.ts';
 import { FormDialog } from './form-dialog.tsx';
-import { typed_value } from './typed-values.ts';
+import { typed_value, understood } from './typed-values.ts';
 
 export type SimpleTableCreationFormProps = {
   simple_table: { id: string; name: string; type: string };
@@ -61,7 +61,7 @@ export function SimpleTableCreationForm(props: SimpleTableCreationFormProps) {
   function change(key: string, value: unknown) {
     // The error may be about the value that changes.
     if (has_changes({ [key]: value }, values)) reset();
-    set_values((held) => ({ ...held, [key]: value }));
+    set_values((held) => ({ ...held, [key]: understood(find_field(champs, key)?.type, value) }));
   }
 
   return (

@@ -148,7 +148,8 @@ test('a column with several values takes and shows each of them', async () => {
     await form.getByRole('heading').first().click();
   }
   await enter('Audiences', '11/01/2027', '2027-02-15');
-  await enter('Versements', '1 200,50', '50');
+  await enter('Versements', '1.200,50 €', '50');
+  await expect.element(form.getByText('1200,5')).toBeVisible();
   await enter('Actes', 'Assignation', 'conclu');
   await form.getByRole('button', { name: 'Créer' }).click();
   await expect

@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest';
+import { page_sources } from '../../../../scripts/class-names.ts';
+import { read_number, write_number } from './number-typing.ts';
+
+test.each<[number, string[]]>([
+  [
+    3000,
+    [
+      '3000',
+      '3.000',
+      '3 000',
+      '3\u00A0000 €',
+      "3'000",
+      '3.000,00 euros',
+      '3000,',
+      'EUR 3000',
+      '3 000 € HT',
+      '3000€TTC.',
+    ],
+  ],
+  [1218.75, ['1 218,75 €.', '1\u202F218,75', '1\u2009218.75', '1.218,75 € H.T.', '1218,750']],
+  [5_000_000, ['5 000 000', '5.000.000,00 €', '5\u202F0000\u202F00']],
+  [12.5, ['12,5', '12.5', '12.50', '12,50 eur']],
+  [0.125, ['0.125', '0,125', ',125']],
+  [-350, ['-350', '− 350,00 €', '– 350', '\u2011350', '(350,00)', '(350,00 €)', '(350) €']],
+  [1.333, ['1,333']],
+  [8, ['08', '8,00']],
+  [0, ['0', '−0', '-0,00']],
+])('%d is written as %j', (number, texts) => {
+  expect(texts.map(read_number)).toEqual(texts.map(() => number));
+});
+
+test.each([
+  ['another value', ['12h30', '12 %', '1,5 k€', '12/05', '1e5', '½', '٣٠٠', '$ 30', '€', '-', '— 350', '--3']],
+  ['several numbers', ['12 34', '120\t500', '(1) 350,00 €', '(12)34', '1 350 2']],
+  ['a post code or telephone number', ['01000', '0612345678', '06 12 34 56 78', '+33']],
+  ['thousands, as English writes them', ['3,000', '12,500', '12,345 €', 'EUR 12,345', '1,234.56', '1,234,567']],
+  ['badly parted', ['1.234.50', "1 234'567", '1 00', '1..2', '1,2,3']],
+  ['more figures than a number keeps', ['9007199254740993', '12345678901234567890', '0,1234567890123456789']],
+])('what may be %s is no number', (_, texts) => {
+  expect(texts.filter((text) => read_number(text) !== undefined)).toEqual([]);
+});
+
+test('what a field shows is read again as the same number', () => {
+  const sizes = Array.from({ length: 40 }, (_, power) => 10 ** (power - 15));
+  const numbers = sizes.flatMap((size) => [size, 1.25 * size, 1.234 * size, 0.1 * 3 * size, Math.PI * size, -size / 7]);
+  const shown = (number: number) => [write_number(number), write_number(number).replaceAll('\u202F', ' ')];
+  expect(numbers.filter((number) => shown(number).some((text) => read_number(text) !== number))).toEqual([]);
+});
+
+test('no field is left to the browser’s own reading of numbers', () => {
+  const browser_field = /<(?!LiveInput\b)\w+\b[^<]*\stype=["'{\s]*number\b|input_?type\W+number\b/i;
+  const fields = page_sources().filter(({ text }) => browser_field.test(text));
+  expect(fields.map(({ path }) => path)).toEqual([]);
+});
