@@ -149,6 +149,8 @@ test.each([
   ['Cabinet Riou\n\nLETTRE D’INFORMATION\n\nn° 12, novembre 2025\n\nLe décret\nPublié le 3 octobre 2025', '2025-11-01'],
   ['La lettre du cabinet\nN° 12 (novembre 2025)\nAccord national\nSigné le 3 octobre 2025', '2025-11-01'],
   ['RAPPORT DE L’ARCHITECTE – JUIN 2025\nCharpente (vérifiée le 2 mai 2025)\nSigné le 2 mars 2019', '2025-06-01'],
+  ['LA GAZETTE DU PORT Juin 2025\nAccord\nSigné le 2 mai 2025\nLA GAZETTE\nJUIN 2025\nBaux', '2025-06-01'],
+  ['Cabinet Riou\nNewsletter – juin 2025\nAccord\nSigné le 2 mai 2025', undefined],
   ['RAPPORT DE CHANTIER – JUIN 2025\nFait à Brest, le 2 juillet 2025', '2025-07-02'],
   ['RAPPORT DE GÉRANCE – JUIN 2025\nFait à Brest, le 28 mai 2025', '2025-05-28'],
   ['LETTRE D’INFORMATION – JUIN 2025\nBrest, le 28 mai 2025\nChers clients,', '2025-05-28'],
@@ -160,7 +162,7 @@ test.each([
 ])('%j is dated %s', (text, date) => expect(decided_date(find_notice(text))?.date).toBe(date));
 
 test.each([
-  ['Léa Riou, née à Brest, le', true],
+  ['Léa Riou, née au Havre (76), le', true],
   ['Je soussigné(e) Léa Riou, né(e) le', true],
   ['| Date de naissance |', true],
   ['Mme Riou, engagée le', true],
@@ -173,6 +175,8 @@ test.each([
   ['Avenant au contrat de travail du', true],
   ['Par acte extrajudiciaire en date du', true],
   ['Vu l’ordonnance rendue le', true],
+  ['J’ai reçu votre facture du', true],
+  ['Votre facture du', false],
   ['Audience publique du', false],
   ['Contrat de travail du', false],
   ['Copie de la décision du', false],
@@ -183,6 +187,11 @@ test.each([
   const text = `Bail du 3 mars 2025\n${words} 4 juin 2012`;
   expect(is_of_another(text, '2012-06-04', '4 juin 2012')).toBe(expected);
   expect(is_of_another(text, '2012-06-04', 'Fait le 04/06/12')).toBe(false);
+});
+
+test('the only day of a text may be its own, whatever paper it names, but no birth', () => {
+  const texts = ['Par acte sous seing privé du 4 juin 2012, la SCI donne à bail', 'M. Riou, né le 4 juin 2012'];
+  expect(texts.map((text) => is_of_another(text, '2012-06-04', text))).toEqual([false, true]);
 });
 
 // The papers that a firm meets every day give their date beside their title. Below any other line than an address, that title
