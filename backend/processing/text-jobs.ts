@@ -13,6 +13,7 @@ const TEXT_JOBS = {
   find_same_paper: async () => (await import('./same-paper.ts')).find_same_paper,
   review_claims: async () => (await import('./seo/review-claims.ts')).review_claims,
   find_excerpts: async () => (await import('./seo/review-claims.ts')).find_excerpts,
+  compare_post: async () => (await import('./seo/post-passages.ts')).compare_post,
   render_article: async () => (await import('./seo/render-article.ts')).render_article,
 };
 

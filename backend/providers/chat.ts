@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { createParser } from 'eventsource-parser';
 import { z } from 'zod';
 import { CHARS_PER_TOKEN } from '#contract/ai/benchmarks-and-costs.ts';
+import { cut_text } from '#contract/kit/text-limits.ts';
 import { dialect_of } from './dialects.ts';
 import type { Model } from './model-access.ts';
 import { type Reading, read_answer } from './model-answer.ts';
@@ -14,6 +15,11 @@ import { open_reasoning_filter, without_reasoning } from './reasoning.ts';
 const WHOLE_ANSWER_MS = 90_000;
 const STREAM_SILENCE_MS = 60_000;
 const DEFAULT_MAX_TOKENS = 4096;
+/**
+ * Several times what `max_tokens` allows. A faulty provider may write on, and whatever is done with an answer, in the process
+ * that answers everybody, takes longer with its length: the rest is cut off.
+ */
+const ANSWER_MAX = 100_000;
 /** Low: answers must keep to their sources. */
 const TEMPERATURE = 0.2;
 
@@ -142,8 +148,13 @@ export async function* stream_chat(model: Model, request: ChatRequest, use: Mode
         text = '';
         yield { type: 'restart' };
       }
-      text += shown.text;
-      if (shown.text) yield { type: 'delta', text: shown.text };
+      const kept = cut_text(shown.text, ANSWER_MAX - text.length);
+      text += kept;
+      if (kept) yield { type: 'delta', text: kept };
+      if (kept !== shown.text) {
+        finish_reason = 'length';
+        break;
+      }
     }
     const rest = reasoning.rest();
     text += rest;
@@ -186,7 +197,7 @@ async function complete(
     Completion,
   );
   const written = choices[0]?.message.content ?? '';
-  const text = without_reasoning(written);
+  const text = cut_text(without_reasoning(written), ANSWER_MAX);
   const is_truncated = choices[0]?.finish_reason === 'length';
   const tokens = usage ?? estimate(request, written);
   try {

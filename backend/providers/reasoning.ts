@@ -37,8 +37,9 @@ export function open_reasoning_filter() {
     /** Returns the text that can be shown now. */
     push(piece: string): Shown {
       if (state === 'answer') return may_start_over ? find_late_end(piece) : { text: piece };
-      held += piece;
-      const begun = held.trimStart().slice(0, OPENING.length);
+      // A faulty provider may write nothing but blanks.
+      held = state === 'beginning' ? (held + piece).trimStart() : held + piece;
+      const begun = held.slice(0, OPENING.length);
       if (state === 'beginning' && begun !== OPENING) return OPENING.startsWith(begun) ? { text: '' } : release(held);
       state = 'reasoning';
       may_start_over = false;

@@ -55,7 +55,7 @@ async function read_edit(
     const sent_texts = await look((tx) => read_sent_texts(tx, request.intention_id));
     const post = access && (await find_post_of(access, draft, sent_texts, signal));
     if (!post || refused_change(post, draft.payload)) return undefined;
-    return find_edit(post, draft.payload, sent_texts);
+    return await find_edit(post, draft, sent_texts);
   } catch (error) {
     if (error instanceof Refusal || signal.aborted) return undefined;
     throw error;

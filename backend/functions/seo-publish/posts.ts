@@ -28,7 +28,7 @@ const AS_AUTHOR = { context: 'edit', _fields: Object.keys(Post.shape).join() };
 const ANY_MARKER = /<!-- zelu-[\da-f-]{36} -->/;
 
 /** What identifies an article's post. `id` is the one stored by an earlier publication. */
-type PostSigns = { id: string | null; marker: string; resembles(post: Post): boolean };
+type PostSigns = { id: string | null; marker: string; resembles(post: Post): Promise<boolean> };
 
 /**
  * The post with the stored id, else the oldest that holds the marker. A site that was restored or rebuilt gives that id
@@ -47,7 +47,7 @@ export async function find_post(
         ...{ route: `/posts/${id}`, query: AS_AUTHOR, response: Post, signal },
       });
       const is_draft = post.status === 'draft' || post.status === 'pending';
-      if (is_marked(post) || (!ANY_MARKER.test(post.content.raw) && (is_draft || resembles(post)))) return post;
+      if (is_marked(post) || (!ANY_MARKER.test(post.content.raw) && (is_draft || (await resembles(post))))) return post;
     }
   } catch (error) {
     if (!(error instanceof WordPressError && error.fault === 'missing_post')) throw error;

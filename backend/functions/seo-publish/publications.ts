@@ -3,6 +3,7 @@ import { sha256 } from '../../database/sha256.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import type { Call, WithTransactions } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
+import type { ReaderTurn } from '../../processing/extract/reader-pool.ts';
 import { judge_review } from '../../processing/seo/articles.ts';
 import {
   type Article,
@@ -34,7 +35,13 @@ export type PreparedArticle = {
 };
 
 /** An article that may be sent, and what is known of its earlier sendings. */
-export type Draft = { intention: Intention; payload: WpPayload; content_hash: string; stored?: SeoPublication };
+export type Draft = {
+  intention: Intention;
+  payload: WpPayload;
+  content_hash: string;
+  stored?: SeoPublication;
+  turn: ReaderTurn;
+};
 
 type Context = Pick<Call<unknown>, 'identity'> & Pick<WithTransactions, 'look'>;
 
@@ -83,7 +90,8 @@ export async function draft_of(tx: FirmTransaction, prepared: PreparedArticle, s
   const payload = build_payload(rendered, schedule);
   check_review(review);
   const content_hash = sha256(JSON.stringify([payload.title, payload.content, payload.meta]));
-  return { intention, payload, content_hash, stored: await read_publication(tx, intention_id) };
+  const turn = { firm: tx.identity.company_id };
+  return { intention, payload, content_hash, stored: await read_publication(tx, intention_id), turn };
 }
 
 /** The status alone doesn't tell: a deployed article keeps it when it is rewritten. */
@@ -107,11 +115,12 @@ function check_review(review: PreparedArticle['review']): void {
 /** `sent_texts` are those of the earlier sendings. */
 export function find_post_of(
   access: WordPressAccess,
-  { intention, payload, stored }: Draft,
+  draft: Draft,
   sent_texts: readonly string[],
   signal?: AbortSignal,
 ) {
-  const resembles = (post: Post) => is_still_article(post, payload, sent_texts);
+  const { intention, stored } = draft;
+  const resembles = (post: Post) => is_still_article(post, draft, sent_texts);
   return find_post(access, { id: stored?.wp_post_id ?? null, marker: post_marker(intention.id), resembles }, signal);
 }
 

@@ -59,7 +59,7 @@ export async function send_article(sender: Sender, prepared: PreparedArticle): P
     if (existing) {
       await change((tx) => save_publication(tx, draft.intention, post_columns(existing)));
       check_change(existing, draft.payload);
-      check_edit(find_edit(existing, draft.payload, sent_texts), read_marks(headers).replaced_text);
+      check_edit(await find_edit(existing, draft, sent_texts), read_marks(headers).replaced_text);
     }
     const post = await send_post(sender, access, draft, existing);
     return await change((tx) => record_sending(tx, draft, post, existing !== undefined));
@@ -120,7 +120,7 @@ async function record_sending(tx: FirmTransaction, draft: Draft, post: Post, is_
   await save_publication(tx, intention, { ...post_columns(post), content_hash });
   await tx.run('update seo_sendings set unanswered_at = null, sent_texts = $2 where intention_id = $1', [
     intention.id,
-    marks_of_post(post),
+    marks_of_post(post, payload),
   ]);
   await write_audit_line(tx, draft, { wp_status: post.status, wp_post_id: post.id });
   // The intention may have been abandoned or rewritten during the sending.

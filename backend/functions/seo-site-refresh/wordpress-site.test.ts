@@ -197,6 +197,8 @@ describe.skipIf(!obtain_peer(WORDPRESS))('a site on a real WordPress', () => {
       ({ source_ref }: { source_ref: string }) => source_ref === String(id),
     );
     const site_has = async (sentence: string) => {
+      // WordPress dates its changes to the second.
+      await new Promise((resolve) => setTimeout(resolve, 1000));
       await wp.rest(`/posts/${id}`, { content: `<p>${sentence}</p>` });
       await refresh();
       const [{ text = '' } = {}] = await sql(

@@ -8,6 +8,11 @@ test.each([
      <p><a href="javascript:run()">Voir</a> <img src="data:image/png;base64,AAAA"><a href="https://a.fr/b_(c)">ici</a></p>`,
     'Voir [ici](https://a.fr/b_\\(c\\))',
   ],
+  [
+    'relative links lead where the page says',
+    '<base href="https://a.fr/x/y"><p><a href="/b">B</a> <a href="c">C</a> <a href="#d">D</a> <a>E</a></p>',
+    '[B](https://a.fr/b) [C](https://a.fr/x/c) D E',
+  ],
   ['a heading is plain text', '<h2>1. <b>Objet</b><br>du bail</h2>', '## 1. Objet du bail'],
   [
     'a fraction stays one',

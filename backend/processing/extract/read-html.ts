@@ -50,6 +50,9 @@ function make_converter(hidden: string[]): TurndownService {
     converter.addRule('', { filter: matches, replacement: write });
   const named = (names: RegExp) => (node: Element) => names.test(node.nodeName);
 
+  /** What the relative addresses of the page begin with, if it says so. */
+  let base = '';
+
   // Later rules take precedence.
   rule(named(/^H[1-6]$/), (content, { nodeName }) => {
     const title = on_one_line(without_marks(content).split('\n').map(one_line));
@@ -65,7 +68,7 @@ function make_converter(hidden: string[]): TurndownService {
     (content, node) => (node.previousElementSibling ? '/' : '') + one_term(content),
   );
   rule(named(/^INPUT$/), (_, node) => input_text(node));
-  rule(named(/^A$/), link_of);
+  rule(named(/^A$/), (content, node) => link_of(content, node, base));
   rule(named(/^LI$/), item_of);
   rule(
     (node) => node.nodeName === 'BLOCKQUOTE' && not_indented.has(node),
@@ -81,6 +84,7 @@ function make_converter(hidden: string[]): TurndownService {
   const prepare = ({ parentElement: root }: Element) => {
     if (root?.nodeName === 'X-TURNDOWN' && !prepared.has(root)) {
       prepared.add(root);
+      base = root.querySelector('base')?.getAttribute('href') ?? '';
       flatten_deep_elements(root);
       hidden.push(read_looks(root, is_hidden));
     }
@@ -130,8 +134,10 @@ function input_text(node: Element): string {
 }
 
 /** Only addresses that lead somewhere from inside the application, and that run nothing. */
-function link_of(content: string, node: Element): string {
-  const address = node.getAttribute('href') ?? '';
+function link_of(content: string, node: Element, base: string): string {
+  const given = node.getAttribute('href') ?? '#';
+  const is_relative = !/^(?:#|[a-z][a-z+.-]*:)/i.test(given);
+  const address = is_relative && URL.canParse(given, base) ? new URL(given, base).href : given;
   if (!/^(https?:\/\/|mailto:)/i.test(address) || !content.trim() || content.includes('\n')) return content;
   const target = address.replace(/[\s()<>\\]/g, (sign) => encodeURIComponent(sign).replace(/[()]/, '\\$&'));
   return `[${content.replace(/(?<!\\)[[\]]/g, '\\$&')}](${target})`;

@@ -6,8 +6,10 @@ export const AUTH_ENDPOINT = 'https://accounts.google.com/o/oauth2/v2/auth';
 export const READ_ONLY_SCOPE = 'https://www.googleapis.com/auth/webmasters.readonly';
 const TOKEN_ENDPOINT = 'https://oauth2.googleapis.com/token';
 const PROPERTIES_ENDPOINT = 'https://searchconsole.googleapis.com/webmasters/v3/sites';
-/** Google allows 25,000; fewer keep each response small and each transaction short. */
+/** Google allows 25,000; fewer keep each response small. */
 const ROWS_PER_REQUEST = 5000;
+/** Each portion is saved in a transaction of its own, for which everybody may have to wait. */
+const ROWS_AT_ONCE = 500;
 
 /** The OAuth client of this installation, if whoever runs it has set one. */
 export function oauth_client() {
@@ -122,7 +124,7 @@ export type Observation = {
 
 type Period = { property: string; from: string; to: string };
 
-/** The figures of each day, page and query, a few thousand at a time. Both days of the period are included. */
+/** The figures of each day, page and query, a few hundred at a time. Both days of the period are included. */
 export async function* read_observations(access_token: string, { property, from, to }: Period, signal: AbortSignal) {
   const period = { startDate: from, endDate: to, dimensions: ['date', 'page', 'query'] };
   for (let start = 0; ; start += ROWS_PER_REQUEST) {
@@ -133,7 +135,12 @@ export async function* read_observations(access_token: string, { property, from,
       refusal: () => NO_PROPERTY,
       signal,
     });
-    yield rows.map(({ keys: [date, page, query], ...figures }): Observation => ({ date, page, query, ...figures }));
+    const observations = rows.map(
+      ({ keys: [date, page, query], ...figures }): Observation => ({ date, page, query, ...figures }),
+    );
+    for (let first = 0; first < rows.length; first += ROWS_AT_ONCE) {
+      yield observations.slice(first, first + ROWS_AT_ONCE);
+    }
     if (rows.length < ROWS_PER_REQUEST) return;
   }
 }

@@ -1,0 +1,59 @@
+/** How the text of a post in WordPress differs from that of its article. */
+export type PostDifference = {
+  /** Of the post's passages, the share that stands in the article. */
+  kept_share: number;
+  /** What the article lacks: first pictures, other media and links, then passages. */
+  lacking: string[];
+  more: number;
+};
+
+const LACKING_MAX = 10;
+const LACKING_CHARACTERS_MAX = 400;
+
+/** Both texts are HTML. */
+export function compare_post(post: string, article: string): PostDifference {
+  const passages = passages_of(post);
+  const sent = new Set(passages_of(article));
+  const added = passages.filter((passage) => !sent.has(passage));
+  const sent_addresses = addresses_of(article);
+  const shown = [...addresses_of(post)].flatMap(([address, shown]) => (sent_addresses.has(address) ? [] : shown));
+  const lacking = [...new Set([...shown, ...added].map(shortened))];
+  return {
+    kept_share: 1 - added.length / passages.length,
+    lacking: lacking.slice(0, LACKING_MAX),
+    more: Math.max(0, lacking.length - LACKING_MAX),
+  };
+}
+
+const BLOCK_TAG = /<\/?(?:p|div|li|ul|ol|h[1-6]|blockquote|pre|table|tr|td|th|figure|br|hr)\b[^<>]*>/gi;
+const ANY_TAG = /<[^<>]*>/g;
+/** With the words that follow it. */
+const TAG = /<(\w+)(\s[^<>]*)>([^<>]*)/g;
+/** Of a link, a picture, a video, a file that is shown, or a picture behind a text. */
+const ADDRESS = /\s(?:href|src|data)=(?:"([^"]*)"|'([^']*)')|url\(([^()]*)\)/i;
+const ENTITIES: Readonly<Record<string, string>> = { lt: '<', gt: '>', quot: '"', nbsp: ' ', '#039': "'", amp: '&' };
+
+/** The words of each paragraph, list item and cell. */
+const passages_of = (html: string) =>
+  html.replace(BLOCK_TAG, '\n').replace(ANY_TAG, '').split('\n').map(plain_line).filter(Boolean);
+
+/** What a text shows or leads to: by each address, how a person is told of it. */
+function addresses_of(html: string): Map<string, string> {
+  const found = new Map<string, string>();
+  for (const [, tag = '', attributes = '', words = ''] of html.matchAll(TAG)) {
+    const [, ...quoted] = ADDRESS.exec(attributes) ?? [];
+    const address = plain_line(quoted.join(''));
+    const name = tag.toLowerCase() === 'a' && plain_line(words);
+    if (address) found.set(address, name ? `${name} → ${address}` : address);
+  }
+  return found;
+}
+
+const plain_line = (line: string) =>
+  line
+    .replace(/&(lt|gt|quot|nbsp|#039|amp);/g, (entity, name: string) => ENTITIES[name] ?? entity)
+    .replace(/\s+/g, ' ')
+    .trim();
+
+const shortened = (passage: string) =>
+  passage.length > LACKING_CHARACTERS_MAX ? `${passage.slice(0, LACKING_CHARACTERS_MAX)}…` : passage;
