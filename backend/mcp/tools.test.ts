@@ -288,6 +288,10 @@ test('an assistant isn’t told that there is nothing, or nothing more, when it 
     '2026-07-06T09:00',
     '2026-07-06T09:00+02:00',
   ]);
+  await notebook('update_row', { row_id: rows.at(-1).id, set: { motifs: ['conclu'] } });
+  expect(await sql('select payload from table_rows where id = $1', [rows.at(-1).id])).toEqual([
+    { payload: { rendez_vous: '2026-07-06T07:00:00.000Z', motifs: ['conclu'] } },
+  ]);
   const part_of_a_value = { table_id, filter_key: 'motifs', filter_value: 'appel' };
   const empty = await assistant.client.callTool({ name: 'notebook_zelu_list_rows', arguments: part_of_a_value });
   expect(empty.content).toMatchObject([{}, { text: expect.stringContaining('valeur entière') }]);

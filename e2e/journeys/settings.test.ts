@@ -26,6 +26,8 @@ prepare(async () => {
       await add_run(tx, crypto.randomUUID(), ended(4));
       const older = await add_document(tx, { title: 'Procuration' });
       for (let count = 0; count < 97; count += 1) await add_run(tx, older, ended(2));
+      // Refused, and never run.
+      await add_document(tx, { title: 'Relevé', status: 'failed' });
     },
   );
 });

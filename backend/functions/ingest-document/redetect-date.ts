@@ -7,8 +7,10 @@ import { ask_date, type DateProposal } from '../../processing/run/date-by-model.
 import { type DatingProcess, date_changes, is_date_protected } from '../../processing/run/dating.ts';
 import { change_document, read_stored } from '../../processing/run/document-values.ts';
 import { decided_date } from '../../processing/run/find-notice.ts';
+import { WRITTEN_LENGTHS } from '../../processing/run/written-dates.ts';
 import { find_process } from '../../processing/run-plan.ts';
 import { DOCUMENTS_TABLE } from '../../processing/runs.ts';
+import { KNOWN_DATE } from '../../processing/search/document-filters.ts';
 import { reader_of } from '../../processing/work-on-text.ts';
 import { open_model } from '../../providers/model-access.ts';
 import { relaunch_refusal } from './relaunch-plan.ts';
@@ -38,7 +40,7 @@ export const redetect_date = define_operation({
   })
   .run(async ({ request, tx, prepared: { found, motif, process_id, run_id, started_at } }) => {
     const { document_id } = request;
-    const { title, document_date, date_source } = await read_datable(tx, request);
+    const { title, known_date, date_source } = await read_datable(tx, request);
     const { channel, user_id, credential } = tx.identity;
     await tx.insert('process_runs', {
       id: run_id,
@@ -62,16 +64,16 @@ export const redetect_date = define_operation({
       document_id,
       motif,
       applique: found !== undefined,
-      date_detectee: found?.date ?? null,
-      date_precedente: document_date,
+      date_detectee: found?.date.slice(0, WRITTEN_LENGTHS[found.precision]) ?? null,
+      date_precedente: known_date,
       source_precedente: date_source,
-      ecrasement: found !== undefined && document_date !== null,
+      ecrasement: found !== undefined && known_date !== null,
     };
   });
 
 async function read_datable(tx: FirmTransaction, { document_id, ecraser_date_saisie }: DateRedetectRequest) {
-  const document = await tx.row<{ markdown: string | null; deleted_at: string | null }>(
-    'select content_markdown as markdown, deleted_at from documents where id = $1',
+  const document = await tx.row<{ markdown: string | null; deleted_at: string | null; known_date: string | null }>(
+    `select content_markdown as markdown, deleted_at, ${KNOWN_DATE} as known_date from documents where id = $1`,
     [document_id],
   );
   if (!document) throw refuse('not_found', 'Ce document n’existe plus.');
@@ -81,5 +83,5 @@ async function read_datable(tx: FirmTransaction, { document_id, ecraser_date_sai
   if (stored.document_date !== null && is_date_protected(stored) && !ecraser_date_saisie) {
     throw refuse('refus_metier', 'La date de ce document a été saisie par une personne : confirmez son remplacement.');
   }
-  return { ...stored, markdown: document.markdown };
+  return { ...stored, markdown: document.markdown, known_date: document.known_date };
 }

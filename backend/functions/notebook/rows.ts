@@ -54,7 +54,7 @@ export const create_row = define_operation({
   return { status: 'created', row };
 });
 
-/** Changes the given values only. An empty one clears its field. */
+/** Changes the given values only: the others stay as they are stored. An empty one clears its field. */
 export const update_row = define_operation({
   ...NOTEBOOK_UPDATE_ROW_CALL,
   rights: 'member',
@@ -77,9 +77,9 @@ export const update_row = define_operation({
   );
   const { created_via: updated_via, created_credential: updated_credential } = provenance_values(tx);
   const updated = await tx.row<NotebookRow>(
-    `update table_rows set payload = $2, updated_via = $3, updated_credential = $4
+    `update table_rows set payload = jsonb_strip_nulls(payload || $2::jsonb), updated_via = $3, updated_credential = $4
      where id = $1 and ($5::timestamptz is null or updated_at = $5) returning ${ROW_COLUMNS}`,
-    [row.id, without_empty(payload), updated_via, updated_credential, request.expected_updated_at],
+    [row.id, request.set, updated_via, updated_credential, request.expected_updated_at],
   );
   if (!updated) throw refuse('content_conflict', 'Cette ligne a changé entre-temps. Relisez-la avant de la modifier.');
   await audit_change(tx, action, { table_id: row.table_id, row_id: row.id });

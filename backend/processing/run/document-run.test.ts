@@ -192,6 +192,12 @@ describe('without a model', () => {
       ...{ applique: true, ecrasement: true, date_detectee: '2024-03-12' },
       ...{ date_precedente: '2020-01-01', source_precedente: 'user' },
     });
+    // Of this one, only the month is known.
+    const content_markdown = '# LETTRE D’INFORMATION\n\nn° 12, novembre 2025\n\nLes loyers sont révisés.';
+    const letter = await ingest({ title: 'Lettre', content_markdown });
+    expect(await call('ingest-document', { document_id: letter, redetect_date: true })).toMatchObject({
+      ...{ date_precedente: '2025-11', date_detectee: '2025-11' },
+    });
   });
 });
 

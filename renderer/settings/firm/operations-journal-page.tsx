@@ -13,7 +13,7 @@ import { type Translate, useLocale, useResolveMessage, useTranslate } from '#ren
 import { useShellActions } from '#renderer/shell/state/shell-accessors.ts';
 import { OpenOperationButton } from '#renderer/shell/workspace/open-operation-button.tsx';
 import { NOTIFICATION_FIELDS, type OperationRow, operation_row } from '#renderer/shell/workspace/operation-rows.ts';
-import { list_recent_operations, type OperationRun } from '#renderer/shell/workspace/operations.ts';
+import { end_ms, list_recent_operations, type OperationRun } from '#renderer/shell/workspace/operations.ts';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { SettingsDataset } from '#renderer/ui/settings-dataset.tsx';
 
@@ -43,7 +43,9 @@ const journal_query = (keys: QueryKeys) => ({
   queryFn: async () => {
     const result = await list_recent_operations(JOURNAL_OPERATIONS_MAX);
     if (!result.ok) throw new CapabilityError(result.error);
-    return result.value;
+    // The documents that have failed follow the latest operations, however old they are.
+    const order = (run: OperationRun) => (run.is_terminal ? end_ms(run) : Number.MAX_VALUE);
+    return result.value.toSorted((a, b) => order(b) - order(a)).slice(0, JOURNAL_OPERATIONS_MAX);
   },
 });
 

@@ -78,6 +78,9 @@ export const recent_operations_query = (keys: QueryKeys) => ({
   refetchIntervalInBackground: true,
 });
 
+/** When a run ended, or else started. */
+export const end_ms = (run: OperationRun): number => Date.parse(run.finished_at ?? run.started_at);
+
 /** A failure that no later run of the same document has superseded. */
 export function is_unread_failure(run: OperationRun): boolean {
   return run.is_failed && is_current_run(run);
@@ -85,9 +88,7 @@ export function is_unread_failure(run: OperationRun): boolean {
 
 export function count_unread_failures(runs: readonly OperationRun[], last_seen_at: string | null): number {
   const last_seen = Date.parse(last_seen_at ?? '') || 0;
-  return runs.filter(
-    (run) => is_unread_failure(run) && run.is_terminal && Date.parse(run.finished_at ?? run.started_at) > last_seen,
-  ).length;
+  return runs.filter((run) => is_unread_failure(run) && run.is_terminal && end_ms(run) > last_seen).length;
 }
 
 /** Returns a function that, given each read, gives the runs that ended since. The first read is the baseline. */
