@@ -9,7 +9,7 @@ import { write_status } from './runs.ts';
  */
 export async function fail_reservation(tx: FirmTransaction, document_id: string, given_code: UploadFailureCode) {
   const document = await tx.row<{ metadata: object; code: UploadFailureCode }>(
-    `update envois_reserves set etat = 'echec',
+    `update envois_reserves set etat = 'echec', vu_le = now(),
        code = case when $2 = 'ENVOI_NON_ABOUTI' and doublon is not null then 'DOUBLON_A_CONFIRMER' else $2 end
      from documents
      where document_id = $1 and etat <> 'consomme' and documents.id = document_id returning metadata, code`,
@@ -80,6 +80,27 @@ export async function replace_lost_uploads(tx: FirmTransaction, added_ids: strin
     [added_ids],
   );
   for (const { document_id, etat } of lost) if (etat === 'echec') await erase_document(tx, document_id);
+}
+
+/**
+ * A file that is added again fills the row of its failed upload, if somebody has worked on that: it may even have another
+ * title by now. Returns undefined when there is none.
+ */
+export function take_over_upload(
+  tx: FirmTransaction,
+  cle: string,
+  file: { title: string; size: number; mime: string },
+) {
+  return tx.row<{ document_id: string; etat: string }>(
+    `update envois_reserves set cle = $1 where document_id = (
+       select former.id from documents as former join envois_reserves as lost on lost.document_id = former.id
+       where former.status = 'failed' and former.deleted_at is null and etat = 'echec' and not (${IS_UNTOUCHED})
+         and (size_bytes, file_mime) = ($3, $4) and exists (
+           select from cell_value_provenance where row_id = former.id and version = 1 and value = to_jsonb($2::text))
+       limit 1)
+     returning document_id, etat`,
+    [cle, file.title, file.size, file.mime],
+  );
 }
 
 /** Opens again what was taken for abandoned while its page couldn't report: the machine slept, or its line was cut. */

@@ -291,10 +291,11 @@ describe('reserved uploads', () => {
     const before = (await reserve(files('Acte', 'Acte', 'Bail', 'Congé', 'Devis'))).document_ids;
     const [failed, twin, gone, alive, filed] = before;
     for (const id of [failed, filed]) await report(id, { etat: 'echec', code: 'ENVOI_RESEAU' });
-    await anne.call('classement/remplacer', { document_id: filed, etiquettes: ['urgent'] });
+    await anne.call('documentation/modifier-metadata', { document_id: filed, title: 'Devis du couvreur' });
 
     const after: string[] = (await reserve(files('Acte', 'Bail', 'Congé', 'Devis'))).document_ids;
-    expect(await Promise.all(before.map(state))).toEqual(['', 'pending', 'pending', 'pending', 'failed ENVOI_RESEAU']);
+    expect(await Promise.all(before.map(state))).toEqual(['', 'pending', 'pending', 'pending', 'pending']);
+    expect(after[3]).toBe(filed);
     for (const id of [twin, gone]) await report(id, { etat: 'echec', code: 'ENVOI_NON_ABOUTI' });
     expect((await send(alive, unique_text())).document_id).toBe(alive);
     expect(await Promise.all([twin, gone, alive, ...after].map(state))).toEqual(['', '', ...Array(5).fill('pending')]);
@@ -348,7 +349,7 @@ describe('reserved uploads', () => {
     await anne.call('classement/remplacer', { document_id: full, categories: [own] });
     const filed = { title: 'Pièce', content_markdown: unique_text(), reservation: { document_id: full } };
     const { error } = await anne.ingest({ ...filed, categories_primary: others });
-    expect(error.code).toBe('PLAFOND_CLASSEMENT_DEPASSE');
+    expect(error).toMatchObject({ code: 'PLAFOND_CLASSEMENT_DEPASSE', details: { retryable: true } });
     expect(await anne.ingest({ ...filed, categories_primary: [own] })).toMatchObject({ document_id: full });
   });
 

@@ -12,6 +12,7 @@ import {
   reopen_reservation,
   replace_lost_uploads,
   resume_reservations,
+  take_over_upload,
 } from '../../processing/reservations.ts';
 import { open_batch, origin_columns } from './batches.ts';
 
@@ -65,12 +66,17 @@ async function reserve(
   { title, size_bytes, file_mime, cle }: Item,
   lot_id: string,
 ): Promise<Reserved> {
-  const known = await tx.row<{ document_id: string; etat: string; deleted_at: string | null }>(
+  const size = Math.min(size_bytes, SIZE_NOTED_MAX);
+  let known = await tx.row<{ document_id: string; etat: string; deleted_at?: string | null }>(
     'select document_id, etat, deleted_at from envois_reserves join documents on id = document_id where cle = $1',
     [cle],
   );
-  if (known?.deleted_at) await tx.run('delete from envois_reserves where cle = $1', [cle]);
-  else if (known) {
+  if (known?.deleted_at) {
+    await tx.run('delete from envois_reserves where cle = $1', [cle]);
+    known = undefined;
+  }
+  known ??= await take_over_upload(tx, cle, { title, size, mime: file_mime });
+  if (known) {
     // Its title may be a colleague's by now. If the form has a new one, it comes with the file.
     if (known.etat !== 'consomme') await ecrire(tx, 'documents', known.document_id, { lot_id });
     await reopen_reservation(tx, known.document_id);
@@ -81,7 +87,7 @@ async function reserve(
   await tx.run(
     `insert into envois_reserves (company_id, document_id, cle, size_bytes, file_mime, vu_le)
      values ($1, $2, $3, $4, $5, now())`,
-    [tx.identity.company_id, document_id, cle, Math.min(size_bytes, SIZE_NOTED_MAX), file_mime],
+    [tx.identity.company_id, document_id, cle, size, file_mime],
   );
   return { document_id, title, is_new: true };
 }

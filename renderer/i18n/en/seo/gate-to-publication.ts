@@ -375,7 +375,7 @@ export const CATALOG_EN_SEO_GATE_TO_PUBLICATION = {
   },
   site_articles_panel: {
     updating: 'Update in progress…',
-    last_failed: 'The last ingestion failed',
+    last_failed: 'The last ingestion is incomplete',
     title: 'Site articles',
     description:
       'WordPress content actually published, ingested into the library. Start a refresh, then check the freshness.',

@@ -380,7 +380,7 @@ export const CATALOG_FR_SEO_GATE_TO_PUBLICATION = {
   },
   site_articles_panel: {
     updating: 'Mise à jour en cours…',
-    last_failed: 'La dernière ingestion a échoué',
+    last_failed: 'La dernière ingestion est incomplète',
     title: 'Parc d’articles',
     description:
       'Contenu WordPress réellement publié, ingéré dans le fonds. Déclenchez un rafraîchissement puis vérifiez la fraîcheur.',

@@ -1,5 +1,5 @@
 import { useQueryClient } from '@tanstack/react-query';
-import { useCallback, useMemo, useRef } from 'react';
+import { useCallback, useMemo, useRef, useSyncExternalStore } from 'react';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import type { ViewConfig } from '#renderer/core/views/model/types.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
@@ -11,6 +11,8 @@ import { useShellActions } from '#renderer/shell/state/shell-accessors.ts';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { DOCUMENTATION_MODULE_ID, DOCUMENTS_SQL_TABLE } from '../data/document-tables.ts';
 import { type Matter, useDossiers } from '../data/matters.ts';
+import { useSharedLotImport } from '../import/batch-context.ts';
+import { type ImportRow, LOT_IN_FLIGHT_STATES } from '../import/import-rows.ts';
 import { useDocumentLifecycle } from '../tracking/document-lifecycle.tsx';
 import { useDocumentProcessingTracker } from '../tracking/status-tracking.tsx';
 import { documents_view_config } from '../views/documents-view-config.ts';
@@ -32,11 +34,12 @@ export type DocumentsHomeProps = {
 const VIEWS_LIBRARY = <DocumentsViewsLibrary contenu_documents={<DocumentsHome />} />;
 
 /** The firm's documents, active or trashed. */
-export function DocumentsHome({ initial_view, matter, initial_creation_open = false }: DocumentsHomeProps) {
+export function DocumentsHome({ matter, initial_creation_open = false, ...props }: DocumentsHomeProps) {
   const t = useTranslate();
   const client = useQueryClient();
   const keys = useQueryKeys();
   const { openTab } = useShellActions();
+  const initial_view = useMatterView(props.initial_view, matter);
 
   const { vues, appliquer, active_id } = useTableViewApplier();
   // Another view that was chosen in the matter's tab shows other documents too.
@@ -125,6 +128,17 @@ export function DocumentsHome({ initial_view, matter, initial_creation_open = fa
     </div>
   );
 }
+
+/** A file joins its matter as it arrives: until the first one does, an empty matter says that some are on their way. */
+function useMatterView(view?: InitialView, matter?: Matter): InitialView | undefined {
+  const { subscribe, getSnapshot } = useSharedLotImport();
+  const is_awaited = ({ etat, relations }: ImportRow) =>
+    LOT_IN_FLIGHT_STATES.includes(etat) && relations.some(({ cible }) => cible.ref_id === matter?.id);
+  const is_filling = useSyncExternalStore(subscribe, () => matter && getSnapshot().lot?.some(is_awaited));
+  return useMemo(() => (view && is_filling ? { ...view, empty_key: FILLING_KEY } : view), [view, is_filling]);
+}
+
+const FILLING_KEY = 'documentation.document_fields.variant_ingestion_in_progress';
 
 /** Lets the screen switch its table to a view; `appliquer` returns false when there is no table or no such view. */
 function useTableViewApplier() {

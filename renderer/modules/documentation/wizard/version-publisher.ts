@@ -1,7 +1,7 @@
 import { DocumentRepublishRequest, type DocumentRepublishResult } from '#contract/documents/versions-and-lots.ts';
 import { same_value } from '#contract/kit/request-marks.ts';
 import { apply_list_edit } from '#renderer/app/clients/list-edits.ts';
-import { edit_of, replace_values } from '#renderer/app/clients/value-edits.ts';
+import { changed_values, edit_of, replace_values } from '#renderer/app/clients/value-edits.ts';
 import { type CallResult, capability_failure } from '#renderer/app/errors/capability-error.ts';
 import { ValueConflict, type Values } from '#renderer/app/errors/value-conflict.ts';
 import { text_values } from '#renderer/core/views/model/unknown-values.ts';
@@ -28,27 +28,28 @@ export function version_publisher({ document_id, ...opened }: VersionTarget): Pu
     // What stood there when the wizard opened could not be read.
     if (seen_texts.size === 0) await note_current_text();
     const { title, tags, document_date, ...version } = DocumentRepublishRequest.parse(payload);
-    const changes = changes_of({ title, tags: tags?.toSorted(), document_date }, seen);
+    // The rest isn't sent: colleagues may have changed it.
+    const changes = changed_values({ title, tags: tags?.toSorted(), document_date }, seen);
     const edit = { ...edit_of(seen, changes), merged: (stored: Values) => merge_changes(changes, seen, stored) };
+    // What this person hasn't changed stays as the form has shown it, or the next attempt would send it.
+    const note_seen = (stored: Values) => {
+      const values = Object.keys(edit.seen).map((name) => [name, stored[name]]);
+      seen = { ...seen, ...Object.fromEntries(values), tags: seen['tags'] };
+    };
     try {
       const result = await replace_values(`version ${document_id}`, edit, (values, marks) =>
         replace_seen_text({ ...version, ...values }, seen_texts, marks),
       );
       if (!('changed' in result)) return result;
       seen_texts.add(result.changed.content_markdown ?? '');
+      note_seen(result.changed);
     } catch (error) {
       if (!(error instanceof ValueConflict)) throw error;
-      seen = { ...seen, ...error.stored, tags: seen['tags'] };
+      note_seen(error.stored);
     }
     return capability_failure('invalid_input', 'documentation.ingest_wizard.text_changed', { retryable: true });
   };
 }
-
-/** What this person has changed in the form. The rest isn't sent: colleagues may have changed it. */
-const changes_of = (sent: Values, seen: Values): Values =>
-  Object.fromEntries(
-    Object.entries(sent).filter(([name, value]) => value !== undefined && !same_value(value, seen[name])),
-  );
 
 /** Tags of several people go together; of two titles or dates, the person has to choose. */
 function merge_changes({ tags, ...changes }: Values, seen: Values, stored: Values): Values {
