@@ -208,6 +208,17 @@ describe('the chip picker', () => {
     expect(seen).toEqual([end]);
   });
 
+  test('each pasted cell is a value, and so is an equal one where each counts', async () => {
+    const ends = await open({ freeInput: true, keepsText: true, repeats: true });
+    const clipboardData = new DataTransfer();
+    clipboardData.setData('text/plain', '120\n500\n120\n');
+    document.activeElement?.dispatchEvent(
+      new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }),
+    );
+    await userEvent.keyboard('500{Enter}300{Tab}');
+    expect(ends).toEqual([['120', '500', '120', '500', '300']]);
+  });
+
   test.each([false, true])(
     'a search left by a press adds nothing, and says so once (freeInput: %s)',
     async (freeInput) => {

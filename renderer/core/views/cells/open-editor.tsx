@@ -99,13 +99,14 @@ function useFocusAfterWrite({ boxRef }: CellEdit, descriptor: FieldDescriptor) {
 }
 
 function picker_rules(descriptor: CellInputProps['cell']['descriptor']) {
-  const { label, provenance_valeurs, appendOnly, createOptionVerb } = descriptor;
+  const { label, provenance_valeurs, appendOnly, createOptionVerb, repeats } = descriptor;
   const { maxSelected, capDisplay, capSoft, minSelected, minSelectedReason } = descriptor;
   return {
     label,
     provenance_valeurs,
     appendOnly,
     createOptionVerb,
+    repeats,
     maxSelected,
     capDisplay,
     capSoft,

@@ -217,6 +217,8 @@ export type FieldDescriptor = {
   dynamicOptionsFor?(row: Row): readonly EnumOption[] | undefined;
   rechercheOptions?: OptionSearch;
   suggestions?: readonly string[];
+  /** Equal values of a list count each, as two payments of 500 do. */
+  repeats?: boolean;
   /** Resolves to the value of the new option, or null when none was created. */
   onCreateOption?(label: string): Promise<string | null>;
   createOptionVerb?: string;

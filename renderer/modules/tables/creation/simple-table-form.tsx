@@ -121,7 +121,7 @@ function initial_values(fields: readonly FieldDescriptor[]): Row {
 function form_field(field: FieldDescriptor): FieldDescriptor {
   const entered: FieldDescriptor = { ...field, creation: field.creation ?? 'facultatif', cardinalite: 'unique' };
   if (has_several_values(field) && field.type !== 'boolean') {
-    return { ...entered, type: 'text_array', icon: field_type_icon(field.type) };
+    return { ...entered, type: 'text_array', icon: field_type_icon(field.type), repeats: field.type === 'number' };
   }
   if (field.type !== 'timestamp') return entered;
   return { ...entered, type: 'text', inputType: 'datetime-local', icon: Icon.CalendarClock };

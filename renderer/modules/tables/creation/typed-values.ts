@@ -19,9 +19,8 @@ export function typed_value(type: FieldDescriptor['type'], typed: unknown): unkn
 /** Several numbers, as they will be stored: "3.000 €" becomes "3000". Other values stay as they are. */
 export function understood(type: FieldDescriptor['type'] | undefined, values: unknown): unknown {
   if (type !== 'number' || !is_list(values)) return values;
-  const texts = values.map((typed) => {
+  return values.map((typed) => {
     const number = typed_value(type, typed);
     return typeof number === 'number' ? write_number(number) : typed;
   });
-  return [...new Set(texts)];
 }

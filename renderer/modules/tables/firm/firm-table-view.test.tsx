@@ -148,7 +148,7 @@ test('a column with several values takes and shows each of them', async () => {
     await form.getByRole('heading').first().click();
   }
   await enter('Audiences', '11/01/2027', '2027-02-15');
-  await enter('Versements', '1.200,50 €', '50');
+  await enter('Versements', '1.200,50 €', '50', '50');
   await expect.element(form.getByText('1200,5')).toBeVisible();
   await enter('Actes', 'Assignation', 'conclu');
   await form.getByRole('button', { name: 'Créer' }).click();
@@ -158,7 +158,7 @@ test('a column with several values takes and shows each of them', async () => {
       {
         payload: {
           audiences: ['2027-01-11', '2027-02-15'],
-          versements: [1200.5, 50],
+          versements: [1200.5, 50, 50],
           actes: ['assignation', 'conclusions'],
         },
       },
@@ -166,7 +166,7 @@ test('a column with several values takes and shows each of them', async () => {
   // A narrow column counts the values that it has no room for.
   await expect
     .poll(() => texts('[role=gridcell]').join())
-    .toMatch(/2027-01-11(2027-02-15|\+1).*1\s200,5(50|\+1).*Assignation(Conclusions|\+1)/);
+    .toMatch(/2027-01-11(2027-02-15|\+1).*1\s200,5(50|\+[12]).*Assignation(Conclusions|\+1)/);
 });
 
 test('a row whose answer was lost is sent again without being added twice', async () => {
