@@ -1,3 +1,4 @@
+import { OPENDATA_RESULTS_MAX } from '#contract/directory/open-data.ts';
 import type { Work } from '../../database/open.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { OutgoingError, outgoing_fetch } from '../../http/outgoing-guard.ts';
@@ -65,7 +66,9 @@ export async function read_allowed_source(transact: Transact, address: string, p
 export const is_object = (value: unknown): value is Json =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
 
-export const objects_in = (value: unknown): Json[] => (Array.isArray(value) ? value.filter(is_object) : []);
+/** No call asks for more results than this, whatever a register sends. */
+export const objects_in = (value: unknown): Json[] =>
+  Array.isArray(value) ? value.slice(0, OPENDATA_RESULTS_MAX).filter(is_object) : [];
 
 const TEXT_MAX = 300;
 

@@ -23,11 +23,11 @@ test.each<[string, Partial<Post>, string[] | undefined]>([
     'a link, a picture and a video',
     {
       content: {
-        raw: `<p><a class="x" href="/contact?a=1&amp;b=2">Ancien texte.</a></p><figure><img alt="" src="/photo.jpg"/></figure>
+        raw: `<p><a class="x" href="/contact?a=1&amp;b=2">Ancien <b>texte.</b></a></p><figure><img alt="" src="/photo.jpg"/></figure>
           <video controls src="/visite.mp4"></video>`,
       },
     },
-    ['Ancien texte. → /contact?a=1&b=2', '/photo.jpg', '/visite.mp4', 'Ancien texte.'],
+    ['Ancien texte. → /contact?a=1&b=2', 'Image → /photo.jpg', '/visite.mp4', 'Ancien texte.'],
   ],
   ['what WordPress does to blanks', { content: { raw: '<p>Ancien texte.</p>\r\n' } }, undefined],
 ])('an article was sent and rewritten; changed in WordPress: %s', async (_name, change, replaced_passages) => {

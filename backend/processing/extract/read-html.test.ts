@@ -10,7 +10,7 @@ test.each([
   ],
   [
     'relative links lead where the page says',
-    '<base href="https://a.fr/x/y"><p><a href="/b">B</a> <a href="c">C</a> <a href="#d">D</a> <a>E</a></p>',
+    '<base target="_blank"><base href="https://a.fr/x/y"><p><a href="/b">B</a> <a href="c">C</a> <a href="#d">D</a> <a>E</a></p>',
     '[B](https://a.fr/b) [C](https://a.fr/x/c) D E',
   ],
   ['a heading is plain text', '<h2>1. <b>Objet</b><br>du bail</h2>', '## 1. Objet du bail'],

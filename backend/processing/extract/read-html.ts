@@ -84,7 +84,7 @@ function make_converter(hidden: string[]): TurndownService {
   const prepare = ({ parentElement: root }: Element) => {
     if (root?.nodeName === 'X-TURNDOWN' && !prepared.has(root)) {
       prepared.add(root);
-      base = root.querySelector('base')?.getAttribute('href') ?? '';
+      base = root.querySelector('base[href]')?.getAttribute('href') ?? '';
       flatten_deep_elements(root);
       hidden.push(read_looks(root, is_hidden));
     }

@@ -9,6 +9,8 @@ export type PostDifference = {
 
 const LACKING_MAX = 10;
 const LACKING_CHARACTERS_MAX = 400;
+/** Of a link, with the tags among its words. */
+const LINK_CHARACTERS_MAX = 200;
 
 /** Both texts are HTML. */
 export function compare_post(post: string, article: string): PostDifference {
@@ -27,8 +29,7 @@ export function compare_post(post: string, article: string): PostDifference {
 
 const BLOCK_TAG = /<\/?(?:p|div|li|ul|ol|h[1-6]|blockquote|pre|table|tr|td|th|figure|br|hr)\b[^<>]*>/gi;
 const ANY_TAG = /<[^<>]*>/g;
-/** With the words that follow it. */
-const TAG = /<(\w+)(\s[^<>]*)>([^<>]*)/g;
+const TAG = /<(\w+)(\s[^<>]*)>/g;
 /** Of a link, a picture, a video, a file that is shown, or a picture behind a text. */
 const ADDRESS = /\s(?:href|src|data)=(?:"([^"]*)"|'([^']*)')|url\(([^()]*)\)/i;
 const ENTITIES: Readonly<Record<string, string>> = { lt: '<', gt: '>', quot: '"', nbsp: ' ', '#039': "'", amp: '&' };
@@ -40,13 +41,21 @@ const passages_of = (html: string) =>
 /** What a text shows or leads to: by each address, how a person is told of it. */
 function addresses_of(html: string): Map<string, string> {
   const found = new Map<string, string>();
-  for (const [, tag = '', attributes = '', words = ''] of html.matchAll(TAG)) {
+  for (const { 0: whole, 1: tag = '', 2: attributes = '', index } of html.matchAll(TAG)) {
     const [, ...quoted] = ADDRESS.exec(attributes) ?? [];
     const address = plain_line(quoted.join(''));
-    const name = tag.toLowerCase() === 'a' && plain_line(words);
-    if (address) found.set(address, name ? `${name} → ${address}` : address);
+    if (!address || found.has(address)) continue;
+    const start = index + whole.length;
+    const name = name_of(tag.toLowerCase(), html.slice(start, start + LINK_CHARACTERS_MAX));
+    found.set(address, name ? `${name} → ${address}` : address);
   }
   return found;
+}
+
+function name_of(tag: string, following: string): string {
+  // The same word in every language of the application.
+  if (tag === 'img') return 'Image';
+  return tag === 'a' ? passages_of(following.replace(/<\/a\b[\s\S]*/i, '')).join(' ') : '';
 }
 
 const plain_line = (line: string) =>
