@@ -31,7 +31,7 @@ export function read_answer<T>(text: string, contract: z.ZodType<T>): Reading<T>
     if (!repair) return { fault: said };
     if (repair === 'emptied') fault ??= said;
   }
-  return { fault };
+  return { fault: fault ?? 'trop de ses champs sont à corriger' };
 }
 
 /**
