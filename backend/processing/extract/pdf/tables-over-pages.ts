@@ -1,4 +1,5 @@
 import type { Block } from '../blocks.ts';
+import { is_cut_figure } from './cells.ts';
 import type { GridTable, Line } from './lines.ts';
 
 type Table = { block: Block & { kind: 'table'; pages: { page: number; offset: number }[] }; length: number };
@@ -13,6 +14,13 @@ export function make_table_writer(blocks: Block[]): (rows: string[][], first: Li
     if (!begun) blocks.push(table.block);
     if (grid) tables.set(grid.table, table);
     const added = begun ? without_heading(rows, begun.block.rows) : rows;
+    const last = table.block.rows.at(-1);
+    // The end of a page may cut a row.
+    if (last && added[0]?.every((text, index) => !text || is_cut_figure(last[index] ?? '', text))) {
+      const rest = added.shift() ?? [];
+      last.splice(0, last.length, ...last.map((text, index) => text + (rest[index] ?? '')));
+      table.length += rest.join('').length;
+    }
     table.block.pages.push({ page, offset: table.length });
     table.block.rows.push(...added);
     table.length += written_length(added) + (begun ? 0 : written_length([rows[0]?.map(() => '---') ?? []]));
