@@ -38,7 +38,7 @@ export function open_reasoning_filter() {
     push(piece: string): Shown {
       if (state === 'answer') return may_start_over ? find_late_end(piece) : { text: piece };
       // A faulty provider may write nothing but blanks.
-      held = state === 'beginning' ? (held + piece).trimStart() : held + piece;
+      held = (held + piece).trimStart();
       const begun = held.slice(0, OPENING.length);
       if (state === 'beginning' && begun !== OPENING) return OPENING.startsWith(begun) ? { text: '' } : release(held);
       state = 'reasoning';

@@ -1,6 +1,6 @@
 -- The values of an own table's row, with each hour as a clock in France shows it: "2026-07-06T09:00+02:00". The page used to
 -- store the hours that people entered in UTC, as "2026-07-06T07:00:00.000Z". Now it writes "2026-07-06T09:00", as assistants do.
-create or replace function heures_en_france(valeurs jsonb) returns jsonb language plpgsql stable strict parallel safe as $$
+create or replace function heures_en_france(valeurs jsonb) returns jsonb language plpgsql stable strict as $$
 declare
   written text := valeurs::text;
   moment text;

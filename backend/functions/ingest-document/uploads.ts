@@ -67,20 +67,17 @@ async function reserve(
   lot_id: string,
 ): Promise<Reserved> {
   const size = Math.min(size_bytes, SIZE_NOTED_MAX);
-  let known = await tx.row<{ document_id: string; etat: string; deleted_at?: string | null }>(
+  const known = await tx.row<{ document_id: string; etat: string; deleted_at: string | null }>(
     'select document_id, etat, deleted_at from envois_reserves join documents on id = document_id where cle = $1',
     [cle],
   );
-  if (known?.deleted_at) {
-    await tx.run('delete from envois_reserves where cle = $1', [cle]);
-    known = undefined;
-  }
-  known ??= await take_over_upload(tx, cle, { title, size, mime: file_mime });
-  if (known) {
+  if (known?.deleted_at) await tx.run('delete from envois_reserves where cle = $1', [cle]);
+  const former = known?.deleted_at === null ? known : await take_over_upload(tx, cle, { title, size, mime: file_mime });
+  if (former) {
     // Its title may be a colleague's by now. If the form has a new one, it comes with the file.
-    if (known.etat !== 'consomme') await ecrire(tx, 'documents', known.document_id, { lot_id });
-    await reopen_reservation(tx, known.document_id);
-    return { document_id: known.document_id, title, is_new: false };
+    if (former.etat !== 'consomme') await ecrire(tx, 'documents', former.document_id, { lot_id });
+    await reopen_reservation(tx, former.document_id);
+    return { document_id: former.document_id, title, is_new: false };
   }
   const locator = `envoi://${cle}`;
   const document_id = await inserer(tx, 'documents', { title, lot_id, locator, ...origin_columns(tx) });

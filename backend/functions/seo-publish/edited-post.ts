@@ -12,8 +12,8 @@ const KEPT_SHARE = 0.3;
 /** What a sending writes into a post: its title, content and address, and the fields of the Rank Math extension. */
 type Part = { name: string; text: string };
 
-/** WordPress may change line ends and the blanks around a text. (`replaceAll` is five times slower on nothing but line ends.) */
-const mark_of = ({ name, text }: Part) => sha256(JSON.stringify([name, text.split('\r\n').join('\n').trim()]));
+/** WordPress may change line ends and the blanks around a text. */
+const mark_of = ({ name, text }: Part) => sha256(JSON.stringify([name, text.replaceAll('\r\n', '\n').trim()]));
 
 const fields_of = (meta: Record<string, unknown>) =>
   Object.entries(meta).flatMap(([name, text]) => (typeof text === 'string' ? [{ name, text }] : []));
@@ -69,11 +69,11 @@ export async function find_edit(
 ): Promise<EditedPost | undefined> {
   const sending = parts_to_send(payload);
   const known = new Set([...sending.map(mark_of), ...sent_texts]);
-  const parts = parts_of_post(post, payload).map((part) => ({ ...part, mark: mark_of(part) }));
-  const edited = parts.filter(({ mark }) => !known.has(mark));
+  const parts = parts_of_post(post, payload);
+  const edited = parts.filter((part) => !known.has(mark_of(part)));
   if (edited.length === 0) return undefined;
   const { lacking, more } = await work_on_text(turn, 'compare_post', text_of(edited), text_of(sending));
-  return { mark: sha256(parts.map(({ mark }) => mark).join()), replaced_passages: lacking, more_passages: more };
+  return { mark: sha256(parts.map(mark_of).join()), replaced_passages: lacking, more_passages: more };
 }
 
 const text_of = (parts: Part[]) => parts.map(({ text }) => text).join('\n');

@@ -1,3 +1,4 @@
+import { runs_of } from '#contract/kit/lists.ts';
 import { WITHDRAWN_POST } from '#contract/seo/briefs-and-publication.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { refuse } from '../../http/refusals.ts';
@@ -19,14 +20,11 @@ export const site_refresh = site_task(
     const access = await transact((tx) => wordpress_access(tx, backend.secrets, site_id));
     if (!access) return;
     const listed = await list_posts(access, signal);
-    for (let start = 0; start < listed.length; start += NOTED_AT_ONCE) {
-      await transact((tx) => note_listed(tx, site_id, listed.slice(start, start + NOTED_AT_ONCE)));
-    }
+    for (const some of runs_of(listed, NOTED_AT_ONCE)) await transact((tx) => note_listed(tx, site_id, some));
     const ids = await transact((tx) => compare_with_library(tx, site_id, listed));
     const rewritten = new Set<string>();
 
-    for (let start = 0; start < ids.length; start += READ_PER_REQUEST) {
-      const wanted = ids.slice(start, start + READ_PER_REQUEST);
+    for (const wanted of runs_of(ids, READ_PER_REQUEST)) {
       const posts = await read_posts(access, wanted, signal);
       for (const id of wanted) {
         const post = posts.find((found) => found.id === id);

@@ -21,8 +21,6 @@ import { date_columns } from '../documentation/edit-document.ts';
 
 const TITLE_MAX = 500;
 const UNTITLED = 'Article sans titre';
-/** Of a title with its HTML. */
-const HEADING_MAX = 5000;
 
 export type Article = { post: PublishedPost; title: string; text: ReadText };
 
@@ -32,8 +30,7 @@ export type Article = { post: PublishedPost; title: string; text: ReadText };
  */
 export async function article_of(post: PublishedPost, firm: string): Promise<Article | undefined> {
   if (post.content.protected) return undefined;
-  const title = post.title.rendered.slice(0, HEADING_MAX);
-  const heading = title.replace(/<[^<>]*>/g, '').trim() || UNTITLED;
+  const heading = post.title.rendered.replace(/<[^<>]*>/g, '').trim() || UNTITLED;
   // The text is also read, and written anew, away from its page: there, "/contact" would lead nowhere.
   const base = post.link ? `<base href="${post.link.replaceAll('"', '%22')}">` : '';
   const bytes = Buffer.from(`<meta charset="utf-8">${base}<h1>${heading}</h1>${post.content.rendered}`);

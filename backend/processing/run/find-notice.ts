@@ -176,9 +176,8 @@ const OF_ANOTHER_PAPER = [
   String.raw`débats(?: [^\s.,;]+){0,3} du|(?:avant|depuis|jusqu.au|plus tard|d.ici|compter|partir|prochaine? \p{L}+|(?:fixée?|renvoyée?)(?= au)|(?:aura|prendra|sera|tiendra)(?: \p{L}+)?)(?: au| du| le)?`,
   String.raw`(?<!de )(?:au|par|selon|suivant|l[ae]|l.|une?|(?<=[\p{L},:] )(?:votre|vos|notre|nos)) ?(?:${PAPER})s?(?: (?!(?:a|est) )[^\s.,;]+){0,3}? (?:du|(?:conclue?|reçue?|rendue?|signée?) le)`,
 ].join('|');
-const [SAYS_A_FACT, SAYS_ANOTHER] = [OF_A_FACT, `${OF_A_FACT}|${OF_ANOTHER_PAPER}`].map(
-  (words) => new RegExp(String.raw`(?<!\p{L})(?:${words})[ :|]*$`, 'iu'),
-);
+const says = (words: string) => new RegExp(String.raw`(?<!\p{L})(?:${words})[ :|]*$`, 'iu');
+const [SAYS_A_FACT, SAYS_ANOTHER] = [says(OF_A_FACT), says(`${OF_A_FACT}|${OF_ANOTHER_PAPER}`)];
 
 /**
  * Whether a text names this day only as that of something else: a model may take it for the date of the text. Where the excerpt
@@ -191,10 +190,9 @@ export function is_of_another(markdown: string, date: string, excerpt: string): 
   const days = Array.from(text.matchAll(ANY_DAY));
   const named = days.filter(is_named);
   const words = named.length < days.length ? SAYS_ANOTHER : SAYS_A_FACT;
-  return (
-    named.length > 0 &&
-    named.every(({ index }) => words?.test(text.slice(Math.max(0, index - SENTENCE_CHARACTERS), index)))
-  );
+  const is_introduced = ({ index }: RegExpExecArray) =>
+    words.test(text.slice(Math.max(0, index - SENTENCE_CHARACTERS), index));
+  return named.length > 0 && named.every(is_introduced);
 }
 
 /** Returns a function that tells whether something in the text speaks against a date being the document's own. */

@@ -3,9 +3,9 @@ import { group_by } from '#contract/kit/lists.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { PASSAGES_PER_DOCUMENT, type ScoredPassage, within_share, wording_of } from './ranking.ts';
 
-/** The columns returned for a passage, from a row of `documents_chunks` named `passage`. */
+/** The columns returned for a passage, from a row of `documents_chunks` named `passage` and its document. */
 export const PASSAGE_COLUMNS = `passage.id as chunk_id, passage.document_id, passage.heading_path, passage.index_chunk,
-  passage.page, passage.validity_date, passage.content`;
+  passage.page, passage.validity_date, document_date_precision as validity_precision, passage.content`;
 
 /** Above this many passages, comparing the question with every vector would hold the database for too long. */
 const VECTOR_SCAN_MAX = 50_000;
@@ -137,7 +137,7 @@ export async function passages_by_vector(
  */
 function read_list(tx: FirmTransaction, scored: string, values: unknown[]) {
   return tx.rows<ScoredPassage>(
-    `select ${PASSAGE_COLUMNS}, document.document_date_precision as validity_precision, document.title, scored.score
+    `select ${PASSAGE_COLUMNS}, document.title, scored.score
      from (${scored}) as scored,
        lateral (select * from documents_chunks where id = scored.id offset 0) as passage,
        lateral (select title, deleted_at, document_date_precision from documents where id = passage.document_id offset 0) as document

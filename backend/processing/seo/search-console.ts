@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { runs_of } from '#contract/kit/lists.ts';
 import { outgoing_fetch } from '../../http/outgoing-guard.ts';
 import { refuse } from '../../http/refusals.ts';
 
@@ -135,12 +136,10 @@ export async function* read_observations(access_token: string, { property, from,
       refusal: () => NO_PROPERTY,
       signal,
     });
-    const observations = rows.map(
-      ({ keys: [date, page, query], ...figures }): Observation => ({ date, page, query, ...figures }),
+    yield* runs_of(
+      rows.map(({ keys: [date, page, query], ...figures }): Observation => ({ date, page, query, ...figures })),
+      ROWS_AT_ONCE,
     );
-    for (let first = 0; first < rows.length; first += ROWS_AT_ONCE) {
-      yield observations.slice(first, first + ROWS_AT_ONCE);
-    }
     if (rows.length < ROWS_PER_REQUEST) return;
   }
 }

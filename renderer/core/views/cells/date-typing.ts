@@ -2,6 +2,7 @@ import type { ClipboardEvent } from 'react';
 import { is_full_date } from '#contract/kit/full-dates.ts';
 import { get_locale } from '#renderer/i18n/locale.ts';
 import { translate } from '#renderer/i18n/translate.ts';
+import type { DatePrecision } from '../model/date-precision.ts';
 
 /** "12/01/2027", "1/2027" or "2027", and a time of day. */
 const FRENCH_DATE = /^(?:(?:(\d{1,2})[/.])?(\d{1,2})[/.])?(\d{4})(?: (\d{1,2})[:h](\d{2}))?$/;
@@ -11,7 +12,7 @@ export function read_date(text: string) {
   const [, year = '', month, day, hour = '0', minute = '00'] = ISO_DATE.exec(text) ?? french_parts(text);
   const first_day = [year, month ?? '01', day ?? '01'].map((part) => part.padStart(2, '0')).join('-');
   if (!is_full_date(first_day) || Number(hour) > 23 || Number(minute) > 59) return null;
-  const precision = day ? 'jour' : month ? 'mois' : 'annee';
+  const precision: DatePrecision = day ? 'jour' : month ? 'mois' : 'annee';
   return { first_day, precision, time: `${hour.padStart(2, '0')}:${minute}` };
 }
 

@@ -1,8 +1,9 @@
 import type { DuplicateNeighbour, DuplicateVerdictDetails } from '#contract/documents/duplicate-verdict.ts';
 import { DOUBLON_ACQUITTE_MAX, type DuplicateAcknowledgement } from '#contract/documents/ingest.ts';
+import { read_date } from '#renderer/core/views/cells/date-typing.ts';
 import { on_local_clock } from '#renderer/core/views/model/calendar-days.ts';
 import { DEFAULT_DATE_PATTERN, format_display_date } from '#renderer/core/views/model/date-patterns.ts';
-import { type DatePrecision, partial_date_text } from '#renderer/core/views/model/date-precision.ts';
+import { partial_date_text } from '#renderer/core/views/model/date-precision.ts';
 import { type TextKey, translate } from '#renderer/i18n/translate.ts';
 
 const EXACT_TEXTS: Partial<Record<DuplicateVerdictDetails['verdict'], { description: TextKey; detail: TextKey }>> = {
@@ -39,14 +40,11 @@ export function format_percent(ratio: number | null | undefined): string | null 
 /** Texts that differ somewhere, or may do so further on, are never said to be the same. */
 const LIKENESS_MAX = 0.99;
 
-/** By the length of what is known of a date: "2026" or "2026-03". */
-const PARTIAL_DATES: Readonly<Record<number, DatePrecision>> = { 4: 'annee', 7: 'mois' };
-
 export function duplicate_title({ titre, document_date, cree_le }: DuplicateNeighbour): string {
-  const partial = document_date && PARTIAL_DATES[document_date.length];
-  const date = partial
-    ? partial_date_text(`${document_date}-01-01`.slice(0, 10), partial)
-    : format_display_date(document_date ?? on_local_clock(cree_le), DEFAULT_DATE_PATTERN);
+  const day = document_date ?? on_local_clock(cree_le);
+  const known = read_date(day);
+  const partial = known && partial_date_text(known.first_day, known.precision);
+  const date = partial ?? format_display_date(day, DEFAULT_DATE_PATTERN);
   return `« ${titre} » (${date})`;
 }
 
