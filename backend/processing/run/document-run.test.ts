@@ -80,12 +80,13 @@ const SIGNED = `${LEASE}\nFait à Lyon, le 12 mars 2024.`;
 
 describe('without a model', () => {
   test('a run dates, labels and links by rules, and respects what people decided afterwards', async () => {
-    const person = (nom: string) => ({
+    const person = (nom: string, ...prenoms: string[]) => ({
       nature: 'personne_physique',
       chemin: 'creation',
-      payload: { nom, prenoms: ['Solène', 'Anne'] },
+      payload: { nom, prenoms },
     });
-    for (const nom of ['Tournebise', 'Absente']) await call('entites/creer', person(nom));
+    await call('entites/creer', person('Tournebise', 'Solène, Anne'));
+    await call('entites/creer', person('Absente', 'Solène', 'Anne'));
     const known_tags = ['loyer impayé', 'clause résolutoire', 'local', 'divorce'];
     await ingest({ title: 'État des lieux du 4 mai 2023', content_markdown: 'Murs repeints.', tags: known_tags });
     const id = await ingest({ title: 'Bail', content_markdown: SIGNED });

@@ -70,7 +70,9 @@ export async function read_named(tx: FirmTransaction, { words }: Clues): Promise
 function names_of({ name, payload: { nom, prenoms, voie, code_postal } }: Named): string[] {
   if (voie && code_postal) return [normalised_text(`${voie} ${code_postal}`)];
   if (!nom) return [normalised_text(name)];
-  const [first_name] = Array.isArray(prenoms) ? prenoms : [];
+  const [first_names] = Array.isArray(prenoms) ? prenoms : [];
+  // Some enter all of them at once, as an identity card has them: "Solène, Anne".
+  const first_name = String(first_names ?? '').split(',', 1)[0];
   return first_name ? [name, `${first_name} ${nom}`, `${nom} ${first_name}`].map(normalised_text) : [];
 }
 

@@ -3,9 +3,13 @@ import { is_full_date } from '#contract/kit/full-dates.ts';
 import { get_locale } from '#renderer/i18n/locale.ts';
 import { translate } from '#renderer/i18n/translate.ts';
 import type { DatePrecision } from '../model/date-precision.ts';
+import { format_date } from '../model/locale-formats.ts';
 
 /** "12/01/2027", "1/2027" or "2027", and a time of day. */
-const FRENCH_DATE = /^(?:(?:(\d{1,2})[/.])?(\d{1,2})[/.])?(\d{4})(?: (\d{1,2})[:h](\d{2}))?$/;
+const FRENCH_DATE = /^(?:(?:(\d{1,2})[/.])?(\d{1,2})[/.])?(\d{4})(?:,? (?:à )?(\d{1,2}) ?[:h] ?(\d{2}))?$/;
+const MONTHS = Array.from({ length: 12 }, (_, month) =>
+  format_date(Date.UTC(2024, month, 15), { month: 'long' }, 'fr'),
+);
 const ISO_DATE = /^(\d{4})(?:-(\d{2})(?:-(\d{2}))?)?(?:[ T](\d{2}):(\d{2}))?$/;
 
 export function read_date(text: string) {
@@ -18,7 +22,15 @@ export function read_date(text: string) {
 
 /** In English the month may come first, so nothing is guessed. */
 function french_parts(text: string): (string | undefined)[] {
-  const [, day, month, year, ...time] = (get_locale().startsWith('fr') && FRENCH_DATE.exec(text)) || [];
+  // "1er mars 2027" → "1/3/2027"
+  const figures = text.replace(
+    /(?:(\d)(?:er)? )?(\p{L}{3,9}) (?=\d{4})/u,
+    (found, digit: string | undefined, word: string) => {
+      const month = MONTHS.indexOf(word.toLowerCase()) + 1;
+      return month > 0 ? `${digit ? `${digit}/` : ''}${month}/` : found;
+    },
+  );
+  const [, day, month, year, ...time] = (get_locale().startsWith('fr') && FRENCH_DATE.exec(figures)) || [];
   return [text, year, month, day, ...time];
 }
 
