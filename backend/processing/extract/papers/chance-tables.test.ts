@@ -21,7 +21,7 @@ test.each<[name: string, kind: Kind, most_false: number, least_right: number]>([
   ['without borders', {}, 0, 1_030],
   ['in a grid', { borders: 'grid' }, 0, 1_050],
   ['between lines, long labels', { borders: 'lines', wraps: true }, 8, 1_040],
-  ['names over names', { has_upper_names: true }, 0, 1_080],
+  ['names over names', { has_upper_names: true }, 0, 1_090],
   ['names over names in a grid', { has_upper_names: true, borders: 'grid' }, 0, 1_100],
   ['long labels in a grid', { borders: 'grid', wraps: true }, 0, 1_050],
   ['whole numbers', { is_whole: true }, 0, 1_100],

@@ -309,6 +309,32 @@ test('amounts that are set apart from the first ones belong to their table if a 
   ]);
 });
 
+test('the names of totals do not join the columns above them', () => {
+  const row = (name: string, ...figures: string[]): [string, number][] => [
+    [name, 60],
+    ...figures.map((figure, index): [string, number] => [figure, -360 - 70 * index]),
+  ];
+  const total = (name: string, amount: string): [string, number][] => [
+    [name, -410],
+    [amount, -500],
+  ];
+  const pieces = set(
+    row('Pose', '50,00 €', '5,50 %', '52,75 €'),
+    row('Dépose', '8,00 €', '20,00 %', '9,60 €'),
+    ...[total('Total net :', '58,00 €'), total('Total TVA :', '4,35 €'), total('Total TTC :', '62,35 €')],
+  );
+  const [table = []] = find_figure_tables([pieces]);
+  expect(table[0]?.grid.cells).toEqual([['Pose'], ['50,00 €'], ['5,50 %'], ['52,75 €']]);
+});
+
+test('the scales of charts side by side are no table', () => {
+  const scale = (figure: string): [string, number][] => [60, 220, 380].map((edge) => [figure, edge]);
+  const level = [60, 220, 380].flatMap((start) =>
+    ['0', '5', '10', '15', '20'].map((figure, index): [string, number] => [figure, start + 25 * (index + 1)]),
+  );
+  expect(find_figure_tables([set(scale('30'), scale('20'), scale('10'), level)])).toEqual([[]]);
+});
+
 test('a row whose first line stands at the top of the next page stays whole', async () => {
   const page = (top: number, texts: PdfText[]) => ({
     texts: [...texts, ...columns(top, { 70: ['Loyer', 'Charges'], 400: ['700,00', '80,00'] })],

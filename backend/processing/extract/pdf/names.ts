@@ -2,6 +2,7 @@ import { TOWN } from '../typed-structure.ts';
 import {
   around,
   is_value,
+  LEADING_MAX,
   middle,
   overlaps,
   type PlacedCell,
@@ -16,11 +17,9 @@ import {
  * without a value. Names over several columns do the same. Where two explanations differ, there are no names.
  */
 
-/** Distances, as multiples of the type size. */
-const LEADING_MAX = 1.5;
-/** Names further above than this belong to something else. */
+/** Names further above than this belong to something else. Distances are multiples of the type size. */
 const NAME_GAP_MAX = 3.5;
-const [HEADING_LINES, HEADING_LEADING_MAX] = [4, 2.5];
+const HEADING_LINES = 4;
 /** The words of a name are closer to each other than this. */
 const WORD_GAP_MAX = 0.4;
 /** What is free beside a text in its cell, in points. */
@@ -45,12 +44,10 @@ export function find_names(above: Row[], rows: Row[], all: Span[]): { lines: Row
   const columns = without_totals(rows, all);
   const lines: Row[] = [];
   let best: ReturnType<typeof find_names>;
-  let [below] = rows;
+  let below = rows[0]?.y ?? Infinity;
   for (const line of above.slice(-HEADING_LINES).reverse()) {
-    const gap = below ? line.y - below.y : -1;
-    const gap_max = lines.length === 0 ? NAME_GAP_MAX : HEADING_LEADING_MAX;
-    if (gap < 0 || gap > gap_max * line.size || line.cells.some((cell) => is_value(cell) || TOWN.test(cell.text)))
-      break;
+    const is_far = Math.abs(line.y - below) > NAME_GAP_MAX * line.size;
+    if (is_far || line.cells.some((cell) => is_value(cell) || TOWN.test(cell.text))) break;
     lines.unshift(...rows_of(pieces_of(line), (left, right) => right - left > WORD_GAP_MAX * line.size));
     const named = read_names(lines, columns);
     const place_of = (cell: PlacedCell) =>
@@ -62,7 +59,7 @@ export function find_names(above: Row[], rows: Row[], all: Span[]): { lines: Row
         lines: lines.map((one) => ({ ...one, cells: one.cells.map((cell) => ({ ...cell, ...place_of(cell) })) })),
         columns: named.map(({ column }) => column),
       };
-    below = line;
+    below = line.y;
   }
   return best;
 }
@@ -85,7 +82,7 @@ const without_totals = (rows: Row[], columns: Span[]): Column[] =>
     if (!before) return { ...column, is_apart: false };
     const is_inside = (cell: Span) => overlaps(cell, column);
     const values = rows.flatMap(({ cells }) => cells.filter((cell) => is_inside(cell) && is_value(cell)));
-    const is_own = values.length > 0 || rows.some(({ cells }) => cells.findIndex(is_inside) > 0);
+    const is_own = rows.some(({ cells }) => cells.findIndex(is_inside) > 0);
     const is_apart = !rows.some(({ cells }) => cells.some(is_inside) && cells.some((cell) => overlaps(cell, before)));
     return is_own ? { ...around(values.length > 0 ? values : [column]), is_apart } : [];
   });
@@ -165,10 +162,9 @@ function runs_under(uppers: Name[], all: Name[], columns: Span[], size: number) 
     left: (columns[place - 1]?.right ?? ends.left - size) - 1,
     right: (columns[place]?.left ?? ends.right + size) + 1,
   });
-  // What is over all columns is a title.
   const runs = columns
     .flatMap((_, from) => columns.map((_, last) => ({ from, to: last + 1 })))
-    .filter(({ from, to }) => from > 0 && to - from > 1 && to - from < columns.length - 1);
+    .filter(({ from, to }) => from > 0 && to - from > 1);
   const found = PLACES.map((place_of) =>
     uppers.map((upper) =>
       runs.filter(({ from, to }) => {
@@ -198,9 +194,11 @@ function owners_of(names: Span[], columns: Column[]): number[] | undefined {
   const fits = (owners: number[]) =>
     columns.every(({ left, right, is_apart }, place) => {
       const [owner = -2, before = -2] = [owners[place], owners[place - 1]];
-      const is_other = owner > before || (owner === before && (owner === -1 || is_apart));
       // Nothing lies over two cells, but they may touch.
-      return is_other && names.every((one, index) => index === owner || one.left > right - 1 || one.right < left + 1);
+      return (
+        (owner > before || owner === -1 || (is_apart && owner === before)) &&
+        names.every((one, index) => index === owner || one.left > right - 1 || one.right < left + 1)
+      );
     });
   const start = overlaps(name, first) ? 0 : -1;
   // Names and figures often keep to the same edge.
