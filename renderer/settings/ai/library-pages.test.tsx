@@ -11,7 +11,8 @@ const status = () => expect.poll(() => [...document.querySelectorAll('dd')].map(
 
 async function firm_with_passages(count: number) {
   const firm = await open_firm();
-  const id = await firm.add_document({ title: 'Bail' });
+  const dated = { document_date: '2026-03-01', document_date_precision: 'mois' };
+  const id = await firm.add_document({ title: 'Bail', ...dated });
   await firm.sql(
     `insert into documents_chunks (company_id, document_id, index_chunk, content, tokens, page, validity_date, embedding_version)
      select auth.company(), $1, n, 'Clause ' || lpad(n::text, 3, '0'), 3, 2, '2026-03-01', 'embed-v1024'
@@ -31,7 +32,7 @@ test('the library is counted without the trash, and a document shows its first p
   await page.getByRole('grid').getByText('Bail').click();
   await page.getByRole('tab', { name: 'Passages' }).click();
   await see('Aperçu des 25 premiers passages (sur 40).');
-  await see(/^Rang 0 · 10 caractères · page 2 · embed-v1024 · [-\d]+,? \d\d:\d\d · date du document 2026-03-01$/);
+  await see(/^Rang 0 · 10 caractères · page 2 · embed-v1024 · [-\d]+,? \d\d:\d\d · date du document 2026-03$/);
   await page.getByRole('grid').getByText('Statuts').click();
   await page.getByRole('tab', { name: 'Passages' }).click();
   await see(/pas encore vectorisé/);
