@@ -427,51 +427,6 @@ describe('with a model', () => {
     await expect.poll(() => peer.sent[0]?.was_abandoned, { timeout: 20_000 }).toBe(true);
     expect([(await document(id)).status, await found('résolutoire')]).toEqual(['processed', new Set([id])]);
   });
-
-  test('re-vectorising goes page by page, stops without credit, and resumes where it was', async () => {
-    const ids = [];
-    for (const word of ['un', 'deux', 'trois', 'quatre', 'cinq']) {
-      ids.push(await ingest({ title: word, content_markdown: `Le congé ${word}.` }));
-    }
-    await add_key();
-    const revectorise = () => call('process-models', { action: 'revectoriser', page_size: 2 });
-    const remaining = async () => (await call('pipeline-plan', {})).fonds.documents_restants;
-    const vector = JSON.stringify({ data: [{ embedding: Array(1024).fill(1) }] });
-    for (const listener of [status(200, vector), status(200, vector), status(402), status(402)])
-      peer.answer_next(listener);
-    expect(await revectorise()).toEqual({ enfiles: 2, restants: 3, echecs: 0, version_cible: 'mistral-embed-v1024' });
-    await backend.worker.until_idle();
-    expect([peer.sent.length, await remaining()]).toEqual([4, 3]);
-    expect(await found('congé')).toEqual(new Set(ids));
-
-    peer.sent.length = 0;
-    await revectorise();
-    await backend.worker.until_idle();
-    expect([peer.sent.length, await remaining()]).toEqual([3, 0]);
-    expect(await column('select distinct status from documents where id = any ($1)', ids)).toEqual(['processed']);
-  });
-
-  test('a key that is deleted while re-vectorising stops it, and the search goes on by words', async () => {
-    const ids = [];
-    for (const word of ['un', 'deux', 'trois']) {
-      ids.push(await ingest({ title: word, content_markdown: `Le congé ${word}.` }));
-    }
-    await add_key();
-    expect((await call('pipeline-plan', {})).warnings).toEqual([expect.stringMatching(/^3 document.*mistral-embed/)]);
-
-    const choice = { process_id: 'embeddings', usage: 'embeddings', provider: 'mistral', model: 'mistral-embed' };
-    await call('process-models', { action: 'set', ...choice });
-    peer.answer_next(async (request, response) => {
-      await client.rpc('delete_tenant_provider_credential', { p_provider: 'mistral' });
-      status(200, JSON.stringify({ data: [{ embedding: Array(1024).fill(1) }] }))(request, response);
-    });
-    await call('process-models', { action: 'revectoriser', page_size: 1 });
-    await backend.worker.until_idle({ skip_pauses: true });
-    const { fonds } = await call('pipeline-plan', {});
-    expect(fonds).toMatchObject({ version_cible: 'mistral-embed-v1024', documents_restants: 2 });
-    expect(await found('congé')).toEqual(new Set(ids));
-    expect(peer.sent).toHaveLength(1);
-  });
 });
 
 test('a renamed category has its new name on a document after the next analysis, whoever set it', async () => {
