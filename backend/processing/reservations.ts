@@ -84,7 +84,7 @@ export async function replace_lost_uploads(tx: FirmTransaction, added_ids: strin
 
 /**
  * A file that is added again fills the row of its failed upload, if somebody has worked on that: it may even have another
- * title by now. Returns undefined when there is none.
+ * title by now. What was typed with the file is newer than the rest. Returns undefined when there is none.
  */
 export function take_over_upload(
   tx: FirmTransaction,
@@ -92,7 +92,7 @@ export function take_over_upload(
   file: { title: string; size: number; mime: string },
 ) {
   return tx.row<{ document_id: string; etat: string }>(
-    `update envois_reserves set cle = $1 where document_id = (
+    `update envois_reserves set cle = $1, created_at = now() where document_id = (
        select former.id from documents as former join envois_reserves as lost on lost.document_id = former.id
        where former.status = 'failed' and former.deleted_at is null and etat = 'echec' and not (${IS_UNTOUCHED})
          and (size_bytes, file_mime) = ($3, $4) and exists (

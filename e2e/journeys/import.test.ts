@@ -172,6 +172,7 @@ test('the wizard is retried after a failed reservation, adds nothing when it is 
   await wizard.getByRole('button', { name: 'Ajouter (1)' }).click();
   await see(wizard.getByRole('button', { name: 'Ajout en cours…' })).toBeVisible();
   await wizard.getByRole('button', { name: 'Annuler' }).click();
+  await page.getByRole('button', { name: 'Fermer et effacer' }).click();
   await see(wizard).toHaveCount(0);
   await see(page.locator('[data-slot="lot-refus-apres-fermeture"]')).toContainText('avant qu’il commence');
 

@@ -97,7 +97,7 @@ async function restore_some(tx: FirmTransaction, ids: string[]): Promise<number>
   let restored = 0;
   for (const document of documents) {
     if (!(await take_from_trash(tx, document))) continue;
-    if (document.has_text) await open_run(tx, document.id);
+    if (document.has_text) await open_run(tx, document.id, { reread_file: document.reread_file });
     restored += 1;
   }
   return restored;

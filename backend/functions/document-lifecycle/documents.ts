@@ -34,14 +34,17 @@ export const restore_document = define_operation({
   const document = await require_document(tx, document_id);
   if (!document.deleted_at) throw refuse('refus_metier', 'Ce document n’est pas dans la corbeille.');
   if (!document.has_text)
-    throw refuse('restore_empty', 'Ce document n’a aucun contenu à restaurer : importez-le de nouveau.');
+    throw refuse(
+      'restore_empty',
+      'Le fichier de ce document n’est pas arrivé. Si son envoi est en cours, réessayez ensuite ; sinon, importez-le de nouveau.',
+    );
   if (!(await take_from_trash(tx, document))) {
     throw refuse(
       'content_conflict',
       'Un document identique est déjà dans le fonds : celui-ci ne peut pas être restauré.',
     );
   }
-  return queued_result(document_id, await open_run(tx, document_id));
+  return queued_result(document_id, await open_run(tx, document_id, { reread_file: document.reread_file }));
 });
 
 /**

@@ -11,13 +11,15 @@ export type LifecycleState = {
   id: string;
   deleted_at: string | null;
   has_text: boolean;
+  /** Some pages of its file weren't read: a scan may have gone to the trash before its text was recognised. */
+  reread_file: boolean;
   content_hash: string | null;
   /** That of its original, which a document that was made from a text may have got later. */
   file_hash: string | null;
 };
 
-export const STATE_COLUMNS = `id, deleted_at, content_markdown is not null as has_text, content_hash,
-  (select sha256 from fichiers where document_id = documents.id) as file_hash`;
+export const STATE_COLUMNS = `id, deleted_at, content_markdown is not null as has_text, unread_pages <> '{}' as reread_file,
+  content_hash, (select sha256 from fichiers where document_id = documents.id) as file_hash`;
 
 export async function require_document(tx: FirmTransaction, id: string): Promise<LifecycleState> {
   const document = await tx.row<LifecycleState>(`select ${STATE_COLUMNS} from documents where id = $1`, [id]);

@@ -353,6 +353,56 @@ describe('reserved uploads', () => {
     expect(await anne.ingest({ ...filed, categories_primary: [own] })).toMatchObject({ document_id: full });
   });
 
+  test('a file whose row was moved to the trash meanwhile waits there, and comes back with it', async () => {
+    const [id = ''] = (await reserve([item()])).document_ids;
+    await anne.lifecycle('delete', { document_id: id });
+    expect((await anne.lifecycle('restore', { document_id: id })).error.code).toBe('restore_empty');
+    const pdf = unique_pdf();
+    const [{ dossier_id }] = await anne.procedure('creer_dossier', { p_label: 'Corbeille' });
+    const relations = [{ type_code: 'cite', target_noeud_id: await anne.add_text() }];
+    const filing = {
+      document_date: '2024-03-12',
+      tags: ['loyer'],
+      categories_primary: ['Droit immobilier'],
+      relations,
+    };
+    const form = { title: 'Pièce', ...filing, dossier_id, reservation: { document_id: id } };
+    const sent = await anne.ingest({ ...form, ...as_file(pdf) });
+    expect(sent).toMatchObject({ relations_posees: 1 });
+    expect([sent.document_id, await anne.sql('select from taches where run_id = $1', sent.run_id)]).toEqual([id, []]);
+    expect(await anne.document(id)).toMatchObject({ deleted_at: expect.any(String), status: 'degraded' });
+
+    expect(await anne.lifecycle('restore', { document_id: id })).toMatchObject({ restored: true, queued: true });
+    expect(Buffer.from(await (await fetch(await anne.file_address(id))).arrayBuffer())).toEqual(pdf);
+
+    // After a purge, the page mustn't be told to reserve another row.
+    const [purged = ''] = (await reserve([item()])).document_ids;
+    for (const action of ['delete', 'purge']) await anne.lifecycle(action, { document_id: purged });
+    expect((await send(purged, unique_text())).error.code).toBe('reservation_consommee');
+  });
+
+  test('a date that is typed when a file is added again replaces that of its lost upload, but no later one', async () => {
+    const files = ['Quittance', 'Relevé'].map((title) => ({ ...item(), title }));
+    const lost: string[] = (await reserve(files)).document_ids;
+    const edit = (document_id: string, fields: object) =>
+      anne.call('documentation/modifier-metadata', { document_id, ...fields });
+    for (const id of lost) {
+      await report(id, { etat: 'echec', code: 'ENVOI_NON_ABOUTI' });
+      await edit(id, { title: 'Mai', document_date: '2024-05-06' });
+    }
+    const again = await reserve(files.map((file) => ({ ...file, cle: randomUUID() })));
+    expect(again.document_ids).toEqual(lost);
+    await edit(lost[1] ?? '', { document_date: '2025-01-02' });
+    for (const [place, { title }] of files.entries()) {
+      const form = { title, document_date: '2026-03-15', content_markdown: unique_text() };
+      await anne.ingest({ ...form, reservation: { document_id: lost[place] } });
+    }
+    expect(await Promise.all(lost.map(anne.document))).toMatchObject([
+      { title: 'Mai', document_date: '2026-03-15' },
+      { title: 'Mai', document_date: '2025-01-02' },
+    ]);
+  });
+
   test('no more than 2,000 rows wait at once', async () => {
     await anne.sql(
       `with waiting as (insert into documents (company_id, title) select $1, 'En attente' from generate_series(1, 2000) returning id)

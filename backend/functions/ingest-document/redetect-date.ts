@@ -15,7 +15,12 @@ import { reader_of } from '../../processing/work-on-text.ts';
 import { open_model } from '../../providers/model-access.ts';
 import { relaunch_refusal } from './relaunch-plan.ts';
 
-type Detection = DateProposal & { process_id: DatingProcess; run_id: string; started_at: string };
+type Detection = DateProposal & {
+  process_id: DatingProcess;
+  run_id: string;
+  started_at: string;
+  replaced_date: string | null;
+};
 
 /** Looks for a document's date again, at once: by its wording first, then by the model if there is one. */
 export const redetect_date = define_operation({
@@ -26,8 +31,9 @@ export const redetect_date = define_operation({
 })
   .prepare(async ({ request, identity, backend, transact }): Promise<Detection> => {
     const { document_id } = request;
-    const run = { run_id: randomUUID(), started_at: new Date().toISOString() };
-    const { markdown } = await transact((tx) => read_datable(tx, request));
+    const started_at = new Date().toISOString();
+    const { markdown, known_date: replaced_date } = await transact((tx) => read_datable(tx, request));
+    const run = { run_id: randomUUID(), started_at, replaced_date };
     const read = reader_of(markdown, { firm: identity.company_id });
     const found = decided_date(await read('find_notice'));
     if (found) return { ...run, process_id: 'datation_auteurs', motif: 'applique', found };
@@ -38,9 +44,13 @@ export const redetect_date = define_operation({
     const use = { transact, source: 'document_date_detect' as const, document_id, run_id: run.run_id };
     return { ...run, process_id: 'date_par_modele', ...(await ask_date(model, use, read)) };
   })
-  .run(async ({ request, tx, prepared: { found, motif, process_id, run_id, started_at } }) => {
+  .run(async ({ request, tx, prepared: { found, motif, process_id, run_id, started_at, replaced_date } }) => {
     const { document_id } = request;
-    const { title, known_date, date_source } = await read_datable(tx, request);
+    const stored = await read_datable(tx, request);
+    const { title, known_date, date_source } = stored;
+    if (known_date !== replaced_date && is_date_protected(stored)) {
+      throw refuse('content_conflict', 'Quelqu’un vient de modifier la date de ce document : elle reste telle quelle.');
+    }
     const { channel, user_id, credential } = tx.identity;
     await tx.insert('process_runs', {
       id: run_id,

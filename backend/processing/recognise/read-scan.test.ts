@@ -92,6 +92,17 @@ test('after an interruption only the pages that remain are read, and a relaunch 
   expect(pages_asked.slice(2)).toEqual([[1, 2, 3]]);
 });
 
+test('a scan that went to the trash before it was read is read once it is restored', async () => {
+  recognise_as(() => read('bail'));
+  const resume = backend.worker.pause();
+  const { id: document_id } = await deposit(as_picture());
+  await anne.lifecycle('delete', { document_id });
+  resume();
+  await anne.lifecycle('restore', { document_id });
+  await idle();
+  expect(await anne.document(document_id)).toMatchObject({ status: 'processed', content_markdown: 'bail' });
+});
+
 test('another scan of the same paper is processed, and told as a duplicate until it is relaunched', async () => {
   const letter = unique_text();
   recognise_as(() => read(letter));

@@ -9,11 +9,12 @@ import { make_query_keys } from '#renderer/app/backend/query-keys.ts';
 import { write_ingest_entry } from '../data/document-adapters.ts';
 import { documents_list_query } from '../data/documents-list.ts';
 import { report_failed_uploads, request_upload_reservations } from '../data/ingest-client.ts';
-import { call_document_lifecycle } from '../data/lifecycle-client.ts';
+import { call_document_lifecycle, delete_document, purge_document } from '../data/lifecycle-client.ts';
 import { REPORT_RETRY_MS, UPLOAD_ALIVE_INTERVAL_MS } from './batch-reports.ts';
 import type { SendRow } from './batch-sending.ts';
 import { create_lot_import_store, type LotImportStore } from './batch-store.ts';
 import { POLL_ERRORS_MAX, track_batch_documents } from './batch-tracking.ts';
+import { duplicate_acknowledgement } from './duplicate-verdicts.ts';
 import { build_import_row } from './import-rows.ts';
 
 set_up_page_firm();
@@ -298,6 +299,36 @@ test('a second batch waits its turn, unless it is launched over the first', asyn
   await expect
     .poll(() => uploads('f'), REPORTED)
     .toEqual(['f1 consomme', 'f2 consomme', 'f3 ENVOI_NON_ABOUTI', 'f4 consomme']);
+});
+
+test('a file reaches its document in the trash, but neither a purged one nor, if it is added afterwards, a trashed one', async () => {
+  const read_list = track();
+  const lease = Array.from({ length: 300 }, (_, index) => `clause${index}`).join(' ');
+  await write_ingest_entry({ title: 'Contrat', content_markdown: lease });
+  const rows = [row('q1.txt', `${lease} Avenant.`), ...rows_of('q2', 'q3', 'q4', 'q5')];
+  const id_of = (position: number) => store.getSnapshot().lot?.[position]?.document_id ?? '';
+  async function remove_last() {
+    const [trashed, purged] = [id_of(3), id_of(4)];
+    for (const id of [trashed, purged]) await delete_document(id);
+    store.retirer_document(trashed);
+    await purge_document(purged);
+  }
+  let removal: Promise<void> | undefined;
+  await store.lancer(rows, {}, async (payload) => {
+    removal ??= remove_last();
+    await removal;
+    return write_ingest_entry(payload);
+  });
+  expect(states()).toEqual(['a_valider', 'traite', 'traite', 'traite']);
+  expect(await uploads('q')).toEqual(['q1 ouvert', 'q2 consomme', 'q3 consomme', 'q4 consomme']);
+
+  await read_list();
+  await delete_document(id_of(0));
+  await read_list();
+  const [near] = store.getSnapshot().lot ?? [];
+  const doublon = near?.doublon && duplicate_acknowledgement(near.doublon);
+  await store.reprendre_ligne(near ?? row('q1.txt'), write_ingest_entry, doublon ?? undefined);
+  expect(await uploads('q1')).toEqual(['q1', 'q1 consomme']);
 });
 
 test('a row removed while the batch is being reserved is never sent', async () => {

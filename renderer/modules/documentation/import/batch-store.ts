@@ -2,7 +2,7 @@ import type { DuplicateAcknowledgement } from '#contract/documents/ingest.ts';
 import { write_ingest_entry } from '../data/document-adapters.ts';
 import { reserve_rows } from './batch-reservation.ts';
 import { process_lot_items, type SendRow } from './batch-sending.ts';
-import { EMPTY_LOT_SNAPSHOT, type LotImportSnapshot, type TrackedStatus } from './batch-snapshot.ts';
+import { EMPTY_LOT_SNAPSHOT, type LotImportSnapshot, STATUT_ABSENT, type TrackedStatus } from './batch-snapshot.ts';
 import { Batch, BatchState, type LotImportDeps } from './batch-state.ts';
 import { take_statuses } from './batch-statuses.ts';
 import {
@@ -153,6 +153,8 @@ export function create_lot_import_store(deps: LotImportDeps = { dossiers: () => 
     if (snapshot.en_cours || batch.cancelled || !rows.some(({ cle }) => cle === row.cle)) {
       return { item: cancelled_row(row) };
     }
+    // A colleague has moved its document to the trash since: the file gets a new one.
+    if (snapshot.statuts.get(row.document_id ?? '') === STATUT_ABSENT) batch.reservations.delete(row.cle);
     state.publish({ en_cours: true });
     try {
       return await new RowRun(state, row).run(send, acknowledgement);
@@ -215,9 +217,10 @@ export function create_lot_import_store(deps: LotImportDeps = { dossiers: () => 
     if (row) retirer_ligne(row.cle);
   }
 
-  /** Forgets a document that was deleted elsewhere. */
+  /** Forgets a document that was deleted elsewhere. A file on its way still goes to one in the trash, to be restored with it. */
   function retirer_document(id: string): void {
     const row = state.rows.find(({ document_id }) => document_id === id);
+    if (row && LOT_IN_FLIGHT_STATES.includes(row.etat)) return;
     state.withdrawn.add(id);
     state.reports.release(id);
     state.success_tokens.delete(id);

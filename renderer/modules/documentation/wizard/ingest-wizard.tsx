@@ -126,7 +126,7 @@ export function IngestWizard(props: IngestWizardProps) {
         retry_label={t('ui.error_state.retry')}
         relaunch_label={versionOf ? undefined : (count) => t('documentation.ingest_wizard.add_batch', { count })}
         onOpenChange={(open) => open || onClose()}
-        // A batch may wait long for the previous one, and goes on without the wizard: it must be possible to leave.
+        // A batch may wait long for the previous one: it must be possible to give it up.
         onCancel={versionOf ? undefined : () => {}}
         onDraftChange={set_draft}
         onHelp={(button) => {

@@ -176,10 +176,14 @@ function has_invalid_decision({ process, state }: DialogSnapshot): boolean {
   });
 }
 
-/** Whether closing the form now would lose something that the user has entered. What was sent is not lost. */
+/**
+ * Whether closing the form now would lose something that the user has entered. What was sent is not lost, unless the form
+ * can be closed during its run: that gives up what hasn't begun.
+ */
 export function holds_input({ process, props, state }: DialogSnapshot): boolean {
-  const { running, results, rows, text, draft_edits, filled_secrets, values } = state;
-  if (!props.open || running || results?.every((result) => !result.retryable)) return false;
+  const { results, rows, text, draft_edits, filled_secrets, values } = state;
+  const is_sent = state.running && !props.onCancel;
+  if (!props.open || is_sent || results?.every((result) => !result.retryable)) return false;
   return (
     rows.length > 0 ||
     !is_blank(text) ||
