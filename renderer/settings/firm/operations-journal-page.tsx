@@ -17,7 +17,7 @@ import { end_ms, list_recent_operations, type OperationRun } from '#renderer/she
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { SettingsDataset } from '#renderer/ui/settings-dataset.tsx';
 
-/** The most that the back end serves. */
+/** The most of the latest operations that the back end serves. */
 const JOURNAL_OPERATIONS_MAX = 100;
 const RESOURCE_KIND = 'settings:journal';
 

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { render_screen } from '#e2e/component/render-screen.tsx';
+import { unsaved_input } from '#renderer/ui/unsaved-input.ts';
 import { ProfilCabinetIdentifiants } from './profile-identifiers.tsx';
 
 test('once a refused change is taken back, a colleague’s list shows again', async () => {
@@ -57,4 +58,16 @@ test('Escape puts back the number that stood there, and nothing is saved', async
   await expect.element(value).toHaveValue('552 100 554');
   await userEvent.tab();
   expect(onCommit).not.toHaveBeenCalled();
+});
+
+test('a number whose type isn’t chosen yet is not left unasked', async () => {
+  const screen = await render_screen(
+    <ProfilCabinetIdentifiants
+      {...{ idPrefixe: 'identifiant', types: [], pays: [], disabled: false, onCommit: async () => true, valeur: [] }}
+    />,
+  );
+  await screen.getByRole('button', { name: 'Ajouter un identifiant' }).click();
+  await screen.getByLabelText('Valeur de l’identifiant 1').fill('552 100 554');
+  await userEvent.tab();
+  await expect.poll(() => unsaved_input()).toBe('typed');
 });

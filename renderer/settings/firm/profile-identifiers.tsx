@@ -49,7 +49,8 @@ export function ProfilCabinetIdentifiants({
   const [former_text, set_former_text] = useState<string | null>(null);
   const typing = former_text !== null;
   const [unsaved, set_unsaved] = useState<string | null>(null);
-  useUnsavedInput(typing || unsaved !== null);
+  // Without a type, a number isn't saved.
+  useUnsavedInput(typing || unsaved !== null || rows.some((row) => !is_complete(row) && row.valeur.trim() !== ''));
   /** The stored list from which the rows started. */
   const [start, set_start] = useState(valeur);
   if (!typing && unsaved === null && fingerprint(valeur) !== fingerprint(start)) {

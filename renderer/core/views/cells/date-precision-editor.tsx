@@ -1,4 +1,5 @@
-import { type FocusEvent, type KeyboardEvent, useEffect, useId, useRef, useState } from 'react';
+import { type ClipboardEvent, type FocusEvent, type KeyboardEvent, useEffect, useId, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { has_full_year } from '#contract/kit/full-dates.ts';
 import {
   DATE_PRECISIONS,
@@ -18,7 +19,7 @@ import { Input } from '#renderer/ui/input.tsx';
 import { merge_classes } from '#renderer/ui/merge-classes.ts';
 import { Select } from '#renderer/ui/select.tsx';
 import { useUnsavedInput } from '#renderer/ui/unsaved-input.ts';
-import { paste_date } from './date-typing.ts';
+import { read_date } from './date-typing.ts';
 import { useHeldPress } from './use-held-press.ts';
 import { usePressEnd } from './use-press-end.ts';
 
@@ -47,6 +48,8 @@ type Draft = {
 
 /** It stands among the lines of a sheet. */
 const CONTROL_CLASSES = 'min-h-[calc(var(--row-h)+4px)] px-2 py-0 text-small';
+
+const ERASING_KEYS = ['Backspace', 'Delete'];
 
 const PRECISIONS = {
   jour: { label_key: 'core.field_cell.day', input_type: 'date', first_day: '' },
@@ -102,6 +105,17 @@ export function DatePrecisionEditor({
   function read_input({ value: typed, validity: { badInput } }: HTMLInputElement) {
     const day = typed && typed + PRECISIONS[precision].first_day;
     change({ day, incomplete: badInput, ...(precision === 'annee' && { year: typed }) });
+  }
+
+  /** "03/2026" is a month, whatever was chosen. Only the field of a year can show a text that is no date. */
+  function paste(event: ClipboardEvent) {
+    const date = read_date(event.clipboardData.getData('text').trim());
+    if (!date) return precision === 'annee' || change({ incomplete: true, refused: true });
+    event.preventDefault();
+    const { first_day: day, precision: pasted } = date;
+    flushSync(() => change({ day, year: day.slice(0, 4), precision: pasted, incomplete: false }));
+    // Each precision has an input of its own.
+    input.current?.focus();
   }
 
   function choose_precision(chosen: string) {
@@ -168,9 +182,9 @@ export function DatePrecisionEditor({
           {...validity}
           value={text}
           onChange={(event) => read_input(event.currentTarget)}
-          onPaste={paste_date}
+          onPaste={paste}
           // Emptying the last part of a half-typed date fires no change event.
-          onKeyUp={(event) => draft.incomplete && read_input(event.currentTarget)}
+          onKeyUp={(event) => draft.incomplete && ERASING_KEYS.includes(event.key) && read_input(event.currentTarget)}
           className={`${CONTROL_CLASSES} min-w-0 grow basis-56 aria-invalid:border-error`}
         />
         <Select.Root value={precision} onValueChange={choose_precision} open={choosing} onOpenChange={set_choosing}>

@@ -34,12 +34,15 @@ function french_parts(text: string): (string | undefined)[] {
   return [text, year, month, day, ...time];
 }
 
+export const date_expected = ({ type }: HTMLInputElement | HTMLTextAreaElement) =>
+  translate(type === 'datetime-local' ? 'core.field_cell.datetime_expected' : 'core.field_cell.date_expected');
+
 /** The browser ignores what is pasted into its date fields. Returns what is wrong with a text that is no day. */
 export function paste_date(event: ClipboardEvent<HTMLInputElement | HTMLTextAreaElement>): string | undefined {
   const input = event.currentTarget;
   if (!(input instanceof HTMLInputElement) || !['date', 'datetime-local'].includes(input.type)) return undefined;
   const date = read_date(event.clipboardData.getData('text').trim());
-  if (date?.precision !== 'jour') return translate('core.field_cell.date_expected');
+  if (date?.precision !== 'jour') return date_expected(input);
   // React notices this change, but not one of `value`.
   input.valueAsNumber = Date.parse(`${date.first_day}T${date.time}Z`);
   input.dispatchEvent(new Event('input', { bubbles: true }));

@@ -189,8 +189,10 @@ export function useCellEdit(cell: FieldCellProps, in_form: boolean): CellEdit {
     touch,
     opened_on,
     text_change(text) {
-      const { type } = descriptor;
-      const is_unchanged = !state.conflict && text === value_to_edit_text(type, opened_on());
+      const { type, datePrecision } = descriptor;
+      // "mars 2026" opens as the first of March, which may be the day that the person types.
+      const is_exact = !datePrecision || datePrecision === 'jour';
+      const is_unchanged = !state.conflict && is_exact && text === value_to_edit_text(type, opened_on());
       return is_unchanged ? null : { value: edit_text_to_value(type, text), typed: true };
     },
     send: state.conflict ? keep_typing : send,

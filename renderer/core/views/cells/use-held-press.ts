@@ -2,7 +2,7 @@ import { type RefObject, useEffect, useEffectEvent } from 'react';
 import { stop_current_press } from './cell-popover.tsx';
 
 /** A second press within this time belongs to the first: together they are a double click. */
-const DOUBLE_CLICK_MS = 500;
+export const DOUBLE_CLICK_MS = 500;
 
 /**
  * A press outside an open editor may take it away, with its record's sheet or its tab. What can't be kept, such as a

@@ -5,6 +5,7 @@ import { partial_date_text } from './date-precision.ts';
 import { has_enum_values, is_masked_field } from './field-descriptor.ts';
 import { compared_value, display_text_reader, enum_label_reader, reader_of_each, same_row } from './field-text.ts';
 import { number_format } from './locale-formats.ts';
+import { read_number, without_unit } from './number-reading.ts';
 import type { DatePattern, FieldDescriptor, Row, RowAccessor } from './types.ts';
 import { parse_finite_number } from './unknown-values.ts';
 
@@ -104,13 +105,22 @@ export function row_matches_quick_search(row: Row, descriptors: readonly FieldDe
 
 const holds = (text: string, wanted: readonly string[]) => wanted.some((one) => text.includes(one));
 
-/** What is typed, and if that is a number, as rows hold it: "1 234,50" → "1234.50", and "1234.5" at a number's end. */
+/**
+ * What is typed, and if that is a number, as rows hold it: "1 234,50" → "1234.50", and "1234.5" at a number's end. Whole
+ * amounts are read as a field reads them: "(1 250,00)", "3.365 €", "12 %".
+ */
 function wanted_texts(query: string): string[] {
   const typed = searched_form(query.trim());
   const decimal = number_format({}).format(0.5).charAt(1);
   const number = typed.replace(decimal === ',' ? / (?=\d)/g : /,(?=\d)/g, '').replace(decimal, '.');
-  if (!/^-?\d+(?:\.\d*)?$/.test(number)) return [typed];
-  return number.includes('.') ? [typed, number, `${Number(number)}${NUMBER_END}`] : [typed, number];
+  const is_number = /^-?\d+(?:\.\d*)?$/.test(number);
+  if (is_number && !number.includes('.')) return [typed, number];
+  const amounts = [
+    is_number ? Number(number) : null,
+    read_number(typed.endsWith('%') ? without_unit(query, '%') : query),
+  ];
+  const whole = amounts.filter((amount) => typeof amount === 'number').map((amount) => `${amount}${NUMBER_END}`);
+  return [...new Set([typed, ...(is_number ? [number] : []), ...whole])];
 }
 
 function searched_fields(descriptors: readonly FieldDescriptor[]): FieldDescriptor[] {

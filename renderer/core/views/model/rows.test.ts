@@ -154,7 +154,7 @@ test('the quick search finds each of several values, and amounts however they ar
     field('date', { key: 'hearings', cardinalite: 'multiple' }),
     field('text_array', { key: 'steps', enumValues }),
   ];
-  const row = { fee: 1234.5, paid: [1200, 50.25], hearings: ['2027-01-11', '2027-02-15'], steps: ['a', 'b'] };
+  const row = { fee: -1234.5, paid: [1200, 50.25], hearings: ['2027-01-11', '2027-02-15'], steps: ['a', 'b'] };
   const queries = [
     '1234.5',
     '1234,5',
@@ -164,10 +164,12 @@ test('the quick search finds each of several values, and amounts however they ar
     '1 200,',
     '200,00',
     '50,25',
+    '1.200 €',
+    '(1 234,50)',
     '2027-02-15',
     'clos',
   ];
-  const others = ['1 234,05', '34,00', '27,00', '1 2345'];
+  const others = ['1 234,05', '34,00', '27,00', '1 2345', '(1 200,00)', '1.200 h'];
   for (const rule of [undefined, table_search_text]) {
     const finds = (query: string) => quick_search_rows([row], fields, query, undefined, rule).length === 1;
     expect([...queries, ...others].filter(finds)).toEqual(queries);

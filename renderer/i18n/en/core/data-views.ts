@@ -61,6 +61,7 @@ export const CATALOG_EN_CORE_DATA_VIEWS = {
     year: 'Year',
     date_invalid: 'Invalid date',
     date_expected: 'Enter a day, a month and a year of four digits.',
+    datetime_expected: 'Enter a day, a month, a year of four digits and a time.',
     number_expected: 'Enter a number. For example: 3000 or 1 218,75.',
     validate: 'Confirm',
     cancel: 'Cancel',

@@ -60,6 +60,7 @@ export const CATALOG_FR_CORE_DATA_VIEWS = {
     year: 'Année',
     date_invalid: 'Date invalide',
     date_expected: 'Date attendue : jour, mois et année en quatre chiffres.',
+    datetime_expected: 'Date et heure attendues. Par exemple : 12/01/2027 14:30.',
     number_expected: 'Nombre attendu. Par exemple : 3000 ou 1 218,75.',
     validate: 'Valider',
     cancel: 'Annuler',

@@ -61,7 +61,7 @@ export function SimpleTableCreationForm(props: SimpleTableCreationFormProps) {
   function change(key: string, value: unknown) {
     // The error may be about the value that changes.
     if (has_changes({ [key]: value }, values)) reset();
-    set_values((held) => ({ ...held, [key]: understood(find_field(champs, key)?.type, value) }));
+    set_values((held) => ({ ...held, [key]: understood(find_field(champs, key), value) }));
   }
 
   return (

@@ -1,5 +1,5 @@
 import { read_date } from '#renderer/core/views/cells/date-typing.ts';
-import { read_number, write_number } from '#renderer/core/views/cells/number-typing.ts';
+import { field_unit, read_number, without_unit, write_number } from '#renderer/core/views/model/number-reading.ts';
 import type { FieldDescriptor } from '#renderer/core/views/model/types.ts';
 import { is_list } from '#renderer/core/views/model/unknown-values.ts';
 
@@ -17,10 +17,10 @@ export function typed_value(type: FieldDescriptor['type'], typed: unknown): unkn
 }
 
 /** Several numbers, as they will be stored: "3.000 €" becomes "3000". Other values stay as they are. */
-export function understood(type: FieldDescriptor['type'] | undefined, values: unknown): unknown {
-  if (type !== 'number' || !is_list(values)) return values;
+export function understood(field: FieldDescriptor | undefined, values: unknown): unknown {
+  if (field?.type !== 'number' || !is_list(values)) return values;
   return values.map((typed) => {
-    const number = typed_value(type, typed);
+    const number = typed_value(field.type, typeof typed === 'string' ? without_unit(typed, field_unit(field)) : typed);
     return typeof number === 'number' ? write_number(number) : typed;
   });
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { page_sources } from '../../../../scripts/class-names.ts';
-import { read_number, write_number } from './number-typing.ts';
+import { field_unit, read_number, without_unit, write_number } from './number-reading.ts';
 
 test.each<[number, string[]]>([
   [
@@ -39,6 +39,26 @@ test.each([
   ['more figures than a number keeps', ['9007199254740993', '12345678901234567890', '0,1234567890123456789']],
 ])('what may be %s is no number', (_, texts) => {
   expect(texts.filter((text) => read_number(text) !== undefined)).toEqual([]);
+});
+
+test.each<[string, string, number | undefined]>([
+  ['Taux (%)', '20 %', 20],
+  ['% détenu', '3.125%', 3.125],
+  ['Taux (%)', '− 4,150', -4.15],
+  ['Évolution (%)', '1.250,5 %', 1250.5],
+  ['Durée (h)', '7,5\u202FH', 7.5],
+  ['Contenance (m²)', '1.250 m²', 1250],
+  ['Montant (€)', '350 €', 350],
+  ['Montant (2)', '42', 42],
+  ['TVA 20 %', '20 %', undefined],
+  ['Durée (h)', '7 h 30', undefined],
+  ['Durée (h)', '20 %', undefined],
+  ['Durée (h)', '12,345 h', undefined],
+  ['Longueur (m)', '3 km', undefined],
+  ['Montant (2)', '12 2', undefined],
+  ['Solde (−)', '350 −', undefined],
+])('in the column “%s”, “%s” is %d', (label, text, number) => {
+  expect(read_number(without_unit(text, field_unit({ label })))).toBe(number);
 });
 
 test('what a field shows is read again as the same number', () => {
