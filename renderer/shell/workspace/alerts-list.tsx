@@ -1,4 +1,5 @@
 import { useCallback, useMemo } from 'react';
+import { FAILURES_MAX } from '#contract/documents/document-reads.ts';
 import { error_user_message } from '#renderer/app/errors/capability-error.ts';
 import { ViewWidget } from '#renderer/core/views/host/view-widget.tsx';
 import type { ViewConfig } from '#renderer/core/views/model/types.ts';
@@ -7,6 +8,7 @@ import { system_view_descriptors } from '#renderer/core/views/saved/saved-views.
 import { system_view_id } from '#renderer/core/views/saved/view-pins.ts';
 import { translate } from '#renderer/i18n/translate.ts';
 import { useResolveMessage, useTranslate } from '#renderer/i18n/use-translate.ts';
+import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { WidgetPlacementContext } from '#renderer/ui/widget.tsx';
 import { useNotifications } from './notification-provider.tsx';
 import { OpenOperationButton } from './open-operation-button.tsx';
@@ -68,6 +70,13 @@ export function NotificationAlertsList({ embedded = false, onBeforeOpen }: Notif
       isError={readFailure !== null}
       errorMessage={readFailure && resolve_message(error_user_message(readFailure))}
       onRetry={retry}
+      sourceNotice={
+        rows.length >= FAILURES_MAX && (
+          <InlineAlert tone="info" density="inline" slot="latest-alerts" className="px-2 py-1 text-small">
+            {t('core.notification_center.latest_alerts', { count: rows.length })}
+          </InlineAlert>
+        )
+      }
       rowActions={row_actions}
       rowActionsCount={1}
       elasticColumn="contexte"

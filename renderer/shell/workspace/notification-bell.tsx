@@ -1,4 +1,5 @@
 import { Suspense, useCallback, useState } from 'react';
+import { FAILURES_MAX } from '#contract/documents/document-reads.ts';
 import {
   type FullscreenOpener,
   FullscreenOpenerContext,
@@ -48,10 +49,15 @@ export function NotificationBell() {
     openSettings('journal');
   }
 
-  const label =
-    unreadCount > 0
-      ? t('core.notification_center.unread_alerts', { count: unreadCount })
-      : t('core.notification_center.alerts');
+  const is_cut_off = unreadCount >= FAILURES_MAX;
+  const label = t(
+    unreadCount === 0
+      ? 'core.notification_center.alerts'
+      : is_cut_off
+        ? 'core.notification_center.many_unread_alerts'
+        : 'core.notification_center.unread_alerts',
+    { count: unreadCount },
+  );
   return (
     <Popover.Root open={is_open} onOpenChange={change_open}>
       <div className="relative flex">

@@ -115,6 +115,8 @@ export const CATALOG_EN_CORE_FRAME = {
     no_alert_description:
       'No recent processing failed or was partially completed. The details of every operation are in Settings › Log.',
     unread_alerts: 'Alerts — {count} unread',
+    many_unread_alerts: 'Alerts — at least {count} unread',
+    latest_alerts: 'The {count} most recent alerts are shown. The list of documents has them all.',
     view_full_log: 'View the full log',
   },
   navigation_journal: {

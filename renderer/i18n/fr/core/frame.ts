@@ -116,6 +116,8 @@ export const CATALOG_FR_CORE_FRAME = {
     no_alert_description:
       'Aucun traitement récent n’a échoué ni n’a été traité partiellement. Le détail de toutes les opérations vit dans Paramètres › Journal.',
     unread_alerts: 'Alertes — {count} non lue(s)',
+    many_unread_alerts: 'Alertes — au moins {count} non lues',
+    latest_alerts: 'Les {count} alertes les plus récentes sont affichées. La liste des documents les montre toutes.',
     view_full_log: 'Voir tout le journal',
   },
   navigation_journal: {
