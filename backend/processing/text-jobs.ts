@@ -14,6 +14,7 @@ const TEXT_JOBS = {
   review_claims: async () => (await import('./seo/review-claims.ts')).review_claims,
   find_excerpts: async () => (await import('./seo/review-claims.ts')).find_excerpts,
   compare_post: async () => (await import('./seo/post-passages.ts')).compare_post,
+  mark_passages: async () => (await import('./seo/post-passages.ts')).mark_passages,
   render_article: async () => (await import('./seo/render-article.ts')).render_article,
 };
 

@@ -24,6 +24,9 @@ export const check_gate = define_operation({
     return judge_target(call, { site_id: intention.site_id, cible: keyword_of(intention), intention_id });
   })
   .run(async ({ request: { intention_id }, prepared, tx }) => {
+    if (keyword_of(await read_intention(tx, intention_id)) !== prepared.cible) {
+      throw refuse('content_conflict', 'Quelqu’un vient de choisir un autre mot-clé. Relancez la vérification.');
+    }
     // A declared read is only counted; this one stores a verdict, so it gets a line of its own.
     await journaliser(tx, 'seo_intention_check_gate', { intention_id }, { id: tx.audit_id });
     return store_verdict(tx, prepared, intention_id);

@@ -72,7 +72,7 @@ export async function find_edit(
   const parts = parts_of_post(post, payload);
   const edited = parts.filter((part) => !known.has(mark_of(part)));
   if (edited.length === 0) return undefined;
-  const { lacking, more } = await work_on_text(turn, 'compare_post', text_of(edited), text_of(sending));
+  const { lacking, more } = await work_on_text(turn, 'compare_post', text_of(edited), text_of(sending), sent_texts);
   return { mark: sha256(parts.map(mark_of).join()), replaced_passages: lacking, more_passages: more };
 }
 

@@ -98,7 +98,8 @@ describe.skipIf(!obtain_peer(WORDPRESS))('publishing to a real WordPress', () =>
     const { wp_post_id } = await send();
     await write('Second texte.');
     expect(await call('preview')).not.toHaveProperty('edited_post');
-    await wp.rest(`/posts/${wp_post_id}`, { content: '<p>Délai &amp; frais : voir Paul.</p>\n<p>Second texte.</p>' });
+    const [sent] = await posts();
+    await wp.rest(`/posts/${wp_post_id}`, { content: `${sent?.content.raw}\n<p>Délai &amp; frais : voir Paul.</p>` });
 
     const refused = { refused: 'content_conflict', message: expect.stringContaining('modifié ce brouillon') };
     expect(await send()).toMatchObject(refused);

@@ -211,5 +211,12 @@ describe.skipIf(!obtain_peer(WORDPRESS))('a site on a real WordPress', () => {
     expect(await site_has('Le congé est remis.')).toEqual(['Le congé est signifié.', named]);
     expect(await site_has('Le congé est signifié.')).toEqual(['Le congé est signifié.', null]);
     expect(await site_has('Le congé est notifié.')).toEqual(['Le congé est notifié.', null]);
+
+    // Taken offline there, it is still in the library here.
+    await call('ingest-document', { document_id, content_markdown: '# Congé\n\nLe congé est relu.' });
+    await wp.rest(`/posts/${id}`, { status: 'draft' });
+    await refresh();
+    expect(await articles()).not.toContainEqual(expect.objectContaining({ document_id }));
+    expect(await sql(`select deleted_at from documents where id = '${document_id}'`)).toEqual([{ deleted_at: null }]);
   });
 });

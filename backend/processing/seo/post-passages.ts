@@ -1,3 +1,5 @@
+import { sha256 } from '../../database/sha256.ts';
+
 /** How the text of a post in WordPress differs from that of its article. */
 export type PostDifference = {
   /** Of the post's passages, the share that stands in the article. */
@@ -12,14 +14,19 @@ const LACKING_CHARACTERS_MAX = 400;
 /** Of a link, with the tags among its words. */
 const LINK_CHARACTERS_MAX = 200;
 
-/** Both texts are HTML. */
-export function compare_post(post: string, article: string): PostDifference {
+/** Tells later what zelu itself has sent from what somebody has written into the post. */
+export const mark_passages = (html: string) => [...addresses_of(html).values(), ...passages_of(html)].map(sha256);
+
+/** Both texts are HTML. What has one of the `known` marks is nobody's work, though the article lacks it by now. */
+export function compare_post(post: string, article: string, known: readonly string[] = []): PostDifference {
   const passages = passages_of(post);
   const sent = new Set(passages_of(article));
   const added = passages.filter((passage) => !sent.has(passage));
   const sent_addresses = addresses_of(article);
   const shown = [...addresses_of(post)].flatMap(([address, shown]) => (sent_addresses.has(address) ? [] : shown));
-  const lacking = [...new Set([...shown, ...added].map(shortened))];
+  const sent_before = new Set(known);
+  const others = [...shown, ...added].filter((passage) => !sent_before.has(sha256(passage)));
+  const lacking = [...new Set(others.map(shortened))];
   return {
     kept_share: 1 - added.length / passages.length,
     lacking: lacking.slice(0, LACKING_MAX),
