@@ -93,6 +93,7 @@ describe('the reader processes get to the end of', () => {
     review_claims: (read) => read('review_claims', []),
     find_excerpts: (read) => read('find_excerpts', [PROSE]),
     compare_post: (read) => read('compare_post', PROSE),
+    mark_passages: (read) => read('mark_passages'),
     render_article: (read) => read('render_article', { marker: 'zelu', title: 'Bail', keyword: 'bail' }),
   };
 

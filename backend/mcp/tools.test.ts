@@ -288,6 +288,13 @@ test('an assistant isn’t told that there is nothing, or nothing more, when it 
     '2026-07-06T09:00',
     '2026-07-06T09:00+02:00',
   ]);
+  const overseas = ['Indian/Reunion', 'Pacific/Marquesas'].map((zone) =>
+    sql(`select heures_en_france('["2026-07-06T07:00:00.000Z"]', $1) as hours`, [zone]),
+  );
+  expect((await Promise.all(overseas)).flat()).toEqual([
+    { hours: ['2026-07-06T11:00+04:00'] },
+    { hours: ['2026-07-05T21:30-09:30'] },
+  ]);
   await notebook('update_row', { row_id: rows.at(-1).id, set: { motifs: ['conclu'] } });
   expect(await sql('select payload from table_rows where id = $1', [rows.at(-1).id])).toEqual([
     { payload: { rendez_vous: '2026-07-06T07:00:00.000Z', motifs: ['conclu'] } },

@@ -1,6 +1,7 @@
 import { FIRM_TABLE_ROWS_CALL, FIRM_TABLE_WINDOW_ROWS } from '#contract/directory/entity-listing.ts';
 import { NOTEBOOK_GET_ROW_CALL, NOTEBOOK_LIST_ROWS_CALL, type NotebookRow } from '#contract/notebook/rows.ts';
 import { has_own_tables } from '../../database/own-tables.ts';
+import { FIRM_ZONE } from '../../database/today.ts';
 import { define_operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
 import { active_table } from './own-schema.ts';
@@ -33,7 +34,7 @@ const as_typed = (json: string) =>
 
 /** The same hour may be written with seconds, or with its distance from UTC. */
 const to_the_minute = (json: string) =>
-  `regexp_replace(heures_en_france(${json})::text, '(T\\d\\d:\\d\\d)[^"]*', '\\1', 'g')::jsonb`;
+  `regexp_replace(heures_en_france(${json}, '${FIRM_ZONE}')::text, '(T\\d\\d:\\d\\d)[^"]*', '\\1', 'g')::jsonb`;
 
 /** Sorts on the JSON values, so numbers are sorted numerically. */
 export const list_rows = define_operation({

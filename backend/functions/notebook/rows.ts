@@ -8,6 +8,7 @@ import {
   NOTEBOOK_UPDATE_ROW_CALL,
   type NotebookRow,
 } from '#contract/notebook/rows.ts';
+import { FIRM_ZONE } from '../../database/today.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { define_operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
@@ -18,7 +19,7 @@ import { active_table, audit_change, begin_change, PROVENANCE_COLUMNS, provenanc
 import { check_required, check_values, row_columns, without_empty } from './row-values.ts';
 
 /** A row counts as trashed if it or its table is. */
-export const ROW_COLUMNS = `id, table_id, heures_en_france(payload) as payload, created_at, updated_at, coalesce(
+export const ROW_COLUMNS = `id, table_id, heures_en_france(payload, '${FIRM_ZONE}') as payload, created_at, updated_at, coalesce(
     deleted_at, (select declared_tables.deleted_at from declared_tables where declared_tables.id = table_id)
   ) as deleted_at, ${PROVENANCE_COLUMNS}, updated_via, updated_credential`;
 

@@ -134,6 +134,21 @@ describe('without a model', () => {
     expect(new Set(Object.values(await steps(id)))).toEqual(new Set(['success']));
   });
 
+  test('of first names that were entered at once the usual one finds the person, but not a part of a double one', async () => {
+    const people = [
+      ['Riberol', 'Maëlle Anne'],
+      ['Quintard', 'Jean Pierre'],
+      ['Vasselin', 'Dr Paul'],
+      ['Nguyen', 'Ngoc Lan'],
+    ];
+    for (const [nom, first_names] of people) {
+      const payload = { nom, prenoms: [first_names] };
+      await call('entites/creer', { nature: 'personne_physique', chemin: 'creation', payload });
+    }
+    const content_markdown = 'Maëlle Riberol a vu Jean Quintard et Nguyen Ngoc Mai chez le Dr Vasselin.';
+    expect(await links(await ingest({ title: 'Note', content_markdown }))).toEqual(['Maëlle Anne RIBEROL']);
+  });
+
   test('a common title in quotation marks cites only a document of the same matter', async () => {
     const { data } = await client.rpc('creer_dossier', { p_label: 'Affaire Cadic' });
     const [{ dossier_id }] = data;
@@ -274,6 +289,21 @@ describe('with a model', () => {
     expect(fields.filter((field) => replaced.includes(field.id)).map(({ code }) => code)).toEqual([
       ...['stored_summary', 'stored_description', 'stored_themes', 'notice_dates'],
     ]);
+  });
+
+  test('a date that somebody enters while the model looks for one stays', async () => {
+    const document_id = await ingest({ title: 'Note', content_markdown: LEASE, document_date: '2020-01-01' });
+    await add_key();
+    peer.answer_next(async (_, response) => {
+      await call('documentation/modifier-date', { document_id, date: '2021-02-03', precision: 'jour' });
+      const content = JSON.stringify({ date: '2024-03', extrait: 'celui de mars 2024' });
+      response
+        .setHeader('content-type', 'application/json')
+        .end(JSON.stringify({ choices: [{ message: { content } }] }));
+    });
+    const search = call('ingest-document', { document_id, redetect_date: true, ecraser_date_saisie: true });
+    await expect(search).rejects.toThrow('vient de modifier');
+    expect(await document(document_id)).toMatchObject({ document_date: '2021-02-03' });
   });
 
   test('a new text forgets what runs read in the former one, even if its own run finds nothing', async () => {

@@ -66,14 +66,23 @@ export async function read_named(tx: FirmTransaction, { words }: Clues): Promise
   return bearers;
 }
 
+/** Before a blank these aren't a whole first name: "Jean Pierre", "Dr Paul". */
+const PART_OF_NAME =
+  /^(?:jean|marie|anne|pierre|paul|louis|charles|fran[cç]ois|marc|rose|maria|juan|jos[eé]|jo[aã]o|m[ou]{1,2}hamm?[ae]d|abdel|monsieur|madame|ma[iî]tre|mlle|\S{1,3}\.?)\s/i;
+
 /** A person is named by first name and surname in either order, an address by street and postcode. */
 function names_of({ name, payload: { nom, prenoms, voie, code_postal } }: Named): string[] {
   if (voie && code_postal) return [normalised_text(`${voie} ${code_postal}`)];
   if (!nom) return [normalised_text(name)];
   const [first_names] = Array.isArray(prenoms) ? prenoms : [];
-  // Some enter all of them at once, as an identity card has them: "Solène, Anne".
-  const first_name = String(first_names ?? '').split(',', 1)[0];
-  return first_name ? [name, `${first_name} ${nom}`, `${nom} ${first_name}`].map(normalised_text) : [];
+  // Some enter all of them at once: "Solène, Anne" as an identity card has them, or "Solène Anne".
+  const entered = String(first_names ?? '')
+    .replace(/,.*/, '')
+    .trim();
+  if (!entered) return [];
+  const usual = PART_OF_NAME.test(entered) ? entered : entered.replace(/\s.*/, '');
+  // After the surname, the usual one alone also begins other people's names: "Nguyen Ngoc Lan", "Nguyen Ngoc Mai".
+  return [name, `${entered} ${nom}`, `${nom} ${entered}`, `${usual} ${nom}`].map(normalised_text);
 }
 
 async function find_identified(tx: FirmTransaction, { identifiers }: Clues): Promise<string[]> {

@@ -74,7 +74,8 @@ test('a failed edit is taken back alone, while a later one is still on its way',
 test('an edit whose answer was lost isn’t called failed once its value is read', async () => {
   let row = document_row('Bail');
   const commit = async (_row: Row, _key: string, title: unknown) => {
-    row = { ...row, title };
+    // The back end may store a text in another form than it was typed in.
+    row = { ...row, title: String(title).toUpperCase() };
     throw new Error('Connexion indisponible.');
   };
   const read = Promise.withResolvers<void>();
@@ -107,6 +108,28 @@ test.each(['gives the value up', 'finds another one stored'])('a refusal is show
     await QUERY_CLIENT.invalidateQueries();
   }
   await expect.element(alert).not.toBeInTheDocument();
+});
+
+test('a correction that is refused like the edit before it keeps its message', async () => {
+  const writes: PromiseWithResolvers<void>[] = [];
+  const commit = () => {
+    const write = Promise.withResolvers<void>();
+    writes.push(write);
+    return write.promise;
+  };
+  const stored = [document_row('Bail')];
+  const lire = vi.fn(async () => stored);
+  await show(lire, { ecriture: { commit } });
+  await rename('Bail', 'Avenant');
+  await rename('Avenant', 'Pacte');
+  await expect.poll(() => writes.length).toBe(2);
+  for (const { reject } of writes) {
+    reject(new Error('Titre refusé.'));
+    await new Promise((answered) => setTimeout(answered));
+  }
+  await expect.poll(() => lire.mock.calls.length).toBe(2);
+  await QUERY_CLIENT.invalidateQueries();
+  await expect.element(page.getByText(/La modification a échoué/)).toBeVisible();
 });
 
 test('each refused edit keeps its message until its own cell gives the value up', async () => {

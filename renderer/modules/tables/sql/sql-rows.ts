@@ -14,8 +14,10 @@ import type { CommitCell, InlineWriter, TrashMode } from './sql-table-props.ts';
 
 type Rows = readonly Row[];
 type Edit = { row: Row; key: string; value: unknown };
-/** `stored` is the value that was read after the refusal. While the cell holds the refused one, `is_held` is true. */
-type Failure = { error: Error; edit: Edit; stored?: string; is_held?: boolean };
+/** `before` holds the fields that the edit was to change. While the cell holds the refused value, `is_held` is true. */
+type Failure = { error: Error; edit: Edit; before: Row; is_held?: boolean };
+/** What an edit has changed on screen. */
+type Shown = { id: string; changes: Row; before: Row };
 
 export const row_id_text = ({ id }: Row) => String(id);
 
@@ -65,59 +67,54 @@ export function useInlineEdits(rows_key: QueryKey, rows: Rows | undefined, write
   const [failures, set_failures] = useState<readonly Failure[]>([]);
   const drop_failures = (is_over: (failure: Failure) => boolean) =>
     set_failures((list) => (list.some(is_over) ? list.filter((failure) => !is_over(failure)) : list));
-  // Somebody has changed the value since, or the row is gone.
-  const is_outdated = ({ stored, edit }: Failure) => stored !== undefined && stored !== stored_value(rows, edit);
+  // Only the answer was lost, somebody has changed the value since, or the row is gone.
+  const is_outdated = ({ before, edit }: Failure) => {
+    const row = rows?.find((held) => row_id_text(held) === row_id_text(edit.row));
+    return Object.keys(before).some((key) => JSON.stringify(row?.[key]) !== JSON.stringify(before[key]));
+  };
   if (failures.some(is_outdated)) drop_failures(is_outdated);
-  const outdated = useRef({ ids: new Set<string>(), all: false });
+  const outdated = useRef({ edits: [] as Shown[], all: false });
   const { mutateAsync } = useMutation({
     mutationKey,
     onMutate: async ({ row, key, value }: Edit) => {
       const id = row_id_text(row);
       drop_failures(({ edit, is_held }) => !is_held || is_same_cell(edit, { row, key }));
       const read = client.getQueryState(rows_key);
-      outdated.current.ids.add(id);
       // The edit cancels a read that is due or under way, which must then be made again.
       if (read?.fetchStatus !== 'idle' || read.isInvalidated || !read.dataUpdatedAt) outdated.current.all = true;
       await client.cancelQueries({ queryKey: rows_key, exact: true });
       const changes = { [key]: value, ...writer?.optimiste?.(row, key, value) };
-      const before = client.getQueryData<Rows>(rows_key)?.find((held) => row_id_text(held) === id);
+      const held = client.getQueryData<Rows>(rows_key)?.find((held) => row_id_text(held) === id);
+      const before = Object.fromEntries(Object.keys(changes).map((name) => [name, held?.[name]]));
       change_row(client, rows_key, id, () => changes);
-      return { id, changes, before };
+      const shown: Shown = { id, changes, before };
+      outdated.current.edits.push(shown);
+      return shown;
     },
     mutationFn: async ({ row, key, value }: Edit) => writer?.commit(row, key, value),
     onError: (error, edit, shown) => {
-      // The cell shows a conflict itself.
-      if (!(error instanceof ValueConflict)) {
-        set_failures((list) => [...list.filter((failure) => !is_same_cell(failure.edit, edit)), { error, edit }]);
-      }
-      if (!shown?.before) return;
+      if (!shown) return;
       const { id, changes, before } = shown;
       // A field that a later edit has changed again is that edit's to keep or take back.
       const is_unchanged = (row: Row, key: string) => JSON.stringify(row[key]) === JSON.stringify(changes[key]);
-      change_row(client, rows_key, id, (row) =>
-        Object.fromEntries(Object.keys(changes).flatMap((key) => (is_unchanged(row, key) ? [[key, before[key]]] : []))),
-      );
+      const taken_back = (row: Row) =>
+        Object.fromEntries(Object.keys(changes).flatMap((key) => (is_unchanged(row, key) ? [[key, before[key]]] : [])));
+      change_row(client, rows_key, id, taken_back);
+      // That edit began with a value that was never stored.
+      for (const later of outdated.current.edits)
+        if (later.id === id) Object.assign(later.before, taken_back(later.before));
+      // The cell shows a conflict itself.
+      if (error instanceof ValueConflict) return;
+      set_failures((list) => [...list.filter((failure) => !is_same_cell(failure.edit, edit)), { error, edit, before }]);
     },
     onSettled: (_result, _error, { key, value }) => {
       writer?.apres?.(key, value);
       // A read made while another edit is on its way would undo that one on screen.
       if (client.isMutating({ mutationKey }) > 1) return;
-      const { ids, all } = outdated.current;
-      outdated.current = { ids: new Set(), all: false };
-      const read =
-        writer?.refresh_rows && !all
-          ? writer.refresh_rows([...ids])
-          : client.invalidateQueries({ queryKey: rows_key, exact: true }, { cancelRefetch: false });
-      void read.then(() => {
-        const stored_now = ({ edit }: Failure) => stored_value(client.getQueryData<Rows>(rows_key), edit);
-        // Where only the answer was lost, the value is stored all the same.
-        drop_failures((failure) => stored_now(failure) === as_text(failure.edit.value));
-        set_failures((list) =>
-          list.some(({ stored }) => stored === undefined)
-            ? list.map((failure) => ({ stored: stored_now(failure), ...failure }))
-            : list,
-        );
-      });
+      const { edits, all } = outdated.current;
+      outdated.current = { edits: [], all: false };
+      if (writer?.refresh_rows && !all) void writer.refresh_rows([...new Set(edits.map(({ id }) => id))]);
+      else void client.invalidateQueries({ queryKey: rows_key, exact: true }, { cancelRefetch: false });
     },
   });
 
@@ -139,11 +136,6 @@ export function useInlineEdits(rows_key: QueryKey, rows: Rows | undefined, write
 
 const is_same_cell = (one: Omit<Edit, 'value'>, other: Omit<Edit, 'value'>) =>
   one.key === other.key && row_id_text(one.row) === row_id_text(other.row);
-
-const as_text = (value: unknown) => String(JSON.stringify(value));
-
-const stored_value = (rows: Rows | undefined, { row, key }: Edit) =>
-  as_text(rows?.find((held) => row_id_text(held) === row_id_text(row))?.[key]);
 
 function change_row(client: QueryClient, key: QueryKey, id: string, changes_of: (row: Row) => Row): void {
   client.setQueryData<Rows>(key, (rows) =>
