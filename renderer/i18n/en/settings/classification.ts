@@ -225,7 +225,7 @@ export const CATALOG_EN_SETTINGS_CLASSIFICATION = {
     updated: 'Category updated',
     label_updated_help:
       'Name changed: documents already classified retain the old name until their next (re)ingestion.',
-    description_updated_help: 'AI does not read the description: it classifies by the names.',
+    description_updated_help: 'The new instructions will guide classification from the next (re)ingestion.',
     update_failed: 'Update failed',
     invalid_value: 'The value entered is invalid.',
     invalid_label: 'The name must contain between 1 and 120 characters.',

@@ -110,7 +110,7 @@ export const CATALOG_EN_SETTINGS_FIRM = {
     release_changes: 'What each version of zelu changed.',
     classification: 'Classification',
     categories_description:
-      'Your Firm’s classification plan: AI assigns each document to these Categories within the Firm’s limit. The default uses the CNB’s 28 specialization entries. Each category’s {description} guides your colleagues; AI only reads its name.',
+      'Your Firm’s classification plan: AI assigns each document to these Categories within the Firm’s limit. The default uses the CNB’s 28 specialization entries. Each category’s {description} guides AI classification — refine it to improve sorting.',
     description_word: 'description',
     tags_description:
       '{used} Tags: those actually assigned to documents. Unlike Categories, they are open ended — add them as needed from a document; they are not declared in advance.',

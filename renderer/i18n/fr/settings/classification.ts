@@ -226,7 +226,7 @@ export const CATALOG_FR_SETTINGS_CLASSIFICATION = {
     updated: 'Catégorie mise à jour',
     label_updated_help:
       "Libellé modifié : les documents déjà classés conservent l'ancien libellé jusqu'à leur prochaine (ré)ingestion.",
-    description_updated_help: 'L’IA ne lit pas la description : elle classe d’après les libellés.',
+    description_updated_help: 'La nouvelle consigne guidera le classement dès la prochaine (ré)ingestion.',
     update_failed: 'Échec de la mise à jour',
     invalid_value: 'La valeur saisie est invalide.',
     invalid_label: 'Le libellé doit contenir entre 1 et 120 caractères.',

@@ -113,7 +113,7 @@ export const CATALOG_FR_SETTINGS_FIRM = {
     release_changes: 'Ce que chaque version de zelu a changé.',
     classification: 'Classification',
     categories_description:
-      'Le plan de classement de votre cabinet : l’IA classe chaque document dans ces Catégories selon le plafond réglé par le cabinet, jamais en dehors. Le défaut reprend les 28 mentions de spécialisation du CNB. La {description} de chaque catégorie guide vos collègues ; l’IA n’en lit que le libellé.',
+      'Le plan de classement de votre cabinet : l’IA classe chaque document dans ces Catégories selon le plafond réglé par le cabinet, jamais en dehors. Le défaut reprend les 28 mentions de spécialisation du CNB. La {description} de chaque catégorie sert de consigne de classement à l’IA — précisez-la pour affiner le tri.',
     description_word: 'description',
     tags_description:
       'Les Étiquettes {used} : celles réellement portées par les documents. Contrairement aux Catégories, elles sont libres — elles s’ajoutent au fil de l’eau depuis un document, elles ne se déclarent pas à l’avance.',
