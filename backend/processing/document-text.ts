@@ -72,13 +72,11 @@ export async function add_fingerprint(tx: FirmTransaction, document_id: string, 
   await tx.insert('documents_empreintes', { document_id, prefixe, bandes }, { returning: 'document_id' });
 }
 
-/** Whether another document outside the trash has one of these contents: the same file, or the same text without a file. */
-export async function has_active_twin(tx: FirmTransaction, document_id: string, hashes: (string | null)[]) {
-  const twin = await tx.row(
-    `select from documents where deleted_at is null and id <> $1 and id in (
-       select id from documents where content_hash = any ($2)
-       union all select document_id from fichiers where sha256 = any ($2)) limit 1`,
-    [document_id, hashes.filter((hash) => hash !== null)],
-  );
+/** Whether another document outside the trash was made from the same file, or from the same text without a file. */
+export async function has_active_twin(tx: FirmTransaction, document_id: string, content_hash: string | null) {
+  const twin = await tx.row('select from documents where content_hash = $2 and deleted_at is null and id <> $1', [
+    document_id,
+    content_hash,
+  ]);
   return twin !== undefined;
 }

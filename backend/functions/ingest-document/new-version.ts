@@ -81,7 +81,7 @@ export const new_version = define_operation({
 
 async function replace_text(tx: FirmTransaction, document_id: string, markdown: string): Promise<void> {
   const content_hash = sha256(markdown);
-  if (await has_active_twin(tx, document_id, [content_hash])) {
+  if (await has_active_twin(tx, document_id, content_hash)) {
     throw refuse('content_conflict', 'Un autre document du fonds a déjà exactement ce contenu.');
   }
   await interrupt_runs(tx, [document_id]);
