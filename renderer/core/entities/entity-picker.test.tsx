@@ -105,3 +105,23 @@ test('suggestions show before typing; Backspace removes the last entity only fro
   expect(onRemove.mock.calls).toEqual([[selection[1]]]);
   expect(onClose).toHaveBeenCalledOnce();
 });
+
+test('a typed text that leads to no choice is said to be lost before a press outside counts', async () => {
+  const send = vi.fn();
+  const source = { rechercherInternes: async () => found(1) };
+  await render(
+    <>
+      <button type="button" onClick={send}>
+        Envoyer
+      </button>
+      {picker(source)}
+    </>,
+  );
+  await userEvent.fill(page.getByRole('combobox'), 'Régie');
+  await userEvent.click(page.getByText('Envoyer'));
+  await expect.element(page.getByText(/« Régie » n’est pas ajouté/)).toBeVisible();
+  expect(send).not.toHaveBeenCalled();
+  await userEvent.click(option(/Fiche 0/));
+  await userEvent.click(page.getByText('Envoyer'));
+  expect(send).toHaveBeenCalledOnce();
+});

@@ -1,5 +1,6 @@
 import { type KeyboardEvent, type ReactElement, useEffect, useId, useRef, useState } from 'react';
 import { error_user_message } from '#renderer/app/errors/capability-error.ts';
+import { useHeldPress } from '#renderer/core/views/cells/use-held-press.ts';
 import type {
   EntityPickerItem,
   EntityPickerResults,
@@ -46,13 +47,17 @@ export function EntityPicker(props: EntityPickerProps) {
   const t = useTranslate();
   const resolve = useResolveMessage();
   const id = useId();
+  const panel = useRef<HTMLDivElement>(null);
   const input = useRef<HTMLInputElement>(null);
+  const chosen_with = useRef('');
   const [text, set_text] = useState('');
+  /** The last text of which a press outside has said that it isn't added. */
+  const [told_text, set_told_text] = useState('');
   const [stored_index, set_stored_index] = useState(0);
 
   const term = text.trim();
   const searchable = term.length >= ENTITY_SEARCH_MIN_CHARS;
-  const creation = useCreation(source, onSelect);
+  const creation = useCreation(source, select);
   // What could not be created may exist: a colleague has made it, or an earlier attempt whose answer was lost.
   const search = useDebouncedSearch(
     source,
@@ -83,8 +88,21 @@ export function EntityPicker(props: EntityPickerProps) {
   const can_search_open_data = answered && !open_data.running;
   const can_create = answered && source.creer !== undefined && !creation.running;
 
+  function select(item: EntityPickerItem) {
+    chosen_with.current = term;
+    onSelect(item);
+  }
+
+  // The press may be on the button that sends a form, which would go without what was typed.
+  useHeldPress(panel, term !== '' && !creation.running, () => {
+    if (term === chosen_with.current) return false;
+    set_told_text(term);
+    input.current?.focus();
+    return true;
+  });
+
   // What each option does, in the order of the list.
-  const selecting = (item: EntityPickerItem) => () => onSelect(item);
+  const selecting = (item: EntityPickerItem) => () => select(item);
   const actions = entries.map(selecting);
   if (open_data_shown && open_data.answer) actions.push(...shown_proposals(open_data.answer).map(selecting));
   else if (open_data_shown) actions.push(() => void (can_search_open_data && open_data.search()));
@@ -132,6 +150,7 @@ export function EntityPicker(props: EntityPickerProps) {
     <Popover.Root open onOpenChange={props.onClose}>
       <Popover.Anchor asChild>{anchor}</Popover.Anchor>
       <Popover.Content
+        ref={panel}
         data-slot="entity-picker"
         aria-label={t('core.entity_picker.choose', { label })}
         align="start"
@@ -179,6 +198,11 @@ export function EntityPicker(props: EntityPickerProps) {
           onKeyDown={handle_key}
           className="min-h-[calc(var(--row-h)+4px)] px-2 py-1 text-small -outline-offset-1"
         />
+        {term !== '' && term === told_text && (
+          <PickerNote role="alert" className="text-(--badge-text-error)">
+            {t('core.chip_picker_editor.text_not_added', { term })}
+          </PickerNote>
+        )}
         <p role="alert" data-slot="entity-picker-alerte" className="sr-only">
           {firm_error === null ? creation_error : t('core.entity_picker.search_impossible', { reason: firm_error })}
         </p>

@@ -3,6 +3,7 @@ import { user_message_of } from '#renderer/app/errors/capability-error.ts';
 import { EntityChip } from '#renderer/core/entities/entity-chip.tsx';
 import { PickerRow } from '#renderer/core/entities/picker-rows.tsx';
 import { EXPANDED_CELL_WIDTH, KEEP_EVENTS_INSIDE } from '#renderer/core/views/cells/cell-popover.tsx';
+import { useHeldPress } from '#renderer/core/views/cells/use-held-press.ts';
 import { useResolveMessage, useTranslate } from '#renderer/i18n/use-translate.ts';
 import { Button } from '#renderer/ui/button.tsx';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
@@ -23,15 +24,26 @@ export type RelationAddPopoverProps = {
   onFermer?: () => void;
   /** Takes the focus when the popover opens. */
   focusRef?: RefObject<HTMLElement | null>;
+  /** What the person has begun to add. The first press outside only says that it isn't, since it may send a form. */
+  unfinished?: string | null;
   children: ReactNode;
 };
 
 /** Open as long as it is mounted. */
-export function RelationAddPopover({ anchor, ariaLabel, onFermer, focusRef, children }: RelationAddPopoverProps) {
+export function RelationAddPopover(props: RelationAddPopoverProps) {
+  const { anchor, ariaLabel, onFermer, focusRef, unfinished = null, children } = props;
+  const t = useTranslate();
+  const panel = useRef<HTMLDivElement>(null);
+  const [told, set_told] = useState(false);
+  useHeldPress(panel, unfinished !== null, () => {
+    set_told(true);
+    return true;
+  });
   return (
     <Popover.Root open onOpenChange={() => onFermer?.()}>
       <Popover.Anchor asChild>{anchor}</Popover.Anchor>
       <Popover.Content
+        ref={panel}
         data-slot="relation-ajout-panneau"
         aria-label={ariaLabel}
         align="start"
@@ -45,6 +57,11 @@ export function RelationAddPopover({ anchor, ariaLabel, onFermer, focusRef, chil
         }}
       >
         {children}
+        {told && unfinished !== null && (
+          <InlineAlert tone="error" slot="relation-ajout-inacheve" className="px-3 py-2">
+            {t('core.chip_picker_editor.text_not_added', { term: unfinished })}
+          </InlineAlert>
+        )}
       </Popover.Content>
     </Popover.Root>
   );
@@ -102,7 +119,13 @@ export function RelationAddTypeStep(props: RelationAddTypeStepProps) {
   const chips = candidat ? [candidat] : selection;
 
   return (
-    <RelationAddPopover anchor={anchor} ariaLabel={title} onFermer={onAcquitter ?? onRetourEntite} focusRef={list}>
+    <RelationAddPopover
+      anchor={anchor}
+      ariaLabel={title}
+      onFermer={onAcquitter ?? onRetourEntite}
+      focusRef={list}
+      unfinished={candidat && !enregistrement ? candidate_designation(candidat) : null}
+    >
       <Title>{title}</Title>
       {chips.length > 0 && (
         <div data-slot="relation-ajout-selection" className="flex flex-wrap items-center gap-1 px-2">

@@ -82,6 +82,9 @@ test('a relation that fails after its entity was created is tried again with tha
   await page.getByRole('option', { name: /Créer.*Acme/ }).click();
   await expect.element(page.getByRole('alert')).toHaveTextContent('Écriture impossible.');
   await expect.element(page.getByRole('listbox', { name: 'Types de relation — Bail' })).toHaveFocus();
+  // The press could send a form without the relation.
+  document.body.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
+  await expect.element(page.getByText(/« Acme » n’est pas ajouté/)).toBeVisible();
   await userEvent.keyboard('{Enter}');
 
   await expect.poll(() => panel.value).toBe(false);

@@ -47,7 +47,7 @@ test.each<[string, string, number | undefined]>([
   ['Taux (%)', '− 4,150', -4.15],
   ['Évolution (%)', '1.250,5 %', 1250.5],
   ['Durée (h)', '7,5\u202FH', 7.5],
-  ['Contenance (m²)', '1.250 m²', 1250],
+  ['Contenance (m²)', '1.250 m2', 1250],
   ['Montant (€)', '350 €', 350],
   ['Montant (2)', '42', 42],
   ['TVA 20 %', '20 %', undefined],

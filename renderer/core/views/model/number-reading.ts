@@ -52,11 +52,14 @@ export const field_unit = ({ numberUnit, label }: Pick<FieldDescriptor, 'numberU
 export function without_unit(text: string, unit: string | undefined): string {
   const written = text.trim();
   if (unit === '%') return percentage(written.replace(/%$/, '').trim());
-  if (!unit || !written.toLowerCase().endsWith(unit.toLowerCase()) || read_number(written) !== undefined) return text;
+  if (!unit || !plainly(written).endsWith(plainly(unit)) || read_number(written) !== undefined) return text;
   const figures = written.slice(0, -unit.length);
   // "12,345 h" may be thousands, like "12,345 €".
   return read_number(`${figures}€`) == null ? text : figures;
 }
+
+/** "1 250 M2" is in "m²". */
+const plainly = (text: string) => text.toLowerCase().replace('²', '2');
 
 /** Rates have three decimals, and aren't in the thousands: a fourth decimal says so in "3.125" and "4,150". */
 const percentage = (figures: string) => figures.replace(/^([^.,]*)[.,](\d{3})$/, '$1,$20');
