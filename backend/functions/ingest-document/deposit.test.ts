@@ -191,6 +191,15 @@ describe('duplicates', () => {
     expect(await anne.ingest({ title: 'Bail', ...file, doublon_acquitte })).toMatchObject({ queued: true });
     expect((await anne.lifecycle('restore', { document_id })).error.code).toBe('content_conflict');
   });
+
+  test('a document that was rewritten comes back beside a new one of its file', async () => {
+    const file = as_file(unique_pdf());
+    const { document_id } = await anne.ingest({ title: 'Bail', ...file });
+    expect(await anne.ingest({ document_id, content_markdown: unique_text() })).toMatchObject({ document_id });
+    expect((await anne.ingest({ title: 'Bail signé', ...file })).document_id).not.toBe(document_id);
+    await anne.lifecycle('delete', { document_id });
+    expect(await anne.lifecycle('restore', { document_id })).toMatchObject({ restored: true });
+  });
 });
 
 describe('reserved uploads', () => {
@@ -369,7 +378,7 @@ describe('reserved uploads', () => {
     const form = { title: 'Pièce', ...filing, dossier_id, reservation: { document_id: id } };
     const sent = await anne.ingest({ ...form, ...as_file(pdf) });
     expect(sent).toMatchObject({ relations_posees: 1 });
-    expect([sent.document_id, await anne.sql('select from taches where run_id = $1', sent.run_id)]).toEqual([id, []]);
+    expect([sent.document_id, await anne.sql('select from process_runs where row_id = $1', id)]).toEqual([id, []]);
     expect(await anne.document(id)).toMatchObject({ deleted_at: expect.any(String), status: 'degraded' });
 
     expect(await anne.lifecycle('restore', { document_id: id })).toMatchObject({ restored: true, queued: true });

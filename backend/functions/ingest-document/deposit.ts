@@ -13,7 +13,7 @@ import { DEPOSIT_MAX_BYTES } from '../../http/json-body.ts';
 import { define_operation } from '../../http/operation.ts';
 import { refusal_of, refuse } from '../../http/refusals.ts';
 import { add_fingerprint } from '../../processing/document-text.ts';
-import { interrupt_runs, open_run } from '../../processing/runs.ts';
+import { open_run, write_status } from '../../processing/runs.ts';
 import { date_columns } from '../documentation/edit-document.ts';
 import { cancelled_batch, check_batch, open_batch, origin_columns } from './batches.ts';
 import { check_duplicates, refuse_duplicate } from './duplicates.ts';
@@ -155,10 +155,10 @@ async function record_document(
   await attach?.(tx, document_id);
   const filed = await file_document(tx, document_id, request);
   const run_id = await open_run(tx, document_id, { reread_file: source.has_scans });
-  // Somebody has moved the row to the trash meanwhile: it goes back there, and can be restored with its file.
+  // Somebody has moved the row to the trash meanwhile: it goes back there, and is processed once it is restored.
   if (trashed_at) {
-    await interrupt_runs(tx, [document_id]);
-    await ecrire(tx, 'documents', document_id, { deleted_at: trashed_at });
+    await tx.run('delete from process_runs where id = $1', [run_id]);
+    await write_status(tx, document_id, { status: 'degraded', deleted_at: trashed_at });
   }
   await journaliser(tx, ACTION, { document_id, run_id, dossier_id: request.dossier_id }, { id: tx.audit_id });
   return { ...queued_result(document_id, run_id), ...filed };

@@ -20,6 +20,8 @@ import { DOCUMENT_PURGE_NOTICE } from '../views/purge-notice.tsx';
 import { DOCUMENT_TRASH_NOTICE } from '../views/trash-notice.tsx';
 
 export type LifecycleDocument = { id: string; title: string };
+/** One of several that end in one notice: their own would replace each other faster than they can be drawn. */
+type ChangedDocument = LifecycleDocument & { is_one_of_many?: boolean };
 
 export type DocumentLifecycleOptions = {
   before_restore?: () => void;
@@ -34,7 +36,7 @@ type LifecycleNotice =
   | { tone: 'error'; key: TextKey; error: Error; count?: number };
 
 const trash_document_mutation = async ({ id }: LifecycleDocument) => value_or_throw(await delete_document(id));
-const restore_document_mutation = async ({ id }: LifecycleDocument) => value_or_throw(await restore_document(id));
+const restore_document_mutation = async ({ id }: ChangedDocument) => value_or_throw(await restore_document(id));
 const purge_document_mutation = async ({ id }: LifecycleDocument) => value_or_throw(await purge_document(id));
 
 /** Moves a document to the trash, restores it or purges it. `rendu` holds the confirmations and the notices. */
@@ -61,13 +63,13 @@ export function useDocumentLifecycle({ before_restore, on_reprocess_queued }: Do
     ];
     return Promise.all(stale.map((queryKey) => client.invalidateQueries({ queryKey })));
   }
-  function succeed(key: TextKey, document: LifecycleDocument) {
-    show({ tone: 'success', key, title: document.title });
+  function succeed(key: TextKey, document: ChangedDocument) {
+    if (!document.is_one_of_many) show({ tone: 'success', key, title: document.title });
     return reread(document);
   }
   /** The list is read again too: a colleague may have been faster, and it would offer the same action for ever. */
-  const fail = (key: TextKey) => (error: Error, document: LifecycleDocument) => {
-    show({ tone: 'error', key, error });
+  const fail = (key: TextKey) => (error: Error, document: ChangedDocument) => {
+    if (!document.is_one_of_many) show({ tone: 'error', key, error });
     void reread(document);
   };
 
@@ -95,12 +97,14 @@ export function useDocumentLifecycle({ before_restore, on_reprocess_queued }: Do
       fail('documentation.documentation_home.restoration_failed')(error, document);
     },
   });
-  /** Several documents end in one notice: their own would replace each other, a failure included. */
   async function restore_all(documents: readonly LifecycleDocument[]) {
     const waiting = documents.filter(({ id }) => !restoring.current.has(id));
     for (const { id } of waiting) restoring.current.add(id);
-    const outcomes = await Promise.allSettled(waiting.map((document) => restore.mutateAsync(document)));
-    if (outcomes.length < 2) return;
+    const is_one_of_many = waiting.length > 1;
+    const outcomes = await Promise.allSettled(
+      waiting.map((document) => restore.mutateAsync({ ...document, is_one_of_many })),
+    );
+    if (!is_one_of_many) return;
     const failures = outcomes.filter((outcome) => outcome.status === 'rejected');
     const [first] = failures;
     if (first) {
