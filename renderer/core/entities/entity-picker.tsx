@@ -1,6 +1,5 @@
 import { type KeyboardEvent, type ReactElement, useEffect, useId, useRef, useState } from 'react';
 import { error_user_message } from '#renderer/app/errors/capability-error.ts';
-import { useHeldPress } from '#renderer/core/views/cells/use-held-press.ts';
 import type {
   EntityPickerItem,
   EntityPickerResults,
@@ -11,6 +10,7 @@ import { useResolveMessage, useTranslate } from '#renderer/i18n/use-translate.ts
 import { Icon } from '#renderer/ui/icons/icon.tsx';
 import { Input } from '#renderer/ui/input.tsx';
 import { Popover } from '#renderer/ui/popover.tsx';
+import { useHeldPress } from '#renderer/ui/use-held-press.ts';
 import { EntityChip } from './entity-chip.tsx';
 import {
   ENTITY_SEARCH_LIMIT,

@@ -3,11 +3,11 @@ import { user_message_of } from '#renderer/app/errors/capability-error.ts';
 import { EntityChip } from '#renderer/core/entities/entity-chip.tsx';
 import { PickerRow } from '#renderer/core/entities/picker-rows.tsx';
 import { EXPANDED_CELL_WIDTH, KEEP_EVENTS_INSIDE } from '#renderer/core/views/cells/cell-popover.tsx';
-import { useHeldPress } from '#renderer/core/views/cells/use-held-press.ts';
 import { useResolveMessage, useTranslate } from '#renderer/i18n/use-translate.ts';
 import { Button } from '#renderer/ui/button.tsx';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
 import { Popover } from '#renderer/ui/popover.tsx';
+import { useHeldPress } from '#renderer/ui/use-held-press.ts';
 import {
   candidate_designation,
   type RelationAddCandidate,

@@ -12,6 +12,7 @@ import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { Input, Textarea } from '#renderer/ui/input.tsx';
 import { put_back_text } from '#renderer/ui/put-back-text.ts';
 import { useUnsavedInput } from '#renderer/ui/unsaved-input.ts';
+import { DOUBLE_CLICK_MS, useHeldPress } from '#renderer/ui/use-held-press.ts';
 import { field_unit } from '../model/number-reading.ts';
 import { CELL_CONTROL_CLASSES } from './cell-box.ts';
 import type { FieldCellProps } from './cell-props.ts';
@@ -21,7 +22,6 @@ import { check_input, is_unreadable, typed_text } from './input-fault.ts';
 import { OpenTooltip } from './lazy-tooltip.tsx';
 import { NUMBER_FIELD } from './number-typing.ts';
 import type { CellEdit } from './use-cell-edit.ts';
-import { DOUBLE_CLICK_MS, useHeldPress } from './use-held-press.ts';
 
 type TextControl = HTMLInputElement | HTMLTextAreaElement;
 

@@ -16,11 +16,12 @@ import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { DISABLED_CLASSES } from '#renderer/ui/disabled-classes.ts';
 import { type GlyphComponent, Icon } from '#renderer/ui/icons/icon.tsx';
 import { Input } from '#renderer/ui/input.tsx';
+import { stop_current_press } from '#renderer/ui/stop-current-press.ts';
 import { Tag } from '#renderer/ui/tag.tsx';
 import { useUnsavedInput } from '#renderer/ui/unsaved-input.ts';
 import type { FieldDescriptor, OptionSearch, ValueProvenance } from '../model/types.ts';
 import { own_entry } from '../model/unknown-values.ts';
-import { EditorPopover, stop_current_press } from './cell-popover.tsx';
+import { EditorPopover } from './cell-popover.tsx';
 import { clip_line, keyed_chips } from './cell-rules.ts';
 import { LimitNotes, PICKER_NOTE_CLASSES, PickerError, SearchNotes } from './chip-picker-notes.tsx';
 import {

@@ -19,8 +19,8 @@ import { Input } from '#renderer/ui/input.tsx';
 import { merge_classes } from '#renderer/ui/merge-classes.ts';
 import { Select } from '#renderer/ui/select.tsx';
 import { useUnsavedInput } from '#renderer/ui/unsaved-input.ts';
+import { useHeldPress } from '#renderer/ui/use-held-press.ts';
 import { read_date } from './date-typing.ts';
-import { useHeldPress } from './use-held-press.ts';
 import { usePressEnd } from './use-press-end.ts';
 
 export type DatePrecisionEditorProps = {

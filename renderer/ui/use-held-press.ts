@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useEffectEvent } from 'react';
-import { stop_current_press } from './cell-popover.tsx';
+import { stop_current_press } from './stop-current-press.ts';
 
 /** A second press within this time belongs to the first: together they are a double click. */
 export const DOUBLE_CLICK_MS = 500;
