@@ -29,10 +29,11 @@ export const changed_values = (sent_values: Values, seen: Values): Values =>
     Object.keys(seen).flatMap((name) => (same_value(sent_values[name], seen[name]) ? [] : [[name, sent_values[name]]])),
   );
 
-type SentEdit = ValuesEdit & { failed: boolean };
-
-/** The last edit that this page has sent, by place. */
-const sent = new Map<string, SentEdit>();
+/**
+ * What the person knows of the values that their last edit has changed, by place and name. Without an answer, any value of
+ * a series of corrections may be the stored one.
+ */
+const known_values = new Map<string, Record<string, unknown[]>>();
 
 /**
  * Writes over values that a person has seen, and throws a `ValueConflict` if one of them is another by now. `write`
@@ -45,8 +46,8 @@ export function replace_values<Result>(
   write: (values: Values, marks: RequestMarks) => Promise<Result>,
 ): Promise<Result> {
   return write_in_turn(place, async () => {
-    const former = sent.get(place);
-    sent.set(place, { ...edit, failed: true });
+    const known = values_known_by(edit, known_values.get(place));
+    known_values.set(place, known);
     let { seen: base, changes } = edit;
     for (let attempt = 1; ; attempt += 1) {
       // Where nobody knows what was seen, the value replaces whatever is there.
@@ -54,13 +55,13 @@ export function replace_values<Result>(
       const marks: RequestMarks = { replaced_value: is_seen ? await value_mark(base) : undefined };
       const written = write({ ...base, ...changes }, marks);
       if (!(await has_failed(written))) {
-        sent.set(place, { ...edit, failed: false });
+        known_values.set(place, values_known_by({ ...edit, seen: edit.changes }));
         return written;
       }
       const stored = stored_values_for(marks);
       if (!stored || attempt === ATTEMPTS_MAX) return written;
-      const is_all_known = Object.keys(edit.changes).every((name) => is_known(name, stored[name], edit, former));
-      if (!is_all_known) sent.delete(place);
+      const is_all_known = Object.keys(edit.changes).every((name) => is_among(known[name], stored[name], edit));
+      if (!is_all_known) known_values.delete(place);
       if (edit.merged) changes = edit.merged(stored, is_all_known);
       else if (!is_all_known) throw new ValueConflict(stored, shown_value(edit, stored));
       // A colleague has changed one of the other values that are sent along, and keeps it.
@@ -75,14 +76,18 @@ function shown_value({ changes, shown }: ValuesEdit, stored: Values): unknown {
   return stored[name] ?? null;
 }
 
-/** Whether the person knows the stored value: they saw it, or entered it themselves just before. */
-function is_known(name: string, stored: unknown, edit: ValuesEdit, former: SentEdit | undefined): boolean {
-  const { seen, changes, in_capitals } = edit;
-  if (same_value(stored, seen[name]) || same_value(stored, changes[name])) return true;
-  if (!former) return false;
-  const as_stored = (value: unknown) => (in_capitals && typeof value === 'string' ? value.toUpperCase() : value);
-  const is_same_entry = (one: unknown, other: unknown) => same_value(as_stored(one), as_stored(other));
-  // An attempt without an answer may have been stored or not.
-  if (former.failed) return is_same_entry(stored, former.changes[name]) || same_value(stored, former.seen[name]);
-  return is_same_entry(seen[name], former.changes[name]) && is_same_entry(stored, former.changes[name]);
+/** What an edit replaces and enters. If it corrects an entry that the person made just before, also what they knew then. */
+function values_known_by(edit: ValuesEdit, before: Record<string, unknown[]> = {}): Record<string, unknown[]> {
+  return Object.fromEntries(
+    Object.entries(edit.changes).map(([name, entered]) => {
+      const seen = edit.seen[name];
+      const known = before[name] ?? [];
+      return [name, [...(is_among(known, seen, edit) ? known : []), seen, entered]];
+    }),
+  );
+}
+
+function is_among(known: readonly unknown[] = [], value: unknown, { in_capitals }: ValuesEdit): boolean {
+  const as_stored = (one: unknown) => (in_capitals && typeof one === 'string' ? one.toUpperCase() : one);
+  return known.some((one) => same_value(as_stored(one), as_stored(value)));
 }

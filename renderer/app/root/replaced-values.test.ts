@@ -269,3 +269,28 @@ test('a correction arrives after what it corrects, and no entry conflicts with i
   await write('fr 12 345', null);
   await write('fr 12 346', 'fr 12 345');
 });
+
+test('corrections that never arrived are sent again without a question, unless a colleague has written meanwhile', async () => {
+  const id = await document_id();
+  const store = (title: string) =>
+    in_firm((tx) => tx.run('update documents set title = $2 where id = $1', [id, title]));
+  const edit = (seen: string, title: string) => edit_document_title(id, title, seen);
+  const edit_offline = async (...edits: [string, string][]) => {
+    const network = vi.spyOn(globalThis, 'fetch').mockRejectedValue(new TypeError('Failed to fetch'));
+    const sent = await Promise.allSettled(edits.map(([seen, title]) => edit(seen, title)));
+    network.mockRestore();
+    expect(sent.map(({ status }) => status)).toEqual(edits.map(() => 'rejected'));
+  };
+  await store('Bail');
+  await edit_offline(['Bail', 'Bial'], ['Bial', 'Bail rural'], ['Bial', 'Bail rural']);
+  await edit('Bial', 'Bail rural');
+  expect(await read_document_meta(id)).toMatchObject({ title: 'Bail rural' });
+
+  await edit_offline(['Bail rural', 'Bial'], ['Bial', 'Bail mixte']);
+  await store('Bail signé');
+  await expect(edit('Bial', 'Bail mixte')).rejects.toBeInstanceOf(ValueConflict);
+
+  // The colleague has put back what stood there before the value that the person corrects.
+  await edit_offline(['Bail signé', 'Bial'], ['Bail résilié', 'Bail mixte']);
+  await expect(edit('Bail résilié', 'Bail mixte')).rejects.toBeInstanceOf(ValueConflict);
+});

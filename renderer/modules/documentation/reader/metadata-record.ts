@@ -1,3 +1,4 @@
+import type { Query, QueryClient } from '@tanstack/react-query';
 import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
 import type { QueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { type DocumentClassification, read_document_meta } from '#renderer/app/clients/document-classifications.ts';
@@ -17,8 +18,11 @@ export type DocumentMeta = Row & DocumentClassification & { id: string; dossiers
 export const document_meta_query = (keys: QueryKeys, document_id: string) => ({
   queryKey: keys.documentMeta(document_id),
   staleTime: QUERY_FRESHNESS.detail,
-  async queryFn(): Promise<DocumentMeta | null> {
+  async queryFn({ client }: { client: QueryClient }): Promise<DocumentMeta | null> {
     const record = await read_document_meta(document_id);
+    // The known origins may be those of former values.
+    const is_of_document = ({ queryKey }: Query) => JSON.stringify(queryKey).includes(document_id);
+    void client.invalidateQueries({ queryKey: keys.cellProvenance.root, predicate: is_of_document });
     if (!record) return null;
     const { documents_dossiers, documents_lots, ...columns } = record;
     return { ...columns, dossiers: record_matters(documents_dossiers), lot: record_batch_label(documents_lots) };

@@ -71,6 +71,19 @@ test('a failed edit is taken back alone, while a later one is still on its way',
   await expect.poll(() => lire.mock.calls.length).toBe(2);
 });
 
+test('the list is read again after two edits that are answered at the same moment', async () => {
+  const stored = [document_row('Bail'), document_row('Statuts')];
+  const { promise, resolve } = Promise.withResolvers<void>();
+  const commit = vi.fn(() => promise);
+  const lire = vi.fn(async () => stored);
+  await show(lire, { ecriture: { commit } });
+  await rename('Bail', 'Avenant');
+  await rename('Statuts', 'Pacte');
+  await expect.poll(() => commit.mock.calls.length).toBe(2);
+  resolve();
+  await expect.poll(() => lire.mock.calls.length).toBe(2);
+});
+
 test('an edit whose answer was lost isn’t called failed once its value is read', async () => {
   let row = document_row('Bail');
   const commit = async (_row: Row, _key: string, title: unknown) => {

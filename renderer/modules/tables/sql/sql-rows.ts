@@ -109,12 +109,15 @@ export function useInlineEdits(rows_key: QueryKey, rows: Rows | undefined, write
     },
     onSettled: (_result, _error, { key, value }) => {
       writer?.apres?.(key, value);
-      // A read made while another edit is on its way would undo that one on screen.
-      if (client.isMutating({ mutationKey }) > 1) return;
-      const { edits, all } = outdated.current;
-      outdated.current = { edits: [], all: false };
-      if (writer?.refresh_rows && !all) void writer.refresh_rows([...new Set(edits.map(({ id }) => id))]);
-      else void client.invalidateQueries({ queryKey: rows_key, exact: true }, { cancelRefetch: false });
+      // Until this returns, the edit still counts as running, like any other that is answered at the same moment.
+      setTimeout(() => {
+        const { edits, all } = outdated.current;
+        // A read made while another edit is on its way would undo that one on screen.
+        if (edits.length === 0 || client.isMutating({ mutationKey }) > 0) return;
+        outdated.current = { edits: [], all: false };
+        if (writer?.refresh_rows && !all) void writer.refresh_rows([...new Set(edits.map(({ id }) => id))]);
+        else void client.invalidateQueries({ queryKey: rows_key, exact: true }, { cancelRefetch: false });
+      });
     },
   });
 
