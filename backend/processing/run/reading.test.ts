@@ -254,6 +254,20 @@ test('a company is found by its name in a sentence, unless a person or a street 
   expect(found).toEqual(named);
 });
 
+test.each([
+  ['Jean-Paul Martin-Leroy a versé 1 500 €', ['jean paul martin leroy']],
+  ['JEAN-PAUL MARTIN-LEROY DEMANDEUR', ['jean paul martin leroy']],
+  ['Jean-Paul Martin et Jean-Paul Martin-Leroy', ['jean paul martin', 'jean paul martin leroy']],
+  ['Paul Durand-Riou, Anne-Marie Martin', []],
+  ['Mme Ana García López', ['ana garcia lopez']],
+  ['Ana García, López', ['ana garcia', 'ana garcia lopez']],
+  ['M. Jean-Paul Martin - avocat ; PAUL DURAND-\nLe client', ['jean paul martin', 'paul durand']],
+  ['Contrat Paul Durand-SCI Alba', ['paul durand']],
+])('%j names %j: a name inside a longer one is somebody else’s', (text, found) => {
+  const directory = ['jean paul martin', 'jean paul martin leroy', 'paul durand', 'marie martin'];
+  expect(find_names(text, [...directory, 'ana garcia', 'ana garcia lopez'])).toEqual(found);
+});
+
 test('lexical vectors are close for texts on one subject, whatever their endings', () => {
   const lease = lexical_vector('Le renouvellement des baux commerciaux et les loyers révisés');
   const cosine = (text: string) => lexical_vector(text).reduce((sum, value, at) => sum + value * (lease[at] ?? 0), 0);

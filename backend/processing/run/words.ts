@@ -11,17 +11,23 @@ export function plain_words(text: string): string[] {
   return singular ? singular.split(' ') : [];
 }
 
-/** Returns a function that counts how often a sequence of words occurs among these. */
-export function phrase_counter(words: readonly string[]): (phrase: readonly string[]) => number {
+/**
+ * Returns a function that counts how often a sequence of words occurs among these. `is_whole` may refuse some by the
+ * places of their first word and of the one after them.
+ */
+export function phrase_counter(
+  words: readonly string[],
+  is_whole: (start: number, end: number) => boolean = () => true,
+): (phrase: readonly string[]) => number {
   const places = new Map<string, number[]>();
   for (const [place, word] of words.entries()) {
     const known = places.get(word);
     if (known) known.push(place);
     else places.set(word, [place]);
   }
-  return (phrase) =>
-    places.get(phrase[0] ?? '')?.filter((place) => phrase.every((word, index) => words[place + index] === word))
-      .length ?? 0;
+  const is_at = (phrase: readonly string[], place: number) =>
+    phrase.every((word, index) => words[place + index] === word) && is_whole(place, place + phrase.length);
+  return (phrase) => places.get(phrase[0] ?? '')?.filter((place) => is_at(phrase, place)).length ?? 0;
 }
 
 /** Shorter excerpts would be found in any text. */
