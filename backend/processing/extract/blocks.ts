@@ -1,4 +1,4 @@
-import { escape_inline, escape_line_start, LIST_NUMBER } from '#contract/kit/plain-markdown.ts';
+import { escape_inline, escape_line_start, LIST_NUMBER, with_figures_apart } from '#contract/kit/plain-markdown.ts';
 import { with_plain_figures } from '#contract/kit/raised-text.ts';
 import { storable } from './encodings.ts';
 import type { ReadText } from './outcomes.ts';
@@ -113,7 +113,7 @@ function write_paragraph(text: string, previous: Written | undefined): Written {
 }
 
 function one_line(text: string): string {
-  return escape_inline(on_one_line(text.split(/[\r\n\f]/)).replace(/[ \t]{2,}|\t/g, ' '))
+  return escape_inline(with_figures_apart(on_one_line(text.split(/[\r\n\f]/))).replace(/[ \t]{2,}|\t/g, ' '))
     .replaceAll('\ufdd3\ufdd2', '')
     .replace(STRUCK, (_, text: string) => (text.trim() ? text.replace(text.trim(), (inside) => `~~${inside}~~`) : text))
     .replace(/[\ufdd2\ufdd3]/g, '')

@@ -30,7 +30,22 @@ test.each([
     'cells stay in their columns',
     `<table><caption>Loyers</caption><tr><th>Lot<th colspan="2">Somme
      <tr><td rowspan="2">A|B<td><td><p>12 €</p><tr><td>mai<td>13 €</table>`,
-    'Loyers\n\n| Lot | Somme |  |\n| --- | --- | --- |\n| A\\|B |  | 12 € |\n|  | mai | 13 € |',
+    'Loyers\n\n| Lot | Somme |  |\n| --- | --- | --- |\n| A\\|B |  | 12 € |\n| A\\|B | mai | 13 € |',
+  ],
+  [
+    'each figure of joined cells stands under its own name',
+    `<table><tfoot><tr><td>Total :<td colspan="2">60,00<td>7,00</tfoot>
+     <thead><tr><th colspan="4">Gérance<tr><th rowspan="9">Lot<th colspan="2">2023<th>2024<tr><th>Dû<th>Payé<th>Dû</thead>
+     <tr><td rowspan="3">A<td>10,00<td rowspan="3">30,00<td>3,00<tr></tr><tr><td>11,00<td>4,00<tr><td>B<td>9,00<td><td></table>`,
+    'Gérance\n\n| Lot | 2023 Dû | 2023 Payé | 2024 Dû |\n| --- | --- | --- | --- |\n| A | 10,00 | 30,00 | 3,00 |\n' +
+      '| A | 11,00 |  | 4,00 |\n| B | 9,00 |  |  |\n| Total : 60,00 |  |  | 7,00 |',
+  ],
+  [
+    'a row of values is no second row of names',
+    `<table><tr><th colspan="2">Article<th>Remise<tr><td>Stylo<td>bleu<td>oui<tr><td>Cahier<td>12<td>non</table>
+     <table><tr><td colspan="2">Transport<tr><td>Zone 1<td>4,33<tr><td>Zone 2<td>8,67</table>`,
+    '| Article |  | Remise |\n| --- | --- | --- |\n| Stylo | bleu | oui |\n| Cahier | 12 | non |\n\n' +
+      '| Transport |  |\n| --- | --- |\n| Zone 1 | 4,33 |\n| Zone 2 | 8,67 |',
   ],
   [
     'figures keep their places',

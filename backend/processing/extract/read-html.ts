@@ -3,6 +3,7 @@ import { escape_inline, escape_line_start } from '#contract/kit/plain-markdown.t
 import { fenced, markdown_table, on_one_line, write_blocks, written_block } from './blocks.ts';
 import { decode_text, storable } from './encodings.ts';
 import { type Element, read_looks, read_style } from './html-letters.ts';
+import { filled_rows, type Grid, read_grid } from './merged-cells.ts';
 import { format_number } from './number-formats.ts';
 import type { ReadText } from './outcomes.ts';
 import { one_term } from './word/formulas.ts';
@@ -10,7 +11,9 @@ import { one_term } from './word/formulas.ts';
 const NOT_TEXT = 'SCRIPT STYLE TITLE NOSCRIPT TEMPLATE IFRAME OBJECT SVG NAV SELECT BUTTON'.split(' ');
 const CELL_END = '\ufdd4';
 const ROW_END = '\ufdd5';
-const SPAN_MAX = 50;
+const GROUP_END = '\ufdd6';
+const TOTALS_END = '\ufdd7';
+const SPAN_MAX = { columns: 50, rows: 1000 };
 /** Each level goes through the text of all those inside it, so the time would grow with the square of the depth. */
 const DEPTH_MAX = 200;
 /** Lists and quotes nested more deeply aren’t indented further: every level adds signs to each line of the text. */
@@ -26,7 +29,7 @@ export function read_html(bytes: Uint8Array): ReadText {
     make_converter(hidden)
       // The converter reads the whole text of an element before it asks the rules, but not that of an image.
       .turndown(`<img>${html}`)
-      .replace(/[\ufdd4\ufdd5]/g, ' ')
+      .replace(/[\ufdd4-\ufdd7]/g, ' ')
       .replaceAll('\u00ad', ''),
   ).trim();
   const text = written_block({ markdown, raw: without_marks(markdown), page_starts: [] });
@@ -39,9 +42,9 @@ function make_converter(hidden: string[]): TurndownService {
     headingStyle: 'atx',
     hr: '---',
     emDelimiter: '*',
-    // Empty cells keep their place, or the next ones would slide into the wrong column.
+    // An empty row counts for the cells that reach down over it.
     blankReplacement: (_, node) => {
-      if (is_cell(node)) return cell_of('', node);
+      if (node.nodeName === 'TR' && is_data_table(table_of(node))) return ROW_END;
       return 'isBlock' in node && node.isBlock ? '\n\n' : '';
     },
   });
@@ -76,7 +79,10 @@ function make_converter(hidden: string[]): TurndownService {
   );
   rule(is_cell, cell_of);
   rule(named(/^TR$/), (content, node) => (is_data_table(table_of(node)) ? content + ROW_END : content));
-  rule(named(/^T(HEAD|BODY|FOOT)$/), (content) => content);
+  rule(named(/^T(HEAD|BODY|FOOT)$/), (content, node) => {
+    if (!is_data_table(table_of(node))) return content;
+    return content + (node.nodeName === 'TFOOT' ? TOTALS_END : GROUP_END);
+  });
   rule(named(/^CAPTION$/), () => '');
   rule(named(/^TABLE$/), write_table);
   rule(is_hidden, () => '');
@@ -203,33 +209,46 @@ function is_data_table(table: Element | null): boolean {
 
 function cell_of(content: string, node: Element): string {
   if (!is_data_table(table_of(node))) return `\n\n${content}\n\n`;
-  const span = (name: string) =>
-    Math.min(Math.max(Number.parseInt(node.getAttribute(name) ?? '', 10) || 1, 1), SPAN_MAX);
-  return `${span('colspan')},${span('rowspan')},${on_one_line(content.split('\n').map(one_line))}${CELL_END}`;
+  const [width = 1, height = 1] = ['colspan', 'rowspan'].map((name) => {
+    const stated = Number.parseInt(node.getAttribute(name) ?? '', 10);
+    return stated >= 0 ? stated : 1;
+  });
+  return `${width},${height},${on_one_line(content.split('\n').map(one_line))}${CELL_END}`;
 }
 
 function write_table(content: string, node: Element): string {
   const caption = Array.from(node.children).find(({ nodeName }) => nodeName === 'CAPTION')?.textContent ?? '';
-  const rows = is_data_table(node) ? grid_of(content) : [[content]];
-  const body = rows.length > 1 ? markdown_table(rows) : rows.flat().filter(Boolean).join('\n\n');
-  return `\n\n${escape_inline(one_line(caption))}\n\n${body.trim()}\n\n`.replace(/^\n+/, '\n\n');
+  const { titles, rows } = is_data_table(node) ? read_grid(grid_of(content)) : { titles: [], rows: [[content]] };
+  const body = rows.length > 1 ? [markdown_table(rows)] : rows.flat();
+  const parts = [escape_inline(one_line(caption)), ...titles, ...body].map((part) => part.trim());
+  return `\n\n${parts.filter(Boolean).join('\n\n')}\n\n`;
 }
 
-/** Lays the cells out on a grid, with empty ones where a cell spans several rows or columns. */
-function grid_of(content: string): string[][] {
-  const lines = content.split(ROW_END).slice(0, -1);
-  const rows = lines.map((): string[] => []);
-  lines.forEach((line, top) => {
-    let left = 0;
-    for (const cell of line.split(CELL_END).slice(0, -1)) {
-      const [, width = '1', height = '1', text = cell] = /(?<!\d)(\d+),(\d+),(.*)/s.exec(cell) ?? [];
-      while (rows[top]?.[left] !== undefined) left += 1;
-      for (const [down, row] of rows.slice(top, top + Number(height)).entries()) {
-        for (let across = 0; across < Number(width); across += 1) row[left + across] = down + across === 0 ? text : '';
-      }
-    }
-  });
-  return rows.filter((row) => row.some((cell) => cell.trim()));
+/** Lays the cells out on a grid. None reaches further down than its group of rows. */
+function grid_of(content: string): Grid {
+  const groups = content.split(/(?<=[\ufdd6\ufdd7])/);
+  // Totals may be written before the rows that they stand under.
+  const is_last = (group: string) => Number(group.endsWith(TOTALS_END));
+  return groups
+    .toSorted((one, other) => is_last(one) - is_last(other))
+    .flatMap((group) => {
+      const lines = group.split(ROW_END).slice(0, -1);
+      const rows = lines.map((): Grid[number] => []);
+      lines.forEach((line, top) => {
+        let left = 0;
+        for (const cell of line.split(CELL_END).slice(0, -1)) {
+          const [, width = '1', height = '1', text = cell] = /(?<!\d)(\d+),(\d+),(.*)/s.exec(cell) ?? [];
+          while (rows[top]?.[left] !== undefined) left += 1;
+          const covering = { text };
+          const right = left + Math.min(Number(width) || 1, SPAN_MAX.columns);
+          // With 0, it reaches down to the end.
+          for (const row of rows.slice(top, top + Math.min(Number(height) || SPAN_MAX.rows, SPAN_MAX.rows))) {
+            for (let place = left; place < right; place += 1) row[place] = covering;
+          }
+        }
+      });
+      return filled_rows(rows);
+    });
 }
 
 function without_marks(markdown: string): string {

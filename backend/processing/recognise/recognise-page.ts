@@ -3,6 +3,7 @@ import { storable } from '../extract/encodings.ts';
 import type { Font, Piece, RecognisedPage } from '../extract/pdf/lines.ts';
 import { type DrawnPage, draw_for_reading, look_at } from './draw-page.ts';
 import type { Engine, FoundLine, Reading } from './engine.ts';
+import { join_pieces } from './join-pieces.ts';
 import { median } from './median.ts';
 import { mend_reading } from './mend-reading.ts';
 import type { Posture } from './posture.ts';
@@ -79,7 +80,7 @@ function pieces_of(lines: FoundLine[], { picture, scale }: DrawnPage): Piece[] {
     const is_usual = Math.abs(height - usual) <= SAME_SIZE * usual;
     const size = (is_usual ? usual : height) / LETTERS_SHARE / scale;
     const y = (picture.height - baseline) / scale;
-    return words.map(({ text, bbox: { x0, x1 } }) => ({
+    const pieces = words.map(({ text, bbox: { x0, x1 } }) => ({
       text: `${storable(text)} `,
       x: x0 / scale,
       y,
@@ -87,5 +88,6 @@ function pieces_of(lines: FoundLine[], { picture, scale }: DrawnPage): Piece[] {
       size,
       font: FONT,
     }));
+    return join_pieces(pieces);
   });
 }

@@ -10,6 +10,7 @@ import {
   write_blocks,
   written_block,
 } from '../blocks.ts';
+import { type Cell, filled_rows, read_grid } from '../merged-cells.ts';
 import { format_number } from '../number-formats.ts';
 import { type ReadText, Unreadable } from '../outcomes.ts';
 import { symbol, text_in_font } from '../symbols.ts';
@@ -30,6 +31,7 @@ import {
   with_properties,
 } from './styles.ts';
 import { join_rows, read_rows, type TabbedBlock } from './tabbed-tables.ts';
+import { cell_placer, lay_on_grid } from './table-grid.ts';
 import { child, children, number_setting, parse_xml, setting, switch_setting, type XmlElement } from './xml.ts';
 import { open_zip } from './zip.ts';
 
@@ -53,7 +55,6 @@ type Context = {
 /** Tracked deletions, the old place of moved text, and properties: none of them is text of the document. */
 const SKIPPED = new Set(['del', 'moveFrom', 'pPr', 'rPr', 'sdtPr', 'tcPr', 'trPr', 'tblPr', 'sectPr', 'rt']);
 const SIGNS = new Map(Object.entries({ tab: '\t', ptab: '\t', br: '\n', cr: '\n', noBreakHyphen: '-' }));
-const SPAN_MAX = 63;
 /** In half-points. Nobody reads type of this size. */
 const TINY_MAX = 4;
 
@@ -317,27 +318,29 @@ function form_field_text(field: XmlElement | undefined): string {
 }
 
 function read_table(table: XmlElement, context: Context): Block[] {
-  const blanks = (count = 0) => Array.from({ length: Math.min(count, SPAN_MAX) }, (): Block[] => []);
   const table_ground =
     context.has_ground ||
     is_shaded(child(table, 'tblPr')) ||
     context.styles(setting(table, 'tblPr', 'tblStyle')).has_ground;
-  const rows = find_all(table, 'tr')
-    .filter((row) => !child(row, 'trPr', 'del'))
-    .map((row) => [
-      ...blanks(number_setting(row, 'trPr', 'gridBefore')),
-      ...find_all(row, 'tc').flatMap((cell) => [
-        read_blocks(cell, {
-          ...context,
-          has_ground: table_ground || is_shaded(child(row, 'tblPrEx')) || is_shaded(child(cell, 'tcPr')),
-        }),
-        ...blanks((number_setting(cell, 'tcPr', 'gridSpan') ?? 1) - 1),
-      ]),
-    ])
-    .filter((row) => row.some((cell) => cell.length > 0));
+  const places_of = cell_placer(table);
+  const contents = new Map<Cell | undefined, Block[]>();
+  const rows = find_all(table, 'tr').map((row) =>
+    places_of(row, find_all(row, 'tc')).map(({ element, ...place }) => {
+      // Cells that are left may go on below those of a deleted row.
+      const has_ground = table_ground || is_shaded(child(row, 'tblPrEx')) || is_shaded(child(element, 'tcPr'));
+      const blocks = child(row, 'trPr', 'del') ? [] : read_blocks(element, { ...context, has_ground });
+      const cell = { text: flat(blocks), ...place };
+      contents.set(cell, blocks);
+      return cell;
+    }),
+  );
+  const grid = filled_rows(lay_on_grid(rows));
   // A single row or column only frames its text or sets it side by side.
-  if (rows.length === 1 || rows.every((row) => row.length === 1)) return rows.flat(2);
-  return [{ kind: 'table', rows: rows.map((row) => row.map(flat)) }];
+  if (grid.length === 1 || grid.every((row) => new Set(row).size === 1)) {
+    return grid.flatMap((row) => [...new Set(row)]).flatMap((cell) => contents.get(cell) ?? []);
+  }
+  const { titles, rows: texts } = read_grid(grid);
+  return [...titles.map((text): Block => ({ kind: 'paragraph', text })), { kind: 'table', rows: texts }];
 }
 
 const flat = (blocks: Block[]) =>

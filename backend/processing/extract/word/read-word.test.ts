@@ -101,6 +101,27 @@ test('a contract without styles: typed headings, tracked changes, a note, a text
   expect(raw).toContain('Total\t\t2 * 3 * 4\n\n[1] Hors taxes.');
 });
 
+test('each figure of joined cells stands under its own name, though their borders were moved a little', () => {
+  const grid = [3000, 2000, 90, 1910, 2000].map((width) => `<w:gridCol w:w="${width}"/>`).join('');
+  const cell = (text: string, columns = 1, merge = '') =>
+    `<w:tc><w:tcPr>${set('gridSpan', columns)}${merge}</w:tcPr>${paragraph(text)}</w:tc>`;
+  const below = '<w:vMerge/>';
+  const from_here = set('vMerge', 'restart');
+  const rows = [
+    [cell('Lot', 1, from_here), cell('2023', 3), cell('2024')],
+    [cell('', 1, below), cell('Dû', 2), cell('Payé'), cell('Dû')],
+    [cell('A', 1, from_here), cell('10,00'), cell('20,00', 2), cell('3,00')],
+    ['<w:trPr><w:del/></w:trPr>', cell('B', 1, from_here), cell('12,00'), cell('22,00', 2), cell('5,00')],
+    [cell('', 1, below), cell('11,00'), cell('21,00', 2), cell('4,00')],
+    [cell('Total'), cell('62,00', 3), cell('7,00')],
+  ];
+  const table = rows.map((cells) => `<w:tr>${cells.join('')}</w:tr>`).join('');
+  expect(read_docx(make_docx(`<w:tbl><w:tblGrid>${grid}</w:tblGrid>${table}</w:tbl>`)).markdown).toBe(
+    '| Lot | 2023 Dû | 2023 Payé | 2024 Dû |\n| --- | --- | --- | --- |\n| A | 10,00 | 20,00 | 3,00 |\n' +
+      '|  | 11,00 | 21,00 | 4,00 |\n| Total : 62,00 |  |  | 7,00 |',
+  );
+});
+
 describe('figures and signs are read as they stand', () => {
   const cell = (...lines: string[]) => `<w:tc>${lines.map((line) => paragraph(line)).join('')}</w:tc>`;
   const table = (...rows: string[][]) =>
@@ -120,6 +141,13 @@ describe('figures and signs are read as they stand', () => {
         [cell('2', '150'), `<w:tc>${paragraph('<w:r><w:t>1</w:t><w:br/><w:t>200,00</w:t></w:r>')}</w:tc>`],
       ),
       '| Qté | Prix |\n| --- | --- |\n| 2 ; 150 | 1 ; 200,00 |',
+    ],
+    [
+      'two beside each other, parted by a tab or blanks, are no single one either',
+      paragraph('<w:r><w:t>Stylos 2</w:t><w:tab/><w:t>150,00</w:t></w:r>') +
+        paragraph('Total 12    300 €') +
+        paragraph('12,50    300 €'),
+      'Stylos 2 ; 150,00\n\nTotal 12 ; 300 €\n\n12,50 300 €',
     ],
     [
       'a dash before a figure may be its sign',
