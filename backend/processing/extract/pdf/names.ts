@@ -1,4 +1,3 @@
-import { TOWN } from '../typed-structure.ts';
 import {
   around,
   is_value,
@@ -24,13 +23,12 @@ const HEADING_LINES = 4;
 const WORD_GAP_MAX = 0.4;
 /** What is free beside a text in its cell, in points. */
 const PADDINGS = [2, 4, 6];
+const ADDRESS = /\b\d{5} \p{Lu}/u;
 /** So many ways to read the names are tried. */
 const WAYS_MAX = 500;
 
 const PLACES = [({ left }: Span) => left, ({ right }: Span) => right, middle];
 
-/** `is_apart` if no line fills it and the column before it. */
-type Column = Span & { is_apart: boolean };
 /** `up` is how high its lines stand. */
 type Name = Span & { cells: PlacedCell[]; up: Span };
 /** A column with its own name and those over several. */
@@ -47,16 +45,17 @@ export function find_names(above: Row[], rows: Row[], all: Span[]): { lines: Row
   let below = rows[0]?.y ?? Infinity;
   for (const line of above.slice(-HEADING_LINES).reverse()) {
     const is_far = Math.abs(line.y - below) > NAME_GAP_MAX * line.size;
-    if (is_far || line.cells.some((cell) => is_value(cell) || TOWN.test(cell.text))) break;
+    if (is_far || line.cells.some((cell) => is_value(cell) || ADDRESS.test(cell.text))) break;
     lines.unshift(...rows_of(pieces_of(line), (left, right) => right - left > WORD_GAP_MAX * line.size));
     const named = read_names(lines, columns);
-    const place_of = (cell: PlacedCell) =>
-      around(
-        (named ?? []).flatMap(({ column, names }) => (names.some(({ cells }) => cells.includes(cell)) ? column : [])),
-      );
+    const under = (cell: PlacedCell) =>
+      (named ?? []).flatMap(({ column, names }) => (names.some(({ cells }) => cells.includes(cell)) ? column : []));
+    // A text by itself over more than two columns is a title.
+    const [title, another] = lines[0]?.cells ?? [];
+    if (title && !another && under(title).length > 2) break;
     if (named)
       best = {
-        lines: lines.map((one) => ({ ...one, cells: one.cells.map((cell) => ({ ...cell, ...place_of(cell) })) })),
+        lines: lines.map((one) => ({ ...one, cells: one.cells.map((cell) => ({ ...cell, ...around(under(cell)) })) })),
         columns: named.map(({ column }) => column),
       };
     below = line.y;
@@ -64,31 +63,17 @@ export function find_names(above: Row[], rows: Row[], all: Span[]): { lines: Row
   return best;
 }
 
-/** The first rows of a drawn table are one if a name in them is over several columns. */
-export function join_names(rows: Row[][], columns: Span[]): Row[][] {
-  const start = rows.findIndex((row) => row.some(({ cells }) => cells.some(is_value)));
-  const lines = rows.slice(0, Math.max(0, start)).flat();
-  const named = find_names(lines, rows.slice(start).flat(), columns)?.lines ?? [];
-  const is_joined = named.some(({ cells }) =>
-    cells.some((cell) => columns.filter((column) => is_over(cell, column)).length > 1),
-  );
-  return is_joined && named.length === lines.length ? [named, ...rows.slice(start)] : rows;
-}
-
 /** Totals have their name anywhere before their amount: where only the first texts of lines stand, there is no column. */
-const without_totals = (rows: Row[], columns: Span[]): Column[] =>
+const without_totals = (rows: Row[], columns: Span[]): Span[] =>
   columns.flatMap((column, place) => {
-    const before = columns[place - 1];
-    if (!before) return { ...column, is_apart: false };
     const is_inside = (cell: Span) => overlaps(cell, column);
     const values = rows.flatMap(({ cells }) => cells.filter((cell) => is_inside(cell) && is_value(cell)));
-    const is_own = rows.some(({ cells }) => cells.findIndex(is_inside) > 0);
-    const is_apart = !rows.some(({ cells }) => cells.some(is_inside) && cells.some((cell) => overlaps(cell, before)));
-    return is_own ? { ...around(values.length > 0 ? values : [column]), is_apart } : [];
+    const is_own = place === 0 || rows.some(({ cells }) => cells.findIndex(is_inside) > 0);
+    return is_own ? around(values.length > 0 ? values : [column]) : [];
   });
 
 /** The simplest way to read these lines: with as few names over others as explain where all stand. */
-function read_names(lines: Row[], columns: Column[]): Named[] | undefined {
+function read_names(lines: Row[], columns: Span[]): Named[] | undefined {
   const all = lines
     .toReversed()
     .flatMap(({ cells, y }) =>
@@ -96,8 +81,11 @@ function read_names(lines: Row[], columns: Column[]): Named[] | undefined {
     );
   const higher = all.slice(lines.at(-1)?.cells.length);
   for (let ways: Name[][] = [[]]; ways.length > 0 && ways.length < WAYS_MAX; ) {
-    const found = ways.flatMap((uppers) => explain(uppers, all, columns, lines[0]?.size ?? 0) ?? []);
-    if (found.length > 0) return found.length === 1 && found[0]?.is_sure ? found[0].named : undefined;
+    const found = ways.flatMap((uppers) => {
+      const named = explain(uppers, all, columns, lines[0]?.size ?? 0);
+      return named ? [named] : [];
+    });
+    if (found.length > 0) return found.length === 1 ? found[0] : undefined;
     ways = ways.flatMap((uppers) =>
       higher.slice(higher.indexOf(uppers.at(-1) as Name) + 1).map((name) => [...uppers, name]),
     );
@@ -106,23 +94,17 @@ function read_names(lines: Row[], columns: Column[]): Named[] | undefined {
 }
 
 /** Whether all names can stand where they are, if these `uppers` are over several columns each. */
-function explain(uppers: Name[], all: Name[], columns: Column[], size: number) {
-  const names = stack(
-    all.filter((name) => !uppers.includes(name)),
-    size,
-  );
+function explain(uppers: Name[], all: Name[], columns: Span[], size: number) {
+  const lower = all.filter((name) => !uppers.includes(name));
+  const names = stack(lower, size);
   const owners = names && owners_of(names, columns);
   if (!owners) return undefined;
   const own = [
     ...names.flatMap((name, index) => (owners.includes(index) ? [] : { column: around([name]), names: [name] })),
     ...columns.map((column, place) => ({ column, names: names.filter((_, index) => index === owners[place]) })),
   ].sort((one, other) => one.column.left - other.column.left);
-  const runs = runs_under(
-    uppers,
-    all,
-    own.map(({ column, names }) => around([column, ...names])),
-    size,
-  );
+  const places = own.map(({ column, names }) => around([column, ...names]));
+  const runs = runs_under(uppers, all, places, size);
   if (!runs) return undefined;
   const named = own.map(({ column, names }, place): Named => {
     const over = uppers.filter((_, index) => runs[index] && runs[index].from <= place && place < runs[index].to);
@@ -134,7 +116,7 @@ function explain(uppers: Name[], all: Name[], columns: Column[], size: number) {
     const places = heights.map(place_of);
     return Math.max(...places) - Math.min(...places) < 0.3 * size;
   });
-  return is_level ? { named, is_sure: runs.every(({ from, to }) => to - from > 1) } : undefined;
+  return is_level ? named : undefined;
 }
 
 /** Names of several lines, from the lowest. Other names don't overlap. */
@@ -186,26 +168,27 @@ function runs_under(uppers: Name[], all: Name[], columns: Span[], size: number) 
   });
 }
 
-/** Which name is that of each column: -1 for none, as the first columns may have. */
-function owners_of(names: Span[], columns: Column[]): number[] | undefined {
+/** Which name is that of each column: -1 for none. The first name may be that of the second column, or lie too far to the right. */
+function owners_of(names: Span[], columns: Span[]): number[] | undefined {
   const [name, next] = names;
-  const [first] = columns;
+  const [first, ...others] = columns;
   if (!name || !next || !first) return undefined;
+  const is_over_first = middle(name) < middle({ left: first.left, right: next.left });
+  const with_first = (owners: number[]) => [is_over_first && !owners.includes(0) ? 0 : -1, ...owners];
   const fits = (owners: number[]) =>
-    columns.every(({ left, right, is_apart }, place) => {
+    columns.every(({ left, right }, place) => {
       const [owner = -2, before = -2] = [owners[place], owners[place - 1]];
       // Nothing lies over two cells, but they may touch.
       return (
-        (owner > before || owner === -1 || (is_apart && owner === before)) &&
+        (owner > before || owner === -1) &&
         names.every((one, index) => index === owner || one.left > right - 1 || one.right < left + 1)
       );
     });
-  const start = overlaps(name, first) ? 0 : -1;
   // Names and figures often keep to the same edge.
-  const same = columns.map((column, place) =>
-    place === 0
-      ? start
-      : names.findIndex((one) => PLACES.some((place_of) => Math.abs(place_of(one) - place_of(column)) < 1)),
+  const same = with_first(
+    others.map((column) =>
+      names.findIndex((one) => PLACES.some((place_of) => Math.abs(place_of(one) - place_of(column)) < 1)),
+    ),
   );
   if (fits(same) && same.lastIndexOf(-1) < 1) return same;
   const ways = [
@@ -217,16 +200,19 @@ function owners_of(names: Span[], columns: Column[]): number[] | undefined {
       return borders;
     }),
   ].map((borders) =>
-    columns.map(({ left, right }, place) => {
-      if (place === 0 && (start === 0 || right < name.left)) return start;
-      const owner = borders.findLastIndex((border) => border < left + 1);
-      return owner < names.length && right < (borders[owner + 1] ?? Infinity) + 1 ? owner : -2;
-    }),
+    with_first(
+      others.map(({ left, right }) => {
+        const owner = borders.findLastIndex((border) => border < left + 1);
+        return owner < names.length && right < (borders[owner + 1] ?? Infinity) + 1 ? owner : -2;
+      }),
+    ),
   );
   const found = new Map(ways.filter(fits).map((owners) => [owners.join(), owners]));
-  const in_turn = columns.map((_, place) => place + start);
-  if (found.size === 0 && names.length === columns.length + start && fits(in_turn)) return in_turn;
-  return found.size === 1 ? [...found.values()][0] : undefined;
+  const in_turn = columns.map((_, place) => place + Math.min(0, names.length - columns.length));
+  if (found.size === 0 && names.length <= columns.length && fits(in_turn)) return in_turn;
+  // Centred names that leave no column without a name, and no name without a column, need no other explanation.
+  const whole = ways.slice(2).find((owners) => fits(owners) && !owners.includes(-1) && owners.length === names.length);
+  return found.size === 1 ? [...found.values()][0] : whole;
 }
 
 /** Whether half of the name lies over the column, or half of the column under the name. */

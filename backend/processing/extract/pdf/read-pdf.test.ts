@@ -193,7 +193,7 @@ test('names over several columns are repeated, and figures under each other stay
   expect(first?.split('\n')[0]).toBe(
     '| Compte | Mouvements Débit | Mouvements Crédit | Soldes Débit | Soldes Crédit |',
   );
-  expect(second).toBe('| Badges | 2 ; 150 |\n| --- | --- |\n| Clés | 3 |');
+  expect(second).toBe('| Badges | 2 |\n| --- | --- |\n|  | 150 |\n| Clés | 3 |');
 });
 
 test.each<[names: string, heading: PdfText[]]>([

@@ -1,7 +1,9 @@
 import {
+  edge_distance,
   is_cut_figure,
   is_value,
   LEADING_MAX,
+  middle,
   type PlacedCell,
   places_of,
   type Row,
@@ -48,10 +50,13 @@ export function goes_on(line: Row | undefined, above: Row | undefined, lines: Ro
     const [cell, over] = [line.cells[index], above.cells[places.indexOf(place)]];
     if (!cell || !over) return false;
     if (is_value(over)) return is_cut_figure(over.text, cell.text);
+    // The lines of a text share an edge or their middle, but for the first one, which may be set out to the left.
+    const distance = Math.min(edge_distance(cell, over), Math.abs(middle(cell) - middle(over)));
+    if (cell.left < over.left && distance > 1.5) return false;
     const word = (width_of(cell) * (cell.text.indexOf(' ') + 1 || cell.text.length)) / cell.text.length;
-    const is_wider = (one: PlacedCell) =>
-      width_of(one) >= width_of(over) + word && touched(one, columns).join() === String(place);
-    return !lines.some(({ cells }) => cells.some(is_wider));
+    const room = width_of(over) + word;
+    const is_wider = (one: PlacedCell) => width_of(one) >= room && touched(one, columns).join() === String(place);
+    return width_of(cell) < room && !lines.some(({ cells }) => cells.some(is_wider));
   });
 }
 
@@ -71,7 +76,7 @@ export function value_columns(lines: Row[], columns: Span[]): Set<number> {
  */
 export function group_lines(lines: Row[], columns: Span[], valued: Set<number>, is_closed: boolean): Row[][] {
   const places = lines.map((line) => places_of(line.cells, columns));
-  const holds_values = lines.map((line, index) =>
+  const valued_lines = lines.map((line, index) =>
     line.cells.some((cell, at) => {
       const place = places[index]?.[at] ?? 0;
       const over = lines[index - 1]?.cells[places[index - 1]?.indexOf(place) ?? -1];
@@ -79,26 +84,32 @@ export function group_lines(lines: Row[], columns: Span[], valued: Set<number>, 
       return valued.has(place) && !is_rest && (!is_closed || is_value(cell));
     }),
   );
-  if (is_closed && holds_values.filter(Boolean).length < 2) return [lines];
+  // Without lines between them, rows are lines that all fill several columns, and seldom go on with the one above.
+  const are_rows =
+    places.every(([first, ...others]) => first === 0 && others.some((place) => place > 0)) &&
+    2 * lines.filter((line, index) => goes_on(line, lines[index - 1], lines, columns)).length < lines.length;
+  if (is_closed && valued_lines.filter(Boolean).length < 2) return are_rows ? lines.map((line) => [line]) : [lines];
+  // Without values, each line is a row, but for a single text in a later column.
+  const is_single = (index: number) => lines[index]?.cells.length === 1 && places[index]?.[0] !== 0;
+  const holds_values = valued_lines.some(Boolean) ? valued_lines : lines.map((_, index) => !is_single(index));
   const gap_over = (index: number) => (lines[index - 1]?.y ?? Infinity) - (lines[index]?.y ?? 0);
-  // Rows begin at the left: what is closer under such a line than the next one belongs to it.
-  const begins = places.map(([place]) => place === 0);
-  const starts = lines.filter((_, index) => begins[index]);
-  const row_gap = Math.min(...starts.slice(1).map(({ y }, index) => (starts[index]?.y ?? y) - y));
-  const is_part = (index: number) =>
-    holds_values[index - 1] && begins[index - 1] && !begins[index] && gap_over(index) < CLOSER * row_gap;
-  const is_row = holds_values.map((holds, index) => holds && !is_part(index));
-  const pitch = Math.min(...lines.flatMap((_, index) => (is_row[index - 1] && is_row[index] ? gap_over(index) : [])));
+  const pitch = Math.min(
+    ...lines.flatMap((_, index) => (holds_values[index - 1] && holds_values[index] ? gap_over(index) : [])),
+  );
+  const follows = lines.map((line, index) => !holds_values[index] && goes_on(line, lines[index - 1], lines, columns));
   // If all lines without values are the rest of texts above them, they may be nearer to the next row.
-  const are_rests = lines.every((line, index) => is_row[index] || goes_on(line, lines[index - 1], lines, columns));
+  const are_rests = follows.every((is_rest, index) => is_rest || holds_values[index]);
   const rows: Row[][] = [];
   let has_values = false;
   for (const [index, line] of lines.entries()) {
-    const is_near = are_rests || gap_over(index) <= Math.min(LEADING_MAX * line.size, CLOSER * pitch);
-    const is_new: boolean = index === 0 || !is_near || (has_values && is_row[index] === true);
+    const holds = holds_values[index] ?? false;
+    // Such a text goes on, however far apart its lines are.
+    const is_rest = are_rests || (follows[index] && is_single(index));
+    const is_near = is_rest || gap_over(index) <= Math.min(LEADING_MAX * line.size, CLOSER * pitch);
+    const is_new: boolean = index === 0 || !is_near || (has_values && holds);
     if (is_new) rows.push([]);
     rows.at(-1)?.push(line);
-    has_values = is_row[index] === true || (has_values && !is_new);
+    has_values = holds || (has_values && !is_new);
   }
   return rows;
 }
