@@ -10,6 +10,9 @@ const NAME_MAX_LENGTH = 80;
 const NAMES_MAX_LENGTH = 350;
 const SUM = /\d,\d|\d\s\d{3}|\d\s?[€%]/;
 const YEAR = /^(?:19|20)\d\d$/;
+/** "Date : 3 mai" above other cells, and "Nom :" below one, stand in a form and name no column. */
+const ASKED = /:\**(?:\s|$)/;
+const ASKS = /:\**$/;
 const is_figure = (cell: Cell | undefined) =>
   cell !== undefined &&
   cell.text.length <= 40 &&
@@ -65,6 +68,7 @@ function names_height(grid: Grid): number {
     const is_tall = upper.some((cell, place) => cell?.text && cell === lower[place]);
     const is_named = upper.every((cell, place) => {
       const own = lower[place];
+      if (ASKED.test(cell?.text ?? '') || ASKS.test(own?.text ?? '')) return false;
       if (!own?.text) return !is_wide[place];
       return own === cell || (!is_figure(own) && (is_wide[place] || is_tall || !cell?.text));
     });
@@ -92,19 +96,23 @@ function names_of(rows: Grid): string[] {
 }
 
 function row_of(row: Grid[number], above: Grid[number] | undefined, names: string[]): string[] {
-  const shared: string[] = [];
+  const shared: string[][] = [];
+  let label = -1;
   const texts = row.map((cell, place) => {
     if (!cell || cell === row[place - 1]) return '';
     // What stands over several rows holds for each of them.
-    const is_repeated = cell.text.length <= NAME_MAX_LENGTH && !is_figure(cell) && !SUM.test(cell.text);
-    if (cell === above?.[place]) return is_repeated ? cell.text : '';
+    const is_name = cell.text.length <= NAME_MAX_LENGTH && !is_figure(cell) && !SUM.test(cell.text);
+    if (cell === above?.[place] && !is_name) return '';
+    if (cell.text && !is_figure(cell)) label = place;
     let end = place + 1;
     while (row[end] === cell) end += 1;
-    const is_shared = place > 0 && is_figure(cell) && new Set(names.slice(place, end).filter(Boolean)).size > 1;
-    if (is_shared) shared.push(cell.text);
+    const is_shared = label >= 0 && is_figure(cell) && new Set(names.slice(place, end).filter(Boolean)).size > 1;
+    if (is_shared) shared[label] = [...(shared[label] ?? []), cell.text];
     return is_shared ? '' : cell.text;
   });
-  // A sum of several columns belongs to none of them.
-  const label = texts[0] ? `${texts[0].replace(/ ?:$/, '')} : ` : '';
-  return shared.length > 0 ? [label + on_one_line(shared), ...texts.slice(1)] : texts;
+  // A sum of several columns belongs to none of them, but to the text before it.
+  return texts.map((text, place) => {
+    const sums = shared[place];
+    return sums ? `${text}${ASKS.test(text) ? '' : ' :'} ${on_one_line(sums)}` : text;
+  });
 }

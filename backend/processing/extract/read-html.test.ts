@@ -41,11 +41,22 @@ test.each([
       '| A | 11,00 |  | 4,00 |\n| B | 9,00 |  |  |\n| Total : 60,00 |  |  | 7,00 |',
   ],
   [
+    'a figure over several columns goes to the text before it, if there is one',
+    `<table><tr><td>Nom<td>Claire<td>Riou<td>Ville<td>Brest<td>Est<tr><td><b>Tél. :</b><td colspan="2">02 98<td>Fax<td colspan="2">02 99
+     <tr><td>10,00<td colspan="2">20,00</table>`,
+    '| Nom | Claire | Riou | Ville | Brest | Est |\n| --- | --- | --- | --- | --- | --- |\n' +
+      '| **Tél. :** 02 98 |  |  | Fax : 02 99 |  |  |\n| 10,00 | 20,00 |  |  |  |  |',
+  ],
+  [
     'a row of values is no second row of names',
     `<table><tr><th colspan="2">Article<th>Remise<tr><td>Stylo<td>bleu<td>oui<tr><td>Cahier<td>12<td>non</table>
-     <table><tr><td colspan="2">Transport<tr><td>Zone 1<td>4,33<tr><td>Zone 2<td>8,67</table>`,
+     <table><tr><td colspan="2">Transport<tr><td>Zone 1<td>4,33<tr><td>Zone 2<td>8,67</table>
+     <table><tr><td colspan="2"><b>Client :</b> Alba<td>N° 7<tr><td>Acte<td>Qté<td>Prix<tr><td>Avis<td>2<td>90,00</table>
+     <table><tr><td colspan="2">Bailleur<td>Preneur<tr><td>Nom :<td>Riou<td>Le Goff<tr><td>Tél. :<td>02 98<td>02 99</table>`,
     '| Article |  | Remise |\n| --- | --- | --- |\n| Stylo | bleu | oui |\n| Cahier | 12 | non |\n\n' +
-      '| Transport |  |\n| --- | --- |\n| Zone 1 | 4,33 |\n| Zone 2 | 8,67 |',
+      '| Transport |  |\n| --- | --- |\n| Zone 1 | 4,33 |\n| Zone 2 | 8,67 |\n\n' +
+      '| **Client :** Alba |  | N° 7 |\n| --- | --- | --- |\n| Acte | Qté | Prix |\n| Avis | 2 | 90,00 |\n\n' +
+      '| Bailleur |  | Preneur |\n| --- | --- | --- |\n| Nom : | Riou | Le Goff |\n| Tél. : | 02 98 | 02 99 |',
   ],
   [
     'figures keep their places',
@@ -65,6 +76,11 @@ test.each([
   ],
   ['a table for layout is no table', '<table><tr><td><h1>Bail</h1><tr><td>Texte</table>', '# Bail\n\nTexte'],
 ])('%s', (_, html, markdown) => expect(read_html(Buffer.from(html)).markdown).toBe(markdown));
+
+test('cells that claim thousands of rows and columns don’t push each other ever further to the right', () => {
+  const rows = '<tr><td rowspan="65534" colspan="1000">A'.repeat(300);
+  expect(read_html(Buffer.from(`<table>${rows}</table>`)).markdown.length).toBeLessThan(2_000_000);
+});
 
 test('lines inside a hundred lists and quotes aren’t indented a hundred times', () => {
   const [lines, depth] = ['ligne<br>'.repeat(500), 90];

@@ -13,7 +13,9 @@ const CELL_END = '\ufdd4';
 const ROW_END = '\ufdd5';
 const GROUP_END = '\ufdd6';
 const TOTALS_END = '\ufdd7';
-const SPAN_MAX = { columns: 50, rows: 1000 };
+const SPAN_MAX = 50;
+/** Wider cells reach down over fewer rows: those of a hostile table would push each other ever further to the right. */
+const PLACES_MAX = 1000;
 /** Each level goes through the text of all those inside it, so the time would grow with the square of the depth. */
 const DEPTH_MAX = 200;
 /** Lists and quotes nested more deeply aren’t indented further: every level adds signs to each line of the text. */
@@ -240,10 +242,10 @@ function grid_of(content: string): Grid {
           const [, width = '1', height = '1', text = cell] = /(?<!\d)(\d+),(\d+),(.*)/s.exec(cell) ?? [];
           while (rows[top]?.[left] !== undefined) left += 1;
           const covering = { text };
-          const right = left + Math.min(Number(width) || 1, SPAN_MAX.columns);
+          const across = Math.min(Number(width) || 1, SPAN_MAX);
           // With 0, it reaches down to the end.
-          for (const row of rows.slice(top, top + Math.min(Number(height) || SPAN_MAX.rows, SPAN_MAX.rows))) {
-            for (let place = left; place < right; place += 1) row[place] = covering;
+          for (const row of rows.slice(top, top + Math.min(Number(height) || PLACES_MAX, PLACES_MAX / across))) {
+            for (let place = left; place < left + across; place += 1) row[place] = covering;
           }
         }
       });

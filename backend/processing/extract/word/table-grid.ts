@@ -8,6 +8,8 @@ export type PlacedCell = Cell & { left: number; right: number; is_merged: boolea
 const USUAL_WIDTH = 1000;
 /** Borders that were moved by hand no longer meet exactly. */
 const SAME_BORDER = 200;
+/** Word has no more columns. */
+const SPAN_MAX = 63;
 
 /** Returns a function that tells where each cell of a row lies. */
 export function cell_placer(table: XmlElement) {
@@ -18,10 +20,10 @@ export function cell_placer(table: XmlElement) {
   const last = borders.length - 1;
   const place_of = (border: number) => borders[border] ?? (borders[last] ?? 0) + (border - last) * USUAL_WIDTH;
   return (row: XmlElement, cells: XmlElement[]) => {
-    let border = number_setting(row, 'trPr', 'gridBefore') ?? 0;
+    let border = Math.min(number_setting(row, 'trPr', 'gridBefore') ?? 0, SPAN_MAX);
     return cells.map((element) => {
       const left = place_of(border);
-      border += Math.max(1, number_setting(element, 'tcPr', 'gridSpan') ?? 1);
+      border += Math.min(Math.max(1, number_setting(element, 'tcPr', 'gridSpan') ?? 1), SPAN_MAX);
       const is_merged = child(element, 'tcPr', 'vMerge') !== undefined;
       const is_continued = is_merged && setting(element, 'tcPr', 'vMerge') !== 'restart';
       return { element, left, right: place_of(border), is_merged, is_continued };
