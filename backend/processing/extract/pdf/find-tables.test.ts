@@ -344,3 +344,27 @@ test('a row whose first line stands at the top of the next page stays whole', as
   const { markdown } = await read_pdf(make_pdf([first, page(90, cut)]));
   expect(rows(markdown)).toContain('| Expertise du bâtiment B | 840,86 |');
 });
+
+test('a row that is on both pages stays on both, but the names are written once', async () => {
+  const page = { texts: columns(60, { 70: ['Poste', 'Forfait', 'Timbres'], 400: ['Dû', '150,00', '8,40'] }) };
+  const bill = { texts: columns(764, { 70: ['Poste', 'Forfait', 'Timbres'], 400: ['Dû', '150,00', '8,40'] }) };
+  const { markdown } = await read_pdf(make_pdf([bill, page]));
+  const two = ['| Forfait | 150,00 |', '| Timbres | 8,40 |'];
+  expect(rows(markdown)).toEqual(['| Poste | Dû |', ...two, ...two]);
+});
+
+test('names that are set apart begin another table; a list of two columns has none', async () => {
+  const first = columns(100, { 70: ['Bien', 'Maison', 'Livret'], 400: ['Valeur', '218 000,00', '22 950,00'] });
+  const second = columns(172, { 70: ['Dette', 'Obsèques', 'Impôt'], 400: ['Montant', '1 500,00', '842,00'] });
+  expect((await blocks([...first, ...second])).map(rows)).toEqual([
+    ['| Bien | Valeur |', '| Maison | 218 000,00 |', '| Livret | 22 950,00 |'],
+    ['| Dette | Montant |', '| Obsèques | 1 500,00 |', '| Impôt | 842,00 |'],
+  ]);
+  const sale = columns(100, {
+    70: ['Vendeur', 'Acquéreur', 'Prix', 'Acompte'],
+    250: ['M. Martin', 'Mme Durand', '318 000 €', '15 900 €'],
+  });
+  expect((await blocks(sale)).map(rows)).toEqual([
+    ['| Vendeur | M. Martin |', '| Acquéreur | Mme Durand |', '| Prix | 318 000 € |', '| Acompte | 15 900 € |'],
+  ]);
+});

@@ -123,8 +123,8 @@ function explain(uppers: Name[], all: Name[], columns: Span[], size: number) {
 function stack(lines: Name[], size: number): Name[] | undefined {
   const names: Name[] = [];
   for (const line of lines) {
-    const [under, another] = names.filter((name) => overlaps(name, line));
-    const is_next = under && !another && line.up.right - under.up.right < LEADING_MAX * size;
+    const under = names.find((name) => overlaps(name, line));
+    const is_next = under && line.up.right - under.up.right < LEADING_MAX * size;
     if (!under) names.push({ ...line });
     else if (is_next && PLACES.some((place_of) => Math.abs(place_of(under) - place_of(line)) < 1.5))
       Object.assign(under, around([under, line]), {
@@ -209,7 +209,7 @@ function owners_of(names: Span[], columns: Span[]): number[] | undefined {
   );
   const found = new Map(ways.filter(fits).map((owners) => [owners.join(), owners]));
   const in_turn = columns.map((_, place) => place + Math.min(0, names.length - columns.length));
-  if (found.size === 0 && names.length <= columns.length && fits(in_turn)) return in_turn;
+  if (found.size === 0 && fits(in_turn)) return in_turn;
   // Centred names that leave no column without a name, and no name without a column, need no other explanation.
   const whole = ways.slice(2).find((owners) => fits(owners) && !owners.includes(-1) && owners.length === names.length);
   return found.size === 1 ? [...found.values()][0] : whole;

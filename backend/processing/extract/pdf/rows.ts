@@ -99,6 +99,13 @@ export function group_lines(lines: Row[], columns: Span[], valued: Set<number>, 
   const follows = lines.map((line, index) => !holds_values[index] && goes_on(line, lines[index - 1], lines, columns));
   // If all lines without values are the rest of texts above them, they may be nearer to the next row.
   const are_rests = follows.every((is_rest, index) => is_rest || holds_values[index]);
+  // Values may stand beside the last lines of their texts.
+  const begins = (line: Row, next: Row | undefined) =>
+    line.cells.length === 1 &&
+    /[\p{L},]\n\p{Ll}/u.test(`${line.cells[0]?.text}\n${next?.cells[0]?.text}`) &&
+    goes_on(next && { ...next, cells: next.cells.slice(0, 1) }, line, lines, columns);
+  const are_low = !are_rests && lines.every((line, index) => holds_values[index] || begins(line, lines[index + 1]));
+  const is_nearer_to_next = (index: number) => !follows[index] && gap_over(index) > gap_over(index + 1) + 1;
   const rows: Row[][] = [];
   let has_values = false;
   for (const [index, line] of lines.entries()) {
@@ -106,7 +113,8 @@ export function group_lines(lines: Row[], columns: Span[], valued: Set<number>, 
     // Such a text goes on, however far apart its lines are.
     const is_rest = are_rests || (follows[index] && is_single(index));
     const is_near = is_rest || gap_over(index) <= Math.min(LEADING_MAX * line.size, CLOSER * pitch);
-    const is_new: boolean = index === 0 || !is_near || (has_values && holds);
+    const is_new: boolean =
+      index === 0 || (are_low ? has_values : !is_near || (has_values && (holds || is_nearer_to_next(index))));
     if (is_new) rows.push([]);
     rows.at(-1)?.push(line);
     has_values = holds || (has_values && !is_new);

@@ -1,5 +1,5 @@
 import type { Block } from '../blocks.ts';
-import { is_cut_figure } from './cells.ts';
+import { is_cut_figure, is_value } from './cells.ts';
 import type { GridTable, Line } from './lines.ts';
 
 type Table = { block: Block & { kind: 'table'; pages: { page: number; offset: number }[] }; length: number };
@@ -27,9 +27,10 @@ export function make_table_writer(blocks: Block[]): (rows: string[][], first: Li
   };
 }
 
-/** The names of the columns are repeated on each page. */
+/** The names of the columns are repeated on each page. A row with values may be the same by chance. */
 function without_heading(rows: string[][], begun: string[][]): string[][] {
-  const end = rows.findIndex((row, index) => String(row) !== String(begun[index]));
+  const is_name = (text: string) => !is_value({ text, left: 0, right: 0 });
+  const end = rows.findIndex((row, index) => String(row) !== String(begun[index]) || !row.every(is_name));
   return rows.slice(end === -1 ? rows.length : end);
 }
 
