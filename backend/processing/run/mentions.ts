@@ -45,7 +45,7 @@ const after_any = (words: string[]) =>
   String.raw`(?: (?:de|du|la|des|(?:[Gg]énéral|[Mm]aréchal|[Dd]octeur|[Pp]résident)(?=\s)))* `;
 /** Streets and schools bear the names of people, and "Anne-Marie Martin" isn't Marie Martin. */
 const NAMESAKES = new RegExp(
-  String.raw`(?:${after_any(NAMED_PLACES)}|\p{Ll}[-‑])(\p{Lu}[\p{L}’'-]*(?: \p{Lu}[\p{L}’'-]*){0,2})`,
+  String.raw`(?:${after_any(NAMED_PLACES)}|(?:\p{Ll}|JEAN|MARIE|ANNE|PIERRE)[-‑])(\p{Lu}[\p{L}’'-]*(?: \p{Lu}[\p{L}’'-]*){0,2})`,
   'gu',
 );
 /** A company may be called like a street: "12, rue de Siam". Without a number, "le cours de Siam" is rather its share price. */
@@ -65,22 +65,18 @@ const PROPER_NOUN = new RegExp(
   'gu',
 );
 
-/** The hyphen of "Durand-Riou". That of "Durand-SCI Alba" and "Durand-Claire Riou" may stand between two names. */
-const BEFORE_A_SURNAME = /(?<=\p{L})[-‑](?=\p{Lu}\p{L}+(?!\p{L}| \p{Lu}))/gu;
-/** Where a name may go on: "García López", "Martin de Brémond". */
-const WITHIN_A_NAME = /(?<=\p{L})[ ‑-](?=(?:(?:d[aeiou]|des|dos|van|von) )?(?:l[ae] |d[’'])?\p{Lu})/gu;
-/** Marks of the word that comes next. As letters they stay with it. */
-const [HYPHEN, BLANK] = ['ǀ', 'ǁ'];
-const LONGER_MAX = 4;
+/** Where a name may go on: "García López", "Martin d’Arc", "Maupas & Associés", "SCI Alba 2". */
+const WITHIN_A_NAME = /(?<=[\p{L}\d])(?: (?:& )?|[’'‑-])(?=[\p{Lu}\p{Ll}\d])/gu;
+/** Marks a word that may go on with the one before. As a letter it stays with it. */
+const GOES_ON = 'ǁ';
+const LONGER_MAX = 8;
 
-/** Returns a function that counts how often a name stands in a text, but not inside a longer one: "Paul Durand-Riou". */
+/** Returns a function that counts how often a name stands in a text, but not inside a longer one of the directory. */
 function name_counter(text: string, names: ReadonlySet<string>): (name: readonly string[]) => number {
-  const marked = text.replace(BEFORE_A_SURNAME, ` ${HYPHEN}`).replace(WITHIN_A_NAME, ` ${BLANK}`);
-  const words = normalised_text(marked).split(' ');
-  const plain = words.map((word) => word.replace(/^[ǀǁ]/, ''));
+  const words = normalised_text(text.replace(WITHIN_A_NAME, ` ${GOES_ON}`)).split(' ');
+  const plain = words.map((word) => word.replace(GOES_ON, ''));
   return phrase_counter(plain, (start, end) => {
-    if (words[end]?.startsWith(HYPHEN)) return false;
-    for (let next = end; next < end + LONGER_MAX && words[next]?.startsWith(BLANK); next += 1) {
+    for (let next = end; next < end + LONGER_MAX && words[next] !== plain[next]; next += 1) {
       if (names.has(plain.slice(start, next + 1).join(' '))) return false;
     }
     return true;
@@ -97,6 +93,7 @@ export function find_names(markdown: string, names: readonly string[]): string[]
   const proper_nouns = new Set(all_matches(text.replace(STREET_NAME, 'Rue'), PROPER_NOUN).map(normalised_text));
   return names.filter((name) => {
     const phrase = name.split(' ');
-    return phrase.length > 1 ? count(phrase) > count_namesakes(phrase) : name.length > 3 && proper_nouns.has(name);
+    if (phrase.length > 1) return count(phrase) > count_namesakes(phrase);
+    return name.length > 3 && proper_nouns.has(name) && count(phrase) > 0;
   });
 }

@@ -258,14 +258,20 @@ test.each([
   ['Jean-Paul Martin-Leroy a versé 1 500 €', ['jean paul martin leroy']],
   ['JEAN-PAUL MARTIN-LEROY DEMANDEUR', ['jean paul martin leroy']],
   ['Jean-Paul Martin et Jean-Paul Martin-Leroy', ['jean paul martin', 'jean paul martin leroy']],
-  ['Paul Durand-Riou, Anne-Marie Martin', []],
+  ['Paul Durand-Riou, Anne-Marie Martin', ['paul durand']],
   ['Mme Ana García López', ['ana garcia lopez']],
   ['Ana García, López', ['ana garcia', 'ana garcia lopez']],
   ['M. Jean-Paul Martin - avocat ; PAUL DURAND-\nLe client', ['jean paul martin', 'paul durand']],
-  ['Contrat Paul Durand-SCI Alba', ['paul durand']],
-])('%j names %j: a name inside a longer one is somebody else’s', (text, found) => {
+  ['Contrat Paul DURAND-Avocat, MME ANNE-MARIE MARTIN', ['paul durand']],
+  [
+    'La SELARL Maupas & Associés et la société Norvelia Île-de-France',
+    ['selarl maupas associes', 'norvelia ile de france'],
+  ],
+  ['La SELARL Maupas, associés de Norvelia-Alba', ['selarl maupas', 'selarl maupas associes', 'norvelia']],
+])('%j names %j: a name inside a longer one of the directory is somebody else’s', (text, found) => {
   const directory = ['jean paul martin', 'jean paul martin leroy', 'paul durand', 'marie martin'];
-  expect(find_names(text, [...directory, 'ana garcia', 'ana garcia lopez'])).toEqual(found);
+  const companies = ['selarl maupas', 'selarl maupas associes', 'norvelia', 'norvelia ile de france'];
+  expect(find_names(text, [...directory, 'ana garcia', 'ana garcia lopez', ...companies])).toEqual(found);
 });
 
 test('lexical vectors are close for texts on one subject, whatever their endings', () => {
