@@ -368,3 +368,20 @@ test('names that are set apart begin another table; a list of two columns has no
     ['| Vendeur | M. Martin |', '| Acquéreur | Mme Durand |', '| Prix | 318 000 € |', '| Acompte | 15 900 € |'],
   ]);
 });
+
+test('an invoice with quantities at two edges keeps its names; totals below its labels are another table', () => {
+  const line = (...texts: [text: string, edge: number][]) => texts;
+  const total = (name: string, amount: string) => line([name, 60], [amount, 170]);
+  const pieces = set(
+    line(['Désignation', 60], ['Qté', 300], ['Prix', 370], ['Total', 440]),
+    line(['Main-d’œuvre du chantier entier', 60], ['4,5', -350], ['52,00', -410], ['234,00', -480]),
+    line(['Déplacement', 60], ['1', 300], ['45,00', -410], ['45,00', -480]),
+    ...[total('Total HT', '279,00'), total('TVA 20 %', '55,80'), total('Total TTC', '334,80')],
+  );
+  const rows = find_figure_tables([pieces])[0]?.map(({ grid }) => grid.cells.flat().join(' | '));
+  expect(rows).toEqual([
+    'Désignation | Qté | Qté | Prix | Total',
+    ...['Main-d’œuvre du chantier entier | 4,5 | 52,00 | 234,00', 'Déplacement | 1 | 45,00 | 45,00'],
+    ...['Total HT | 279,00', 'TVA 20 % | 55,80', 'Total TTC | 334,80'],
+  ]);
+});

@@ -29,6 +29,8 @@ const WAYS_MAX = 500;
 
 const PLACES = [({ left }: Span) => left, ({ right }: Span) => right, middle];
 
+/** `is_apart` if no line fills it and the column before it: "7" and "4,5" may stand at two edges of one cell. */
+type Column = Span & { is_apart: boolean };
 /** `up` is how high its lines stand. */
 type Name = Span & { cells: PlacedCell[]; up: Span };
 /** A column with its own name and those over several. */
@@ -64,16 +66,20 @@ export function find_names(above: Row[], rows: Row[], all: Span[]): { lines: Row
 }
 
 /** Totals have their name anywhere before their amount: where only the first texts of lines stand, there is no column. */
-const without_totals = (rows: Row[], columns: Span[]): Span[] =>
+const without_totals = (rows: Row[], columns: Span[]): Column[] =>
   columns.flatMap((column, place) => {
+    const before = columns[place - 1];
     const is_inside = (cell: Span) => overlaps(cell, column);
     const values = rows.flatMap(({ cells }) => cells.filter((cell) => is_inside(cell) && is_value(cell)));
     const is_own = place === 0 || rows.some(({ cells }) => cells.findIndex(is_inside) > 0);
-    return is_own ? around(values.length > 0 ? values : [column]) : [];
+    const is_apart =
+      before !== undefined &&
+      !rows.some(({ cells }) => cells.some(is_inside) && cells.some((cell) => overlaps(cell, before)));
+    return is_own ? { ...around(values.length > 0 ? values : [column]), is_apart } : [];
   });
 
 /** The simplest way to read these lines: with as few names over others as explain where all stand. */
-function read_names(lines: Row[], columns: Span[]): Named[] | undefined {
+function read_names(lines: Row[], columns: Column[]): Named[] | undefined {
   const all = lines
     .toReversed()
     .flatMap(({ cells, y }) =>
@@ -94,7 +100,7 @@ function read_names(lines: Row[], columns: Span[]): Named[] | undefined {
 }
 
 /** Whether all names can stand where they are, if these `uppers` are over several columns each. */
-function explain(uppers: Name[], all: Name[], columns: Span[], size: number) {
+function explain(uppers: Name[], all: Name[], columns: Column[], size: number) {
   const lower = all.filter((name) => !uppers.includes(name));
   const names = stack(lower, size);
   const owners = names && owners_of(names, columns);
@@ -169,21 +175,23 @@ function runs_under(uppers: Name[], all: Name[], columns: Span[], size: number) 
 }
 
 /** Which name is that of each column: -1 for none. The first name may be that of the second column, or lie too far to the right. */
-function owners_of(names: Span[], columns: Span[]): number[] | undefined {
+function owners_of(names: Span[], columns: Column[]): number[] | undefined {
   const [name, next] = names;
   const [first, ...others] = columns;
   if (!name || !next || !first) return undefined;
   const is_over_first = middle(name) < middle({ left: first.left, right: next.left });
   const with_first = (owners: number[]) => [is_over_first && !owners.includes(0) ? 0 : -1, ...owners];
-  const fits = (owners: number[]) =>
-    columns.every(({ left, right }, place) => {
+  const fits = (owners: number[]) => {
+    const is_full = names.every((_, index) => owners.includes(index));
+    return columns.every(({ left, right, is_apart }, place) => {
       const [owner = -2, before = -2] = [owners[place], owners[place - 1]];
       // Nothing lies over two cells, but they may touch.
       return (
-        (owner > before || owner === -1) &&
+        (owner > before || owner === -1 || (is_full && is_apart && owner === before)) &&
         names.every((one, index) => index === owner || one.left > right - 1 || one.right < left + 1)
       );
     });
+  };
   // Names and figures often keep to the same edge.
   const same = with_first(
     others.map((column) =>
