@@ -1,25 +1,16 @@
-import { around, edge_distance, middle, type Row, type Span } from './cells.ts';
+import { are_aligned, around, is_value, ROW_GAP_MAX, type Row } from './cells.ts';
 import type { Found } from './rows.ts';
 
-/** A name and its figure share an edge or their middle, but for this many points. */
-const TOLERANCE = 1.5;
-/** There is room around the texts of boxes: they are no further apart than this multiple of the type size. */
-const GAP_MAX = 5;
-
-const is_figure = ({ text }: { text: string }) => /^[-–−+(]?\s?\d/.test(text);
-const holds_names = ({ cells }: Row) => cells.every(({ text }) => /\p{L}{2}/u.test(text) && !/\d/.test(text));
+const holds_names = ({ cells }: Row) => cells.every(({ text }) => !/\d/.test(text));
 /** Among figures may stand a word. In the first place it would be the name of a table's row. */
-const holds_figures = ({ cells }: Row) => cells.slice(0, 1).some(is_figure);
-
-const are_aligned = (one: Span, other: Span | undefined) =>
-  other && Math.min(edge_distance(one, other), Math.abs(middle(one) - middle(other))) < TOLERANCE;
+const holds_figures = ({ cells }: Row) => cells.slice(0, 1).some(is_value);
 
 /** Whether one of two lines holds names and the other figures under or over them. The last boxes may be fewer. */
 const take_turns = (above: Row | undefined, line: Row | undefined) =>
   above &&
   line &&
-  above.y - line.y < GAP_MAX * line.size &&
-  line.cells.every((cell, index) => are_aligned(cell, above.cells[index])) &&
+  above.y - line.y < ROW_GAP_MAX * line.size &&
+  line.cells.every((cell, index) => above.cells.slice(index, index + 1).some((over) => are_aligned(cell, over))) &&
   ((holds_names(above) && holds_figures(line)) || (holds_figures(above) && holds_names(line)));
 
 /** Key figures in boxes that aren't drawn, as in offers and bills: each shares a cell with its name. */
@@ -37,7 +28,7 @@ export function find_boxes(lines: Row[]): Found[] {
     const rows = turns.flatMap((line, index) =>
       index % 2 === 0 ? [[line, ...turns.slice(index + 1, index + 2)]] : [],
     );
-    found.push({ columns, rows, is_first: false, is_last: false });
+    found.push({ columns, rows });
   }
   return found;
 }

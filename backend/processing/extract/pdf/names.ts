@@ -1,11 +1,15 @@
 import {
+  are_aligned,
   around,
+  BLANK_MAX,
   is_value,
   LEADING_MAX,
   middle,
   overlaps,
+  PLACES,
   type PlacedCell,
   pieces_of,
+  ROW_GAP_MAX,
   type Row,
   rows_of,
   type Span,
@@ -16,18 +20,12 @@ import {
  * without a value. Names over several columns do the same. Where two explanations differ, there are no names.
  */
 
-/** Names further above than this belong to something else. Distances are multiples of the type size. */
-const NAME_GAP_MAX = 3.5;
 const HEADING_LINES = 4;
-/** The words of a name are closer to each other than this. */
-const WORD_GAP_MAX = 0.4;
 /** What is free beside a text in its cell, in points. */
 const PADDINGS = [2, 4, 6];
 const ADDRESS = /\b\d{5} \p{Lu}/u;
 /** So many ways to read the names are tried. */
 const WAYS_MAX = 500;
-
-const PLACES = [({ left }: Span) => left, ({ right }: Span) => right, middle];
 
 /** `is_apart` if no line fills it and the column before it: "7" and "4,5" may stand at two edges of one cell. */
 type Column = Span & { is_apart: boolean };
@@ -46,9 +44,9 @@ export function find_names(above: Row[], rows: Row[], all: Span[]): { lines: Row
   let best: ReturnType<typeof find_names>;
   let below = rows[0]?.y ?? Infinity;
   for (const line of above.slice(-HEADING_LINES).reverse()) {
-    const is_far = Math.abs(line.y - below) > NAME_GAP_MAX * line.size;
+    const is_far = Math.abs(line.y - below) > ROW_GAP_MAX * line.size;
     if (is_far || line.cells.some((cell) => is_value(cell) || ADDRESS.test(cell.text))) break;
-    lines.unshift(...rows_of(pieces_of(line), (left, right) => right - left > WORD_GAP_MAX * line.size));
+    lines.unshift(...rows_of(pieces_of(line), (left, right) => right - left > BLANK_MAX * line.size));
     const named = read_names(lines, columns);
     const under = (cell: PlacedCell) =>
       (named ?? []).flatMap(({ column, names }) => (names.some(({ cells }) => cells.includes(cell)) ? column : []));
@@ -132,7 +130,7 @@ function stack(lines: Name[], size: number): Name[] | undefined {
     const under = names.find((name) => overlaps(name, line));
     const is_next = under && line.up.right - under.up.right < LEADING_MAX * size;
     if (!under) names.push({ ...line });
-    else if (is_next && PLACES.some((place_of) => Math.abs(place_of(under) - place_of(line)) < 1.5))
+    else if (is_next && are_aligned(under, line))
       Object.assign(under, around([under, line]), {
         cells: [...under.cells, ...line.cells],
         up: around([under.up, line.up]),
@@ -183,21 +181,14 @@ function owners_of(names: Span[], columns: Column[]): number[] | undefined {
   const with_first = (owners: number[]) => [is_over_first && !owners.includes(0) ? 0 : -1, ...owners];
   const fits = (owners: number[]) => {
     const is_full = names.every((_, index) => owners.includes(index));
-    return columns.every(({ left, right, is_apart }, place) => {
+    return columns.every((column, place) => {
       const [owner = -2, before = -2] = [owners[place], owners[place - 1]];
-      // Nothing lies over two cells, but they may touch.
-      return (
-        (owner > before || owner === -1 || (is_full && is_apart && owner === before)) &&
-        names.every((one, index) => index === owner || one.left > right - 1 || one.right < left + 1)
-      );
+      const is_in_turn = owner > before || owner === -1 || (is_full && column.is_apart && owner === before);
+      return is_in_turn && names.every((one, index) => index === owner || !overlaps(one, column));
     });
   };
   // Names and figures often keep to the same edge.
-  const same = with_first(
-    others.map((column) =>
-      names.findIndex((one) => PLACES.some((place_of) => Math.abs(place_of(one) - place_of(column)) < 1)),
-    ),
-  );
+  const same = with_first(others.map((column) => names.findIndex((one) => are_aligned(one, column))));
   if (fits(same) && same.lastIndexOf(-1) < 1) return same;
   const ways = [
     names.map(({ left }) => left),
