@@ -19,7 +19,7 @@ import {
 import { type Cell, type Piece, SURE_CELL_GAP } from './lines.ts';
 import { find_names } from './names.ts';
 
-import { CLOSER, count_columns, type Found, goes_on, group_lines, keeps_to } from './rows.ts';
+import { CLOSER, count_columns, type Found, goes_on, group_lines, is_beside, keeps_to } from './rows.ts';
 
 /** Distances, as multiples of the type size. */
 const ALIGNED = 0.4;
@@ -108,7 +108,9 @@ export function find_in_lines(lines: Row[], least: number, order: Order, before?
       free = end;
     }
     if (sides || !is_table(body, columns, data, known.length > 0)) continue;
-    const pitch = Math.min(...data.slice(1).map(({ y }, index) => (data[index]?.y ?? y) - y));
+    const pitch = Math.min(
+      ...data.slice(1).flatMap((line, index) => (is_beside(line, data[index]) ? [] : (data[index]?.y ?? 0) - line.y)),
+    );
     const is_row = (line: Row | undefined) =>
       line?.cells.some((cell) => is_value(cell) && cell.left > (columns[0]?.right ?? 0)) ?? false;
     const belongs = (line: Row | undefined, next: Row | undefined, is_row: boolean) => {
