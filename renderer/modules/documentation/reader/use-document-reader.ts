@@ -7,6 +7,7 @@ import { is_record, text_or_null } from '#renderer/core/views/model/unknown-valu
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { type DocumentViewRecord, document_view_query } from '../data/document-queries.ts';
 import type { DocumentRow } from '../data/document-rows.ts';
+import { useDocumentStatus } from '../data/use-document-status.ts';
 import { reveal_citation } from './cited-passage.ts';
 import { type DocumentDisplayMode, document_modes, is_formatted_mode, selected_or_first } from './display-modes.ts';
 import type { NavigateToSection } from './outline-panel.tsx';
@@ -27,6 +28,7 @@ export function useDocumentReader(document_id: string, known_title: string) {
   });
   const file = useQuery(native_file_query(keys, document_id)).data;
   const record = query.data;
+  useDocumentStatus(document_id, record?.status);
   const markdown = record?.content_markdown && /\S/.test(record.content_markdown) ? record.content_markdown : null;
 
   const [choice, set_choice] = useState<{ mode: DocumentDisplayMode | null; page?: number }>({ mode: null });

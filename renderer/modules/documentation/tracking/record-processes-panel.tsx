@@ -1,5 +1,5 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query';
-import { type ReactNode, useContext, useEffect, useMemo, useRef, useState } from 'react';
+import { type ReactNode, useContext, useMemo, useState } from 'react';
 import { QUERY_FRESHNESS } from '#renderer/app/backend/freshness.ts';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { role_query } from '#renderer/app/clients/auth-identity.ts';
@@ -17,9 +17,10 @@ import { useOpenProcessRunsSettings } from '#renderer/shell/state/open-settings.
 import { Button } from '#renderer/ui/button.tsx';
 import { ErrorState } from '#renderer/ui/error-state.tsx';
 import { metadata_text } from '../data/document-metadata.ts';
-import { document_status_query, document_view_query } from '../data/document-queries.ts';
+import { document_view_query } from '../data/document-queries.ts';
 import { DOCUMENTS_TABLE_ID } from '../data/document-tables.ts';
 import { UPLOAD_INTERRUPTION_CODES } from '../data/upload-codes.ts';
+import { useDocumentStatus } from '../data/use-document-status.ts';
 import { LotImportContext, useLotImportSnapshot } from '../import/batch-context.ts';
 
 /** The locator of a document whose file has not arrived. */
@@ -45,16 +46,7 @@ function DocumentActions({ documentId: id, host }: DocumentActionsPanelProps) {
     queryFn: () => read_title(id),
     staleTime: QUERY_FRESHNESS.referentiel,
   });
-  const status_read = useQuery(document_status_query(keys, id));
-  const status = status_read.isSuccess ? status_read.data : undefined;
-
-  const seen_status = useRef<string | null | undefined>(undefined);
-  useEffect(() => {
-    if (status === undefined) return;
-    const is_news = seen_status.current === undefined ? status === 'failed' : status !== seen_status.current;
-    seen_status.current = status;
-    if (is_news) void client.invalidateQueries({ queryKey: keys.documentView(id) });
-  }, [status, client, keys, id]);
+  const status = useDocumentStatus(id, view.data?.status);
 
   // The view is refreshed when the document is renamed; the title read is not.
   const known_title = view.data?.title || title.data;
