@@ -39,6 +39,40 @@ test('the figures of an option are read with their headers and never shown in th
   await expect.element(trigger).toHaveFocus();
 });
 
+test('an option is found by its first letters, with or without accents', async () => {
+  const screen = await render(
+    <Select.Root>
+      <Select.Trigger aria-label="Profession">
+        <Select.Value />
+      </Select.Trigger>
+      <Select.Content>
+        {['Employé', 'Étudiant', 'Mandataire', 'Médecin', 'Œnologue'].map((job) => (
+          <Select.Item key={job} value={job}>
+            {job}
+          </Select.Item>
+        ))}
+      </Select.Content>
+    </Select.Root>,
+  );
+  const trigger = screen.getByRole('combobox');
+  for (const [typed, job] of [
+    ['etu', 'Étudiant'],
+    ['MED', 'Médecin'],
+    ['étu', 'Étudiant'],
+    ['oe', 'Œnologue'],
+  ] as const) {
+    await trigger.click();
+    await expect.element(screen.getByRole('listbox')).toBeVisible();
+    // Its own keyboard has no accents.
+    if (typed.startsWith('é'))
+      document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', { key: 'é', bubbles: true }));
+    await userEvent.keyboard(typed.replace('é', ''));
+    await expect.element(screen.getByRole('option', { name: job })).toHaveFocus();
+    await userEvent.keyboard('{Enter}');
+    await expect.element(trigger).toHaveTextContent(job);
+  }
+});
+
 test('a hundred long options stay inside the window', async () => {
   const screen = await render(
     <div style={{ position: 'fixed', right: 0, bottom: 100 }}>

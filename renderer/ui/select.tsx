@@ -1,5 +1,6 @@
 import { Select as SelectPrimitive } from 'radix-ui';
-import { type ComponentProps, useContext, useId } from 'react';
+import { type ComponentProps, type KeyboardEvent, useContext, useId } from 'react';
+import { comparable } from '#contract/kit/letter-forms.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { DISABLED_CLASSES } from './disabled-classes.ts';
 import { MENU_COLLISION_PADDING } from './menu-classes.ts';
@@ -32,8 +33,23 @@ export function select_trigger_classes({
   );
 }
 
+/** The primitive finds an option by its first letters. Options are known to it without accents, so a typed "é" becomes "e". */
+function type_without_accent(event: KeyboardEvent<HTMLElement>): void {
+  const key = event.key.length === 1 ? comparable(event.key) : '';
+  if (key.length !== 1 || key === event.key.toLowerCase()) return;
+  event.preventDefault();
+  event.currentTarget.dispatchEvent(new window.KeyboardEvent('keydown', { key, bubbles: true }));
+}
+
 export function SelectTrigger({ className, ...props }: ComponentProps<typeof SelectPrimitive.Trigger>) {
-  return <SelectPrimitive.Trigger data-slot="trigger" {...props} className={select_trigger_classes({ className })} />;
+  return (
+    <SelectPrimitive.Trigger
+      data-slot="trigger"
+      onKeyDown={type_without_accent}
+      {...props}
+      className={select_trigger_classes({ className })}
+    />
+  );
 }
 
 export type SelectContentProps = ComponentProps<typeof SelectPrimitive.Content> & {
@@ -57,6 +73,7 @@ export function SelectContent({
     <SelectPrimitive.Portal>
       <SelectPrimitive.Content
         data-slot="content"
+        onKeyDown={type_without_accent}
         position={position}
         sideOffset={sideOffset}
         collisionPadding={MENU_COLLISION_PADDING}
@@ -71,7 +88,7 @@ export function SelectContent({
         <SelectPrimitive.ScrollUpButton data-slot="scroll-up" className={SCROLL_BUTTON_CLASSES}>
           ▲
         </SelectPrimitive.ScrollUpButton>
-        <SelectPrimitive.Viewport data-slot="viewport" className={has_columns ? 'scroll-pt-8 p-1' : 'p-1'}>
+        <SelectPrimitive.Viewport data-slot="viewport" className={has_columns ? 'scroll-pt-8 p-1' : 'scroll-py-6 p-1'}>
           <SelectColumnsContext value={headers}>
             {columns && has_columns && <SelectColumnsHeader columns={columns} />}
             {children}
@@ -110,6 +127,7 @@ export function SelectItem({ columns, className, children, ...props }: SelectIte
     <SelectPrimitive.Item
       data-slot="item"
       aria-labelledby={name_id}
+      textValue={typeof children === 'string' ? comparable(children) : undefined}
       {...props}
       className={merge_classes(
         'cursor-default select-none items-center rounded-sm px-2 py-1 text-small text-text-primary transition-colors duration-fast',

@@ -114,7 +114,7 @@ export function EntityPicker(props: EntityPickerProps) {
     id: `${id}-option-${index}`,
     actif: index === active,
     onClick: () => actions[index]?.(),
-    onPointerEnter: () => set_stored_index(index),
+    onPointerMove: () => set_stored_index(index),
   });
 
   function handle_key(event: KeyboardEvent) {
@@ -155,7 +155,8 @@ export function EntityPicker(props: EntityPickerProps) {
         aria-label={t('core.entity_picker.choose', { label })}
         align="start"
         sideOffset={2}
-        className="flex w-(--cell-expand-width) max-w-[90vw] flex-col gap-2 p-2"
+        // Proposals come later than the panel, which opens upwards where they would have no room below.
+        className="flex min-h-[min(14rem,40vh)] w-(--cell-expand-width) max-w-[90vw] flex-col gap-2 p-2"
         onClick={(event) => event.stopPropagation()}
         onOpenAutoFocus={(event) => {
           event.preventDefault();

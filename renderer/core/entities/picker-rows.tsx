@@ -4,12 +4,12 @@ import { merge_classes } from '#renderer/ui/merge-classes.ts';
 import { EntityChip } from './entity-chip.tsx';
 
 /** What ties a row to its place in the picker's list. */
-export type PickerRowBinding = { id: string; actif: boolean; onClick: () => void; onPointerEnter: () => void };
+export type PickerRowBinding = { id: string; actif: boolean; onClick: () => void; onPointerMove: () => void };
 
 type PickerRowProps = PickerRowBinding & { slot: string; disabled?: boolean; children: ReactNode };
 
 /** One option. The focus stays in the search field, which points at the active row. */
-export function PickerRow({ id, actif, slot, disabled = false, onClick, onPointerEnter, children }: PickerRowProps) {
+export function PickerRow({ id, actif, slot, disabled = false, onClick, onPointerMove, children }: PickerRowProps) {
   const row = useRef<HTMLDivElement>(null);
   useEffect(() => {
     if (actif && !row.current?.matches(':hover')) row.current?.scrollIntoView({ block: 'nearest' });
@@ -26,7 +26,7 @@ export function PickerRow({ id, actif, slot, disabled = false, onClick, onPointe
       data-slot={slot}
       onMouseDown={(event) => event.preventDefault()}
       onClick={onClick}
-      onPointerEnter={onPointerEnter}
+      onPointerMove={onPointerMove}
       className={merge_classes(
         'flex min-h-[calc(var(--row-h)+4px)] cursor-default items-center gap-2 rounded-sm px-2 text-small',
         actif && 'bg-accent-subtle',

@@ -263,7 +263,7 @@ function ChoiceList({ ref, slot, optionSlot, label, choices, disabled = false }:
           actif={index === active}
           disabled={disabled}
           onClick={() => choose(index)}
-          onPointerEnter={() => set_index(index)}
+          onPointerMove={() => set_index(index)}
         >
           <span className="truncate">{text}</span>
         </PickerRow>
