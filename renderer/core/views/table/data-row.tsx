@@ -70,6 +70,7 @@ export const DataRow = memo(function DataRow(props: DataRowProps) {
   const { ref, row, id, index, selected, active, layout, controls, events } = props;
   const { display, settings, selectable, cells, visible } = layout;
   const t = useTranslate();
+  const [has_focus, set_has_focus] = useState(false);
   const [first_field] = visible;
   const row_text = controls.rowIdentityLabel?.(row) ?? (first_field ? table_search_text(first_field)(row) : '');
   const name = clip_line(row_text.trim());
@@ -113,6 +114,8 @@ export const DataRow = memo(function DataRow(props: DataRowProps) {
         open_pressed: events.open_pressed,
         step: focus_next_row,
       })}
+      onFocus={() => set_has_focus(true)}
+      onBlur={({ currentTarget, relatedTarget }) => set_has_focus(currentTarget.contains(relatedTarget))}
       onPointerEnter={() => events.enter(row)}
       onPointerLeave={() => events.leave(row)}
       style={fill_style}
@@ -139,8 +142,8 @@ export const DataRow = memo(function DataRow(props: DataRowProps) {
         />
       ))}
       {controls.has_actions && row_actions_cell(props, name, t)}
-      {/* It has the focus: scrolled out of view, it would pass it to another row, which Enter would then open. */}
-      {active && <KeepLine />}
+      {/* Scrolled out of view, it would pass the focus to another row, which Enter would then open. */}
+      {(active || has_focus) && <KeepLine />}
     </div>
   );
 });
