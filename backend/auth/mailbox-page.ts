@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { Hono } from 'hono';
 import { html, raw } from 'hono/html';
+import { with_ordinal_first } from '#contract/kit/full-dates.ts';
 import type { Backend } from '../http/backend.ts';
 import { type Email, read_emails } from './mailbox.ts';
 
@@ -73,7 +74,7 @@ const DATE_FORMAT = new Intl.DateTimeFormat('fr-FR', { dateStyle: 'long', timeSt
 function draw_email({ subject, to, sent_at, text, code, link }: Email) {
   return html`<article>
       <h2>${subject}</h2>
-      <small>À ${to}, le <time datetime="${sent_at}">${DATE_FORMAT.format(new Date(sent_at))}</time></small>
+      <small>À ${to}, le <time datetime="${sent_at}">${with_ordinal_first(DATE_FORMAT.format(new Date(sent_at)))}</time></small>
       <p>${text}</p>
       ${code ? html`<p class="actions"><output>${code}</output><button value="${code}">Copier le code</button></p>` : ''}
       ${link ? draw_link(link) : ''}

@@ -1,3 +1,4 @@
+import { with_ordinal_first } from '#contract/kit/full-dates.ts';
 import { working_day } from '../days.ts';
 
 /**
@@ -8,7 +9,7 @@ export type Piece = { title: string; format: 'text' | 'md' | 'pdf' | 'docx' | 'h
 
 /** The working day so many days from today, as "14 mars 2026". */
 export const on = (offset: number) =>
-  new Date(`${working_day(offset)}T12:00`).toLocaleDateString('fr-FR', { dateStyle: 'long' }).replace(/^1 /, '1er ');
+  with_ordinal_first(new Date(`${working_day(offset)}T12:00`).toLocaleDateString('fr-FR', { dateStyle: 'long' }));
 
 export const euros = (amount: number) => `${amount.toLocaleString('fr-FR').replace(/\s/g, ' ')} €`;
 

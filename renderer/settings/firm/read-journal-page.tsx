@@ -2,8 +2,9 @@ import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query';
 import { useQueryKeys } from '#renderer/app/backend/query-keys.ts';
 import { confirm_member_notice, read_member_notice } from '#renderer/app/clients/process-models.ts';
 import { capability_refusal } from '#renderer/app/errors/capability-error.ts';
+import { useLocaleFormat } from '#renderer/core/views/model/locale-formats.ts';
 import type { TextKey } from '#renderer/i18n/translate.ts';
-import { useLocale, useTranslate } from '#renderer/i18n/use-translate.ts';
+import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { Button } from '#renderer/ui/button.tsx';
 import { ErrorState } from '#renderer/ui/error-state.tsx';
 import { InlineAlert } from '#renderer/ui/inline-alert.tsx';
@@ -37,7 +38,7 @@ async function declarer_membres_informes() {
 /** The notice that the firm owes its members about the audit log, and its declaration that they were informed. */
 export function ReadJournalInformationSettings() {
   const t = useTranslate();
-  const locale = useLocale();
+  const { format_date } = useLocaleFormat();
   const client = useQueryClient();
   const queryKey = useQueryKeys().readJournalInformation;
   const read = useQuery({ queryKey, queryFn: lire_declaration_information });
@@ -74,7 +75,7 @@ export function ReadJournalInformationSettings() {
         ) : (
           <InlineAlert tone="info" slot="read-journal-information-recorded">
             {t('settings.member_notice.recorded_at', {
-              date: new Date(read.data).toLocaleString(locale, { dateStyle: 'long', timeStyle: 'short' }),
+              date: format_date(read.data, { dateStyle: 'long', timeStyle: 'short' }),
             })}
           </InlineAlert>
         ))}

@@ -1,5 +1,4 @@
 import { capitalized } from '#contract/kit/letter-forms.ts';
-import { get_locale } from '#renderer/i18n/locale.ts';
 import { translate } from '#renderer/i18n/translate.ts';
 import { day_start_ms, MS_PER_DAY, parse_calendar_date, two_digits, week_start_ms } from './calendar-days.ts';
 import { format_date } from './locale-formats.ts';
@@ -80,8 +79,7 @@ export function date_group_key(
 
 /** "4 mars 2024", "1er avril 2024". */
 export function day_group_label(ms: number): string {
-  const label = format_date(ms, { day: 'numeric', month: 'long', year: 'numeric', timeZone: 'UTC' });
-  return get_locale().startsWith('fr') ? label.replace(/^1 /, '1er ') : label;
+  return format_date(ms, { day: 'numeric', month: 'long', year: 'numeric', timeZone: 'UTC' });
 }
 
 /** "Mars 2024". */

@@ -1,4 +1,5 @@
 import { useMemo } from 'react';
+import { with_ordinal_first } from '#contract/kit/full-dates.ts';
 import { get_locale, locale_fallback_chain } from '#renderer/i18n/locale.ts';
 import { useLocale } from '#renderer/i18n/use-translate.ts';
 import { parse_instant } from './calendar-days.ts';
@@ -17,7 +18,8 @@ const number_formats = new Map<string, Intl.NumberFormat>();
 export function format_date(value: unknown, options: Intl.DateTimeFormatOptions = {}, locale = get_locale()): string {
   const ms = parse_instant(value);
   if (ms === null) return value_text(value);
-  return formatter(date_formats, Intl.DateTimeFormat, locale, options).format(ms);
+  const text = formatter(date_formats, Intl.DateTimeFormat, locale, options).format(ms);
+  return locale.startsWith('fr') ? with_ordinal_first(text) : text;
 }
 
 export function format_number(number: number, options: Intl.NumberFormatOptions = {}, locale = get_locale()): string {

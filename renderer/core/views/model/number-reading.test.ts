@@ -56,6 +56,13 @@ test.each<[string, string, number | undefined]>([
   ['Durée (h)', '12,345 h', undefined],
   ['Longueur (m)', '3 km', undefined],
   ['Montant (2)', '12 2', undefined],
+  ['Budget (k€)', '350 k€', 350],
+  ['Budget en k€', '350 000 €', undefined],
+  ['Capital (en milliers d’euros)', '350 000 euros', undefined],
+  ['Taux (%)', '20 €', undefined],
+  ['Remise (% ou €)', '20 €', 20],
+  ['Remise (% ou €)', '20 %', 20],
+  ['Loyer (mois)', '850 €', 850],
   ['Solde (−)', '350 −', undefined],
 ])('in the column “%s”, “%s” is %d', (label, text, number) => {
   expect(read_number(without_unit(text, field_unit({ label })))).toBe(number);

@@ -149,12 +149,14 @@ test('the quick search looks in display texts, field by field, and follows edits
 
 test('the quick search finds each of several values, and amounts however they are written', () => {
   const fields = [
-    field('number', { key: 'fee' }),
+    field('number', { key: 'fee', label: 'Durée (h)' }),
     field('number', { key: 'paid', cardinalite: 'multiple' }),
     field('date', { key: 'hearings', cardinalite: 'multiple' }),
+    field('date_precision', { key: 'signed' }),
     field('text_array', { key: 'steps', enumValues }),
   ];
-  const row = { fee: -1234.5, paid: [1200, 50.25], hearings: ['2027-01-11', '2027-02-15'], steps: ['a', 'b'] };
+  const signed = { date: '2026-04-01', precision: 'jour' };
+  const row = { fee: -1234.5, paid: [1200, 50.25], hearings: ['2027-01-11', '2027-02-15'], signed, steps: ['a', 'b'] };
   const queries = [
     '1234.5',
     '1234,5',
@@ -166,10 +168,13 @@ test('the quick search finds each of several values, and amounts however they ar
     '50,25',
     '1.200 €',
     '(1 234,50)',
+    '50,25 h',
     '2027-02-15',
+    '1er avril 2026',
+    '1 avril 2026',
     'clos',
   ];
-  const others = ['1 234,05', '34,00', '27,00', '1 2345', '(1 200,00)', '1.200 h'];
+  const others = ['1 234,05', '34,00', '27,00', '1 2345', '(1 200,00)', '1.200 j'];
   for (const rule of [undefined, table_search_text]) {
     const finds = (query: string) => quick_search_rows([row], fields, query, undefined, rule).length === 1;
     expect([...queries, ...others].filter(finds)).toEqual(queries);

@@ -133,7 +133,7 @@ function row_payload(fields: readonly FieldDescriptor[], values: Row): Record<st
     entered.map(([key, value]) => {
       const field = find_field(fields, key);
       if (field && has_several_values(field)) {
-        return [key, (is_list(value) ? value : [value]).map((item) => typed_value(field.type, item))];
+        return [key, (is_list(value) ? value : [value]).map((item) => typed_value(field, item))];
       }
       return [key, value];
     }),

@@ -1,13 +1,17 @@
 import { afterEach, expect, test } from 'vitest';
 import { set_locale } from '#renderer/i18n/locale.ts';
+import type { FieldType } from '#renderer/manifest/types/field-type.ts';
 import { typed_value } from './typed-values.ts';
 
 afterEach(() => set_locale('fr'));
 
-test.each<[Parameters<typeof typed_value>[0], string, unknown]>([
+const column = (type: FieldType) => ({ type, label: 'Montant (k€)' });
+
+test.each<[FieldType, string, unknown]>([
   ['number', '1 234,50', 1234.5],
   ['number', '3.000', 3000],
   ['number', 'douze', 'douze'],
+  ['number', '350 000 €', '350 000 €'],
   ['text', '12/01/2027', '12/01/2027'],
   ['date', '12/1/2027', '2027-01-12'],
   ['date', '2027-01-12', '2027-01-12'],
@@ -21,9 +25,12 @@ test.each<[Parameters<typeof typed_value>[0], string, unknown]>([
   ['timestamp', '12/01/2027 25:00', '12/01/2027 25:00'],
   ['date_precision', '2027', { date: '2027-01-01', precision: 'annee' }],
   ['date_precision', '3/2027', { date: '2027-03-01', precision: 'mois' }],
-])('as a %s, “%s” is stored as %j', (type, typed, stored) => expect(typed_value(type, typed)).toEqual(stored));
+])('as a %s, “%s” is stored as %j', (type, typed, stored) => expect(typed_value(column(type), typed)).toEqual(stored));
 
 test('in English a day is not guessed from its place', () => {
   set_locale('en');
-  expect(['12/01/2027', '2027-01-12'].map((typed) => typed_value('date', typed))).toEqual(['12/01/2027', '2027-01-12']);
+  expect(['12/01/2027', '2027-01-12'].map((typed) => typed_value(column('date'), typed))).toEqual([
+    '12/01/2027',
+    '2027-01-12',
+  ]);
 });
