@@ -111,7 +111,7 @@ test('runs are listed with their errors; only administrators see their cost', as
     const second = { status: 'failed', reason_code: 'PROVIDER_ERROR', created_at: '2029-01-02T00:00:00Z' };
     await add_run(tx, id, second);
     const purged = await add_document(tx, { title: 'Détruit', text: 'Détruit' });
-    await add_run(tx, purged, { created_at: '2028-01-01T00:00:00Z' });
+    await add_run(tx, purged, { status: 'interrupted', created_at: '2028-01-01T00:00:00Z' });
     await tx.run('delete from documents where id = $1', [purged]);
     return id;
   });

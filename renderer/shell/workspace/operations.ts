@@ -91,7 +91,10 @@ export function count_unread_failures(runs: readonly OperationRun[], last_seen_a
   return runs.filter((run) => is_unread_failure(run) && run.is_terminal && end_ms(run) > last_seen).length;
 }
 
-/** Returns a function that, given each read, gives the runs that ended since. The first read is the baseline. */
+/**
+ * Returns a function that, given each read, gives the runs that ended since. The first read is the baseline. Whoever moves a
+ * document to the trash ends its run, and knows it.
+ */
 export function watch_ended_runs(): (runs: readonly OperationRun[]) => OperationRun[] {
   let known: Set<string> | undefined;
   return (runs) => {
@@ -102,6 +105,6 @@ export function watch_ended_runs(): (runs: readonly OperationRun[]) => Operation
     const ended = terminal.filter(({ run_id }) => !seen.has(run_id));
     for (const { run_id } of ended) seen.add(run_id);
     known = seen.size > runs.length ? new Set(runs.map(({ run_id }) => run_id).filter((id) => seen.has(id))) : seen;
-    return ended;
+    return ended.filter(({ deleted_at }) => !deleted_at);
   };
 }

@@ -43,8 +43,10 @@ export class Batch {
   /** The wizard was closed before any file had its document: none is sent. */
   is_given_up = false;
   has_reserved = false;
-  /** How many rows became documents. */
+  /** How many rows became documents that aren't in the trash. */
   added = 0;
+  /** Ids of the documents that were in the trash before their file had arrived. */
+  readonly trashed = new Set<string>();
   reservations_in_progress = 0;
   /** By row key. Reserving again under the same key gives the same document. */
   readonly reservation_keys = new Map<string, string>();

@@ -320,6 +320,7 @@ test('a file reaches its document in the trash, but neither a purged one nor, if
     return write_ingest_entry(payload);
   });
   expect(states()).toEqual(['a_valider', 'traite', 'traite', 'traite']);
+  expect(store.getSnapshot().fin_de_file).toMatchObject({ traites: 2 });
   expect(await uploads('q')).toEqual(['q1 ouvert', 'q2 consomme', 'q3 consomme', 'q4 consomme']);
 
   await read_list();

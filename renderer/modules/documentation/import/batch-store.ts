@@ -220,7 +220,8 @@ export function create_lot_import_store(deps: LotImportDeps = { dossiers: () => 
   /** Forgets a document that was deleted elsewhere. A file on its way still goes to one in the trash, to be restored with it. */
   function retirer_document(id: string): void {
     const row = state.rows.find(({ document_id }) => document_id === id);
-    if (row && LOT_IN_FLIGHT_STATES.includes(row.etat)) return;
+    if (row && LOT_IN_FLIGHT_STATES.includes(row.etat)) return void state.batch.trashed.add(id);
+    if (row?.etat === 'traite') state.batch.added -= 1;
     state.withdrawn.add(id);
     state.reports.release(id);
     state.success_tokens.delete(id);

@@ -150,7 +150,7 @@ export class RowRun {
     // The status that an earlier attempt ended on would keep this one from being followed.
     if (TRACKING_END_STATUSES.includes(state.snapshot.statuts.get(document_id)))
       state.set_status(document_id, undefined);
-    this.batch.added += 1;
+    if (!this.batch.trashed.has(document_id)) this.batch.added += 1;
     this.update({ etat: 'traite', document_id, doublon: undefined, ...NO_MOTIF });
   }
 
