@@ -234,13 +234,16 @@ describe('the chip picker', () => {
     },
   );
 
-  test('a search left by Tab keeps the focus once, and the next Tab leaves', async () => {
+  test.each([
+    ['{Tab}', 'cancel'],
+    ['{Enter}{Tab}', ['bail', 'cession']],
+  ])('a search left by Tab keeps the focus once, and %s leaves', async (keys, end) => {
     const ends = await open({ value: ['bail'] });
     await userEvent.keyboard('cess{Tab}');
     await expect.element(page.getByRole('textbox')).toHaveFocus();
     expect(ends).toEqual([]);
-    await userEvent.keyboard('{Tab}');
-    expect(ends).toEqual(['cancel']);
+    await userEvent.keyboard(keys);
+    expect(ends).toEqual([end]);
   });
 
   test('replaces a single required value', async () => {

@@ -106,6 +106,19 @@ test('erasing the amount of a stored date to type another keeps its direction', 
   expect(state.value.children[0]).toMatchObject({ value: after(5) });
 });
 
+test('of a pasted text that is no date the person is told until they are back in the field', async () => {
+  await render_builder(group('root', { id: 'a', field: 'due', operator: 'before', value: '' }));
+  const input = page.getByLabelText('Valeur du filtre');
+  await input.click();
+  const clipboardData = new DataTransfer();
+  clipboardData.setData('text/plain', 'dès demain');
+  input.element().dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }));
+  await button('Ajouter un filtre').click();
+  await expect.element(page.getByRole('tooltip')).toHaveTextContent(/^Date attendue/);
+  await input.first().click();
+  await expect.element(page.getByRole('tooltip')).not.toBeInTheDocument();
+});
+
 test('an entity is chosen by keyboard, and the focus comes back to its button', async () => {
   const linked: FilterCondition = { id: 'a', field: 'client', operator: 'is_linked_to', value: 'gone' };
   const state = await render_builder(group('root', linked));

@@ -88,7 +88,8 @@ export function creation_error_message(error: unknown, t: Translate, fields: Fie
   const text = thrown_message(error);
   if (!(error instanceof EntitesCapabilityError)) return error_text(error);
   if (error.code === 'nature_hors_perimetre') return t('generated.creation.nature_out_of_scope');
-  if (error.code === 'doublon_signale') return t('generated.creation.duplicate_warning');
+  // The server says which identifier it is: the form compares by name only.
+  if (error.code === 'doublon_signale') return `${t('generated.creation.duplicate_warning')}. ${text}`;
   if (error.code === 'attribut_non_applicable') return with_field_label(text, fields);
   if (error.code !== 'refus_metier') return text;
   if (text.includes('ATTRIBUT_OBLIGATOIRE_MANQUANT')) return t('generated.creation.required_missing');
