@@ -49,6 +49,13 @@ export function comparable(text: string): string {
   return as_typed(without_accents(text, 'NFKD').toLowerCase());
 }
 
+/** The form in which the values of a list are compared: its signs count, so that "< 1 an" and "> 1 an", "C" and "C++" are two. */
+export function choice_form(label: string): string {
+  return comparable(label.trim())
+    .replace(/(\p{L})[-_/'](?=\p{L})/gu, '$1 ')
+    .replace(/[.,;:]$/, '');
+}
+
 /** "mars" → "Mars" */
 export function capitalized(text: string): string {
   return text.charAt(0).toUpperCase() + text.slice(1);

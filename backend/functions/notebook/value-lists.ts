@@ -1,10 +1,10 @@
+import { choice_form } from '#contract/kit/letter-forms.ts';
 import {
   NOTEBOOK_ADD_LIST_VALUE_CALL,
   NOTEBOOK_CREATE_VALUE_LIST_CALL,
   type NotebookListValue,
   type NotebookValueList,
 } from '#contract/notebook/schema.ts';
-import { normalised_text } from '../../database/normalised-text.ts';
 import { define_operation } from '../../http/operation.ts';
 import { refuse } from '../../http/refusals.ts';
 import { corrected_row, creation_id } from '../../http/repeated-creation.ts';
@@ -66,8 +66,7 @@ export const add_list_value = define_operation({
     'select code, label, ordre from lists_valeurs where referentiel_id = $1 and id <> $2',
     [value_list_id, id],
   );
-  const wanted = normalised_text(label) || label;
-  if (values.some((value) => (normalised_text(value.label) || value.label) === wanted)) {
+  if (values.some((value) => choice_form(value.label) === choice_form(label))) {
     throw refuse('LIST_VALUE_EXISTS', `La liste contient déjà la valeur « ${label} ».`);
   }
   const code = list_code(

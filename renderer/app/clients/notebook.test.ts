@@ -33,7 +33,7 @@ test('a table is created step by step, filled, read and moved to the trash', asy
 
   const list = await notebook.notebook_create_value_list({ label: 'État' });
   const value_list_id = list.status === 'created' ? list.value_list.id : '';
-  for (const label of ['À faire', 'Fait']) await notebook.notebook_add_list_value({ value_list_id, label });
+  for (const label of ['À faire', 'Fait', '< 1 an', '> 1 an']) await notebook.notebook_add_list_value({ value_list_id, label });
   await expect(notebook.notebook_add_list_value({ value_list_id, label: ' a-faire ' })).rejects.toMatchObject({
     code: 'LIST_VALUE_EXISTS',
     message: 'La liste contient déjà la valeur « a-faire ».',
@@ -62,7 +62,7 @@ test('a table is created step by step, filled, read and moved to the trash', asy
     ['montant', 0],
     ['etat', 1],
   ]);
-  expect(schema.value_lists[0]?.values.map(({ code }) => code)).toEqual(['a_faire', 'fait']);
+  expect(schema.value_lists[0]?.values.map(({ code }) => code)).toEqual(['a_faire', 'fait', '1_an', '1_an_b']);
 
   const { row: thrown_away } = await notebook.notebook_create_row({ table_id, payload: { montant: 1 } });
   await call('trash-row', { row_id: thrown_away.id });

@@ -23,6 +23,8 @@ test('values that differ only by accents, case, punctuation or blanks are one va
     'À régler',
     'Réglé',
   ]);
+  const brackets = ['< 1 an', '> 1 an', 'C', 'C-', 'C++', '10 %', '10 €', '1/2', '1-2', '(500)', '500', '?', '!'];
+  expect(dedupe_value_labels(values(...brackets))).toEqual(brackets);
 });
 
 test('an empty form lists its faults in order and names a column by its position', () => {

@@ -1,4 +1,4 @@
-import { without_accents } from '#contract/kit/letter-forms.ts';
+import { choice_form } from '#contract/kit/letter-forms.ts';
 import {
   NOTEBOOK_CLASSIFICATION_TYPES_MAX,
   NotebookAddColumnRequest,
@@ -7,7 +7,6 @@ import {
   type NotebookFieldType,
 } from '#contract/notebook/schema.ts';
 import { has_changes } from '#renderer/core/views/model/unknown-values.ts';
-import { get_locale } from '#renderer/i18n/locale.ts';
 import type { Translate } from '#renderer/i18n/use-translate.ts';
 
 export const ASSISTANT_COLUMNS_MAX = 60;
@@ -60,22 +59,15 @@ export function is_draft_started({ columns, ...table }: TableDraft): boolean {
   return has_changes(table) || columns.length > 1 || columns.some(is_filled);
 }
 
-/** The values to create. Those that differ only by accents, case or punctuation are one, spelled as the first. */
+/** The values to create. Those that differ only by accents, case or hyphens are one, spelled as the first. */
 export function dedupe_value_labels(values: readonly ValueEntry[]): string[] {
   const by_form = new Map<string, string>();
   for (const value of values) {
     const label = value.label.trim();
-    const form = comparison_form(label);
+    const form = choice_form(label);
     if (label !== '' && !by_form.has(form)) by_form.set(form, label);
   }
   return [...by_form.values()];
-}
-
-function comparison_form(label: string): string {
-  return without_accents(label)
-    .replace(/[-_'’./,;:()&+–—\s]+/g, ' ')
-    .trim()
-    .toLocaleLowerCase(get_locale());
 }
 
 /** Everything that keeps the table from being created, in the order of the form. */
