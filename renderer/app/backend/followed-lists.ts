@@ -25,7 +25,7 @@ export const FOLLOWED_LISTS: Record<FollowedPart, readonly string[]> = {
   ],
   annuaire: ['table-generee', 'entites', 'name-variants'],
   classement: ['taxonomie', 'taxonomie-relations', 'tag_merge_queue', 'valeurs-classification', 'approvals'],
-  tables: ['firm-tables', 'firm-table-rows', 'firm-table-values', 'vocabulaires-table-generee', 'vocabulaire-genere'],
+  tables: ['firm-tables', 'firm-table-columns', 'firm-table-rows', 'firm-table-values', 'vocabulaires-table-generee', 'vocabulaire-genere'],
   vues: ['ui_views', 'ui_dashboard'],
   equipe: ['team', 'annuaire-cabinet', 'role', 'auth-identity'],
   site: ['seo-sites', 'seo-intentions', 'seo-briefs', 'seo-publications', 'seo-publication'],
@@ -82,7 +82,6 @@ export const UNFOLLOWED_READS: Record<string, readonly string[]> = {
     'generated-creation-profile',
     'referentiels-valeurs',
     'attributs-adresse',
-    'firm-table-columns',
     'notebook-schema-classification',
   ],
   'a setting or a form, which compares before it replaces': [

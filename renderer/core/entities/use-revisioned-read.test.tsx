@@ -6,9 +6,10 @@ import { hold_input } from '#renderer/ui/unsaved-input.ts';
 import { useRevisionedRead } from './use-revisioned-read.ts';
 
 test.each([
-  ['nobody types', false, undefined],
-  ['somebody types', true, 'Bail'],
-])('labels that are read again while %s', async (_case, types, shown) => {
+  ['nobody types', false, false, undefined],
+  ['somebody types', true, false, 'Bail'],
+  ['they are to stay', false, true, 'Bail'],
+])('labels that are read again while %s', async (_case, types, keeps_shown, shown) => {
   const client = new QueryClient();
   const wrapper = ({ children }: { children: ReactNode }) => (
     <QueryClientProvider client={client}>{children}</QueryClientProvider>
@@ -22,6 +23,7 @@ test.each([
       return { label };
     },
     fingerprint: (read: { label: string }) => read.label,
+    keeps_shown,
   };
   const { result } = await renderHook(() => useRevisionedRead(labels), { wrapper });
   await expect.poll(() => result.current.data?.label).toBe('Bail');

@@ -9,6 +9,8 @@ export type RevisionedRead<T> = {
   read: (signal: AbortSignal) => Promise<T>;
   fingerprint: (data: T) => string;
   enabled?: boolean;
+  /** What is shown stays until the check has ended, as where colleagues' changes are followed. */
+  keeps_shown?: boolean;
 };
 
 /** Identifies the state of a set of labels, whatever their order. */
@@ -24,7 +26,8 @@ export function revision_fingerprint(entries: readonly { source_id: string; revi
  * fingerprint of that revision. There is no data while the check runs or after it failed, so stale labels never show. Only
  * while somebody is typing the former ones stay: without them, the fields would go, and the typed text with them.
  */
-export function useRevisionedRead<T extends object>({ key, read, fingerprint, enabled = true }: RevisionedRead<T>) {
+export function useRevisionedRead<T extends object>(props: RevisionedRead<T>) {
+  const { key, read, fingerprint, enabled = true, keeps_shown = false } = props;
   const check = useQuery({
     queryKey: [...key(), 'revision'],
     queryFn: ({ signal }) => read(signal),
@@ -42,7 +45,8 @@ export function useRevisionedRead<T extends object>({ key, read, fingerprint, en
   const id = JSON.stringify(key());
   const shown = useRef<{ id: string; data: T }>(null);
   const current = checked && copy.data;
-  const data = current ?? (shown.current?.id === id && unsaved_input() !== null ? shown.current.data : undefined);
+  const stays = shown.current?.id === id && (keeps_shown || unsaved_input() !== null);
+  const data = current ?? (stays ? shown.current?.data : undefined);
   useEffect(() => {
     shown.current = data ? { id, data } : null;
   }, [id, data]);

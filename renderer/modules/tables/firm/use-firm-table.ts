@@ -24,6 +24,7 @@ export function useFirmTable(table_id: string, page_index: number) {
     key: (fingerprint) => (fingerprint === undefined ? columns_key : [...columns_key, fingerprint]),
     read: (signal) => read_firm_table_columns(table_id, signal),
     fingerprint: ({ revision_fingerprint }) => revision_fingerprint,
+    keeps_shown: true,
   });
   const columns = columns_read.data?.columns;
 
