@@ -49,6 +49,10 @@ const IS_UNTOUCHED = `former.deleted_at is null and former.modules = '{documenta
     union all select from classement_categories where noeud_id = former.id
     union all select from classement_etiquettes where noeud_id = former.id)`;
 
+/** Of uploads that have the same title. */
+const IS_SAME_FILE = `(lost.size_bytes, lost.file_mime) = (again.size_bytes, again.file_mime)
+  and lost.modifie_le is not distinct from again.modifie_le`;
+
 /** Since the file was added again, somebody may have filed this row, or have given up the other one. */
 async function is_still_replaced(tx: FirmTransaction, document_id: string): Promise<boolean> {
   const former = await tx.row<{ title: string; lot_id: string }>(
@@ -58,8 +62,8 @@ async function is_still_replaced(tx: FirmTransaction, document_id: string): Prom
   if (!former) return false;
   const other = await tx.row(
     `select from documents join envois_reserves as again on document_id = id
-     where title = $2 and lot_id <> $3 and deleted_at is null and (size_bytes, file_mime) =
-       (select size_bytes, file_mime from envois_reserves where document_id = $1) limit 1`,
+     where title = $2 and lot_id <> $3 and deleted_at is null and exists (
+       select from envois_reserves as lost where document_id = $1 and ${IS_SAME_FILE}) limit 1`,
     [document_id, former.title, former.lot_id],
   );
   return other !== undefined;
@@ -74,7 +78,7 @@ export async function replace_lost_uploads(tx: FirmTransaction, added_ids: strin
     `update envois_reserves as lost set code = 'ENVOI_ECARTE'
      from documents as former, envois_reserves as again join documents as added on added.id = again.document_id
      where again.document_id = any ($1) and former.id = lost.document_id and lost.etat <> 'consomme'
-       and (lost.size_bytes, lost.file_mime, former.title) = (again.size_bytes, again.file_mime, added.title)
+       and former.title = added.title and ${IS_SAME_FILE}
        and former.lot_id <> added.lot_id and ${IS_UNTOUCHED}
      returning lost.document_id, lost.etat`,
     [added_ids],
@@ -89,17 +93,17 @@ export async function replace_lost_uploads(tx: FirmTransaction, added_ids: strin
 export function take_over_upload(
   tx: FirmTransaction,
   cle: string,
-  file: { title: string; size: number; mime: string },
+  file: { title: string; size: number; mime: string; modified: number | null },
 ) {
   return tx.row<{ document_id: string; etat: string }>(
     `update envois_reserves set cle = $1, created_at = now() where document_id = (
        select former.id from documents as former join envois_reserves as lost on lost.document_id = former.id
        where former.status = 'failed' and former.deleted_at is null and etat = 'echec' and not (${IS_UNTOUCHED})
-         and (size_bytes, file_mime) = ($3, $4) and exists (
+         and (size_bytes, file_mime) = ($3, $4) and modifie_le is not distinct from $5 and exists (
            select from cell_value_provenance where row_id = former.id and version = 1 and value = to_jsonb($2::text))
        limit 1)
      returning document_id, etat`,
-    [cle, file.title, file.size, file.mime],
+    [cle, file.title, file.size, file.mime, file.modified],
   );
 }
 

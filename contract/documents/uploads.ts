@@ -98,6 +98,8 @@ export const UploadReservationRequest = closed(() => ({
         title: DOCUMENT_TITLE,
         size_bytes: COUNT,
         file_mime: trimmed_text(1, 255),
+        /** When the file was last changed, in milliseconds: files made from one template are often as long as each other. */
+        modified: COUNT.optional(),
         /** The client's key of the file. */
         cle: UUID,
       }),

@@ -297,17 +297,20 @@ describe('reserved uploads', () => {
   test('a file that is added again stands once, and takes nothing from an upload that goes on', async () => {
     const files = (...titles: string[]) => titles.map((title) => ({ ...item(), title, size_bytes: title.length }));
     // Two files of one batch may have the same name.
-    const before = (await reserve(files('Acte', 'Acte', 'Bail', 'Congé', 'Devis'))).document_ids;
-    const [failed, twin, gone, alive, filed] = before;
-    for (const id of [failed, filed]) await report(id, { etat: 'echec', code: 'ENVOI_RESEAU' });
+    const before = (await reserve(files('Acte', 'Acte', 'Bail', 'Congé', 'Devis', 'Relevé'))).document_ids;
+    const [failed, twin, gone, alive, filed, other] = before;
+    for (const id of [failed, filed, other]) await report(id, { etat: 'echec', code: 'ENVOI_RESEAU' });
     await anne.call('documentation/modifier-metadata', { document_id: filed, title: 'Devis du couvreur' });
+    await anne.call('documentation/modifier-metadata', { document_id: other, title: 'Relevé de Dupont' });
 
-    const after: string[] = (await reserve(files('Acte', 'Bail', 'Congé', 'Devis'))).document_ids;
-    expect(await Promise.all(before.map(state))).toEqual(['', 'pending', 'pending', 'pending', 'pending']);
+    // Another client's statement has the same name and length.
+    const statement = files('Relevé').map((file) => ({ ...file, modified: 1 }));
+    const after: string[] = (await reserve([...files('Acte', 'Bail', 'Congé', 'Devis'), ...statement])).document_ids;
+    expect(await Promise.all(before.map(state))).toEqual(['', ...Array(4).fill('pending'), 'failed ENVOI_RESEAU']);
     expect(after[3]).toBe(filed);
     for (const id of [twin, gone]) await report(id, { etat: 'echec', code: 'ENVOI_NON_ABOUTI' });
     expect((await send(alive, unique_text())).document_id).toBe(alive);
-    expect(await Promise.all([twin, gone, alive, ...after].map(state))).toEqual(['', '', ...Array(5).fill('pending')]);
+    expect(await Promise.all([twin, gone, alive, ...after].map(state))).toEqual(['', '', ...Array(6).fill('pending')]);
   });
 
   test.each([

@@ -100,6 +100,7 @@ export function reservation_item(row: ImportRow, cle: string): UploadReservation
     title: title.replace(/\p{Surrogate}/gu, '').trim() || '?',
     size_bytes: Math.max(0, Math.trunc(row.taille)),
     file_mime: route_of_row(row)?.media_types[0] || source_media_type(row.source) || 'application/octet-stream',
+    modified: row.source.kind === 'file' ? row.source.file.lastModified : undefined,
     cle,
   };
 }
