@@ -359,10 +359,10 @@ describe('with a model', () => {
     };
     await column(`update taxonomie_categories set description = 'baux et ventes' where label = 'Droit immobilier'`);
     expect(await classify('Le preneur paie.')).toEqual(['Droit immobilier']);
-    // Another category may bear the name that both make together, and hundreds may have long descriptions.
+    // Others may bear the name that both make together, but for a sign, and hundreds may have long descriptions.
     await column(
       `insert into taxonomie_categories (company_id, label, description)
-       select company_id, case n when 1 then $1 else 'Matière ' || n end, repeat('consigne ', 33)
+       select company_id, case n when 1 then $1 when 2 then replace($1, ':', '<') else 'Matière ' || n end, repeat('consigne ', 33)
        from taxonomie_categories, generate_series(1, 500) n where label = 'Droit immobilier'`,
       described,
     );

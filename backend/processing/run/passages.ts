@@ -143,17 +143,18 @@ export function without_repeats<P extends StoredPassage>(passages: readonly P[])
     const other = stored.get(key(passage, passage.index_chunk + step));
     return other?.heading_path.join('\n') === passage.heading_path.join('\n') ? other.content : '';
   };
-  return passages.map((passage) => {
-    const { start } = border_of(neighbour(passage, -1), passage.content);
+  return passages.map((passage, position) => {
+    const follows = passages[position - 1] === stored.get(key(passage, passage.index_chunk - 1));
+    const { start } = border_of(neighbour(passage, -1), passage.content, follows);
     const { end } = border_of(passage.content, neighbour(passage, 1));
     return { ...passage, content: passage.content.slice(start, end).trim() };
   });
 }
 
-/** Where the reader leaves one passage, and enters the next. */
-function border_of(before: string, after: string): { end: number; start: number } {
+/** Where the reader leaves one passage, and enters the next. Unless it follows at once, its rows need their column names. */
+function border_of(before: string, after: string, follows = true): { end: number; start: number } {
   const lead = lead_length(before, after);
-  if (lead > 0) return { end: before.length, start: lead };
+  if (lead > 0) return { end: before.length, start: follows ? lead : 0 };
   const repeated = repeated_start(before, after);
   // Passages of former versions may end within a row of a table: the next one has it whole.
   const row = repeated.lastIndexOf('\n|') + 1;

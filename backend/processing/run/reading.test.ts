@@ -71,6 +71,8 @@ test.each([
   for (const { content } of passages.slice(1)) expect(content).toMatch(beginning);
   const read = without_repeats(passages).map(({ content }) => content);
   expect(read.join('\n').split(/\s+/)).toEqual(lines.join('\n').split(/\s+/));
+  // In another order, a row still has the names of its columns.
+  expect(without_repeats(passages.toReversed())[0]?.content).toMatch(beginning);
 });
 
 test('passages of former versions, which may begin within a row, are read once too', () => {
