@@ -53,6 +53,7 @@ export const CATALOG_EN_DOCUMENTATION_IMPORT = {
     classification_loading: 'Loading the classification plan…',
     ai_fills: 'What you leave empty, zelu will propose after reading, if the text allows it.',
     proposal_reason: 'The matter is mentioned in the text of this document.',
+    first_left: 'First file not added: “{name}”.',
     over_cap: '{count} file(s) beyond the cap of {max} were not added to this queue — drop them in a second batch.',
     batch_title_locked: 'In a batch, each document’s title is its file name.',
     batch_rule:

@@ -53,6 +53,7 @@ export const CATALOG_FR_DOCUMENTATION_IMPORT = {
     classification_loading: 'Plan de classement en cours de chargement…',
     ai_fills: 'Ce que vous laissez vide, zelu le proposera après lecture, si le texte le permet.',
     proposal_reason: 'Le dossier est cité dans le texte de cette pièce.',
+    first_left: 'Premier fichier non ajouté : « {name} ».',
     over_cap:
       '{count} fichier(s) au-delà du plafond de {max} n’ont pas été ajoutés à cette file — déposez-les en un second lot.',
     batch_title_locked: 'Dans un lot, le titre de chaque document est le nom de son fichier.',

@@ -35,6 +35,10 @@ test('sources beyond the cap and sources listed already are counted, not added',
   const { rows, notice } = await prepare_import_rows(files, files.slice(0, 1));
   expect(rows).toHaveLength(199);
   expect(notice).toMatch(/^2 source\(s\) au-delà du plafond de 200\. · 1 fichier\(s\) déjà présent/);
+  const in_folder = (name: string) => Object.assign(file('relevé.pdf'), { webkitRelativePath: `${name}/relevé.pdf` });
+  expect((await prepare_import_rows(['Dupont', 'Martin'].map(in_folder), [])).rows).toHaveLength(2);
+  const numbered = files.map((of_disk) => Object.assign(of_disk, { webkitRelativePath: of_disk.name })).toReversed();
+  expect((await prepare_import_rows(numbered, [])).notice).toContain('« 200.txt »');
 
   const entrees = [{ chemin: '/a/bail.pdf', nom: 'bail.pdf', taille: 3 }];
   const folder = await import_folder_rows(

@@ -3,6 +3,7 @@ import type { DuplicateVerdictDetails } from '#contract/documents/duplicate-verd
 import type { DuplicateAcknowledgement } from '#contract/documents/ingest.ts';
 import { type CapabilityErrorInfo, is_retryable } from '#renderer/app/errors/capability-error.ts';
 import type { ProcessFileSource, RelationValue } from '#renderer/core/processes/types.ts';
+import { compare_french } from '#renderer/core/views/model/french-order.ts';
 import { get_locale } from '#renderer/i18n/locale.ts';
 import {
   describe_message,
@@ -20,6 +21,7 @@ import {
   source_key,
   source_media_type,
   source_name,
+  source_path,
   source_size,
 } from './import-sources.ts';
 
@@ -105,11 +107,13 @@ export function build_import_row(source: ImportSource, alone = false): ImportRow
 /** Leaves out, and counts, the sources that are listed already and those beyond the cap of a batch. */
 export function build_import_rows(sources: readonly ImportSource[], already = 0, known_keys: Iterable<string> = []) {
   const known = new Set(known_keys);
-  const built = { items: [] as ImportRow[], au_dela_du_plafond: 0, doublons_ignores: 0 };
+  const built = { items: [] as ImportRow[], au_dela_du_plafond: 0, doublons_ignores: 0, first_left: '' };
   for (const source of sources) {
     if (known.has(source_key(source))) built.doublons_ignores += 1;
-    else if (already + built.items.length >= LOT_MAX_ITEMS) built.au_dela_du_plafond += 1;
-    else built.items.push(build_import_row(source));
+    else if (already + built.items.length >= LOT_MAX_ITEMS) {
+      built.au_dela_du_plafond += 1;
+      built.first_left ||= source_name(source);
+    } else built.items.push(build_import_row(source));
     known.add(source_key(source));
   }
   return built;
@@ -149,13 +153,16 @@ export async function prepare_import_rows(
   overflow_key: TextKey = 'core.file_input.overflow',
 ): Promise<PreparedSources> {
   const known_keys = listed.map((source) => source_key(as_import_source(source)));
-  const built = build_import_rows(inputs.map(as_import_source), listed.length, known_keys);
-  const { au_dela_du_plafond: over_cap, doublons_ignores: repeated } = built;
+  // Disks list a folder in any order: the files left for the next batch must be the last ones.
+  const sources = inputs.map(as_import_source).sort((a, b) => compare_french(source_path(a), source_path(b)));
+  const built = build_import_rows(sources, listed.length, known_keys);
+  const { au_dela_du_plafond: over_cap, doublons_ignores: repeated, first_left: name } = built;
   return {
     rows: (await Promise.all(built.items.map(with_long_name))).map(prepared_row),
     notice: join_notices(
       over_cap > 0 && translate(overflow_key, { count: over_cap, max: LOT_MAX_ITEMS }),
       repeated > 0 && translate('documentation.ingest_wizard.duplicates_skipped', { count: repeated }),
+      over_cap > 0 && translate('documentation.ingest_wizard.first_left', { name }),
     ),
   };
 }

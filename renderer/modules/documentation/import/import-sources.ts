@@ -11,12 +11,16 @@ export type ImportSource = Exclude<ProcessFileSource, File>;
 export const as_import_source = (source: ProcessFileSource): ImportSource =>
   source instanceof File ? { kind: 'file', file: source } : source;
 
-/** Two sources with the same key are the same file. */
+/** Two sources with the same key are the same file. Each client's folder may hold a "relevé.pdf" of the same time. */
 export function source_key(source: ImportSource): string {
   if (source.kind === 'chemin') return `c:${source.chemin}`;
-  return `f:${source.file.name}:${source.file.size}:${source.file.lastModified}`;
+  const { webkitRelativePath: path, name, size, lastModified } = source.file;
+  return `f:${path || name}:${size}:${lastModified}`;
 }
 
+/** Empty for a file that was chosen by itself. */
+export const source_path = (source: ImportSource) =>
+  source.kind === 'file' ? source.file.webkitRelativePath : source.chemin;
 export const source_name = (source: ImportSource) =>
   source.kind === 'file' ? (source.nom ?? source.file.name) : source.nom;
 export const source_size = (source: ImportSource) => (source.kind === 'file' ? source.file.size : source.taille);

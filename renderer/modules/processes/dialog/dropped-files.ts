@@ -1,3 +1,5 @@
+import { compare_french } from '#renderer/core/views/model/french-order.ts';
+
 /** What a drop holds. It must be read during the event: the browser empties the transfer afterwards. */
 export type DroppedItems = { entries: FileSystemEntry[]; loose_files: File[] };
 
@@ -16,6 +18,18 @@ export function read_dropped_items({ items }: DataTransfer): DroppedItems {
 const is_folder = (entry: FileSystemEntry): entry is FileSystemDirectoryEntry => entry.isDirectory;
 const is_file = (entry: FileSystemEntry): entry is FileSystemFileEntry => entry.isFile;
 
+/** The browser gives the path of a file only where a folder was chosen, not dropped. */
+const read_file = (entry: FileSystemFileEntry) =>
+  new Promise<File>((resolve, reject) => entry.file(resolve, reject)).then((file) =>
+    Object.defineProperty(file, 'webkitRelativePath', { value: entry.fullPath, configurable: true }),
+  );
+
+/** The browser gives a hundred at a time, and none at the end. */
+async function entries_of(reader: FileSystemDirectoryReader): Promise<FileSystemEntry[]> {
+  const batch = await new Promise<FileSystemEntry[]>((resolve, reject) => reader.readEntries(resolve, reject));
+  return batch.length === 0 ? [] : [...batch, ...(await entries_of(reader))];
+}
+
 /** The files of a drop, folders walked recursively. Stops one file past the limit, so that the caller sees the excess. */
 export async function walk_dropped_items(
   { entries, loose_files }: DroppedItems,
@@ -27,16 +41,11 @@ export async function walk_dropped_items(
   async function walk(batch: readonly FileSystemEntry[]): Promise<void> {
     for (const entry of batch) {
       if (is_full()) return;
-      if (is_file(entry)) files.push(await new Promise<File>((resolve, reject) => entry.file(resolve, reject)));
-      else if (is_folder(entry)) await walk_folder(entry.createReader());
-    }
-  }
-
-  async function walk_folder(reader: FileSystemDirectoryReader): Promise<void> {
-    while (!is_full()) {
-      const batch = await new Promise<FileSystemEntry[]>((resolve, reject) => reader.readEntries(resolve, reject));
-      if (batch.length === 0) return;
-      await walk(batch);
+      if (is_file(entry)) files.push(await read_file(entry));
+      else if (is_folder(entry)) {
+        // The disk may give them in any order, and those past the limit must be the last ones.
+        await walk((await entries_of(entry.createReader())).sort((a, b) => compare_french(a.name, b.name)));
+      }
     }
   }
 
