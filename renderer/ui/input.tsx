@@ -8,11 +8,19 @@ export const INPUT_CLASSES = merge_classes(
   DISABLED_CLASSES,
 );
 
-export function Input({ type = 'text', className, ...attributes }: ComponentProps<'input'>) {
+/** Without a maximum, years have six figures: of a date typed in one go, the year would swallow the hour. */
+const LAST_DATES: Record<string, string | undefined> = {
+  date: '9999-12-31',
+  month: '9999-12',
+  'datetime-local': '9999-12-31T23:59',
+};
+
+export function Input({ type = 'text', max = LAST_DATES[type], className, ...attributes }: ComponentProps<'input'>) {
   const kept = useKeptFieldFocus(attributes);
   return (
     <input
       type={type}
+      max={max}
       data-slot="input"
       className={merge_classes(INPUT_CLASSES, className)}
       {...attributes}

@@ -33,7 +33,8 @@ test('a table is created step by step, filled, read and moved to the trash', asy
 
   const list = await notebook.notebook_create_value_list({ label: 'État' });
   const value_list_id = list.status === 'created' ? list.value_list.id : '';
-  for (const label of ['À faire', 'Fait', '< 1 an', '> 1 an']) await notebook.notebook_add_list_value({ value_list_id, label });
+  for (const label of ['À faire', 'Fait', '< 1 an', '> 1 an'])
+    await notebook.notebook_add_list_value({ value_list_id, label });
   await expect(notebook.notebook_add_list_value({ value_list_id, label: ' a-faire ' })).rejects.toMatchObject({
     code: 'LIST_VALUE_EXISTS',
     message: 'La liste contient déjà la valeur « a-faire ».',

@@ -2,6 +2,7 @@ import type { ClipboardEvent } from 'react';
 import { is_full_date } from '#contract/kit/full-dates.ts';
 import { get_locale } from '#renderer/i18n/locale.ts';
 import { translate } from '#renderer/i18n/translate.ts';
+import { load_appearance } from '#renderer/shell/state/appearance.ts';
 import type { DatePrecision } from '../model/date-precision.ts';
 import { format_date } from '../model/locale-formats.ts';
 
@@ -31,6 +32,9 @@ function french_parts(text: string): (string | undefined)[] {
     },
   );
   const [, day, month, year, ...time] = (get_locale().startsWith('fr') && FRENCH_DATE.exec(figures)) || [];
+  // Copied from a list that shows the month first, "04/01/2027" is the first of April.
+  const is_unsure = figures === text && Number(day) <= 12 && Number(day) !== Number(month);
+  if (is_unsure && load_appearance().dateFormat.order === 'mdy') return [];
   return [text, year, month, day, ...time];
 }
 

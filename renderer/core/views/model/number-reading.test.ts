@@ -64,6 +64,11 @@ test.each<[string, string, number | undefined]>([
   ['Remise (% ou €)', '20 %', 20],
   ['Loyer (mois)', '850 €', 850],
   ['Solde (−)', '350 −', undefined],
+  ['Montant HT', '45 € TTC', undefined],
+  ['Total TTC (€)', '1 250 H.T.', undefined],
+  ['Montant HT (€)', '45 € HT', 45],
+  ['Montant HT ou TTC', '45 TTC', 45],
+  ['Budget HT (k€)', '350 k€', 350],
 ])('in the column “%s”, “%s” is %d', (label, text, number) => {
   expect(read_number(without_unit(text, field_unit({ label })))).toBe(number);
 });

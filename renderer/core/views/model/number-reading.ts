@@ -43,18 +43,26 @@ export const write_number = (number: number) =>
 
 /** "Taux (%)", "Durée (h)", "Budget en k€" or "% détenu", but neither the rate of "TVA 20 %" nor the sign of "Solde (−)". */
 const UNIT_IN_LABEL = /(?<!\d\s?)(?:%(?:.*(?:€|euro))?|[kKM]€)|(?<=\()[\p{L}\p{Sc}°‰][^()-]*(?=\)$)/u;
-/** Surely no amounts in euros, unlike those of "Loyer (mois)", "Tarif (h)" and "Remise (% ou €)". */
-const NOT_IN_EUROS = /^%$|^[‰$£]|^(?:chf|usd|gbp)|\b(?:k|md?) ?(?:€|eur)|milli(?:er|on|ard)s/i;
+/** Units, and what surely isn't in them. "Loyer (mois)", "Tarif (h)" and "Remise (% ou €)" may well be in euros. */
+const CONTRARIES = [
+  [/^%$|^[‰$£]|^(?:chf|usd|gbp)|\b(?:k|md?) ?(?:€|eur)|milli(?:er|on|ard)s/i, /€|eur/i],
+  [/^ht$/i, /t\.?t\.?c/i],
+  [/^ttc$/i, /h\.?t/i],
+] as const;
 
-/** What people write after a number of this field. */
-export const field_unit = ({ numberUnit, label }: Pick<FieldDescriptor, 'numberUnit' | 'label'>) =>
-  numberUnit ?? UNIT_IN_LABEL.exec(label)?.[0];
+/** What people write after a number of this field: "HT" in "Montant HT (€)", but only "€" in "Montant HT ou TTC (€)". */
+export function field_unit({ numberUnit, label }: Pick<FieldDescriptor, 'numberUnit' | 'label'>): string | undefined {
+  const unit = numberUnit ?? UNIT_IN_LABEL.exec(label)?.[0];
+  const taxes = label.match(/\b(?:ht|ttc)\b/gi);
+  return taxes?.length === 1 && (!unit || read_number(`1 ${unit}`)) ? taxes[0] : unit;
+}
 
 /** "20 %" is "20" in a field of percentages. After another unit, or none, the text stays as it is. */
 export function without_unit(text: string, unit: string | undefined): string {
   const written = text.trim();
+  const is_contrary = CONTRARIES.some(([units, other]) => unit && units.test(unit) && other.test(written));
   // "350 000 €" isn't 350 000 k€. With both units it is no number.
-  if (unit && NOT_IN_EUROS.test(unit) && /€|eur/i.test(written) && read_number(written)) return `${written} ${unit}`;
+  if (is_contrary && read_number(written)) return `${written} ${unit}`;
   if (unit?.startsWith('%')) return percentage(written.replace(/%$/, '').trim());
   if (!unit || !plainly(written).endsWith(plainly(unit)) || read_number(written) !== undefined) return text;
   const figures = written.slice(0, -unit.length);

@@ -249,12 +249,14 @@ function EmptyRow({ table, width }: { table: InteractiveTableProps; width?: numb
   let title = table.emptyFilterLabel ?? t('core.table_view.empty_filter');
   if (has_no_data) title = table.emptyLabel ?? t('core.table_view.empty');
   if (is_past_the_end) title = t('core.table_view.no_more_rows');
+  // Where there are rows, and none is shown, it was the search.
+  const description = has_no_data ? table.emptyDescription : t('core.view_toolbar.searched_columns');
   return (
     <div role="row" data-slot="empty-row" className="sticky left-0" style={{ maxWidth: width }}>
       <div role="gridcell" className="px-2 py-3">
         <EmptyState
           title={title}
-          description={has_no_data ? table.emptyDescription : undefined}
+          description={is_past_the_end ? undefined : description}
           cta={has_no_data ? table.emptyCta : undefined}
           headingLevel="h6"
           density="band"

@@ -63,6 +63,7 @@ export const CATALOG_EN_CORE_DATA_VIEWS = {
     date_expected: 'Enter a day, a month and a year of four digits.',
     datetime_expected: 'Enter a day, a month, a year of four digits and a time.',
     number_expected: 'Enter a number. For example: 3000 or 1 218,75.',
+    other_unit: 'This number is in another unit than the field ({unit}): convert it.',
     validate: 'Confirm',
     cancel: 'Cancel',
     reveal_in_progress: 'Revealing…',

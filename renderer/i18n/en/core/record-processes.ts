@@ -74,7 +74,7 @@ export const CATALOG_EN_CORE_RECORD_PROCESSES = {
     refusal_time_limit: 'Processing time exceeded',
     refusal_launch_expired: 'Launch expired',
     refusal_upload_required: 'File never received: upload it again',
-    refusal_without_text: 'File refused or never received: upload it again',
+    refusal_without_text: 'File not received yet, or refused: upload it again',
     interrupt_count: 'Interrupt ({count})',
     interrupt_title: 'Interrupt the runs in progress?',
     interrupt_description: {

@@ -62,6 +62,7 @@ export const CATALOG_FR_CORE_DATA_VIEWS = {
     date_expected: 'Date attendue : jour, mois et année en quatre chiffres.',
     datetime_expected: 'Date et heure attendues. Par exemple : 12/01/2027 14:30.',
     number_expected: 'Nombre attendu. Par exemple : 3000 ou 1 218,75.',
+    other_unit: 'Ce nombre est dans une autre unité que le champ ({unit}) : convertissez-le.',
     validate: 'Valider',
     cancel: 'Annuler',
     reveal_in_progress: 'Révélation…',

@@ -74,7 +74,7 @@ export const CATALOG_FR_CORE_RECORD_PROCESSES = {
     refusal_time_limit: 'Délai de traitement dépassé',
     refusal_launch_expired: 'Lancement expiré',
     refusal_upload_required: 'Fichier jamais reçu : redéposez-le',
-    refusal_without_text: 'Fichier refusé ou jamais reçu : redéposez-le',
+    refusal_without_text: 'Fichier pas encore reçu, ou refusé : redéposez-le',
     interrupt_count: 'Interrompre ({count})',
     interrupt_title: 'Interrompre les passages en cours ?',
     interrupt_description: {

@@ -1,9 +1,12 @@
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { set_locale } from '#renderer/i18n/locale.ts';
 import type { FieldType } from '#renderer/manifest/types/field-type.ts';
 import { typed_value } from './typed-values.ts';
 
-afterEach(() => set_locale('fr'));
+afterEach(() => {
+  set_locale('fr');
+  vi.unstubAllGlobals();
+});
 
 const column = (type: FieldType) => ({ type, label: 'Montant (k€)' });
 
@@ -33,4 +36,11 @@ test('in English a day is not guessed from its place', () => {
     '12/01/2027',
     '2027-01-12',
   ]);
+});
+
+test('where lists show the month first, only what cannot be read both ways is a date', () => {
+  const dateFormat = { order: 'mdy', separator: '/', year: 'yyyy', month: 'num' };
+  vi.stubGlobal('window', { localStorage: { getItem: () => JSON.stringify({ dateFormat }) } });
+  const typed = ['04/01/2027', '31/01/2027', '4 janvier 2027'];
+  expect(typed.map((text) => typed_value(column('date'), text))).toEqual(['04/01/2027', '2027-01-31', '2027-01-04']);
 });
