@@ -130,6 +130,7 @@ describe.skipIf(!obtain_peer(WORDPRESS))('with a real WordPress', () => {
 
     await simulate_and_send();
     await see(page.getByText(/Brouillon envoyé à WordPress/).first()).toBeVisible();
+    await see(slot('seo-publish-preview')).not.toContainText('aucune publication');
     await see(slot('seo-publication-table')).toContainText('Brouillon WordPress');
     await see(detail).toContainText('Déployé');
     const saying = (text: string) => ({ raw: expect.stringContaining(text) });

@@ -37,7 +37,7 @@ const REFUSALS = {
   DOCUMENT_IN_TRASH: ['RESSOURCE_EN_CORBEILLE', 'Ce document est dans la corbeille : restaurez-le d’abord.'],
   RELANCE_ENVOI_REQUIS: [
     'RELANCE_ENVOI_REQUIS',
-    'Le fichier de ce document a été refusé, ou n’a jamais été reçu : envoyez-le de nouveau.',
+    'Le fichier de ce document n’est pas encore lu, ou a été refusé : réessayez dans un instant, ou envoyez-le de nouveau.',
   ],
   RUN_IN_PROGRESS: ['RELANCE_RUN_CONCURRENT', 'Un traitement de ce document est déjà en cours.'],
   PROCESS_NOT_DECLARED: ['PROCESSUS_NON_DECLARE', 'Ce traitement n’existe pas.'],

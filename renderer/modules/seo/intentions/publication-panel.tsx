@@ -57,8 +57,8 @@ function Publication({ intentionId: intention_id }: { intentionId: string }) {
   const publish = usePublishSeoPublication();
   const existing_pages = useSeoBriefs(intention_id).data?.[0]?.pages_en_cause ?? [];
   // The simulation stays on screen after its sending, which has replaced what it warned of.
-  const is_sent = publish.isSuccess && publish.submittedAt > preview.submittedAt;
-  const edited_post = is_sent ? undefined : preview.data?.edited_post;
+  const sent = publish.submittedAt > preview.submittedAt ? publish.data : undefined;
+  const edited_post = sent ? undefined : preview.data?.edited_post;
   const [is_confirming, set_confirming] = useState(false);
   const is_sending = useRef(false);
   const stored = read.isError ? undefined : read.data;
@@ -116,7 +116,7 @@ function Publication({ intentionId: intention_id }: { intentionId: string }) {
         </div>
       )}
       {preview.data && (
-        <SimulationCard payload={preview.data.payload}>
+        <SimulationCard payload={preview.data.payload} sent={sent}>
           {existing_pages.length > 0 && <ExistingPages pages={existing_pages} />}
           {edited_post && <PostEdit {...edited_post} />}
           {is_confirming ? (
@@ -158,13 +158,19 @@ export function PublicationStateBadge({ wp_status, dry_run }: Pick<SeoPublicatio
   return <Badge tone={PUBLICATION_STATE_TONES[state]}>{t(PUBLICATION_STATE_LABELS[state])}</Badge>;
 }
 
-function SimulationCard({ payload, children }: { payload: WpPayload | undefined; children: ReactNode }) {
+type SimulationCardProps = {
+  payload: WpPayload | undefined;
+  sent: SeoPublicationResult | undefined;
+  children: ReactNode;
+};
+
+function SimulationCard({ payload, sent, children }: SimulationCardProps) {
   const t = useTranslate();
   return (
     <Card ref={scroll_into_view} data-slot="seo-publish-preview" className="gap-3">
       <div role="status" className={SEO_TOOLBAR_CLASSES}>
-        <PublicationStateBadge wp_status="simulated" dry_run />
-        <span className={SEO_NOTE_CLASSES}>{t('seo.publish_panel.preview_description')}</span>
+        <PublicationStateBadge {...(sent ?? { wp_status: 'simulated', dry_run: true })} />
+        {!sent && <span className={SEO_NOTE_CLASSES}>{t('seo.publish_panel.preview_description')}</span>}
       </div>
       {payload && <PayloadTerms {...payload} />}
       {children}
