@@ -2,7 +2,7 @@ import { DOCUMENT_RECORD_CALL, type DocumentRecordRequest } from '#contract/docu
 import { define_operation } from '../../http/operation.ts';
 
 const COLUMNS: Record<DocumentRecordRequest['projection'], string> = {
-  status: 'status',
+  status: 'status, processed_at',
   date: 'document_date, document_date_precision, date_source',
   structure: 'structure_hn',
   source: 'title, content_markdown, deleted_at',

@@ -12,7 +12,7 @@ const LOOK_AGAIN_MS = 1000;
 const TRANSACTION_MS = 10_000;
 
 /** Of these only the read that checks the labels' revision is made again; the copies follow it. */
-const CHECKED_READS: readonly unknown[] = ['firm-tables'];
+const CHECKED_READS: readonly unknown[] = ['firm-tables', 'firm-table-columns'];
 
 /**
  * Reads the lists again in which a colleague has changed something: those on screen at once, the others when they are

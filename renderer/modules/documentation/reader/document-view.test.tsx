@@ -4,6 +4,7 @@ import { render } from 'vitest-browser-react';
 import { slot } from '#e2e/component/find-elements.ts';
 import { render_screen } from '#e2e/component/render-screen.tsx';
 import { open_firm } from '#e2e/component/test-firm.ts';
+import { family_of } from '#renderer/app/backend/followed-lists.ts';
 import { QUERY_CLIENT } from '#renderer/app/root/query-client.ts';
 import { MarkdownView } from '#renderer/core/files/markdown-view.tsx';
 import { ChunkViewer } from '../search/chunk-viewer.tsx';
@@ -236,6 +237,17 @@ test('nobody’s text is replaced unseen: not that of a colleague who saved befo
   await press('Garder mon texte');
   await expect.poll(saved_text).toBe(`Avenant. ${theirs}`);
   await expect.element(page.getByText('Avenant. Le loyer')).toBeVisible();
+});
+
+test('whoever reads a text sees what a colleague has made of it, once it is processed', async () => {
+  const firm = await open_firm();
+  const id = await firm.add_document({ title: 'Bail', text: 'Le loyer est de 900 €.' });
+  await firm.sql('update documents set processed_at = now()');
+  await render_screen(<DocumentView documentId={id} title="Bail" />, { firm });
+  await expect.element(page.getByText('900 €')).toBeVisible();
+  await firm.sql(`update documents set content_markdown = 'Le loyer est de 950 €.', processed_at = now()`);
+  await QUERY_CLIENT.refetchQueries({ predicate: (query) => family_of(query) === 'document-processed' });
+  await expect.element(page.getByText('950 €')).toBeVisible();
 });
 
 test('an original that no longer holds the text says so', async () => {

@@ -28,7 +28,7 @@ export function useDocumentReader(document_id: string, known_title: string) {
   });
   const file = useQuery(native_file_query(keys, document_id)).data;
   const record = query.data;
-  useDocumentStatus(document_id, record?.status);
+  useDocumentStatus(document_id, record);
   const markdown = record?.content_markdown && /\S/.test(record.content_markdown) ? record.content_markdown : null;
 
   const [choice, set_choice] = useState<{ mode: DocumentDisplayMode | null; page?: number }>({ mode: null });

@@ -46,7 +46,7 @@ function DocumentActions({ documentId: id, host }: DocumentActionsPanelProps) {
     queryFn: () => read_title(id),
     staleTime: QUERY_FRESHNESS.referentiel,
   });
-  const status = useDocumentStatus(id, view.data?.status);
+  const status = useDocumentStatus(id, view.data);
 
   // The view is refreshed when the document is renamed; the title read is not.
   const known_title = view.data?.title || title.data;
