@@ -3,10 +3,17 @@ import type { FoundLine } from './engine.ts';
 import type { Picture } from './ink.ts';
 import { median } from './median.ts';
 
+type Sign = Word['symbols'][number];
+type Box = Word['bbox'];
+
 /** From the middle of a figure to the next one's, in widths of a figure: more than this, and there is a blank between. */
 const STEP_MAX = 1.55;
 /** Between two signs, as a share of the word's height. */
 const BLANK_MIN = 0.25;
+/** Below the foot of the figures, as shares of their height: a comma begins after the first, and ends after the other. */
+const COMMA = { top: -0.3, bottom: 0.05 };
+/** Of a word's height. A smaller spot is dirt. */
+const SPOT = 0.1;
 
 /** The engine takes figures that stand beside each other for one number: "20 3 15,5" for "20315,5". */
 export function split_figures(picture: Picture, found: FoundLine[]): FoundLine[] {
@@ -14,18 +21,18 @@ export function split_figures(picture: Picture, found: FoundLine[]): FoundLine[]
     ...line,
     words: line.words.flatMap((word) => split_at_dot(picture, word)).map((word) => with_true_places(picture, word)),
   }));
-  const width = median(
-    lines.flatMap(({ words, height }) =>
-      words.flatMap(({ symbols }) =>
-        symbols.filter(({ text }) => /^[02-9]$/.test(text)).map(({ bbox }) => (bbox.x1 - bbox.x0) / height),
-      ),
-    ),
-  );
-  return lines.map((line) => ({
-    ...line,
-    words: line.words.flatMap((word) => split(word, STEP_MAX * width * line.height)),
-  }));
+  const usual = median(lines.flatMap(figure_widths));
+  return lines.map((line) => {
+    const step_max = STEP_MAX * (median(figure_widths(line)) || usual);
+    return { ...line, words: line.words.flatMap((word) => split(picture, word, step_max)) };
+  });
 }
+
+/** All figures of a type are equally wide, but for the "1". */
+const figure_widths = ({ words }: FoundLine) =>
+  words.flatMap(({ symbols }) =>
+    symbols.filter(({ text }) => /^[02-9]$/.test(text)).map(({ bbox }) => bbox.x1 - bbox.x0),
+  );
 
 /** The engine reads some blanks as a dot, as in "1.990,32" for "1 990,32": such a dot has no ink. */
 function split_at_dot(picture: Picture, word: Word): Word[] {
@@ -37,9 +44,18 @@ function split_at_dot(picture: Picture, word: Word): Word[] {
   return is_blank ? split_before({ ...word, symbols: word.symbols.toSpliced(dot, 1) }, [dot]) : [word];
 }
 
-function split(word: Word, step_max: number): Word[] {
-  const starts = steps_of(word).flatMap((step, index) => (step > step_max ? [index] : []));
+function split(picture: Picture, word: Word, step_max: number): Word[] {
+  const starts = steps_of(word).flatMap((step, index) =>
+    step > step_max && is_blank_before(picture, word, index) ? [index] : [],
+  );
   return starts.length > 0 ? split_before(word, starts) : [word];
+}
+
+/** Where signs touch, the engine may say wrongly where they stand: only white paper is a blank. */
+function is_blank_before(picture: Picture, { symbols, bbox }: Word, index: number): boolean {
+  const [x0 = 0, x1 = 0] = symbols.slice(index - 1, index + 1).map((sign) => Math.round(middle_of(sign)));
+  const places = inked_places(picture, { ...bbox, x0, x1 });
+  return places.some((place, at) => place.x0 - (places[at - 1]?.x1 ?? x0) > BLANK_MIN * (bbox.y1 - bbox.y0));
 }
 
 function split_before(word: Word, starts: number[]): Word[] {
@@ -47,42 +63,59 @@ function split_before(word: Word, starts: number[]): Word[] {
   return [0, ...starts].map((start, index) => {
     const part = symbols.slice(start, starts[index]);
     const [x0, x1] = [part[0]?.bbox.x0 ?? bbox.x0, part.at(-1)?.bbox.x1 ?? bbox.x1];
-    return { ...word, symbols: part, text: part.map(({ text }) => text).join(''), bbox: { ...bbox, x0, x1 } };
+    return { ...word, symbols: part, text: text_of(part), bbox: { ...bbox, x0, x1 } };
   });
 }
 
 /** How far the middle of each sign is from the one before it: 0 unless both are figures. */
 const steps_of = ({ symbols }: Word): number[] =>
-  symbols.map(({ text, bbox }, index) => {
+  symbols.map((sign, index) => {
     const before = symbols[index - 1];
-    if (!before || !/^\d$/.test(before.text) || !/^\d$/.test(text)) return 0;
-    return (bbox.x0 + bbox.x1 - before.bbox.x0 - before.bbox.x1) / 2;
+    return before && is_figure(before) && is_figure(sign) ? middle_of(sign) - middle_of(before) : 0;
   });
+
+const is_figure = (sign?: Sign) => /^\d$/.test(sign?.text ?? '');
+const text_of = (signs: Sign[]) => signs.map(({ text }) => text).join('');
+const middle_of = ({ bbox }: Sign) => (bbox.x0 + bbox.x1) / 2;
 
 /** The engine only estimates where each sign of a word stands. Where none touch, their ink shows it. */
 function with_true_places(picture: Picture, word: Word): Word {
   if (!/\d\d/.test(word.text)) return word;
   const places = inked_places(picture, word.bbox);
-  if (places.length !== word.symbols.length) return word;
-  const symbols = word.symbols.map((symbol, index) => ({ ...symbol, bbox: { ...symbol.bbox, ...places[index] } }));
-  return { ...word, symbols };
+  const signs = with_comma(word.symbols, places);
+  if (places.length !== signs.length) return word;
+  const symbols = signs.map((sign, index) => ({ ...sign, bbox: { ...sign.bbox, ...places[index] } }));
+  return { ...word, symbols, text: text_of(symbols) };
+}
+
+/** The engine misses some commas, or takes them for a figure: "41250" and "412150" for "412,50". */
+function with_comma(signs: Sign[], places: Box[]): Sign[] {
+  const [top, foot] = [median(places.map(({ y0 }) => y0)), median(places.map(({ y1 }) => y1))];
+  const below_foot = (y: number) => (y - foot) / (foot - top);
+  const is_comma = ({ y0, y1 }: Box) =>
+    below_foot(y0) > COMMA.top && below_foot(y0) < 0 && below_foot(y1) > COMMA.bottom;
+  const at = places.findIndex(
+    (place, index) => is_comma(place) && [0, index - 1, index].every((other) => is_figure(signs[other])),
+  );
+  const figure = signs[at];
+  return figure ? signs.toSpliced(at, places.length > signs.length ? 0 : 1, { ...figure, text: ',' }) : signs;
 }
 
 /** From left to right, the parts of a rectangle that a white column divides. */
-function inked_places({ width, pixels }: Picture, { x0, y0, x1, y1 }: Word['bbox']) {
-  const darkest = Array.from({ length: x1 - x0 }, (_, column) => {
-    let shade = 255;
-    for (let y = y0; y < y1; y += 1) shade = Math.min(shade, pixels[y * width + x0 + column] ?? 255);
-    return shade;
-  });
-  const ink = (255 + Math.min(...darkest)) / 2;
-  const places: { x0: number; x1: number }[] = [];
-  for (const [column, shade] of darkest.entries()) {
-    const x = x0 + column;
+function inked_places({ width, pixels }: Picture, { x0, y0, x1, y1 }: Box): Box[] {
+  const shade = (x: number, y: number) => pixels[y * width + x] ?? 255;
+  const rows = Array.from({ length: y1 - y0 }, (_, row) => y0 + row);
+  const columns = Array.from({ length: x1 - x0 }, (_, column) => x0 + column);
+  let darkest = 255;
+  for (const x of columns) for (const y of rows) darkest = Math.min(darkest, shade(x, y));
+  const places: Box[] = [];
+  for (const x of columns) {
+    const inked = rows.filter((y) => shade(x, y) <= (255 + darkest) / 2);
+    const [first, end] = [inked[0], (inked.at(-1) ?? 0) + 1];
     const last = places.at(-1);
-    if (shade > ink) continue;
-    if (last?.x1 === x) last.x1 = x + 1;
-    else places.push({ x0: x, x1: x + 1 });
+    if (first === undefined) continue;
+    if (last?.x1 !== x) places.push({ x0: x, x1: x + 1, y0: first, y1: end });
+    else Object.assign(last, { x1: x + 1, y0: Math.min(last.y0, first), y1: Math.max(last.y1, end) });
   }
-  return places;
+  return places.filter((place) => Math.max(place.x1 - place.x0, place.y1 - place.y0) > SPOT * (y1 - y0));
 }
