@@ -18,16 +18,16 @@ export function find_boxes(lines: Row[]): Found[] {
   const found: Found[] = [];
   for (let start = 0, end = 1; start < lines.length; start = end, end += 1) {
     while (take_turns(lines[end - 1], lines[end])) end += 1;
-    const turns = lines.slice(start, end);
     // A line too many belongs to something else: names mostly stand over their figures.
-    if (turns.length % 2 === 1) turns.splice(turns.slice(0, 1).some(holds_figures) ? 0 : -1, 1);
-    if (turns.length < 4 || (turns[0]?.cells.length ?? 0) < 2) continue;
-    // The last names are those of a table with more rows.
-    if (lines.slice(end - 1, end + 1).every(holds_figures) && lines[end]) turns.splice(-2);
-    const columns = (turns[0]?.cells ?? []).map((_, place) => around(turns.flatMap(({ cells }) => cells[place] ?? [])));
-    const rows = turns.flatMap((line, index) =>
-      index % 2 === 0 ? [[line, ...turns.slice(index + 1, index + 2)]] : [],
+    if ((end - start) % 2 === 1 && lines.slice(start, start + 1).some(holds_figures)) start += 1;
+    const rows: Row[][] = [];
+    for (let at = start; at + 1 < end; at += 2) rows.push(lines.slice(at, at + 2));
+    const columns = (lines[start]?.cells ?? []).map((_, place) =>
+      around(rows.flat().flatMap(({ cells }) => cells[place] ?? [])),
     );
+    if (rows.length < 2 || columns.length < 2) continue;
+    // The last names are those of a table with more rows.
+    if (lines[end] && lines.slice(end - 1, end + 1).every(holds_figures)) rows.pop();
     found.push({ columns, rows });
   }
   return found;

@@ -6,7 +6,7 @@ const CUT_END = /(\p{L}+)[-\u2010\u00ad]$/u;
 
 /** Hyphens that French needs, for words that the document has nowhere else. */
 const COMPOUND =
-  /^(?:ci-(?:après|avant|dessus|dessous|contre|joint\p{L}*|annexé\p{L}*|inclus\p{L}*)|(?:au|par)-(?:delà|dessus|dessous)|(?:non|quasi|demi|vice|arrière|procès|dommages|belle|grand)-\p{L}{4,}|(?:plus|moins)-values?|quote-parts?|comptes?-rendus?|après-midi|avant-contrats?|rez-de|de-chaussée|est-à|à-dire|vis-à|à-vis|(?:chef|hors|main)-d|(?:vingt|trente|quarante|cinquante|soixante|quatre)-(?:deux|trois|quatre|cinq|six|sept|huit|neuf|dix|onze|douze|treize|quatorze|quinze|seize|vingts?)|sous-(?!sign|cri|trai[rt]e?$|traction)\p{L}+|(?:celui|celles?|ceux)-(?:ci|là)|\p{L}+-(?:mêmes?|ils?|elles?|vous|nous|être))$/u;
+  /^(?:ci-(?:après|avant|dessus|dessous|contre|joint\p{L}*|annexé\p{L}*|inclus\p{L}*)|(?:au|par)-(?:delà|dessus|dessous)|(?:non|quasi|demi|vice|arrière|procès|dommages|belle|grand)-\p{L}{4,}|(?:plus|moins)-values?|quote-parts?|saisies?-\p{L}{4,}|garde-(?:corps|meubles?)|comptes?-rendus?|après-midi|avant-contrats?|rez-de|de-chaussée|est-à|à-dire|vis-à|à-vis|(?:chef|hors|main)-d|(?:vingt|trente|quarante|cinquante|soixante|quatre)-(?:deux|trois|quatre|cinq|six|sept|huit|neuf|dix|onze|douze|treize|quatorze|quinze|seize|vingts?)|sous-(?!sign|cri|trai[rt]e?$|traction)\p{L}+|(?:celui|celles?|ceux)-(?:ci|là)|\p{L}+-(?:mêmes?|ils?|elles?|vous|nous|être))$/u;
 
 /** Returns the function that joins a line to the one before it, mending a word that was cut at the line's end. */
 export function make_line_joiner(lines: Line[]): (before: string, after: string) => string {

@@ -1,3 +1,4 @@
+import { group_by } from '#contract/kit/lists.ts';
 import {
   are_aligned,
   around,
@@ -13,6 +14,8 @@ import {
   type Row,
   rows_of,
   type Span,
+  touched,
+  width_of,
 } from './cells.ts';
 
 /**
@@ -21,197 +24,173 @@ import {
  */
 
 const HEADING_LINES = 4;
-/** What is free beside a text in its cell, in points. */
-const PADDINGS = [2, 4, 6];
 const ADDRESS = /\b\d{5} \p{Lu}/u;
 /** So many ways to read the names are tried. */
-const WAYS_MAX = 500;
+const WAYS_MAX = 20;
+/** Wider tables are drawings, and would take long. */
+const COLUMNS_MAX = 80;
 
+type Named = { lines: Row[]; columns: Span[] };
 /** `is_apart` if no line fills it and the column before it: "7" and "4,5" may stand at two edges of one cell. */
 type Column = Span & { is_apart: boolean };
-/** `up` is how high its lines stand. */
-type Name = Span & { cells: PlacedCell[]; up: Span };
-/** A column with its own name and those over several. */
-type Named = { column: Span; names: Name[] };
+type Text = Row & PlacedCell;
+type Place = (span: Span) => number;
+/** A name over one column has its lines, from the lowest. `uppers` are over several. */
+type Reading = { names: Text[][]; uppers: Text[] };
 
 /**
  * The lines above a table that name its columns, and all its columns: some may hold nothing but their name. Each name is put in the
  * place of what it names.
  */
-export function find_names(above: Row[], rows: Row[], all: Span[]): { lines: Row[]; columns: Span[] } | undefined {
+export function find_names(above: Row[], rows: Row[], all: Span[]): Named | undefined {
   const columns = without_totals(rows, all);
-  const lines: Row[] = [];
-  let best: ReturnType<typeof find_names>;
+  const lines: Text[][] = [];
   let below = rows[0]?.y ?? Infinity;
   for (const line of above.slice(-HEADING_LINES).reverse()) {
+    // Lines may be drawn as signs.
+    if (line.cells.every(({ text }) => /^[-–−=_]+$/.test(text))) continue;
     const is_far = Math.abs(line.y - below) > ROW_GAP_MAX * line.size;
     if (is_far || line.cells.some((cell) => is_value(cell) || ADDRESS.test(cell.text))) break;
-    lines.unshift(...rows_of(pieces_of(line), (left, right) => right - left > BLANK_MAX * line.size));
-    const named = read_names(lines, columns);
-    const under = (cell: PlacedCell) =>
-      (named ?? []).flatMap(({ column, names }) => (names.some(({ cells }) => cells.includes(cell)) ? column : []));
-    // A text by itself over more than two columns is a title.
-    const [title, another] = lines[0]?.cells ?? [];
-    if (title && !another && under(title).length > 2) break;
-    if (named)
-      best = {
-        lines: lines.map((one) => ({ ...one, cells: one.cells.map((cell) => ({ ...cell, ...around(under(cell)) })) })),
-        columns: named.map(({ column }) => column),
-      };
+    const [close] = rows_of(pieces_of(line), (left, right) => right - left > BLANK_MAX * line.size);
+    lines.push((close ?? line).cells.map((cell) => ({ ...line, ...cell })));
     below = line.y;
   }
-  return best;
+  for (; lines.length > 0 && columns.length < COLUMNS_MAX; lines.pop()) {
+    const found = read_names(lines.flat(), columns);
+    if (found) return found;
+  }
+  return undefined;
 }
 
 /** Totals have their name anywhere before their amount: where only the first texts of lines stand, there is no column. */
 const without_totals = (rows: Row[], columns: Span[]): Column[] =>
   columns.flatMap((column, place) => {
-    const before = columns[place - 1];
-    const is_inside = (cell: Span) => overlaps(cell, column);
-    const values = rows.flatMap(({ cells }) => cells.filter((cell) => is_inside(cell) && is_value(cell)));
-    const is_own = place === 0 || rows.some(({ cells }) => cells.findIndex(is_inside) > 0);
-    const is_apart =
-      before !== undefined &&
-      !rows.some(({ cells }) => cells.some(is_inside) && cells.some((cell) => overlaps(cell, before)));
-    return is_own ? { ...around(values.length > 0 ? values : [column]), is_apart } : [];
+    const inside = (span: Span) => rows.map(({ cells }) => cells.findIndex((cell) => overlaps(cell, span)));
+    const [own, before] = [inside(column), inside(columns[place - 1] ?? column)];
+    const values = rows.flatMap(({ cells }) => cells.filter((cell) => overlaps(cell, column) && is_value(cell)));
+    const is_apart = own.every((at, row) => at === -1 || before[row] === -1);
+    return place === 0 || Math.max(...own) > 0 ? { ...around(values.length > 0 ? values : [column]), is_apart } : [];
   });
 
-/** The simplest way to read these lines: with as few names over others as explain where all stand. */
-function read_names(lines: Row[], columns: Column[]): Named[] | undefined {
-  const all = lines
-    .toReversed()
-    .flatMap(({ cells, y }) =>
-      cells.map((cell): Name => ({ ...around([cell]), cells: [cell], up: { left: y, right: y } })),
-    );
-  const higher = all.slice(lines.at(-1)?.cells.length);
-  for (let ways: Name[][] = [[]]; ways.length > 0 && ways.length < WAYS_MAX; ) {
-    const found = ways.flatMap((uppers) => {
-      const named = explain(uppers, all, columns, lines[0]?.size ?? 0);
-      return named ? [named] : [];
-    });
-    if (found.length > 0) return found.length === 1 ? found[0] : undefined;
-    ways = ways.flatMap((uppers) =>
-      higher.slice(higher.indexOf(uppers.at(-1) as Name) + 1).map((name) => [...uppers, name]),
-    );
-  }
-  return undefined;
+/** The simplest way to read these texts, from the lowest: with as few names over others as explain where all stand. */
+function read_names(texts: Text[], columns: Column[]): Named | undefined {
+  let readings: Reading[] = [{ names: [], uppers: [] }];
+  for (const text of texts)
+    readings = readings
+      .flatMap(({ names, uppers }) => {
+        const under = names.find((name) => overlaps(around(name), text)) ?? [];
+        const is_next = under.some(({ y }) => text.y - y < LEADING_MAX * text.size);
+        const fits = under.length === 0 || (is_next && are_aligned(around(under), text));
+        const joined = { names: [...names.filter((name) => name !== under), [...under, text]], uppers };
+        const over = { names, uppers: [...uppers, text] };
+        return [...(fits ? [joined] : []), ...(text.y === texts[0]?.y ? [] : [over])];
+      })
+      .slice(0, WAYS_MAX);
+  readings.sort((one, other) => one.uppers.length - other.uppers.length);
+  return readings.reduce<Named | undefined>((found, reading) => found ?? explain(reading, texts, columns), undefined);
 }
 
-/** Whether all names can stand where they are, if these `uppers` are over several columns each. */
-function explain(uppers: Name[], all: Name[], columns: Column[], size: number) {
-  const lower = all.filter((name) => !uppers.includes(name));
-  const names = stack(lower, size);
-  const owners = names && owners_of(names, columns);
-  if (!owners) return undefined;
-  const own = [
-    ...names.flatMap((name, index) => (owners.includes(index) ? [] : { column: around([name]), names: [name] })),
-    ...columns.map((column, place) => ({ column, names: names.filter((_, index) => index === owners[place]) })),
-  ].sort((one, other) => one.column.left - other.column.left);
-  const places = own.map(({ column, names }) => around([column, ...names]));
-  const runs = runs_under(uppers, all, places, size);
-  if (!runs) return undefined;
-  const named = own.map(({ column, names }, place): Named => {
-    const over = uppers.filter((_, index) => runs[index] && runs[index].from <= place && place < runs[index].to);
-    return { column, names: [...names, ...over] };
-  });
+/** Where all texts belong, if they can stand where they are. */
+function explain({ names, uppers }: Reading, texts: Text[], columns: Column[]): Named | undefined {
+  names.sort((one, other) => around(one).left - around(other).left);
+  const spans = spans_under(names, columns);
+  if (!spans) return undefined;
+  const all = [...columns, ...spans.filter((span) => touched(span, columns).length === 0)]
+    .sort((one, other) => one.left - other.left)
+    .map((column) => ({ column, over: names.filter((_, index) => overlaps(spans[index] as Span, column)).flat() }));
+  const cells = all.map(({ column, over }) => around([column, ...over]));
+  const ways = PLACES.map((place_of) => uppers.map((upper) => runs_under(upper, texts, cells, place_of)));
+  const found = ways.filter((runs) => runs.every(({ length }) => length > 0));
+  for (const [index, upper] of uppers.entries()) {
+    // What it covers in every way to explain where these names stand.
+    const [first = [], ...others] = found.flatMap((runs) => runs[index] ?? []);
+    const run = first.filter((cell) => others.every((other) => other.includes(cell)));
+    // A text by itself over more than two columns is a title.
+    const is_alone = texts.every((text) => text === upper || text.y !== upper.y);
+    if (run.length === 0 || (run.length > 2 && is_alone)) return undefined;
+    for (const cell of run) all[cells.indexOf(cell)]?.over.push(upper);
+  }
   // Names stand at the top, the bottom or the middle of their cells.
-  const heights = named.flatMap(({ names }) => (names.length > 0 ? around(names.map(({ up }) => up)) : []));
-  const is_level = PLACES.some((place_of) => {
-    const places = heights.map(place_of);
-    return Math.max(...places) - Math.min(...places) < 0.3 * size;
-  });
-  return is_level ? named : undefined;
-}
-
-/** Names of several lines, from the lowest. Other names don't overlap. */
-function stack(lines: Name[], size: number): Name[] | undefined {
-  const names: Name[] = [];
-  for (const line of lines) {
-    const under = names.find((name) => overlaps(name, line));
-    const is_next = under && line.up.right - under.up.right < LEADING_MAX * size;
-    if (!under) names.push({ ...line });
-    else if (is_next && are_aligned(under, line))
-      Object.assign(under, around([under, line]), {
-        cells: [...under.cells, ...line.cells],
-        up: around([under.up, line.up]),
-      });
-    else return undefined;
-  }
-  return names.sort((one, other) => one.left - other.left);
-}
-
-/** The columns under each name that is over several: those that it covers in every way to explain where all these names stand. */
-function runs_under(uppers: Name[], all: Name[], columns: Span[], size: number) {
-  const ends = around(columns);
-  // Between two columns there is a border, somewhere.
-  const border = (place: number): Span => ({
-    left: (columns[place - 1]?.right ?? ends.left - size) - 1,
-    right: (columns[place]?.left ?? ends.right + size) + 1,
-  });
-  const runs = columns
-    .flatMap((_, from) => columns.map((_, last) => ({ from, to: last + 1 })))
-    .filter(({ from, to }) => from > 0 && to - from > 1);
-  const found = PLACES.map((place_of) =>
-    uppers.map((upper) =>
-      runs.filter(({ from, to }) => {
-        const [start, end, inside] = [border(from), border(to), around(columns.slice(from, to))];
-        return (
-          place_of(upper) > place_of({ left: start.left, right: end.left }) &&
-          place_of(upper) < place_of({ left: start.right, right: end.right }) &&
-          upper.left > start.left &&
-          upper.right < end.right &&
-          !all.some((other) => other !== upper && other.up.left === upper.up.left && overlaps(other, inside))
-        );
-      }),
-    ),
-  ).filter((ways) => ways.every(({ length }) => length > 0));
-  if (found.length === 0) return undefined;
-  return uppers.map((_, index) => {
-    const ways = found.flatMap((some) => some[index] ?? []);
-    return { from: Math.max(...ways.map(({ from }) => from)), to: Math.min(...ways.map(({ to }) => to)) };
-  });
-}
-
-/** Which name is that of each column: -1 for none. The first name may be that of the second column, or lie too far to the right. */
-function owners_of(names: Span[], columns: Column[]): number[] | undefined {
-  const [name, next] = names;
-  const [first, ...others] = columns;
-  if (!name || !next || !first) return undefined;
-  const is_over_first = middle(name) < middle({ left: first.left, right: next.left });
-  const with_first = (owners: number[]) => [is_over_first && !owners.includes(0) ? 0 : -1, ...owners];
-  const fits = (owners: number[]) => {
-    const is_full = names.every((_, index) => owners.includes(index));
-    return columns.every((column, place) => {
-      const [owner = -2, before = -2] = [owners[place], owners[place - 1]];
-      const is_in_turn = owner > before || owner === -1 || (is_full && column.is_apart && owner === before);
-      return is_in_turn && names.every((one, index) => index === owner || !overlaps(one, column));
-    });
-  };
-  // Names and figures often keep to the same edge.
-  const same = with_first(others.map((column) => names.findIndex((one) => are_aligned(one, column))));
-  if (fits(same) && same.lastIndexOf(-1) < 1) return same;
-  const ways = [
-    names.map(({ left }) => left),
-    [-Infinity, ...names.map(({ right }) => right)],
-    ...PADDINGS.map((padding) => {
-      const borders = [around([name, first]).left - padding];
-      for (const one of names) borders.push(2 * middle(one) - (borders.at(-1) ?? 0));
-      return borders;
-    }),
-  ].map((borders) =>
-    with_first(
-      others.map(({ left, right }) => {
-        const owner = borders.findLastIndex((border) => border < left + 1);
-        return owner < names.length && right < (borders[owner + 1] ?? Infinity) + 1 ? owner : -2;
-      }),
-    ),
+  const ups = all.flatMap(({ over }) => (over.length > 0 ? around(over.map(({ y }) => ({ left: y, right: y }))) : []));
+  const is_level = PLACES.some((place_of) =>
+    ups.every((up) => Math.abs(place_of(up) - place_of(ups[0] ?? up)) < 0.3 * (texts[0]?.size ?? 0)),
   );
-  const found = new Map(ways.filter(fits).map((owners) => [owners.join(), owners]));
-  const in_turn = columns.map((_, place) => place + Math.min(0, names.length - columns.length));
-  if (found.size === 0 && fits(in_turn)) return in_turn;
-  // Centred names that leave no column without a name, and no name without a column, need no other explanation.
-  const whole = ways.slice(2).find((owners) => fits(owners) && !owners.includes(-1) && owners.length === names.length);
-  return found.size === 1 ? [...found.values()][0] : whole;
+  const lines = texts.map((text): Row => {
+    const under = all.flatMap(({ column, over }) => (over.includes(text) ? column : []));
+    return { ...text, cells: [{ ...text, ...around(under) }] };
+  });
+  lines.sort((one, other) => other.y - one.y);
+  return is_level ? { lines, columns: all.map(({ column }) => column) } : undefined;
+}
+
+/** The cells that a name over several can stand over, if it keeps to this edge of them or to the middle. */
+function runs_under(upper: Text, texts: Text[], cells: Span[], place_of: Place): Span[][] {
+  const beside = texts.filter((text) => text !== upper && text.y === upper.y);
+  const near = cells.flatMap((cell, place) =>
+    place === 0 || beside.some((other) => overlaps(other, around([upper, cell]))) ? [] : place,
+  );
+  const end = { left: around(cells).right + 3 * upper.size, right: Infinity };
+  return near.flatMap((from, index) =>
+    near.slice(index + 1).flatMap((to) => {
+      const run = cells.slice(from, to + 1);
+      return cell_of(upper, around(run), place_of, [...beside, end, cells[from - 1], cells[to + 1]]) ? [run] : [];
+    }),
+  );
+}
+
+/** The spans under names that follow each other, and how many columns are in them. */
+type Way = { cost: number; count: number; spans: Span[] };
+
+/** What is under each name, or the name itself. As few names and columns as can be are without each other. */
+function spans_under(lines: Text[][], columns: Column[]): Span[] | undefined {
+  const names = lines.map(around);
+  const [first, second] = names;
+  if (!first || !second) return undefined;
+  const ways = PLACES.flatMap((place_of) => {
+    let ways: Way[] = [{ cost: 0, count: 0, spans: [] }];
+    // Only the first column may have no name, unless all names could be those of the columns before them.
+    const [labels, next] = columns;
+    const is_sure = names.some((name) => touched(name, columns).length > 0) || (next && first.left < next.right);
+    if (labels && first.left > labels.right - 1 && is_sure) ways.push({ cost: 1, count: 1, spans: [] });
+    for (const [index, name] of names.entries()) {
+      const longer = ways.flatMap(({ cost, count, spans }) => {
+        const own = count > 0 ? [{ cost: cost + 1, count, spans: [...spans, name] }] : [];
+        const two = columns.slice(count, count + 2);
+        // Names may be drawn as one text.
+        const is_over_two = two[1]?.is_apart || (lines[index]?.length === 1 && touched(name, two).length === 2);
+        const named = [two.slice(0, 1), is_over_two ? two : []].flatMap((run) => {
+          const others = [names[index - 1], names[index + 1], columns[count + run.length]];
+          const cell = run.length > 0 && cell_of(name, around(run), place_of, others);
+          if (!cell || (count === 0 && place_of !== middle && name.left > around(run).left + 1)) return [];
+          // Of centred names, those closest to what they name are right.
+          const distance = place_of === middle ? width_of(cell) / 1e4 : 0;
+          return { cost: cost + distance, count: count + run.length, spans: [...spans, around(run)] };
+        });
+        return [...own, ...named];
+      });
+      // Two are enough to know that there are several.
+      ways = [...group_by(longer, ({ count }) => count).values()].flatMap((some) => simplest(some).slice(0, 2));
+    }
+    return ways.filter(({ count }) => count === columns.length);
+  });
+  const found = new Map(simplest(ways).map(({ spans }) => [JSON.stringify(spans), spans]));
+  return found.size === 1 ? [...found.values()][0] : undefined;
+}
+
+function simplest(ways: Way[]): Way[] {
+  const least = Math.min(...ways.map(({ cost }) => cost));
+  return ways.filter(({ cost }) => cost === least);
+}
+
+/** The cell around a name and what it names, if the name can stand there at this place of it, without `others` in it. */
+function cell_of(name: Span, named: Span, place_of: Place, others: (Span | undefined)[]) {
+  const both = around([name, named]);
+  const half = Math.max(middle(name) - both.left, both.right - middle(name));
+  const is_there = are_aligned(name, named) || Math.abs(place_of(both) - place_of(name)) < 1.5;
+  const cell = is_there ? both : { left: middle(name) - half, right: middle(name) + half };
+  return (is_there || place_of === middle) && !others.some((other) => other && overlaps(other, cell))
+    ? cell
+    : undefined;
 }
 
 /** Whether half of the name lies over the column, or half of the column under the name. */

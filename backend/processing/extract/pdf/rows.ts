@@ -1,8 +1,8 @@
 import {
   are_aligned,
-  is_cut_figure,
   is_value,
   LEADING_MAX,
+  overlaps,
   type PlacedCell,
   places_of,
   type Row,
@@ -15,11 +15,6 @@ import { is_over } from './names.ts';
 
 /** The lines of a cell are closer than this share of the distance between two rows. */
 export const CLOSER = 0.98;
-
-/** Lines that are closer than letters are high stand beside each other, at other heights of their cells. */
-const BESIDE = 0.8;
-export const is_beside = (line: Row | undefined, above: Row | undefined) =>
-  line !== undefined && above !== undefined && Math.abs(above.y - line.y) < BESIDE * line.size;
 
 export type Found = { columns: Span[]; rows: Row[][] };
 
@@ -42,14 +37,19 @@ export const keeps_to = ({ cells }: Row, columns: Span[]) => cells.every((cell) 
 
 export const count_columns = ({ cells }: Row, columns: Span[]) => new Set(places_of(cells, columns)).size;
 
+/** A title has a type of its own. */
+function in_one_type({ cells: [cell] }: Row, above: Row | undefined): boolean {
+  const over = cell && above?.cells.find((one) => overlaps(one, cell));
+  return !over || is_value(cell) || is_value(over) || over.pieces.some(({ font }) => font === cell.pieces[0]?.font);
+}
+
 /** Whether a line goes on with the texts above it: their next words didn't fit there, as wide as texts in these columns are. */
 export function goes_on(line: Row | undefined, above: Row | undefined, lines: Row[], columns: Span[]): boolean {
-  if (!line || !above || above.y - line.y > LEADING_MAX * line.size) return false;
+  if (!line || !above || above.y - line.y > LEADING_MAX * line.size || !in_one_type(line, above)) return false;
   const places = places_of(above.cells, columns);
   return places_of(line.cells, columns).every((place, index) => {
     const [cell, over] = [line.cells[index], above.cells[places.indexOf(place)]];
-    if (!cell || !over) return false;
-    if (is_value(over)) return is_cut_figure(over.text, cell.text);
+    if (!cell || !over || is_value(over)) return false;
     // The lines of a text share an edge or their middle, but for the first one, which may be set out to the left.
     if (cell.left < over.left && !are_aligned(cell, over)) return false;
     const word = (width_of(cell) * (cell.text.indexOf(' ') + 1 || cell.text.length)) / cell.text.length;
@@ -81,12 +81,7 @@ export function group_lines(
 ): Row[][] {
   const places = lines.map((line) => places_of(line.cells, columns));
   const valued_lines = lines.map((line, index) =>
-    line.cells.some((cell, at) => {
-      const place = places[index]?.[at] ?? 0;
-      const over = lines[index - 1]?.cells[places[index - 1]?.indexOf(place) ?? -1];
-      const is_rest = over && is_cut_figure(over.text, cell.text);
-      return valued.has(place) && !is_rest && (!is_closed || is_value(cell));
-    }),
+    line.cells.some((cell, at) => valued.has(places[index]?.[at] ?? 0) && (!is_closed || is_value(cell))),
   );
   // Without lines between them, rows are lines that all fill several columns, and seldom go on with the one above.
   const are_rows =
@@ -94,40 +89,37 @@ export function group_lines(
     2 * lines.filter((line, index) => goes_on(line, lines[index - 1], lines, columns)).length < lines.length;
   if (is_closed && valued_lines.filter(Boolean).length < 2) return are_rows ? lines.map((line) => [line]) : [lines];
   // Without values, each line is a row, but for a single text in a later column.
-  const is_single = (index: number) => lines[index]?.cells.length === 1 && places[index]?.[0] !== 0;
-  const holds_values = valued_lines.some(Boolean) ? valued_lines : lines.map((_, index) => !is_single(index));
+  const holds_values = valued_lines.some(Boolean)
+    ? valued_lines
+    : lines.map(({ cells }, index) => cells.length > 1 || places[index]?.[0] === 0);
   const gap_over = (index: number) => (lines[index - 1]?.y ?? Infinity) - (lines[index]?.y ?? 0);
   const pitch = Math.min(
     ...lines.flatMap((_, index) =>
-      holds_values[index - 1] && holds_values[index] && !is_beside(lines[index], lines[index - 1])
-        ? gap_over(index)
-        : [],
+      [index - 1, index].every((at) => holds_values[at] && lines[at]?.cells.some(is_value)) ? gap_over(index) : [],
     ),
   );
-  const follows = lines.map((line, index) => !holds_values[index] && goes_on(line, lines[index - 1], lines, columns));
-  // If all lines without values are the rest of texts above them, they may be nearer to the next row.
-  const are_rests = follows.every((is_rest, index) => is_rest || holds_values[index]);
   // Values may stand beside the last lines of their texts.
   const begins = (line: Row, next: Row | undefined) =>
     line.cells.length === 1 &&
     /[\p{L},]\n\p{Ll}/u.test(`${line.cells[0]?.text}\n${next?.cells[0]?.text}`) &&
     goes_on(next && { ...next, cells: next.cells.slice(0, 1) }, line, lines, columns);
   const are_low = lines.every((line, index) => holds_values[index] || begins(line, lines[index + 1]));
-  const is_nearer_to_next = (index: number) => !follows[index] && gap_over(index) > gap_over(index + 1) + 1;
   const rows: Row[][] = [];
   let has_values = false;
   for (const [index, line] of lines.entries()) {
     const holds = holds_values[index] ?? false;
-    // Such a text goes on, however far apart its lines are.
-    const is_rest = are_rests || (follows[index] && is_single(index));
-    const is_near = is_rest || gap_over(index) <= Math.min(LEADING_MAX * line.size, CLOSER * pitch);
-    const is_new: boolean =
-      index === 0 ||
-      (!is_beside(line, lines[index - 1]) &&
-        (are_low ? has_values : !is_near || (has_values && (holds || is_nearer_to_next(index)))));
-    if (is_new) rows.push([]);
+    const is_near =
+      in_one_type(line, lines[index - 1]) &&
+      (gap_over(index) <= Math.min(LEADING_MAX * line.size, CLOSER * pitch) ||
+        (!holds && goes_on(line, lines[index - 1], lines, columns)));
+    const is_nearer_to_next = gap_over(index) > gap_over(index + 1) + 1;
+    const is_new = are_low ? has_values : !is_near || (has_values && (holds || is_nearer_to_next));
+    if (is_new || index === 0) {
+      rows.push([]);
+      has_values = false;
+    }
     rows.at(-1)?.push(line);
-    has_values = holds || (has_values && !is_new);
+    has_values ||= holds;
   }
   return rows;
 }

@@ -1,5 +1,6 @@
 import type { Block } from '../blocks.ts';
-import { is_cut_figure, is_value } from './cells.ts';
+import { is_value } from './cells.ts';
+import { join_figure } from './cut-figures.ts';
 import type { GridTable, Line } from './lines.ts';
 
 type Table = { block: Block & { kind: 'table'; pages: { page: number; offset: number }[] }; length: number };
@@ -13,25 +14,23 @@ export function make_table_writer(blocks: Block[]): (rows: string[][], first: Li
     const table: Table = begun ?? { block: { kind: 'table', rows: [], pages: [] }, length: 0 };
     if (!begun) blocks.push(table.block);
     if (grid) tables.set(grid.table, table);
-    const added = begun ? without_heading(rows, begun.block.rows) : rows;
+    // The names of the columns are repeated on each page. A row with values may be the same by chance.
+    const end = rows.findIndex(
+      (row, index) =>
+        String(row) !== String(begun?.block.rows[index]) || row.some((text) => is_value({ text, left: 0, right: 0 })),
+    );
+    const added = rows.slice(end === -1 ? rows.length : end);
     const last = table.block.rows.at(-1);
     // The end of a page may cut a row.
-    if (last && added[0]?.every((text, index) => !text || is_cut_figure(last[index] ?? '', text))) {
+    if (last && added[0]?.every((text, index) => !text || join_figure(last[index] ?? '', text))) {
       const rest = added.shift() ?? [];
-      last.splice(0, last.length, ...last.map((text, index) => text + (rest[index] ?? '')));
+      last.splice(0, last.length, ...last.map((text, index) => join_figure(text, rest[index] ?? '') ?? text));
       table.length += rest.join('').length;
     }
     table.block.pages.push({ page, offset: table.length });
     table.block.rows.push(...added);
     table.length += written_length(added) + (begun ? 0 : written_length([rows[0]?.map(() => '---') ?? []]));
   };
-}
-
-/** The names of the columns are repeated on each page. A row with values may be the same by chance. */
-function without_heading(rows: string[][], begun: string[][]): string[][] {
-  const is_name = (text: string) => !is_value({ text, left: 0, right: 0 });
-  const end = rows.findIndex((row, index) => String(row) !== String(begun[index]) || !row.every(is_name));
-  return rows.slice(end === -1 ? rows.length : end);
 }
 
 /** In Markdown each row is a line: "| Loyer | 900 € |". */

@@ -1,0 +1,59 @@
+import {
+  are_aligned,
+  around,
+  type IsBorder,
+  is_value,
+  LEADING_MAX,
+  type PlacedCell,
+  type Row,
+  rows_of,
+} from './cells.ts';
+import type { Piece } from './lines.ts';
+
+/** A figure that didn't fit in its column: "05/02/202" above "4", "205 236," above "19", "12" above "298,68", "98,68" above "€". */
+export function join_figure(before: string, after: string): string | undefined {
+  const is_date = /\b\d\d?\/\d\d?\/\d{0,3}$/.test(before) && /\/\d{4}$/.test(before + after);
+  if (is_date || (/\d,$/.test(before) && /^\d\d(?: ?€)?$/.test(after))) return before + after;
+  const is_amount = /^[-–−+]?[1-9]\d{0,2}(?: \d{3})*$/.test(before) && /^\d{3}(?: \d{3})*,\d\d ?€$/.test(after);
+  return is_amount || (/\d$/.test(before) && /^[€%]$/.test(after)) ? `${before} ${after}` : undefined;
+}
+
+/** Makes one piece, at the height of its row, of each figure that goes on in the next lines of its cell. */
+export function join_figures(pieces: Piece[], is_border: IsBorder): (Piece & { parts?: Piece[] })[] {
+  const rows = rows_of(pieces, is_border);
+  /** The lines that each of these figures runs over. */
+  const cut = new Map<PlacedCell, Row[]>();
+  for (const [index, { cells, size }] of [...rows.entries()].reverse())
+    for (const below of rows.slice(index + 1, index + 6)) {
+      let place = 0;
+      const pairs = cells.flatMap((over): [PlacedCell, PlacedCell][] => {
+        while ((below.cells[place]?.right ?? Infinity) < over.left) place += 1;
+        const under = below.cells[place];
+        const gap = (over.pieces.at(-1)?.y ?? 0) - (under?.pieces[0]?.y ?? 0);
+        return under && gap < LEADING_MAX * size && are_aligned(over, under) ? [[over, under]] : [];
+      });
+      // Where two figures under each other aren't one, these are two rows.
+      if (pairs.some(([over, under]) => is_value(over) && is_value(under) && !join_figure(over.text, under.text)))
+        continue;
+      for (const [over, under] of pairs) {
+        const text = join_figure(over.text, under.text);
+        if (!text) continue;
+        Object.assign(over, around([over, under]), { text, pieces: [...over.pieces, ...under.pieces] });
+        cut.set(over, [...rows.slice(index, rows.indexOf(below)), ...(cut.get(under) ?? [below])]);
+        cut.delete(under);
+        below.cells = below.cells.filter((cell) => cell !== under);
+      }
+    }
+  const others = new Map(rows.map((row) => [row, row.cells.filter((cell) => !cut.has(cell)).length]));
+  const whole = new Map(
+    [...cut].flatMap(([{ text, left, right, pieces: parts }, lines]) => {
+      // Cells are set in the middle of their row, at its top or at its bottom: where most stand beside each other.
+      const middle = ((parts[0]?.y ?? 0) + (parts.at(-1)?.y ?? 0)) / 2;
+      const rank = (row: Row) => (others.get(row) ?? 0) - Math.abs(row.y - middle) / (LEADING_MAX * row.size);
+      const [row] = lines.toSorted((one, other) => rank(other) - rank(one));
+      const place = { x: left, width: right - left, y: row?.y ?? 0 };
+      return parts.map((piece, index) => [piece, index === 0 ? [{ ...piece, ...place, text, parts }] : []] as const);
+    }),
+  );
+  return pieces.flatMap((piece) => whole.get(piece) ?? piece);
+}
