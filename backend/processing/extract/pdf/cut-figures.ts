@@ -14,7 +14,7 @@ import type { Piece } from './lines.ts';
 export function join_figure(before: string, after: string): string | undefined {
   const is_date = /\b\d\d?\/\d\d?\/\d{0,3}$/.test(before) && /\/\d{4}$/.test(before + after);
   if (is_date || (/\d,$/.test(before) && /^\d\d(?: ?€)?$/.test(after))) return before + after;
-  const is_amount = /^[-–−+]?[1-9]\d{0,2}(?: \d{3})*$/.test(before) && /^\d{3}(?: \d{3})*,\d\d ?€$/.test(after);
+  const is_amount = /^[-–−+]?[1-9]\d{0,2}(?: \d{3})*$/.test(before) && /^\d{3}(?: \d{3})*,\d\d(?: ?€)?$/.test(after);
   return is_amount || (/\d$/.test(before) && /^[€%]$/.test(after)) ? `${before} ${after}` : undefined;
 }
 
@@ -37,7 +37,8 @@ export function join_figures(pieces: Piece[], is_border: IsBorder): (Piece & { p
         continue;
       for (const [over, under] of pairs) {
         const text = join_figure(over.text, under.text);
-        if (!text) continue;
+        // Without "€" at its end the rest may be the next row's figure, unless a line stands between the two.
+        if (!text || (/^\d{3}\b.*\d$/.test(under.text) && rows[index + 1] === below)) continue;
         Object.assign(over, around([over, under]), { text, pieces: [...over.pieces, ...under.pieces] });
         cut.set(over, [...rows.slice(index, rows.indexOf(below)), ...(cut.get(under) ?? [below])]);
         cut.delete(under);

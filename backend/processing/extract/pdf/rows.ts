@@ -37,6 +37,14 @@ export const keeps_to = ({ cells }: Row, columns: Span[]) => cells.every((cell) 
 
 export const count_columns = ({ cells }: Row, columns: Span[]) => new Set(places_of(cells, columns)).size;
 
+/** Lines of cells that stand beside each other are closer than letters are high, where the cells have other numbers of lines. */
+const BESIDE = 0.8;
+export const are_beside = (line: Row | undefined, above: Row | undefined) =>
+  line !== undefined &&
+  above !== undefined &&
+  above.y - line.y < BESIDE * line.size &&
+  !line.cells.some((cell) => above.cells.some((over) => overlaps(cell, over)));
+
 /** A title has a type of its own. */
 function in_one_type({ cells: [cell] }: Row, above: Row | undefined): boolean {
   const over = cell && above?.cells.find((one) => overlaps(one, cell));
@@ -95,7 +103,10 @@ export function group_lines(
   const gap_over = (index: number) => (lines[index - 1]?.y ?? Infinity) - (lines[index]?.y ?? 0);
   const pitch = Math.min(
     ...lines.flatMap((_, index) =>
-      [index - 1, index].every((at) => holds_values[at] && lines[at]?.cells.some(is_value)) ? gap_over(index) : [],
+      !are_beside(lines[index], lines[index - 1]) &&
+      [index - 1, index].every((at) => holds_values[at] && lines[at]?.cells.some(is_value))
+        ? gap_over(index)
+        : [],
     ),
   );
   // Values may stand beside the last lines of their texts.
@@ -113,7 +124,9 @@ export function group_lines(
       (gap_over(index) <= Math.min(LEADING_MAX * line.size, CLOSER * pitch) ||
         (!holds && goes_on(line, lines[index - 1], lines, columns)));
     const is_nearer_to_next = gap_over(index) > gap_over(index + 1) + 1;
-    const is_new = are_low ? has_values : !is_near || (has_values && (holds || is_nearer_to_next));
+    const is_new =
+      !are_beside(line, lines[index - 1]) &&
+      (are_low ? has_values : !is_near || (has_values && (holds || is_nearer_to_next)));
     if (is_new || index === 0) {
       rows.push([]);
       has_values = false;
