@@ -156,9 +156,7 @@ function spans_under(lines: Text[][], columns: Column[]): Span[] | undefined {
       const longer = ways.flatMap(({ cost, count, spans }) => {
         const own = count > 0 ? [{ cost: cost + 1, count, spans: [...spans, name] }] : [];
         const two = columns.slice(count, count + 2);
-        // Names may be drawn as one text.
-        const is_over_two = two[1]?.is_apart || (lines[index]?.length === 1 && touched(name, two).length === 2);
-        const named = [two.slice(0, 1), is_over_two ? two : []].flatMap((run) => {
+        const named = [two.slice(0, 1), two[1]?.is_apart ? two : []].flatMap((run) => {
           const others = [names[index - 1], names[index + 1], columns[count + run.length]];
           const cell = run.length > 0 && cell_of(name, around(run), place_of, others);
           if (!cell || (count === 0 && place_of !== middle && name.left > around(run).left + 1)) return [];
