@@ -45,10 +45,10 @@ test('an option is found by its first letters, with or without accents', async (
       <Select.Trigger aria-label="Profession">
         <Select.Value />
       </Select.Trigger>
-      <Select.Content>
+      <Select.Content onKeyDown={(event) => event.stopPropagation()}>
         {['Employé', 'Étudiant', 'Mandataire', 'Médecin', 'Œnologue'].map((job) => (
-          <Select.Item key={job} value={job}>
-            {job}
+          <Select.Item key={job} value={job} textValue={job}>
+            <b>{job}</b>
           </Select.Item>
         ))}
       </Select.Content>

@@ -33,19 +33,25 @@ export function select_trigger_classes({
   );
 }
 
-/** The primitive finds an option by its first letters. Options are known to it without accents, so a typed "é" becomes "e". */
+/**
+ * The primitive finds an option by its first letters. Options are known to it without accents, so a typed "é" becomes "e". A blank
+ * becomes one that doesn't scroll the list away from the option that was found.
+ */
 function type_without_accent(event: KeyboardEvent<HTMLElement>): void {
-  const key = event.key.length === 1 ? comparable(event.key) : '';
-  if (key.length !== 1 || key === event.key.toLowerCase()) return;
+  const letters = event.key.length === 1 ? comparable(event.key) : '';
+  const is_plain = letters === event.key.toLowerCase() && !(letters === ' ' && event.isTrusted);
+  if (letters === '' || is_plain || event.ctrlKey || event.metaKey) return;
   event.preventDefault();
-  event.currentTarget.dispatchEvent(new window.KeyboardEvent('keydown', { key, bubbles: true }));
+  event.stopPropagation();
+  for (const key of letters)
+    event.target.dispatchEvent(new window.KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }));
 }
 
 export function SelectTrigger({ className, ...props }: ComponentProps<typeof SelectPrimitive.Trigger>) {
   return (
     <SelectPrimitive.Trigger
       data-slot="trigger"
-      onKeyDown={type_without_accent}
+      onKeyDownCapture={type_without_accent}
       {...props}
       className={select_trigger_classes({ className })}
     />
@@ -73,7 +79,7 @@ export function SelectContent({
     <SelectPrimitive.Portal>
       <SelectPrimitive.Content
         data-slot="content"
-        onKeyDown={type_without_accent}
+        onKeyDownCapture={type_without_accent}
         position={position}
         sideOffset={sideOffset}
         collisionPadding={MENU_COLLISION_PADDING}
@@ -118,7 +124,7 @@ export type SelectItemProps = ComponentProps<typeof SelectPrimitive.Item> & {
   columns?: readonly SelectColumnCell[];
 };
 
-export function SelectItem({ columns, className, children, ...props }: SelectItemProps) {
+export function SelectItem({ columns, className, children, textValue, ...props }: SelectItemProps) {
   const t = useTranslate();
   const name_id = useId();
   const headers = useContext(SelectColumnsContext);
@@ -127,7 +133,7 @@ export function SelectItem({ columns, className, children, ...props }: SelectIte
     <SelectPrimitive.Item
       data-slot="item"
       aria-labelledby={name_id}
-      textValue={typeof children === 'string' ? comparable(children) : undefined}
+      textValue={comparable(textValue ?? (typeof children === 'string' ? children : ''))}
       {...props}
       className={merge_classes(
         'cursor-default select-none items-center rounded-sm px-2 py-1 text-small text-text-primary transition-colors duration-fast',

@@ -217,18 +217,18 @@ test('a row that is chosen outside the table comes into view, from another page 
 });
 
 test.each([
-  ['selected', '[aria-current]', () => page.getByText('Acte 1', { exact: true }).click()],
-  ['focused', ':focus-within', async () => (all('[data-row-id="r1"]')[0] as HTMLElement).focus()],
+  ['selected', '[aria-current]', '{ArrowDown}', () => page.getByText('Acte 1', { exact: true }).click()],
+  ['focused', ':focus-within', '{ArrowUp}', async () => (all('[data-row-id="r1"]')[0] as HTMLElement).focus()],
 ])(
   'the %s row keeps the focus when it is scrolled out of view, and the arrows go on from it',
-  async (_, state, reach) => {
+  async (_, state, first_arrow, reach) => {
     await render(<Table data={LONG_LIST} pageSize="all" />);
     await expect.element(page.getByText('Acte 1', { exact: true })).toBeVisible();
     await reach();
     all('[data-slot="grid-scroll"]')[0]?.scrollTo({ top: 5000 });
     await expect.element(page.getByText('Acte 185', { exact: true })).toBeVisible();
     await see_row(':focus-within', 'r1');
-    await userEvent.keyboard('{ArrowDown}');
+    await userEvent.keyboard(first_arrow);
     await expect.element(page.getByText('Acte 2', { exact: true })).toBeVisible();
     await userEvent.keyboard('{ArrowDown}');
     await see_row(state, 'r2');

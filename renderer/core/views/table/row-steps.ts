@@ -28,11 +28,10 @@ export function focus_next_row(event: KeyboardEvent<HTMLElement>): void {
 
   let next = row[step];
   while (next && !next.matches('[data-slot="data-row"], [aria-hidden="true"]')) next = next[step];
-  if (!(next instanceof HTMLElement)) return;
-  event.preventDefault();
+  if (next instanceof HTMLElement) event.preventDefault();
   // The rows beside one that has left the view aren't drawn: the first arrow brings it back.
-  if (next.ariaHidden) row.scrollIntoView({ block: 'nearest' });
-  else next.focus();
+  if (next instanceof HTMLElement && !next.ariaHidden) next.focus();
+  else row.scrollIntoView({ block: 'nearest' });
 }
 
 /** The same among cards, which may stand side by side: the next one above or below. */

@@ -25,7 +25,7 @@ export function useDocumentStatus(id: string, shown: Shown | null | undefined): 
   const [shown_status, shown_time] = [shown?.status, shown?.processed_at];
   useEffect(() => {
     const has_changed = status && shown_status && status !== shown_status;
-    const has_new_text = processed_at && shown_time && processed_at > shown_time;
+    const has_new_text = processed_at && shown_status && processed_at > (shown_time ?? '');
     if (!has_changed && !has_new_text) return;
     for (const queryKey of [keys.documentView(id), keys.documentFichier(id)])
       void client.invalidateQueries({ queryKey });

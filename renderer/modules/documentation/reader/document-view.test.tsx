@@ -242,7 +242,6 @@ test('nobody’s text is replaced unseen: not that of a colleague who saved befo
 test('whoever reads a text sees what a colleague has made of it, once it is processed', async () => {
   const firm = await open_firm();
   const id = await firm.add_document({ title: 'Bail', text: 'Le loyer est de 900 €.' });
-  await firm.sql('update documents set processed_at = now()');
   await render_screen(<DocumentView documentId={id} title="Bail" />, { firm });
   await expect.element(page.getByText('900 €')).toBeVisible();
   await firm.sql(`update documents set content_markdown = 'Le loyer est de 950 €.', processed_at = now()`);

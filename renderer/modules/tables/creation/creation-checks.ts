@@ -110,7 +110,7 @@ export function row_creation_error_message(error: unknown, t: Translate, fields:
   if (thrown_message(error).includes('OBLIGATOIRE')) return t('generated.creation.required_missing');
   // The row may exist all the same.
   if (refused_with(error, 'network_error')) return t('app.invoke_errors.unreachable');
-  return notebook_failure_text(error, t, 'notebook.assistant.creation_error');
+  return with_field_label(notebook_failure_text(error, t, 'notebook.assistant.creation_error'), fields);
 }
 
 /** Why a change to the firm's own tables was not made. `general` is shown when nothing better is known. */

@@ -5,7 +5,7 @@ import { MetaFieldGroups } from '#renderer/core/records/sheet/field-groups.tsx';
 import { find_field, has_several_values } from '#renderer/core/views/model/field-descriptor.ts';
 import { field_type_icon } from '#renderer/core/views/model/field-types.ts';
 import type { FieldDescriptor, Row } from '#renderer/core/views/model/types.ts';
-import { has_changes, is_list } from '#renderer/core/views/model/unknown-values.ts';
+import { has_changes, is_blank_value, is_list } from '#renderer/core/views/model/unknown-values.ts';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { Button } from '#renderer/ui/button.tsx';
 import { DIALOG_BODY_BLEED_CLASSES, Dialog } from '#renderer/ui/dialog.tsx';
@@ -26,9 +26,11 @@ export type SimpleTableCreationFormProps = {
 
 /** Adds a row to one of the firm's own tables. The server alone checks the values. */
 export function SimpleTableCreationForm(props: SimpleTableCreationFormProps) {
-  const { simple_table, champs, loading, onFermer, onCree } = props;
+  const { simple_table, loading, onFermer, onCree } = props;
   const t = useTranslate();
-  const [values, set_values] = useState(() => initial_values(champs));
+  const [values, set_values] = useState(() => initial_values(props.champs));
+  const [first_fields] = useState(props.champs);
+  const champs = useMemo(() => kept_fields(first_fields, props.champs, values), [first_fields, props.champs, values]);
   const [creation_key] = useState(() => crypto.randomUUID());
   // A mutation reports that it runs a moment late, and a second Enter would add a row that nobody can remove.
   const is_submitted = useRef(false);
@@ -70,7 +72,7 @@ export function SimpleTableCreationForm(props: SimpleTableCreationFormProps) {
       title={t('generated.creation.title', { table: simple_table.name })}
       busy={isPending}
       loading={loading}
-      has_input={has_changes(values, initial_values(champs))}
+      has_input={has_changes(values, initial_values(first_fields))}
       faulty={faulty}
       onClose={onFermer}
       onSubmit={submit}
@@ -108,6 +110,14 @@ export function SimpleTableCreationForm(props: SimpleTableCreationFormProps) {
   );
 }
 
+/** A colleague may retire a column meanwhile: its field stays as long as it holds something, so that no text goes unseen. */
+function kept_fields(first: readonly FieldDescriptor[], current: readonly FieldDescriptor[], values: Row) {
+  const has_value = ({ key }: FieldDescriptor) =>
+    !is_blank_value(values[key]) && values[key] !== '' && values[key] !== false;
+  const added = current.filter(({ key }) => !find_field(first, key));
+  return [...first.flatMap((field) => find_field(current, field.key) ?? (has_value(field) ? field : [])), ...added];
+}
+
 /** An unticked box reads "no", and is stored as such. */
 function initial_values(fields: readonly FieldDescriptor[]): Row {
   const boxes = fields.filter(({ type }) => type === 'boolean');
@@ -128,7 +138,8 @@ function form_field(field: FieldDescriptor): FieldDescriptor {
 }
 
 function row_payload(fields: readonly FieldDescriptor[], values: Row): Record<string, unknown> {
-  const entered = Object.entries(values).filter(([, value]) => (value ?? '') !== '');
+  const held = Object.entries({ ...initial_values(fields), ...values });
+  const entered = held.filter(([key, value]) => (value ?? '') !== '' && find_field(fields, key));
   return Object.fromEntries(
     entered.map(([key, value]) => {
       const field = find_field(fields, key);

@@ -123,6 +123,30 @@ test('the row form takes a time and unticked boxes, refuses a half-typed date, a
   ]);
 });
 
+test('columns that change meanwhile leave the table and a begun form as they are', async () => {
+  const firm = await show_table(2, [], true, [
+    { label: 'Avis', field_type: 'text' },
+    { label: 'Payé', field_type: 'boolean' },
+  ]);
+  const dialog = page.getByRole('dialog');
+  await dialog.getByLabelText('Objet').fill('Bail');
+  await dialog.getByLabelText('Avis').fill('Favorable');
+  const row = page.getByText('Affaire 2', { exact: true }).element();
+
+  await firm.sql(
+    `update table_columns set deprecated_at = now()
+     where attribute_id in (select id from types_attributs where code in ('avis', 'paye'))`,
+  );
+  await QUERY_CLIENT.invalidateQueries();
+  await expect.element(dialog.getByText('Payé')).not.toBeInTheDocument();
+  expect(row.isConnected).toBe(true);
+  await dialog.getByRole('button', { name: 'Créer' }).click();
+  await expect.element(dialog.getByText('Cette table n’a pas de colonne « Avis ».')).toBeVisible();
+  await dialog.getByLabelText('Avis').fill('');
+  await dialog.getByRole('button', { name: 'Créer' }).click();
+  await expect.element(page.getByRole('gridcell').getByText('Bail')).toBeVisible();
+});
+
 test('a column with several values takes and shows each of them', async () => {
   const firm = await show_table(0, [], false, [
     { label: 'Audiences', field_type: 'date' },

@@ -1,4 +1,4 @@
-import { useQuery, useQueryClient } from '@tanstack/react-query';
+import { keepPreviousData, useQuery, useQueryClient } from '@tanstack/react-query';
 import { useMemo } from 'react';
 import { useOptionalCompanyId } from '#renderer/app/backend/company-id.tsx';
 import { useRevisionedRead } from '#renderer/core/entities/use-revisioned-read.ts';
@@ -32,6 +32,8 @@ export function useFirmTable(table_id: string, page_index: number) {
   const values = useQuery({
     queryKey: [company_id, 'firm-table-values', table_id, list_ids.join(','), locale],
     queryFn: ({ signal }) => read_firm_value_lists(list_ids, signal),
+    // A column that a colleague adds or retires must not take away the table, with its selection and its place.
+    placeholderData: keepPreviousData,
     enabled: columns !== undefined,
   });
   const is_ready = columns !== undefined && values.isSuccess;
@@ -41,6 +43,7 @@ export function useFirmTable(table_id: string, page_index: number) {
   const page = useQuery({
     queryKey: [...rows_key, page_index, fields.map(({ key }) => key).join(',')],
     queryFn: ({ signal }) => read_firm_table_page(table_id, fields, signal, page_index * FIRM_TABLE_PAGE_ROWS),
+    placeholderData: (shown, query) => (query?.queryKey[3] === page_index ? shown : undefined),
     enabled: is_ready,
   });
   useRefreshOnReturn(page);
