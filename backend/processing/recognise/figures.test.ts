@@ -2,8 +2,8 @@ import type { Word } from 'tesseract.js';
 import { expect, test } from 'vitest';
 import { split_figures } from './figures.ts';
 
-/** From the top of the figures; a comma hangs below them. */
-const INK: Record<string, [number, number]> = { '#': [0, 8], ',': [6, 10] };
+/** From the top of the figures; a comma hangs below them, and a small dot is hardly larger than dirt. */
+const INK: Record<string, [number, number]> = { '#': [0, 8], ',': [6, 10], '-': [7, 8] };
 
 /** Words of evenly spaced signs, above the ink that the paper shows. */
 function read(text: string, ink: string): string[] {
@@ -32,10 +32,14 @@ function read(text: string, ink: string): string[] {
 test.each([
   ['a blank read as a dot', '1.990,32', '####....####.####.####.,.####.####', ['1', '990,32']],
   ['a dot', '1.990,32', '####.#.####.####.####.,.####.####', ['1.990,32']],
+  ['a small dot', '92.795', '####.####..-..####.####.####', ['92.795']],
+  ['a date whose dot has no ink', '3.2019', '####....####.####.####.####', ['3.2019']],
   ['a dot, and figures that touch', '1.990,32', '####.#.#########.####.,.####.####', ['1.990,32']],
   ['blanks that the engine missed', '20315,5', '####.####....####....####.####.,.####', ['20', '3', '15,5']],
   ['blanks and a comma', '9259', '####....####.,.####....####', ['9', '2,5', '9']],
+  ['a lost comma, and figures that touch', '28173', '####.####.####.,.#########', ['28173']],
   ['a comma read as a figure', '52177', '####.####.,.####.####', ['52,77']],
+  ['a comma between a dot without ink and a rule', '4.77,43', '####.####.####.,.####.####.#', ['4.77,43']],
   [
     'figures that touch, beside narrow ones',
     '2024 35 35 35',

@@ -12,8 +12,10 @@ const STEP_MAX = 1.55;
 const BLANK_MIN = 0.25;
 /** Below the foot of the figures, as shares of their height: a comma begins after the first, and ends after the other. */
 const COMMA = { top: -0.3, bottom: 0.05 };
-/** Of a word's height. A smaller spot is dirt. */
-const SPOT = 0.1;
+/** In widths of a figure. A wider part of a word holds figures that touch: then nobody knows which sign a comma replaces. */
+const FIGURE_MAX = 1.5;
+/** Of a word's height. A smaller spot is dirt, a larger one may be a dot. */
+const SPOT = 0.08;
 
 /** The engine takes figures that stand beside each other for one number: "20 3 15,5" for "20315,5". */
 export function split_figures(picture: Picture, found: FoundLine[]): FoundLine[] {
@@ -36,7 +38,7 @@ const figure_widths = ({ words }: FoundLine) =>
 
 /** The engine reads some blanks as a dot, as in "1.990,32" for "1 990,32": such a dot has no ink. */
 function split_at_dot(picture: Picture, word: Word): Word[] {
-  const dot = word.text.search(/(?<=\d)\.\d{3}/);
+  const dot = word.text.search(/(?<=\d)\.\d{3}(?!\d)/);
   if (dot < 0) return [word];
   const places = inked_places(picture, word.bbox);
   const blank = (places[dot]?.x0 ?? 0) - (places[dot - 1]?.x1 ?? 0);
@@ -94,11 +96,15 @@ function with_comma(signs: Sign[], places: Box[]): Sign[] {
   const below_foot = (y: number) => (y - foot) / (foot - top);
   const is_comma = ({ y0, y1 }: Box) =>
     below_foot(y0) > COMMA.top && below_foot(y0) < 0 && below_foot(y1) > COMMA.bottom;
+  const widths = places.map(({ x0, x1 }) => x1 - x0);
+  if (Math.max(...widths) > FIGURE_MAX * median(widths)) return signs;
+  const replaced = places.length > signs.length ? 0 : 1;
   const at = places.findIndex(
-    (place, index) => is_comma(place) && [0, index - 1, index].every((other) => is_figure(signs[other])),
+    (place, index) =>
+      is_comma(place) && [0, index - 1, index, index + replaced].every((other) => is_figure(signs[other])),
   );
   const figure = signs[at];
-  return figure ? signs.toSpliced(at, places.length > signs.length ? 0 : 1, { ...figure, text: ',' }) : signs;
+  return figure ? signs.toSpliced(at, replaced, { ...figure, text: ',' }) : signs;
 }
 
 /** From left to right, the parts of a rectangle that a white column divides. */
