@@ -14,6 +14,7 @@ import { find_in_lines, in_turn, type Order } from './white-tables.ts';
  * - Without borders, values under each other make a table, and a corridor of white parts two columns if more lines stand on both
  *   sides of it than across it.
  * - Amounts count wherever they stand; plain numbers, if a row has several or draws them in turn with what stands before them.
+ * - A figure that a narrow column wraps is put together before anything else.
  * - A row has one line of values. A text goes on in the next line if its next word didn't fit; other lines join the nearest row.
  * - What is drawn wholly before its neighbour is another table, or text. Names and totals that are set apart begin another one.
  * - All names keep to the same edge of their cells, or to the middle. Where two explanations differ, there are no names.
