@@ -91,10 +91,16 @@ export function group_lines(
   const valued_lines = lines.map((line, index) =>
     line.cells.some((cell, at) => valued.has(places[index]?.[at] ?? 0) && (!is_closed || is_value(cell))),
   );
+  // Figures may stand beside the middle of their texts.
+  const under = (line: Row, above: Row | undefined) => ({
+    ...line,
+    cells: line.cells.filter((cell) => above?.cells.some((over) => overlaps(over, cell))),
+  });
   // Without lines between them, rows are lines that all fill several columns, and seldom go on with the one above.
   const are_rows =
     places.every(([first, ...others]) => first === 0 && others.some((place) => place > 0)) &&
-    2 * lines.filter((line, index) => goes_on(line, lines[index - 1], lines, columns)).length < lines.length;
+    2 * lines.filter((line, index) => goes_on(under(line, lines[index - 1]), lines[index - 1], lines, columns)).length <
+      lines.length;
   if (is_closed && valued_lines.filter(Boolean).length < 2) return are_rows ? lines.map((line) => [line]) : [lines];
   // Without values, each line is a row, but for a single text in a later column.
   const holds_values = valued_lines.some(Boolean)
