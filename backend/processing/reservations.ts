@@ -88,7 +88,8 @@ export async function replace_lost_uploads(tx: FirmTransaction, added_ids: strin
 
 /**
  * A file that is added again fills the row of its failed upload, if somebody has worked on that: it may even have another
- * title by now. What was typed with the file is newer than the rest. Returns undefined when there is none.
+ * title by now. What was typed with the file is newer than the rest. Returns undefined when there is none, or when nothing tells
+ * the file from others of its name and length.
  */
 export function take_over_upload(
   tx: FirmTransaction,
@@ -99,7 +100,7 @@ export function take_over_upload(
     `update envois_reserves set cle = $1, created_at = now() where document_id = (
        select former.id from documents as former join envois_reserves as lost on lost.document_id = former.id
        where former.status = 'failed' and former.deleted_at is null and etat = 'echec' and not (${IS_UNTOUCHED})
-         and (size_bytes, file_mime) = ($3, $4) and modifie_le is not distinct from $5 and exists (
+         and (size_bytes, file_mime) = ($3, $4) and modifie_le = $5 and exists (
            select from cell_value_provenance where row_id = former.id and version = 1 and value = to_jsonb($2::text))
        limit 1)
      returning document_id, etat`,

@@ -99,7 +99,7 @@ export const UploadReservationRequest = closed(() => ({
         size_bytes: COUNT,
         file_mime: trimmed_text(1, 255),
         /** When the file was last changed, in milliseconds: files made from one template are often as long as each other. */
-        modified: COUNT.optional(),
+        modified: z.int().optional(),
         /** The client's key of the file. */
         cle: UUID,
       }),

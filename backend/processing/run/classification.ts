@@ -109,7 +109,9 @@ async function by_model({ document, labels, ask, read }: Run, scored: ScoredLabe
     const find = (by: 'label' | 'entry', form: (text: string) => string) =>
       plan.filter((known) => form(known[by]) === form(copied));
     // "< 9 ans" isn't "> 9 ans", but models may leave out a sign, or copy the description with the label.
-    const ways = [find('label', choice_form), find('label', normalised_text), find('entry', normalised_text)];
+    const loose = [find('label', normalised_text), find('entry', normalised_text)];
+    // Of several that differ by a sign only, nobody knows which one is meant.
+    const ways = [find('label', choice_form), ...loose.filter(({ length }) => length === 1)];
     return (ways.find(({ length }) => length > 0) ?? []).map(({ label }) => label);
   };
   const categories = distinct_labels(answer.categories.slice(0, PROPOSALS_MAX).flatMap(in_plan));

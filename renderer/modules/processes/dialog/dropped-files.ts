@@ -18,10 +18,10 @@ export function read_dropped_items({ items }: DataTransfer): DroppedItems {
 const is_folder = (entry: FileSystemEntry): entry is FileSystemDirectoryEntry => entry.isDirectory;
 const is_file = (entry: FileSystemEntry): entry is FileSystemFileEntry => entry.isFile;
 
-/** The browser gives the path of a file only where a folder was chosen, not dropped. */
+/** The browser gives the path of a file only where a folder was chosen, not dropped. There it has no slash in front. */
 const read_file = (entry: FileSystemFileEntry) =>
   new Promise<File>((resolve, reject) => entry.file(resolve, reject)).then((file) =>
-    Object.defineProperty(file, 'webkitRelativePath', { value: entry.fullPath, configurable: true }),
+    Object.defineProperty(file, 'webkitRelativePath', { value: entry.fullPath.slice(1), configurable: true }),
   );
 
 /** The browser gives a hundred at a time, and none at the end. */
