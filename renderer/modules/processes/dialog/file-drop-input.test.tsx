@@ -5,7 +5,7 @@ import { refuse_stray_files } from '#renderer/ui/file-drops.ts';
 import { FileDropInput, type FileDropInputProps } from './file-drop-input.tsx';
 
 const FILE = new File(['Texte'], 'bail.txt');
-const FILE_ENTRY = { isFile: true, file: (give: (file: File) => void) => give(FILE) };
+const FILE_ENTRY = { isFile: true, fullPath: '/Dossier/pièce.txt', file: (give: (file: File) => void) => give(FILE) };
 
 /** Like a browser's, it gives its entries a hundred at a time. */
 function folder(entries: object[]) {
