@@ -60,7 +60,7 @@ async function uploads(prefix: string): Promise<string[]> {
   const found = await in_firm((tx) =>
     tx.rows<{ line: string }>(
       `select concat_ws(' ', title, coalesce(code, etat)) as line from documents
-       left join envois_reserves on document_id = id where title like $1 order by title`,
+       left join envois_reserves on document_id = id where title like $1 order by title, line`,
       [`${prefix}%`],
     ),
   );
