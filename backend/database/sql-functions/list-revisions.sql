@@ -84,6 +84,8 @@ begin
       ('companies_roles', 'equipe'),
       ('companies_invitations', 'equipe'),
       ('seo_sites', 'site'),
+      ('seo_carte_noeuds', 'site'),
+      ('seo_memberships', 'site'),
       ('seo_intentions', 'site'),
       ('seo_briefs', 'site'),
       ('seo_publications', 'site')

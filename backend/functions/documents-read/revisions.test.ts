@@ -125,9 +125,8 @@ const UNWATCHED: Record<string, string> = {
     fichiers noeuds_coordonnees noeuds_identifiants noeuds_sensibles pages_scannees facettes frequences`,
   'they are one member’s own': 'alerts consultations conversations conversation_messages recus_refus ui_view_pins',
   'they come from runs, which the page polls, or are read on request': `action_audit_log ai_usage_ledger
-    cell_value_provenance process_runs seo_carte_noeuds seo_coverage_runs seo_keyword_metrics seo_memberships
-    seo_observations seo_page_pairs seo_pair_reviews seo_requetes seo_rin_audits seo_rin_findings seo_site_articles
-    seo_verdicts`,
+    cell_value_provenance process_runs seo_coverage_runs seo_keyword_metrics seo_observations seo_page_pairs
+    seo_pair_reviews seo_requetes seo_rin_audits seo_rin_findings seo_site_articles seo_verdicts`,
   'they are settings, whose forms compare before they replace': `classement_plafonds company_process_models
     company_settings mcp_tools_desactives mcp_user_credentials storage_backends tenant_provider_credentials`,
   'they are the vocabulary of forms and columns, which show nothing while it is read again': `applicabilite_relations

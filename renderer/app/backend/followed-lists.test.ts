@@ -23,6 +23,6 @@ test('every read of the firm’s data follows colleagues, or is named with the r
 
   const known = [...Object.values(FOLLOWED_LISTS), ...Object.values(UNFOLLOWED_READS)].flat();
   expect(new Set(known)).toEqual(new Set([...declared, ...written]));
-  // Only the approvals belong to several parts.
-  expect(known.filter((family, index) => known.indexOf(family) !== index)).toEqual(['approvals']);
+  const of_several_parts = known.filter((family, index) => known.indexOf(family) !== index);
+  expect(of_several_parts).toEqual(['approvals', 'seo-ontology', 'seo-ontology-cluster', 'seo-ideas']);
 });

@@ -23,6 +23,9 @@ export const FOLLOWED_LISTS: Record<FollowedPart, readonly string[]> = {
     'categories-en-exces',
     'table-generee-sql',
     'record-panel-view',
+    'seo-ontology',
+    'seo-ontology-cluster',
+    'seo-ideas',
   ],
   annuaire: ['table-generee', 'entites', 'name-variants'],
   classement: ['taxonomie', 'taxonomie-relations', 'tag_merge_queue', 'valeurs-classification', 'approvals'],
@@ -36,7 +39,16 @@ export const FOLLOWED_LISTS: Record<FollowedPart, readonly string[]> = {
   ],
   vues: ['ui_views', 'ui_dashboard'],
   equipe: ['team', 'annuaire-cabinet', 'role', 'auth-identity'],
-  site: ['seo-sites', 'seo-intentions', 'seo-briefs', 'seo-publications', 'seo-publication'],
+  site: [
+    'seo-sites',
+    'seo-intentions',
+    'seo-briefs',
+    'seo-publications',
+    'seo-publication',
+    'seo-ontology',
+    'seo-ontology-cluster',
+    'seo-ideas',
+  ],
 };
 
 /**
@@ -123,9 +135,6 @@ export const UNFOLLOWED_READS: Record<string, readonly string[]> = {
     'seo-h1-confrontation',
     'seo-h1-phantom',
     'seo-article-roi',
-    'seo-ontology',
-    'seo-ontology-cluster',
-    'seo-ideas',
   ],
 };
 
