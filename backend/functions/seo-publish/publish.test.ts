@@ -301,6 +301,7 @@ describe.skipIf(!obtain_peer(WORDPRESS))('publishing to a real WordPress', () =>
       [subscriber, 'draft', /n’a pas le droit/],
       [contributor, 'publish', /n’a pas le droit/],
     ];
+    await sql('update seo_sites set wp_password_chiffre = null');
     for (const [account, status, sentence] of cases) {
       await connect(account);
       expect((await send({ status })).message).toMatch(sentence);

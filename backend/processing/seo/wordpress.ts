@@ -4,7 +4,7 @@ import type { Secrets } from '../../database/secrets.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
 import { OutgoingError, outgoing_fetch, ResponseTooLarge } from '../../http/outgoing-guard.ts';
 import { Refusal, refuse } from '../../http/refusals.ts';
-import { IS_MODULE_OFF, require_site } from './sites.ts';
+import { require_site } from './sites.ts';
 
 export type WordPressAccess = { url: string; username: string; password: string };
 /** With the site, and the password as it is stored there. */
@@ -73,14 +73,20 @@ export class WordPressError extends Refusal {
   }
 }
 
+/** Refuses while the module is switched off. */
+export async function require_module(tx: FirmTransaction) {
+  if (await tx.row("select from company_settings where modules ->> 'seo' = 'false'"))
+    throw refuse('refus_metier', 'Aucun site n’est contacté tant que le module SEO est désactivé.');
+}
+
 /** Returns undefined for a site without a WordPress account. Refuses while the module is switched off. */
 export async function wordpress_access(tx: FirmTransaction, secrets: Secrets, site_id: string) {
   const { url, wp_username: username } = await require_site(tx, site_id);
-  const { sealed, is_off } = await tx.one<{ sealed: string | null; is_off: boolean }>(
-    `select wp_password_chiffre as sealed, ${IS_MODULE_OFF} as is_off from seo_sites where id = $1`,
+  await require_module(tx);
+  const { sealed } = await tx.one<{ sealed: string | null }>(
+    'select wp_password_chiffre as sealed from seo_sites where id = $1',
     [site_id],
   );
-  if (is_off) throw refuse('refus_metier', 'Aucun site n’est contacté tant que le module SEO est désactivé.');
   if (!username || !sealed) return undefined;
   return { url, username, password: secrets.decrypt(sealed, site_id), site_id, sealed } satisfies SiteAccess;
 }
