@@ -3,6 +3,7 @@ import {
   VOCABULARY_UPDATE_VALUE_CALL,
   type VocabularyValueResponse,
 } from '#contract/firm/vocabulary-values.ts';
+import { choice_form } from '#contract/kit/letter-forms.ts';
 import { vocabulary_tables_of_modules } from '#renderer/manifest/module-lookups.ts';
 import { MODULE_MANIFEST } from '#renderer/manifest/modules/index.ts';
 import { normalised_text } from '../../database/normalised-text.ts';
@@ -29,7 +30,7 @@ export const add_value = define_operation({
     'select code, label, ordre from lists_valeurs where referentiel_id = $1 and id <> $2',
     [list_id, id],
   );
-  if (known.some((value) => normalised_text(value.label) === normalised_text(label))) {
+  if (known.some((value) => choice_form(value.label) === choice_form(label))) {
     throw refuse('VOCABULAIRE_VALEUR_EXISTE', `La valeur « ${label} » existe déjà dans cette liste.`);
   }
   const texts = { label, description: description?.trim() || null };

@@ -13,7 +13,7 @@ import { refuse } from '../../http/refusals.ts';
 import { creation_id } from '../../http/repeated-creation.ts';
 import { check_replaced_members } from '../../http/replaced-value.ts';
 import { keyword_of } from '../../processing/seo/intentions.ts';
-import { find_node, type NodeKind, nature_id, node_key, read_node } from '../../processing/seo/map-nodes.ts';
+import { find_node, type NodeKind, nature_id, node_form, node_key, read_node } from '../../processing/seo/map-nodes.ts';
 import { require_site } from '../../processing/seo/sites.ts';
 
 export const upsert_domain = define_operation({
@@ -82,7 +82,7 @@ async function upsert_node({ request, identity, headers, tx }: NodeCall, kind: N
 }
 
 /** An intention that had this target before it was on the map covers the subject: no second idea is made for it. */
-async function link_intention(tx: FirmTransaction, { noeud_id, site_id, label_norm }: SeoOntologyNode) {
+async function link_intention(tx: FirmTransaction, { noeud_id, site_id, label }: SeoOntologyNode) {
   const living = await tx.rows<{
     id: string;
     cible: string;
@@ -94,6 +94,6 @@ async function link_intention(tx: FirmTransaction, { noeud_id, site_id, label_no
     [site_id, noeud_id],
   );
   if (living.some((intention) => intention.noeud_id)) return;
-  const same = living.find((intention) => normalised_text(keyword_of(intention)) === label_norm);
+  const same = living.find((intention) => node_form(keyword_of(intention)) === node_form(label));
   if (same) await tx.run('update seo_intentions set noeud_id = $2 where id = $1', [same.id, noeud_id]);
 }

@@ -1,3 +1,4 @@
+import { choice_form } from '#contract/kit/letter-forms.ts';
 import type { SeoOntologyNode } from '#contract/seo/ontology.ts';
 import { normalised_text } from '../../database/normalised-text.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
@@ -35,15 +36,20 @@ export async function read_node(tx: FirmTransaction, site_id: string, kind: Node
   return node;
 }
 
-/** `noeuds.cle`: a label is unique among the nodes of one kind on one site. */
-export const node_key = (site_id: string, label: string) => `${site_id} ${normalised_text(label)}`;
-
 export const nature_id = (place: string) =>
   `(select id from types_entites where code = ${place} and company_id is null)`;
 
-export function find_node(tx: FirmTransaction, site_id: string, kind: NodeKind, label: string) {
-  return tx.row<{ id: string; is_trashed: boolean }>(
-    `select id, deleted_at is not null as is_trashed from noeuds where type_id = ${nature_id('$1')} and cle = $2`,
-    [kind, node_key(site_id, label)],
+/** Names that share this form are one: "DISPARITE !" is "Disparité", but "< 9 ans" isn't "> 9 ans". */
+export const node_form = (label: string) => choice_form(label.replace(/[?!]/g, ''));
+
+/** `noeuds.cle`: of two people who add the same name at once, the second is refused. Older keys lack the equals sign. */
+export const node_key = (site_id: string, label: string) => `${site_id} = ${node_form(label)}`;
+
+export async function find_node(tx: FirmTransaction, site_id: string, kind: NodeKind, label: string) {
+  const alike = await tx.rows<{ id: string; label: string; is_trashed: boolean }>(
+    `select id, label, deleted_at is not null as is_trashed from seo_carte_noeuds join noeuds on id = noeud_id
+     where site_id = $1 and type_id = ${nature_id('$2')} and label_norm = $3`,
+    [site_id, kind, normalised_text(label)],
   );
+  return alike.find((node) => node_form(node.label) === node_form(label));
 }
