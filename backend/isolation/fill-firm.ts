@@ -63,6 +63,8 @@ export async function fill_tables(tx: Transaction, company_id: string, having = 
 function value_of(table: string, { name, type, is_nullable, choice }: Column, company_id: string): unknown {
   if (name === 'company_id') return company_id;
   if (choice !== null) return CHOSEN[`${table}.${name}`] ?? choice;
+  // After a minute, an upload last heard of in the future is corrected, and one forgotten long ago is closed.
+  if (name === 'vu_le') return new Date().toISOString();
   if (type.startsWith('timestamp')) return is_nullable ? null : '2099-01-01T00:00:00Z';
   return LEFT_EMPTY.includes(`${table}.${name}`) ? null : VALUES[type];
 }
