@@ -51,7 +51,7 @@ test.each<[string, () => unknown]>([
 });
 
 describe('the reader processes get to the end of', () => {
-  const readers = open_reader_pool({ time_ms: 20_000 });
+  const readers = open_reader_pool();
   const SIGNS = [...' \t\n\r\u00a0"«»“’*`~_#[]()<>|–=+.:;,!?/\\&%0aÉ★-'];
   const PROSE = 'Le preneur verse au bailleur le loyer du trimestre, sans délai ni réserve.\n';
   const LINE_OF_STARS = `${'*'.repeat(70)}\n`;

@@ -111,7 +111,7 @@ describe.skipIf(is_server_missing || !obtain_peer(POSTGRES))('on a PostgreSQL se
     let cut_short: Promise<number | undefined> | undefined;
     const holding = data.database.as_system(firm, async (tx) => {
       cut_short = write('Pendant');
-      await expect.poll(() => tx.rows('select from pg_locks where not granted'), { timeout: 30_000 }).toHaveLength(1);
+      await expect.poll(() => tx.rows('select from pg_locks where not granted')).toHaveLength(1);
       await cluster.crash();
     });
     await expect(holding).rejects.toThrow('unavailable');
@@ -119,9 +119,9 @@ describe.skipIf(is_server_missing || !obtain_peer(POSTGRES))('on a PostgreSQL se
 
     await cluster.crash(); // Waits until it has stopped.
     await cluster.start();
-    await expect.poll(health, { timeout: 30_000 }).toBe(200);
-    await expect.poll(read, { timeout: 30_000 }).toBe(200);
-    await expect.poll(() => write('Après'), { timeout: 30_000 }).toBe(200);
+    await expect.poll(health).toBe(200);
+    await expect.poll(read).toBe(200);
+    await expect.poll(() => write('Après')).toBe(200);
     const labels = await run_sql(
       database_url,
       `select label from taxonomie_categories where source = 'custom' order by 1`,

@@ -193,7 +193,7 @@ describe.skipIf(is_server_missing)('two processes on one server', () => {
       });
       const waiting = `select from pg_locks where locktype = 'advisory' and not granted
         and database = (select oid from pg_database where datname = current_database())`;
-      await expect.poll(() => tx.rows(waiting), { timeout: 30_000 }).not.toHaveLength(0);
+      await expect.poll(() => tx.rows(waiting)).not.toHaveLength(0);
       const page = await call(0, 'documents-read/documents-page', { view_mode: 'active', offset: 0, limit: 50 });
       expect([page.ok, written]).toEqual([true, 0]);
       expect(JSON.stringify(page.body)).not.toContain('Pas encore');

@@ -104,7 +104,7 @@ test('a request whose body is held back does not outlast a revocation', async ()
   const request = send(address, { method: 'POST', headers: { ...HEADERS, authorization } });
   const status = new Promise((resolve) => request.on('response', (response) => resolve(response.resume().statusCode)));
   request.write(' ');
-  await expect.poll(async () => (await listed(identifiant)).last_used_at, { timeout: 20_000 }).not.toBeNull();
+  await expect.poll(async () => (await listed(identifiant)).last_used_at).not.toBeNull();
   await member.rpc('revoke_mcp_user_credential', { p_id: (await listed(identifiant)).id });
   request.end(JSON.stringify(LIST));
   expect(await status).toBe(401);

@@ -138,7 +138,7 @@ test('a clock that is set back prolongs no wait, and shortens none', async () =>
   await add('under way', { due: -3, lease: 1 });
   const done: unknown[] = [];
   start(async ({ task }) => void done.push(task.payload['name']));
-  await vi.waitFor(() => expect(done).toEqual(['first', 'second']), 5000);
+  await expect.poll(() => done).toEqual(['first', 'second']);
   expect(
     await in_firm((tx) =>
       tx.rows(

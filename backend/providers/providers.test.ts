@@ -133,7 +133,7 @@ describe('chat', () => {
       } else {
         await stream.return(undefined);
       }
-      await expect.poll(() => peer.sent[0]?.was_abandoned, { timeout: 30_000 }).toBe(true);
+      await expect.poll(() => peer.sent[0]?.was_abandoned).toBe(true);
       expect(await ledger()).toMatchObject([{ statut: 'interrupted', prompt_tokens: 4 }]);
     },
   );
@@ -254,7 +254,7 @@ describe('a failure is typed', () => {
     const hurried = { ...use, silence_ms: 500 };
     peer.answer_next((_, response) => response.write(delta));
     await expect(collect(stream_chat(model, { messages }, hurried))).rejects.toMatchObject({ kind: 'slow' });
-    await expect.poll(() => peer.sent.length, { timeout: 30_000 }).toBe(1);
+    await expect.poll(() => peer.sent.length).toBe(1);
     peer.answer_next(() => {});
     await expect(chat(model, { messages }, hurried)).rejects.toMatchObject({ kind: 'slow', is_transient: true });
   });

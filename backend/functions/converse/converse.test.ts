@@ -197,9 +197,9 @@ describe('with a model', () => {
     const reader = response.body?.pipeThrough(new TextDecoderStream()).getReader();
     while (!(await reader?.read())?.value?.includes('Six mois'));
     stop.abort();
-    await expect.poll(() => peer.sent.at(-1)?.was_abandoned, { timeout: 20_000 }).toBe(true);
+    await expect.poll(() => peer.sent.at(-1)?.was_abandoned).toBe(true);
     await expect
-      .poll(async () => (await latest_thread()).messages[1], { timeout: 20_000 })
+      .poll(async () => (await latest_thread()).messages[1])
       .toMatchObject({ content: 'Six mois [1], sauf', source_chunks: [{ marker: 1 }] });
     expect((await ledger())[0]).toMatchObject({ statut: 'interrupted' });
   });

@@ -447,14 +447,14 @@ describe('with a model', () => {
     await add_key();
     peer.answer_next(() => {});
     await call('ingest-document', { document_id: id, reprocess: true });
-    await expect.poll(() => peer.sent.length, { timeout: 20_000 }).toBe(1);
+    await expect.poll(() => peer.sent.length).toBe(1);
     const other = await open_firm(backend, 'Autre cabinet', `paul${firms}@cabinet.fr`);
     const { document_id } = await call_as(other, 'ingest-document', { title: 'Bail', content_markdown: SIGNED });
     const status_of = (document_id: string) => column('select status from documents where id = $1', document_id);
     await expect.poll(() => status_of(document_id)).toEqual(['processed']);
     expect(await steps(id)).toMatchObject({ structure: 'success', classement_categories_etiquettes: 'running' });
     await ingest({ interrupt_runs: true, document_ids: [id] });
-    await expect.poll(() => peer.sent[0]?.was_abandoned, { timeout: 20_000 }).toBe(true);
+    await expect.poll(() => peer.sent[0]?.was_abandoned).toBe(true);
     expect([(await document(id)).status, await found('résolutoire')]).toEqual(['processed', new Set([id])]);
   });
 });

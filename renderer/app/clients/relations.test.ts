@@ -181,6 +181,7 @@ test('a refused relation is gone everywhere, comes back with its receipt, and is
   expect(await sight()).toEqual([0, false, 0, 0]);
   expect(await propose('mentions', document, company)).toBe('');
 
+  await in_firm((tx) => tx.run(`update recus_refus set expires_at = now() + interval '1 hour'`));
   await sign_in('marc@centre.fr');
   expect(await outcome_of(relations.annuler_refus(refusal))).toBe(
     'Relation incomplète : un type et une entité cible sont requis.',

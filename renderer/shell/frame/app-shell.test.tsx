@@ -38,7 +38,7 @@ function frame(explorers = SAMPLE_EXPLORERS, overlay?: ReactNode) {
 
 async function open_frame(ui = frame()) {
   const screen = await render_screen(ui, { path: '/documentation' });
-  await expect.poll(() => slot('app-bar'), { timeout: 20_000 }).not.toBeNull();
+  await expect.poll(() => slot('app-bar')).not.toBeNull();
   return screen;
 }
 

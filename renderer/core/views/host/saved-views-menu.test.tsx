@@ -195,7 +195,7 @@ test('when the saved views cannot be read, the menu says so in French and keeps 
   await render_screen(<SampleView />);
   await button('Vues').click();
   const alert = menu.getByRole('alert');
-  await expect.element(alert, { timeout: 20_000 }).toHaveTextContent(/^Vues sauvegardées indisponibles : .*serveur/);
+  await expect.element(alert).toHaveTextContent(/^Vues sauvegardées indisponibles : .*serveur/);
   await expect.element(button(/^Toutes Vue système/)).toBeVisible();
 });
 

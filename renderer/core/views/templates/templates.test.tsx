@@ -42,7 +42,7 @@ const view = (props: Partial<DataViewProps>) => (
     />
   </div>
 );
-const eventually = <Value,>(read: () => Value) => expect.poll(read, { timeout: 20_000 });
+const eventually = <Value,>(read: () => Value) => expect.poll(read);
 const many = (length: number): Row[] => Array.from({ length }, (_, id) => ({ ...ROWS[0], id }));
 
 async function show(props: Partial<DataViewProps>) {
