@@ -49,9 +49,9 @@ const IS_UNTOUCHED = `former.deleted_at is null and former.modules = '{documenta
     union all select from classement_categories where noeud_id = former.id
     union all select from classement_etiquettes where noeud_id = former.id)`;
 
-/** Of uploads that have the same title. */
+/** Of uploads that have the same title. A file that couldn't be read has no hash. */
 const IS_SAME_FILE = `(lost.size_bytes, lost.file_mime) = (again.size_bytes, again.file_mime)
-  and lost.modifie_le is not distinct from again.modifie_le`;
+  and coalesce(lost.empreinte = again.empreinte, true)`;
 
 /** Since the file was added again, somebody may have filed this row, or have given up the other one. */
 async function is_still_replaced(tx: FirmTransaction, document_id: string): Promise<boolean> {
@@ -88,23 +88,23 @@ export async function replace_lost_uploads(tx: FirmTransaction, added_ids: strin
 
 /**
  * A file that is added again fills the row of its failed upload, if somebody has worked on that: it may even have another
- * title by now. What was typed with the file is newer than the rest. Returns undefined when there is none, or when nothing tells
- * the file from others of its name and length.
+ * title by now. What was typed with the file is newer than the rest. Returns undefined when there is none, or no hash tells
+ * that it is the same file: another client's must not land there.
  */
 export function take_over_upload(
   tx: FirmTransaction,
   cle: string,
-  file: { title: string; size: number; mime: string; modified: number | null },
+  file: { title: string; size: number; mime: string; hash?: string },
 ) {
   return tx.row<{ document_id: string; etat: string }>(
     `update envois_reserves set cle = $1, created_at = now() where document_id = (
        select former.id from documents as former join envois_reserves as lost on lost.document_id = former.id
        where former.status = 'failed' and former.deleted_at is null and etat = 'echec' and not (${IS_UNTOUCHED})
-         and (size_bytes, file_mime) = ($3, $4) and modifie_le = $5 and exists (
+         and (size_bytes, file_mime) = ($3, $4) and empreinte = $5 and exists (
            select from cell_value_provenance where row_id = former.id and version = 1 and value = to_jsonb($2::text))
        limit 1)
      returning document_id, etat`,
-    [cle, file.title, file.size, file.mime, file.modified],
+    [cle, file.title, file.size, file.mime, file.hash ?? null],
   );
 }
 

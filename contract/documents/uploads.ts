@@ -4,6 +4,7 @@ import { COUNT } from '#contract/kit/numbers.ts';
 import { closed } from '#contract/kit/object-modes.ts';
 import { trimmed_text } from '#contract/kit/text-limits.ts';
 import { UUID } from '#contract/kit/text-patterns.ts';
+import { SHA256_HEX } from './comparison-and-duplicates.ts';
 import { DOCUMENT_TITLE } from './document-fields.ts';
 import { DUPLICATE_VERDICTS } from './duplicate-verdict.ts';
 import { DOUBLON_ACQUITTE_MAX, ImportLotDeclaration } from './ingest.ts';
@@ -98,8 +99,8 @@ export const UploadReservationRequest = closed(() => ({
         title: DOCUMENT_TITLE,
         size_bytes: COUNT,
         file_mime: trimmed_text(1, 255),
-        /** When the file was last changed, in milliseconds: files made from one template are often as long as each other. */
-        modified: z.int().optional(),
+        /** Tells the file from others of the same name and length, such as statements made from one template. */
+        hash: SHA256_HEX.optional(),
         /** The client's key of the file. */
         cle: UUID,
       }),

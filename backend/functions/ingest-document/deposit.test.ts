@@ -203,7 +203,8 @@ describe('duplicates', () => {
 });
 
 describe('reserved uploads', () => {
-  const item = () => ({ title: 'Pièce', size_bytes: 3e9, file_mime: 'text/plain', modified: 1, cle: randomUUID() });
+  const hash = 'a'.repeat(64);
+  const item = () => ({ title: 'Pièce', size_bytes: 3e9, file_mime: 'text/plain', hash, cle: randomUUID() });
   const reserve = (items: object[], id = randomUUID()) => anne.ingest({ reserve_uploads: true, items, lot: { id } });
   const send = (document_id: string, content_markdown: string) =>
     anne.ingest({ title: 'Pièce', content_markdown, reservation: { document_id } });
@@ -303,8 +304,8 @@ describe('reserved uploads', () => {
     await anne.call('documentation/modifier-metadata', { document_id: filed, title: 'Devis du couvreur' });
     await anne.call('documentation/modifier-metadata', { document_id: other, title: 'Relevé de Dupont' });
 
-    // Another client's statement has the same name and length. Its time is before 1970, as archives leave it.
-    const statement = files('Relevé').map((file) => ({ ...file, modified: -1 }));
+    // Another client's statement has the same name and length.
+    const statement = files('Relevé').map((file) => ({ ...file, hash: 'b'.repeat(64) }));
     const after: string[] = (await reserve([...files('Acte', 'Bail', 'Congé', 'Devis'), ...statement])).document_ids;
     expect(await Promise.all(before.map(state))).toEqual(['', ...Array(4).fill('pending'), 'failed ENVOI_RESEAU']);
     expect(after[3]).toBe(filed);

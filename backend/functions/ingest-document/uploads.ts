@@ -63,18 +63,17 @@ async function order_by_name(tx: FirmTransaction, reserved: readonly Reserved[])
 /** The same key gives the same document, unless that one has gone to the trash. */
 async function reserve(
   tx: FirmTransaction,
-  { title, size_bytes, file_mime, modified: time, cle }: Item,
+  { title, size_bytes, file_mime, hash, cle }: Item,
   lot_id: string,
 ): Promise<Reserved> {
   const size = Math.min(size_bytes, SIZE_NOTED_MAX);
-  const modified = time ?? null;
   const known = await tx.row<{ document_id: string; etat: string; deleted_at: string | null }>(
     'select document_id, etat, deleted_at from envois_reserves join documents on id = document_id where cle = $1',
     [cle],
   );
   if (known?.deleted_at) await tx.run('delete from envois_reserves where cle = $1', [cle]);
   const former =
-    known?.deleted_at === null ? known : await take_over_upload(tx, cle, { title, size, mime: file_mime, modified });
+    known?.deleted_at === null ? known : await take_over_upload(tx, cle, { title, size, mime: file_mime, hash });
   if (former) {
     // Its title may be a colleague's by now. If the form has a new one, it comes with the file.
     if (former.etat !== 'consomme') await ecrire(tx, 'documents', former.document_id, { lot_id });
@@ -84,9 +83,9 @@ async function reserve(
   const locator = `envoi://${cle}`;
   const document_id = await inserer(tx, 'documents', { title, lot_id, locator, ...origin_columns(tx) });
   await tx.run(
-    `insert into envois_reserves (company_id, document_id, cle, size_bytes, file_mime, modifie_le, vu_le)
+    `insert into envois_reserves (company_id, document_id, cle, size_bytes, file_mime, empreinte, vu_le)
      values ($1, $2, $3, $4, $5, $6, now())`,
-    [tx.identity.company_id, document_id, cle, size, file_mime, modified],
+    [tx.identity.company_id, document_id, cle, size, file_mime, hash ?? null],
   );
   return { document_id, title, is_new: true };
 }

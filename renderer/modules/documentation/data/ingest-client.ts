@@ -116,7 +116,13 @@ export async function request_upload_reservations(
 ): Promise<CallResult<UploadReservationResponse>> {
   const request = UploadReservationRequest.safeParse(input);
   if (!request.success) return capability_failure('invalid_input', 'app.ingest.invalid_document', request.error.issues);
-  return call_within(RESERVATION_TIME_LIMIT_MS, UPLOAD_RESERVATION_CALL, request.data, UPLOAD_MESSAGES);
+  const { items } = request.data;
+  const send = (sent: typeof items) =>
+    call_within(RESERVATION_TIME_LIMIT_MS, UPLOAD_RESERVATION_CALL, { ...request.data, items: sent }, UPLOAD_MESSAGES);
+  const answer = await send(items);
+  if (answer.ok || answer.error.code !== 'invalid_input') return answer;
+  // A hosted back end may refuse the hashes, and would get no file at all.
+  return send(items.map((item) => ({ ...item, hash: undefined })));
 }
 
 /** Reports reserved uploads that will never arrive, or that are still on their way. */

@@ -30,21 +30,22 @@ test('every reason that a document keeps has a text of its own', () => {
   expect([new Set(shown).size, shown.includes(undefined)]).toEqual([shown.length, false]);
 });
 
-test('a back end that refuses a newer reason gets the nearest one that it knows', async () => {
-  const item = { title: 'Acte', size_bytes: 1, file_mime: 'application/pdf', cle: crypto.randomUUID() };
+test('a back end that knows neither hashes nor a newer reason gets the files without, and the nearest reason', async () => {
+  const send = fetch;
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async (input, init) => {
+    const is_unknown = /"hash"|DISQUE_PLEIN/.test(String(init?.body));
+    return is_unknown
+      ? Response.json({ error: { code: 'invalid_input', message: '' } }, { status: 400 })
+      : send(input, init);
+  });
+  const [hash, cle] = ['a'.repeat(64), crypto.randomUUID()];
+  const item = { title: 'Acte', size_bytes: 1, file_mime: 'application/pdf', hash, cle };
   const reserved = await request_upload_reservations({
     reserve_uploads: true,
     items: [item],
     lot: { id: crypto.randomUUID() },
   });
   const document_id = (reserved.ok && reserved.value.document_ids[0]) || '';
-  const send = fetch;
-  vi.spyOn(globalThis, 'fetch').mockImplementation(async (input, init) => {
-    const is_unknown = String(init?.body).includes('DISQUE_PLEIN');
-    return is_unknown
-      ? Response.json({ error: { code: 'invalid_input', message: '' } }, { status: 400 })
-      : send(input, init);
-  });
   const items = [{ document_id, etat: 'echec' as const, code: 'DISQUE_PLEIN' as const }];
   expect(await report_failed_uploads({ report_uploads: true, items })).toMatchObject({
     ok: true,

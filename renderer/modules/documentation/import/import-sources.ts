@@ -1,6 +1,7 @@
 import { DOCUMENT_TEXT_MAX } from '#contract/documents/document-fields.ts';
 import type { UploadFailureCode } from '#contract/documents/uploads.ts';
 import { markdown_of_plain_text } from '#contract/kit/plain-markdown.ts';
+import { sha256_hex } from '#contract/kit/sha256-hex.ts';
 import { MessageRefError } from '#renderer/app/errors/message-ref-error.ts';
 import type { ProcessFileSource } from '#renderer/core/processes/types.ts';
 import { describe_message, type MessageDescriptor } from '#renderer/i18n/translate.ts';
@@ -17,6 +18,18 @@ export function source_key(source: ImportSource): string {
   const { webkitRelativePath: path, name, size, lastModified } = source.file;
   return `f:${path || name}:${size}:${lastModified}`;
 }
+
+const hashes = new WeakMap<File, string>();
+
+/** Undefined when the file can't be read, or nothing can hash it. */
+export async function read_hash(file: File): Promise<string | undefined> {
+  const hash = hashes.get(file) ?? (await file.arrayBuffer().then(sha256_hex, () => null));
+  if (hash) hashes.set(file, hash);
+  return hash ?? undefined;
+}
+
+/** Undefined until `read_hash` has read the source's file. */
+export const known_hash = (source: ImportSource) => (source.kind === 'file' ? hashes.get(source.file) : undefined);
 
 /** Empty for a file that was chosen by itself. */
 export const source_path = (source: ImportSource) =>

@@ -13,7 +13,13 @@ import type { IngestPayload } from '../data/ingest-client.ts';
 import { TYPE_PIECE_DU_DOSSIER } from '../data/matter-links.ts';
 import type { Matter } from '../data/matters.ts';
 import type { ImportRow } from './import-rows.ts';
-import { ImportSourceError, markdown_of_source, SOURCE_READERS, source_media_type } from './import-sources.ts';
+import {
+  ImportSourceError,
+  known_hash,
+  markdown_of_source,
+  SOURCE_READERS,
+  source_media_type,
+} from './import-sources.ts';
 
 /** What every payload of a batch starts from. */
 export type PayloadBase = Pick<IngestPayload, 'detect_date' | 'lot' | 'doublon_acquitte'>;
@@ -100,7 +106,7 @@ export function reservation_item(row: ImportRow, cle: string): UploadReservation
     title: title.replace(/\p{Surrogate}/gu, '').trim() || '?',
     size_bytes: Math.max(0, Math.trunc(row.taille)),
     file_mime: route_of_row(row)?.media_types[0] || source_media_type(row.source) || 'application/octet-stream',
-    modified: row.source.kind === 'file' ? row.source.file.lastModified : undefined,
+    hash: known_hash(row.source),
     cle,
   };
 }

@@ -1,6 +1,5 @@
 import type { DuplicatesPrecheckItem } from '#contract/documents/comparison-and-duplicates.ts';
 import type { DuplicateVerdictDetails } from '#contract/documents/duplicate-verdict.ts';
-import { sha256_hex } from '#contract/kit/sha256-hex.ts';
 import type { ProcessFileSource } from '#renderer/core/processes/types.ts';
 import { get_locale } from '#renderer/i18n/locale.ts';
 import { type TextKey, translate } from '#renderer/i18n/translate.ts';
@@ -22,7 +21,7 @@ import {
   duplicate_details,
 } from '../import/duplicate-verdicts.ts';
 import { build_import_row } from '../import/import-rows.ts';
-import { as_import_source, type ImportSource, source_key, source_name } from '../import/import-sources.ts';
+import { as_import_source, type ImportSource, read_hash, source_key, source_name } from '../import/import-sources.ts';
 
 type Verdict = 'exact' | 'quasi' | 'none' | 'unknown';
 type Finding = { verdict: Verdict; decision?: RowDecision };
@@ -60,7 +59,6 @@ export class DuplicateCheck {
   private readonly client_records = new Map<string, DuplicateVerdictDetails>();
   /** By content hash: no content is asked about twice. */
   private readonly answers = new Map<string, PrecheckAnswer>();
-  private readonly hashes = new WeakMap<File, string>();
   private readonly announced = new Map<string, Verdict>();
   private readonly announce: (text: string) => void;
   private readonly precheck: typeof precheck_duplicates;
@@ -102,7 +100,7 @@ export class DuplicateCheck {
     // One file at a time, so that a batch of large files is never in memory at once.
     for (const [index, source] of sources.entries()) {
       const is_compared = source.kind === 'file' && decisions[index]?.state !== 'refused';
-      hashes.push(is_compared ? await this.hash_of(source.file) : undefined);
+      hashes.push(is_compared ? await read_hash(source.file) : undefined);
       if (signal.aborted) return new Map();
     }
     await this.ask_collection(sources, hashes, signal);
@@ -117,12 +115,6 @@ export class DuplicateCheck {
       ]),
     );
   };
-
-  private async hash_of(file: File): Promise<string | undefined> {
-    const hash = this.hashes.get(file) ?? (await file.arrayBuffer().then(sha256_hex, () => null));
-    if (hash) this.hashes.set(file, hash);
-    return hash ?? undefined;
-  }
 
   private async ask_collection(sources: ImportSource[], hashes: (string | undefined)[], signal: AbortSignal) {
     const items = new Map<string, DuplicatesPrecheckItem>();
