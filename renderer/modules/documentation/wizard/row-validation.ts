@@ -10,8 +10,8 @@ import { as_import_source } from '../import/import-sources.ts';
 
 export const DOCUMENT_DATE_MIN = '1800-01-01';
 
-/** The firm's cap on categories, and why they cannot be chosen now. */
-export type CategoryRules = { cap: number; lock_reason?: string };
+/** The firm's categories, its cap on them, and why they cannot be chosen now. */
+export type CategoryRules = { labels: readonly string[]; cap: number; lock_reason?: string };
 /** `held_tags` are those that the document already has. */
 export type FilingRules = CategoryRules & { held_tags?: readonly string[] };
 
@@ -51,10 +51,14 @@ export function build_ingest_row(
   };
 }
 
-function check_categories(labels: readonly string[], { cap, lock_reason }: CategoryRules): void {
-  const chosen = new Set(labels.map((label) => label.trim().toLowerCase()).filter(Boolean)).size;
+function check_categories(given: readonly string[], { labels, cap, lock_reason }: CategoryRules): void {
+  const chosen = new Set(given.map((label) => label.trim().toLowerCase()).filter(Boolean)).size;
   if (chosen > 0 && lock_reason) throw new Error(lock_reason);
   if (chosen > cap) throw new Error(translate('documentation.ingest_wizard.category_cap', { count: cap, chosen }));
+  // An administrator may have renamed it since it was chosen, and the back end would refuse the whole file.
+  const known = new Set(labels.map((label) => label.toLowerCase()));
+  const category = given.find((label) => label.trim() && !known.has(label.trim().toLowerCase()));
+  if (category) throw new Error(translate('app.taxonomy.outside_vocabulary', { category }));
 }
 
 function check_lengths(title: string, tags: readonly string[]): void {

@@ -30,7 +30,8 @@ export function useClassificationFields() {
     );
   }
 
-  const categories: CategoryRules = { cap, lock_reason: raisonVerrou ?? vocabulary_lock() };
+  const labels = data?.map(({ label }) => label) ?? [];
+  const categories: CategoryRules = { labels, cap, lock_reason: raisonVerrou ?? vocabulary_lock() };
   const field_states: Record<string, ProcessFieldState> = {
     categories: {
       maxSelected: cap,

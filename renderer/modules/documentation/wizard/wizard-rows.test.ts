@@ -91,12 +91,14 @@ test.each([
   [{ document_date: '1799-12-31' }, /invraisemblable/],
   [{ document_date: '2999-01-01' }, /invraisemblable/],
   [{ categories_primary: ['a', 'b', 'c'] }, /Au plus 2 .+ 3 choisies/],
+  [{ categories_primary: ['Bail', 'Baux'] }, /« Baux » n'appartient pas/],
   [{ title: 'x'.repeat(501) }, /dépasse 500/],
   [{ tags: [LONG_TAG, 'bail'] }, /dépasse les 50/],
   [{ tags: [LONG_TAG] }, null],
   [{ document_date: document_date_max(), categories_primary: ['Bail', ' bail', 'Acte'] }, null],
 ])('the values %j are checked before sending', (values, refusal) => {
-  const build = () => build_ingest_row(file('a.txt'), values, { cap: 2, held_tags: [LONG_TAG] });
+  const build = () =>
+    build_ingest_row(file('a.txt'), values, { labels: ['BAIL', 'Acte'], cap: 2, held_tags: [LONG_TAG] });
   if (refusal) expect(build).toThrow(refusal);
   else expect(build().etat).toBe('en_attente');
 });
