@@ -1,17 +1,18 @@
-import { useMemo } from 'react';
+import { createContext, useContext, useEffect, useMemo } from 'react';
 import { describe_message, type MessageDescriptor, type TextKey } from '#renderer/i18n/translate.ts';
 import { useResolveMessage, useTranslate } from '#renderer/i18n/use-translate.ts';
 import { useAppearanceOrDefaults } from '#renderer/shell/state/shell-accessors.ts';
 import { EmptyState } from '#renderer/ui/empty-state.tsx';
 import { ErrorState } from '#renderer/ui/error-state.tsx';
 import { LazyBoundary } from '#renderer/ui/lazy-boundary.tsx';
+import { success, useOutcomeToast } from '#renderer/ui/outcome-toast.tsx';
 import { Skeleton } from '#renderer/ui/skeleton.tsx';
 import { useWidgetContext } from '#renderer/ui/widget.tsx';
 import { merge_key_order } from '../model/column-layout.ts';
 import { useDateContextIf } from '../model/date-context.ts';
 import { is_column_visible } from '../model/field-descriptor.ts';
 import { apply_filter_tree, collect_conditions } from '../model/filter-apply.ts';
-import { quick_search_rows } from '../model/quick-search.ts';
+import { quick_search_rows, table_search_text } from '../model/quick-search.ts';
 import { is_relative_date } from '../model/relative-dates.ts';
 import type { GroupingSpec } from '../model/row-groups.ts';
 import { sort_rows } from '../model/sorting.ts';
@@ -32,9 +33,13 @@ const EMPTY_TITLE = describe_message('core.data_view.empty');
 const CENTRED_CLASSES = 'flex h-full min-h-0 flex-1 items-center justify-center p-4';
 const NONE: readonly never[] = [];
 
+/** The id of the row that the user has just added to the list. */
+export const CreatedRowContext = createContext<string | null>(null);
+
 /** The loading, error and empty states, or else the prepared rows in their template. */
 export function DataViewBody(props: DataViewBodyProps) {
   const { data, consultation, serverPagination } = props;
+  const created_id = useContext(CreatedRowContext);
   if (props.isLoading) return <LoadingRows {...props} />;
 
   if (props.isError) {
@@ -70,7 +75,28 @@ export function DataViewBody(props: DataViewBodyProps) {
     );
   }
 
-  return template === 'table' ? <TableTemplate {...props} /> : <OtherTemplate {...props} template={template} />;
+  return (
+    <>
+      {template === 'table' ? <TableTemplate {...props} /> : <OtherTemplate {...props} template={template} />}
+      {created_id !== null && <HiddenCreation {...props} created_id={created_id} />}
+    </>
+  );
+}
+
+/** Says that the filter or the search leaves out a row that was just added: who doesn't see it would enter it again. */
+function HiddenCreation(props: DataViewBodyProps & { created_id: string }) {
+  const { data, descriptors, columnVisibility, globalFilter = '', getRowId, created_id } = props;
+  const { report, toast } = useOutcomeToast();
+  const created = useMemo(() => data?.filter((row) => getRowId(row) === created_id), [data, getRowId, created_id]);
+  const kept = useFilteredRows({ ...props, data: created });
+  const columns = table_descriptors(descriptors, columnVisibility, undefined);
+  const is_hidden = quick_search_rows(kept, columns, globalFilter, undefined, table_search_text).length === 0;
+  const has_come = Boolean(created?.length);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: said once, when the row comes; what is filtered later is no news
+  useEffect(() => {
+    report(has_come && is_hidden ? success('core.data_view.created', 'core.data_view.created_hidden') : null);
+  }, [created_id, has_come]);
+  return toast;
 }
 
 function LoadingRows({ loadingSlot = 'dataview-loading', loadingLabel, consultation }: DataViewBodyProps) {

@@ -1,5 +1,7 @@
 export const CATALOG_EN_CORE_DATA_VIEWS = {
   data_view: {
+    created: 'Added',
+    created_hidden: 'A filter or the search hides it in this list.',
     owner_module_inactive: 'The owning module is inactive. Reactivate it to view this data.',
     chart_to_configure: 'Chart to configure',
     chart_line_instructions:

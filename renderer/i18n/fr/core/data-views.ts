@@ -1,5 +1,7 @@
 export const CATALOG_FR_CORE_DATA_VIEWS = {
   data_view: {
+    created: 'Ajout enregistré',
+    created_hidden: 'Un filtre ou la recherche le masque dans cette liste.',
     owner_module_inactive: 'Le module propriétaire est inactif. Réactivez-le pour afficher ces données.',
     chart_to_configure: 'Graphique à configurer',
     chart_line_instructions:

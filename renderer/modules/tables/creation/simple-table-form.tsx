@@ -21,7 +21,7 @@ export type SimpleTableCreationFormProps = {
   /** The columns are being read again. */
   loading?: boolean;
   onFermer: () => void;
-  onCree: () => void;
+  onCree: (row_id: string) => void;
 };
 
 /** Adds a row to one of the firm's own tables. The server alone checks the values. */
@@ -37,8 +37,8 @@ export function SimpleTableCreationForm(props: SimpleTableCreationFormProps) {
   const { mutate, isPending, error, reset } = useMutation({
     mutationFn: () =>
       notebook_create_row({ table_id: simple_table.id, payload: row_payload(champs, values) }, creation_key),
-    onSuccess: () => {
-      onCree();
+    onSuccess: ({ row }) => {
+      onCree(row.id);
       onFermer();
     },
     onError: () => {

@@ -64,6 +64,24 @@ test('the form that was asked for opens once, and the rows beyond 2,000 are on a
   expect(file instanceof Blob && (await file.text()).trim().split('\n')).toHaveLength(2002);
 });
 
+test('a new row is announced only where the search leaves it out', async () => {
+  await show_table(1, []);
+  await button('Afficher les critères de la vue').click();
+  await button('Rechercher dans le tableau').click();
+  await userEvent.keyboard('affaire');
+  const notice = page.getByText('Un filtre ou la recherche le masque dans cette liste.');
+  async function add(name: string) {
+    await page.getByRole('button', { name: 'Créer' }).click();
+    await page.getByRole('dialog').getByLabelText('Objet').fill(name);
+    await page.getByRole('dialog').getByRole('button', { name: 'Créer' }).click();
+  }
+  await add('Référé');
+  await expect.element(notice).toBeVisible();
+  await add('Affaire Dupont');
+  await expect.element(page.getByRole('gridcell', { name: 'Affaire Dupont' })).toBeVisible();
+  await expect.element(notice).not.toBeInTheDocument();
+});
+
 test('a row is tagged, and a refused tagging says why', async () => {
   const firm = await show_table(1, ['etiquettes']);
   async function add_tag(label: string) {

@@ -2,6 +2,7 @@ import { useMemo, useState } from 'react';
 import { ViewWidget } from '#renderer/core/views/host/view-widget.tsx';
 import type { FieldDescriptor, Row, ViewConfig } from '#renderer/core/views/model/types.ts';
 import { DEFAULT_VIEW_CONFIG } from '#renderer/core/views/model/view-config.ts';
+import { CreatedRowContext } from '#renderer/core/views/templates/data-view-body.tsx';
 import { type Translate, useTranslate } from '#renderer/i18n/use-translate.ts';
 import { Button } from '#renderer/ui/button.tsx';
 import { Icon } from '#renderer/ui/icons/icon.tsx';
@@ -48,6 +49,7 @@ function FirmTableScreen({ table, initial_creation_open = false }: FirmTableView
   const [creation, set_creation] = useState<'closed' | 'requested' | 'open'>(
     initial_creation_open ? 'requested' : 'closed',
   );
+  const [created_id, set_created] = useState<string | null>(null);
   const { fields, page, is_ready, ...read } = useFirmTable(table.id, page_index);
   if (creation === 'requested' && is_ready) set_creation('open');
 
@@ -111,27 +113,29 @@ function FirmTableScreen({ table, initial_creation_open = false }: FirmTableView
   return (
     <section aria-label={table.name} data-slot="firm-table-view" className="flex min-h-0 flex-1 flex-col gap-2 p-4">
       <div className="flex min-h-48 flex-1 flex-col">
-        <ViewWidget
-          largeurs_adaptatives
-          // The widget reads its configuration once, which may be before the columns are known.
-          key={String(has_times)}
-          title={table.name}
-          headingLevel="h2"
-          config={has_times ? VIEW_WITH_TIMES : FIRM_TABLE_DEFAULT_VIEW}
-          descriptors={descriptors}
-          data={rows}
-          onCommitCell={commit_cell}
-          isLoading={read.is_loading}
-          isError={read.is_error}
-          errorMessage={t('app.errors.database_access')}
-          onRetry={retry}
-          primaryAction={can_create ? create_button : undefined}
-          emptyTitle={t('app.firm_table.empty_title')}
-          emptyDescription={t('app.firm_table.empty_description')}
-          exportable={is_exportable && !is_exporting}
-          readAllRows={is_part ? read_all_rows : undefined}
-          bodyHeight="fill"
-        />
+        <CreatedRowContext value={created_id}>
+          <ViewWidget
+            largeurs_adaptatives
+            // The widget reads its configuration once, which may be before the columns are known.
+            key={String(has_times)}
+            title={table.name}
+            headingLevel="h2"
+            config={has_times ? VIEW_WITH_TIMES : FIRM_TABLE_DEFAULT_VIEW}
+            descriptors={descriptors}
+            data={rows}
+            onCommitCell={commit_cell}
+            isLoading={read.is_loading}
+            isError={read.is_error}
+            errorMessage={t('app.errors.database_access')}
+            onRetry={retry}
+            primaryAction={can_create ? create_button : undefined}
+            emptyTitle={t('app.firm_table.empty_title')}
+            emptyDescription={t('app.firm_table.empty_description')}
+            exportable={is_exportable && !is_exporting}
+            readAllRows={is_part ? read_all_rows : undefined}
+            bodyHeight="fill"
+          />
+        </CreatedRowContext>
       </div>
       {save_error && (
         <InlineAlert tone="error" slot="firm-classification-save-error">
@@ -168,7 +172,10 @@ function FirmTableScreen({ table, initial_creation_open = false }: FirmTableView
           champs={fields}
           loading={!is_ready}
           onFermer={() => set_creation('closed')}
-          onCree={read.refresh_rows}
+          onCree={(row_id: string) => {
+            set_created(row_id);
+            read.refresh_rows();
+          }}
         />
       )}
     </section>

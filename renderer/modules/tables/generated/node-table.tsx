@@ -15,6 +15,7 @@ import type { FieldDescriptor, Row } from '#renderer/core/views/model/types.ts';
 import { view_ref_of } from '#renderer/core/views/saved/saved-views.ts';
 import { AdaptiveWidthsProvider } from '#renderer/core/views/table/adaptive-widths.tsx';
 import { DataView as RowsView } from '#renderer/core/views/templates/data-view.tsx';
+import { CreatedRowContext } from '#renderer/core/views/templates/data-view-body.tsx';
 import { useTranslate } from '#renderer/i18n/use-translate.ts';
 import { localized } from '#renderer/manifest/runtime/localized-text.ts';
 import { type EntityRef, object_action_catalogue } from '#renderer/manifest/runtime/object-actions.ts';
@@ -130,39 +131,41 @@ export function GeneratedNodeTable(props: GeneratedTableProps) {
       <RowContextMenu menuOf={menu_of}>
         <WidgetPlacementContext value={is_complete ? 'fullscreen' : 'embedded'}>
           <AdaptiveWidthsProvider active={is_complete}>
-            <RowsView
-              {...adapter.donnees}
-              typeDeTable="entites"
-              descriptors={columns.descriptors}
-              data={rows}
-              getRowId={generated_row_id}
-              rowIdentityLabel={generated_row_label}
-              column_layout={loaded.column_layout}
-              onPageRowsChange={columns.note_page}
-              isLoading={!blocking && (rows === undefined || fields.lists_pending || columns.is_incomplete)}
-              isError={blocking !== null}
-              errorMessage={blocking && failure_text(blocking, t)}
-              onRetry={retry}
-              emptyTitle={t('generated.table.empty', { table: label })}
-              emptyDescription={t(
-                can_create ? 'generated.table.empty_create_description' : 'generated.table.empty_description',
-                { table: label },
-              )}
-              emptyCta={
-                can_create && (
-                  <Button variant="secondary" onClick={() => set_creating(true)}>
-                    {t('generated.actions.add')}
-                  </Button>
-                )
-              }
-              {...(is_complete && {
-                onCommitCell: commit_cell,
-                activeRowId: selection.id,
-                onActiveRowChange: select,
-                onOpenRow: (row: Row) => void selection.select(row, document.activeElement),
-                opensTabs: false,
-              })}
-            />
+            <CreatedRowContext value={created?.noeud_id ?? null}>
+              <RowsView
+                {...adapter.donnees}
+                typeDeTable="entites"
+                descriptors={columns.descriptors}
+                data={rows}
+                getRowId={generated_row_id}
+                rowIdentityLabel={generated_row_label}
+                column_layout={loaded.column_layout}
+                onPageRowsChange={columns.note_page}
+                isLoading={!blocking && (rows === undefined || fields.lists_pending || columns.is_incomplete)}
+                isError={blocking !== null}
+                errorMessage={blocking && failure_text(blocking, t)}
+                onRetry={retry}
+                emptyTitle={t('generated.table.empty', { table: label })}
+                emptyDescription={t(
+                  can_create ? 'generated.table.empty_create_description' : 'generated.table.empty_description',
+                  { table: label },
+                )}
+                emptyCta={
+                  can_create && (
+                    <Button variant="secondary" onClick={() => set_creating(true)}>
+                      {t('generated.actions.add')}
+                    </Button>
+                  )
+                }
+                {...(is_complete && {
+                  onCommitCell: commit_cell,
+                  activeRowId: selection.id,
+                  onActiveRowChange: select,
+                  onOpenRow: (row: Row) => void selection.select(row, document.activeElement),
+                  opensTabs: false,
+                })}
+              />
+            </CreatedRowContext>
           </AdaptiveWidthsProvider>
         </WidgetPlacementContext>
       </RowContextMenu>
