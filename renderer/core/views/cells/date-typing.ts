@@ -7,35 +7,36 @@ import type { DatePrecision } from '../model/date-precision.ts';
 import { format_date } from '../model/locale-formats.ts';
 
 /** "12/01/2027", "1/2027" or "2027", and a time of day. */
-const FRENCH_DATE = /^(?:(?:(\d{1,2})[/.])?(\d{1,2})[/.])?(\d{4})(?:,? (?:à )?(\d{1,2}) ?[:h] ?(\d{2}))?$/;
+const FIGURES = /^(?:(?:(\d{1,2})[/. -])?(\d{1,2})[/. -])?(\d{4})(?:,? (?:à )?(\d{1,2}) ?[:h] ?(\d{2}))?$/;
+/** "janvier" and "janv." */
 const MONTHS = Array.from({ length: 12 }, (_, month) =>
-  format_date(Date.UTC(2024, month, 15), { month: 'long' }, 'fr'),
+  (['long', 'short'] as const).map((style) => format_date(Date.UTC(2024, month, 15), { month: style }, 'fr')),
 );
-const ISO_DATE = /^(\d{4})(?:-(\d{2})(?:-(\d{2}))?)?(?:[ T](\d{2}):(\d{2}))?$/;
+const YEAR_FIRST = /^(\d{4})(?:[/. -](\d{2})(?:[/. -](\d{2}))?)?(?:[ T](\d{2}):(\d{2}))?$/;
 
 export function read_date(text: string) {
-  const [, year = '', month, day, hour = '0', minute = '00'] = ISO_DATE.exec(text) ?? french_parts(text);
+  const [, year = '', month, day, hour = '0', minute = '00'] = YEAR_FIRST.exec(text) ?? parts_in_order(text);
   const first_day = [year, month ?? '01', day ?? '01'].map((part) => part.padStart(2, '0')).join('-');
   if (!is_full_date(first_day) || Number(hour) > 23 || Number(minute) > 59) return null;
   const precision: DatePrecision = day ? 'jour' : month ? 'mois' : 'annee';
   return { first_day, precision, time: `${hour.padStart(2, '0')}:${minute}` };
 }
 
-/** In English the month may come first, so nothing is guessed. */
-function french_parts(text: string): (string | undefined)[] {
+/** Figures stand in the order that the user has chosen for lists. Without one, in English, nothing is guessed. */
+function parts_in_order(text: string): (string | undefined)[] {
+  const { order } = load_appearance().dateFormat;
+  if (order === 'ymd' && !get_locale().startsWith('fr')) return [];
   // "1er mars 2027" → "1/3/2027"
   const figures = text.replace(
-    /(?:(\d)(?:er)? )?(\p{L}{3,9}) (?=\d{4})/u,
+    /(?:(\d)(?:er)? )?(\p{L}{3,9}\.?) (?=\d{4})/u,
     (found, digit: string | undefined, word: string) => {
-      const month = MONTHS.indexOf(word.toLowerCase()) + 1;
+      const month = MONTHS.findIndex((names) => names.includes(word.toLowerCase())) + 1;
       return month > 0 ? `${digit ? `${digit}/` : ''}${month}/` : found;
     },
   );
-  const [, day, month, year, ...time] = (get_locale().startsWith('fr') && FRENCH_DATE.exec(figures)) || [];
-  // Copied from a list that shows the month first, "04/01/2027" is the first of April.
-  const is_unsure = figures === text && Number(day) <= 12 && Number(day) !== Number(month);
-  if (is_unsure && load_appearance().dateFormat.order === 'mdy') return [];
-  return [text, year, month, day, ...time];
+  const [, first, second, year, ...time] = FIGURES.exec(figures) ?? [];
+  const is_month_first = order === 'mdy' && figures === text && Number(first) <= 12;
+  return [text, year, ...(is_month_first ? [first, second] : [second, first]), ...time];
 }
 
 export const date_expected = ({ type }: HTMLInputElement | HTMLTextAreaElement) =>

@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { type DatePattern, format_date_pattern } from '#renderer/core/views/model/date-patterns.ts';
 import { set_locale } from '#renderer/i18n/locale.ts';
 import type { FieldType } from '#renderer/manifest/types/field-type.ts';
 import { typed_value } from './typed-values.ts';
@@ -38,9 +39,29 @@ test('in English a day is not guessed from its place', () => {
   ]);
 });
 
-test('where lists show the month first, only what cannot be read both ways is a date', () => {
-  const dateFormat = { order: 'mdy', separator: '/', year: 'yyyy', month: 'num' };
+/** As the user has chosen to see dates. */
+function day_of(dateFormat: DatePattern, text: string) {
   vi.stubGlobal('window', { localStorage: { getItem: () => JSON.stringify({ dateFormat }) } });
-  const typed = ['04/01/2027', '31/01/2027', '4 janvier 2027'];
-  expect(typed.map((text) => typed_value(column('date'), text))).toEqual(['04/01/2027', '2027-01-31', '2027-01-04']);
+  return typed_value(column('date'), text);
+}
+
+test.each(['fr', 'en'])('what a list shows in %s is read as the same day, or refused', (locale) => {
+  set_locale(locale);
+  for (const order of ['dmy', 'mdy', 'ymd'] as const)
+    for (const separator of ['/', '-', '.', ' '] as const)
+      for (const month of ['num', 'short', 'long'] as const)
+        for (const year of ['yyyy', 'yy'] as const)
+          for (const day of ['2027-04-01', '2027-12-11', '2027-01-31']) {
+            const pattern = { order, separator, month, year, relative: false };
+            const shown = format_date_pattern(day, pattern);
+            const is_plain = month === 'num' && year === 'yyyy';
+            expect(is_plain ? [day] : [day, shown]).toContain(day_of(pattern, shown));
+          }
+});
+
+test('where lists show the month first, a day that can only be French is one', () => {
+  const pattern: DatePattern = { order: 'mdy', separator: '/', year: 'yyyy', month: 'num', relative: false };
+  const typed = ['04/01/2027', '31/01/2027', '4 janvier 2027', '11 janv. 2027'];
+  const days = ['2027-04-01', '2027-01-31', '2027-01-04', '2027-01-11'];
+  expect(typed.map((text) => day_of(pattern, text))).toEqual(days);
 });
