@@ -105,11 +105,11 @@ test('a treemap is cut at 24 levels and 10,000 nodes', () => {
 });
 
 test('data tables give every figure as text', () => {
-  expect(line_chart_table_model([line('A', 1, 2), { ...line('B', '2', 3), comparison: true }], '')).toMatchObject({
+  expect(line_chart_table_model([line('A', 1, 2, 2), { ...line('B', '2', 3), comparison: true }], '')).toMatchObject({
     columns: ['', 'A', 'B (comparaison)'],
     rows: [
       ['1', '1', '—'],
-      ['2', '1', '1'],
+      ['2', '1 ; 1', '1'],
       ['3', '—', '1'],
     ],
   });

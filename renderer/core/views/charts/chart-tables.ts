@@ -1,4 +1,5 @@
 // The figures of each kind of chart as a table of texts, for those who cannot see the drawing.
+import { group_by } from '#contract/kit/lists.ts';
 import { translate } from '#renderer/i18n/translate.ts';
 import { own_entry } from '../model/unknown-values.ts';
 import {
@@ -16,12 +17,16 @@ export function series_name({ label, comparison }: Pick<LineSeries, 'label' | 'c
 }
 
 export function line_chart_table_model(series: readonly LineSeries[], caption: string): ChartTableModel {
-  const values = series.map(({ points }) => new Map(points.map(({ x, y }) => [cell_text(x), y])));
+  const values = series.map(({ points }) => {
+    // Two invoices of one day are two points.
+    const by_x = [...group_by(points, ({ x }) => cell_text(x))];
+    return new Map(by_x.map(([x, alike]) => [x, alike.flatMap(({ y }) => y ?? []).join(' ; ')]));
+  });
   const xs = new Set(values.flatMap((by_x) => [...by_x.keys()]));
   return {
     caption,
     columns: ['', ...series.map(series_name)],
-    rows: [...xs].map((x) => [x, ...values.map((by_x) => cell_text(by_x.get(x)))]),
+    rows: [...xs].map((x) => [x, ...values.map((by_x) => by_x.get(x) || MISSING_VALUE_TEXT)]),
   };
 }
 
