@@ -1,4 +1,4 @@
-import { searched_form } from '#contract/kit/letter-forms.ts';
+import { comparable, searched_form } from '#contract/kit/letter-forms.ts';
 import type { Translate } from '#renderer/i18n/use-translate.ts';
 import type { FieldDescriptor } from '../model/types.ts';
 
@@ -55,17 +55,17 @@ function cap_key(display: 'hard' | 'soft', { over, full, advised }: SelectionLim
   return 'core.classification_cap.recommended_count';
 }
 
-/** The remote results that are not already offered or chosen, then the local options that match the term. */
+/** The remote results not yet offered or chosen, then the local options that hold the term, whatever its accents. */
 export function chip_suggestions(
   options: readonly ChipOption[],
   remote: readonly ChipOption[],
   selection: readonly string[],
   term: string,
 ): ChipOption[] {
-  const wanted = searched_form(term);
+  const wanted = comparable(term);
   const taken = new Set(selection);
   const is_first = ({ value }: ChipOption) => !taken.has(value) && taken.add(value);
-  const local = options.filter((option) => searched_form(option.label).includes(wanted) && is_first(option));
+  const local = options.filter((option) => comparable(option.label).includes(wanted) && is_first(option));
   return [...remote.filter(is_first), ...local];
 }
 
