@@ -249,7 +249,7 @@ test('a map keeps one page a subject, and gives one briefed idea for each primar
   await site.create('Adoption');
   const [money, children, family] = [await cluster('Argent'), await cluster('Enfants'), await cluster('Filiation')];
   const [benefit, gap, custody] = [await subject('Prestation'), await subject('Disparité'), await subject('Garde')];
-  expect(await subject(' DISPARITE !')).toBe(gap);
+  expect(await subject(' (DISPARITE) !')).toBe(gap);
   expect(await subject('Bail < 9 ans')).not.toBe(await subject('Bail > 9 ans'));
   expect(await map('entite_upsert', { noeud_id: gap, label: 'garde' })).toMatchObject(refused('figure déjà'));
   await assign(money, benefit);

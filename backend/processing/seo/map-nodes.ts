@@ -1,4 +1,4 @@
-import { choice_form } from '#contract/kit/letter-forms.ts';
+import { comparable } from '#contract/kit/letter-forms.ts';
 import type { SeoOntologyNode } from '#contract/seo/ontology.ts';
 import { normalised_text } from '../../database/normalised-text.ts';
 import type { FirmTransaction } from '../../database/transaction.ts';
@@ -39,8 +39,8 @@ export async function read_node(tx: FirmTransaction, site_id: string, kind: Node
 export const nature_id = (place: string) =>
   `(select id from types_entites where code = ${place} and company_id is null)`;
 
-/** Names that share this form are one: "DISPARITE !" is "Disparité", but "< 9 ans" isn't "> 9 ans". */
-export const node_form = (label: string) => choice_form(label.replace(/[?!]/g, ''));
+/** Names that share this form are one: "divorce procedure" is "Divorce : procédure", but "< 9 ans" isn't "> 9 ans". */
+export const node_form = (label: string) => (comparable(label).match(/[\p{L}\p{N}]+|[\p{Sm}\p{Sc}]/gu) ?? []).join(' ');
 
 /** `noeuds.cle`: of two people who add the same name at once, the second is refused. Older keys lack the equals sign. */
 export const node_key = (site_id: string, label: string) => `${site_id} = ${node_form(label)}`;
