@@ -1,5 +1,8 @@
 import { compare_french } from '#renderer/core/views/model/french-order.ts';
 
+/** A dropped folder is read this far, so that the user hears how many files are left out, yet a whole disk doesn't take minutes. */
+export const DROPPED_FILES_MAX = 5000;
+
 /** What a drop holds. It must be read during the event: the browser empties the transfer afterwards. */
 export type DroppedItems = { entries: FileSystemEntry[]; loose_files: File[] };
 

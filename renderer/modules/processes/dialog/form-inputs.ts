@@ -14,6 +14,7 @@ import {
   type SourceRow,
   shows_draft_row,
 } from './dialog-state.ts';
+import { DROPPED_FILES_MAX } from './dropped-files.ts';
 import { declared_text, optional_text, process_field_descriptor } from './field-descriptors.ts';
 import type { FormFileInput, FormRowsInput, FormRowsTable, ShownDecision, ShownResult } from './form-props.ts';
 import { add_sources, edit_text, remove_rows, source_file, text_file } from './process-sources.ts';
@@ -36,7 +37,7 @@ export function form_file_input(session: DialogSession, declared: FileInputDecla
     label: declared_text(declared.label_key),
     accept: declared.accept,
     max_files: declared.max_files,
-    file_limit: declared.max_files,
+    file_limit: DROPPED_FILES_MAX,
     onChange: (files) => void add_sources(session, files),
     drop_label: creation?.drop_label,
     text: text_input && {
