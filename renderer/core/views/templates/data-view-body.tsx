@@ -12,11 +12,12 @@ import { merge_key_order } from '../model/column-layout.ts';
 import { useDateContextIf } from '../model/date-context.ts';
 import { is_column_visible } from '../model/field-descriptor.ts';
 import { apply_filter_tree, collect_conditions } from '../model/filter-apply.ts';
-import { quick_search_rows, table_search_text } from '../model/quick-search.ts';
+import { quick_search_rows, table_search_rule } from '../model/quick-search.ts';
 import { is_relative_date } from '../model/relative-dates.ts';
 import type { GroupingSpec } from '../model/row-groups.ts';
 import { sort_rows } from '../model/sorting.ts';
 import type { ColorRule, ColumnVisibility, FieldDescriptor, GroupSpec, Row, SortSpec } from '../model/types.ts';
+import { useViewSettings } from '../model/view-settings.ts';
 import { TableView } from '../table/table-view.tsx';
 import { TEMPLATE_VIEWS } from './template-views.ts';
 import type { DataViewBodyProps } from './types.ts';
@@ -78,7 +79,7 @@ export function DataViewBody(props: DataViewBodyProps) {
   return (
     <>
       {template === 'table' ? <TableTemplate {...props} /> : <OtherTemplate {...props} template={template} />}
-      {created_id !== null && <HiddenCreation {...props} created_id={created_id} />}
+      {created_id !== null && <HiddenCreation {...props} template={template} created_id={created_id} />}
     </>
   );
 }
@@ -87,10 +88,15 @@ export function DataViewBody(props: DataViewBodyProps) {
 function HiddenCreation(props: DataViewBodyProps & { created_id: string }) {
   const { data, descriptors, columnVisibility, globalFilter = '', getRowId, created_id } = props;
   const { report, toast } = useOutcomeToast();
+  const settings = useViewSettings();
+  const appearance = useAppearanceOrDefaults();
   const created = useMemo(() => data?.filter((row) => getRowId(row) === created_id), [data, getRowId, created_id]);
   const kept = useFilteredRows({ ...props, data: created });
-  const columns = table_descriptors(descriptors, columnVisibility, undefined);
-  const is_hidden = quick_search_rows(kept, columns, globalFilter, undefined, table_search_text).length === 0;
+  // A table searches the columns that it shows, the others search every field.
+  const is_table = props.template === 'table';
+  const searched = is_table ? table_descriptors(descriptors, columnVisibility) : descriptors;
+  const rule = is_table ? table_search_rule(settings.dateFormat ?? appearance.dateFormat) : undefined;
+  const is_hidden = quick_search_rows(kept, searched, globalFilter, undefined, rule).length === 0;
   const has_come = Boolean(created?.length);
   // biome-ignore lint/correctness/useExhaustiveDependencies: said once, when the row comes; what is filtered later is no news
   useEffect(() => {
