@@ -77,6 +77,7 @@ test('a member refuses a proposal, undoes that by keyboard, approves all and reg
   await expect.element(page.getByRole('button', { name: /justification de « Brume/ })).toHaveFocus();
 
   await userEvent.keyboard('{F8}');
+  await firm.sql("update recus_refus set expires_at = now() + interval '1 hour'");
   const undo = page.getByRole('button', { name: 'Annuler' }).element();
   for (let step = 0; step < 3 && document.activeElement !== undo; step += 1) await userEvent.tab();
   await userEvent.keyboard('{Enter}');
