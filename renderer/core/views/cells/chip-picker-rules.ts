@@ -55,17 +55,19 @@ function cap_key(display: 'hard' | 'soft', { over, full, advised }: SelectionLim
   return 'core.classification_cap.recommended_count';
 }
 
-/** The remote results not yet offered or chosen, then the local options that hold the term, whatever its accents. */
+/** The remote results not yet offered or chosen, then the local options that hold the term: first those with its accents. */
 export function chip_suggestions(
   options: readonly ChipOption[],
   remote: readonly ChipOption[],
   selection: readonly string[],
   term: string,
 ): ChipOption[] {
-  const wanted = comparable(term);
   const taken = new Set(selection);
   const is_first = ({ value }: ChipOption) => !taken.has(value) && taken.add(value);
-  const local = options.filter((option) => comparable(option.label).includes(wanted) && is_first(option));
+  const local = [searched_form, comparable].flatMap((form) => {
+    const wanted = form(term);
+    return options.filter((option) => form(option.label).includes(wanted) && is_first(option));
+  });
   return [...remote.filter(is_first), ...local];
 }
 
