@@ -77,11 +77,11 @@ function join_names(rows: Row[][], columns: Span[], upright: Side[]): Row[][] {
     row.map((line) => {
       // A name has the room that the page draws around it.
       const places = upright.flatMap(({ at, from, to }) => (line.y > from && line.y < to ? at : []));
-      const cells = line.cells.map((cell) => ({
-        ...cell,
-        left: Math.max(...places.filter((at) => at <= middle(cell))),
-        right: Math.min(...places.filter((at) => at > middle(cell))),
-      }));
+      const cells = line.cells.map((cell) => {
+        const left = Math.max(...places.filter((at) => at <= middle(cell)));
+        const right = Math.min(...places.filter((at) => at > middle(cell)));
+        return Number.isFinite(right - left) ? { ...cell, left, right } : cell;
+      });
       return { ...line, cells };
     }),
   );

@@ -50,7 +50,8 @@ export function find_names(above: Row[], rows: Row[], all: Span[]): Named | unde
     // Lines may be drawn as signs.
     if (line.cells.every(({ text }) => /^[-–−=_]+$/.test(text))) continue;
     const is_far = Math.abs(line.y - below) > ROW_GAP_MAX * line.size;
-    if (is_far || line.cells.some((cell) => is_value(cell) || ADDRESS.test(cell.text))) break;
+    const is_title = line.size > (lines[0]?.[0]?.size ?? line.size) + 1;
+    if (is_far || is_title || line.cells.some((cell) => is_value(cell) || ADDRESS.test(cell.text))) break;
     const [close] = rows_of(pieces_of(line), (left, right) => right - left > BLANK_MAX * line.size);
     lines.push((close ?? line).cells.map((cell) => ({ ...line, ...cell })));
     below = line.y;
@@ -105,9 +106,10 @@ function explain({ names, uppers }: Reading, texts: Text[], columns: Column[]): 
     // What it covers in every way to explain where these names stand.
     const [first = [], ...others] = found.flatMap((runs) => runs[index] ?? []);
     const run = first.filter((cell) => others.every((other) => other.includes(cell)));
-    // A text by itself over more than two columns is a title.
+    // A text by itself is a title over more than two columns, and a date or "in euros" at the right edge.
     const is_alone = texts.every((text) => text === upper || text.y !== upper.y);
-    if (run.length === 0 || (run.length > 2 && is_alone)) return undefined;
+    const is_at_edge = upper.right > around(cells).right - 1 && upper.left > around(run).left;
+    if (run.length === 0 || (is_alone && (run.length > 2 || is_at_edge))) return undefined;
     for (const cell of run) all[cells.indexOf(cell)]?.over.push(upper);
   }
   // Names stand at the top, the bottom or the middle of their cells.
